@@ -1,0 +1,133 @@
+import type { Caller } from '../caller';
+
+/** A value as it travels on the wire and lies in the store: one key, which names the type. */
+export type Value =
+  | { nullValue: null | 'NULL_VALUE' }
+  | { booleanValue: boolean }
+  | { integerValue: string | number }
+  | { doubleValue: number | 'NaN' | 'Infinity' | '-Infinity' }
+  | { timestampValue: string }
+  | { stringValue: string }
+  | { bytesValue: string }
+  | { referenceValue: string }
+  | { geoPointValue: { latitude?: number; longitude?: number } }
+  | { arrayValue: { values?: Value[] } }
+  | { mapValue: { fields?: Fields } };
+
+export type Fields = { [name: string]: Value };
+
+/** Microseconds since 1970, as a safe integer. The server's clock only ever rises. */
+export type Micros = number;
+
+/** Paths start at the database's root and have no leading slash: `anagrafica_locali/Bar Centrale/macchinari/12`. */
+export interface StoredDocument {
+  path: string;
+  fields: Fields;
+  createTime: Micros;
+  updateTime: Micros;
+}
+
+/** What one commit did to one document; a created one has no `before`, a deleted one no `after`. */
+export interface Change {
+  path: string;
+  before?: StoredDocument;
+  after?: StoredDocument;
+}
+
+export interface Commit {
+  time: Micros;
+  changes: Change[];
+}
+
+/** The answer of a rule, with the documents it looked up: when one of them changes, the answer may too. */
+export interface Verdict {
+  allowed: boolean;
+  lookedUp: readonly string[];
+}
+
+/** Looks a document up for a rule, or for whoever needs just one. */
+export type Lookup = (path: string) => StoredDocument | undefined;
+
+/** What a query's rule may know about its results: the fields that the query itself fixes. */
+export interface QueryShape {
+  /** The collection's path, or the document above a collection group ('' for the root). */
+  path: string;
+  /** Set when all collections of this name below `path` are asked. */
+  group?: string;
+  /** Fields (dotted paths) that every result holds with exactly this value. */
+  equal: ReadonlyMap<string, Value>;
+  /** Fields (dotted paths) whose list holds this value in every result. */
+  contains: ReadonlyMap<string, Value>;
+  limit?: number;
+}
+
+/** The access rules, as the document service asks them. */
+export interface Guard {
+  read(caller: Caller | null, path: string, document: StoredDocument | undefined, lookup: Lookup): Verdict;
+  query(caller: Caller | null, shape: QueryShape, lookup: Lookup): Verdict;
+  write(caller: Caller | null, change: Change, lookup: Lookup): Verdict;
+}
+
+export type Operator =
+  | 'EQUAL'
+  | 'NOT_EQUAL'
+  | 'LESS_THAN'
+  | 'LESS_THAN_OR_EQUAL'
+  | 'GREATER_THAN'
+  | 'GREATER_THAN_OR_EQUAL'
+  | 'IN'
+  | 'NOT_IN'
+  | 'ARRAY_CONTAINS'
+  | 'ARRAY_CONTAINS_ANY'
+  | 'IS_NULL'
+  | 'IS_NOT_NULL'
+  | 'IS_NAN'
+  | 'IS_NOT_NAN';
+
+export type Filter =
+  { all: Filter[] } | { any: Filter[] } | { field: string[]; operator: Operator; value?: Value };
+
+export interface Bound {
+  values: Value[];
+  /** The results begin, or end, before the documents that hold exactly these values. */
+  before: boolean;
+}
+
+/** A query as the server works with it, checked and complete. A field is a list of names, from the top down. */
+export interface Query {
+  /** Path of the collection; for a collection group the document above it ('' for the root). */
+  path: string;
+  group?: string;
+  filter?: Filter;
+  orderBy: { field: string[] | '__name__'; descending: boolean }[];
+  startAt?: Bound;
+  endAt?: Bound;
+  offset?: number;
+  limit?: number;
+}
+
+/** The document database, as the streams, the access rules and the other services use it. */
+export interface Documents {
+  /** The time of the latest commit; a document never carries a later one. */
+  readonly time: Micros;
+  find: Lookup;
+  /** The results in order. Throws a refusal when a real project would miss a composite index. */
+  run(query: Query): StoredDocument[];
+  /** How many results `run` would give, without reading them where that can be helped. */
+  count(query: Query): number;
+  /**
+   * Applies all writes (as they travel on the wire) or none, and settles once they are on the disk.
+   * The access rules judge each write; a caller of `'server'` passes them by.
+   */
+  commit(caller: Caller | null | 'server', writes: unknown[]): Promise<CommitAnswer>;
+  /** Tells of every commit, in order, after it is on the disk. */
+  follow(listener: (commit: Commit) => void): () => void;
+  /** Paths below a collection (or collection group) that were deleted after a time, as far back as they are kept. */
+  deletedSince(query: Query, time: Micros): string[];
+}
+
+export interface CommitAnswer {
+  time: Micros;
+  /** One entry for each write, ready for the wire. */
+  writeResults: { updateTime?: string; transformResults?: Value[] }[];
+}
