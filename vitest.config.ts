@@ -1,5 +1,5 @@
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
-  test: { include: ['app/**/*.test.ts', 'server/**/*.test.ts'] },
+  test: { passWithNoTests: true, include: ['app/**/*.test.ts', 'server/**/*.test.ts'] },
 });
