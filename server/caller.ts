@@ -7,3 +7,9 @@ export interface Caller {
   /** When the token ends, in epoch milliseconds. */
   expires: number;
 }
+
+/**
+ * Tells who sent a token: null without a token, a refusal (UNAUTHENTICATED) for one that is forged, expired or
+ * of a session that has been ended.
+ */
+export type Identify = (token: string | undefined) => Promise<Caller | null>;
