@@ -1,0 +1,89 @@
+import { getApp } from 'firebase/app';
+import {
+  Bytes,
+  collection,
+  GeoPoint,
+  getDocsFromCache,
+  limit,
+  orderBy,
+  query,
+  Timestamp,
+  type WhereFilterOp,
+  waitForPendingWrites,
+  where,
+} from 'firebase/firestore';
+import { db, settings } from './cloud';
+
+/** A one-time reading of many records, described apart from the package that carries it out. */
+export interface Reading {
+  from: string;
+  where?: [field: string, operator: WhereFilterOp, value: unknown][];
+  orderBy?: [field: string, direction: 'asc' | 'desc'][];
+  limit?: number;
+}
+
+export interface Row<T> {
+  id: string;
+  data: T;
+}
+
+/**
+ * Reads many records once: a register, a report, all stores of the group. The package's caching client needs
+ * seconds for thousands of records, its small sister client a fraction of one. Records written here a moment
+ * ago are waited for; without a network the cache answers with what the caching client has read before.
+ */
+export async function readMany<T>(reading: Reading): Promise<Row<T>[]> {
+  if (!navigator.onLine) return fromCache(reading);
+  await Promise.race([waitForPendingWrites(db), new Promise((done) => setTimeout(done, 1500))]);
+  try {
+    return await fromServer(reading);
+  } catch (error) {
+    if ((error as { code?: string }).code === 'unavailable') return fromCache(reading);
+    throw error;
+  }
+}
+
+async function fromCache<T>(reading: Reading): Promise<Row<T>[]> {
+  const results = await getDocsFromCache(
+    query(
+      collection(db, reading.from),
+      ...(reading.where ?? []).map((condition) => where(...condition)),
+      ...(reading.orderBy ?? []).map((order) => orderBy(...order)),
+      ...(reading.limit ? [limit(reading.limit)] : []),
+    ),
+  );
+  return results.docs.map((document) => ({ id: document.id, data: document.data() as T }));
+}
+
+let lite: Promise<Awaited<ReturnType<typeof openLite>>> | undefined;
+
+async function openLite() {
+  const client = await import('firebase/firestore/lite');
+  const own = settings.own && { host: location.host, ssl: location.protocol === 'https:' };
+  return { client, database: client.initializeFirestore(getApp(), { ...own }) };
+}
+
+async function fromServer<T>(reading: Reading): Promise<Row<T>[]> {
+  lite ??= openLite();
+  const { client, database } = await lite;
+  const results = await client.getDocs(
+    client.query(
+      client.collection(database, reading.from),
+      ...(reading.where ?? []).map((condition) => client.where(...condition)),
+      ...(reading.orderBy ?? []).map((order) => client.orderBy(...order)),
+      ...(reading.limit ? [client.limit(reading.limit)] : []),
+    ),
+  );
+  return results.docs.map((document) => ({ id: document.id, data: asFullTypes(document.data()) as T }));
+
+  /** The two clients have types of their own for times, places and bytes; the application knows one kind. */
+  function asFullTypes(value: unknown): unknown {
+    if (value instanceof client.Timestamp) return new Timestamp(value.seconds, value.nanoseconds);
+    if (value instanceof client.GeoPoint) return new GeoPoint(value.latitude, value.longitude);
+    if (value instanceof client.Bytes) return Bytes.fromUint8Array(value.toUint8Array());
+    if (Array.isArray(value)) return value.map(asFullTypes);
+    if (value && Object.getPrototypeOf(value) === Object.prototype)
+      return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, asFullTypes(part)]));
+    return value;
+  }
+}

@@ -1,0 +1,50 @@
+import type { FirebaseOptions } from 'firebase/app';
+
+/** What differs from one installation to the next. None of it is secret: every visitor can read it. */
+export interface Settings {
+  /** The cloud project that the pages talk to. */
+  project: FirebaseOptions;
+  /** True when our own server answers in place of a cloud project. */
+  own?: boolean;
+  /** Region of the functions of a real project. */
+  region?: string;
+  VAPID_KEY?: string;
+  /** Public base address of the guests' menu; empty means the place of the guests' page itself. */
+  Zelu_MENU_DOMAIN?: string;
+  /** E-mail address of the platform technician's account. */
+  technician?: string;
+  /** E-mail address for support, address of the user manual and of the Android package. */
+  support?: string;
+  manual?: string;
+  app?: string;
+}
+
+const KEPT = 'zelu_settings';
+
+async function ask(): Promise<Settings> {
+  const [project, others] = await Promise.all(
+    ['/__/firebase/init.json', '/deployment.json'].map(async (address) => {
+      const answer = await fetch(address, { cache: 'no-cache' });
+      if (!answer.ok) throw new Error(`${address}: ${answer.status}`);
+      return answer.json();
+    }),
+  );
+  return { ...others, project };
+}
+
+/**
+ * The settings of this installation, from its own host. A device that has been here before starts at once with
+ * those of last time, since a cold room answers slowly or not at all; when they have changed, it starts again.
+ */
+export async function loadSettings(): Promise<Settings> {
+  const kept = localStorage.getItem(KEPT);
+  const fresh = ask().then((settings) => {
+    const text = JSON.stringify(settings);
+    localStorage.setItem(KEPT, text);
+    if (kept && kept !== text) location.reload();
+    return settings;
+  });
+  if (!kept) return fresh;
+  fresh.catch((error) => console.info('Settings of the last visit in use:', error.message));
+  return JSON.parse(kept);
+}

@@ -1,0 +1,76 @@
+/** The shared state of the page: who works here, where, and what may be used there. */
+
+export type Role = 'tech' | 'superadmin' | 'admin' | 'receptionist' | 'lettore' | 'manutentore' | 'utente';
+export type StoreType = 'fisso' | 'mobile' | 'rooms';
+export type Language = 'it' | 'en';
+
+/** How the head office works: the group view, total management, or one store as its staff see it. */
+export type WorkspaceMode = 'VIEW' | 'FULL' | 'LOCALE';
+
+type ModuleSwitch =
+  | 'merci'
+  | 'macchinari'
+  | 'prodotti'
+  | 'buffet'
+  | 'hotel_laundry'
+  | 'legionella_control'
+  | 'gas'
+  | 'smaltimento'
+  | 'scarti'
+  | 'pulizie'
+  | 'tamponi'
+  | 'allergeni'
+  | 'comande'
+  | 'pos_only'
+  | 'etichette'
+  | 'sicurezza'
+  | 'sds'
+  | 'pest_control'
+  | 'hotel_housekeeping'
+  | 'hotel_spa'
+  | 'hotel_minibar';
+
+/** Which modules a store uses. */
+export type ModuleMap = { [module in ModuleSwitch]?: boolean } & {
+  gas_hub_mode?: 'MASTER' | 'SLAVE' | '';
+  gas_hub_servente?: string;
+};
+
+/** The pseudo store of the group view. */
+export const WHOLE_GROUP = 'PARCO_MAIN';
+
+export const state = {
+  CURRENT_ROLE: 'utente' as Role,
+  CURRENT_LOCALE: null as string | null,
+  SUPERADMIN_MODE: null as WorkspaceMode | null,
+  CURRENT_LOCALE_TYPE: null as StoreType | null,
+  CURRENT_LOCALE_FEATURES: { merci: false, macchinari: true, prodotti: true } as ModuleMap | null,
+  CURRENT_USER_LOCALS: null as string[] | null,
+  CURRENT_USER_CHAT_GLOBAL: null as boolean | null,
+  COMPANY_LEGAL_LANG: 'it' as Language,
+};
+
+/** The open store, when it is a real one: `null` in the group view and where no store is open. */
+export const openStore = () => (state.CURRENT_LOCALE === WHOLE_GROUP ? null : state.CURRENT_LOCALE);
+
+/** Whether the user works inside a store, as its staff do, and not above the stores. */
+export const isInsideOperationalUnit = () =>
+  openStore() !== null && state.SUPERADMIN_MODE !== 'FULL' && state.SUPERADMIN_MODE !== 'VIEW';
+
+const resets: (() => void)[] = [];
+
+/** A value that belongs to the open store: leaving the store gives it its initial content again. */
+export function perStore<T>(initial: () => T): { value: T } {
+  const cell = { value: initial() };
+  resets.push(() => {
+    cell.value = initial();
+  });
+  return cell;
+}
+
+/** Gives all values of the open store their initial content again, once its listeners are stopped. */
+export function forgetStore() {
+  for (const reset of resets) reset();
+  state.CURRENT_LOCALE_TYPE = null;
+  state.CURRENT_LOCALE_FEATURES = null;
+}

@@ -1,0 +1,31 @@
+import { onAuthStateChanged, signInWithEmailAndPassword, signOut } from 'firebase/auth';
+import { auth, connectCloud, settings } from './ground/cloud';
+import { watchServer } from './ground/connection';
+import { loadSettings } from './ground/settings';
+
+connectCloud(await loadSettings());
+if (settings.own) watchServer();
+
+const element = <T extends HTMLElement>(id: string) => document.getElementById(id) as T;
+
+element<HTMLFormElement>('login-form').addEventListener('submit', async (event) => {
+  event.preventDefault();
+  const error = element('login-error');
+  error.textContent = '';
+  try {
+    await signInWithEmailAndPassword(
+      auth,
+      element<HTMLInputElement>('email').value,
+      element<HTMLInputElement>('password').value,
+    );
+  } catch (reason) {
+    error.textContent = `Errore: ${(reason as Error).message}`;
+  }
+});
+element('logout-btn').addEventListener('click', () => signOut(auth));
+
+onAuthStateChanged(auth, (account) => {
+  element('login-card').hidden = Boolean(account);
+  element('app').hidden = !account;
+  element('user-chip').textContent = account?.email ?? '';
+});
