@@ -122,6 +122,11 @@ export interface Documents {
   commit(caller: Caller | null | 'server', writes: unknown[]): Promise<CommitAnswer>;
   /** Tells of every commit, in order, after it is on the disk. */
   follow(listener: (commit: Commit) => void): () => void;
+  /**
+   * Documents of a query's collection (or collection group) that were written after a time, in any order, whether
+   * or not they match its filter: what a page that was away may have to learn.
+   */
+  changedSince(query: Query, time: Micros): StoredDocument[];
   /** Paths below a collection (or collection group) that were deleted after a time, as far back as they are kept. */
   deletedSince(query: Query, time: Micros): string[];
 }
