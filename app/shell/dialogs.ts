@@ -1,0 +1,228 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { type Text, text } from './dictionary';
+
+/**
+ * What a dialog says: a text of the dictionary, or a template, which escapes the values put into it. A string
+ * joined from parts is neither, so a name that somebody typed can never become markup.
+ */
+export type Message = Text | TemplateResult;
+
+interface Dialog {
+  message: Message;
+  title: string;
+  icon: string;
+  /** Labels of the buttons; a dialog without one has no such button. */
+  confirm?: string;
+  cancel?: string;
+  input?: { placeholder: string; masked: boolean };
+  /** Takes the input's text, or `null` when the question was declined. */
+  answer: (typed: string | null) => void;
+}
+
+/** Questions are asked one at a time, in the order in which they came. */
+const questions: Dialog[] = [];
+/** Notices of work that goes on; a question always comes before them, so that nobody waits for it in vain. */
+const notices: Dialog[] = [];
+
+let shown: Dialog | undefined;
+let cameFrom: Element | null = null;
+
+/** Tells something, and ends when it has been read. Also holds a panel of its own content. */
+export async function showCustomAlert(
+  message: Message,
+  title: string = text('js_avviso_default', 'Avviso'),
+  icon = '⚠️',
+  confirm: string = text('js_ok_btn', 'OK'),
+): Promise<void> {
+  await ask({ message, title, icon, confirm }, (plain) => {
+    window.alert(plain);
+    return null;
+  });
+}
+
+/** Asks for a yes or no. */
+export async function showCustomConfirm(
+  message: Message,
+  title: string = text('js_conferma_default', 'Conferma'),
+  icon = '🤔',
+  confirm: string = text('js_conferma_btn', 'Conferma'),
+  cancel: string = text('js_annulla_btn', 'Annulla'),
+): Promise<boolean> {
+  const question = { message, title, icon, confirm, cancel };
+  return (await ask(question, (plain) => (window.confirm(plain) ? '' : null))) !== null;
+}
+
+/** Asks for a line of text; `null` when cancelled. */
+export async function showCustomPrompt(
+  message: Message,
+  placeholder = '',
+  title: string = text('js_inserimento_default', 'Inserimento'),
+  icon = '✏️',
+): Promise<string | null> {
+  const question = { message, title, icon, ...okAndCancel(), input: { placeholder, masked: false } };
+  return ask(question, (plain) => window.prompt(plain));
+}
+
+/** Asks for a password, typed unseen; `null` when cancelled, never empty. */
+export async function askPassword(
+  message: Message,
+  title: string,
+  icon = '🔑',
+  placeholder = '',
+): Promise<string | null> {
+  const question = { message, title, icon, ...okAndCancel(), input: { placeholder, masked: true } };
+  return ask(question, () => null);
+}
+
+/** Says that work is going on, without buttons, for exactly as long as it takes. */
+export async function whileBusy<T>(
+  work: Promise<T>,
+  message: Message,
+  title: string,
+  icon = '⏳',
+): Promise<T> {
+  const notice: Dialog = { message, title, icon, answer: () => forget(notice) };
+  notices.push(notice);
+  showNext();
+  try {
+    return await work;
+  } finally {
+    forget(notice);
+  }
+}
+
+/** Closes the dialog, whatever it shows, as if it had been declined; what waits behind it comes next. */
+export function _resetSysModal() {
+  if (shown) shown.answer(null);
+  else hide();
+}
+
+/** The elements of the dialog, looked up anew at each use. */
+export function _getSysEls() {
+  const element = <T extends HTMLElement>(id: string) => document.getElementById(id) as T | null;
+  return {
+    overlay: element('sys-modal'),
+    title: element('sys-modal-title'),
+    message: element('sys-modal-msg'),
+    icon: element('sys-modal-icon'),
+    inputRow: element('sys-modal-input-container'),
+    input: element<HTMLInputElement>('sys-modal-input'),
+    cancel: element<HTMLButtonElement>('sys-btn-cancel'),
+    confirm: element<HTMLButtonElement>('sys-btn-confirm'),
+  };
+}
+
+const okAndCancel = () => ({ confirm: text('js_ok_btn', 'OK'), cancel: text('js_annulla_btn', 'Annulla') });
+
+function ask(
+  question: Omit<Dialog, 'answer'>,
+  browserBox: (plain: string) => string | null,
+): Promise<string | null> {
+  const { overlay } = _getSysEls();
+  if (!overlay) return Promise.resolve(browserBox(inPlainText(question.message)));
+  if (shown && overlay.classList.contains('hidden')) shown.answer(null);
+  return new Promise((settle) => {
+    const asked: Dialog = {
+      ...question,
+      answer: (typed) => {
+        forget(asked);
+        settle(typed);
+      },
+    };
+    questions.push(asked);
+    showNext();
+  });
+}
+
+function forget(dialog: Dialog) {
+  for (const list of [questions, notices]) if (list.includes(dialog)) list.splice(list.indexOf(dialog), 1);
+  if (shown !== dialog) return;
+  hide();
+  if (questions.length) showNext();
+  // Work whose last step was this very question ends in a moment: its notice need not flash up again.
+  else setTimeout(showNext);
+}
+
+function showNext() {
+  const next = questions[0] ?? notices.at(-1);
+  if (next && next !== shown) show(next);
+}
+
+function show(dialog: Dialog) {
+  const { overlay, title, message, icon, inputRow, input, cancel, confirm } = _getSysEls();
+  if (!overlay || !title || !message || !icon || !inputRow || !input || !cancel || !confirm) return;
+  if (!shown) cameFrom = document.activeElement;
+  shown = dialog;
+
+  title.textContent = dialog.title;
+  icon.textContent = dialog.icon;
+  const content = document.createElement('div');
+  render(asTemplate(dialog.message), content);
+  message.replaceChildren(content);
+
+  inputRow.classList.toggle('hidden', !dialog.input);
+  input.value = '';
+  input.type = dialog.input?.masked ? 'password' : 'text';
+  input.placeholder = dialog.input?.placeholder ?? '';
+  input.removeAttribute('aria-invalid');
+  label(confirm, dialog.confirm);
+  label(cancel, dialog.cancel);
+
+  const accept = () => {
+    if (!dialog.input?.masked) return dialog.answer(input.value.trim());
+    if (input.value) return dialog.answer(input.value);
+    input.setAttribute('aria-invalid', 'true');
+    input.focus();
+  };
+  confirm.onclick = accept;
+  cancel.onclick = () => dialog.answer(null);
+  input.onkeydown = (event) => {
+    if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    // Else the key would go on to press the button that gets the focus back.
+    event.preventDefault();
+    if (event.key === 'Enter') accept();
+    else dialog.answer(null);
+  };
+  overlay.onkeydown = (event) => keepFocusInside(overlay, event);
+
+  overlay.classList.remove('hidden');
+  const first = dialog.input ? input : dialog.cancel ? cancel : dialog.confirm ? confirm : overlay;
+  first.focus();
+}
+
+function hide() {
+  const { overlay, input } = _getSysEls();
+  overlay?.classList.add('hidden');
+  if (input) input.value = '';
+  if (shown && cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus();
+  shown = undefined;
+}
+
+function label(button: HTMLButtonElement, words: string | undefined) {
+  button.textContent = words ?? '';
+  button.style.display = '';
+  button.classList.toggle('hidden', words === undefined);
+}
+
+function keepFocusInside(overlay: HTMLElement, event: KeyboardEvent) {
+  // A key still held down from the form below must not answer a question that nobody has read.
+  if (event.key === 'Enter' && event.repeat) event.preventDefault();
+  if (event.key !== 'Tab') return;
+  const stops = [...overlay.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea')].filter(
+    (stop) => stop.checkVisibility() && !stop.matches(':disabled'),
+  );
+  const edge = event.shiftKey ? stops[0] : stops.at(-1);
+  if (edge && document.activeElement !== edge && document.activeElement !== overlay) return;
+  event.preventDefault();
+  (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
+}
+
+const asTemplate = (message: Message) =>
+  typeof message === 'string' ? html`${unsafeHTML(message)}` : message;
+
+function inPlainText(message: Message) {
+  const page = document.createElement('div');
+  render(asTemplate(message), page);
+  return page.textContent;
+}
