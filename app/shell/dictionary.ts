@@ -1,3 +1,4 @@
+import { html } from 'lit-html';
 import type { Language } from '../ground/state';
 
 export type Table = Readonly<Record<string, string | readonly string[]>>;
@@ -8,11 +9,33 @@ export type Table = Readonly<Record<string, string | readonly string[]>>;
  */
 export type Text = string & { readonly fromDictionary: true };
 
+/** What goes into the braces of a text: a list for `{0}` and `{1}`, an object for `{name}`. */
+export type Values = readonly unknown[] | Readonly<Record<string, unknown>>;
+
 /** The texts of both languages, by key. A table is empty until it has been loaded. */
 export const traduzioni: Record<Language, Table> = { it: {}, en: {} };
 
 /** The language of the interface. */
 export let linguaAttuale: Language = 'it';
+
+export function setLanguage(code: Language) {
+  linguaAttuale = code;
+}
+
+const loaders: Record<Language, () => Promise<{ default: Table }>> = {
+  it: () => import('../translation/it.json'),
+  en: () => import('../translation/en.json'),
+};
+
+/** Brings in the texts of one language; at once when they are there already. */
+export async function loadTable(code: Language) {
+  if (!hasTexts(code)) traduzioni[code] = (await loaders[code]()).default;
+}
+
+/** Brings in both languages: printed documents may need the one that the screen does not speak. */
+export const loadAllTables = () => Promise.all([loadTable('it'), loadTable('en')]);
+
+const hasTexts = (code: Language) => Object.keys(traduzioni[code]).length > 0;
 
 /** The text under a key in the language of the interface, or the given Italian one where there is none. */
 export function text(key: string, italian = ''): Text {
@@ -20,6 +43,41 @@ export function text(key: string, italian = ''): Text {
   return (typeof found === 'string' && found ? found : italian) as Text;
 }
 
-export function setLanguage(code: Language) {
-  linguaAttuale = code;
+const PLACEHOLDER = /\{(\w+)\}/;
+
+/** A text as plain text, with its placeholders filled. */
+export const filledText = (key: string, values: Values) => fill(text(key), values);
+
+/** Fills each placeholder of a text once: braces inside a value stay as they are. */
+export const fill = (pattern: string, values: Values) =>
+  pattern
+    .split(PLACEHOLDER)
+    .map((part, index) => (index % 2 ? String(filling(values, part)) : part))
+    .join('');
+
+/**
+ * A text as part of a page: its markup and line breaks count, its placeholders take whatever a template can
+ * show, and a value is never read as markup.
+ */
+export function richText(key: string, values: Values = {}) {
+  const { strings, names } = templateOf(text(key));
+  return html(strings, ...names.map((name) => filling(values, name)));
+}
+
+const filling = (values: Values, name: string) =>
+  name in values ? (values as Record<string, unknown>)[name] : `{${name}}`;
+
+const templates = new Map<string, { strings: TemplateStringsArray; names: string[] }>();
+
+/** A text cut at its placeholders. It is kept, since a template is recognised by the identity of its strings. */
+function templateOf(pattern: string) {
+  let template = templates.get(pattern);
+  if (!template) {
+    const parts = pattern.replaceAll('\n', '<br>').split(PLACEHOLDER);
+    const fixed = parts.filter((_, index) => index % 2 === 0);
+    const names = parts.filter((_, index) => index % 2 === 1);
+    template = { strings: Object.assign(fixed, { raw: fixed }), names };
+    templates.set(pattern, template);
+  }
+  return template;
 }

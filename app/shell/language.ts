@@ -1,0 +1,39 @@
+import type { Language } from '../ground/state';
+import { loadTable, setLanguage, text, traduzioni } from './dictionary';
+
+const STORED_LANGUAGE = 'zelu_lingua';
+
+/** Speaks the language that was last chosen on this device, Italian at first. */
+export const startLanguage = () => applicaTraduzioni(localStorage.getItem(STORED_LANGUAGE) || 'it');
+
+let wanted = '';
+
+/** Makes a language that of the interface, puts its texts into the page and remembers it on this device. */
+export async function applicaTraduzioni(code: string) {
+  if (!isLanguage(code)) {
+    console.error('Zelu Error: Dizionario non trovato per la lingua', code);
+    return;
+  }
+  wanted = code;
+  await loadTable(code);
+  if (wanted !== code) return;
+  setLanguage(code);
+  document.documentElement.lang = code;
+  fillMarkers(document);
+  localStorage.setItem(STORED_LANGUAGE, code);
+  console.log('Zelu: Lingua impostata su', code);
+}
+
+const isLanguage = (code: string): code is Language => Object.hasOwn(traduzioni, code);
+
+/** Puts the texts of the interface's language into the marked elements; one without a text keeps its own. */
+export function fillMarkers(root: ParentNode) {
+  for (const element of root.querySelectorAll<HTMLElement>('[data-i18n]')) {
+    const content = text(element.dataset.i18n!);
+    if (content) element.innerHTML = content;
+  }
+  for (const field of root.querySelectorAll<HTMLInputElement>('[data-i18n-placeholder]')) {
+    const placeholder = text(field.dataset.i18nPlaceholder!);
+    if (placeholder) field.placeholder = placeholder;
+  }
+}
