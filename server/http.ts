@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Http2ServerRequest, Http2ServerResponse } from 'node:http2';
+import { asRefusal, Refusal } from './refusal';
 
 /** The same code serves HTTP/1.1 and HTTP/2. */
 export type HttpRequest = IncomingMessage | Http2ServerRequest;
@@ -7,3 +8,63 @@ export type HttpResponse = ServerResponse | Http2ServerResponse;
 
 /** One service of the server. It answers the request itself; what it throws becomes an error answer. */
 export type Service = (request: HttpRequest, response: HttpResponse, url: URL) => Promise<void> | void;
+
+const MEGABYTE = 1024 * 1024;
+
+/** Reads the whole body of a request; one that is larger than the limit is refused. */
+export async function readBody(request: HttpRequest, limit = MEGABYTE): Promise<Buffer> {
+  const pieces: Buffer[] = [];
+  let size = 0;
+  // The stream stays open after a refusal, or the client would lose its connection in place of an answer.
+  for await (const piece of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
+    size += piece.length;
+    if (size > limit) throw new Refusal('INVALID_ARGUMENT', `The request is larger than ${limit} bytes.`);
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
+}
+
+/** Reads a body that holds one JSON object, whatever type it says it has. */
+export async function readJson(request: HttpRequest, limit?: number): Promise<Record<string, unknown>> {
+  const text = (await readBody(request, limit)).toString('utf8');
+  try {
+    const value: unknown = JSON.parse(text || '{}');
+    if (typeof value === 'object' && value !== null && !Array.isArray(value)) {
+      return value as Record<string, unknown>;
+    }
+  } catch {
+    // Falls through to the refusal.
+  }
+  throw new Refusal('INVALID_ARGUMENT', 'The request is not a JSON object.');
+}
+
+export function sendJson(response: HttpResponse, value: unknown, status = 200): void {
+  const text = JSON.stringify(value);
+  response.writeHead(status, {
+    'Content-Type': 'application/json; charset=utf-8',
+    'Content-Length': Buffer.byteLength(text),
+    'Cache-Control': 'no-store',
+    'X-Content-Type-Options': 'nosniff',
+  });
+  response.end(text);
+}
+
+/** The token that the client package sends along: `Bearer` for most services, `Firebase` for the files. */
+export function tokenOf(request: HttpRequest): string | undefined {
+  return /^(?:Bearer|Firebase) +(\S+)$/i.exec(request.headers.authorization ?? '')?.[1];
+}
+
+/** Lets a service answer. Whatever it throws becomes an answer too, so that no request can end the process. */
+export async function serve(service: Service, request: HttpRequest, response: HttpResponse, url: URL) {
+  try {
+    await service(request, response, url);
+  } catch (error) {
+    if (request.destroyed && !request.complete) return; // The client has gone.
+    const refusal = asRefusal(error);
+    if (response.headersSent) {
+      response.destroy();
+      return;
+    }
+    sendJson(response, refusal.toHttp(), refusal.httpStatus);
+  }
+}

@@ -1,0 +1,172 @@
+import type { HttpRequest, Service } from '../http';
+import { readBody, readJson, sendJson } from '../http';
+import { PROJECT } from '../project';
+import { Refusal } from '../refusal';
+import type { Account, Accounts } from './accounts';
+import { addressOf, allowance } from './allowance';
+import { type Sessions, signedInAt, TOKEN_SECONDS, type Tokens } from './sessions';
+
+type Input = Record<string, unknown>;
+
+/** A new password or the end of the account is granted only to someone who typed the password lately. */
+const RECENT_MS = 5 * 60_000;
+
+/**
+ * The account calls of the client package. An error's message is a constant that the package turns into its own
+ * code, so an unusual wording here changes what the page gets to see.
+ */
+export function accountCalls(
+  accounts: Accounts,
+  sessions: Sessions,
+  beforeDeletion: (account: Account) => Promise<void>,
+): Service {
+  // A guest on the restaurant's network who guesses passwords must not lock the manager out: the narrow limit is
+  // for one account from one address, and the wide ones stop guessing from many addresses or at many accounts.
+  const guesses = allowance(10, 30_000);
+  const guessesAtAccount = allowance(100, 5_000);
+  const guessesFromAddress = allowance(100, 5_000);
+  const newAccounts = allowance(50, 60_000);
+  const renewals = allowance(60, 10_000);
+
+  async function signUp(input: Input, request: HttpRequest) {
+    if (!newAccounts.take(addressOf(request))) throw tooMany();
+    const account = await accounts.create(text(input.email), text(input.password));
+    return { kind: 'identitytoolkit#SignupNewUserResponse', ...(await signedIn(account)) };
+  }
+
+  async function signInWithPassword(input: Input, request: HttpRequest) {
+    const email = text(input.email).trim().toLowerCase();
+    const address = addressOf(request);
+    const limits = [
+      [guesses, `${email} ${address}`],
+      [guessesAtAccount, email],
+      [guessesFromAddress, address],
+    ] as const;
+    // Counted before the password is compared, or many guesses at once would all slip through.
+    if (!limits.every(([limit, key]) => limit.take(key))) throw tooMany();
+    const account = await accounts.signIn(email, text(input.password));
+    if (!account) throw new Refusal('INVALID_ARGUMENT', 'INVALID_LOGIN_CREDENTIALS');
+    for (const [limit, key] of limits) limit.giveBack(key);
+    return { kind: 'identitytoolkit#VerifyPasswordResponse', registered: true, ...(await signedIn(account)) };
+  }
+
+  async function lookup(input: Input) {
+    const { account } = await owner(input);
+    return { kind: 'identitytoolkit#GetAccountInfoResponse', users: [describe(account)] };
+  }
+
+  async function update(input: Input) {
+    const { account, signedInSince } = await owner(input);
+    if (input.email !== undefined && text(input.email).toLowerCase() !== account.email) {
+      // Rights hang on the e-mail: whoever could change it could take over a role record.
+      throw new Refusal('INVALID_ARGUMENT', 'OPERATION_NOT_ALLOWED : The e-mail of an account does not change.');
+    }
+    const profile = (value: unknown, present: string | null) =>
+      value === undefined ? present : value === null ? null : text(value);
+    accounts.setProfile(
+      account.uid,
+      profile(input.displayName, account.name),
+      profile(input.photoUrl, account.photo),
+    );
+    if (input.password === undefined) return describe(accounts.find(account.uid)!);
+
+    mustBeRecent(signedInSince);
+    await accounts.setPassword(account.uid, text(input.password));
+    sessions.endAll(account.uid);
+    return { ...describe(accounts.find(account.uid)!), ...(await signedIn(account)) };
+  }
+
+  async function remove(input: Input) {
+    const { account, signedInSince } = await owner(input);
+    mustBeRecent(signedInSince);
+    await beforeDeletion(account);
+    sessions.endAll(account.uid);
+    accounts.delete(account.uid);
+    return {};
+  }
+
+  async function renew(request: HttpRequest) {
+    const form = new URLSearchParams((await readBody(request)).toString('utf8'));
+    const refreshToken = form.get('refresh_token') ?? '';
+    if (!renewals.take(refreshToken.slice(0, 100))) throw tooMany();
+    const tokens = await sessions.renew(refreshToken);
+    return {
+      access_token: tokens.idToken,
+      id_token: tokens.idToken,
+      expires_in: String(TOKEN_SECONDS),
+      refresh_token: tokens.refreshToken,
+      token_type: 'Bearer',
+      user_id: tokens.uid,
+      project_id: PROJECT,
+    };
+  }
+
+  const signedIn = async (account: Account) => ({ email: account.email, ...answer(await sessions.begin(account)) });
+
+  /** The account whose token came with the call. */
+  async function owner(input: Input) {
+    const caller = await sessions.identify(text(input.idToken)).catch((error: unknown) => {
+      throw error instanceof Refusal ? new Refusal('INVALID_ARGUMENT', 'TOKEN_EXPIRED') : error;
+    });
+    const account = caller && accounts.find(caller.uid);
+    if (!account) throw new Refusal('INVALID_ARGUMENT', 'INVALID_ID_TOKEN');
+    return { account, signedInSince: signedInAt(caller) };
+  }
+
+  const calls: Record<string, (input: Input, request: HttpRequest) => Promise<object>> = {
+    signUp,
+    signInWithPassword,
+    lookup,
+    update,
+    delete: remove,
+  };
+
+  return async (request, response, url) => {
+    if (request.method !== 'POST') throw new Refusal('INVALID_ARGUMENT', 'An account call is a POST.');
+    if (url.pathname === '/securetoken.googleapis.com/v1/token') return sendJson(response, await renew(request));
+    const name = /^\/identitytoolkit\.googleapis\.com\/v1\/accounts:(\w+)$/.exec(url.pathname)?.[1] ?? '';
+    const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
+    if (!call) throw new Refusal('NOT_FOUND', 'OPERATION_NOT_ALLOWED');
+    sendJson(response, await call(await readJson(request), request));
+  };
+}
+
+function answer({ uid, idToken, refreshToken }: Tokens) {
+  return { localId: uid, idToken, refreshToken, expiresIn: String(TOKEN_SECONDS) };
+}
+
+function describe(account: Account) {
+  return {
+    localId: account.uid,
+    email: account.email,
+    emailVerified: false,
+    displayName: account.name ?? undefined,
+    photoUrl: account.photo ?? undefined,
+    providerUserInfo: [
+      {
+        providerId: 'password',
+        rawId: account.email,
+        federatedId: account.email,
+        email: account.email,
+        displayName: account.name ?? undefined,
+        photoUrl: account.photo ?? undefined,
+      },
+    ],
+    createdAt: String(account.created),
+    lastLoginAt: String(account.lastLogin),
+    validSince: String(Math.floor(account.passwordSet / 1000)),
+  };
+}
+
+function mustBeRecent(signedInSince: number) {
+  if (Date.now() - signedInSince > RECENT_MS) {
+    throw new Refusal('INVALID_ARGUMENT', 'CREDENTIAL_TOO_OLD_LOGIN_AGAIN');
+  }
+}
+
+function text(value: unknown): string {
+  if (typeof value !== 'string') throw new Refusal('INVALID_ARGUMENT', 'INVALID_REQUEST : A text is missing.');
+  return value;
+}
+
+const tooMany = () => new Refusal('INVALID_ARGUMENT', 'TOO_MANY_ATTEMPTS_TRY_LATER');

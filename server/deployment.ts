@@ -1,0 +1,32 @@
+import { randomUUID } from 'node:crypto';
+import { type Service, sendJson } from './http';
+import { PROJECT } from './project';
+import type { Settings } from './settings';
+
+/** The cloud project's client configuration, at the address where the hosting of a real project has it too. */
+export const projectConfiguration: Service = (_request, response) =>
+  sendJson(response, {
+    apiKey: 'local',
+    projectId: PROJECT,
+    appId: '1:1:web:1',
+    storageBucket: 'local',
+  });
+
+/** The other settings that the pages may know. Absent ones are left out; the master PIN is never among them. */
+export function publicSettings(settings: Settings, technician: string): Service {
+  const shown = {
+    own: true,
+    technician,
+    VAPID_KEY: settings.vapidKey,
+    Zelu_MENU_DOMAIN: settings.menuDomain,
+    support: settings.supportEmail,
+    manual: settings.manualUrl,
+    app: settings.apkUrl,
+  };
+  return (_request, response) => sendJson(response, shown);
+}
+
+const process = randomUUID();
+
+/** Tells the pages that the server is there, and by a new id that it has been started again meanwhile. */
+export const health: Service = (_request, response) => sendJson(response, { id: process });

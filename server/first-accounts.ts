@@ -1,0 +1,35 @@
+import type { Accounts } from './accounts/accounts';
+import { inventPassword } from './accounts/passwords';
+import type { Installation } from './installation';
+import type { FirstAccount } from './settings';
+
+/** What the first accounts are for, and their addresses unless the settings name others. */
+const FIRST = {
+  tech: { title: 'The technician', address: 'tech@zelu.local' },
+  superadmin: { title: 'The company manager', address: 'admin@zelu.local' },
+};
+
+/**
+ * Sees to it that the account of this role exists, and returns its address. It is noted as done at the very end, so
+ * that the next start makes up for one that was cut off half way.
+ */
+export async function ensureFirstAccount(
+  role: keyof typeof FIRST,
+  given: FirstAccount,
+  installation: Installation,
+  accounts: Accounts,
+): Promise<string> {
+  const { title, address } = FIRST[role];
+  const known = installation.get(role);
+  const email = given.email ?? known ?? address;
+  if (email === known) return email;
+
+  if (!accounts.findByEmail(email)) {
+    const password = given.password ?? inventPassword();
+    // Shown before the account exists: in the other order, a crash in between would leave a password nobody knows.
+    console.log(`${title} signs in as ${email}, ${given.password ? 'password as set' : `password ${password}`}`);
+    await accounts.create(email, password);
+  }
+  installation.set(role, email);
+  return email;
+}

@@ -1,0 +1,47 @@
+import { randomBytes } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+
+/** The data folder is in use by another server. */
+export class FolderInUse extends Error {}
+
+/**
+ * Takes the data folder for this process, until it ends in whatever way: the lock is one of the operating system.
+ * Only the owner of the process may look inside, since passwords and guests' data lie there.
+ */
+export function takeFolder(folder: string): void {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const lock = new Database(join(folder, 'lock'), { timeout: 0 });
+  try {
+    lock.pragma('locking_mode = EXCLUSIVE');
+    lock.exec('BEGIN EXCLUSIVE');
+  } catch {
+    throw new FolderInUse(`Another server is running with the data folder ${folder}.`);
+  }
+  // A lock that is no longer referred to would be collected and so released.
+  held.push(lock);
+}
+const held: Database.Database[] = [];
+
+export type Installation = ReturnType<typeof openInstallation>;
+
+/** The few values that this installation has made up for itself, by name. */
+export function openInstallation(database: Database.Database) {
+  database.exec(
+    'CREATE TABLE IF NOT EXISTS installation (name TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT, WITHOUT ROWID',
+  );
+  const read = database.prepare<[string], string>('SELECT value FROM installation WHERE name = ?').pluck();
+  const write = database.prepare('INSERT OR REPLACE INTO installation VALUES (?, ?)');
+
+  const set = (name: string, value: string) => void write.run(name, value);
+  return {
+    get: (name: string) => read.get(name),
+    set,
+    /** The key that signs the accounts' tokens, made at the first start. */
+    secret(): Uint8Array {
+      if (!read.get('secret')) set('secret', randomBytes(32).toString('base64'));
+      return Buffer.from(read.get('secret')!, 'base64');
+    },
+  };
+}

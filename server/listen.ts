@@ -1,0 +1,68 @@
+import { readFileSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import { createSecureServer, type Http2SecureServer } from 'node:http2';
+import { type HttpRequest, type HttpResponse, type Service, serve } from './http';
+import type { Settings } from './settings';
+
+/** The services by the beginning of their addresses; the first that fits gets the request. */
+export type Routes = readonly (readonly [start: string, service: Service])[];
+
+export interface Listening {
+  /** Where a browser on this machine finds the server. */
+  address: string;
+  stop(): Promise<void>;
+}
+
+export async function listen(
+  { host, port, tls }: Pick<Settings, 'host' | 'port' | 'tls'>,
+  routes: Routes,
+): Promise<Listening> {
+  const answer = (request: HttpRequest, response: HttpResponse) => {
+    response.on('error', () => {}); // The client has gone; nobody is left to be told.
+    const url = addressIn(request);
+    const service = routes.find(([start]) => url.pathname.startsWith(start))?.[1];
+    if (service) void serve(service, request, response, url);
+    else response.writeHead(404).end();
+  };
+
+  const server = tls
+    ? createSecureServer(
+        { cert: readFileSync(tls.cert), key: readFileSync(tls.key), allowHTTP1: true },
+        answer,
+      )
+    : createServer(answer);
+  const closeConnections = connectionsOf(server);
+
+  await new Promise<void>((ready, failed) => {
+    server.once('error', failed);
+    server.listen(port, host, ready);
+  });
+  const bound = server.address();
+  const name = host === '0.0.0.0' || host === '::' || host === '127.0.0.1' ? 'localhost' : host;
+  return {
+    address: `${tls ? 'https' : 'http'}://${name}:${typeof bound === 'object' ? bound?.port : port}`,
+    stop: () =>
+      new Promise((stopped) => {
+        server.close(() => stopped());
+        closeConnections();
+      }),
+  };
+}
+
+function addressIn(request: HttpRequest): URL {
+  const address = `http://server${request.url ?? '/'}`;
+  return URL.canParse(address) ? new URL(address) : new URL('http://server/invalid');
+}
+
+/** Open streams would keep a server from ending for as long as their pages are open. */
+function connectionsOf(server: Server | Http2SecureServer): () => void {
+  if ('closeAllConnections' in server) return () => server.closeAllConnections();
+  const sockets = new Set<{ destroy(): void }>();
+  server.on('secureConnection', (socket) => {
+    sockets.add(socket);
+    socket.once('close', () => sockets.delete(socket));
+  });
+  return () => {
+    for (const socket of sockets) socket.destroy();
+  };
+}

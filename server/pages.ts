@@ -1,0 +1,121 @@
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
+import { extname, join, sep } from 'node:path';
+import { promisify } from 'node:util';
+import { brotliCompress, constants, gzip } from 'node:zlib';
+import type { HttpRequest, HttpResponse, Service } from './http';
+import { Refusal } from './refusal';
+
+const TYPES: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.mp3': 'audio/mpeg',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.webmanifest': 'application/manifest+json',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+};
+const COMPRESSED_ALREADY = new Set(['.jpg', '.mp3', '.png', '.webp', '.woff2']);
+
+/** The pages load nothing from outside and cannot be framed; pictures from data and blobs are the user's own. */
+const PAGE_HEADERS = {
+  'Content-Security-Policy': [
+    "default-src 'self'",
+    "img-src 'self' data: blob:",
+    "style-src 'self' 'unsafe-inline'",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'self'",
+    "frame-ancestors 'none'",
+  ].join('; '),
+  'X-Content-Type-Options': 'nosniff',
+  'Referrer-Policy': 'same-origin',
+};
+
+interface Page {
+  type: string;
+  etag: string;
+  cache: string;
+  compressible: boolean;
+  as(encoding: Encoding): Promise<Buffer>;
+}
+
+type Encoding = 'br' | 'gzip' | 'identity';
+
+/**
+ * Serves the built pages from memory, as they were when the server started: a new build under a running server
+ * cannot mix two versions in one page.
+ */
+export function pages(folder: string): Service {
+  const all = new Map(readFolder(folder).map((name) => [`/${name}`, readPage(folder, name)]));
+  const start = all.get('/index.html');
+  if (start) all.set('/', start);
+
+  return async (request, response, url) => {
+    const page = all.get(url.pathname);
+    if (!page) throw new Refusal('NOT_FOUND', 'There is no such page.');
+    if (request.method !== 'GET' && request.method !== 'HEAD') {
+      throw new Refusal('UNIMPLEMENTED', 'A page can only be read.');
+    }
+    await send(page, request, response);
+  };
+}
+
+async function send(page: Page, request: HttpRequest, response: HttpResponse) {
+  const headers = { ...PAGE_HEADERS, ETag: page.etag, 'Cache-Control': page.cache, Vary: 'Accept-Encoding' };
+  if (request.headers['if-none-match'] === page.etag) {
+    response.writeHead(304, headers);
+    response.end();
+    return;
+  }
+  const encoding = page.compressible ? encodingFor(request) : 'identity';
+  const content = await page.as(encoding);
+  response.writeHead(200, {
+    ...headers,
+    'Content-Type': page.type,
+    'Content-Length': content.length,
+    ...(encoding === 'identity' ? {} : { 'Content-Encoding': encoding }),
+  });
+  response.end(request.method === 'HEAD' ? undefined : content);
+}
+
+function encodingFor(request: HttpRequest): Encoding {
+  const accepted = String(request.headers['accept-encoding'] ?? '');
+  return /\bbr\b/.test(accepted) ? 'br' : /\bgzip\b/.test(accepted) ? 'gzip' : 'identity';
+}
+
+function readFolder(folder: string): string[] {
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name).slice(folder.length + 1).replaceAll(sep, '/'));
+}
+
+function readPage(folder: string, name: string): Page {
+  const content = readFileSync(join(folder, name));
+  const extension = extname(name);
+  const made = new Map<Encoding, Promise<Buffer>>([['identity', Promise.resolve(content)]]);
+  return {
+    type: TYPES[extension] ?? 'application/octet-stream',
+    etag: `"${createHash('sha256').update(content).digest('base64url').slice(0, 22)}"`,
+    // The build puts a fingerprint into the names of its assets: such a file never changes.
+    cache: name.startsWith('assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+    compressible: !COMPRESSED_ALREADY.has(extension),
+    /** Compressed when first asked for, beside the server's own thread, and kept. */
+    as(encoding) {
+      if (!made.has(encoding)) made.set(encoding, compress(content, encoding));
+      return made.get(encoding)!;
+    },
+  };
+}
+
+const compress = (content: Buffer, encoding: Encoding) =>
+  encoding === 'br'
+    ? promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } })
+    : promisify(gzip)(content);

@@ -1,0 +1,80 @@
+import { existsSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { isEmail, SHORTEST_PASSWORD } from './accounts/passwords';
+
+/** What the environment says about this installation. Everything has a default or may be absent. */
+export interface Settings {
+  port: number;
+  host: string;
+  dataFolder: string;
+  /** Files of the certificate and its key; with them the server speaks https. */
+  tls?: { cert: string; key: string };
+  technician: FirstAccount;
+  superadmin: FirstAccount;
+  masterPin?: string;
+  vapidKey?: string;
+  menuDomain?: string;
+  supportEmail?: string;
+  manualUrl?: string;
+  apkUrl?: string;
+}
+
+export interface FirstAccount {
+  email?: string;
+  password?: string;
+}
+
+/** A setting that cannot be used. The sentence says which and why. */
+export class WrongSetting extends Error {}
+
+export function readSettings(environment: Record<string, string | undefined>): Settings {
+  const text = (name: string) => environment[name]?.trim() || undefined;
+
+  const email = (name: string) => {
+    const value = text(name)?.toLowerCase();
+    if (value && !isEmail(value)) throw new WrongSetting(`${name} is not an e-mail address: ${value}`);
+    return value;
+  };
+  const password = (name: string) => {
+    const value = text(name);
+    if (value && value.length < SHORTEST_PASSWORD) {
+      throw new WrongSetting(`${name} needs at least ${SHORTEST_PASSWORD} characters.`);
+    }
+    return value;
+  };
+  const link = (name: string) => {
+    const value = text(name);
+    if (value && !/^https?:$/.test(URL.canParse(value) ? new URL(value).protocol : '')) {
+      throw new WrongSetting(`${name} is not an http or https address: ${value}`);
+    }
+    return value;
+  };
+  const file = (name: string) => {
+    const value = text(name);
+    if (value && !existsSync(value)) throw new WrongSetting(`${name} names a file that does not exist: ${value}`);
+    return value;
+  };
+
+  const port = Number(text('PORT') ?? 8080);
+  if (!Number.isInteger(port) || port < 0 || port > 65535) {
+    throw new WrongSetting(`PORT is not a port number: ${text('PORT')}`);
+  }
+  const cert = file('TLS_CERT');
+  const key = file('TLS_KEY');
+  if (!cert !== !key) throw new WrongSetting('TLS_CERT and TLS_KEY are only useful together: one is missing.');
+
+  return {
+    port,
+    host: text('HOST') ?? '127.0.0.1',
+    dataFolder: resolve(text('DATA_DIR') ?? 'data'),
+    tls: cert && key ? { cert, key } : undefined,
+    technician: { email: email('TECH_EMAIL'), password: password('TECH_PASSWORD') },
+    superadmin: { email: email('ADMIN_EMAIL'), password: password('ADMIN_PASSWORD') },
+    masterPin: text('MASTER_PIN'),
+    vapidKey: text('VAPID_KEY'),
+    menuDomain: link('Zelu_MENU_DOMAIN'),
+    supportEmail: email('SUPPORT_EMAIL'),
+    manualUrl: link('MANUAL_URL'),
+    apkUrl: link('APK_URL'),
+  };
+}
