@@ -27,7 +27,9 @@ export async function ensureFirstAccount(
   if (!accounts.findByEmail(email)) {
     const password = given.password ?? inventPassword();
     // Shown before the account exists: in the other order, a crash in between would leave a password nobody knows.
-    console.log(`${title} signs in as ${email}, ${given.password ? 'password as set' : `password ${password}`}`);
+    console.log(
+      `${title} signs in as ${email}, ${given.password ? 'password as set' : `password ${password}`}`,
+    );
     await accounts.create(email, password);
   }
   installation.set(role, email);

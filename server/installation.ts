@@ -2,9 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-
-/** The data folder is in use by another server. */
-export class FolderInUse extends Error {}
+import { CannotStart } from './cannot-start';
 
 /**
  * Takes the data folder for this process, until it ends in whatever way: the lock is one of the operating system.
@@ -17,7 +15,7 @@ export function takeFolder(folder: string): void {
     lock.pragma('locking_mode = EXCLUSIVE');
     lock.exec('BEGIN EXCLUSIVE');
   } catch {
-    throw new FolderInUse(`Another server is running with the data folder ${folder}.`);
+    throw new CannotStart(`Another server is running with the data folder ${folder}.`);
   }
   // A lock that is no longer referred to would be collected and so released.
   held.push(lock);

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import { createSecureServer, type Http2SecureServer } from 'node:http2';
+import { CannotStart } from './cannot-start';
 import { type HttpRequest, type HttpResponse, type Service, serve } from './http';
 import type { Settings } from './settings';
 
@@ -36,6 +37,8 @@ export async function listen(
   await new Promise<void>((ready, failed) => {
     server.once('error', failed);
     server.listen(port, host, ready);
+  }).catch((error: NodeJS.ErrnoException) => {
+    throw new CannotStart(REASONS[error.code ?? '']?.(host, port) ?? error.message);
   });
   const bound = server.address();
   const name = host === '0.0.0.0' || host === '::' || host === '127.0.0.1' ? 'localhost' : host;
@@ -48,6 +51,14 @@ export async function listen(
       }),
   };
 }
+
+const REASONS: Record<string, (host: string, port: number) => string> = {
+  EADDRINUSE: (_, port) =>
+    `Port ${port} is taken by another program. Stop it, or set another one: PORT=${port + 1} npm start`,
+  EACCES: (_, port) => `This user may not use port ${port}. Set one above 1023, such as PORT=8080.`,
+  EADDRNOTAVAIL: (host) => `HOST is not an address of this machine: ${host}`,
+  ENOTFOUND: (host) => `HOST is not an address of this machine: ${host}`,
+};
 
 function addressIn(request: HttpRequest): URL {
   const address = `http://server${request.url ?? '/'}`;

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { openAccounts } from './accounts/accounts';
 import { accountCalls } from './accounts/calls';
 import { openSessions } from './accounts/sessions';
+import { CannotStart } from './cannot-start';
 import { openDatabase } from './database';
 import { health, projectConfiguration, publicSettings } from './deployment';
 import { ensureFirstAccount } from './first-accounts';
@@ -12,6 +13,13 @@ import { pages } from './pages';
 import { readSettings } from './settings';
 
 // The server that stands in for the cloud project: what it consists of, and which address goes to which part.
+
+let started = false;
+process.on('uncaughtException', (error) => {
+  console.error(error instanceof CannotStart ? error.message : error);
+  // Once it runs, a fault in one answer is no reason to take the server away from everybody else.
+  if (!started) process.exit(1);
+});
 
 const settings = readSettings(process.env);
 takeFolder(settings.dataFolder);
@@ -34,6 +42,7 @@ const server = await listen(settings, [
   ['/health', health],
   ['/', pages(join(import.meta.dirname, '../app'))],
 ]);
+started = true;
 console.log(`Ready: ${server.address}`);
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {

@@ -83,7 +83,8 @@ async function send(page: Page, request: HttpRequest, response: HttpResponse) {
     'Content-Length': content.length,
     ...(encoding === 'identity' ? {} : { 'Content-Encoding': encoding }),
   });
-  response.end(request.method === 'HEAD' ? undefined : content);
+  if (request.method === 'HEAD') response.end();
+  else response.end(content);
 }
 
 function encodingFor(request: HttpRequest): Encoding {
@@ -94,7 +95,11 @@ function encodingFor(request: HttpRequest): Encoding {
 function readFolder(folder: string): string[] {
   return readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name).slice(folder.length + 1).replaceAll(sep, '/'));
+    .map((entry) =>
+      join(entry.parentPath, entry.name)
+        .slice(folder.length + 1)
+        .replaceAll(sep, '/'),
+    );
 }
 
 function readPage(folder: string, name: string): Page {

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { isEmail, SHORTEST_PASSWORD } from './accounts/passwords';
+import { CannotStart } from './cannot-start';
 
 /** What the environment says about this installation. Everything has a default or may be absent. */
 export interface Settings {
@@ -24,44 +25,42 @@ export interface FirstAccount {
   password?: string;
 }
 
-/** A setting that cannot be used. The sentence says which and why. */
-export class WrongSetting extends Error {}
-
 export function readSettings(environment: Record<string, string | undefined>): Settings {
   const text = (name: string) => environment[name]?.trim() || undefined;
 
   const email = (name: string) => {
     const value = text(name)?.toLowerCase();
-    if (value && !isEmail(value)) throw new WrongSetting(`${name} is not an e-mail address: ${value}`);
+    if (value && !isEmail(value)) throw new CannotStart(`${name} is not an e-mail address: ${value}`);
     return value;
   };
   const password = (name: string) => {
     const value = text(name);
     if (value && value.length < SHORTEST_PASSWORD) {
-      throw new WrongSetting(`${name} needs at least ${SHORTEST_PASSWORD} characters.`);
+      throw new CannotStart(`${name} needs at least ${SHORTEST_PASSWORD} characters.`);
     }
     return value;
   };
   const link = (name: string) => {
     const value = text(name);
     if (value && !/^https?:$/.test(URL.canParse(value) ? new URL(value).protocol : '')) {
-      throw new WrongSetting(`${name} is not an http or https address: ${value}`);
+      throw new CannotStart(`${name} is not an http or https address: ${value}`);
     }
     return value;
   };
   const file = (name: string) => {
     const value = text(name);
-    if (value && !existsSync(value)) throw new WrongSetting(`${name} names a file that does not exist: ${value}`);
+    if (value && !existsSync(value))
+      throw new CannotStart(`${name} names a file that does not exist: ${value}`);
     return value;
   };
 
   const port = Number(text('PORT') ?? 8080);
   if (!Number.isInteger(port) || port < 0 || port > 65535) {
-    throw new WrongSetting(`PORT is not a port number: ${text('PORT')}`);
+    throw new CannotStart(`PORT is not a port number: ${text('PORT')}`);
   }
   const cert = file('TLS_CERT');
   const key = file('TLS_KEY');
-  if (!cert !== !key) throw new WrongSetting('TLS_CERT and TLS_KEY are only useful together: one is missing.');
+  if (!cert !== !key) throw new CannotStart('TLS_CERT and TLS_KEY are only useful together: one is missing.');
 
   return {
     port,

@@ -72,7 +72,8 @@ export function openAccounts(database: Database) {
       newPassword.run(await hashPassword(password), Date.now(), uid);
     },
 
-    setProfile: (uid: string, name: string | null, photo: string | null) => void newProfile.run(name, photo, uid),
+    setProfile: (uid: string, name: string | null, photo: string | null) =>
+      void newProfile.run(name, photo, uid),
     setRole: (uid: string, role: string | null) => void newRole.run(role, uid),
     delete: (uid: string) => void remove.run(uid),
   };

@@ -59,7 +59,10 @@ export function accountCalls(
     const { account, signedInSince } = await owner(input);
     if (input.email !== undefined && text(input.email).toLowerCase() !== account.email) {
       // Rights hang on the e-mail: whoever could change it could take over a role record.
-      throw new Refusal('INVALID_ARGUMENT', 'OPERATION_NOT_ALLOWED : The e-mail of an account does not change.');
+      throw new Refusal(
+        'INVALID_ARGUMENT',
+        'OPERATION_NOT_ALLOWED : The e-mail of an account does not change.',
+      );
     }
     const profile = (value: unknown, present: string | null) =>
       value === undefined ? present : value === null ? null : text(value);
@@ -101,7 +104,10 @@ export function accountCalls(
     };
   }
 
-  const signedIn = async (account: Account) => ({ email: account.email, ...answer(await sessions.begin(account)) });
+  const signedIn = async (account: Account) => ({
+    email: account.email,
+    ...answer(await sessions.begin(account)),
+  });
 
   /** The account whose token came with the call. */
   async function owner(input: Input) {
@@ -123,7 +129,8 @@ export function accountCalls(
 
   return async (request, response, url) => {
     if (request.method !== 'POST') throw new Refusal('INVALID_ARGUMENT', 'An account call is a POST.');
-    if (url.pathname === '/securetoken.googleapis.com/v1/token') return sendJson(response, await renew(request));
+    if (url.pathname === '/securetoken.googleapis.com/v1/token')
+      return sendJson(response, await renew(request));
     const name = /^\/identitytoolkit\.googleapis\.com\/v1\/accounts:(\w+)$/.exec(url.pathname)?.[1] ?? '';
     const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
     if (!call) throw new Refusal('NOT_FOUND', 'OPERATION_NOT_ALLOWED');
@@ -165,7 +172,8 @@ function mustBeRecent(signedInSince: number) {
 }
 
 function text(value: unknown): string {
-  if (typeof value !== 'string') throw new Refusal('INVALID_ARGUMENT', 'INVALID_REQUEST : A text is missing.');
+  if (typeof value !== 'string')
+    throw new Refusal('INVALID_ARGUMENT', 'INVALID_REQUEST : A text is missing.');
   return value;
 }
 

@@ -13,7 +13,8 @@ export function callableFunctions(
   return async (request, response, url) => {
     const name = url.pathname.slice('/functions/'.length);
     const called = Object.hasOwn(functions, name) ? functions[name] : undefined;
-    if (!called || request.method !== 'POST') throw new Refusal('NOT_FOUND', `There is no function "${name}".`);
+    if (!called || request.method !== 'POST')
+      throw new Refusal('NOT_FOUND', `There is no function "${name}".`);
     const caller = await identify(tokenOf(request));
     const { data } = await readJson(request);
     sendJson(response, { result: (await called(data, caller)) ?? null });

@@ -1,0 +1,100 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openDatabase } from '../database';
+import { type Listening, listen } from '../listen';
+import { openAccounts } from './accounts';
+import { accountCalls } from './calls';
+import { openSessions } from './sessions';
+
+const database = openDatabase(':memory:');
+const accounts = openAccounts(database);
+const sessions = openSessions(database, accounts, Buffer.alloc(32, 'secret'));
+const forgotten: string[] = [];
+let server: Listening;
+
+beforeAll(async () => {
+  const calls = accountCalls(accounts, sessions, async ({ email }) => void forgotten.push(email));
+  server = await listen({ host: '127.0.0.1', port: 0 }, [['/', calls]]);
+});
+afterAll(() => server.stop());
+
+type Answer = Record<string, string> & { error?: { message: string } };
+
+async function post(path: string, body: string): Promise<Answer> {
+  const answer = await fetch(`${server.address}${path}?key=local`, { method: 'POST', body });
+  return (await answer.json()) as Answer;
+}
+const call = (method: string, input: object) =>
+  post(`/identitytoolkit.googleapis.com/v1/accounts:${method}`, JSON.stringify(input));
+const renew = (refreshToken: string) =>
+  post('/securetoken.googleapis.com/v1/token', `grant_type=refresh_token&refresh_token=${refreshToken}`);
+const reason = (answer: Answer) => answer.error?.message.split(' : ')[0];
+
+test('an account is created once, signs in under any spelling of its address, and is known by its token', async () => {
+  const created = await call('signUp', { email: 'Anna@Example.com', password: 'one two' });
+  expect(created).toMatchObject({ email: 'anna@example.com', expiresIn: '3600' });
+  expect(reason(await call('signUp', { email: 'anna@example.COM', password: 'one two' }))).toBe(
+    'EMAIL_EXISTS',
+  );
+
+  const signedIn = await call('signInWithPassword', { email: 'ANNA@example.com', password: 'one two' });
+  expect(signedIn.localId).toBe(created.localId);
+  expect(await sessions.identify(signedIn.idToken)).toMatchObject({
+    uid: created.localId,
+    email: 'anna@example.com',
+  });
+  const renewed = await renew(signedIn.refreshToken!);
+  expect(await sessions.identify(renewed.id_token)).toMatchObject({ uid: created.localId });
+});
+
+test.each([
+  ['signUp', { email: 'nobody', password: 'long enough' }, 'INVALID_EMAIL'],
+  ['signUp', { email: 'b@example.com', password: 'short' }, 'WEAK_PASSWORD'],
+  ['signUp', { email: ['b@example.com'], password: {} }, 'INVALID_REQUEST'],
+  ['signInWithPassword', { email: 'nobody@example.com', password: 'whatever' }, 'INVALID_LOGIN_CREDENTIALS'],
+  ['lookup', { idToken: 'e30.e30.e30' }, 'TOKEN_EXPIRED'],
+  ['constructor', {}, 'OPERATION_NOT_ALLOWED'],
+])('%s with %o is refused: %s', async (method, input, expected) => {
+  expect(reason(await call(method, input))).toBe(expected);
+});
+
+test('a new password ends all other sessions at once', async () => {
+  const elsewhere = await call('signUp', { email: 'carla@example.com', password: 'first one' });
+  const here = await call('signInWithPassword', { email: 'carla@example.com', password: 'first one' });
+
+  const changed = await call('update', { idToken: here.idToken, password: 'second one' });
+  expect(await sessions.identify(changed.idToken)).toMatchObject({ email: 'carla@example.com' });
+  await expect(sessions.identify(elsewhere.idToken)).rejects.toMatchObject({ kind: 'UNAUTHENTICATED' });
+  expect(reason(await renew(elsewhere.refreshToken!))).toBe('TOKEN_EXPIRED');
+  expect(
+    reason(await call('signInWithPassword', { email: 'carla@example.com', password: 'first one' })),
+  ).toBe('INVALID_LOGIN_CREDENTIALS');
+});
+
+test('an account cannot take the address of another, and its role record goes before the account does', async () => {
+  const { idToken } = await call('signUp', { email: 'dino@example.com', password: 'password' });
+  expect(reason(await call('update', { idToken, email: 'boss@example.com' }))).toBe('OPERATION_NOT_ALLOWED');
+  expect(await call('delete', { idToken })).toEqual({});
+  expect(forgotten).toEqual(['dino@example.com']);
+  expect(accounts.findByEmail('dino@example.com')).toBeUndefined();
+});
+
+test('the role of a token is the one that the server has set, not one of an older token', async () => {
+  const { idToken, localId } = await call('signUp', { email: 'emma@example.com', password: 'password' });
+  accounts.setRole(localId!, 'admin');
+  expect((await sessions.identify(idToken))?.claims.role).toBe('admin');
+  accounts.setRole(localId!, null);
+  expect((await sessions.identify(idToken))?.claims.role).toBeUndefined();
+});
+
+test('many wrong passwords at once are mostly not even compared', async () => {
+  await call('signUp', { email: 'franco@example.com', password: 'password' });
+  const guesses = Array.from({ length: 30 }, (_, n) =>
+    call('signInWithPassword', { email: 'franco@example.com', password: `guess ${n}` }),
+  );
+  const reasons = (await Promise.all(guesses)).map(reason);
+  expect(reasons.filter((text) => text === 'INVALID_LOGIN_CREDENTIALS')).toHaveLength(10);
+  expect(reasons.filter((text) => text === 'TOO_MANY_ATTEMPTS_TRY_LATER')).toHaveLength(20);
+  expect(reason(await call('signInWithPassword', { email: 'anna@example.com', password: 'one two' }))).toBe(
+    undefined,
+  );
+});
