@@ -1,0 +1,48 @@
+import { describe, expect, test } from 'vitest';
+import {
+  calendarDay,
+  dateAndTimeText,
+  dateText,
+  dayAndMonthText,
+  endOfDay,
+  legalDateText,
+  longDayText,
+  paddedDateText,
+  startOfDay,
+  timeText,
+} from './dates';
+
+const morning = new Date(2026, 2, 4, 9, 5, 7);
+const midnight = new Date(2026, 11, 24, 0, 30);
+const afternoon = new Date(2026, 2, 24, 15, 0);
+
+test.each([
+  [dateText, morning, '4/3/2026', '3/4/2026'],
+  [dateText, '2026-03-05', '5/3/2026', '3/5/2026'],
+  [dateText, { toDate: () => morning }, '4/3/2026', '3/4/2026'],
+  [paddedDateText, morning.getTime(), '04/03/2026', '03/04/2026'],
+  [dayAndMonthText, morning, '04/03', '03/04'],
+  [timeText, morning, '09:05', '09:05 AM'],
+  [timeText, afternoon, '15:00', '03:00 PM'],
+  [dateAndTimeText, midnight, '24/12/2026 00:30', '12/24/2026 12:30 AM'],
+  [legalDateText, morning, '4/3/2026, 09:05:07', '3/4/2026, 9:05:07 AM'],
+  [longDayText, afternoon, 'Martedì 24 Marzo', 'Tuesday, March 24'],
+])('%o of %o', (write, moment, italian, english) => {
+  expect(write(moment, 'it')).toBe(italian);
+  expect(write(moment, 'en')).toBe(english);
+});
+
+describe('a calendar day is that of the device', () => {
+  test.each(['Pacific/Honolulu', 'Europe/Rome', 'Pacific/Auckland'])('in %s', (zone) => {
+    const before = process.env.TZ;
+    process.env.TZ = zone;
+    try {
+      expect(calendarDay(new Date(2026, 2, 4, 0, 0, 1))).toBe('2026-03-04');
+      expect(calendarDay(endOfDay('2026-03-04'))).toBe('2026-03-04');
+      expect(startOfDay('2026-03-04')).toEqual(new Date(2026, 2, 4));
+      expect(dateText('2026-03-04', 'it')).toBe('4/3/2026');
+    } finally {
+      process.env.TZ = before;
+    }
+  });
+});

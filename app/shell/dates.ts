@@ -1,0 +1,84 @@
+import { type Language, state } from '../ground/state';
+
+/** A point in time, or a calendar day as the records keep it: `YYYY-MM-DD`. */
+export type Moment = Date | number | string | { toDate(): Date };
+
+/*
+ * Every text is written in the legal language unless another one is given. The figures are put together here,
+ * since browsers disagree on the leading zeros of Italian dates.
+ */
+
+/** 24/3/2026 */
+export function dateText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
+  const date = asDate(moment);
+  return inOrder(date.getDate(), date.getMonth() + 1, language, date.getFullYear());
+}
+
+/** 24/03/2026 */
+export function paddedDateText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
+  const date = asDate(moment);
+  return inOrder(twoDigits(date.getDate()), twoDigits(date.getMonth() + 1), language, date.getFullYear());
+}
+
+/** 24/03 */
+export function dayAndMonthText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
+  const date = asDate(moment);
+  return inOrder(twoDigits(date.getDate()), twoDigits(date.getMonth() + 1), language);
+}
+
+/** 09:15 */
+export function timeText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
+  const date = asDate(moment);
+  const minutes = twoDigits(date.getMinutes());
+  return language === 'en'
+    ? `${twoDigits(twelveHours(date))}:${minutes} ${halfOfDay(date)}`
+    : `${twoDigits(date.getHours())}:${minutes}`;
+}
+
+/** 09:15:00 */
+export function exactTimeText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
+  const date = asDate(moment);
+  const rest = `${twoDigits(date.getMinutes())}:${twoDigits(date.getSeconds())}`;
+  return language === 'en'
+    ? `${twelveHours(date)}:${rest} ${halfOfDay(date)}`
+    : `${twoDigits(date.getHours())}:${rest}`;
+}
+
+/** 24/3/2026 09:15, for screens and prints */
+export const dateAndTimeText = (moment: Moment, language = state.COMPANY_LEGAL_LANG) =>
+  `${dateText(moment, language)} ${timeText(moment, language)}`;
+
+/** 24/3/2026, 09:15:00, as records keep it: readers that need only the date cut it at the comma */
+export const legalDateText = (moment: Moment, language = state.COMPANY_LEGAL_LANG) =>
+  `${dateText(moment, language)}, ${exactTimeText(moment, language)}`;
+
+/** Martedì 24 Marzo */
+export const longDayText = (moment: Moment, language = state.COMPANY_LEGAL_LANG) =>
+  asDate(moment)
+    .toLocaleDateString(language, { weekday: 'long', day: 'numeric', month: 'long' })
+    .replace(/(^|\s)\p{L}/gu, (start) => start.toUpperCase());
+
+/** The local calendar day of a moment, `YYYY-MM-DD`. */
+export function calendarDay(moment: Moment = new Date()) {
+  const date = asDate(moment);
+  return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
+}
+
+/** The local midnight at which the day of a moment begins. */
+export const startOfDay = (moment: Moment = new Date()) => new Date(asDate(moment).setHours(0, 0, 0, 0));
+
+/** The last millisecond of the day of a moment. */
+export const endOfDay = (moment: Moment = new Date()) => new Date(asDate(moment).setHours(23, 59, 59, 999));
+
+/** Always a copy. A stored day is that day on every device: read as it stands it would be a day in Greenwich. */
+function asDate(moment: Moment) {
+  if (typeof moment === 'string') return new Date(`${moment}T00:00`);
+  return typeof moment === 'object' && 'toDate' in moment ? moment.toDate() : new Date(moment);
+}
+
+const inOrder = (day: number | string, month: number | string, language: Language, year?: number) =>
+  [...(language === 'en' ? [month, day] : [day, month]), ...(year ? [year] : [])].join('/');
+
+const twoDigits = (figure: number) => String(figure).padStart(2, '0');
+const twelveHours = (date: Date) => date.getHours() % 12 || 12;
+const halfOfDay = (date: Date) => (date.getHours() < 12 ? 'AM' : 'PM');

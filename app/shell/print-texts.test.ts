@@ -1,0 +1,54 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { state } from '../ground/state';
+import { loadAllTables, setLanguage } from './dictionary';
+import { getLabelHTML, getPrintText, readDailyModeFrom, translateDBValue } from './print-texts';
+
+beforeAll(loadAllTables);
+beforeEach(() => {
+  state.COMPANY_LEGAL_LANG = 'it';
+  setLanguage('it');
+  readDailyModeFrom(() => false);
+});
+
+test.each([
+  ['it', 'it', 'js_ritardo', 'RITARDO'],
+  ['it', 'en', 'js_ritardo', 'RITARDO\nDELAYED'],
+  ['en', 'it', 'js_ritardo', 'DELAYED\nRITARDO'],
+  ['it', 'en', 'js_ok_btn', 'OK\nOK'],
+  ['it', 'en', 'no_such_key', 'no_such_key\nno_such_key'],
+] as const)('legal %s, interface %s: %s', (legal, own, key, printed) => {
+  state.COMPANY_LEGAL_LANG = legal;
+  setLanguage(own);
+  expect(getPrintText(key)).toBe(printed);
+});
+
+test('a thermal label carries markup only where it speaks two languages', () => {
+  expect(getLabelHTML('js_ritardo')).toBe('RITARDO');
+  setLanguage('en');
+  expect(getLabelHTML('js_ritardo')).toMatch(/^RITARDO<br><span .*>DELAYED<\/span>$/);
+});
+
+test.each([
+  ['🚨 NON CONFORME', '🚨 NON CONFORME', 'NON-COMPLIANT'],
+  ['Anomalia', '🚨 NON CONFORME', 'NON-COMPLIANT'],
+  ['Conforme (in tolleranza)', '✅ CONFORME', 'COMPLIANT'],
+  ['IN TOLLERANZA', '✅⚠️ IN TOLLERANZA', 'IN TOLERANCE'],
+  ['COMPLETED', '✅ COMPLETATO', 'COMPLETED'],
+  ['ok ✅', '✅ COMPLETATO', 'COMPLETED'],
+  ['ok!', 'OK!', 'OK!'],
+  ['Anomalie', 'ANOMALIE', 'ANOMALIE'],
+  ['apertura', 'APERTURA', 'OPENING'],
+  ['HK_PARTENZA', 'HK_PARTENZA', 'HK_PARTENZA'],
+  ['Perché? ✨', 'PERCHÉ? ✨', 'PERCHÉ? ✨'],
+  ['', '', ''],
+  [undefined, '', ''],
+])('the stored word %s', (stored, italian, english) => {
+  expect(translateDBValue(stored)).toBe(italian);
+  state.COMPANY_LEGAL_LANG = 'en';
+  expect(translateDBValue(stored)).toBe(english);
+});
+
+test('a store with one phase a day opens in its daily shift', () => {
+  readDailyModeFrom(() => true);
+  expect(translateDBValue('APERTURA')).toBe('FASE UNICA');
+});

@@ -1,0 +1,58 @@
+import { state } from '../ground/state';
+import { linguaAttuale, type Text, traduzioni } from './dictionary';
+
+/*
+ * Printed documents speak the company's legal language, which inspectors read, with the operator's language
+ * beside it where the two differ.
+ */
+
+/** A label for a PDF or a printed page: one line for each language. */
+export const getPrintText = (key: string) => inBothLanguages(key).join('\n');
+
+/** A label for a thermal print, the operator's language in small type below the legal one. */
+export function getLabelHTML(key: string): Text {
+  const [legal, own] = inBothLanguages(key);
+  const small = `<br><span style="font-size:0.65em;font-weight:normal;line-height:1">${own}</span>`;
+  return (own === undefined ? legal : legal + small) as Text;
+}
+
+/** The locale tag of the legal language. */
+export const getLegalLocaleStr = () => (state.COMPANY_LEGAL_LANG === 'en' ? 'en-US' : 'it-IT');
+
+function inBothLanguages(key: string) {
+  const legal = textIn(legalTable(), key);
+  return state.COMPANY_LEGAL_LANG === linguaAttuale
+    ? [legal]
+    : [legal, textIn(traduzioni[linguaAttuale], key)];
+}
+
+const legalTable = () => traduzioni[state.COMPANY_LEGAL_LANG] ?? traduzioni.it;
+
+const textIn = (table: (typeof traduzioni)['it'], key: string) => String(table[key] || key);
+
+let worksInOnePhase = () => false;
+
+/** The phase schedule says here whether the open store works in one phase a day. */
+export function readDailyModeFrom(schedule: () => boolean) {
+  worksInOnePhase = schedule;
+}
+
+const STORED_WORDS: [RegExp, () => string][] = [
+  [/NON CONFORME|^NO$|^ANOMALIA$/, () => 'js_non_conforme'],
+  [/CONFORME/, () => 'js_conforme'],
+  [/TOLLERANZA/, () => 'js_in_tolleranza'],
+  [/COMPLETED|COMPLETATO|^OK$/, () => 'js_completato_status'],
+  [/RITARDO/, () => 'js_ritardo'],
+  [/^APERTURA$/, () => (worksInOnePhase() ? 'js_fase_unica' : 'js_apertura')],
+  [/^TURNO$/, () => 'js_turno'],
+  [/^CHIUSURA$/, () => 'js_chiusura_fase'],
+];
+
+/** The status or phase word of a record in the legal language; any other word as it stands. Both in capitals. */
+export function translateDBValue(value: unknown) {
+  const stored = String(value ?? '').toUpperCase();
+  // Emoji and their invisible selectors surround the words of many records.
+  const word = stored.replace(/[^\x20-\x7e]/g, '').trim();
+  const known = STORED_WORDS.find(([pattern]) => pattern.test(word));
+  return known ? textIn(legalTable(), known[1]()).toUpperCase() : stored;
+}
