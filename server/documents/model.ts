@@ -78,14 +78,22 @@ export type Operator =
   | 'IN'
   | 'NOT_IN'
   | 'ARRAY_CONTAINS'
-  | 'ARRAY_CONTAINS_ANY'
-  | 'IS_NULL'
-  | 'IS_NOT_NULL'
-  | 'IS_NAN'
-  | 'IS_NOT_NAN';
+  | 'ARRAY_CONTAINS_ANY';
 
-export type Filter =
-  { all: Filter[] } | { any: Filter[] } | { field: string[]; operator: Operator; value?: Value };
+/** The tests for null and for NaN are (in)equalities with these values. */
+export interface FieldFilter {
+  field: string[];
+  operator: Operator;
+  /** A list for the operators that take several values. */
+  value: Value;
+}
+
+export type Filter = { all: Filter[] } | { any: Filter[] } | FieldFilter;
+
+export interface Order {
+  field: string[];
+  descending: boolean;
+}
 
 export interface Bound {
   values: Value[];
@@ -93,13 +101,17 @@ export interface Bound {
   before: boolean;
 }
 
-/** A query as the server works with it, checked and complete. A field is a list of names, from the top down. */
+/**
+ * A query as the server works with it, checked and complete. A field is a list of names, from the top down;
+ * the field `__name__` is the document's path.
+ */
 export interface Query {
   /** Path of the collection; for a collection group the document above it ('' for the root). */
   path: string;
   group?: string;
   filter?: Filter;
-  orderBy: { field: string[] | '__name__'; descending: boolean }[];
+  /** Ends with `__name__`, so that no two documents share a place. */
+  orderBy: Order[];
   startAt?: Bound;
   endAt?: Bound;
   offset?: number;

@@ -1,0 +1,41 @@
+import { Refusal } from '../refusal';
+import type { Fields, Value } from './model';
+
+/** Reads a field path as the wire has it: dotted, unusual names in backquotes. */
+export function parseFieldPath(text: unknown): string[] {
+  const names: string[] = [];
+  const part = /(?:`((?:[^`\\]|\\.)+)`|([^.`]+))(\.|$)/suy;
+  if (typeof text === 'string' && text.length <= 6144) {
+    for (let found = part.exec(text); found; found = part.exec(text)) {
+      names.push(found[1]?.replace(/\\(.)/gsu, '$1') ?? found[2]!);
+      if (found[3] === '') return names;
+    }
+  }
+  throw new Refusal('INVALID_ARGUMENT', `Not a field path: ${String(text).slice(0, 200)}`);
+}
+
+export function formatFieldPath(names: readonly string[]): string {
+  return names
+    .map((name) => (/^[a-z_]\w*$/i.test(name) ? name : `\`${name.replace(/[\\`]/g, '\\$&')}\``))
+    .join('.');
+}
+
+export function readField(fields: Fields, path: readonly string[]): Value | undefined {
+  let value: Value | undefined = { mapValue: { fields } };
+  for (const name of path) {
+    const inside: Fields | undefined = value && 'mapValue' in value ? value.mapValue.fields : undefined;
+    value = inside && Object.hasOwn(inside, name) ? inside[name] : undefined;
+  }
+  return value;
+}
+
+/** The fields with one of them set, or removed when there is no value; what is given stays as it is. */
+export function withField(fields: Fields, path: readonly string[], value: Value | undefined): Fields {
+  const [name, ...below] = path as [string, ...string[]];
+  const { [name]: present, ...others } = fields;
+  if (below.length === 0) return value ? { ...fields, [name]: value } : others;
+
+  const inside = present && 'mapValue' in present ? present.mapValue.fields : undefined;
+  if (!inside && !value) return fields;
+  return { ...fields, [name]: { mapValue: { fields: withField(inside ?? {}, below, value) } } };
+}
