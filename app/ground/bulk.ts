@@ -22,6 +22,9 @@ export interface Reading {
   limit?: number;
 }
 
+/** How long a silent server is waited for before the cache answers. */
+const PATIENCE = 10_000;
+
 export interface Row<T> {
   id: string;
   data: T;
@@ -32,16 +35,19 @@ export interface Row<T> {
  * seconds for thousands of records, its small sister client a fraction of one. Records written here a moment
  * ago are waited for; without a network the cache answers with what the caching client has read before.
  */
-export async function readMany<T>(reading: Reading): Promise<Row<T>[]> {
+export async function readMany<T>(reading: Reading, patience = PATIENCE): Promise<Row<T>[]> {
   if (!navigator.onLine) return fromCache(reading);
-  await Promise.race([waitForPendingWrites(db), new Promise((done) => setTimeout(done, 1500))]);
+  await Promise.race([waitForPendingWrites(db), after(1500)]);
+  const silent = after(patience).then(() => fromCache<T>(reading));
   try {
-    return await fromServer(reading);
+    return await Promise.race([fromServer<T>(reading), silent]);
   } catch (error) {
     if ((error as { code?: string }).code === 'unavailable') return fromCache(reading);
     throw error;
   }
 }
+
+const after = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
 
 async function fromCache<T>(reading: Reading): Promise<Row<T>[]> {
   const results = await getDocsFromCache(

@@ -68,8 +68,15 @@ export function perStore<T>(initial: () => T): { value: T } {
   return cell;
 }
 
+/**
+ * Counts the stays in a store: entering or leaving one begins the next. Whoever waited for an answer compares
+ * the number with the one from before, and knows whether the answer is still wanted.
+ */
+export let stay = 0;
+
 /** Gives all values of the open store their initial content again, once its listeners are stopped. */
 export function forgetStore() {
+  stay++;
   for (const reset of resets) reset();
   state.CURRENT_LOCALE_TYPE = null;
   state.CURRENT_LOCALE_FEATURES = null;

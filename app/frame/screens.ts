@@ -1,0 +1,126 @@
+import { operations } from '../ground/operations';
+import { element, hide, isDisplayed, show } from '../ground/page';
+import { isInsideOperationalUnit, openStore, state } from '../ground/state';
+import { isTillOnly, SIDEBAR, showModuleTabs, sidebarFor, standing } from './tabs';
+
+/** What runs each time a screen is about to be shown. A screen that is not listed needs nothing. */
+const ENTRY_ACTIONS: Record<string, () => void> = {
+  parco: () => operations.loadParkDashboard?.(),
+  rilevazione: () => operations.refillMachineSelect?.(),
+  merci: () => operations.initMerciUI?.(),
+  pulizie: () => operations.initPulizieUI?.(),
+  buffet: () => operations.loadActiveBuffets?.(),
+  scarti: () => operations.initScartiUI?.(),
+  laundry: () => {
+    operations.initLaundryUI?.();
+    operations.loadRegistroLaundry?.();
+  },
+  legionella: () => operations.switchLegionellaTab?.('temperature'),
+  gas: () => operations.initGasUI?.(),
+  smaltimento: () => operations.initSmaltimentoUI?.(),
+  tamponi: () => operations.initTamponiUI?.(),
+  allergeni: () => operations.loadLocalAllergeni?.(),
+  comande: () => operations.initComandeUI?.(),
+  labels: () => operations.loadLocalLabelsConfig?.(),
+  registro: openRegister,
+  report: () => {
+    operations.initSuperadminPrintUI?.();
+    operations.loadGlobalPrintHistory?.();
+  },
+  opzioni: openOptions,
+};
+
+export const hideAllScreens = () => {
+  for (const screen of document.querySelectorAll('.mode')) screen.classList.add('hidden');
+  for (const tab of document.querySelectorAll('.tab.active')) tab.classList.remove('active');
+};
+
+/** Shows one screen in place of the others, and the module tabs that the open store offers. */
+export function setMode(mode: string) {
+  document.querySelector('.app-workspace')?.scrollTo(0, 0);
+  document.body.classList.toggle('lock-tabs', !isInsideOperationalUnit());
+  hideAllScreens();
+  if (Object.hasOwn(ENTRY_ACTIONS, mode)) ENTRY_ACTIONS[mode]!();
+  show(`mode-${mode}`);
+  element(`tab-${mode}`)?.classList.add('active');
+  showModuleTabs();
+}
+
+const STORE_REGISTER = [
+  'local-reg-controls',
+  'local-stats-panel',
+  'local-print-panel',
+  'local-reg-tabs-container',
+];
+const GROUP_REGISTER = ['sa-register-controls', 'sa-global-graph-panel'];
+const REGISTER_VIEWS = ['checklist', 'buffet', 'merci', 'fornitori', 'pulizie'].map(
+  (view) => `view-reg-${view}`,
+);
+
+/** The register of the open store, or of all stores in the group view; both begin with the temperatures. */
+function openRegister() {
+  const ofGroup =
+    state.SUPERADMIN_MODE === 'VIEW' &&
+    ['superadmin', 'tech', 'lettore', 'receptionist'].includes(state.CURRENT_ROLE);
+  for (const id of STORE_REGISTER) show(id, !ofGroup);
+  for (const id of GROUP_REGISTER) show(id, ofGroup);
+  if (ofGroup) {
+    hide(...REGISTER_VIEWS);
+    show('view-reg-temp');
+    operations.loadGlobalRegister?.();
+  } else if (state.CURRENT_LOCALE) {
+    hide(...REGISTER_VIEWS);
+    show('view-reg-temp');
+    element('btn-reg-temp')?.classList.add('active');
+    operations.loadRegistro?.();
+  } else console.info('Registro: nessun locale aperto.');
+}
+
+/** The views of total management, the store list first; one of them is shown at a time. */
+export const MANAGEMENT_VIEWS = [
+  'admin-view-locali',
+  'admin-view-config-locale',
+  'admin-view-users',
+  'admin-view-allergeni',
+  'admin-view-labels',
+  'admin-view-company-settings',
+  'admin-view-laundry-global',
+  'admin-view-legionella-global',
+  'admin-view-global-docs',
+  'admin-view-global-products',
+  'admin-view-global-suppliers',
+];
+
+/** A store's administrator configures that store; the head office gets the list of all stores. */
+function openOptions() {
+  const store = openStore();
+  const ofOneStore = state.CURRENT_ROLE === 'admin' && store !== null;
+  const headOffice = state.CURRENT_ROLE === 'superadmin' || state.CURRENT_ROLE === 'tech';
+  if (ofOneStore) operations.configureLocale?.(store);
+  else {
+    if (headOffice && state.SUPERADMIN_MODE !== 'FULL') {
+      state.CURRENT_LOCALE = null;
+      state.SUPERADMIN_MODE = 'FULL';
+    }
+    if (headOffice || state.SUPERADMIN_MODE === 'FULL') {
+      hide(...MANAGEMENT_VIEWS);
+      show('admin-view-locali');
+    }
+  }
+  show('btn-back-locali-list', !ofOneStore);
+  show('loc-config-olio-card', state.CURRENT_LOCALE_FEATURES?.smaltimento === true);
+}
+
+/** Shows the sidebar that the role, the workspace mode and the open store call for, and the screen with it. */
+export function applyRolePermissions() {
+  const now = standing();
+  const entries = sidebarFor(now);
+  for (const entry of SIDEBAR) show(entry, entries.has(entry));
+
+  if (entries.has('tab-parco')) return setMode('parco');
+  if (isTillOnly(now) && (isDisplayed('mode-dashboard') || isDisplayed('mode-opzioni')))
+    setTimeout(() => isTillOnly(standing()) && setMode('comande'), 150);
+  if (now.mode === 'FULL' && entries.has('tab-opzioni') && !isDisplayed('mode-opzioni')) setMode('opzioni');
+  if (now.mode !== 'LOCALE')
+    show('tile-user-management', now.role !== 'admin' && now.role !== 'receptionist');
+}

@@ -1,0 +1,44 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import type { Operations } from '../ground/operations';
+
+/** A screen of the work area: `setMode(mode)` shows it, the sidebar's tab `tab-<mode>` leads to it. */
+export interface Screen {
+  mode: string;
+  /** The heading: a key of the dictionary with its Italian text. */
+  heading: [key: string | null, italian: string];
+  /** Drawn once, when the page is put together. A screen without content says that it is still to come. */
+  content?: TemplateResult;
+}
+
+/** What one folder brings to the page. `main.ts` lists them all and puts them together. */
+export interface Subsystem {
+  screens?: Screen[];
+  /** What lower floors set off here, by its given name. */
+  operations?: Partial<Operations>;
+  /** Further given names that are reached from outside, on the page's global object. */
+  globals?: Record<string, unknown>;
+  /** Runs once, when the page is complete and nobody has signed in yet. */
+  ready?: () => void;
+}
+
+const STILL_TO_COME = html`
+  <p class="empty">Questo modulo non è ancora disponibile in questa versione.</p>
+`;
+
+/** Draws the sections of all screens, hidden, into the work area. */
+export function drawScreens(screens: Screen[], workArea: HTMLElement) {
+  const sections = document.createElement('div');
+  sections.className = 'screens';
+  workArea.append(sections);
+  render(
+    screens.map(
+      ({ mode, heading: [key, italian], content }) => html`
+        <section id="mode-${mode}" class="mode hidden" aria-labelledby="heading-${mode}">
+          <h2 id="heading-${mode}" data-i18n=${key ?? nothing}>${italian}</h2>
+          ${content ?? STILL_TO_COME}
+        </section>
+      `,
+    ),
+    sections,
+  );
+}

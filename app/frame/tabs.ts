@@ -1,0 +1,97 @@
+import { show } from '../ground/page';
+import {
+  isInsideOperationalUnit,
+  type ModuleMap,
+  openStore,
+  type Role,
+  type StoreType,
+  state,
+  type WorkspaceMode,
+} from '../ground/state';
+
+/** When a module's tab is shown inside a store. */
+const MODULE_TABS: Record<string, (modules: ModuleMap, type: StoreType | null) => boolean | undefined> = {
+  'tab-labels': (modules, type) => modules.etichette ?? (type !== 'rooms' && type !== 'mobile'),
+  'tab-merci': (modules, type) => modules.merci && type !== 'mobile' && type !== 'rooms',
+  'tab-rilevazione': (modules, type) => modules.macchinari || type === 'rooms',
+  'tab-laundry': (modules) => modules.hotel_laundry,
+  'tab-legionella': (modules) => modules.legionella_control,
+  'tab-scarti': (modules) => modules.scarti,
+  'tab-gas': (modules) => modules.gas,
+  'tab-smaltimento': (modules) => modules.smaltimento,
+  'tab-pulizie': (modules) => modules.pulizie,
+  'tab-tamponi': (modules) => modules.tamponi,
+  'tab-buffet': (modules) => modules.buffet,
+  'tab-allergeni': (modules) => modules.allergeni,
+  'tab-comande': (modules) => modules.comande,
+};
+
+/** Where somebody stands, as far as the sidebar depends on it. */
+export interface Standing {
+  role: Role;
+  mode: WorkspaceMode | null;
+  inStore: boolean;
+  type: StoreType | null;
+  modules: ModuleMap | null;
+}
+
+export const standing = (): Standing => ({
+  role: state.CURRENT_ROLE,
+  mode: state.SUPERADMIN_MODE,
+  inStore: openStore() !== null,
+  type: state.CURRENT_LOCALE_TYPE,
+  modules: state.CURRENT_LOCALE_FEATURES,
+});
+
+/** The module tabs that a store offers. While its record has not arrived, only a room's readings are certain. */
+export function moduleTabs(type: StoreType | null, modules: ModuleMap | null): Set<string> {
+  if (!modules) return new Set(type === 'rooms' ? ['tab-rilevazione'] : []);
+  return new Set(Object.keys(MODULE_TABS).filter((tab) => MODULE_TABS[tab]!(modules, type)));
+}
+
+/** Shows the module tabs of the open store, and none outside a store. */
+export function showModuleTabs() {
+  const offered = isInsideOperationalUnit()
+    ? moduleTabs(state.CURRENT_LOCALE_TYPE, state.CURRENT_LOCALE_FEATURES)
+    : new Set<string>();
+  for (const tab of Object.keys(MODULE_TABS)) show(tab, offered.has(tab));
+}
+
+const OTHER_ENTRIES = [
+  'btn-back-sa-app',
+  'tab-dashboard',
+  'tab-parco',
+  'tab-registro',
+  'tab-report',
+  'tab-opzioni',
+];
+
+/** Everything that the sidebar can hold. */
+export const SIDEBAR = [...OTHER_ENTRIES, ...Object.keys(MODULE_TABS)];
+
+/** Whether a store is a till and nothing else: its staff see the orders, not the self-checks. */
+export const isTillOnly = ({ mode, inStore, modules }: Standing) =>
+  mode !== 'FULL' && mode !== 'VIEW' && inStore && modules?.comande === true && modules.pos_only === true;
+
+/** The entries of the sidebar that somebody sees. */
+export function sidebarFor(standing: Standing): Set<string> {
+  const { role, mode, inStore } = standing;
+  const headOffice = role === 'superadmin' || role === 'tech';
+  const above = headOffice || role === 'receptionist';
+  const entries = new Set<string>();
+  if (above) entries.add('btn-back-sa-app');
+
+  if (mode === 'VIEW' && (above || role === 'lettore'))
+    return entries.add('tab-parco').add('tab-registro').add('tab-report');
+  if (mode === 'FULL' && (headOffice || role === 'admin')) return entries.add('tab-opzioni');
+
+  for (const tab of moduleTabs(standing.type, standing.modules)) entries.add(tab);
+  if (!isTillOnly(standing)) {
+    entries.add('tab-dashboard').add('tab-registro');
+    if (headOffice || role === 'admin') entries.add('tab-report');
+  }
+  const asStaff = mode === 'LOCALE' && (above || role === 'admin');
+  const withoutOptions = role === 'utente' || (role === 'receptionist' && inStore);
+  if (!asStaff && !withoutOptions) entries.add('tab-opzioni');
+  return entries;
+}

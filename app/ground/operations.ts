@@ -1,0 +1,63 @@
+/**
+ * Operations of the upper floors that the lower ones set off, by their given names. `main.ts` fills them in;
+ * they are called as `operations.updateDashboard?.()`, which does nothing where a module is not there.
+ */
+export interface Operations {
+  // Screens: what runs when one is shown.
+  loadParkDashboard(): void;
+  refillMachineSelect(): void;
+  initMerciUI(): void;
+  initPulizieUI(): void;
+  loadActiveBuffets(): void;
+  initScartiUI(): void;
+  initLaundryUI(): void;
+  loadRegistroLaundry(): void;
+  switchLegionellaTab(tab: 'temperature'): void;
+  initGasUI(): void;
+  initSmaltimentoUI(): void;
+  initTamponiUI(): void;
+  loadLocalAllergeni(): void;
+  initComandeUI(): void;
+  loadLocalLabelsConfig(): void;
+  loadGlobalRegister(): void;
+  loadRegistro(): void;
+  initSuperadminPrintUI(): void;
+  loadGlobalPrintHistory(): void;
+  configureLocale(store: string): void;
+
+  // The open store: what runs when one is entered and when its record changes.
+  loadTurniConfig(): void;
+  loadChecklistConfig(): void;
+  loadLocalePin(): void;
+  loadAdminLocalesList(): void;
+  loadMacchinariConfig(): void;
+  checkOilWarnings(): void;
+  loadPrintersConfig(): void;
+  loadProductConfig(): void;
+  loadMerciConfig(): void;
+  forgetMerciConfig(): void;
+  loadMerciToday(): void;
+  loadLaundryConfig(): void;
+  checkDailyStatus(): void;
+  updateDashboard(): void;
+  loadLocaleFeaturesUI(modules: import('./state').ModuleMap): void;
+  startMcsBadgeListener(): void;
+  closeOrderDialogs(): void;
+
+  // Sign-in: what a role's first screen sets off.
+  initGlobalLaundryListener(): void;
+  initTeamChat(): void;
+  loadUsersList(): void;
+  checkMonthlyReportsBacklog(): void;
+  loadMaintenanceDashboard(): void;
+  initSAGraphs(): void;
+  loadCompanyData(): void;
+
+  // The store picker's side buttons and the user's own papers.
+  openRoomsManagement(store: string): void;
+  openMinibarAccount(store: string): void;
+  openDocumentiHub(store: string): void;
+  openMyDocuments(): void;
+}
+
+export const operations: Partial<Operations> = {};

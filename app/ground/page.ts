@@ -1,0 +1,18 @@
+/** An element of the page by its identifier. Markup with a given identifier is drawn once, at the start. */
+export const element = <T extends HTMLElement>(id: string) => document.getElementById(id) as T | null;
+
+/** Shows or hides an element by the page's `hidden` class; an element that the page lacks is skipped. */
+export const show = (id: string, visible = true) => element(id)?.classList.toggle('hidden', !visible);
+
+export const hide = (...ids: string[]) => {
+  for (const id of ids) show(id, false);
+};
+
+/** Whether an element and all that it lies in are displayed. */
+export const isDisplayed = (id: string) => Boolean(element(id)?.checkVisibility());
+
+/** Puts text into an element, as text. */
+export const write = (id: string, text: string) => {
+  const place = element(id);
+  if (place) place.textContent = text;
+};
