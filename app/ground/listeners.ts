@@ -67,17 +67,17 @@ export function follow<T>(
 export function followAlways<T>(
   source: DocumentReference<T>,
   show: (document: DocumentSnapshot<T>) => void,
-  failed: Failed,
+  failed?: Failed,
 ): () => void;
 export function followAlways<T>(
   source: Query<T>,
   show: (results: QuerySnapshot<T>) => void,
-  failed: Failed,
+  failed?: Failed,
 ): () => void;
 export function followAlways<T>(
   source: DocumentReference<T> | Query<T>,
   show: (answer: never) => void,
-  failed: Failed,
+  failed: Failed = (error) => console.warn(error.message),
 ) {
   // The package tells documents and queries apart by itself; only its types ask for two calls.
   return onSnapshot(source as Query<T>, show as (results: QuerySnapshot<T>) => void, failed);
