@@ -1,0 +1,49 @@
+import { html } from 'lit-html';
+import { auth } from '../ground/cloud';
+import { showCustomAlert } from './dialogs';
+import { richText, text } from './dictionary';
+import { broadcast, followServer } from './system-control';
+import { startAfresh } from './versions';
+
+/** Follows what the technician sends to everybody who is signed in: a message, or the call to start again. */
+export function checkSystemConfig() {
+  const email = auth.currentUser?.email;
+  if (!email) return;
+  let leaving = false;
+
+  followServer(broadcast(), async ({ appVersion, broadcastMessage }) => {
+    // A message that comes while the page is on its way out is there again after the start.
+    if (leaving) return;
+    if (isNewTag(appVersion)) {
+      leaving = true;
+      await showCustomAlert(
+        html`♻️ ${richText('js_agg_sistema_msg')}`,
+        text('js_agg_richiesto', 'Aggiornamento Richiesto'),
+        '🔄',
+      );
+      await startAfresh();
+    } else if (broadcastMessage) tellOnce(email, broadcastMessage);
+  });
+}
+
+const TAG = 'app_version';
+
+/** The first tag that a device ever sees calls for nothing: its page is fresh. */
+function isNewTag(tag: string | undefined) {
+  const known = localStorage.getItem(TAG);
+  if (!tag || tag === known) return false;
+  localStorage.setItem(TAG, tag);
+  return known !== null;
+}
+
+/** Shows a message once to each user of this device. */
+function tellOnce(email: string, message: string) {
+  const told = `last_broadcast_${email}`;
+  if (localStorage.getItem(told) === message) return;
+  localStorage.setItem(told, message);
+  showCustomAlert(
+    html`📢 ${text('js_msg_sistema_alert', 'MESSAGGIO DI SISTEMA:')}<br /><br />${message}`,
+    text('js_comunicazione', 'Comunicazione'),
+    'ℹ️',
+  );
+}

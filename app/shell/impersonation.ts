@@ -1,0 +1,13 @@
+import { isTechnicianAccount } from '../ground/cloud';
+
+const KEPT = 'haccp_ghost_email';
+
+/** The account as which the technician works on this device; it means nothing while anybody else is signed in. */
+export const impersonated = () => localStorage.getItem(KEPT);
+
+export const impersonate = (email: string) => localStorage.setItem(KEPT, email);
+
+export const endImpersonation = () => localStorage.removeItem(KEPT);
+
+/** Whether the technician is here as the technician, with the console, and not as somebody else. */
+export const isTechnicianAtWork = () => isTechnicianAccount() && !impersonated();

@@ -1,0 +1,84 @@
+import { getApp } from 'firebase/app';
+import { arrayUnion, doc, setDoc } from 'firebase/firestore';
+import type { Messaging } from 'firebase/messaging';
+import { auth, db, settings } from '../ground/cloud';
+import { pushBridge } from './android';
+
+/** The web-push service: none with our own server, and none where the browser has no web push. */
+export let messaging: Messaging | null = null;
+
+/**
+ * Registers this browser for the notifications of an account. It goes on beside everything else, and a failure
+ * harms nothing but the notifications.
+ */
+export async function requestPushNotificationPermission(email: string) {
+  try {
+    if (settings.own || !settings.VAPID_KEY) return;
+    const client = await import('firebase/messaging');
+    if (!(await client.isSupported())) return;
+    messaging ??= client.getMessaging(getApp());
+
+    if ((await Notification.requestPermission()) !== 'granted') {
+      console.info("🔔 L'utente ha negato il permesso per le notifiche.");
+      await noteInRoleRecord(email, { notificationsEnabled: false });
+      return;
+    }
+    const token = await client.getToken(messaging, {
+      vapidKey: settings.VAPID_KEY,
+      // The page's own worker shows the notifications; it may still be on its way.
+      serviceWorkerRegistration: await navigator.serviceWorker.ready,
+    });
+    if (!token) {
+      console.info('🔔 Nessun token di registrazione disponibile.');
+      return;
+    }
+    await noteInRoleRecord(email, { fcmTokens: arrayUnion(token), notificationsEnabled: true });
+    console.info('🔔 Token salvato.');
+  } catch (error) {
+    console.warn('🔔 Errore durante la richiesta di permesso notifiche:', error);
+  }
+}
+
+let listening = false;
+
+/** Registers the Android device; each call makes the shell hand over its token anew. */
+export async function registerNativePush() {
+  const push = pushBridge();
+  if (!push) return;
+  try {
+    const known = await push.permission();
+    if (known !== 'granted' && (await push.askPermission()) !== 'granted') {
+      console.info("⚠️ Permesso notifiche negato dall'utente sul tablet.");
+      return;
+    }
+    if (!listening) {
+      listening = true;
+      push.listen({
+        registered: storeNativeToken,
+        failed: (error) => console.warn(`❌ Errore registrazione Push: ${JSON.stringify(error)}`),
+        received: (notification) => console.info('🔔 Notifica ricevuta:', notification),
+        tapped: (notification) => console.info('🔔 Notifica aperta:', notification),
+      });
+    }
+    await push.register();
+    console.info('✅ Sistema Notifiche Native inizializzato con successo!');
+  } catch (error) {
+    console.warn('Errore inizializzazione notifiche: ', error);
+  }
+}
+
+/** The token may come while somebody is still signing in; one that nobody takes comes again. */
+async function storeNativeToken(token: string) {
+  await new Promise((done) => setTimeout(done, 1500));
+  const email = auth.currentUser?.email;
+  if (!email) return;
+  try {
+    await noteInRoleRecord(email, { fcmTokens: arrayUnion(token), nativeNotificationsEnabled: true });
+    console.info('🔔 Token nativo salvato per', email);
+  } catch (error) {
+    console.warn('❌ Errore salvataggio token nativo:', error);
+  }
+}
+
+const noteInRoleRecord = (email: string, fields: Record<string, unknown>) =>
+  setDoc(doc(db, 'ruoli_utenti', email), fields, { merge: true });

@@ -1,0 +1,139 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { settings } from '../ground/cloud';
+import { text } from './dictionary';
+import './system-screens.css';
+
+/** What the technician's orders lay over the page. Each layer is made when it is needed, and then removed. */
+
+let ways = { openTechPanel: () => {}, logout: () => {} };
+
+/** Tells the technician's curtain how to open the console and how to sign out: both live further up. */
+export function connectCurtain(given: typeof ways) {
+  ways = given;
+}
+
+/** The technician's own page: how the service runs, and the way to the console. */
+export function showCurtain(status: string, message: string) {
+  document.body.classList.add('is-tech-instance');
+  if (!document.getElementById('tech-curtain')) {
+    addLayer(
+      'tech-curtain',
+      html`<section class="system-panel">
+        <h1>Zelu System Control</h1>
+        <p class="system-panel-subtitle">Console Amministrazione SaaS • ${settings.technician}</p>
+        <div id="tech-curtain-status-slot" role="status"></div>
+        <button type="button" class="btn" @click=${() => ways.openTechPanel()}>
+          Apri Console di Controllo
+        </button>
+        <button type="button" class="btn btn-quiet" @click=${() => ways.logout()}>Esci</button>
+      </section>`,
+    );
+  }
+  render(serviceStatus(status, message), document.getElementById('tech-curtain-status-slot')!);
+}
+
+const serviceStatus = (status: string, message: string) => {
+  const [colour, name] =
+    status === 'locked'
+      ? ['bad', 'SISTEMA BLOCCATO (LOCKED)']
+      : status === 'warning'
+        ? ['warn', 'MANUTENZIONE (WARNING)']
+        : ['ok', 'OPERATIVO (ACTIVE)'];
+  return html`
+    <p class="system-state">
+      <span>Stato Infrastruttura</span>
+      <strong class="chip ${colour}">● ${name}</strong>
+    </p>
+    ${message ? html`<p class="system-state-message">${message}</p>` : nothing}
+  `;
+};
+
+export function removeCurtain() {
+  document.body.classList.remove('is-tech-instance');
+  document.getElementById('tech-curtain')?.remove();
+}
+
+export function showLockScreen(message: string, allowTechLogin: boolean) {
+  addLayer(
+    'client-lock-screen',
+    html`<section class="system-panel" role="alert">
+        <p class="system-panel-icon" aria-hidden="true">⛔</p>
+        <h1 data-i18n="js_sys_bloccato">${text('js_sys_bloccato', 'SISTEMA BLOCCATO')}</h1>
+        ${
+          message
+            ? html`<p>${message}</p>`
+            : html`<p data-i18n="js_sys_contatta_admin">
+                ${text(
+                  'js_sys_contatta_admin',
+                  "Il servizio è temporaneamente sospeso. Contattare l'amministrazione Zelu per riattivare i sistemi.",
+                )}
+              </p>`
+        }
+      </section>
+      ${
+        allowTechLogin
+          ? html`<button type="button" class="system-reserved" @click=${clearNotices}>
+              Accesso Riservato Zelu
+            </button>`
+          : nothing
+      }`,
+  );
+  closeOffWhatIsCovered();
+}
+
+/** The maintenance notice: on top of the work area where there is one to be seen, else across the page. */
+export function showBanner(message: string) {
+  const workArea = document.querySelector<HTMLElement>('.app-workspace');
+  addLayer(
+    'system-maintenance-banner',
+    html`<span class="system-pulse" aria-hidden="true">⚠️</span> ${
+      message
+        ? html`<span>${message}</span>`
+        : html`<span data-i18n="js_sys_manutenzione">
+            ${text('js_sys_manutenzione', 'Manutenzione in corso. Il sistema potrebbe subire rallentamenti.')}
+          </span>`
+    }`,
+    workArea?.checkVisibility() ? workArea : document.body,
+  ).role = 'status';
+}
+
+/** Takes the lock screen and the maintenance notice away. */
+export function clearNotices() {
+  document.getElementById('client-lock-screen')?.remove();
+  document.getElementById('system-maintenance-banner')?.remove();
+  closeOffWhatIsCovered();
+}
+
+/** Asks for a new Android package. It cannot be closed: the old one no longer fits. */
+export function showUpdateNotice(download: () => void) {
+  if (document.getElementById('android-update-notice')) return;
+  addLayer(
+    'android-update-notice',
+    html`<section class="system-panel" role="alert">
+      <h1>🚀 Aggiornamento App</h1>
+      <p>
+        È disponibile una nuova versione dell'App Zelu Velto+.<br />Devi aggiornare per continuare a lavorare.
+      </p>
+      <button type="button" class="btn" @click=${download}>SCARICA AGGIORNAMENTO</button>
+    </section>`,
+  );
+  closeOffWhatIsCovered();
+}
+
+function addLayer(id: string, content: TemplateResult, parent: HTMLElement = document.body) {
+  const layer = document.createElement('div');
+  layer.id = id;
+  render(content, layer);
+  parent.prepend(layer);
+  return layer;
+}
+
+const COVERS = ['client-lock-screen', 'android-update-notice'];
+
+/** Keyboard and screen reader must not reach what a layer covers; the shared dialog lies above it. */
+function closeOffWhatIsCovered() {
+  const covered = COVERS.some((id) => document.getElementById(id));
+  for (const part of document.body.children) {
+    if (part.id !== 'sys-modal' && !COVERS.includes(part.id)) part.toggleAttribute('inert', covered);
+  }
+}
