@@ -1,0 +1,248 @@
+import type { BuiltIn } from './functions';
+import { callMethod, isMethod, withPattern } from './methods';
+import { itemOf, operators, present } from './operators';
+import type { Run } from './run';
+import { type Expression, type FunctionDeclaration, type Place, RulesError } from './syntax';
+import {
+  expectFailure,
+  fail,
+  isNumber,
+  isOfType,
+  isTypeName,
+  mapOf,
+  Path,
+  RuleMap,
+  type RuleValue,
+} from './values';
+
+/** An expression, made ready to be worked out for one request after the other. */
+export type Evaluate = (run: Run) => RuleValue;
+
+/** The names that can be used at one place of the rules file. */
+export interface Scope {
+  /** Where in `Run.variables` each variable lies. */
+  readonly variables: ReadonlyMap<string, number>;
+  readonly functions: ReadonlyMap<string, RuleFunction>;
+}
+
+interface RuleFunction {
+  parameters: number;
+  /** Made ready when first needed, since functions may be declared in any order. */
+  body: () => { parameters: number[]; evaluate: Evaluate };
+}
+
+export type Compiler = ReturnType<typeof createCompiler>;
+
+/**
+ * Turns the expressions of one rules file into functions. Every variable of the file has a place of its own in
+ * `Run.variables`: that is enough, because no function can be at work twice at the same time.
+ */
+export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltIn>) {
+  let variables = 0;
+
+  const declareVariables = (scope: Scope, names: string[]): Scope => ({
+    ...scope,
+    variables: new Map([...scope.variables, ...names.map((name) => [name, variables++] as const)]),
+  });
+
+  function declareFunctions(scope: Scope, declarations: FunctionDeclaration[]): Scope {
+    const functions = new Map(scope.functions);
+    const inner = { ...scope, functions };
+    for (const declaration of declarations)
+      functions.set(declaration.name, prepareFunction(declaration, inner));
+    for (const { name } of declarations) functions.get(name)!.body();
+    return inner;
+  }
+
+  function prepareFunction(declaration: FunctionDeclaration, outer: Scope): RuleFunction {
+    let body: ReturnType<RuleFunction['body']> | undefined;
+    let started = false;
+    const prepare = () => {
+      if (started) throw new RulesError(file, declaration.place, `${declaration.name} calls itself`);
+      started = true;
+      let scope = declareVariables(outer, declaration.parameters);
+      const parameters = declaration.parameters.map((name) => scope.variables.get(name)!);
+      const steps = declaration.variables.map(({ name, value }) => {
+        const evaluate = compile(value, scope);
+        scope = declareVariables(scope, [name]);
+        return { evaluate, place: scope.variables.get(name)! };
+      });
+      const result = compile(declaration.result, scope);
+      const evaluate: Evaluate = (run) => {
+        for (const step of steps) run.variables[step.place] = step.evaluate(run);
+        return result(run);
+      };
+      return { parameters, evaluate: steps.length > 0 ? evaluate : result };
+    };
+    return { parameters: declaration.parameters.length, body: () => (body ??= prepare()) };
+  }
+
+  function compile(expression: Expression, scope: Scope): Evaluate {
+    const ready = (inner: Expression) => compile(inner, scope);
+
+    switch (expression.kind) {
+      case 'literal': {
+        const { value } = expression;
+        return () => value;
+      }
+      case 'list': {
+        const items = expression.items.map(ready);
+        return (run) => items.map((item) => item(run));
+      }
+      case 'map': {
+        const entries = expression.entries.map(([name, value]) => [name, ready(value)] as const);
+        return (run) => mapOf(Object.fromEntries(entries.map(([name, value]) => [name, value(run)])));
+      }
+      case 'path': {
+        const segments = expression.segments.map((segment) =>
+          typeof segment === 'string' ? segment : ready(segment),
+        );
+        return (run) =>
+          new Path(
+            segments.flatMap((segment) => (typeof segment === 'string' ? segment : segmentsOf(segment(run)))),
+          );
+      }
+      case 'name':
+        return variable(expression.name, expression.place, scope);
+      case 'member': {
+        const { name } = expression;
+        const of = ready(expression.of);
+        return (run) => {
+          const holder = of(run);
+          return holder instanceof RuleMap ? present(holder.get(name)) : fail();
+        };
+      }
+      case 'index': {
+        const of = ready(expression.of);
+        const index = ready(expression.index);
+        return (run) => itemOf(of(run), index(run));
+      }
+      case 'call':
+        return functionCall(expression.name, expression.values, expression.place, scope);
+      case 'method':
+        return methodCall(expression, scope);
+      case 'not': {
+        const of = ready(expression.of);
+        return (run) => !truth(of(run));
+      }
+      case 'negative': {
+        const of = ready(expression.of);
+        return (run) => {
+          const value = of(run);
+          return isNumber(value) ? -value : fail();
+        };
+      }
+      case 'is': {
+        const { type, place } = expression;
+        if (!isTypeName(type)) throw new RulesError(file, place, `there is no type ${type}`);
+        const of = ready(expression.of);
+        return (run) => isOfType(of(run), type);
+      }
+      case 'operation': {
+        const { operator } = expression;
+        const left = ready(expression.left);
+        const right = ready(expression.right);
+        if (operator === '||') return eitherWay(left, right, true);
+        if (operator === '&&') return eitherWay(left, right, false);
+        const operate = operators[operator];
+        return (run) => operate(left(run), right(run));
+      }
+      case 'choice': {
+        const condition = ready(expression.condition);
+        const yes = ready(expression.yes);
+        const no = ready(expression.no);
+        return (run) => (truth(condition(run)) ? yes(run) : no(run));
+      }
+    }
+  }
+
+  function variable(name: string, place: Place, scope: Scope): Evaluate {
+    const index = scope.variables.get(name);
+    if (index === undefined) throw new RulesError(file, place, `nothing is called ${name} here`);
+    return (run) => present(run.variables[index]);
+  }
+
+  function functionCall(name: string, values: Expression[], place: Place, scope: Scope): Evaluate {
+    const given = values.map((value) => compile(value, scope));
+    const called = scope.functions.get(name);
+    if (!called) {
+      const call = builtIn.get(name);
+      if (!call) throw new RulesError(file, place, `there is no function ${name}`);
+      return (run) => call(run, ...given.map((value) => value(run)));
+    }
+    if (given.length !== called.parameters) {
+      throw new RulesError(file, place, `${name} takes ${called.parameters} values, not ${given.length}`);
+    }
+    const { parameters, evaluate } = called.body();
+    if (given.length === 0) return evaluate;
+    return (run) => {
+      const worked = given.map((value) => value(run));
+      for (let index = 0; index < worked.length; index++) run.variables[parameters[index]!] = worked[index];
+      return evaluate(run);
+    };
+  }
+
+  function methodCall({ of, name, values, place }: Expression & { kind: 'method' }, scope: Scope): Evaluate {
+    if (of.kind === 'name' && builtIn.has(`${of.name}.${name}`)) {
+      return functionCall(`${of.name}.${name}`, values, place, scope);
+    }
+    const self = compile(of, scope);
+    const preparePattern = withPattern.get(name);
+    if (preparePattern) {
+      const method = preparePattern(writtenPattern(name, values[0], place));
+      const given = values.slice(1).map((value) => compile(value, scope));
+      return (run) => {
+        const text = self(run);
+        return typeof text === 'string' ? method(text, ...given.map((value) => value(run))) : fail();
+      };
+    }
+    if (!isMethod(name)) throw new RulesError(file, place, `there is no method ${name}`);
+    const given = values.map((value) => compile(value, scope));
+    return (run) => {
+      const holder = self(run);
+      const worked = given.map((value) => value(run));
+      return callMethod(holder, name, worked);
+    };
+  }
+
+  function writtenPattern(method: string, pattern: Expression | undefined, place: Place): string {
+    if (pattern?.kind !== 'literal' || typeof pattern.value !== 'string') {
+      throw new RulesError(file, place, `the pattern of ${method} has to be written out here`);
+    }
+    try {
+      new RegExp(pattern.value);
+    } catch (error) {
+      throw new RulesError(file, place, String(error));
+    }
+    return pattern.value;
+  }
+
+  return { compile, declareVariables, declareFunctions };
+}
+
+/** The value as yes or no. Nothing else counts as either. */
+export const truth = (value: RuleValue): boolean => (typeof value === 'boolean' ? value : fail());
+
+/**
+ * `||` and `&&`: one side with the decisive answer settles it, whichever side it is, and even when the other one
+ * cannot be worked out.
+ */
+function eitherWay(left: Evaluate, right: Evaluate, decisive: boolean): Evaluate {
+  return (run) => {
+    let failed = false;
+    try {
+      if (truth(left(run)) === decisive) return decisive;
+    } catch (error) {
+      expectFailure(error);
+      failed = true;
+    }
+    if (truth(right(run)) === decisive) return decisive;
+    return failed ? fail() : !decisive;
+  };
+}
+
+/** A text is one name of a path, never several. */
+function segmentsOf(value: RuleValue): readonly string[] {
+  if (value instanceof Path) return value.segments;
+  return typeof value === 'string' && value !== '' && !value.includes('/') ? [value] : fail();
+}

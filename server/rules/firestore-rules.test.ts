@@ -1,0 +1,307 @@
+import { readFileSync } from 'node:fs';
+import { describe, expect, it } from 'vitest';
+import type { Caller } from '../caller';
+import type { Fields, StoredDocument, Value } from '../documents/model';
+import { documentGuard } from './guard';
+
+const guard = documentGuard(readFileSync('firestore.rules', 'utf8'));
+
+const text = (value: string): Value => ({ stringValue: value });
+const list = (...values: (string | Value)[]): Value => ({
+  arrayValue: { values: values.map((value) => (typeof value === 'string' ? text(value) : value)) },
+});
+const map = (fields: Fields): Value => ({ mapValue: { fields } });
+
+const stored = (path: string, fields: Fields): StoredDocument => ({
+  path,
+  fields,
+  createTime: 1,
+  updateTime: 1,
+});
+
+const account = (name: string, claims = {}): Caller => {
+  const email = `${name}@example.com`;
+  return { uid: `uid-${name}`, email, claims: { email, ...claims }, expires: 0 };
+};
+
+const ROLES = ['lettore', 'utente', 'manutentore', 'receptionist', 'admin', 'superadmin', 'tech'];
+
+/** `revoked` has an account, but no role record. */
+const callers = new Map<string, Caller | null>([
+  ['visitor', null],
+  ...['revoked', ...ROLES].map((name) => [name, account(name)] as const),
+]);
+
+const store = 'anagrafica_locali/Bar Centrale';
+
+const printer = (ip: string) => map({ ip: text(ip) });
+
+const database = new Map<string, Fields>([
+  ...ROLES.map((role): [string, Fields] => [`ruoli_utenti/${role}@example.com`, { role: text(role) }]),
+  ['ruoli_utenti/norole@example.com', {}],
+  ['chat_private/a_b', { participants: list('utente@example.com', 'lettore@example.com') }],
+  [`${store}/config/stampanti`, { lista: list(map({ name: text('Da installare') }), printer('10.0.0.7')) }],
+  ['anagrafica_locali/Vecchio/config/stampanti', { printers: list(printer('10.0.0.8')) }],
+  [
+    'anagrafica_locali/Grande/config/stampanti',
+    { lista: list(...Array.from({ length: 21 }, (_, number) => printer(`10.0.0.${number + 1}`))) },
+  ],
+]);
+
+const lookup = (path: string) => {
+  const fields = database.get(path);
+  return fields && stored(path, fields);
+};
+
+type Action = 'read' | 'create' | 'update' | 'delete';
+
+function allows(
+  caller: Caller | null,
+  action: Action,
+  path: string,
+  before: Fields = {},
+  after = before,
+): boolean {
+  if (action === 'read') return guard.read(caller, path, stored(path, before), lookup).allowed;
+  const change = {
+    path,
+    ...(action !== 'create' && { before: stored(path, before) }),
+    ...(action !== 'delete' && { after: stored(path, after) }),
+  };
+  return guard.write(caller, change, lookup).allowed;
+}
+
+const managers = ['admin', 'superadmin', 'tech'];
+const WHO = {
+  anyone: [...callers.keys()],
+  users: ROLES,
+  staff: ROLES.filter((role) => role !== 'lettore'),
+  office: ['receptionist', ...managers],
+  managers,
+  nobody: [],
+};
+type Who = keyof typeof WHO;
+
+describe('each kind of caller', () => {
+  /** The columns are read, create, update and delete. An update changes a field that no rule names. */
+  it.each<[string, Who, Who, Who, Who]>([
+    ['system_control/config', 'anyone', 'managers', 'managers', 'managers'],
+    ['system_control/config/more/1', 'anyone', 'managers', 'managers', 'managers'],
+    ['configurazione/azienda', 'anyone', 'managers', 'managers', 'managers'],
+    ['configurazione/legionella_globale', 'users', 'managers', 'managers', 'managers'],
+    ['sys_config/global', 'users', 'managers', 'managers', 'managers'],
+    ['accesso_master/pin', 'managers', 'nobody', 'nobody', 'nobody'],
+    ['accesso_master/other', 'nobody', 'nobody', 'nobody', 'nobody'],
+    ['ruoli_utenti/someone@example.com', 'office', 'managers', 'managers', 'managers'],
+    ['users/uid-someone', 'users', 'managers', 'managers', 'managers'],
+    ['users/uid-someone/documenti/1', 'managers', 'managers', 'managers', 'managers'],
+    ['users/uid-someone/other/1', 'nobody', 'nobody', 'nobody', 'nobody'],
+    ['global_products/1', 'users', 'managers', 'managers', 'managers'],
+    ['global_suppliers/1', 'users', 'managers', 'managers', 'managers'],
+    ['catalogo_etichette_master/1', 'users', 'managers', 'managers', 'managers'],
+    ['sicurezza_globale_docs/1', 'users', 'managers', 'managers', 'managers'],
+    ['allergeni_catalogo/1', 'anyone', 'managers', 'managers', 'managers'],
+    ['registri_haccp/1', 'users', 'staff', 'managers', 'managers'],
+    ['haccp_print_log_global/1', 'users', 'users', 'managers', 'managers'],
+    ['haccp_storico_stampe/1', 'users', 'users', 'managers', 'managers'],
+    ['iot_health/1', 'users', 'nobody', 'nobody', 'nobody'],
+    ['ticket_nc/1', 'users', 'users', 'users', 'managers'],
+    ['no_such_collection/1', 'nobody', 'nobody', 'nobody', 'nobody'],
+    [store, 'users', 'managers', 'office', 'managers'],
+    [`${store}/config/comande_menu`, 'anyone', 'managers', 'users', 'managers'],
+    [`${store}/config/comande_prefs`, 'anyone', 'managers', 'managers', 'managers'],
+    [`${store}/config/comande_sale`, 'anyone', 'managers', 'managers', 'managers'],
+    [`${store}/config/stampanti`, 'anyone', 'managers', 'managers', 'managers'],
+    [`${store}/config/merci`, 'users', 'staff', 'managers', 'managers'],
+    [`${store}/config/turni`, 'users', 'managers', 'managers', 'managers'],
+    [`${store}/macchinari/1`, 'users', 'managers', 'managers', 'managers'],
+    [`${store}/allergeni_attivi/1`, 'users', 'managers', 'staff', 'managers'],
+    [`${store}/pest_control/planimetria`, 'users', 'managers', 'managers', 'managers'],
+    [`${store}/etichette_attive/1`, 'users', 'managers', 'managers', 'managers'],
+    [`${store}/comande_attive/1`, 'anyone', 'anyone', 'anyone', 'staff'],
+    [`${store}/registrazioni/1`, 'users', 'staff', 'staff', 'managers'],
+    [`${store}/registrazioni/1/foto/2`, 'users', 'staff', 'staff', 'managers'],
+  ])('%s: %s read, %s create, %s update, %s delete', (path, ...expected) => {
+    const allowed = (['read', 'create', 'update', 'delete'] as const).map((action) =>
+      [...callers].flatMap(([name, caller]) =>
+        allows(caller, action, path, { x: text('old') }, { x: text('new') }) ? [name] : [],
+      ),
+    );
+    expect(allowed).toEqual(expected.map((who) => WHO[who]));
+  });
+});
+
+describe('rights that depend on the document', () => {
+  const own = 'ruoli_utenti/utente@example.com';
+  const record = { role: text('utente'), locali_assegnati: list('Bar Centrale') };
+  const message = (sender: string, more: Fields = {}) => ({
+    senderEmail: text(`${sender}@example.com`),
+    ...more,
+  });
+  const room = { participants: list('utente@example.com', 'lettore@example.com') };
+  const seenBy = (...names: string[]) => ({
+    acknowledgedBy: list(...names.map((name) => `${name}@example.com`)),
+  });
+  const menu = (...categories: string[]) => ({ menu: list(...categories) });
+  const job = (ip: string) => ({ printerIp: text(ip) });
+
+  it.each<[expected: boolean, caller: string, action: Action, path: string, before?: Fields, after?: Fields]>(
+    [
+      [true, 'utente', 'read', own],
+      [true, 'revoked', 'read', 'ruoli_utenti/revoked@example.com'],
+      [false, 'revoked', 'create', 'ruoli_utenti/revoked@example.com', record],
+      [true, 'utente', 'update', own, record, { ...record, fcmTokens: list('1') }],
+      [false, 'utente', 'update', own, record, { ...record, role: text('admin') }],
+      [false, 'utente', 'update', own, record, { role: text('utente') }],
+      [true, 'admin', 'update', own, record, { role: text('admin') }],
+      [false, 'utente', 'delete', own, record],
+
+      [true, 'utente', 'read', 'users/uid-utente/documenti/1'],
+      [false, 'utente', 'create', 'users/uid-utente/documenti/1'],
+      [false, 'revoked', 'read', 'users/uid-revoked/documenti/1'],
+
+      [true, 'lettore', 'update', store, {}, { minibar_inventory: map({}), minibar_consumo_attuale: list() }],
+      [false, 'lettore', 'update', store, {}, { minibar_inventory: map({}), nome: text('x') }],
+      [false, 'revoked', 'update', store, {}, { minibar_inventory: map({}) }],
+
+      [true, 'visitor', 'update', `${store}/config/comande_menu`, menu('a', 'b'), menu('a', 'c')],
+      [false, 'visitor', 'update', `${store}/config/comande_menu`, menu('a', 'b'), menu('a')],
+      [false, 'visitor', 'update', `${store}/config/comande_menu`, menu('a'), { ...menu('a'), x: text('') }],
+
+      [true, 'visitor', 'create', `${store}/spooler_stampe/1`, job('10.0.0.7')],
+      [false, 'visitor', 'create', `${store}/spooler_stampe/1`, job('10.0.0.9')],
+      [false, 'admin', 'create', `${store}/spooler_stampe/1`, job('10.0.0.9')],
+      [false, 'visitor', 'create', `${store}/spooler_stampe/1`, { printerIp: { nullValue: null } }],
+      [true, 'visitor', 'create', 'anagrafica_locali/Vecchio/spooler_stampe/1', job('10.0.0.8')],
+      [false, 'visitor', 'create', 'anagrafica_locali/Senza stampanti/spooler_stampe/1', job('10.0.0.8')],
+      [true, 'visitor', 'create', 'anagrafica_locali/Grande/spooler_stampe/1', job('10.0.0.20')],
+      [false, 'visitor', 'create', 'anagrafica_locali/Grande/spooler_stampe/1', job('10.0.0.21')],
+      [false, 'visitor', 'read', `${store}/spooler_stampe/1`, job('10.0.0.7')],
+      [true, 'lettore', 'delete', `${store}/spooler_stampe/1`, job('10.0.0.7')],
+
+      [true, 'lettore', 'create', 'chat_globale/1', message('lettore')],
+      [false, 'utente', 'create', 'chat_globale/1', message('admin')],
+      [true, 'utente', 'update', 'chat_globale/1', message('utente'), message('utente', { text: text('x') })],
+      [false, 'utente', 'update', 'chat_globale/1', message('utente'), message('admin')],
+      [false, 'utente', 'update', 'chat_globale/1', message('admin'), message('admin', { text: text('x') })],
+      [true, 'tech', 'update', 'chat_globale/1', message('utente'), message('utente', { text: text('x') })],
+      [true, 'utente', 'delete', 'chat_globale/1', message('utente')],
+      [false, 'lettore', 'delete', 'chat_globale/1', message('utente')],
+      [true, 'tech', 'delete', 'chat_globale/1', message('utente')],
+      [false, 'revoked', 'delete', 'chat_globale/1', message('revoked')],
+
+      [true, 'lettore', 'update', 'chat_globale/1', message('tech'), message('tech', seenBy('lettore'))],
+      [
+        true,
+        'lettore',
+        'update',
+        'chat_globale/1',
+        message('tech', seenBy('a')),
+        message('tech', seenBy('a', 'lettore')),
+      ],
+      [true, 'lettore', 'update', 'chat_globale/1', message('tech', seenBy('lettore'))],
+      [
+        false,
+        'lettore',
+        'update',
+        'chat_globale/1',
+        message('tech', seenBy('a')),
+        message('tech', seenBy('lettore')),
+      ],
+      [false, 'lettore', 'update', 'chat_globale/1', message('tech'), message('tech', seenBy('utente'))],
+      [false, 'revoked', 'update', 'chat_globale/1', message('tech'), message('tech', seenBy('revoked'))],
+
+      [true, 'lettore', 'read', 'chat_private/a_b', room],
+      [false, 'admin', 'read', 'chat_private/a_b', room],
+      [true, 'lettore', 'create', 'chat_private/a_b', room],
+      [false, 'manutentore', 'create', 'chat_private/a_b', room],
+      [true, 'lettore', 'update', 'chat_private/a_b', room, { ...room, created_at: { integerValue: 2 } }],
+      [false, 'lettore', 'delete', 'chat_private/a_b', room],
+      [true, 'admin', 'delete', 'chat_private/a_b', room],
+      [true, 'utente', 'read', 'chat_private/a_b/messages/1', message('lettore')],
+      [false, 'admin', 'read', 'chat_private/a_b/messages/1', message('lettore')],
+      [false, 'utente', 'read', 'chat_private/missing/messages/1', message('utente')],
+      [true, 'utente', 'create', 'chat_private/a_b/messages/1', message('utente')],
+      [false, 'utente', 'create', 'chat_private/a_b/messages/1', message('lettore')],
+      [false, 'admin', 'create', 'chat_private/a_b/messages/1', message('admin')],
+      [
+        true,
+        'utente',
+        'update',
+        'chat_private/a_b/messages/1',
+        message('lettore'),
+        message('lettore', seenBy('utente')),
+      ],
+      [
+        false,
+        'utente',
+        'update',
+        'chat_private/a_b/messages/1',
+        message('lettore'),
+        message('lettore', { x: text('') }),
+      ],
+      [true, 'admin', 'delete', 'chat_private/a_b/messages/1', message('lettore')],
+
+      [true, 'utente', 'create', `${store}/chat_messages/1`, message('utente')],
+      [false, 'utente', 'create', `${store}/chat_messages/1`, message('admin')],
+      [false, 'lettore', 'create', `${store}/chat_messages/1`, message('lettore')],
+      [
+        true,
+        'utente',
+        'update',
+        `${store}/chat_messages/1`,
+        message('admin'),
+        message('admin', seenBy('utente')),
+      ],
+      [false, 'utente', 'delete', `${store}/chat_messages/1`, message('utente')],
+    ],
+  )('%s: %s may %s %s', (expected, name, action, path, before, after) => {
+    expect(allows(callers.get(name)!, action, path, before, after)).toBe(expected);
+  });
+
+  it('puts the role claim of a token above the role record, and a record without role below staff', () => {
+    expect(allows(account('utente', { role: 'admin' }), 'delete', 'registri_haccp/1')).toBe(true);
+    expect(allows(account('admin', { role: 'lettore' }), 'create', 'registri_haccp/1')).toBe(false);
+    expect(allows(account('revoked', { role: 'utente' }), 'create', 'registri_haccp/1')).toBe(true);
+    expect(allows(account('norole'), 'create', 'registri_haccp/1')).toBe(true);
+    expect(allows(account('norole'), 'delete', 'registri_haccp/1')).toBe(false);
+  });
+
+  it('names the documents that an answer depends on', () => {
+    expect(
+      guard.read(callers.get('utente')!, 'chat_private/a_b/messages/1', undefined, lookup).lookedUp,
+    ).toEqual(['ruoli_utenti/utente@example.com', 'chat_private/a_b']);
+    expect(guard.read(null, 'system_control/config', undefined, lookup).lookedUp).toEqual([]);
+  });
+});
+
+describe('queries', () => {
+  const participant = new Map([['participants', text('utente@example.com')]]);
+
+  it.each<
+    [boolean, string, string, ({ contains?: ReadonlyMap<string, Value>; group?: string } | undefined)?]
+  >([
+    [true, 'utente', 'registri_haccp'],
+    [false, 'visitor', 'registri_haccp'],
+    [true, 'visitor', 'allergeni_catalogo'],
+    [true, 'visitor', `${store}/comande_attive`],
+    [true, 'lettore', `${store}/registrazioni`],
+    [true, 'lettore', `${store}/config`],
+    [false, 'visitor', `${store}/config`],
+    [true, 'utente', 'anagrafica_locali'],
+    [true, 'receptionist', 'ruoli_utenti'],
+    [false, 'utente', 'ruoli_utenti'],
+    [false, 'admin', 'accesso_master'],
+    [true, 'utente', 'users/uid-utente/documenti'],
+    [false, 'utente', 'users/uid-tech/documenti'],
+    [true, 'utente', 'chat_private', { contains: participant }],
+    [false, 'lettore', 'chat_private', { contains: participant }],
+    [false, 'utente', 'chat_private'],
+    [true, 'utente', 'chat_private/a_b/messages'],
+    [false, 'tech', 'chat_private/a_b/messages'],
+    [false, 'tech', '', { group: 'macchinari' }],
+  ])('%s: %s may list %s', (expected, name, path, shape) => {
+    const query = { path, equal: new Map(), contains: new Map(), ...shape };
+    expect(guard.query(callers.get(name)!, query, lookup).allowed).toBe(expected);
+  });
+});

@@ -1,0 +1,53 @@
+import type { Caller } from '../caller';
+import type { Guard, QueryShape } from '../documents/model';
+import { callerValue } from './caller-value';
+import { documentFunctions } from './functions';
+import { queriedDocument } from './queried-document';
+import { ANY_DEPTH, ANY_NAME, type AskedPath, readRules } from './ruleset';
+import { documentValue } from './run';
+import { mapOf, type RuleValue, Timestamp } from './values';
+
+/** The access rules of the document database, as `firestore.rules` says them. */
+export function documentGuard(source: string): Guard {
+  const rules = readRules(
+    { source, file: 'firestore.rules', service: 'cloud.firestore' },
+    documentFunctions,
+    ['request', 'resource'],
+  );
+
+  return {
+    read: (caller, path, document, lookup) =>
+      rules('get', fullPath(path), { request: request(caller), resource: documentValue(document) }, lookup),
+
+    query: (caller, shape, lookup) =>
+      rules(
+        'list',
+        queriedPath(shape),
+        {
+          request: request(caller, {
+            query: mapOf({ limit: shape.limit === undefined ? null : BigInt(shape.limit) }),
+          }),
+          resource: queriedDocument(shape),
+        },
+        lookup,
+      ),
+
+    write: (caller, { path, before, after }, lookup) =>
+      rules(
+        after ? (before ? 'update' : 'create') : 'delete',
+        fullPath(path),
+        { request: request(caller, { resource: documentValue(after) }), resource: documentValue(before) },
+        lookup,
+      ),
+  };
+}
+
+const request = (caller: Caller | null, more: Record<string, RuleValue> = {}) =>
+  mapOf({ auth: callerValue(caller), time: new Timestamp(Date.now() * 1000), ...more });
+
+const ROOT = ['databases', '(default)', 'documents'];
+
+const fullPath = (path: string) => (path === '' ? ROOT : [...ROOT, ...path.split('/')]);
+
+const queriedPath = ({ path, group }: QueryShape): AskedPath =>
+  group === undefined ? [...fullPath(path), ANY_NAME] : [...fullPath(path), ANY_DEPTH, group, ANY_NAME];

@@ -1,0 +1,171 @@
+import { describe, expect, it } from 'vitest';
+import type { Fields } from '../documents/model';
+import { documentGuard } from './guard';
+
+const rulesWith = (body: string) => `rules_version = '2';
+service cloud.firestore {
+  match /databases/{database}/documents {
+    ${body}
+  }
+}`;
+
+const stored = (path: string, fields: Fields) => ({ path, fields, createTime: 1, updateTime: 1 });
+
+const sheet = stored('sheets/one', {
+  name: { stringValue: 'Ragù' },
+  count: { integerValue: '7' },
+  price: { doubleValue: 2.5 },
+  none: { nullValue: null },
+  made: { timestampValue: '2026-03-24T08:15:00.000001Z' },
+  tags: { arrayValue: { values: [{ stringValue: 'meat' }, { stringValue: 'sauce' }] } },
+  box: { mapValue: { fields: { side: { integerValue: '2' }, 'a.b': { booleanValue: true } } } },
+});
+
+/** What an expression comes to: neither it nor its opposite allows anything when it fails. */
+function outcome(expression: string): boolean | 'fails' {
+  const allows = (condition: string) =>
+    documentGuard(rulesWith(`match /sheets/{id} { allow get: if ${condition}; }`)).read(
+      null,
+      sheet.path,
+      sheet,
+      (path) => (path === sheet.path ? sheet : undefined),
+    ).allowed;
+  if (allows(expression)) return true;
+  return allows(`!(${expression})`) ? false : 'fails';
+}
+
+describe('expressions', () => {
+  it.each<[string, boolean | 'fails']>([
+    ['1 + 2 * 3 == 7 && (1 + 2) * 3 == 9', true],
+    ['7 / 2 == 3 && 7 / 2.0 == 3.5 && 7 % 4 == 3 && -2 < 1', true],
+    ['1 / 0 == 1', 'fails'],
+    ["1 == 1.0 && 1 != '1'", true],
+    ["1 < '2'", 'fails'],
+    ['true || false && false', true],
+    ['false ? false : true', true],
+
+    // One decisive side is enough, even when the other cannot be worked out.
+    ['resource.data.missing || true', true],
+    ['true || resource.data.missing', true],
+    ['false || resource.data.missing', 'fails'],
+    ['resource.data.missing && false', false],
+    ['resource.data.missing && true', 'fails'],
+    ['1 || true', true],
+    ['!resource.data.name', 'fails'],
+
+    ["id == 'one' && resource.id == id && resource.data.name == 'Ragù'", true],
+    ["resource.data['name'].size() == 4 && resource.data.tags[1] == 'sauce'", true],
+    ['resource.data.tags[2] == null', 'fails'],
+    ['resource.data.none == null && resource.data.none.side == 1', 'fails'],
+    ["resource.data.get('none', 1) == null && resource.data.get('missing', 1) == 1", true],
+    ["resource.data.get(['box', 'side'], 0) == 2 && resource.data.get(['box', 'x'], 0) == 0", true],
+    ["'name' in resource.data && !('constructor' in resource.data)", true],
+    ['resource.data.constructor == 1', 'fails'],
+    ["'meat' in resource.data.tags && !('fish' in ['a', 'b'])", true],
+    ['resource.data.count is int && resource.data.price is float && resource.data.price is number', true],
+    ["resource.data.box is map && resource.data == {'a': 1}", false],
+    ["resource.data.box == {'a.b': true, 'side': 2}", true],
+
+    [
+      "'Bar'.lower() == 'bar' && 'a,b'.split(',') == ['a', 'b'] && 'a-b-c'.replace('-', '$&') == 'a$&b$&c'",
+      true,
+    ],
+    ["'abc'.matches('[a-c]+') && !'abcd'.matches('[a-c]+')", true],
+    ["['a', 'b'].hasAll(['b']) && ['a', 'b'].hasAny(['b', 'c']) && !['a', 'b'].hasOnly(['a', 'c'])", true],
+    ["['a', 'a'].toSet().size() == 1 && ['a', 'b'].removeAll(['a']) == ['b']", true],
+    [
+      "{'a': 1, 'b': 2, 'd': 4}.diff({'b': 3, 'c': 3, 'd': 4}).affectedKeys() == ['a', 'b', 'c'].toSet()",
+      true,
+    ],
+    ["{'a': 1, 'b': 2}.diff({'b': 3}).changedKeys().hasOnly(['b'])", true],
+
+    ["resource.data.made + duration.value(1, 'd') > timestamp.date(2026, 3, 25)", true],
+    ['resource.data.made.year() == 2026 && request.time > resource.data.made', true],
+    ['resource.data.made == timestamp.value(resource.data.made.toMillis())', false],
+
+    ['get(/databases/$(database)/documents/sheets/$(id)).data.count == 7', true],
+    ['exists(/databases/(default)/documents/sheets/two)', false],
+    ['get(/databases/(default)/documents/sheets/two).data.count == 7', 'fails'],
+    ["exists(/databases/(default)/documents/sheets/$('one/more/deep'))", 'fails'],
+  ])('%s is %s', (expression, expected) => {
+    expect(outcome(expression)).toBe(expected);
+  });
+
+  it('looks a document up once, and no more than ten of them', () => {
+    const lookedUp = (count: number) => {
+      const paths = Array.from({ length: count }, (_, index) => `!exists(/databases/x/documents/a/${index})`);
+      return documentGuard(
+        rulesWith(`match /a/{id} { allow get: if ${[...paths, ...paths].join(' && ')}; }`),
+      ).read(null, 'a/b', undefined, () => undefined);
+    };
+    expect(lookedUp(2)).toEqual({ allowed: true, lookedUp: ['a/0', 'a/1'] });
+    expect(lookedUp(10).allowed).toBe(true);
+    expect(lookedUp(11).allowed).toBe(false);
+  });
+});
+
+describe('functions and paths', () => {
+  const guard = documentGuard(
+    rulesWith(`
+      function double(x) { let twice = x + x; return twice; }
+      match /shops/{shop} {
+        function isShop(name) { return shop == name; }
+        match /rooms/{room} { allow get: if isShop('a') && double(double(room.size())) == 8; }
+        match /logs/{log=**} { allow read; }
+      }
+      match /{any=**}/notes/{note} { allow read; }`),
+  );
+  const reads = (path: string) => guard.read(null, path, undefined, () => undefined).allowed;
+
+  it.each([
+    ['shops/a/rooms/r1', true],
+    ['shops/b/rooms/r1', false],
+    ['shops/a/rooms/r12', false],
+    ['shops/a/rooms/r1/beds/1', false],
+    ['shops/a/logs/1', true],
+    ['shops/a/logs/1/lines/2', true],
+    ['notes/1', true],
+    ['shops/a/notes/1', true],
+    ['shops/a', false],
+  ])('%s: %s', (path, allowed) => {
+    expect(reads(path)).toBe(allowed);
+  });
+
+  it('opens a collection group only where a rule covers it at any depth', () => {
+    const query = (group: string, path = '') =>
+      guard.query(null, { path, group, equal: new Map(), contains: new Map() }, () => undefined).allowed;
+    expect([query('notes'), query('notes', 'shops/a'), query('logs'), query('logs', 'shops/a')]).toEqual([
+      true,
+      true,
+      false,
+      false,
+    ]);
+  });
+});
+
+describe('a faulty file', () => {
+  it.each([
+    ['match /a/{b} { allow get if true; }', 'line 4, column 30: ":" is missing'],
+    ['match /a/{b} { allow look: if true; }', 'line 4, column 26: "look" cannot be allowed'],
+    ['match /a/{b} { allow get: if isMissing(); }', 'line 4, column 34: there is no function isMissing'],
+    ['match /a/{b} { allow get: if c == 1; }', 'line 4, column 34: nothing is called c here'],
+    ['match /a/{b} { allow get: if b.siez() == 1; }', 'line 4, column 36: there is no method siez'],
+    [
+      'match /a/{b} { allow get: if b.matches(b); }',
+      'line 4, column 36: the pattern of matches has to be written',
+    ],
+    [
+      "match /a/{b} { allow get: if b.matches('('); }",
+      'line 4, column 36: SyntaxError: Invalid regular expression',
+    ],
+    ['match /a/{b} { allow get: if b is text; }', 'line 4, column 39: there is no type text'],
+    [
+      'function f(a) { return a; } match /a/{b} { allow get: if f(); }',
+      'line 4, column 62: f takes 1 values, not 0',
+    ],
+    ['function f() { return g(); } function g() { return f(); }', 'line 4, column 14: f calls itself'],
+    ['match /a/{b} { allow get: if (b == 1; }', 'line 4, column 41: ")" is missing'],
+  ])('%s', (body, problem) => {
+    expect(() => documentGuard(rulesWith(body))).toThrow(`firestore.rules, ${problem}`);
+  });
+});

@@ -1,0 +1,104 @@
+import type { Operator } from './syntax';
+import {
+  Duration,
+  equals,
+  fail,
+  includes,
+  isBefore,
+  isNumber,
+  isTime,
+  PartlyKnownList,
+  Path,
+  RuleMap,
+  RuleSet,
+  type RuleValue,
+  Timestamp,
+} from './values';
+
+type ValueOperator = Exclude<Operator, '&&' | '||'>;
+
+export const operators: Record<ValueOperator, (left: RuleValue, right: RuleValue) => RuleValue> = {
+  '==': equals,
+  '!=': (left, right) => !equals(left, right),
+  '<': isBefore,
+  '>': (left, right) => isBefore(right, left),
+  '<=': (left, right) => isBefore(left, right) || equals(left, right),
+  '>=': (left, right) => isBefore(right, left) || equals(left, right),
+  in: isIn,
+  '+': (left, right) => {
+    if (typeof left === 'string' && typeof right === 'string') return left + right;
+    if (isTime(left) && right instanceof Duration) return moved(left, right.micros);
+    return calculate(
+      left,
+      right,
+      (a, b) => a + b,
+      (a, b) => a + b,
+    );
+  },
+  '-': (left, right) => {
+    if (isTime(left) && right instanceof Duration) return moved(left, -right.micros);
+    if (left instanceof Timestamp && right instanceof Timestamp)
+      return new Duration(left.micros - right.micros);
+    return calculate(
+      left,
+      right,
+      (a, b) => a - b,
+      (a, b) => a - b,
+    );
+  },
+  '*': (left, right) =>
+    calculate(
+      left,
+      right,
+      (a, b) => a * b,
+      (a, b) => a * b,
+    ),
+  '/': (left, right) =>
+    calculate(
+      left,
+      right,
+      (a, b) => a / notZero(b),
+      (a, b) => a / b,
+    ),
+  '%': (left, right) =>
+    calculate(
+      left,
+      right,
+      (a, b) => a % notZero(b),
+      (a, b) => a % b,
+    ),
+};
+
+function isIn(wanted: RuleValue, values: RuleValue): boolean {
+  if (Array.isArray(values)) return includes(values, wanted);
+  if (values instanceof RuleMap) return typeof wanted === 'string' ? values.has(wanted) : fail();
+  if (values instanceof RuleSet) return includes(values.values, wanted);
+  if (values instanceof PartlyKnownList) return equals(values.member, wanted) || fail();
+  return fail();
+}
+
+/** Whole numbers stay whole; a decimal one on either side makes the result decimal. */
+function calculate(
+  left: RuleValue,
+  right: RuleValue,
+  whole: (a: bigint, b: bigint) => bigint,
+  decimal: (a: number, b: number) => number,
+): RuleValue {
+  if (typeof left === 'bigint' && typeof right === 'bigint') return whole(left, right);
+  return isNumber(left) && isNumber(right) ? decimal(Number(left), Number(right)) : fail();
+}
+
+const notZero = (value: bigint) => (value === 0n ? fail() : value);
+
+const moved = (time: Timestamp | Duration, micros: number) =>
+  time instanceof Timestamp ? new Timestamp(time.micros + micros) : new Duration(time.micros + micros);
+
+/** `holder[index]` */
+export function itemOf(holder: RuleValue, index: RuleValue): RuleValue {
+  if (holder instanceof RuleMap && typeof index === 'string') return present(holder.get(index));
+  const items: RuleValue | readonly string[] = holder instanceof Path ? holder.segments : holder;
+  return Array.isArray(items) && typeof index === 'bigint' ? present(items[Number(index)]) : fail();
+}
+
+/** What has to be there for the rule to go on. */
+export const present = (value: RuleValue | undefined): RuleValue => (value === undefined ? fail() : value);

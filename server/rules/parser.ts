@@ -1,0 +1,262 @@
+import {
+  type Allow,
+  type Expression,
+  type FunctionDeclaration,
+  type Match,
+  type Method,
+  type Operator,
+  type Place,
+  RulesError,
+  type Segment,
+} from './syntax';
+
+const BLANK = /(?:\s+|\/\/[^\n]*|\/\*[\s\S]*?\*\/)*/y;
+const NAME = /[A-Za-z_]\w*/y;
+const NUMBER = /\d+(?:\.\d+)?/y;
+const TEXT = /'(?:[^'\\\n]|\\.)*'|"(?:[^"\\\n]|\\.)*"/y;
+const PATH_NAME = /\(default\)|[^\s/$(){}[\],;]+/y;
+
+const METHODS = new Map<string, Method[]>([
+  ['read', ['get', 'list']],
+  ['write', ['create', 'update', 'delete']],
+  ['get', ['get']],
+  ['list', ['list']],
+  ['create', ['create']],
+  ['update', ['update']],
+  ['delete', ['delete']],
+]);
+
+/** From the loosest to the tightest; operators of one line bind alike, from the left. */
+const PRECEDENCE: (Operator | 'is')[][] = [
+  ['||'],
+  ['&&'],
+  ['==', '!='],
+  ['in', 'is'],
+  ['<=', '>=', '<', '>'],
+  ['+', '-'],
+  ['*', '/', '%'],
+];
+
+const ESCAPES: Record<string, string> = { n: '\n', r: '\r', t: '\t' };
+
+/** Reads a rules file written for one service. `file` is only named in error messages. */
+export function parseRules(source: string, file: string, service: string): Match {
+  let position = 0;
+
+  function place(at = position): Place {
+    const before = source.slice(0, at);
+    return { line: before.split('\n').length, column: at - before.lastIndexOf('\n') };
+  }
+
+  function fail(problem: string, at?: number): never {
+    throw new RulesError(file, place(at), problem);
+  }
+
+  /** Takes what the pattern finds exactly here. */
+  function scan(pattern: RegExp): string | undefined {
+    pattern.lastIndex = position;
+    const found = pattern.exec(source)?.[0];
+    if (found !== undefined) position += found.length;
+    return found;
+  }
+
+  function skipBlank() {
+    scan(BLANK);
+  }
+
+  /** Takes a sign or a whole word, if it comes next. */
+  function take(token: string): boolean {
+    skipBlank();
+    if (!source.startsWith(token, position)) return false;
+    const end = position + token.length;
+    if (/^\w/.test(token) && /\w/.test(source[end] ?? '')) return false;
+    position = end;
+    return true;
+  }
+
+  function expect(token: string) {
+    if (!take(token)) fail(`"${token}" is missing`);
+  }
+
+  function name(what: string): string {
+    skipBlank();
+    return scan(NAME) ?? fail(`${what} is missing`);
+  }
+
+  function text(): string | undefined {
+    skipBlank();
+    return scan(TEXT)
+      ?.slice(1, -1)
+      .replace(/\\(.)/g, (_, letter: string) => ESCAPES[letter] ?? letter);
+  }
+
+  function listUntil<T>(end: string, item: () => T): T[] {
+    const items: T[] = [];
+    while (!take(end)) {
+      if (items.length > 0) {
+        expect(',');
+        if (take(end)) break;
+      }
+      items.push(item());
+    }
+    return items;
+  }
+
+  function wholeFile(): Match {
+    expect('rules_version');
+    expect('=');
+    if (text() !== '2') fail("only rules_version = '2' is understood");
+    take(';');
+    expect('service');
+    expect(service);
+    const rules = block([]);
+    skipBlank();
+    if (position < source.length) fail('nothing may follow the service');
+    return rules;
+  }
+
+  function block(path: Segment[]): Match {
+    const match: Match = { path, functions: [], allows: [], matches: [] };
+    expect('{');
+    while (!take('}')) {
+      if (take('match')) match.matches.push(block(matchPath()));
+      else if (take('allow')) match.allows.push(allow());
+      else if (take('function')) match.functions.push(functionDeclaration());
+      else fail('expected "match", "allow", "function" or "}"');
+    }
+    return match;
+  }
+
+  function matchPath(): Segment[] {
+    const path: Segment[] = [];
+    skipBlank();
+    while (scan(/\//y)) {
+      if (scan(/\{/y)) {
+        path.push({ variable: name('The name of the wildcard'), rest: take('=**') });
+        expect('}');
+      } else path.push({ name: scan(PATH_NAME) ?? fail('a name is missing in the path') });
+    }
+    if (path.length === 0) fail('a path is missing');
+    return path;
+  }
+
+  function allow(): Allow {
+    const methods: Method[] = [];
+    do {
+      const start = position;
+      const word = name('What is allowed');
+      methods.push(...(METHODS.get(word) ?? fail(`"${word}" cannot be allowed`, start + 1)));
+    } while (take(','));
+    if (take(';')) return { methods, condition: { kind: 'literal', value: true } };
+    expect(':');
+    expect('if');
+    const condition = expression();
+    expect(';');
+    return { methods, condition };
+  }
+
+  function functionDeclaration(): FunctionDeclaration {
+    skipBlank();
+    const start = place();
+    const called = name('The name of the function');
+    expect('(');
+    const parameters = listUntil(')', () => name('The name of the parameter'));
+    expect('{');
+    const variables: FunctionDeclaration['variables'] = [];
+    while (take('let')) {
+      const variable = name('The name of the variable');
+      expect('=');
+      variables.push({ name: variable, value: expression() });
+      expect(';');
+    }
+    expect('return');
+    const result = expression();
+    take(';');
+    expect('}');
+    return { name: called, parameters, variables, result, place: start };
+  }
+
+  function expression(): Expression {
+    const condition = operation(0);
+    if (!take('?')) return condition;
+    const yes = expression();
+    expect(':');
+    return { kind: 'choice', condition, yes, no: expression() };
+  }
+
+  function operation(level: number): Expression {
+    const operators = PRECEDENCE[level];
+    if (!operators) return prefixed();
+    let left = operation(level + 1);
+    for (;;) {
+      const operator = operators.find(take);
+      if (!operator) return left;
+      if (operator === 'is') {
+        skipBlank();
+        left = { kind: 'is', of: left, place: place(), type: name('The name of the type') };
+      } else left = { kind: 'operation', operator, left, right: operation(level + 1) };
+    }
+  }
+
+  function prefixed(): Expression {
+    if (take('!')) return { kind: 'not', of: prefixed() };
+    if (take('-')) return { kind: 'negative', of: prefixed() };
+    let value = operand();
+    for (;;) {
+      if (take('.')) {
+        const start = place();
+        const member = name('The name of the member');
+        value = take('(')
+          ? { kind: 'method', of: value, name: member, values: listUntil(')', expression), place: start }
+          : { kind: 'member', of: value, name: member };
+      } else if (take('[')) {
+        value = { kind: 'index', of: value, index: expression() };
+        expect(']');
+      } else return value;
+    }
+  }
+
+  function operand(): Expression {
+    if (take('(')) {
+      const inner = expression();
+      expect(')');
+      return inner;
+    }
+    if (take('[')) return { kind: 'list', items: listUntil(']', expression) };
+    if (take('{')) return { kind: 'map', entries: listUntil('}', mapEntry) };
+    if (source[position] === '/') return path();
+    const written = text();
+    if (written !== undefined) return { kind: 'literal', value: written };
+    const digits = scan(NUMBER);
+    if (digits) return { kind: 'literal', value: digits.includes('.') ? Number(digits) : BigInt(digits) };
+    return word();
+  }
+
+  function mapEntry(): [string, Expression] {
+    const key = text() ?? fail('a key in quotes is missing');
+    expect(':');
+    return [key, expression()];
+  }
+
+  function path(): Expression {
+    const segments: (string | Expression)[] = [];
+    while (scan(/\//y)) {
+      if (scan(/\$\(/y)) {
+        segments.push(expression());
+        expect(')');
+      } else segments.push(scan(PATH_NAME) ?? fail('a name is missing in the path'));
+    }
+    return { kind: 'path', segments };
+  }
+
+  function word(): Expression {
+    const start = place();
+    const called = name('A value');
+    if (called === 'null') return { kind: 'literal', value: null };
+    if (called === 'true' || called === 'false') return { kind: 'literal', value: called === 'true' };
+    if (take('(')) return { kind: 'call', name: called, values: listUntil(')', expression), place: start };
+    return { kind: 'name', name: called, place: start };
+  }
+
+  return wholeFile();
+}

@@ -1,0 +1,57 @@
+/** Where something stands in a rules file, counted from 1. */
+export interface Place {
+  line: number;
+  column: number;
+}
+
+export type Method = 'get' | 'list' | 'create' | 'update' | 'delete';
+
+export type Operator =
+  '||' | '&&' | '==' | '!=' | 'in' | '<=' | '>=' | '<' | '>' | '+' | '-' | '*' | '/' | '%';
+
+export type Expression =
+  | { kind: 'literal'; value: null | boolean | bigint | number | string }
+  | { kind: 'list'; items: Expression[] }
+  | { kind: 'map'; entries: [name: string, value: Expression][] }
+  | { kind: 'path'; segments: (string | Expression)[] }
+  | { kind: 'name'; name: string; place: Place }
+  | { kind: 'member'; of: Expression; name: string }
+  | { kind: 'index'; of: Expression; index: Expression }
+  | { kind: 'call'; name: string; values: Expression[]; place: Place }
+  | { kind: 'method'; of: Expression; name: string; values: Expression[]; place: Place }
+  | { kind: 'not'; of: Expression }
+  | { kind: 'negative'; of: Expression }
+  | { kind: 'is'; of: Expression; type: string; place: Place }
+  | { kind: 'operation'; operator: Operator; left: Expression; right: Expression }
+  | { kind: 'choice'; condition: Expression; yes: Expression; no: Expression };
+
+export interface FunctionDeclaration {
+  name: string;
+  parameters: string[];
+  variables: { name: string; value: Expression }[];
+  result: Expression;
+  place: Place;
+}
+
+/** One step of a match path: a fixed name, `{one}` name, or the `{rest=**}` of the path. */
+export type Segment = { name: string } | { variable: string; rest: boolean };
+
+export interface Allow {
+  methods: Method[];
+  condition: Expression;
+}
+
+/** A `match` with all it holds; the `service` itself is one without a path. */
+export interface Match {
+  path: Segment[];
+  functions: FunctionDeclaration[];
+  allows: Allow[];
+  matches: Match[];
+}
+
+/** A rules file that cannot be used; the server does not start with one. */
+export class RulesError extends Error {
+  constructor(file: string, place: Place, problem: string) {
+    super(`${file}, line ${place.line}, column ${place.column}: ${problem}`);
+  }
+}
