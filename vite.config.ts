@@ -1,12 +1,75 @@
-import { defineConfig } from 'vite';
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { build, defineConfig, type Plugin } from 'vite';
+
+const PAGES = 'dist/app';
+const RELEASES = 'dist/releases.json';
 
 /** The pages: everything below app/ becomes dist/app. */
 export default defineConfig({
   root: 'app',
   build: {
-    outDir: '../dist/app',
-    emptyOutDir: true,
+    outDir: `../${PAGES}`,
+    emptyOutDir: false,
     target: 'es2022',
     rolldownOptions: { input: ['app/index.html'] },
   },
+  plugins: [release()],
 });
+
+/**
+ * Makes a release of the built pages. It keeps the files of the release before, which pages that are still open
+ * go on asking for, and writes the service worker with the list of what a device has to keep.
+ */
+function release(): Plugin {
+  let files: string[] = [];
+  return {
+    name: 'release',
+    apply: 'build',
+    writeBundle(_, bundle) {
+      files = [...Object.keys(bundle), ...readdirSync('app/public')].sort();
+    },
+    async closeBundle() {
+      removeFilesExcept([...files, ...lastRelease(files)]);
+      await buildWorker(files);
+    },
+  };
+}
+
+/** The files of the release before this one. Building the same again makes no new release. */
+function lastRelease(files: string[]): string[] {
+  const [newest = [], before = []]: string[][] = existsSync(RELEASES)
+    ? JSON.parse(readFileSync(RELEASES, 'utf8'))
+    : [];
+  const last = newest.join() === files.join() ? before : newest;
+  writeFileSync(RELEASES, JSON.stringify([files, last]));
+  return last;
+}
+
+function removeFilesExcept(wanted: string[]) {
+  for (const entry of readdirSync(PAGES, { recursive: true, withFileTypes: true })) {
+    const path = `${entry.parentPath}/${entry.name}`;
+    if (entry.isFile() && !wanted.includes(path.slice(PAGES.length + 1))) rmSync(path);
+  }
+}
+
+async function buildWorker(files: string[]) {
+  const content = createHash('sha256');
+  for (const file of files) content.update(file).update(readFileSync(`${PAGES}/${file}`));
+  const list = {
+    name: `haccp-v${content.digest('hex').slice(0, 12)}`,
+    files: files.map((file) => (file === 'index.html' ? '/' : `/${file}`)),
+  };
+  await build({
+    configFile: false,
+    publicDir: false,
+    logLevel: 'warn',
+    define: { RELEASE: JSON.stringify(list) },
+    build: {
+      outDir: PAGES,
+      emptyOutDir: false,
+      target: 'es2022',
+      rolldownOptions: { input: 'app/sw.ts', output: { format: 'iife', entryFileNames: 'sw.js' } },
+    },
+  });
+}

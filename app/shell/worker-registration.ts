@@ -1,0 +1,16 @@
+import { settings } from '../ground/cloud';
+
+/**
+ * Registers the service worker, which keeps the page opening without a network. It needs the cloud project's
+ * settings at its very start to receive push messages; our own server sends none.
+ */
+export async function registerWorker() {
+  if (!('serviceWorker' in navigator)) return;
+  const project = settings.own ? '' : `?${new URLSearchParams({ ...settings.project })}`;
+  try {
+    const registration = await navigator.serviceWorker.register(`/sw.js${project}`);
+    console.info('Service Worker registrato:', registration.scope);
+  } catch (error) {
+    console.error('Service Worker fallito:', error);
+  }
+}
