@@ -2,6 +2,7 @@ import { onAuthStateChanged, signInWithEmailAndPassword, signOut } from 'firebas
 import { auth, connectCloud, settings } from './ground/cloud';
 import { watchServer } from './ground/connection';
 import { loadSettings } from './ground/settings';
+import { registerWorker } from './shell/worker-registration';
 
 connectCloud(await loadSettings());
 if (settings.own) watchServer();
@@ -29,3 +30,5 @@ onAuthStateChanged(auth, (account) => {
   element('app').hidden = !account;
   element('user-chip').textContent = account?.email ?? '';
 });
+
+registerWorker();
