@@ -1,0 +1,52 @@
+import type { Identify } from '../caller';
+import type { Service } from '../http';
+import { Refusal } from '../refusal';
+import { type Channel, channels, type Stream } from './channel';
+import { openListenStream } from './listen-stream';
+import type { Documents, Guard } from './model';
+import { LiveTargets } from './targets';
+import { openWriteStream } from './write-stream';
+
+/** How often the server looks again whether the account behind a stream may still use it. */
+const IDENTITY_CHECK = 30_000;
+
+/** Serves `/google.firestore.v1.Firestore/Listen/channel` and `/google.firestore.v1.Firestore/Write/channel`. */
+export function documentStreams({
+  documents,
+  guard,
+  identify,
+}: {
+  documents: Documents;
+  guard: Guard;
+  identify: Identify;
+}): Service {
+  const live = new LiveTargets(documents);
+
+  return channels(async (channel, url, token) => {
+    const caller = await identify(token);
+    if (caller) channel.trust();
+    const stream = url.pathname.includes('/Write/')
+      ? openWriteStream(channel, caller, documents)
+      : openListenStream(channel, caller, { documents, guard, live });
+    return caller ? whileIdentified(stream, channel, () => identify(token)) : stream;
+  });
+}
+
+/**
+ * Ends the stream when its token does. Whatever the reason, the client hears that the service is unavailable: it
+ * returns at once with a fresh token, and learns then if there is none to be had. Any other error could be taken for
+ * the answer to a write.
+ */
+function whileIdentified(stream: Stream, channel: Channel, check: () => Promise<unknown>): Stream {
+  const timer = setInterval(() => {
+    check().catch(() => channel.end(new Refusal('UNAVAILABLE', 'Sign in again.')));
+  }, IDENTITY_CHECK).unref();
+
+  return {
+    receive: (message) => stream.receive(message),
+    close() {
+      clearInterval(timer);
+      stream.close();
+    },
+  };
+}
