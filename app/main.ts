@@ -26,8 +26,8 @@ element<HTMLFormElement>('login-form').addEventListener('submit', async (event) 
 element('logout-btn').addEventListener('click', () => signOut(auth));
 
 onAuthStateChanged(auth, (account) => {
-  element('login-card').hidden = Boolean(account);
-  element('app').hidden = !account;
+  element('login-card').classList.toggle('hidden', Boolean(account));
+  element('app').classList.toggle('hidden', !account);
   element('user-chip').textContent = account?.email ?? '';
 });
 
