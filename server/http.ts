@@ -11,12 +11,18 @@ export type Service = (request: HttpRequest, response: HttpResponse, url: URL) =
 
 const MEGABYTE = 1024 * 1024;
 
+/**
+ * The body of a request as it arrives. Whoever stops reading leaves the connection open: the client then gets the
+ * refusal that says why, in place of a broken connection, after which it would only try again.
+ */
+export const piecesOf = (request: HttpRequest) =>
+  request.iterator({ destroyOnReturn: false }) as AsyncIterableIterator<Buffer>;
+
 /** Reads the whole body of a request; one that is larger than the limit is refused. */
 export async function readBody(request: HttpRequest, limit = MEGABYTE): Promise<Buffer> {
   const pieces: Buffer[] = [];
   let size = 0;
-  // The stream stays open after a refusal, or the client would lose its connection in place of an answer.
-  for await (const piece of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
+  for await (const piece of piecesOf(request)) {
     size += piece.length;
     if (size > limit) throw new Refusal('INVALID_ARGUMENT', `The request is larger than ${limit} bytes.`);
     pieces.push(piece);
@@ -59,12 +65,15 @@ export async function serve(service: Service, request: HttpRequest, response: Ht
   try {
     await service(request, response, url);
   } catch (error) {
-    if (request.destroyed && !request.complete) return; // The client has gone.
+    if (isBrokenOff(error)) return;
     const refusal = asRefusal(error);
-    if (response.headersSent) {
-      response.destroy();
-      return;
-    }
-    sendJson(response, refusal.toHttp(), refusal.httpStatus);
+    if (response.headersSent) response.destroy();
+    else sendJson(response, refusal.toHttp(), refusal.httpStatus);
   }
 }
+
+/** The client has gone in the middle of a request or an answer, as clients do. */
+const isBrokenOff = (error: unknown) =>
+  error instanceof Error &&
+  'code' in error &&
+  ['ECONNRESET', 'EPIPE', 'ERR_STREAM_PREMATURE_CLOSE'].includes(String(error.code));

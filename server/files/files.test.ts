@@ -1,0 +1,165 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { openDatabase } from '../database';
+import { type Listening, listen } from '../listen';
+import type { FileAction } from './model';
+import { fileService } from './service';
+import { openFiles } from './store';
+
+const folder = mkdtempSync(join(tmpdir(), 'files-'));
+const database = openDatabase(':memory:');
+const asked: [FileAction, string][] = [];
+let allowed = true;
+let server: Listening;
+let root: string;
+
+beforeAll(async () => {
+  const guard = (_caller: unknown, action: FileAction, path: string) =>
+    asked.push([action, path]) > 0 && allowed;
+  const service = fileService(
+    openFiles(database, folder),
+    guard,
+    () => undefined,
+    async () => null,
+  );
+  server = await listen({ host: '127.0.0.1', port: 0 }, [['/', service]]);
+  root = `${server.address}/v0/b/local/o`;
+});
+beforeEach(() => {
+  allowed = true;
+  asked.length = 0;
+});
+afterAll(async () => {
+  await server.stop();
+  rmSync(folder, { recursive: true });
+});
+
+/** As the client package sends a small file. */
+function upload(name: string, content: string, contentType = 'text/plain') {
+  const description = JSON.stringify({ contentType, metadata: { by: 'Zoë' } });
+  const head = `--12345\r\nContent-Type: application/json; charset=utf-8\r\n\r\n${description}\r\n--12345\r\n`;
+  return fetch(`${root}?name=${encodeURIComponent(name)}`, {
+    method: 'POST',
+    headers: { 'X-Goog-Upload-Protocol': 'multipart', 'Content-Type': 'multipart/related; boundary=12345' },
+    body: `${head}Content-Type: ${contentType}\r\n\r\n${content}\r\n--12345--`,
+  });
+}
+const read = (name: string, query = '?alt=media', headers = {}) =>
+  fetch(`${root}/${encodeURIComponent(name)}${query}`, { headers });
+
+test('a file comes back as it was sent, whole and in part, and replaces the one before it', async () => {
+  await upload('bar/foto.txt', 'first');
+  const content = 'lunch\r\n--12345\r\nand dinner: 7 € ✅\r\n';
+  const description = await (await upload('bar/foto.txt', content)).json();
+  expect(description).toMatchObject({
+    name: 'bar/foto.txt',
+    size: String(Buffer.byteLength(content)),
+    metadata: { by: 'Zoë' },
+  });
+  expect(await (await read('bar/foto.txt')).text()).toBe(content);
+  const part = await read('bar/foto.txt', '?alt=media', { Range: 'bytes=2-4' });
+  expect([part.status, await part.text()]).toEqual([206, 'nch']);
+  expect(asked.slice(0, 2)).toEqual([
+    ['create', 'bar/foto.txt'],
+    ['update', 'bar/foto.txt'],
+  ]);
+  expect(readdirSync(folder)).toHaveLength(1);
+});
+
+test('a large file arrives in pieces, also when one of them is sent twice', async () => {
+  const content = Buffer.alloc(700_000, 'abcdefg');
+  const begun = await fetch(`${root}?name=video.mp4`, {
+    method: 'POST',
+    headers: {
+      'X-Goog-Upload-Protocol': 'resumable',
+      'X-Goog-Upload-Command': 'start',
+      'X-Goog-Upload-Header-Content-Length': String(content.length),
+    },
+    body: JSON.stringify({ contentType: 'video/mp4' }),
+  });
+  const address = new URL(begun.headers.get('X-Goog-Upload-URL')!, root);
+  const send = (command: string, start = 0, end = 0) =>
+    fetch(address, {
+      method: 'POST',
+      headers: { 'X-Goog-Upload-Command': command, 'X-Goog-Upload-Offset': String(start) },
+      body: content.subarray(start, end),
+    });
+
+  await send('upload', 0, 300_000);
+  expect((await send('upload', 400_000, 500_000)).status).toBe(400);
+  expect((await read('video.mp4', '')).status).toBe(404);
+  await send('upload', 0, 300_000);
+  expect((await send('query')).headers.get('X-Goog-Upload-Size-Received')).toBe('300000');
+  const last = await send('upload, finalize', 300_000, 700_000);
+  expect([last.headers.get('X-Goog-Upload-Status'), await last.json()]).toMatchObject([
+    'final',
+    { size: '700000' },
+  ]);
+  expect(Buffer.from(await (await read('video.mp4')).arrayBuffer()).equals(content)).toBe(true);
+});
+
+test('what the access rules refuse does not happen, but an address with its token opens without an account', async () => {
+  const { downloadTokens } = await (await upload('papers/licence.pdf', 'secret', 'application/pdf')).json();
+  allowed = false;
+  expect((await upload('papers/licence.pdf', 'changed')).status).toBe(403);
+  expect((await read('papers/licence.pdf')).status).toBe(403);
+  expect((await read('papers/licence.pdf', '?alt=media&token=')).status).toBe(403);
+  expect((await fetch(`${root}/papers%2Flicence.pdf`, { method: 'DELETE' })).status).toBe(403);
+  expect(await (await read('papers/licence.pdf', `?alt=media&token=${downloadTokens}`)).text()).toBe(
+    'secret',
+  );
+});
+
+test('a folder lists its files and folders page by page, and nothing beside it', async () => {
+  for (const name of ['store/b.txt', 'store/a/1.txt', 'store/a/2.txt', 'store/c.txt', 'store2/x.txt']) {
+    await upload(name, name);
+  }
+  const list = async (query: string) => (await fetch(`${root}?${query}`)).json();
+  const first = await list('prefix=store/&delimiter=/&maxResults=2');
+  expect(first).toMatchObject({ prefixes: ['store/a/'], items: [{ name: 'store/b.txt' }] });
+  const second = await list(`prefix=store/&delimiter=/&pageToken=${encodeURIComponent(first.nextPageToken)}`);
+  expect(second).toEqual({ prefixes: [], items: [{ name: 'store/c.txt', bucket: 'local' }] });
+  expect(await list('prefix=sto&delimiter=/')).toHaveProperty('error');
+  expect(await list('prefix=store/')).toHaveProperty('error');
+});
+
+test('no name of a file reaches the disk', async () => {
+  const before = readdirSync(join(folder, '..'));
+  expect((await upload('../../outside.txt', 'harmless')).status).toBe(200);
+  expect(await (await read('../../outside.txt')).text()).toBe('harmless');
+  expect(readdirSync(join(folder, '..'))).toEqual(before);
+  for (const name of ['', '/etc/passwd', 'a//b', 'a/', 'a\u0000b'])
+    expect((await upload(name, 'x')).status).toBe(400);
+});
+
+test.each([
+  ['text/html', 'application/octet-stream', 'attachment'],
+  ['text/javascript', 'application/octet-stream', 'attachment'],
+  ['image/svg+xml', 'image/svg+xml', 'attachment'],
+  ['image/jpeg\r\nX: y', 'image/jpeg', 'inline'],
+  ['application/pdf', 'application/pdf', 'inline'],
+])('a file sent as %j is served as %s, %s', async (sent, served, shown) => {
+  const description = { contentType: sent };
+  await fetch(`${root}?name=page`, {
+    method: 'POST',
+    headers: { 'X-Goog-Upload-Protocol': 'multipart', 'Content-Type': 'multipart/related; boundary=1' },
+    body: `--1\r\nA: b\r\n\r\n${JSON.stringify(description)}\r\n--1\r\nA: b\r\n\r\n<script>\r\n--1--`,
+  });
+  const { headers } = await read('page');
+  expect(headers.get('Content-Type')).toBe(served);
+  expect(headers.get('Content-Disposition')).toMatch(shown);
+  expect(headers.get('X-Content-Type-Options')).toBe('nosniff');
+});
+
+test('what an interrupted upload has left is gone at the next start, and every recorded file is there', async () => {
+  await upload('kept.txt', 'kept');
+  const contents = readdirSync(folder);
+  writeFileSync(join(folder, 'left-over'), 'half a fi');
+  const files = openFiles(database, folder);
+  expect(readdirSync(folder)).toEqual(contents);
+  const handle = await files.open(files.find('kept.txt')!);
+  expect(await handle.readFile('utf8')).toBe('kept');
+  await handle.close();
+});

@@ -1,0 +1,119 @@
+import type { Identify } from '../caller';
+import type { Lookup } from '../documents/model';
+import { type Service, sendJson, tokenOf } from '../http';
+import { Refusal } from '../refusal';
+import { download } from './download';
+import type { FileAction, FileGuard, FileRecord } from './model';
+import type { Files, StoredFile } from './store';
+import { uploads } from './upload';
+
+const BUCKET = 'local';
+const ROOT = `/v0/b/${BUCKET}/o`;
+const LISTED_AT_ONCE = 1000;
+
+/** The file calls of the client package: upload, download, description, list and deletion. */
+export function fileService(files: Files, guard: FileGuard, lookup: Lookup, identify: Identify): Service {
+  const upload = uploads(files, describe);
+
+  return async (request, response, url) => {
+    const mustBeAllowed = async (
+      action: FileAction,
+      path: string,
+      change: { before?: FileRecord; after?: FileRecord },
+    ) => {
+      const caller = await identify(tokenOf(request));
+      if (!guard(caller, action, path, change, lookup)) {
+        throw new Refusal('PERMISSION_DENIED', `The access rules do not allow this: ${action}.`);
+      }
+    };
+
+    if (url.pathname === ROOT && request.method === 'GET') {
+      const folder = url.searchParams.get('prefix') ?? '';
+      // Any other beginning would reach into folders that the access rules were not asked about.
+      if (!/^(.*\/)?$/.test(folder) || url.searchParams.get('delimiter') !== '/') {
+        throw new Refusal('INVALID_ARGUMENT', 'Only the contents of a folder are listed.');
+      }
+      await mustBeAllowed('list', folder.slice(0, -1), {});
+      const {
+        folders,
+        files: found,
+        next,
+      } = files.list(
+        folder,
+        url.searchParams.get('pageToken') ?? '',
+        Math.min(Number(url.searchParams.get('maxResults')) || LISTED_AT_ONCE, LISTED_AT_ONCE),
+      );
+      const items = found.map((name) => ({ name, bucket: BUCKET }));
+      return sendJson(response, { prefixes: folders, items, nextPageToken: next });
+    }
+
+    if (url.pathname === ROOT && request.method === 'POST') {
+      const begun = url.searchParams.get('upload_id');
+      if (begun) return upload.proceed(request, response, begun);
+
+      const path = checkedPath(url.searchParams.get('name') ?? '');
+      const mayStore = async (file: Pick<FileRecord, 'path' | 'size' | 'contentType' | 'metadata'>) => {
+        const before = files.find(path);
+        const after = { ...file, created: before?.created ?? Date.now(), updated: Date.now() };
+        await mustBeAllowed(before ? 'update' : 'create', path, { before, after });
+      };
+      if (request.headers['x-goog-upload-protocol'] === 'multipart') {
+        return upload.whole(request, response, path, mayStore);
+      }
+      return upload.begin(request, response, path, mayStore, (id) => `${ROOT}?upload_id=${id}`);
+    }
+
+    if (!url.pathname.startsWith(`${ROOT}/`)) throw new Refusal('NOT_FOUND', 'There is no such bucket.');
+    const path = checkedPath(decode(url.pathname.slice(ROOT.length + 1)));
+    const file = files.find(path);
+
+    if (request.method === 'GET') {
+      const byToken = file !== undefined && url.searchParams.get('token') === file.token;
+      if (!byToken) await mustBeAllowed('get', path, { before: file });
+      if (!file) throw new Refusal('NOT_FOUND', 'There is no such file.');
+      if (url.searchParams.get('alt') === 'media') return download(files, file, byToken, request, response);
+      return sendJson(response, describe(file));
+    }
+    if (request.method === 'DELETE') {
+      await mustBeAllowed('delete', path, { before: file });
+      if (!file) throw new Refusal('NOT_FOUND', 'There is no such file.');
+      await files.delete(file);
+      response.writeHead(204).end();
+      return;
+    }
+    throw new Refusal('UNIMPLEMENTED', 'Files are not changed in this way.');
+  };
+}
+
+function describe(file: StoredFile) {
+  return {
+    name: file.path,
+    bucket: BUCKET,
+    generation: String(file.updated),
+    metageneration: '1',
+    contentType: file.contentType,
+    size: String(file.size),
+    timeCreated: new Date(file.created).toISOString(),
+    updated: new Date(file.updated).toISOString(),
+    downloadTokens: file.token,
+    metadata: file.metadata,
+  };
+}
+
+/** The access rules read a path as a row of names, so one with an empty name could slip past them. */
+function checkedPath(path: string): string {
+  const names = path.split('/');
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
+  if (names.includes('') || /[\u0000-\u001f\u007f]/.test(path) || Buffer.byteLength(path) > 1024) {
+    throw new Refusal('INVALID_ARGUMENT', 'This is not a name for a file.');
+  }
+  return path;
+}
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    throw new Refusal('INVALID_ARGUMENT', 'The address is damaged.');
+  }
+}

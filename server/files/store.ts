@@ -1,0 +1,142 @@
+import { randomBytes } from 'node:crypto';
+import { mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { type FileHandle, open, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Database } from '../database';
+import type { FileRecord } from './model';
+
+export interface StoredFile extends FileRecord {
+  /** The name of the content on the disk, which the server makes up: no path of a client reaches the disk. */
+  content: string;
+  /** Whoever has this token may read the file, as an `<img>` does, which cannot sign in. */
+  token: string;
+}
+
+/** Content on its way in. It is no file before it is kept. */
+export interface Incoming {
+  write(piece: Uint8Array, position: number): Promise<void>;
+  keep(as: Pick<FileRecord, 'path' | 'size' | 'contentType' | 'metadata'>): Promise<StoredFile>;
+  drop(): Promise<void>;
+}
+
+export interface Listed {
+  folders: string[];
+  files: string[];
+  /** Where the next page goes on, unless this was the last. */
+  next?: string;
+}
+
+export type Files = ReturnType<typeof openFiles>;
+
+const LAST_SIGN = '\u{10ffff}';
+
+/** The files: their contents in a folder, and a record of each in the database, without which it does not exist. */
+export function openFiles(database: Database, contents: string) {
+  mkdirSync(contents, { recursive: true });
+  database.exec(`
+    CREATE TABLE IF NOT EXISTS files (
+      path TEXT PRIMARY KEY, content TEXT NOT NULL, token TEXT NOT NULL,
+      size INTEGER NOT NULL, contentType TEXT NOT NULL, metadata TEXT NOT NULL,
+      created INTEGER NOT NULL, updated INTEGER NOT NULL
+    ) STRICT, WITHOUT ROWID`);
+  const byPath = database.prepare<[string], StoredFile & { metadata: string }>(
+    'SELECT * FROM files WHERE path = ?',
+  );
+  const nextPath = database
+    .prepare<[string, string], string>('SELECT path FROM files WHERE path > ? AND path < ? ORDER BY path')
+    .pluck();
+  const record = database.prepare(`
+    INSERT OR REPLACE INTO files (path, content, token, size, contentType, metadata, created, updated)
+    VALUES (@path, @content, @token, @size, @contentType, @metadata, @created, @updated)`);
+  const forget = database.prepare('DELETE FROM files WHERE path = ?');
+
+  removeLeftovers();
+
+  /** Content without a record is what a crash, or a broken connection, has left of an upload or a deletion. */
+  function removeLeftovers() {
+    const known = new Set(database.prepare('SELECT content FROM files').pluck().all());
+    for (const content of readdirSync(contents)) {
+      if (!known.has(content)) rmSync(join(contents, content), { force: true });
+    }
+  }
+
+  const removeContent = (content: string) => rm(join(contents, content), { force: true });
+
+  function find(path: string): StoredFile | undefined {
+    const row = byPath.get(path);
+    return row && { ...row, metadata: JSON.parse(row.metadata) };
+  }
+
+  return {
+    find,
+
+    open: (file: StoredFile): Promise<FileHandle> => open(join(contents, file.content)),
+
+    async receive(): Promise<Incoming> {
+      const content = randomBytes(16).toString('hex');
+      const file = await open(join(contents, content), 'wx', 0o600);
+      return {
+        async write(piece, position) {
+          for (let done = 0; done < piece.length; ) {
+            done += (await file.write(piece, done, piece.length - done, position + done)).bytesWritten;
+          }
+        },
+        /** The content is on the disk before its record is, and the record before anybody hears of it. */
+        async keep(as) {
+          await file.sync();
+          await file.close();
+          await syncFolder(contents);
+          const replaced = find(as.path);
+          const now = Date.now();
+          record.run({
+            ...as,
+            content,
+            token: randomBytes(16).toString('hex'),
+            metadata: JSON.stringify(as.metadata),
+            created: replaced?.created ?? now,
+            updated: Math.max(now, (replaced?.updated ?? 0) + 1),
+          });
+          const kept = find(as.path)!;
+          if (replaced) await removeContent(replaced.content);
+          return kept;
+        },
+        async drop() {
+          await file.close();
+          await removeContent(content);
+        },
+      };
+    },
+
+    async delete(file: StoredFile): Promise<void> {
+      forget.run(file.path);
+      await removeContent(file.content);
+    },
+
+    /** What lies directly in a folder (`''` or a path with a slash at its end). */
+    list(folder: string, after: string, limit: number): Listed {
+      const listed: Listed = { folders: [], files: [] };
+      let last = after > folder ? after : folder;
+      for (let found = 0; ; found++) {
+        const path = nextPath.get(last, folder + LAST_SIGN);
+        if (path === undefined) return listed;
+        if (found === limit) return { ...listed, next: last };
+        const end = path.indexOf('/', folder.length);
+        if (end < 0) {
+          listed.files.push(path);
+          last = path;
+        } else {
+          const inner = path.slice(0, end + 1);
+          listed.folders.push(inner);
+          last = inner + LAST_SIGN;
+        }
+      }
+    },
+  };
+}
+
+/** Makes the names in a folder durable, where the operating system knows of such a thing. */
+async function syncFolder(folder: string) {
+  if (process.platform === 'win32') return;
+  const handle = await open(folder);
+  await handle.sync().finally(() => handle.close());
+}

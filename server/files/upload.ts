@@ -1,0 +1,138 @@
+import { randomBytes } from 'node:crypto';
+import type { HttpRequest, HttpResponse } from '../http';
+import { piecesOf, readJson, sendJson } from '../http';
+import { Refusal } from '../refusal';
+import type { FileRecord } from './model';
+import { readMultipart } from './multipart';
+import type { Files, Incoming, StoredFile } from './store';
+
+const LARGEST_FILE = 256 * 1024 * 1024;
+const UNUSED_MS = 60 * 60_000;
+
+type Described = Pick<FileRecord, 'path' | 'size' | 'contentType' | 'metadata'>;
+
+/** Refuses a file that the sender may not store. It is asked before the first byte is taken. */
+export type MayStore = (file: Described) => Promise<void>;
+
+/** An upload that comes in several requests, and goes on after a broken connection where it stopped. */
+interface Upload {
+  file: Described;
+  incoming: Incoming;
+  received: number;
+  sender?: HttpRequest;
+  result?: Promise<StoredFile>;
+  forget: NodeJS.Timeout;
+}
+
+/** Both ways in which the client package sends a file: at once, or piece by piece. */
+export function uploads(files: Files, shown: (file: StoredFile) => object) {
+  const open = new Map<string, Upload>();
+
+  async function whole(request: HttpRequest, response: HttpResponse, path: string, mayStore: MayStore) {
+    const { description, size, content } = await readMultipart(request);
+    const file = describe(path, size, parse(description));
+    await mayStore(file);
+    const incoming = await files.receive();
+    let received = 0;
+    try {
+      for await (const piece of content) {
+        await incoming.write(piece, received);
+        received += piece.length;
+      }
+      if (received !== size) throw new Refusal('INVALID_ARGUMENT', 'The upload ended too early.');
+    } catch (error) {
+      await incoming.drop();
+      throw error;
+    }
+    sendJson(response, shown(await incoming.keep(file)));
+  }
+
+  async function begin(
+    request: HttpRequest,
+    response: HttpResponse,
+    path: string,
+    mayStore: MayStore,
+    address: (id: string) => string,
+  ) {
+    const size = Number(request.headers['x-goog-upload-header-content-length']);
+    const file = describe(path, size, await readJson(request));
+    await mayStore(file);
+    const id = randomBytes(16).toString('hex');
+    const upload: Upload = {
+      file,
+      incoming: await files.receive(),
+      received: 0,
+      forget: setTimeout(() => {
+        open.delete(id);
+        if (!upload.result) void upload.incoming.drop();
+      }, UNUSED_MS).unref(),
+    };
+    open.set(id, upload);
+    response.setHeader('X-Goog-Upload-URL', address(id));
+    response.setHeader('X-Goog-Upload-Status', 'active');
+    sendJson(response, {});
+  }
+
+  async function proceed(request: HttpRequest, response: HttpResponse, id: string) {
+    const upload = open.get(id);
+    if (!upload) throw new Refusal('NOT_FOUND', 'This upload is not known, or was given up long ago.');
+    upload.forget.refresh();
+    const commands = String(request.headers['x-goog-upload-command']).split(/, */);
+    if (!upload.result && commands.includes('upload')) await take(upload, request);
+    if (!upload.result && commands.includes('finalize')) {
+      if (upload.received !== upload.file.size)
+        throw new Refusal('INVALID_ARGUMENT', 'The upload is incomplete.');
+      upload.result = upload.incoming.keep(upload.file);
+    }
+    const result = await upload.result;
+    response.setHeader('X-Goog-Upload-Status', result ? 'final' : 'active');
+    response.setHeader('X-Goog-Upload-Size-Received', upload.received);
+    sendJson(response, result ? shown(result) : {});
+  }
+
+  return { whole, begin, proceed };
+}
+
+async function take(upload: Upload, request: HttpRequest) {
+  // A client that sends again has given up the connection before, even if that has not been noticed here.
+  upload.sender?.destroy();
+  upload.sender = request;
+  let position = Number(request.headers['x-goog-upload-offset']);
+  if (!(position >= 0 && position <= upload.received)) {
+    throw new Refusal('INVALID_ARGUMENT', 'The piece does not follow on what is here.');
+  }
+  try {
+    for await (const piece of piecesOf(request)) {
+      if (position + piece.length > upload.file.size)
+        throw new Refusal('INVALID_ARGUMENT', 'Too much arrived.');
+      await upload.incoming.write(piece, position);
+      position += piece.length;
+      upload.received = Math.max(upload.received, position);
+    }
+  } finally {
+    if (upload.sender === request) upload.sender = undefined;
+  }
+}
+
+function describe(path: string, size: number, description: Record<string, unknown>): Described {
+  if (!Number.isSafeInteger(size) || size < 0) throw new Refusal('INVALID_ARGUMENT', 'The size is missing.');
+  if (size > LARGEST_FILE) throw new Refusal('INVALID_ARGUMENT', 'Files of more than 256 MB are not stored.');
+  const { contentType, metadata } = description;
+  return {
+    path,
+    size,
+    contentType:
+      /^[\w.+-]+\/[\w.+-]+/.exec(String(contentType))?.[0].toLowerCase() ?? 'application/octet-stream',
+    metadata: Object.fromEntries(
+      Object.entries(metadata ?? {}).map(([name, value]) => [name, String(value)]),
+    ),
+  };
+}
+
+function parse(text: string): Record<string, unknown> {
+  try {
+    return Object(JSON.parse(text));
+  } catch {
+    throw new Refusal('INVALID_ARGUMENT', 'The description of the file is not JSON.');
+  }
+}
