@@ -1,0 +1,17 @@
+import type { Role } from '../ground/state';
+
+export interface Account {
+  email: string;
+  role?: Role;
+}
+
+/** The accounts as which the technician can work, in the order of the list: the technician's own comes first. */
+export function accountChoices(accounts: Account[], technician: string) {
+  const others = accounts
+    .filter(({ email }) => email !== technician)
+    .sort((a, b) => (a.role ?? '').localeCompare(b.role ?? '', 'it') || a.email.localeCompare(b.email, 'it'));
+  return [
+    { email: technician, label: `[TECH] ${technician} (Predefinito)` },
+    ...others.map(({ email, role }) => ({ email, label: `[${(role || 'utente').toUpperCase()}] ${email}` })),
+  ];
+}

@@ -1,0 +1,59 @@
+import { serverTimestamp, setDoc } from 'firebase/firestore';
+import { html } from 'lit-html';
+import { showCustomAlert, showCustomConfirm, showCustomPrompt } from '../shell/dialogs';
+import { richText, text } from '../shell/dictionary';
+import { broadcast } from '../shell/system-control';
+import { startAfresh } from '../shell/versions';
+import { openTechPanel } from './panel';
+
+/** Sends a message that every user sees once; an empty one takes the last one back. */
+export async function setBroadcastMessage() {
+  const message = await showCustomPrompt(
+    text('js_scrivi_msg_broadcast'),
+    text('js_msg_sistema', 'Messaggio di sistema...'),
+  );
+  if (message !== null) {
+    try {
+      await setDoc(
+        broadcast(),
+        { broadcastMessage: message, broadcastDate: serverTimestamp() },
+        { merge: true },
+      );
+      const done = message
+        ? text('js_msg_inviato', 'Messaggio Inviato!')
+        : text('js_msg_rimosso', 'Messaggio Rimosso');
+      await showCustomAlert(html`✅ ${done}`, text('js_successo', 'Successo'));
+    } catch (error) {
+      await tellFailure(error);
+    }
+  }
+  await openTechPanel();
+}
+
+/** Makes every page that is open start again, this one included. */
+export async function triggerGlobalRefresh() {
+  const question = html`⚠️ ${richText('js_vuoi_forzare_agg')}`;
+  if (!(await showCustomConfirm(question, text('js_force_refresh', 'Force Refresh')))) return openTechPanel();
+
+  const version = `Build-${Date.now()}`;
+  try {
+    await setDoc(broadcast(), { appVersion: version }, { merge: true });
+    await showCustomAlert(
+      html`✅ ${richText('js_agg_lanciato', [version])}`,
+      text('js_successo', 'Successo'),
+    );
+    await deletePageCaches();
+    await startAfresh();
+  } catch (error) {
+    await tellFailure(error);
+  }
+}
+
+async function deletePageCaches() {
+  // On plain http a page has none.
+  if (!('caches' in window)) return;
+  for (const name of await caches.keys()) await caches.delete(name);
+}
+
+const tellFailure = (error: unknown) =>
+  showCustomAlert(html`${text('js_errore', 'Errore: ')}${(error as Error).message}`);
