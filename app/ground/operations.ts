@@ -53,6 +53,10 @@ export interface Operations {
   initSAGraphs(): void;
   loadCompanyData(): void;
 
+  // The technician's curtain.
+  openTechPanel(): void;
+  logout(): void;
+
   // The store picker's side buttons and the user's own papers.
   openRoomsManagement(store: string): void;
   openMinibarAccount(store: string): void;

@@ -1,5 +1,6 @@
 import { onAuthStateChanged } from 'firebase/auth';
 import { auth } from '../ground/cloud';
+import { hide, show } from '../ground/page';
 import { processOfflinePhotoQueue, sendLeftPhotos } from './offline-photos';
 
 /** How long a connection that has just come back may settle before photos are put on it. */
@@ -7,14 +8,12 @@ const SETTLING = 3000;
 
 /** Says when the network is lost, and sends the waiting photos when it is back. */
 export function watchConnection() {
-  const badge = document.getElementById('offline-badge');
-
   addEventListener('offline', () => {
-    badge?.classList.remove('hidden');
+    show('offline-badge');
     console.info('📵 Nessuna connessione! Modalità Offline attivata. Le foto andranno in coda.');
   });
   addEventListener('online', () => {
-    badge?.classList.add('hidden');
+    hide('offline-badge');
     console.info('🌐 Connessione ripristinata.');
     setTimeout(processOfflinePhotoQueue, SETTLING);
   });

@@ -1,35 +1,30 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { settings } from '../ground/cloud';
+import { operations } from '../ground/operations';
+import { element } from '../ground/page';
 import { text } from './dictionary';
 import './system-screens.css';
 
 /** What the technician's orders lay over the page. Each layer is made when it is needed, and then removed. */
 
-let ways = { openTechPanel: () => {}, logout: () => {} };
-
-/** Tells the technician's curtain how to open the console and how to sign out: both live further up. */
-export function connectCurtain(given: typeof ways) {
-  ways = given;
-}
-
 /** The technician's own page: how the service runs, and the way to the console. */
 export function showCurtain(status: string, message: string) {
   document.body.classList.add('is-tech-instance');
-  if (!document.getElementById('tech-curtain')) {
+  if (!element('tech-curtain')) {
     addLayer(
       'tech-curtain',
       html`<section class="system-panel">
         <h1>Zelu System Control</h1>
         <p class="system-panel-subtitle">Console Amministrazione SaaS • ${settings.technician}</p>
         <div id="tech-curtain-status-slot" role="status"></div>
-        <button type="button" class="btn" @click=${() => ways.openTechPanel()}>
+        <button type="button" class="btn" @click=${() => operations.openTechPanel?.()}>
           Apri Console di Controllo
         </button>
-        <button type="button" class="btn btn-quiet" @click=${() => ways.logout()}>Esci</button>
+        <button type="button" class="btn btn-quiet" @click=${() => operations.logout?.()}>Esci</button>
       </section>`,
     );
   }
-  render(serviceStatus(status, message), document.getElementById('tech-curtain-status-slot')!);
+  render(serviceStatus(status, message), element('tech-curtain-status-slot')!);
 }
 
 const serviceStatus = (status: string, message: string) => {
@@ -50,7 +45,7 @@ const serviceStatus = (status: string, message: string) => {
 
 export function removeCurtain() {
   document.body.classList.remove('is-tech-instance');
-  document.getElementById('tech-curtain')?.remove();
+  element('tech-curtain')?.remove();
 }
 
 export function showLockScreen(message: string, allowTechLogin: boolean) {
@@ -99,14 +94,14 @@ export function showBanner(message: string) {
 
 /** Takes the lock screen and the maintenance notice away. */
 export function clearNotices() {
-  document.getElementById('client-lock-screen')?.remove();
-  document.getElementById('system-maintenance-banner')?.remove();
+  element('client-lock-screen')?.remove();
+  element('system-maintenance-banner')?.remove();
   closeOffWhatIsCovered();
 }
 
 /** Asks for a new Android package. It cannot be closed: the old one no longer fits. */
 export function showUpdateNotice(download: () => void) {
-  if (document.getElementById('android-update-notice')) return;
+  if (element('android-update-notice')) return;
   addLayer(
     'android-update-notice',
     html`<section class="system-panel" role="alert">
@@ -132,7 +127,7 @@ const COVERS = ['client-lock-screen', 'android-update-notice'];
 
 /** Keyboard and screen reader must not reach what a layer covers; the shared dialog lies above it. */
 function closeOffWhatIsCovered() {
-  const covered = COVERS.some((id) => document.getElementById(id));
+  const covered = COVERS.some((id) => element(id));
   for (const part of document.body.children) {
     if (part.id !== 'sys-modal' && !COVERS.includes(part.id)) part.toggleAttribute('inert', covered);
   }

@@ -1,32 +1,26 @@
-import { doc, getDoc } from 'firebase/firestore';
+import { getDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
-import { db } from '../ground/cloud';
+import { element } from '../ground/page';
 import { text } from '../shell/dictionary';
 import { endImpersonation, impersonate } from '../shell/impersonation';
+import { roleRecord } from '../stores/role-record';
 
 /** Starts the page again as another account: the given one, or the one typed into the console. */
 export async function activateGhostMode(email?: string) {
-  const target = email ?? (document.getElementById('ghost-email') as HTMLInputElement).value.trim();
+  const target = email ?? element<HTMLInputElement>('ghost-email')!.value.trim();
   if (!target) {
     alert(text('js_ins_email_utente', "Inserisci l'email dell'utente."));
     return;
   }
-  const panel = document.getElementById('haccp-tech-panel')!;
+  const panel = element('haccp-tech-panel')!;
   panel.classList.add('busy');
-  try {
-    if (!(await getDoc(doc(db, 'ruoli_utenti', target))).exists()) {
-      panel.classList.remove('busy');
-      alert(text('js_utente_non_trovato', 'Utente non trovato nel database.'));
-      return;
-    }
-  } catch (error) {
-    alert(`${text('js_errore', 'Errore: ')}${(error as Error).message}`);
-    panel.classList.remove('busy');
+  const problem = await problemWith(target);
+  panel.classList.remove('busy');
+  if (problem) {
+    alert(problem);
     return;
   }
   impersonate(target);
-  panel.classList.remove('busy');
-  panel.replaceChildren();
   render(
     html`<section class="ghost-start" role="status">
       <h1>👻 ${text('js_ghosting_avviato', 'GHOSTING AVVIATO...')}</h1>
@@ -37,9 +31,18 @@ export async function activateGhostMode(email?: string) {
   setTimeout(() => location.reload(), 500);
 }
 
+async function problemWith(email: string) {
+  try {
+    const known = (await getDoc(roleRecord(email))).exists();
+    return known ? null : text('js_utente_non_trovato', 'Utente non trovato nel database.');
+  } catch (error) {
+    return `${text('js_errore', 'Errore: ')}${(error as Error).message}`;
+  }
+}
+
 /** Adds the way back to the technician's own page, beside the sign-out. */
 export function showExitGhostButton() {
-  document.getElementById('exit-ghost-btn')?.remove();
+  element('exit-ghost-btn')?.remove();
   const button = document.createElement('button');
   button.id = 'exit-ghost-btn';
   button.type = 'button';
@@ -50,7 +53,7 @@ export function showExitGhostButton() {
     endImpersonation();
     location.reload();
   };
-  const signOut = document.getElementById('logout-btn');
+  const signOut = element('logout-btn');
   if (signOut) signOut.before(button);
   else document.body.append(button);
 }

@@ -2,6 +2,7 @@ import { getDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { readMany } from '../ground/bulk';
 import { settings } from '../ground/cloud';
+import { element, show } from '../ground/page';
 import type { Role } from '../ground/state';
 import { type SystemControl, systemControl } from '../shell/system-control';
 import { CURRENT_APP_VERSION, packageAddress } from '../shell/versions';
@@ -36,7 +37,7 @@ export async function openTechPanel() {
   }
 }
 
-const closePanel = () => document.getElementById('haccp-tech-panel')?.remove();
+const closePanel = () => element('haccp-tech-panel')?.remove();
 
 const consoleOf = (control: SystemControl, accounts: Account[]) => html`
   <header class="toolbar">
@@ -58,7 +59,7 @@ function openTab({ currentTarget }: Event) {
   const chosen = currentTarget as HTMLElement;
   for (const tab of chosen.parentElement!.querySelectorAll<HTMLElement>('.tab')) {
     tab.classList.toggle('active', tab === chosen);
-    document.getElementById(tab.dataset.opens!)!.classList.toggle('hidden', tab !== chosen);
+    show(tab.dataset.opens!, tab === chosen);
   }
 }
 
@@ -169,5 +170,5 @@ const impersonationCard = (accounts: Account[]) => {
 
 function takeChosenAccount({ currentTarget }: Event) {
   const { value } = currentTarget as HTMLSelectElement;
-  if (value) (document.getElementById('ghost-email') as HTMLInputElement).value = value;
+  if (value) element<HTMLInputElement>('ghost-email')!.value = value;
 }

@@ -1,7 +1,8 @@
 import { type PartialWithFieldValue, serverTimestamp, setDoc } from 'firebase/firestore';
+import { element } from '../ground/page';
 import { type ServiceMode, type SystemControl, systemControl } from '../shell/system-control';
 
-const typed = (id: string) => (document.getElementById(id) as HTMLInputElement).value.trim();
+const typed = (id: string) => element<HTMLInputElement>(id)!.value.trim();
 
 /** Sets how the service runs and what its users are told. */
 export async function saveSystemSettings() {
@@ -41,7 +42,7 @@ async function save(
   done: string,
   fields: PartialWithFieldValue<SystemControl>,
 ) {
-  const button = document.getElementById(buttonId) as HTMLButtonElement;
+  const button = element(buttonId) as HTMLButtonElement;
   const label = button.textContent;
   button.textContent = working;
   button.disabled = true;

@@ -1,0 +1,20 @@
+import type { Subsystem } from '../frame/subsystem';
+import { setBroadcastMessage, triggerGlobalRefresh } from './broadcasting';
+import { activateGhostMode, showExitGhostButton } from './impersonation';
+import { openTechPanel } from './panel';
+import { saveSystemSettings, saveTechApkUpdate, saveTechPwaVersion } from './service-control';
+
+/** The platform technician's console. */
+export const techconsole: Subsystem = {
+  operations: { openTechPanel },
+  globals: {
+    activateGhostMode,
+    openTechPanel,
+    saveSystemSettings,
+    saveTechApkUpdate,
+    saveTechPwaVersion,
+    setBroadcastMessage,
+    showExitGhostButton,
+    triggerGlobalRefresh,
+  },
+};
