@@ -31,8 +31,6 @@ interface RuleFunction {
   body: () => { parameters: number[]; evaluate: Evaluate };
 }
 
-export type Compiler = ReturnType<typeof createCompiler>;
-
 /**
  * Turns the expressions of one rules file into functions. Every variable of the file has a place of its own in
  * `Run.variables`: that is enough, because no function can be at work twice at the same time.
@@ -65,11 +63,11 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
       const steps = declaration.variables.map(({ name, value }) => {
         const evaluate = compile(value, scope);
         scope = declareVariables(scope, [name]);
-        return { evaluate, place: scope.variables.get(name)! };
+        return { evaluate, variable: scope.variables.get(name)! };
       });
       const result = compile(declaration.result, scope);
       const evaluate: Evaluate = (run) => {
-        for (const step of steps) run.variables[step.place] = step.evaluate(run);
+        for (const step of steps) run.variables[step.variable] = step.evaluate(run);
         return result(run);
       };
       return { parameters, evaluate: steps.length > 0 ? evaluate : result };

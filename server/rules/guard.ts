@@ -9,36 +9,26 @@ import { mapOf, type RuleValue, Timestamp } from './values';
 
 /** The access rules of the document database, as `firestore.rules` says them. */
 export function documentGuard(source: string): Guard {
-  const rules = readRules(
-    { source, file: 'firestore.rules', service: 'cloud.firestore' },
-    documentFunctions,
-    ['request', 'resource'],
-  );
+  const rules = readRules(source, { file: 'firestore.rules', service: 'cloud.firestore' }, documentFunctions);
 
   return {
     read: (caller, path, document, lookup) =>
       rules('get', fullPath(path), { request: request(caller), resource: documentValue(document) }, lookup),
 
-    query: (caller, shape, lookup) =>
-      rules(
-        'list',
-        queriedPath(shape),
-        {
-          request: request(caller, {
-            query: mapOf({ limit: shape.limit === undefined ? null : BigInt(shape.limit) }),
-          }),
-          resource: queriedDocument(shape),
-        },
-        lookup,
-      ),
+    query(caller, shape, lookup) {
+      const query = mapOf({ limit: shape.limit === undefined ? null : BigInt(shape.limit) });
+      const known = { request: request(caller, { query }), resource: queriedDocument(shape) };
+      return rules('list', queriedPath(shape), known, lookup);
+    },
 
-    write: (caller, { path, before, after }, lookup) =>
-      rules(
-        after ? (before ? 'update' : 'create') : 'delete',
-        fullPath(path),
-        { request: request(caller, { resource: documentValue(after) }), resource: documentValue(before) },
-        lookup,
-      ),
+    write(caller, { path, before, after }, lookup) {
+      const method = !after ? 'delete' : before ? 'update' : 'create';
+      const known = {
+        request: request(caller, { resource: documentValue(after) }),
+        resource: documentValue(before),
+      };
+      return rules(method, fullPath(path), known, lookup);
+    },
   };
 }
 

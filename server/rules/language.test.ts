@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { Fields } from '../documents/model';
+import type { Fields, Value } from '../documents/model';
 import { documentGuard } from './guard';
 
 const rulesWith = (body: string) => `rules_version = '2';
@@ -141,6 +141,28 @@ describe('functions and paths', () => {
       false,
     ]);
   });
+});
+
+it.each([
+  ["resource.data.owner == 'me'", true],
+  ["resource.data.owner != 'you' && resource.data.box.side == 2", true],
+  ["resource.data['my.box'] == 1 && 'owner' in resource.data", true],
+  ["resource.data.other != 'me'", false],
+  ["resource.data.get('other', 'me') == 'me'", false],
+  ['resource.data.box.top == 1', false],
+  ['resource.data.size() > 0', false],
+  ["resource.id != 'x'", false],
+  ["id != 'x'", false],
+  ['request.query.limit <= 10', true],
+])('a query that fixes some fields passes %s: %s', (condition, allowed) => {
+  const guard = documentGuard(rulesWith(`match /sheets/{id} { allow list: if ${condition}; }`));
+  const equal = new Map<string, Value>([
+    ['owner', { stringValue: 'me' }],
+    ['box.side', { integerValue: '2' }],
+    ['`my.box`', { integerValue: '1' }],
+  ]);
+  const query = { path: 'sheets', equal, contains: new Map(), limit: 10 };
+  expect(guard.query(null, query, () => undefined).allowed).toBe(allowed);
 });
 
 describe('a faulty file', () => {

@@ -8,6 +8,7 @@ import {
   RuleMap,
   RuleSet,
   type RuleValue,
+  setOf,
   Timestamp,
 } from './values';
 
@@ -41,13 +42,13 @@ const ofLists: Methods<readonly RuleValue[]> = {
   ...ofMembers,
   concat: (self, others) => [...self, ...members(others)],
   removeAll: (self, others) => self.filter((value) => !includes(members(others), value)),
-  toSet: (self) => new RuleSet(self),
+  toSet: setOf,
   join: (self, separator) => self.map(text).join(text(separator)),
 };
 
 const ofSets: Methods<readonly RuleValue[]> = {
   ...ofMembers,
-  union: (self, others) => new RuleSet([...self, ...members(others)]),
+  union: (self, others) => setOf([...self, ...members(others)]),
   intersection: (self, others) => new RuleSet(self.filter((value) => includes(members(others), value))),
   difference: (self, others) => new RuleSet(self.filter((value) => !includes(members(others), value))),
 };

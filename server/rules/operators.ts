@@ -15,9 +15,36 @@ import {
   Timestamp,
 } from './values';
 
-type ValueOperator = Exclude<Operator, '&&' | '||'>;
+type Sign = '+' | '-' | '*' | '/' | '%';
 
-export const operators: Record<ValueOperator, (left: RuleValue, right: RuleValue) => RuleValue> = {
+const whole: Record<Sign, (left: bigint, right: bigint) => bigint> = {
+  '+': (left, right) => left + right,
+  '-': (left, right) => left - right,
+  '*': (left, right) => left * right,
+  '/': (left, right) => left / notZero(right),
+  '%': (left, right) => left % notZero(right),
+};
+
+const decimal: Record<Sign, (left: number, right: number) => number> = {
+  '+': (left, right) => left + right,
+  '-': (left, right) => left - right,
+  '*': (left, right) => left * right,
+  '/': (left, right) => left / right,
+  '%': (left, right) => left % right,
+};
+
+const notZero = (value: bigint) => (value === 0n ? fail() : value);
+
+/** Whole numbers stay whole; a decimal one on either side makes the result decimal. */
+function calculate(left: RuleValue, sign: Sign, right: RuleValue): RuleValue {
+  if (typeof left === 'bigint' && typeof right === 'bigint') return whole[sign](left, right);
+  return isNumber(left) && isNumber(right) ? decimal[sign](Number(left), Number(right)) : fail();
+}
+
+export const operators: Record<
+  Exclude<Operator, '&&' | '||'>,
+  (left: RuleValue, right: RuleValue) => RuleValue
+> = {
   '==': equals,
   '!=': (left, right) => !equals(left, right),
   '<': isBefore,
@@ -25,49 +52,28 @@ export const operators: Record<ValueOperator, (left: RuleValue, right: RuleValue
   '<=': (left, right) => isBefore(left, right) || equals(left, right),
   '>=': (left, right) => isBefore(right, left) || equals(left, right),
   in: isIn,
-  '+': (left, right) => {
-    if (typeof left === 'string' && typeof right === 'string') return left + right;
-    if (isTime(left) && right instanceof Duration) return moved(left, right.micros);
-    return calculate(
-      left,
-      right,
-      (a, b) => a + b,
-      (a, b) => a + b,
-    );
-  },
-  '-': (left, right) => {
-    if (isTime(left) && right instanceof Duration) return moved(left, -right.micros);
-    if (left instanceof Timestamp && right instanceof Timestamp)
-      return new Duration(left.micros - right.micros);
-    return calculate(
-      left,
-      right,
-      (a, b) => a - b,
-      (a, b) => a - b,
-    );
-  },
-  '*': (left, right) =>
-    calculate(
-      left,
-      right,
-      (a, b) => a * b,
-      (a, b) => a * b,
-    ),
-  '/': (left, right) =>
-    calculate(
-      left,
-      right,
-      (a, b) => a / notZero(b),
-      (a, b) => a / b,
-    ),
-  '%': (left, right) =>
-    calculate(
-      left,
-      right,
-      (a, b) => a % notZero(b),
-      (a, b) => a % b,
-    ),
+  '+': add,
+  '-': subtract,
+  '*': (left, right) => calculate(left, '*', right),
+  '/': (left, right) => calculate(left, '/', right),
+  '%': (left, right) => calculate(left, '%', right),
 };
+
+function add(left: RuleValue, right: RuleValue): RuleValue {
+  if (typeof left === 'string' && typeof right === 'string') return left + right;
+  if (isTime(left) && right instanceof Duration) return moved(left, right.micros);
+  return calculate(left, '+', right);
+}
+
+function subtract(left: RuleValue, right: RuleValue): RuleValue {
+  if (isTime(left) && right instanceof Duration) return moved(left, -right.micros);
+  if (left instanceof Timestamp && right instanceof Timestamp)
+    return new Duration(left.micros - right.micros);
+  return calculate(left, '-', right);
+}
+
+const moved = (time: Timestamp | Duration, micros: number) =>
+  time instanceof Timestamp ? new Timestamp(time.micros + micros) : new Duration(time.micros + micros);
 
 function isIn(wanted: RuleValue, values: RuleValue): boolean {
   if (Array.isArray(values)) return includes(values, wanted);
@@ -76,22 +82,6 @@ function isIn(wanted: RuleValue, values: RuleValue): boolean {
   if (values instanceof PartlyKnownList) return equals(values.member, wanted) || fail();
   return fail();
 }
-
-/** Whole numbers stay whole; a decimal one on either side makes the result decimal. */
-function calculate(
-  left: RuleValue,
-  right: RuleValue,
-  whole: (a: bigint, b: bigint) => bigint,
-  decimal: (a: number, b: number) => number,
-): RuleValue {
-  if (typeof left === 'bigint' && typeof right === 'bigint') return whole(left, right);
-  return isNumber(left) && isNumber(right) ? decimal(Number(left), Number(right)) : fail();
-}
-
-const notZero = (value: bigint) => (value === 0n ? fail() : value);
-
-const moved = (time: Timestamp | Duration, micros: number) =>
-  time instanceof Timestamp ? new Timestamp(time.micros + micros) : new Duration(time.micros + micros);
 
 /** `holder[index]` */
 export function itemOf(holder: RuleValue, index: RuleValue): RuleValue {

@@ -20,20 +20,21 @@ interface Gate {
   gates: Gate[];
 }
 
-/** Applies one rules file. `known` are the values that the service gives to every rule, by their name. */
-export type Ruleset<Known extends string> = (
-  method: Method,
-  path: AskedPath,
-  known: Readonly<Record<Known, RuleValue>>,
-  lookup: Lookup,
-) => Verdict;
+/** What every rule can see of a request, under these names. */
+interface Known {
+  request: RuleValue;
+  resource: RuleValue;
+}
 
-export function readRules<Known extends string>(
-  rules: { source: string; file: string; service: string },
+/** Applies one rules file to one request. */
+export type Ruleset = (method: Method, path: AskedPath, known: Known, lookup: Lookup) => Verdict;
+
+export function readRules(
+  source: string,
+  { file, service }: { file: string; service: string },
   builtIn: ReadonlyMap<string, BuiltIn>,
-  known: readonly Known[],
-): Ruleset<Known> {
-  const compiler = createCompiler(rules.file, builtIn);
+): Ruleset {
+  const compiler = createCompiler(file, builtIn);
 
   function prepare(match: Match, outer: Scope): Gate {
     const wildcards = match.path.flatMap((segment) => ('variable' in segment ? [segment.variable] : []));
@@ -52,14 +53,14 @@ export function readRules<Known extends string>(
     };
   }
 
-  const everywhere = compiler.declareVariables({ variables: new Map(), functions: new Map() }, [...known]);
-  const service = prepare(parseRules(rules.source, rules.file, rules.service), everywhere);
+  const nothing: Scope = { variables: new Map(), functions: new Map() };
+  const everywhere = compiler.declareVariables(nothing, ['request', 'resource']);
+  const rules = prepare(parseRules(source, file, service), everywhere);
 
-  return (method, path, values, lookup) => {
+  return (method, path, { request, resource }, lookup) => {
     const run = new Run(lookup);
-    for (const name of known) run.variables[everywhere.variables.get(name)!] = values[name];
-    const allowed = passes(service, 0, path, 0, method, run);
-    return { allowed, lookedUp: run.lookedUp };
+    run.variables.push(request, resource);
+    return { allowed: passes(rules, 0, path, 0, method, run), lookedUp: run.lookedUp };
   };
 }
 

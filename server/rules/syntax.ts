@@ -1,3 +1,5 @@
+import { CannotStart } from '../cannot-start';
+
 /** Where something stands in a rules file, counted from 1. */
 export interface Place {
   line: number;
@@ -50,7 +52,7 @@ export interface Match {
 }
 
 /** A rules file that cannot be used; the server does not start with one. */
-export class RulesError extends Error {
+export class RulesError extends CannotStart {
   constructor(file: string, place: Place, problem: string) {
     super(`${file}, line ${place.line}, column ${place.column}: ${problem}`);
   }

@@ -1,4 +1,6 @@
+import { formatFieldPath } from '../documents/field-paths';
 import type { Fields, Value } from '../documents/model';
+import { microsOf } from '../documents/times';
 
 /**
  * A value inside a rule. Whole numbers are bigint and decimal ones number, so that `is int`, `is float` and
@@ -44,12 +46,9 @@ export class Path {
   constructor(readonly segments: readonly string[]) {}
 }
 
+/** No two of its values are equal. */
 export class RuleSet {
-  readonly values: readonly RuleValue[];
-
-  constructor(values: readonly RuleValue[]) {
-    this.values = values.filter((value, index) => !includes(values.slice(0, index), value));
-  }
+  constructor(readonly values: readonly RuleValue[]) {}
 }
 
 export abstract class RuleMap {
@@ -95,8 +94,7 @@ export class PartlyKnownMap extends RuleMap {
   }
 
   get(name: string): RuleValue {
-    if (name.includes('.')) return fail();
-    const path = this.above + name;
+    const path = this.above + formatFieldPath([name]);
     const value = this.known.get(path);
     if (value !== undefined) return value;
     const holdsMore = [...this.known.keys()].some((field) => field.startsWith(`${path}.`));
@@ -160,11 +158,6 @@ export function fromStored(value: Value): RuleValue {
     return new GeoPoint(value.geoPointValue.latitude ?? 0, value.geoPointValue.longitude ?? 0);
   }
   return null;
-}
-
-function microsOf(time: string): number {
-  const belowMillis = /\.\d{3}(\d{1,3})/.exec(time)?.[1] ?? '';
-  return Date.parse(time) * 1000 + Number(belowMillis.padEnd(3, '0'));
 }
 
 /** What a token says, as it came out of its JSON. */
@@ -239,6 +232,16 @@ export function isBefore(left: RuleValue, right: RuleValue): boolean {
 
 export const includes = (values: readonly RuleValue[], wanted: RuleValue): boolean =>
   values.some((value) => equals(value, wanted));
+
+/** A set of these values. Those that are equal without being the same, such as two lists, take a closer look. */
+export function setOf(values: readonly RuleValue[]): RuleSet {
+  const distinct = [...new Set(values)];
+  return new RuleSet(
+    distinct.filter(
+      (value, index) => typeof value !== 'object' || !includes(distinct.slice(0, index), value),
+    ),
+  );
+}
 
 export const isNumber = (value: RuleValue): value is bigint | number =>
   typeof value === 'bigint' || typeof value === 'number';
