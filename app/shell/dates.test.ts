@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import {
   calendarDay,
   dateAndTimeText,
@@ -32,17 +32,15 @@ test.each([
   expect(write(moment, 'en')).toBe(english);
 });
 
-describe('a calendar day is that of the device', () => {
-  test.each(['Pacific/Honolulu', 'Europe/Rome', 'Pacific/Auckland'])('in %s', (zone) => {
-    const before = process.env.TZ;
-    process.env.TZ = zone;
-    try {
-      expect(calendarDay(new Date(2026, 2, 4, 0, 0, 1))).toBe('2026-03-04');
-      expect(calendarDay(endOfDay('2026-03-04'))).toBe('2026-03-04');
-      expect(startOfDay('2026-03-04')).toEqual(new Date(2026, 2, 4));
-      expect(dateText('2026-03-04', 'it')).toBe('4/3/2026');
-    } finally {
-      process.env.TZ = before;
-    }
-  });
-});
+test.each(['Pacific/Honolulu', 'Europe/Rome', 'Pacific/Auckland'])(
+  'a calendar day is that of the device in %s',
+  (zone) => {
+    vi.stubEnv('TZ', zone);
+    expect(calendarDay(new Date(2026, 2, 4, 0, 0, 1))).toBe('2026-03-04');
+    expect(calendarDay(endOfDay('2026-03-04'))).toBe('2026-03-04');
+    expect(startOfDay('2026-03-04')).toEqual(new Date(2026, 2, 4));
+    expect(dateText('2026-03-04', 'it')).toBe('4/3/2026');
+  },
+);
+
+afterEach(() => vi.unstubAllEnvs());

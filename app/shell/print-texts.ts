@@ -37,15 +37,15 @@ export function readDailyModeFrom(schedule: () => boolean) {
   worksInOnePhase = schedule;
 }
 
-const STORED_WORDS: [RegExp, () => string][] = [
-  [/NON CONFORME|^NO$|^ANOMALIA$/, () => 'js_non_conforme'],
-  [/CONFORME/, () => 'js_conforme'],
-  [/TOLLERANZA/, () => 'js_in_tolleranza'],
-  [/COMPLETED|COMPLETATO|^OK$/, () => 'js_completato_status'],
-  [/RITARDO/, () => 'js_ritardo'],
-  [/^APERTURA$/, () => (worksInOnePhase() ? 'js_fase_unica' : 'js_apertura')],
-  [/^TURNO$/, () => 'js_turno'],
-  [/^CHIUSURA$/, () => 'js_chiusura_fase'],
+const STORED_WORDS: [RegExp, string][] = [
+  [/NON CONFORME|^NO$|^ANOMALIA$/, 'js_non_conforme'],
+  [/CONFORME/, 'js_conforme'],
+  [/TOLLERANZA/, 'js_in_tolleranza'],
+  [/COMPLETED|COMPLETATO|^OK$/, 'js_completato_status'],
+  [/RITARDO/, 'js_ritardo'],
+  [/^APERTURA$/, 'js_apertura'],
+  [/^TURNO$/, 'js_turno'],
+  [/^CHIUSURA$/, 'js_chiusura_fase'],
 ];
 
 /** The status or phase word of a record in the legal language; any other word as it stands. Both in capitals. */
@@ -53,6 +53,8 @@ export function translateDBValue(value: unknown) {
   const stored = String(value ?? '').toUpperCase();
   // Emoji and their invisible selectors surround the words of many records.
   const word = stored.replace(/[^\x20-\x7e]/g, '').trim();
-  const known = STORED_WORDS.find(([pattern]) => pattern.test(word));
-  return known ? textIn(legalTable(), known[1]()).toUpperCase() : stored;
+  const key = STORED_WORDS.find(([pattern]) => pattern.test(word))?.[1];
+  if (!key) return stored;
+  const phase = key === 'js_apertura' && worksInOnePhase() ? 'js_fase_unica' : key;
+  return textIn(legalTable(), phase).toUpperCase();
 }
