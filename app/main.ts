@@ -1,11 +1,15 @@
-import { onAuthStateChanged, signInWithEmailAndPassword, signOut } from 'firebase/auth';
+import { signInWithEmailAndPassword, signOut } from 'firebase/auth';
 import { auth, connectCloud, settings } from './ground/cloud';
 import { watchServer } from './ground/connection';
 import { loadSettings } from './ground/settings';
+import { watchConnection } from './shell/connection-badge';
+import { startLanguage } from './shell/language';
+import { initSystemControl } from './shell/system-status';
 import { registerWorker } from './shell/worker-registration';
 
 connectCloud(await loadSettings());
 if (settings.own) watchServer();
+watchConnection();
 
 const element = <T extends HTMLElement>(id: string) => document.getElementById(id) as T;
 
@@ -23,12 +27,10 @@ element<HTMLFormElement>('login-form').addEventListener('submit', async (event) 
     error.textContent = `Errore: ${(reason as Error).message}`;
   }
 });
-element('logout-btn').addEventListener('click', () => signOut(auth));
+element('logout-btn').addEventListener('click', () => signOut(auth).then(() => location.reload()));
 
-onAuthStateChanged(auth, (account) => {
-  element('login-card').classList.toggle('hidden', Boolean(account));
-  element('app').classList.toggle('hidden', !account);
-  element('user-chip').textContent = account?.email ?? '';
-});
-
+await startLanguage();
+initSystemControl();
+const { startApplication } = await import('./application');
+startApplication();
 registerWorker();

@@ -1,0 +1,61 @@
+import { onAuthStateChanged } from 'firebase/auth';
+import { allergens } from './allergens/subsystem';
+import { cleaning } from './cleaning/subsystem';
+import { setMode } from './frame/screens';
+import { connectSidebar } from './frame/sidebar';
+import { drawScreens, type Subsystem } from './frame/subsystem';
+import { gasAndOil } from './gasoil/subsystem';
+import { goods } from './goods/subsystem';
+import { auth } from './ground/cloud';
+import { expose, exposeValues } from './ground/globals';
+import { clearAllListeners } from './ground/listeners';
+import { operations } from './ground/operations';
+import { isDisplayed } from './ground/page';
+import { isInsideOperationalUnit, state } from './ground/state';
+import { headOffice } from './headoffice/subsystem';
+import { hotel } from './hotel/subsystem';
+import { kitchen } from './kitchen/subsystem';
+import { readings } from './readings/subsystem';
+import { fillMarkers } from './shell/language';
+import { accountChanged } from './signin/account';
+import { navigation } from './signin/subsystem';
+import { stores } from './stores/subsystem';
+import { techconsole } from './techconsole/subsystem';
+import { workflow } from './workflow/subsystem';
+
+/** All that the page consists of, in the order in which it is put together. */
+const subsystems: Subsystem[] = [
+  stores,
+  workflow,
+  readings,
+  goods,
+  cleaning,
+  hotel,
+  gasAndOil,
+  allergens,
+  kitchen,
+  headOffice,
+  techconsole,
+  navigation,
+];
+
+/** Puts the subsystems together, and then lets the signed-in account find its place. */
+export function startApplication() {
+  for (const subsystem of subsystems) Object.assign(operations, subsystem.operations);
+  const workArea = document.querySelector<HTMLElement>('.app-workspace')!;
+  drawScreens(
+    subsystems.flatMap((subsystem) => subsystem.screens ?? []),
+    workArea,
+  );
+  fillMarkers(workArea);
+  connectSidebar();
+
+  exposeValues(state);
+  expose({ ...operations, setMode, clearAllListeners, isInsideOperationalUnit });
+  for (const subsystem of subsystems) {
+    expose(subsystem.globals ?? {});
+    subsystem.ready?.();
+  }
+  setInterval(() => isDisplayed('dash-clock') && operations.updateDashboard?.(), 30_000);
+  onAuthStateChanged(auth, accountChanged);
+}

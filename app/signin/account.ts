@@ -1,0 +1,177 @@
+import { signOut, type User } from 'firebase/auth';
+import { type DocumentSnapshot, serverTimestamp, setDoc } from 'firebase/firestore';
+import { followCompanyName } from '../frame/company-name';
+import { hideAllScreens } from '../frame/screens';
+import { auth, isTechnicianAccount } from '../ground/cloud';
+import { followAlways } from '../ground/listeners';
+import { operations } from '../ground/operations';
+import { element, hide, show, write } from '../ground/page';
+import { readSoon } from '../ground/reading';
+import { type Role, state } from '../ground/state';
+import { checkSystemConfig } from '../shell/broadcasts';
+import { showCustomAlert } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
+import { endImpersonation, impersonated } from '../shell/impersonation';
+import { requestPushNotificationPermission } from '../shell/push';
+import { handleSystemStatus, systemAdminMessage, systemStatus } from '../shell/system-status';
+import { assignedStores, type RoleRecord, roleRecord } from '../stores/role-record';
+import { showExitGhostButton } from '../techconsole/impersonation';
+import { openTechPanel } from '../techconsole/panel';
+import { openPrivacyModal } from './privacy-gate';
+import { loadLocalesForSelection } from './store-picker';
+import { enterSuperadminMode } from './workspaces';
+
+/** Runs whenever the signed-in account changes: routes it to the place where its work is. */
+export async function accountChanged(account: User | null) {
+  if (!account) return showSignIn();
+  const email = account.email ?? '';
+  const technician = isTechnicianAccount();
+  const ghost = technician ? impersonated() : null;
+
+  operations.initGlobalLaundryListener?.();
+  followCompanyName();
+  handleSystemStatus(systemStatus, systemAdminMessage);
+  checkSystemConfig();
+  showUserChip(email, technician, ghost);
+  hide('login-card');
+
+  if (ghost) await impersonate(ghost);
+  else if (technician) openTechnicianView(account);
+  else await admit(email);
+}
+
+function showSignIn() {
+  hide('app', 'location-select-card', 'superadmin-menu-card');
+  show('login-card');
+  document.body.classList.remove('is-tech-instance');
+  for (const id of ['tech-curtain', 'exit-ghost-btn']) element(id)?.remove();
+  state.CURRENT_ROLE = 'utente';
+  state.CURRENT_LOCALE = null;
+  state.SUPERADMIN_MODE = null;
+}
+
+/** The technician sees the application as the other user does, under that user's role and nothing else of theirs. */
+async function impersonate(target: string) {
+  document.body.classList.remove('is-tech-instance');
+  const endAndReload = () => {
+    endImpersonation();
+    location.reload();
+  };
+  try {
+    const record = await readSoon(roleRecord(target));
+    if (!record.exists()) {
+      alert(text('js_err_ghost', 'Errore: Utente Ghost non trovato. Ritorno a Tech.'));
+      return endAndReload();
+    }
+    state.CURRENT_ROLE = record.data().role ?? 'utente';
+  } catch (error) {
+    console.error(error);
+    return endAndReload();
+  }
+  showExitGhostButton();
+  handleSystemStatus(systemStatus, systemAdminMessage);
+  _finalizeUserLogin(state.CURRENT_ROLE);
+}
+
+function openTechnicianView(account: User) {
+  state.CURRENT_ROLE = 'tech';
+  show('app');
+  const own = {
+    email: account.email!,
+    role: 'tech',
+    privacyAccepted: true,
+    uid: account.uid,
+    lastLogin: serverTimestamp(),
+  } as const;
+  setDoc(roleRecord(account.email!), own, { merge: true }).catch((error) => console.warn(error.message));
+  hide('location-select-card');
+  show('superadmin-menu-card');
+  operations.loadAdminLocalesList?.();
+  operations.loadUsersList?.();
+}
+
+async function admit(email: string) {
+  let record: DocumentSnapshot<RoleRecord>;
+  try {
+    record = await readSoon(roleRecord(email));
+  } catch (error) {
+    alert(text('js_err_db_acc', 'Errore accesso database: ') + (error as Error).message);
+    return;
+  }
+  const data = record.data();
+  if (!data) return refuse();
+  // The copy on this device may have answered for a slow server, which is still to say whether it holds.
+  followAlways(roleRecord(email), (now) => !now.exists() && !now.metadata.fromCache && refuse());
+
+  state.CURRENT_ROLE = data.role ?? 'utente';
+  state.CURRENT_USER_LOCALS = assignedStores(data);
+  state.CURRENT_USER_CHAT_GLOBAL = data.chat_globale !== false;
+  if (data.privacyAccepted === true) _finalizeUserLogin(state.CURRENT_ROLE);
+  else {
+    hide('location-select-card', 'superadmin-menu-card');
+    openPrivacyModal(true);
+  }
+}
+
+let refused = false;
+
+async function refuse() {
+  if (refused) return;
+  refused = true;
+  hide('app');
+  const title = text('js_accesso_negato', 'Accesso Negato');
+  await showCustomAlert(text('js_accesso_revocato', 'Accesso revocato.'), title, '🚫');
+  await signOut(auth);
+  location.reload();
+}
+
+/** Shows a signed-in user the first screen of their role. */
+export function _finalizeUserLogin(role: Role) {
+  const email = auth.currentUser?.email ?? '';
+  requestPushNotificationPermission(email);
+  operations.initTeamChat?.();
+  show('app');
+  hide('login-card');
+
+  switch (role) {
+    case 'superadmin':
+    case 'tech':
+    case 'receptionist':
+      hide('location-select-card', 'app-tabs');
+      hideAllScreens();
+      show('superadmin-menu-card');
+      show('sa-card-full', role !== 'receptionist');
+      if (role !== 'receptionist') setTimeout(() => operations.checkMonthlyReportsBacklog?.(), 1500);
+      operations.loadAdminLocalesList?.();
+      operations.loadUsersList?.();
+      return;
+    case 'lettore':
+      return enterSuperadminMode('VIEW');
+    case 'manutentore':
+      hide('superadmin-menu-card', 'location-select-card', 'app');
+      show('maintenance-dashboard');
+      write('tech-email-display', email);
+      operations.loadMaintenanceDashboard?.();
+      return;
+    default:
+      hide('superadmin-menu-card', 'app-tabs');
+      hideAllScreens();
+      show('location-select-card');
+      loadLocalesForSelection();
+  }
+}
+
+const nameOf = (email: string) => email.split('@')[0]!;
+
+/** The chip in the sidebar tells who works here, and leads the technician to the console. */
+function showUserChip(email: string, technician: boolean, ghost: string | null) {
+  const chip = element<HTMLButtonElement>('user-chip');
+  if (!chip) return;
+  const console = technician && !ghost;
+  chip.textContent = ghost ? `👻 ${nameOf(ghost)}` : console ? '👨💻 TECH' : nameOf(email);
+  chip.classList.toggle('chip-ghost', Boolean(ghost));
+  chip.classList.toggle('chip-tech', console);
+  chip.title = console ? text('js_apri_tech', 'Apri Pannello Controllo (God Mode)') : '';
+  chip.disabled = !console;
+  chip.onclick = console ? () => openTechPanel() : null;
+}

@@ -1,0 +1,101 @@
+import { html } from 'lit-html';
+import { applyRolePermissions, setMode } from '../frame/screens';
+import { clearAllListeners, follow } from '../ground/listeners';
+import { operations } from '../ground/operations';
+import { hide, show, write } from '../ground/page';
+import { readSoon } from '../ground/reading';
+import { state, stay } from '../ground/state';
+import { showCustomAlert, showCustomPrompt } from '../shell/dialogs';
+import { richText, text } from '../shell/dictionary';
+import { defaultModules, type StoreRecord, storeIcon, storeRecord } from '../stores/store-record';
+import { opensWithMasterPin } from './master-pin';
+
+/** Makes a store the current one: asks for its PIN, shows its home screen and follows its record live. */
+export async function selectLocale(store: string, skipPin = false) {
+  clearAllListeners();
+  const mine = stay;
+  try {
+    const record = (await readSoon(storeRecord(store))).data();
+    if (!record) {
+      await showCustomAlert(
+        text('js_err_locale_non_trovato', 'Errore: Locale non trovato nel database.'),
+        text('js_errore', 'Errore'),
+        '❌',
+      );
+      return;
+    }
+    if (!skipPin && record.security_pin && !(await isPinGiven(store, record.security_pin))) return;
+    // Another store may have been tapped, or the menu, while this one was still being read.
+    if (mine !== stay) return;
+    open(store, record);
+  } catch (error) {
+    console.error(error);
+    await showCustomAlert(
+      html`${text('js_err_accesso_locale', "Errore durante l'accesso al locale: ")}${(error as Error).message}`,
+      text('js_err_critico', 'Errore Critico'),
+      '❌',
+    );
+  }
+}
+
+async function isPinGiven(store: string, pin: string): Promise<boolean> {
+  const typed = await showCustomPrompt(
+    html`${richText('js_locale_protetto')}<strong>${store}</strong>`,
+    text('js_inserisci_pin', 'Inserisci PIN'),
+  );
+  if (typed === null) return false;
+  if (typed === pin || (await opensWithMasterPin(typed))) return true;
+  await showCustomAlert(
+    text('js_pin_errato', '⛔ PIN ERRATO! Accesso Negato.'),
+    text('js_sicurezza', 'Sicurezza'),
+    '🔒',
+  );
+  return false;
+}
+
+function open(store: string, record: StoreRecord) {
+  state.CURRENT_LOCALE = store;
+  state.CURRENT_LOCALE_TYPE = record.type ?? 'fisso';
+  operations.closeOrderDialogs?.();
+  hide('location-select-card', 'superadmin-menu-card');
+  show('app-tabs');
+  setMode('dashboard');
+
+  operations.loadRegistro?.();
+  operations.loadTurniConfig?.();
+  operations.loadChecklistConfig?.();
+  operations.loadLocalePin?.();
+  operations.loadAdminLocalesList?.();
+
+  follow('unsubLocaleFeatures', storeRecord(store), (snapshot) => {
+    const changed = snapshot.data();
+    if (changed) storeChanged(store, changed);
+  });
+}
+
+/** Runs with every change of the open store's record, the first time as soon as the store is open. */
+function storeChanged(store: string, record: StoreRecord) {
+  const type = record.type ?? 'fisso';
+  const modules = record.features ?? defaultModules(store, type);
+  state.CURRENT_LOCALE_TYPE = type;
+  state.CURRENT_LOCALE_FEATURES = modules;
+  write('topbar-locale-title', `${storeIcon(type)} ${store}`);
+  show('topbar-locale-title', state.SUPERADMIN_MODE !== 'VIEW' && state.SUPERADMIN_MODE !== 'FULL');
+
+  if (modules.macchinari || type === 'rooms') {
+    operations.loadMacchinariConfig?.();
+    setTimeout(() => state.CURRENT_LOCALE === store && operations.checkOilWarnings?.(), 1000);
+  }
+  if (modules.comande) operations.loadPrintersConfig?.();
+  if (modules.prodotti) operations.loadProductConfig?.();
+  if (modules.merci) {
+    operations.loadMerciConfig?.();
+    operations.loadMerciToday?.();
+  } else operations.forgetMerciConfig?.();
+  if (modules.hotel_laundry) operations.loadLaundryConfig?.();
+  operations.checkDailyStatus?.();
+  operations.updateDashboard?.();
+  operations.loadLocaleFeaturesUI?.(modules);
+  if (modules.pulizie) operations.startMcsBadgeListener?.();
+  applyRolePermissions();
+}

@@ -1,0 +1,75 @@
+import { signOut } from 'firebase/auth';
+import { applyRolePermissions, hideAllScreens, MANAGEMENT_VIEWS } from '../frame/screens';
+import { auth } from '../ground/cloud';
+import { clearAllListeners } from '../ground/listeners';
+import { operations } from '../ground/operations';
+import { hide, show } from '../ground/page';
+import { readAllSoon } from '../ground/reading';
+import { state, WHOLE_GROUP, type WorkspaceMode } from '../ground/state';
+import { showCustomAlert } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
+import { CENTRAL_WAREHOUSE, storeRecords } from '../stores/store-record';
+import { selectLocale } from './store-entry';
+import { loadLocalesForSelection } from './store-picker';
+
+/** Takes an office user from the workspace menu to one of the three ways to work. */
+export function enterSuperadminMode(mode: WorkspaceMode) {
+  state.SUPERADMIN_MODE = mode;
+  hide('superadmin-menu-card', 'tab-parco', 'tab-report');
+  show('app-tabs', mode !== 'LOCALE');
+  if (mode === 'VIEW') openGroupView();
+  else if (mode === 'FULL') openManagement();
+  else {
+    show('location-select-card');
+    loadLocalesForSelection();
+  }
+}
+
+function openGroupView() {
+  state.CURRENT_LOCALE = WHOLE_GROUP;
+  hide('topbar-locale-title');
+  // The permissions of the group view show its tabs and open the control room.
+  applyRolePermissions();
+  operations.initSAGraphs?.();
+}
+
+/** Total management works above the stores while the central warehouse, or else the first store, stands open. */
+async function openManagement() {
+  setTimeout(() => operations.loadCompanyData?.(), 500);
+  try {
+    const stores = (await readAllSoon(storeRecords())).docs.map((store) => store.id);
+    if (state.SUPERADMIN_MODE !== 'FULL') return;
+    show('btn-back-sa-app');
+    hide('topbar-locale-title');
+    if (stores.length > 0) {
+      await selectLocale(stores.includes(CENTRAL_WAREHOUSE) ? CENTRAL_WAREHOUSE : stores[0]!, true);
+      return;
+    }
+    showCustomAlert(
+      text(
+        'js_err_nessun_locale_sys',
+        'Il sistema è vuoto. Usa questo pannello per creare la tua prima Unità Operativa.',
+      ),
+      text('js_sistema_vuoto', 'Benvenuto in Zelu'),
+    );
+    applyRolePermissions();
+  } catch (error) {
+    console.error(error);
+  }
+}
+
+/** Leads back to the workspace menu; a reader, who has none, is signed out. */
+export async function backToSuperadminMenu() {
+  if (state.CURRENT_ROLE === 'lettore') {
+    await signOut(auth);
+    location.reload();
+    return;
+  }
+  clearAllListeners();
+  hideAllScreens();
+  hide('app-tabs', 'location-select-card', ...MANAGEMENT_VIEWS);
+  show('superadmin-menu-card');
+  state.CURRENT_LOCALE = null;
+  state.SUPERADMIN_MODE = null;
+  window.scrollTo({ top: 0, behavior: 'smooth' });
+}
