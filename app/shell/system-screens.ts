@@ -10,6 +10,8 @@ import './system-screens.css';
 /** The technician's own page: how the service runs, and the way to the console. */
 export function showCurtain(status: string, message: string) {
   document.body.classList.add('is-tech-instance');
+  // Without its tabs the sidebar is the page's foot, where the technician signs out.
+  document.querySelector('.sidebar-nav')?.classList.add('hidden');
   if (!element('tech-curtain')) {
     addLayer(
       'tech-curtain',
