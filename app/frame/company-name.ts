@@ -3,6 +3,7 @@ import { db } from '../ground/cloud';
 import { followAlways } from '../ground/listeners';
 import { hide, write } from '../ground/page';
 import { state } from '../ground/state';
+import { nameDataController } from '../shell/privacy-text';
 
 /** The company's legal data, as printed headers and the privacy notice show them. */
 export interface CompanyData {
@@ -13,10 +14,12 @@ export interface CompanyData {
 
 export const companyData = () => doc(db, 'configurazione', 'azienda') as DocumentReference<CompanyData>;
 
-/** Shows the company's name in the top bar. */
+/** Shows the company's name in the top bar, and names it in the privacy notice. */
 export function followCompanyName() {
   followAlways(companyData(), (company) => {
-    const name = company.data()?.ragione_sociale;
+    const data = company.data();
+    nameDataController(data ?? {});
+    const name = data?.ragione_sociale;
     if (!name) return;
     write('topbar-company-title', name);
     if (!state.CURRENT_LOCALE) hide('topbar-locale-title');

@@ -5,7 +5,8 @@ import { fill, loadTable, richText, text, traduzioni } from './dictionary';
 test('a text is looked up in the language of the interface, and its absence shows the given text', async () => {
   await loadTable('it');
   expect(text('js_errore')).toBe('Errore: ');
-  expect(text('no_such_key', 'Annulla')).toBe('Annulla');
+  traduzioni.it = {};
+  expect(text('js_errore', 'Errore')).toBe('Errore');
 });
 
 test.each([
@@ -17,9 +18,9 @@ test.each([
 });
 
 test('markup and line breaks of a text count, while values stay values', () => {
-  traduzioni.it = { greeting: 'Ciao <b>{name}</b>\n{0}' };
-  const first = richText('greeting', { name: '<img>', 0: 1 }) as TemplateResult;
+  traduzioni.it = { sa_benvenuto: 'Ciao <b>{name}</b>\n{0}' };
+  const first = richText('sa_benvenuto', { name: '<img>', 0: 1 }) as TemplateResult;
   expect([...first.strings]).toEqual(['Ciao <b>', '</b><br>', '']);
   expect(first.values).toEqual(['<img>', 1]);
-  expect(richText('greeting', { name: 'x', 0: 2 }).strings).toBe(first.strings);
+  expect(richText('sa_benvenuto', { name: 'x', 0: 2 }).strings).toBe(first.strings);
 });

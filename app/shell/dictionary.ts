@@ -1,5 +1,9 @@
 import { html } from 'lit-html';
 import type { Language } from '../ground/state';
+import type italian from '../translation/it.json';
+
+/** A key of the dictionary: a misspelt one is an error of the build. */
+export type TextKey = keyof typeof italian;
 
 export type Table = Readonly<Record<string, string | readonly string[]>>;
 
@@ -38,7 +42,7 @@ export const loadAllTables = () => Promise.all([loadTable('it'), loadTable('en')
 const hasTexts = (code: Language) => Object.keys(traduzioni[code]).length > 0;
 
 /** The text under a key in the language of the interface, or the given Italian one where there is none. */
-export function text(key: string, italian = ''): Text {
+export function text(key: TextKey, italian = ''): Text {
   const found = traduzioni[linguaAttuale][key];
   return (typeof found === 'string' && found ? found : italian) as Text;
 }
@@ -46,7 +50,7 @@ export function text(key: string, italian = ''): Text {
 const PLACEHOLDER = /\{(\w+)\}/;
 
 /** A text as plain text, with its placeholders filled. */
-export const filledText = (key: string, values: Values) => fill(text(key), values);
+export const filledText = (key: TextKey, values: Values) => fill(text(key), values);
 
 /** Fills each placeholder of a text once: braces inside a value stay as they are. */
 export const fill = (pattern: string, values: Values) =>
@@ -59,7 +63,7 @@ export const fill = (pattern: string, values: Values) =>
  * A text as part of a page: its markup and line breaks count, its placeholders take whatever a template can
  * show, and a value is never read as markup.
  */
-export function richText(key: string, values: Values = {}) {
+export function richText(key: TextKey, values: Values = {}) {
   const { strings, names } = templateOf(text(key));
   return html(strings, ...names.map((name) => filling(values, name)));
 }

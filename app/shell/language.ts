@@ -1,5 +1,5 @@
 import type { Language } from '../ground/state';
-import { loadTable, setLanguage, text, traduzioni } from './dictionary';
+import { loadTable, setLanguage, type TextKey, text, traduzioni } from './dictionary';
 
 const STORED_LANGUAGE = 'zelu_lingua';
 
@@ -10,12 +10,13 @@ let wanted = '';
 
 /** Makes a language that of the interface, puts its texts into the page and remembers it on this device. */
 export async function applicaTraduzioni(code: string) {
-  if (!isLanguage(code)) {
-    console.error('Zelu Error: Dizionario non trovato per la lingua', code);
-    return;
-  }
+  if (!isLanguage(code)) return reportMissing(code);
   wanted = code;
-  await loadTable(code);
+  try {
+    await loadTable(code);
+  } catch {
+    return reportMissing(code);
+  }
   if (wanted !== code) return;
   setLanguage(code);
   document.documentElement.lang = code;
@@ -26,14 +27,17 @@ export async function applicaTraduzioni(code: string) {
 
 const isLanguage = (code: string): code is Language => Object.hasOwn(traduzioni, code);
 
+const reportMissing = (code: string) =>
+  console.error('Zelu Error: Dizionario non trovato per la lingua', code);
+
 /** Puts the texts of the interface's language into the marked elements; one without a text keeps its own. */
 export function fillMarkers(root: ParentNode) {
   for (const element of root.querySelectorAll<HTMLElement>('[data-i18n]')) {
-    const content = text(element.dataset.i18n!);
+    const content = text(element.dataset.i18n as TextKey);
     if (content) element.innerHTML = content;
   }
   for (const field of root.querySelectorAll<HTMLInputElement>('[data-i18n-placeholder]')) {
-    const placeholder = text(field.dataset.i18nPlaceholder!);
+    const placeholder = text(field.dataset.i18nPlaceholder as TextKey);
     if (placeholder) field.placeholder = placeholder;
   }
 }

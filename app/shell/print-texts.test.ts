@@ -15,7 +15,7 @@ test.each([
   ['it', 'en', 'js_ritardo', 'RITARDO\nDELAYED'],
   ['en', 'it', 'js_ritardo', 'DELAYED\nRITARDO'],
   ['it', 'en', 'js_ok_btn', 'OK\nOK'],
-  ['it', 'en', 'no_such_key', 'no_such_key\nno_such_key'],
+  ['it', 'en', 'info_sottonome', 'Velto+\ninfo_sottonome'],
 ] as const)('legal %s, interface %s: %s', (legal, own, key, printed) => {
   state.COMPANY_LEGAL_LANG = legal;
   setLanguage(own);

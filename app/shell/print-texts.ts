@@ -1,5 +1,5 @@
 import { state } from '../ground/state';
-import { linguaAttuale, type Text, traduzioni } from './dictionary';
+import { linguaAttuale, type Text, type TextKey, traduzioni } from './dictionary';
 
 /*
  * Printed documents speak the company's legal language, which inspectors read, with the operator's language
@@ -7,10 +7,10 @@ import { linguaAttuale, type Text, traduzioni } from './dictionary';
  */
 
 /** A label for a PDF or a printed page: one line for each language. */
-export const getPrintText = (key: string) => inBothLanguages(key).join('\n');
+export const getPrintText = (key: TextKey) => inBothLanguages(key).join('\n');
 
 /** A label for a thermal print, the operator's language in small type below the legal one. */
-export function getLabelHTML(key: string): Text {
+export function getLabelHTML(key: TextKey): Text {
   const [legal, own] = inBothLanguages(key);
   const small = `<br><span style="font-size:0.65em;font-weight:normal;line-height:1">${own}</span>`;
   return (own === undefined ? legal : legal + small) as Text;
@@ -19,7 +19,7 @@ export function getLabelHTML(key: string): Text {
 /** The locale tag of the legal language. */
 export const getLegalLocaleStr = () => (state.COMPANY_LEGAL_LANG === 'en' ? 'en-US' : 'it-IT');
 
-function inBothLanguages(key: string) {
+function inBothLanguages(key: TextKey) {
   const legal = textIn(legalTable(), key);
   return state.COMPANY_LEGAL_LANG === linguaAttuale
     ? [legal]
@@ -28,7 +28,7 @@ function inBothLanguages(key: string) {
 
 const legalTable = () => traduzioni[state.COMPANY_LEGAL_LANG] ?? traduzioni.it;
 
-const textIn = (table: (typeof traduzioni)['it'], key: string) => String(table[key] || key);
+const textIn = (table: (typeof traduzioni)['it'], key: TextKey) => String(table[key] || key);
 
 let worksInOnePhase = () => false;
 
@@ -37,7 +37,7 @@ export function readDailyModeFrom(schedule: () => boolean) {
   worksInOnePhase = schedule;
 }
 
-const STORED_WORDS: [RegExp, string][] = [
+const STORED_WORDS: [RegExp, TextKey][] = [
   [/NON CONFORME|^NO$|^ANOMALIA$/, 'js_non_conforme'],
   [/CONFORME/, 'js_conforme'],
   [/TOLLERANZA/, 'js_in_tolleranza'],

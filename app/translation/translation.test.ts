@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest';
+import en from './en.json';
+import it from './it.json';
+
+type Table = Record<string, string | string[]>;
+const italian: Table = it;
+const english: Table = en;
+const keys = Object.keys(italian);
+
+/** The first word of a key says which screen or purpose it belongs to. */
+const FAMILIES: Record<string, number> = {
+  js: 1473,
+  opt: 280,
+  doc: 115,
+  reg: 76,
+  privacy: 67,
+  cr: 62,
+  alg: 61,
+  gas: 42,
+  report: 38,
+  scarti: 32,
+  merci: 28,
+  smaltimento: 25,
+  ril: 22,
+  dash: 21,
+  buffet: 20,
+  lab: 20,
+  pest: 20,
+  tck: 20,
+  priv: 18,
+  rilevazione: 17,
+  tab: 17,
+  rooms: 15,
+  nc: 11,
+  sa: 11,
+  info: 10,
+  labels: 10,
+  lf: 10,
+  maint: 10,
+  user: 10,
+  pulizie: 9,
+  wf: 8,
+  btn: 7,
+  corr: 7,
+  legionella: 6,
+  chat: 5,
+  footer: 4,
+  laundry: 4,
+  vk: 4,
+  keypad: 3,
+  label: 3,
+  reception: 3,
+  sys: 3,
+  titolo: 3,
+};
+
+test('both languages hold the same keys, but for the name that is not translated', () => {
+  expect(Object.keys(english)).toEqual(keys.filter((key) => key !== 'info_sottonome'));
+});
+
+test('no family has lost or gained a key unnoticed', () => {
+  const sizeOf = (family: string) => keys.filter((key) => key.startsWith(`${family}_`)).length;
+  const families = Object.keys(FAMILIES);
+  expect(Object.fromEntries(families.map((family) => [family, sizeOf(family)]))).toEqual(FAMILIES);
+  expect(keys).toHaveLength(2659);
+});
+
+test('every text says something, and the same values go into it in both languages', () => {
+  const faults = Object.keys(english).filter((key) => {
+    const texts = [italian[key]!, english[key]!].map(String);
+    const [first, second] = texts.map((text) => text.match(/\{\w+\}/g)?.sort() ?? []);
+    const repeated = new Set(first).size < first!.length;
+    return texts.some((text) => !text.trim()) || repeated || String(first) !== String(second);
+  });
+  expect(faults).toEqual([]);
+});
+
+test.each([
+  ['it', italian],
+  ['en', english],
+])('a label without its icon reads like the one with it (%s)', (_, table) => {
+  const twins = keys.filter((key) => `${key}_testo` in table);
+  const unlike = twins.filter((key) => !String(table[key]).endsWith(` ${table[`${key}_testo`]}`));
+  expect(twins.length).toBeGreaterThan(100);
+  expect(unlike).toEqual([]);
+});
+
+test('the short names of days and months are lists', () => {
+  for (const table of [italian, english]) {
+    expect(table.js_giorni_brevi).toHaveLength(7);
+    expect(table.js_mesi_brevi).toHaveLength(12);
+  }
+});
