@@ -16,7 +16,10 @@ import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
 import { readings } from './readings/subsystem';
-import { fillMarkers } from './shell/language';
+import { linguaAttuale, loadAllTables, traduzioni } from './shell/dictionary';
+import { applicaTraduzioni, fillMarkers } from './shell/language';
+import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from './shell/print-texts';
+import { drawPrivacyText } from './shell/privacy-text';
 import { accountChanged } from './signin/account';
 import { navigation } from './signin/subsystem';
 import { stores } from './stores/subsystem';
@@ -48,14 +51,23 @@ export function startApplication() {
     workArea,
   );
   fillMarkers(workArea);
+  drawPrivacyText();
   connectSidebar();
 
   exposeValues(state);
   expose({ ...operations, setMode, clearAllListeners, isInsideOperationalUnit });
+  expose({ getPrintText, getLabelHTML, getLegalLocaleStr, translateDBValue, applicaTraduzioni, traduzioni });
+  expose({
+    get linguaAttuale() {
+      return linguaAttuale;
+    },
+  });
   for (const subsystem of subsystems) {
     expose(subsystem.globals ?? {});
     subsystem.ready?.();
   }
   setInterval(() => isDisplayed('dash-clock') && operations.updateDashboard?.(), 30_000);
   onAuthStateChanged(auth, accountChanged);
+  // Printed documents may speak another language than the screen.
+  loadAllTables();
 }

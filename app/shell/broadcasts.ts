@@ -16,11 +16,7 @@ export function checkSystemConfig() {
     if (leaving) return;
     if (isNewTag(appVersion)) {
       leaving = true;
-      await showCustomAlert(
-        html`♻️ ${richText('js_agg_sistema_msg')}`,
-        text('js_agg_richiesto', 'Aggiornamento Richiesto'),
-        '🔄',
-      );
+      await showCustomAlert(html`♻️ ${richText('js_agg_sistema_msg')}`, text('js_agg_richiesto'), '🔄');
       await startAfresh();
     } else if (broadcastMessage) tellOnce(email, broadcastMessage);
   });
@@ -42,8 +38,8 @@ function tellOnce(email: string, message: string) {
   if (localStorage.getItem(told) === message) return;
   localStorage.setItem(told, message);
   showCustomAlert(
-    html`📢 ${text('js_msg_sistema_alert', 'MESSAGGIO DI SISTEMA:')}<br /><br />${message}`,
-    text('js_comunicazione', 'Comunicazione'),
+    html`📢 ${text('js_msg_sistema_alert')}<br /><br />${message}`,
+    text('js_comunicazione'),
     'ℹ️',
   );
 }

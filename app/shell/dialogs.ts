@@ -31,9 +31,9 @@ let cameFrom: Element | null = null;
 /** Tells something, and ends when it has been read. Also holds a panel of its own content. */
 export async function showCustomAlert(
   message: Message,
-  title: string = text('js_avviso_default', 'Avviso'),
+  title: string = text('js_avviso_default'),
   icon = '⚠️',
-  confirm: string = text('js_ok_btn', 'OK'),
+  confirm: string = text('js_ok_btn'),
 ): Promise<void> {
   await ask({ message, title, icon, confirm }, (plain) => {
     window.alert(plain);
@@ -44,10 +44,10 @@ export async function showCustomAlert(
 /** Asks for a yes or no. */
 export async function showCustomConfirm(
   message: Message,
-  title: string = text('js_conferma_default', 'Conferma'),
+  title: string = text('js_conferma_default'),
   icon = '🤔',
-  confirm: string = text('js_conferma_btn', 'Conferma'),
-  cancel: string = text('js_annulla_btn', 'Annulla'),
+  confirm: string = text('js_conferma_btn'),
+  cancel: string = text('js_annulla_btn'),
 ): Promise<boolean> {
   const question = { message, title, icon, confirm, cancel };
   return (await ask(question, (plain) => (window.confirm(plain) ? '' : null))) !== null;
@@ -57,7 +57,7 @@ export async function showCustomConfirm(
 export async function showCustomPrompt(
   message: Message,
   placeholder = '',
-  title: string = text('js_inserimento_default', 'Inserimento'),
+  title: string = text('js_inserimento_default'),
   icon = '✏️',
 ): Promise<string | null> {
   const question = { message, title, icon, ...okAndCancel(), input: { placeholder, masked: false } };
@@ -113,7 +113,7 @@ export function _getSysEls() {
   };
 }
 
-const okAndCancel = () => ({ confirm: text('js_ok_btn', 'OK'), cancel: text('js_annulla_btn', 'Annulla') });
+const okAndCancel = () => ({ confirm: text('js_ok_btn'), cancel: text('js_annulla_btn') });
 
 function ask(
   question: Omit<Dialog, 'answer'>,

@@ -1,12 +1,14 @@
 import type { TemplateResult } from 'lit-html';
 import { expect, test } from 'vitest';
-import { fill, loadTable, richText, text, traduzioni } from './dictionary';
+import { fill, loadTable, richText, setLanguage, text, traduzioni } from './dictionary';
 
-test('a text is looked up in the language of the interface, and its absence shows the given text', async () => {
+test('a text is looked up in the language of the interface', async () => {
   await loadTable('it');
+  await loadTable('en');
   expect(text('js_errore')).toBe('Errore: ');
-  traduzioni.it = {};
-  expect(text('js_errore', 'Errore')).toBe('Errore');
+  setLanguage('en');
+  expect(text('js_errore')).toBe('Error: ');
+  setLanguage('it');
 });
 
 test.each([

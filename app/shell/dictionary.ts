@@ -36,16 +36,13 @@ export async function loadTable(code: Language) {
   if (!hasTexts(code)) traduzioni[code] = (await loaders[code]()).default;
 }
 
-/** Brings in both languages: printed documents may need the one that the screen does not speak. */
+/** Brings in both languages. */
 export const loadAllTables = () => Promise.all([loadTable('it'), loadTable('en')]);
 
 const hasTexts = (code: Language) => Object.keys(traduzioni[code]).length > 0;
 
-/** The text under a key in the language of the interface, or the given Italian one where there is none. */
-export function text(key: TextKey, italian = ''): Text {
-  const found = traduzioni[linguaAttuale][key];
-  return (typeof found === 'string' && found ? found : italian) as Text;
-}
+/** The text under a key in the language of the interface. */
+export const text = (key: TextKey) => (traduzioni[linguaAttuale][key] ?? '') as Text;
 
 const PLACEHOLDER = /\{(\w+)\}/;
 

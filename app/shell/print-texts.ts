@@ -28,7 +28,9 @@ function inBothLanguages(key: TextKey) {
 
 const legalTable = () => traduzioni[state.COMPANY_LEGAL_LANG] ?? traduzioni.it;
 
-const textIn = (table: (typeof traduzioni)['it'], key: TextKey) => String(table[key] || key);
+/** Until a table has arrived, the language of the screen stands in for it. */
+const textIn = (table: (typeof traduzioni)['it'], key: TextKey) =>
+  String(table[key] ?? traduzioni[linguaAttuale][key] ?? key);
 
 let worksInOnePhase = () => false;
 

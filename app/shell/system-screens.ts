@@ -55,15 +55,12 @@ export function showLockScreen(message: string, allowTechLogin: boolean) {
     'client-lock-screen',
     html`<section class="system-panel" role="alert">
         <p class="system-panel-icon" aria-hidden="true">⛔</p>
-        <h1 data-i18n="js_sys_bloccato">${text('js_sys_bloccato', 'SISTEMA BLOCCATO')}</h1>
+        <h1 data-i18n="js_sys_bloccato">${text('js_sys_bloccato')}</h1>
         ${
           message
             ? html`<p>${message}</p>`
             : html`<p data-i18n="js_sys_contatta_admin">
-                ${text(
-                  'js_sys_contatta_admin',
-                  "Il servizio è temporaneamente sospeso. Contattare l'amministrazione Zelu per riattivare i sistemi.",
-                )}
+                ${text('js_sys_contatta_admin')}
               </p>`
         }
       </section>
@@ -87,7 +84,7 @@ export function showBanner(message: string) {
       message
         ? html`<span>${message}</span>`
         : html`<span data-i18n="js_sys_manutenzione">
-            ${text('js_sys_manutenzione', 'Manutenzione in corso. Il sistema potrebbe subire rallentamenti.')}
+            ${text('js_sys_manutenzione')}
           </span>`
     }`,
     workArea?.checkVisibility() ? workArea : document.body,

@@ -60,7 +60,7 @@ async function impersonate(target: string) {
   try {
     const record = await readSoon(roleRecord(target));
     if (!record.exists()) {
-      alert(text('js_err_ghost', 'Errore: Utente Ghost non trovato. Ritorno a Tech.'));
+      alert(text('js_err_ghost'));
       return endAndReload();
     }
     state.CURRENT_ROLE = record.data().role ?? 'utente';
@@ -95,7 +95,7 @@ async function admit(email: string) {
   try {
     record = await readSoon(roleRecord(email));
   } catch (error) {
-    alert(text('js_err_db_acc', 'Errore accesso database: ') + (error as Error).message);
+    alert(text('js_err_db_acc') + (error as Error).message);
     return;
   }
   const data = record.data();
@@ -119,8 +119,8 @@ async function refuse() {
   if (refused) return;
   refused = true;
   hide('app');
-  const title = text('js_accesso_negato', 'Accesso Negato');
-  await showCustomAlert(text('js_accesso_revocato', 'Accesso revocato.'), title, '🚫');
+  const title = text('js_accesso_negato');
+  await showCustomAlert(text('js_accesso_revocato'), title, '🚫');
   await signOut(auth);
   location.reload();
 }
@@ -171,7 +171,7 @@ function showUserChip(email: string, technician: boolean, ghost: string | null) 
   chip.textContent = ghost ? `👻 ${nameOf(ghost)}` : console ? '👨💻 TECH' : nameOf(email);
   chip.classList.toggle('chip-ghost', Boolean(ghost));
   chip.classList.toggle('chip-tech', console);
-  chip.title = console ? text('js_apri_tech', 'Apri Pannello Controllo (God Mode)') : '';
+  chip.title = console ? text('js_apri_tech') : '';
   chip.disabled = !console;
   chip.onclick = console ? () => openTechPanel() : null;
 }

@@ -20,15 +20,15 @@ export async function acceptPrivacy() {
   const button = element<HTMLButtonElement>('btn-privacy-accept');
   if (!email || !button) return;
   const label = button.textContent;
-  button.textContent = text('js_salvataggio', 'Salvataggio...');
+  button.textContent = text('js_salvataggio');
   button.disabled = true;
   try {
     await updateDoc(roleRecord(email), { privacyAccepted: true, privacyDate: serverTimestamp() });
     hide('privacy-modal');
     location.reload();
   } catch (error) {
-    const reason = html`${text('js_errore_salvataggio', 'Errore salvataggio: ')}${(error as Error).message}`;
-    await showCustomAlert(reason, text('js_errore', 'Errore'));
+    const reason = html`${text('js_errore_salvataggio')}${(error as Error).message}`;
+    await showCustomAlert(reason, text('js_errore'));
     button.textContent = label;
     button.disabled = false;
   }

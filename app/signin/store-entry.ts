@@ -17,11 +17,7 @@ export async function selectLocale(store: string, skipPin = false) {
   try {
     const record = (await readSoon(storeRecord(store))).data();
     if (!record) {
-      await showCustomAlert(
-        text('js_err_locale_non_trovato', 'Errore: Locale non trovato nel database.'),
-        text('js_errore', 'Errore'),
-        '❌',
-      );
+      await showCustomAlert(text('js_err_locale_non_trovato'), text('js_errore'), '❌');
       return;
     }
     if (!skipPin && record.security_pin && !(await isPinGiven(store, record.security_pin))) return;
@@ -31,8 +27,8 @@ export async function selectLocale(store: string, skipPin = false) {
   } catch (error) {
     console.error(error);
     await showCustomAlert(
-      html`${text('js_err_accesso_locale', "Errore durante l'accesso al locale: ")}${(error as Error).message}`,
-      text('js_err_critico', 'Errore Critico'),
+      html`${text('js_err_accesso_locale')}${(error as Error).message}`,
+      text('js_err_critico'),
       '❌',
     );
   }
@@ -41,15 +37,11 @@ export async function selectLocale(store: string, skipPin = false) {
 async function isPinGiven(store: string, pin: string): Promise<boolean> {
   const typed = await showCustomPrompt(
     html`${richText('js_locale_protetto')}<strong>${store}</strong>`,
-    text('js_inserisci_pin', 'Inserisci PIN'),
+    text('js_inserisci_pin'),
   );
   if (typed === null) return false;
   if (typed === pin || (await opensWithMasterPin(typed))) return true;
-  await showCustomAlert(
-    text('js_pin_errato', '⛔ PIN ERRATO! Accesso Negato.'),
-    text('js_sicurezza', 'Sicurezza'),
-    '🔒',
-  );
+  await showCustomAlert(text('js_pin_errato'), text('js_sicurezza'), '🔒');
   return false;
 }
 

@@ -18,10 +18,10 @@ interface Store {
   record: StoreRecord;
 }
 
-const GROUPS: { type: StoreType; key?: string; label: string }[] = [
-  { type: 'fisso', key: 'js_sedi_fisse', label: 'Sedi Fisse e Store' },
-  { type: 'rooms', label: 'Strutture Ricettive' },
-  { type: 'mobile', key: 'js_mezzi_mobili', label: 'Mezzi Mobili / Logistica' },
+const GROUPS: { type: StoreType; heading: () => string }[] = [
+  { type: 'fisso', heading: () => text('js_sedi_fisse') },
+  { type: 'rooms', heading: () => 'Strutture Ricettive' },
+  { type: 'mobile', heading: () => text('js_mezzi_mobili') },
 ];
 
 let draws = 0;
@@ -35,7 +35,7 @@ export async function loadLocalesForSelection() {
 
   const officeRole = ['superadmin', 'tech', 'receptionist'].includes(state.CURRENT_ROLE);
   show('btn-back-sa-list', officeRole);
-  put(html`<p class="empty">${text('js_caricamento', 'Caricamento unità operative...')}</p>`);
+  put(html`<p class="empty">${text('js_caricamento')}</p>`);
   try {
     const [role, records] = await Promise.all([
       readSoon(roleRecord(auth.currentUser?.email ?? '')),
@@ -51,7 +51,7 @@ export async function loadLocalesForSelection() {
   } catch (error) {
     console.error(error);
     put(html`<p class="notice bad" role="alert">
-      ${text('js_errore_connessione', 'Errore di connessione al database.')}
+      ${text('js_errore_connessione')}
     </p>`);
   }
 }
@@ -79,7 +79,7 @@ function groups(stores: Store[], cleaned: Set<string>) {
       <details class="fold">
         <summary>
           <span aria-hidden="true">${storeIcon(group.type)}</span>
-          <span data-i18n=${group.key ?? nothing}>${group.key ? text(group.key, group.label) : group.label}</span>
+          <span>${group.heading()}</span>
           <span class="chip">${group.stores.length}</span>
         </summary>
         <ul class="tiles">

@@ -45,13 +45,7 @@ async function openManagement() {
       await selectLocale(stores.includes(CENTRAL_WAREHOUSE) ? CENTRAL_WAREHOUSE : stores[0]!, true);
       return;
     }
-    showCustomAlert(
-      text(
-        'js_err_nessun_locale_sys',
-        'Il sistema è vuoto. Usa questo pannello per creare la tua prima Unità Operativa.',
-      ),
-      text('js_sistema_vuoto', 'Benvenuto in Zelu'),
-    );
+    showCustomAlert(text('js_err_nessun_locale_sys'), text('js_sistema_vuoto'));
     applyRolePermissions();
   } catch (error) {
     console.error(error);

@@ -8,10 +8,7 @@ import { openTechPanel } from './panel';
 
 /** Sends a message that every user sees once; an empty one takes the last one back. */
 export async function setBroadcastMessage() {
-  const message = await showCustomPrompt(
-    text('js_scrivi_msg_broadcast'),
-    text('js_msg_sistema', 'Messaggio di sistema...'),
-  );
+  const message = await showCustomPrompt(text('js_scrivi_msg_broadcast'), text('js_msg_sistema'));
   if (message !== null) {
     try {
       await setDoc(
@@ -19,10 +16,8 @@ export async function setBroadcastMessage() {
         { broadcastMessage: message, broadcastDate: serverTimestamp() },
         { merge: true },
       );
-      const done = message
-        ? text('js_msg_inviato', 'Messaggio Inviato!')
-        : text('js_msg_rimosso', 'Messaggio Rimosso');
-      await showCustomAlert(html`✅ ${done}`, text('js_successo', 'Successo'));
+      const done = message ? text('js_msg_inviato') : text('js_msg_rimosso');
+      await showCustomAlert(html`✅ ${done}`, text('js_successo'));
     } catch (error) {
       await tellFailure(error);
     }
@@ -33,15 +28,12 @@ export async function setBroadcastMessage() {
 /** Makes every page that is open start again, this one included. */
 export async function triggerGlobalRefresh() {
   const question = html`⚠️ ${richText('js_vuoi_forzare_agg')}`;
-  if (!(await showCustomConfirm(question, text('js_force_refresh', 'Force Refresh')))) return openTechPanel();
+  if (!(await showCustomConfirm(question, text('js_force_refresh')))) return openTechPanel();
 
   const version = `Build-${Date.now()}`;
   try {
     await setDoc(broadcast(), { appVersion: version }, { merge: true });
-    await showCustomAlert(
-      html`✅ ${richText('js_agg_lanciato', [version])}`,
-      text('js_successo', 'Successo'),
-    );
+    await showCustomAlert(html`✅ ${richText('js_agg_lanciato', [version])}`, text('js_successo'));
     await deletePageCaches();
     await startAfresh();
   } catch (error) {
@@ -56,4 +48,4 @@ async function deletePageCaches() {
 }
 
 const tellFailure = (error: unknown) =>
-  showCustomAlert(html`${text('js_errore', 'Errore: ')}${(error as Error).message}`);
+  showCustomAlert(html`${text('js_errore')}${(error as Error).message}`);

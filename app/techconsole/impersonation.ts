@@ -9,7 +9,7 @@ import { roleRecord } from '../stores/role-record';
 export async function activateGhostMode(email?: string) {
   const target = email ?? element<HTMLInputElement>('ghost-email')!.value.trim();
   if (!target) {
-    alert(text('js_ins_email_utente', "Inserisci l'email dell'utente."));
+    alert(text('js_ins_email_utente'));
     return;
   }
   const panel = element('haccp-tech-panel')!;
@@ -23,8 +23,8 @@ export async function activateGhostMode(email?: string) {
   impersonate(target);
   render(
     html`<section class="ghost-start" role="status">
-      <h1>👻 ${text('js_ghosting_avviato', 'GHOSTING AVVIATO...')}</h1>
-      <p>${text('js_riavvio_nei_panni', 'Riavvio in corso nei panni di')} <strong>${target}</strong></p>
+      <h1>👻 ${text('js_ghosting_avviato')}</h1>
+      <p>${text('js_riavvio_nei_panni')} <strong>${target}</strong></p>
     </section>`,
     panel,
   );
@@ -34,9 +34,9 @@ export async function activateGhostMode(email?: string) {
 async function problemWith(email: string) {
   try {
     const known = (await getDoc(roleRecord(email))).exists();
-    return known ? null : text('js_utente_non_trovato', 'Utente non trovato nel database.');
+    return known ? null : text('js_utente_non_trovato');
   } catch (error) {
-    return `${text('js_errore', 'Errore: ')}${(error as Error).message}`;
+    return `${text('js_errore')}${(error as Error).message}`;
   }
 }
 
@@ -47,9 +47,9 @@ export function showExitGhostButton() {
   button.id = 'exit-ghost-btn';
   button.type = 'button';
   button.className = 'btn';
-  button.textContent = `👻 ${text('js_esci_ghost', 'ESCI GHOST')}`;
+  button.textContent = `👻 ${text('js_esci_ghost')}`;
   button.onclick = () => {
-    if (!confirm(text('js_torna_modalita_tech', 'Tornare alla modalità Tech?'))) return;
+    if (!confirm(text('js_torna_modalita_tech'))) return;
     endImpersonation();
     location.reload();
   };
