@@ -8,6 +8,8 @@ const RELEASES = 'dist/releases.json';
 /** The pages: everything below app/ becomes dist/app. */
 export default defineConfig({
   root: 'app',
+  // A table of texts is one value, a third smaller than as a module that names each text.
+  json: { namedExports: false },
   build: {
     outDir: `../${PAGES}`,
     emptyOutDir: false,
