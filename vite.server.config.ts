@@ -1,6 +1,6 @@
 import { defineConfig } from 'vite';
 
-/** The server: one file that runs on plain Node.js, its packages beside it in node_modules. */
+/** The server and the commands beside it. They run on plain Node.js, their packages beside them in node_modules. */
 export default defineConfig({
   publicDir: false,
   build: {
@@ -8,6 +8,13 @@ export default defineConfig({
     outDir: 'dist/server',
     emptyOutDir: true,
     target: 'node20',
-    rolldownOptions: { input: { main: 'server/main.ts' } },
+    rolldownOptions: {
+      input: {
+        main: 'server/main.ts',
+        password: 'server/commands/password.ts',
+        backup: 'server/commands/backup.ts',
+        restore: 'server/commands/restore.ts',
+      },
+    },
   },
 });

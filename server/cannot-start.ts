@@ -1,2 +1,7 @@
-/** Why the server cannot start, in a sentence for the person in front of the machine. */
+/** Why a program cannot do its work, in a sentence for the person in front of the machine. */
 export class CannotStart extends Error {}
+
+export function endWithReason(error: unknown): never {
+  console.error(error instanceof CannotStart ? error.message : error);
+  process.exit(1);
+}

@@ -2,6 +2,9 @@ import Database from 'better-sqlite3';
 
 export type { Database } from 'better-sqlite3';
 
+/** Its name in the data folder, and in a backup. */
+export const DATABASE_FILE = 'database.sqlite';
+
 /** Opens the one database of the server. What a commit has answered is on the disk, also when the power fails. */
 export function openDatabase(file: string): Database.Database {
   const database = new Database(file);

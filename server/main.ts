@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import { openAccounts } from './accounts/accounts';
 import { accountCalls } from './accounts/calls';
 import { openSessions } from './accounts/sessions';
-import { CannotStart } from './cannot-start';
-import { openDatabase } from './database';
+import { endWithReason } from './cannot-start';
+import { DATABASE_FILE, openDatabase } from './database';
 import { health, projectConfiguration, publicSettings } from './deployment';
 import { ensureFirstAccount } from './first-accounts';
 import { callableFunctions } from './functions/functions';
@@ -16,14 +16,14 @@ import { readSettings } from './settings';
 
 let started = false;
 process.on('uncaughtException', (error) => {
-  console.error(error instanceof CannotStart ? error.message : error);
   // Once it runs, a fault in one answer is no reason to take the server away from everybody else.
-  if (!started) process.exit(1);
+  if (started) console.error(error);
+  else endWithReason(error);
 });
 
 const settings = readSettings(process.env);
 takeFolder(settings.dataFolder);
-const database = openDatabase(join(settings.dataFolder, 'database.sqlite'));
+const database = openDatabase(join(settings.dataFolder, DATABASE_FILE));
 const installation = openInstallation(database);
 
 const accounts = openAccounts(database);

@@ -28,6 +28,9 @@ export interface Listed {
 
 export type Files = ReturnType<typeof openFiles>;
 
+/** Where the contents lie in the data folder, and in a backup. */
+export const FILES_FOLDER = 'files';
+
 const LAST_SIGN = '\u{10ffff}';
 
 /** The files: their contents in a folder, and a record of each in the database, without which it does not exist. */

@@ -1,0 +1,88 @@
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+// Installs and builds what has changed since last time. Plain Node.js: it runs before any package is there.
+
+export const home = join(import.meta.dirname, '..');
+
+const OLDEST_NODE = [20, 19];
+
+/** What a build is made of. */
+const SOURCES = [
+  'app',
+  'server',
+  'package-lock.json',
+  'tsconfig.json',
+  'vite.config.ts',
+  'vite.server.config.ts',
+];
+
+export function prepare() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor < OLDEST_NODE[1])) {
+    stop(`This needs Node.js ${OLDEST_NODE.join('.')} or newer; this machine runs ${process.versions.node}.`);
+  }
+  install();
+  build();
+}
+
+function install() {
+  onlyIfChanged('node_modules/.installed', ['package-lock.json'], () => {
+    console.log('Installing the packages (only after a change of them)...');
+    if (!npm('ci', '--no-audit', '--no-fund')) {
+      stop(
+        'The packages could not be installed. The reason stands above; without a network this cannot work.',
+      );
+    }
+  });
+}
+
+export function build() {
+  onlyIfChanged('dist/.built', SOURCES, () => {
+    console.log('Building the application (only after a change of it)...');
+    if (!npm('run', 'build', '--silent'))
+      stop('The application could not be built. The reason stands above.');
+  });
+}
+
+/** Runs a step unless its result is there already, made from exactly these files. */
+function onlyIfChanged(stamp, sources, step) {
+  const file = join(home, stamp);
+  const present = fingerprint(sources);
+  if (existsSync(file) && readFileSync(file, 'utf8') === present) return;
+  step();
+  writeFileSync(file, present);
+}
+
+function fingerprint(sources) {
+  const hash = createHash('sha256').update(process.versions.modules);
+  const add = (path) => {
+    if (!existsSync(join(home, path))) return;
+    if (statSync(join(home, path)).isDirectory()) {
+      for (const name of readdirSync(join(home, path)).sort()) add(`${path}/${name}`);
+    } else {
+      hash.update(`${path}\n`).update(readFileSync(join(home, path)));
+    }
+  };
+  for (const source of sources) add(source);
+  return hash.digest('hex');
+}
+
+/** Runs npm, the one that runs this if there is one, and says whether it went well. */
+export function npm(...call) {
+  const own = process.env.npm_execpath;
+  const [program, first] = own ? [process.execPath, [own]] : ['npm', []];
+  return run(program, ...first, ...call);
+}
+
+export function run(program, ...call) {
+  const { status } = spawnSync(program, call, { cwd: home, stdio: 'inherit' });
+  return status === 0;
+}
+
+export function stop(reason) {
+  console.error(`\n${reason}`);
+  process.exit(1);
+}

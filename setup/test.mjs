@@ -1,0 +1,38 @@
+import { spawnSync } from 'node:child_process';
+import { npm, prepare, run, stop } from './prepare.mjs';
+
+// `npm test`: sets everything up where needed, then runs all tests, the journeys in a real browser included.
+
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome'];
+
+prepare();
+if (!process.env.CHROMIUM && !BROWSERS.some(isThere)) installChromium();
+
+const failed = [
+  ['types and lint', () => npm('run', 'check', '--silent')],
+  ['unit tests', () => npm('run', 'unit', '--silent')],
+  ['journeys', () => npm('run', 'journeys', '--silent')],
+]
+  .filter(([title, passes]) => {
+    console.log(`\n--- ${title} ---`);
+    return !passes();
+  })
+  .map(([title]) => title);
+if (failed.length) stop(`Failed: ${failed.join(', ')}.`);
+console.log('\nAll tests passed.');
+
+function isThere(program) {
+  return spawnSync(program, ['--version']).status === 0;
+}
+
+function installChromium() {
+  if (isThere('apt-get')) {
+    const apt = process.getuid() === 0 ? ['apt-get'] : ['sudo', '-n', 'apt-get'];
+    console.log('Installing the browser for the tests...');
+    run(...apt, 'update', '-qq');
+    if (run(...apt, 'install', '-y', '-qq', 'chromium', 'fonts-noto-color-emoji')) return;
+  }
+  stop(
+    'The tests need Chromium. Install it, or name the one that is there: CHROMIUM=/path/to/chromium npm test',
+  );
+}
