@@ -1,17 +1,27 @@
 import { Refusal } from '../refusal';
 import type { Fields, Value } from './model';
+import { isReserved } from './names';
+
+const DEEPEST_FIELD = 20;
+const LONGEST_FIELD_NAME = 1500;
 
 /** Reads a field path as the wire has it: dotted, unusual names in backquotes. */
 export function parseFieldPath(text: unknown): string[] {
   const names: string[] = [];
   const part = /(?:`((?:[^`\\]|\\.)+)`|([^.`]+))(\.|$)/suy;
-  if (typeof text === 'string' && text.length <= 6144) {
-    for (let found = part.exec(text); found; found = part.exec(text)) {
-      names.push(found[1]?.replace(/\\(.)/gsu, '$1') ?? found[2]!);
+  if (typeof text === 'string') {
+    for (let found = part.exec(text); found && names.length < DEEPEST_FIELD; found = part.exec(text)) {
+      names.push(fieldName(found[1]?.replace(/\\(.)/gsu, '$1') ?? found[2]!));
       if (found[3] === '') return names;
     }
   }
   throw new Refusal('INVALID_ARGUMENT', `Not a field path: ${String(text).slice(0, 200)}`);
+}
+
+/** A name that a field may have. */
+export function fieldName(name: string): string {
+  if (name !== '' && !isReserved(name) && Buffer.byteLength(name) <= LONGEST_FIELD_NAME) return name;
+  throw new Refusal('INVALID_ARGUMENT', `Not a valid field name: ${name.slice(0, 200)}`);
 }
 
 export function formatFieldPath(names: readonly string[]): string {
@@ -32,9 +42,11 @@ export function readField(fields: Fields, path: readonly string[]): Value | unde
 /** The fields with one of them set, or removed when there is no value; what is given stays as it is. */
 export function withField(fields: Fields, path: readonly string[], value: Value | undefined): Fields {
   const [name, ...below] = path as [string, ...string[]];
-  const { [name]: present, ...others } = fields;
-  if (below.length === 0) return value ? { ...fields, [name]: value } : others;
-
+  if (below.length === 0) {
+    const { [name]: _, ...others } = fields;
+    return value ? { ...fields, [name]: value } : others;
+  }
+  const present = readField(fields, [name]);
   const inside = present && 'mapValue' in present ? present.mapValue.fields : undefined;
   if (!inside && !value) return fields;
   return { ...fields, [name]: { mapValue: { fields: withField(inside ?? {}, below, value) } } };

@@ -27,7 +27,10 @@ export interface StoredDocument {
   updateTime: Micros;
 }
 
-/** What one commit did to one document; a created one has no `before`, a deleted one no `after`. */
+/**
+ * What one commit did to one document; a created one has no `before`, a deleted one no `after`. The access rules are
+ * also asked about the deletion of a missing document, which has neither.
+ */
 export interface Change {
   path: string;
   before?: StoredDocument;
@@ -132,7 +135,7 @@ export interface Documents {
    * The access rules judge each write; a caller of `'server'` passes them by.
    */
   commit(caller: Caller | null | 'server', writes: unknown[]): Promise<CommitAnswer>;
-  /** Tells of every commit, in order, after it is on the disk. */
+  /** Tells of every commit, in order, after it is on the disk. Commits that got there together are told as one. */
   follow(listener: (commit: Commit) => void): () => void;
   /**
    * Documents of a query's collection (or collection group) that were written after a time, in any order, whether

@@ -2,11 +2,14 @@ import { Refusal } from '../refusal';
 import { formatFieldPath, parseFieldPath } from './field-paths';
 import type { Bound, Filter, Operator, Order, Query, Value } from './model';
 import { isDocumentPath, pathOf } from './names';
-import { asObject, readList, readValue } from './values';
+import { asArray, asObject, readList, readValue } from './values';
 
 const MOST_ALTERNATIVES = 30;
 const MOST_EXCLUDED_VALUES = 10;
 const DEEPEST_FILTER = 20;
+
+/** The field that stands for a document's own name. */
+const NAME = ['__name__'];
 
 /** Reads a query as the pages send it, below the document (or root) that `parentName` names. */
 export function parseQuery(parentName: unknown, structuredQuery: unknown): Query {
@@ -14,7 +17,7 @@ export function parseQuery(parentName: unknown, structuredQuery: unknown): Query
   if (parent && !isDocumentPath(parent)) throw malformed('A query starts at a document or at the root.');
 
   const input = asObject(structuredQuery);
-  const [source, ...otherSources] = readArray(input.from);
+  const [source, ...otherSources] = asArray(input.from);
   const { collectionId, allDescendants } = asObject(source);
   if (otherSources.length > 0) throw malformed('A query reads one collection.');
   if (typeof collectionId !== 'string' || collectionId.includes('/')) throw malformed('Not a collection.');
@@ -24,7 +27,7 @@ export function parseQuery(parentName: unknown, structuredQuery: unknown): Query
   if (filter && alternativesIn(filter) > MOST_ALTERNATIVES) {
     throw malformed(`A query can have ${MOST_ALTERNATIVES} alternatives at most.`);
   }
-  const orderBy = completeOrder(readArray(input.orderBy).map(parseOrder), filter);
+  const orderBy = completeOrder(asArray(input.orderBy).map(parseOrder), filter);
 
   return {
     ...(allDescendants ? { path: parent, group: collectionId } : { path: collection }),
@@ -63,7 +66,7 @@ function parseFilter(input: unknown, depth = 0): Filter {
   if (compositeFilter) {
     const { op, filters } = asObject(compositeFilter);
     if (depth > DEEPEST_FILTER) throw malformed('The filter is nested too deeply.');
-    const parts = readArray(filters).map((part) => parseFilter(part, depth + 1));
+    const parts = asArray(filters).map((part) => parseFilter(part, depth + 1));
     if (parts.length === 0) throw malformed('A filter has parts.');
     if (op === 'AND') return { all: parts };
     if (op === 'OR') return { any: parts };
@@ -104,14 +107,13 @@ function parseOrder(input: unknown): Order {
 /** Fields that are compared by range are ordered by as well, and the name decides between equals. */
 function completeOrder(given: Order[], filter: Filter | undefined): Order[] {
   const descending = given.at(-1)?.descending ?? false;
-  const ordered = new Set(given.map(({ field }) => formatFieldPath(field)));
-  const implied = [...new Set([...rangeFields(filter).map(formatFieldPath).sort(), '__name__'])];
-  return [
-    ...given,
-    ...implied
-      .filter((field) => !ordered.has(field))
-      .map((field) => ({ field: parseFieldPath(field), descending })),
-  ];
+  const orders = new Map(given.map((order) => [formatFieldPath(order.field), order]));
+  const compared = rangeFields(filter).sort((a, b) => (formatFieldPath(a) < formatFieldPath(b) ? -1 : 1));
+  for (const field of [...compared, NAME]) {
+    const text = formatFieldPath(field);
+    if (!orders.has(text)) orders.set(text, { field, descending });
+  }
+  return [...orders.values()];
 }
 
 function rangeFields(filter: Filter | undefined): string[][] {
@@ -130,16 +132,14 @@ function parseBound(input: unknown, orderBy: Order[]): Bound | undefined {
   return bound;
 }
 
-const parseField = (input: unknown): string[] => parseFieldPath(asObject(input).fieldPath);
+function parseField(input: unknown): string[] {
+  const { fieldPath } = asObject(input);
+  return fieldPath === '__name__' ? NAME : parseFieldPath(fieldPath);
+}
 
 function parseNumber(input: unknown): number | undefined {
   if (input === undefined || (Number.isSafeInteger(input) && Number(input) >= 0)) return input as number;
   throw malformed('A limit is a whole number.');
-}
-
-function readArray(input: unknown = []): unknown[] {
-  if (Array.isArray(input)) return input;
-  throw malformed('A list was expected.');
 }
 
 const malformed = (message: string) => new Refusal('INVALID_ARGUMENT', message);

@@ -135,7 +135,8 @@ function afterTest(query: Query, { values, before }: Bound): Test {
   };
 }
 
-function keyIn(document: StoredDocument, field: readonly string[]): Key | undefined {
+/** The key of a field of a document, unless it has no such field. */
+export function keyIn(document: StoredDocument, field: readonly string[]): Key | undefined {
   if (isName(field)) return pathKey(document.path);
   const value = readField(document.fields, field);
   return value && keyOf(value);

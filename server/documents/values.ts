@@ -1,10 +1,10 @@
 import { Refusal } from '../refusal';
+import { fieldName } from './field-paths';
 import type { Fields, Value } from './model';
-import { documentPathOf, hasLoneSurrogate, isReserved } from './names';
+import { documentPathOf, hasLoneSurrogate } from './names';
 import { readTime } from './times';
 
 const DEEPEST_NESTING = 20;
-const LONGEST_FIELD_NAME = 1500;
 
 /**
  * Checks the fields that a client has sent and brings each value into the one form in which it is stored, so that
@@ -15,10 +15,7 @@ export function readFields(input: unknown, depth = 0): Fields {
     throw malformed(`Maps and lists can be nested ${DEEPEST_NESTING} deep at most.`);
   const fields: Fields = {};
   for (const [name, value] of Object.entries(asObject(input ?? {}))) {
-    if (name === '' || isReserved(name) || Buffer.byteLength(name) > LONGEST_FIELD_NAME) {
-      throw malformed(`Not a valid field name: ${name.slice(0, 200)}`);
-    }
-    fields[name] = readValue(value, depth);
+    fields[fieldName(name)] = readValue(value, depth);
   }
   return fields;
 }
@@ -60,11 +57,10 @@ export function readValue(input: unknown, depth = 0): Value {
   throw malformed(`Not a valid value: ${String(type).slice(0, 50)}`);
 }
 
-export function readList(input: unknown = [], depth = 0): Value[] {
-  if (!Array.isArray(input)) throw malformed('A list of values was expected.');
+export function readList(input: unknown, depth = 0): Value[] {
   if (depth > DEEPEST_NESTING)
     throw malformed(`Maps and lists can be nested ${DEEPEST_NESTING} deep at most.`);
-  return input.map((item) => readValue(item, depth));
+  return asArray(input).map((item) => readValue(item, depth));
 }
 
 /** What a client sent where an object must stand. */
@@ -72,6 +68,11 @@ export function asObject(input: unknown): Record<string, unknown> {
   if (typeof input === 'object' && input !== null && !Array.isArray(input))
     return input as Record<string, unknown>;
   throw malformed('An object was expected.');
+}
+
+export function asArray(input: unknown = []): unknown[] {
+  if (Array.isArray(input)) return input;
+  throw malformed('A list was expected.');
 }
 
 const malformed = (message: string) => new Refusal('INVALID_ARGUMENT', message);

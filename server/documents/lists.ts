@@ -1,0 +1,123 @@
+import type { Database } from '../database';
+import { parseFieldPath } from './field-paths';
+import type { IndexDefinitions } from './indexes';
+import type { StoredDocument } from './model';
+import { splitPath } from './names';
+import type { Key } from './order';
+import { keyIn } from './query';
+import { type DocumentRow, toDocument } from './rows';
+
+/**
+ * A list holds those documents of a collection that have certain fields, in the order of these fields and then of
+ * their ids. It is what an index is elsewhere: a query reads one stretch of one list.
+ */
+export interface List {
+  id: number;
+  fields: string[][];
+}
+
+/** The list without fields, which every collection has: all its documents by their ids. */
+export const BY_ID: List = { id: 0, fields: [] };
+
+export const idKey = (path: string): Key => Buffer.from(splitPath(path)[1]);
+
+export type Lists = ReturnType<typeof openLists>;
+
+export function openLists(database: Database, definitions: IndexDefinitions) {
+  const put = database.prepare('INSERT INTO places (list, collection, key, document) VALUES (?, ?, ?, ?)');
+  const take = database.prepare('DELETE FROM places WHERE list = ? AND collection = ? AND key = ?');
+  const byCollection = new Map<string, List[]>();
+
+  const listsOf = (collectionName: string): readonly List[] => byCollection.get(collectionName) ?? [BY_ID];
+
+  /** Moves a document that was created, changed or deleted to its new places. */
+  function move(collection: number, document: number, before?: StoredDocument, after?: StoredDocument): void {
+    const path = (before ?? after)!.path;
+    for (const list of listsOf(splitPath(splitPath(path)[0])[1])) {
+      const from = before && placeIn(list, before);
+      const to = after && placeIn(list, after);
+      if (from && to?.equals(from)) continue;
+      if (from) take.run(list.id, collection, from);
+      if (to) put.run(list.id, collection, to, document);
+    }
+  }
+
+  /** Makes the lists that the definitions ask for, and drops those that they no longer name. */
+  function followDefinitions(): void {
+    const wanted = wantedLists(definitions);
+    const present = database.prepare<[], ListRow>('SELECT id, collection, fields FROM lists').all();
+    for (const { id, collection, fields } of present) {
+      if (wanted.get(collection)?.delete(fields)) {
+        remember(collection, { id, fields: parseFields(fields) });
+      } else {
+        database.prepare('DELETE FROM places WHERE list = ?').run(id);
+        database.prepare('DELETE FROM lists WHERE id = ?').run(id);
+      }
+    }
+    const create = database.prepare('INSERT INTO lists (collection, fields) VALUES (?, ?)');
+    for (const [collection, missing] of wanted) {
+      const created = [...missing].map((fields) => ({
+        id: Number(create.run(collection, fields).lastInsertRowid),
+        fields: parseFields(fields),
+      }));
+      fill(collection, created);
+      for (const list of created) remember(collection, list);
+    }
+  }
+
+  function remember(collection: string, list: List): void {
+    byCollection.set(collection, [...listsOf(collection), list]);
+  }
+
+  function fill(collectionName: string, lists: List[]): void {
+    if (lists.length === 0) return;
+    const next = database.prepare<[string, number], DocumentRow>(`
+      SELECT documents.* FROM documents JOIN collections ON collections.id = collection
+      WHERE collections.name = ? AND documents.id > ? ORDER BY documents.id LIMIT 1000`);
+    for (
+      let rows = next.all(collectionName, 0);
+      rows.length > 0;
+      rows = next.all(collectionName, rows.at(-1)!.id)
+    ) {
+      for (const row of rows) {
+        for (const list of lists) {
+          const place = placeIn(list, toDocument(row));
+          if (place) put.run(list.id, row.collection, place, row.id);
+        }
+      }
+    }
+  }
+
+  database.transaction(followDefinitions)();
+  return { listsOf, move };
+}
+
+interface ListRow {
+  id: number;
+  collection: string;
+  fields: string;
+}
+
+/** Where a document stands in a list, unless it lacks one of the fields. */
+function placeIn({ fields }: List, document: StoredDocument): Key | undefined {
+  const keys = fields.map((field) => keyIn(document, field));
+  return keys.every((key) => key !== undefined) ? Buffer.concat([...keys, idKey(document.path)]) : undefined;
+}
+
+/**
+ * Each composite index becomes a list, and so does each of its fields alone. A list is read from either end, so that
+ * one serves the indexes that differ only in direction.
+ */
+function wantedLists({ indexes }: IndexDefinitions): Map<string, Set<string>> {
+  const wanted = new Map<string, Set<string>>();
+  for (const { collectionGroup, fields } of indexes) {
+    const names = fields.map(({ fieldPath }) => fieldPath).filter((name) => name !== '__name__');
+    if (fields.some(({ arrayConfig }) => arrayConfig)) continue;
+    const lists = wanted.get(collectionGroup) ?? new Set();
+    for (const list of [names, ...names.map((name) => [name])]) lists.add(JSON.stringify(list));
+    wanted.set(collectionGroup, lists);
+  }
+  return wanted;
+}
+
+const parseFields = (fields: string): string[][] => JSON.parse(fields).map(parseFieldPath);

@@ -1,0 +1,259 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { type Database, openDatabase } from '../database';
+import type { IndexDefinitions } from './indexes';
+import type { Commit, Documents, Guard } from './model';
+import { nameOf } from './names';
+import { parseQuery } from './parse-query';
+import { and, by, fields, reference, value, where } from './samples';
+import { openDocuments } from './store';
+import { timeText } from './times';
+
+const indexes: IndexDefinitions = JSON.parse(readFileSync('firestore.indexes.json', 'utf8'));
+const allowed = { allowed: true, lookedUp: [] };
+const guard = { read: () => allowed, query: () => allowed, write: vi.fn<Guard['write']>(() => allowed) };
+
+let folder: string;
+let database: Database;
+let documents: Documents;
+
+function open(definitions = indexes): void {
+  database = openDatabase(join(folder, 'server.sqlite'));
+  documents = openDocuments({ database, indexes: definitions, guard });
+}
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'documents-'));
+  open();
+});
+
+afterEach(() => {
+  database.close();
+  rmSync(folder, { recursive: true });
+});
+
+type Plain = Parameters<typeof fields>[0];
+const set = (path: string, plain: Plain, more: object = {}) => ({
+  update: { name: nameOf(path), fields: fields(plain) },
+  ...more,
+});
+const remove = (path: string) => ({ delete: nameOf(path) });
+const write = (...writes: object[]) => documents.commit(null, writes);
+const read = (path: string) => documents.find(path)?.fields;
+const refused = (kind: string) => expect.objectContaining({ kind });
+
+function ids(collectionId: string, query: object = {}, parent = ''): string {
+  const parsed = parseQuery(nameOf(parent).replace(/\/$/, ''), { from: [{ collectionId }], ...query });
+  return documents
+    .run(parsed)
+    .map(({ path }) => path.split('/').at(-1))
+    .join('');
+}
+
+describe('a write', () => {
+  test('replaces a document, or only the fields of its mask', async () => {
+    await write(set('a/1', { x: 1, map: { y: 2, z: 3 }, 'odd.name': 4 }));
+    const updateMask = { fieldPaths: ['map.y', 'x', 'new.deep', '`odd.name`'] };
+    await write(set('a/1', { map: { y: 5 }, new: { deep: 6 }, ignored: 7 }, { updateMask }));
+    expect(read('a/1')).toEqual(fields({ map: { y: 5, z: 3 }, new: { deep: 6 } }));
+
+    await write(set('a/1', { only: true }));
+    expect(read('a/1')).toEqual(fields({ only: true }));
+  });
+
+  test('transforms fields by what they hold, one after the other', async () => {
+    await write(set('a/1', { n: 1, half: 1, text: 'x', list: [1, 2], low: 5, high: 5 }));
+    const transform = (fieldPath: string, kind: string, operand: unknown) => ({ fieldPath, [kind]: operand });
+    const { time, writeResults } = await write(
+      set(
+        'a/1',
+        {},
+        {
+          updateMask: {},
+          updateTransforms: [
+            transform('n', 'increment', value(2)),
+            transform('n', 'increment', value(3)),
+            transform('half', 'increment', value(0.5)),
+            transform('text', 'increment', value(1)),
+            transform('list', 'appendMissingElements', { values: [value(2), value(3), value(3)] }),
+            transform('list', 'removeAllFromArray', { values: [{ doubleValue: 1 }] }),
+            transform('low', 'minimum', value(4)),
+            transform('high', 'maximum', value(4)),
+            transform('at.time', 'setToServerValue', 'REQUEST_TIME'),
+          ],
+        },
+      ),
+    );
+    const now = { timestampValue: `${timeText(time).slice(0, 23)}000Z` };
+    expect(read('a/1')).toEqual({
+      ...fields({ n: 6, half: 1.5, text: 1, list: [2, 3], low: 4, high: 5 }),
+      at: { mapValue: { fields: { time: now } } },
+    });
+    expect(writeResults[0]?.transformResults).toEqual([...[3, 6, 1.5, 1, null, null, 4, 5].map(value), now]);
+  });
+
+  test('is refused when the document is not as expected', async () => {
+    const { time } = await write(set('a/1', { n: 1 }));
+    const expecting = (path: string, currentDocument: object) => write(set(path, {}, { currentDocument }));
+    const updateTime = `${timeText(time).slice(0, -1)}000Z`;
+    await expect(expecting('a/1', { exists: false })).rejects.toEqual(refused('ALREADY_EXISTS'));
+    await expect(expecting('a/2', { exists: true })).rejects.toEqual(refused('NOT_FOUND'));
+    await expect(expecting('a/2', { updateTime })).rejects.toEqual(refused('FAILED_PRECONDITION'));
+    await expecting('a/1', { updateTime });
+    await expect(
+      write({ verify: nameOf('a/1'), currentDocument: { updateTime } }, remove('a/1')),
+    ).rejects.toEqual(refused('FAILED_PRECONDITION'));
+    expect(read('a/1')).toEqual({});
+  });
+
+  const nested = (depth: number): object =>
+    depth ? { mapValue: { fields: { a: nested(depth - 1) } } } : value(1);
+  test.each([
+    ['no write', 1],
+    ['a write without a kind', {}],
+    ['a collection for a document', remove('a')],
+    ['another database', { delete: 'projects/x/databases/(default)/documents/a/1' }],
+    [
+      'a reserved field',
+      { update: { name: nameOf('a/1'), fields: JSON.parse('{"__proto__":{"nullValue":null}}') } },
+    ],
+    [
+      'a value of two types',
+      { update: { name: nameOf('a/1'), fields: { a: { ...value(1), ...value('x') } } } },
+    ],
+    [
+      'a number too large',
+      { update: { name: nameOf('a/1'), fields: { a: { integerValue: '9223372036854775808' } } } },
+    ],
+    ['a time that is none', { update: { name: nameOf('a/1'), fields: { a: { timestampValue: 'now' } } } }],
+    ['deep nesting', { update: { name: nameOf('a/1'), fields: { a: nested(21) } } }],
+    ['more than 1 MiB', set('a/1', { a: 'x'.repeat(1024 * 1024) })],
+  ])('is refused for good: %s', async (_, input) => {
+    await expect(documents.commit(null, [input])).rejects.toEqual(refused('INVALID_ARGUMENT'));
+  });
+});
+
+describe('a commit', () => {
+  test('applies all its writes or none, each seeing the ones before it', async () => {
+    const add = { fieldPath: 'n', increment: value(1) };
+    const increment = set('a/1', {}, { updateMask: {}, updateTransforms: [add] });
+    await write(set('a/1', { n: 1 }), increment, increment);
+    expect(read('a/1')).toEqual(fields({ n: 3 }));
+
+    await expect(
+      write(set('a/2', {}), remove('a/1'), set('a/3', {}, { currentDocument: { exists: true } })),
+    ).rejects.toEqual(refused('NOT_FOUND'));
+    expect([read('a/1'), read('a/2')]).toEqual([fields({ n: 3 }), undefined]);
+  });
+
+  test('succeeds or fails alone among those that reach the disk with it, and all are told as one', async () => {
+    const told: Commit[] = [];
+    documents.follow((commit) => told.push(commit));
+    guard.write.mockImplementation((_, { path }) => ({ allowed: path !== 'a/2', lookedUp: [] }));
+    const outcomes = await Promise.allSettled([
+      write(set('a/1', { n: 1 })),
+      write(set('a/3', {}), set('a/2', {})),
+      write(set('a/1', { n: 2 })),
+      write(remove('a/missing')),
+    ]);
+    guard.write.mockImplementation(() => allowed);
+    expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled', 'fulfilled']);
+    expect(outcomes[1]).toMatchObject({ reason: { kind: 'PERMISSION_DENIED' } });
+    expect(read('a/3')).toBeUndefined();
+    expect(told).toEqual([
+      { time: documents.time, changes: [{ path: 'a/1', before: undefined, after: documents.find('a/1') }] },
+    ]);
+  });
+
+  test('never carries an earlier time than the one before it, not even after a restart', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-01') });
+    const first = await write(set('a/1', {}));
+    vi.setSystemTime(new Date('2029-01-01'));
+    database.close();
+    open();
+    const second = await write(set('a/1', {}));
+    vi.useRealTimers();
+    expect(second.time).toBe(first.time + 1);
+    expect(documents.find('a/1')).toMatchObject({ createTime: first.time, updateTime: second.time });
+  });
+});
+
+describe('a query', () => {
+  const at = (locale: string, type: string, timestamp: number) => ({ locale, type, timestamp });
+  const month = and(
+    where('locale', 'EQUAL', 'Bar'),
+    where('timestamp', 'GREATER_THAN', 1),
+    where('timestamp', 'LESS_THAN_OR_EQUAL', 4),
+  );
+  const newestFirst = [by('timestamp', 'DESCENDING')];
+
+  beforeEach(async () => {
+    await write(
+      set('registri_haccp/a', at('Bar', 'x', 1)),
+      set('registri_haccp/b', at('Bar', 'x', 4)),
+      set('registri_haccp/c', at('Bar', 'y', 3)),
+      set('registri_haccp/d', at('Bar', 'x', 3)),
+      set('registri_haccp/e', at('Hotel', 'x', 3)),
+      set('registri_haccp/f', { locale: 'Bar' }),
+      set('registri_haccp/g', at('Bar', 'x', 5)),
+    );
+  });
+
+  test.each([
+    ['a range', { where: month }, 'cdb'],
+    ['a range with a limit', { where: month, limit: 2 }, 'cd'],
+    ['both fields fixed', { where: and(where('type', 'EQUAL', 'x'), month), orderBy: newestFirst }, 'bd'],
+    ['one field, from the top', { orderBy: newestFirst, limit: 3 }, 'gbe'],
+    [
+      'a page after a document',
+      { orderBy: newestFirst, startAt: { before: false, values: [value(3), reference('registri_haccp/d')] } },
+      'ca',
+    ],
+    ['up to a value', { orderBy: newestFirst, endAt: { before: false, values: [value(3)] } }, 'gbedc'],
+    ['by name, after one', { startAt: { before: false, values: [reference('registri_haccp/e')] } }, 'fg'],
+    ['equalities', { where: and(where('type', 'EQUAL', 'x'), where('locale', 'EQUAL', 'Bar')) }, 'abdg'],
+    ['a field without a list', { where: where('other', 'EQUAL', null) }, ''],
+  ])('gives the right results: %s', (_, query, expected) => {
+    expect(ids('registri_haccp', query)).toBe(expected);
+    const parsed = parseQuery(nameOf('').slice(0, -1), {
+      from: [{ collectionId: 'registri_haccp' }],
+      ...query,
+    });
+    expect(documents.count(parsed)).toBe(expected.length);
+  });
+
+  test('reads only what it returns when an index serves it', async () => {
+    await write(
+      ...Array.from({ length: 400 }, (_, n) => set(`registri_haccp/more${n}`, at('Elsewhere', 'x', n))),
+    );
+    const parse = vi.spyOn(JSON, 'parse');
+    expect(ids('registri_haccp', { where: month })).toBe('cdb');
+    expect(parse).toHaveBeenCalledTimes(3);
+    parse.mockRestore();
+  });
+
+  test('follows changed and deleted documents, and index definitions that change between starts', async () => {
+    database.close();
+    open({ indexes: [], fieldOverrides: [] });
+    expect(() => ids('registri_haccp', { where: month })).toThrow('The query requires an index.');
+    expect(ids('registri_haccp', { orderBy: newestFirst, limit: 2 })).toBe('gb');
+    await write(remove('registri_haccp/c'), set('registri_haccp/f', at('Bar', 'x', 2)));
+    database.close();
+    open();
+    await write(set('registri_haccp/b', at('Bar', 'x', 9)));
+    expect(ids('registri_haccp', { where: month })).toBe('fd');
+  });
+});
+
+test('a page that was away learns what was written and deleted since', async () => {
+  const group = parseQuery(nameOf('s/1'), { from: [{ collectionId: 'a', allDescendants: true }] });
+  await write(set('s/1/a/old', {}), set('s/1/a/gone', {}), set('s/1/a/back', {}), set('s/2/a/gone', {}));
+  const { time } = await write(set('s/1/a/known', {}));
+  await write(remove('s/1/a/gone'), remove('s/1/a/back'), remove('s/2/a/gone'), set('s/1/a/new', {}));
+  await write(set('s/1/a/back', {}));
+  expect(documents.changedSince(group, time).map(({ path }) => path)).toEqual(['s/1/a/new', 's/1/a/back']);
+  expect(documents.deletedSince(group, time)).toEqual(['s/1/a/gone']);
+  expect(documents.run(group)).toHaveLength(4);
+});
