@@ -2,6 +2,7 @@ import type { Refusal } from '../refusal';
 import type { Micros, StoredDocument } from './model';
 import { nameOf } from './names';
 import { timeText } from './times';
+import { onWire } from './wire';
 
 /** The messages of the listen stream, as JSON texts. Target numbers are the page's own. */
 
@@ -48,12 +49,7 @@ const texts = new WeakMap<StoredDocument, string>();
 function textOf(document: StoredDocument): string {
   let text = texts.get(document);
   if (text === undefined) {
-    text = JSON.stringify({
-      name: nameOf(document.path),
-      fields: document.fields,
-      createTime: timeText(document.createTime),
-      updateTime: timeText(document.updateTime),
-    });
+    text = JSON.stringify(onWire(document));
     texts.set(document, text);
   }
   return text;

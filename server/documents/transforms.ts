@@ -1,6 +1,7 @@
 import { Refusal } from '../refusal';
 import { parseFieldPath } from './field-paths';
 import type { Micros, Value } from './model';
+import { add, isNumber, numberIn } from './numbers';
 import { keyOf } from './order';
 import { timeText } from './times';
 import { asObject, readList, readValue } from './values';
@@ -41,15 +42,13 @@ export function parseTransform(input: unknown): Transform {
   throw new Refusal('INVALID_ARGUMENT', 'Not a valid transform.');
 }
 
-const isNumber = (value: Value): boolean => 'integerValue' in value || 'doubleValue' in value;
-
 /** A field that holds no number yet takes the given one. */
 function numeric(field: string[], given: Value, combine: (present: Value, given: Value) => Value): Transform {
   if (!isNumber(given)) throw new Refusal('INVALID_ARGUMENT', 'A number was expected.');
   return {
     field,
     isList: false,
-    apply: (present) => (present && isNumber(present) ? combine(present, given) : given),
+    apply: (present) => (isNumber(present) ? combine(present, given) : given),
   };
 }
 
@@ -68,29 +67,11 @@ function list(
   };
 }
 
-const LARGEST = 2n ** 63n - 1n;
-const SMALLEST = -(2n ** 63n);
-
-/** Whole numbers stay whole, and stop at the ends of their range. */
-function add(a: Value, b: Value): Value {
-  if ('integerValue' in a && 'integerValue' in b) {
-    const sum = BigInt(a.integerValue) + BigInt(b.integerValue);
-    return { integerValue: String(sum > LARGEST ? LARGEST : sum < SMALLEST ? SMALLEST : sum) };
-  }
-  const sum = numberIn(a) + numberIn(b);
-  return { doubleValue: Number.isFinite(sum) ? sum : (String(sum) as 'NaN' | 'Infinity' | '-Infinity') };
-}
-
 /** Of equal numbers the present one stays; what is no number wins. */
 function furthest(present: Value, given: Value, direction: 1 | -1): Value {
   if (Number.isNaN(numberIn(present)) || Number.isNaN(numberIn(given))) return { doubleValue: 'NaN' };
   return (numberIn(given) - numberIn(present)) * direction > 0 ? given : present;
 }
-
-const numberIn = (value: Value): number =>
-  Number(
-    'integerValue' in value ? value.integerValue : 'doubleValue' in value ? value.doubleValue : Number.NaN,
-  );
 
 const without = (items: Value[], given: Value[]): Value[] => {
   const removed = new Set(given.map(fingerprint));

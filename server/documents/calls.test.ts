@@ -1,0 +1,127 @@
+import { readFileSync } from 'node:fs';
+import { deleteApp, initializeApp } from 'firebase/app';
+import {
+  average,
+  collection,
+  collectionGroup,
+  count,
+  doc,
+  documentId,
+  type Firestore,
+  getAggregate,
+  getDoc,
+  getDocs,
+  initializeFirestore,
+  orderBy,
+  query,
+  runTransaction,
+  serverTimestamp,
+  setDoc,
+  setLogLevel,
+  sum,
+  Timestamp,
+  terminate,
+  updateDoc,
+  where,
+} from 'firebase/firestore/lite';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openDatabase } from '../database';
+import { type Listening, listen } from '../listen';
+import { PROJECT } from '../project';
+import { documentCalls } from './calls';
+import type { Documents, Guard } from './model';
+import { openDocuments } from './store';
+
+const verdict = (allowed: boolean) => ({ allowed, lookedUp: [] });
+const guard: Guard = {
+  read: (_, path) => verdict(!path.startsWith('secret/')),
+  query: (_, { path }) => verdict(path !== 'secret'),
+  write: (_, { path }) => verdict(!path.startsWith('secret/')),
+};
+
+let server: Listening;
+let db: Firestore;
+let documents: Documents;
+
+beforeAll(async () => {
+  setLogLevel('silent');
+  const indexes = JSON.parse(readFileSync('firestore.indexes.json', 'utf8'));
+  documents = openDocuments({ database: openDatabase(':memory:'), indexes, guard });
+  const calls = documentCalls({ documents, guard, identify: async () => null });
+  server = await listen({ host: '127.0.0.1', port: 0 }, [['/v1/', calls]]);
+  const app = initializeApp({ projectId: PROJECT, apiKey: 'local' });
+  db = initializeFirestore(app, { host: new URL(server.address).host, ssl: false });
+});
+
+afterAll(async () => {
+  await terminate(db);
+  await deleteApp(db.app);
+  await server.stop();
+});
+
+test('the client package writes, reads, queries and counts', async () => {
+  const fridges = collection(db, 'stores', 'Bar Centrale: café 100%', 'fridges');
+  const content = {
+    t: 4,
+    at: new Timestamp(1_700_000_000, 123_456_000),
+    list: [1, 'è'],
+    map: { nothing: null },
+  };
+  await setDoc(doc(fridges, '1'), content);
+  await setDoc(doc(fridges, '2'), { t: 1.5, written: serverTimestamp() });
+  await updateDoc(doc(fridges, '1'), { 'map.more': true });
+
+  expect((await getDoc(doc(fridges, '1'))).data()).toEqual({
+    ...content,
+    map: { nothing: null, more: true },
+  });
+  expect((await getDoc(doc(fridges, '3'))).exists()).toBe(false);
+  const ids = async (...found: Parameters<typeof query>) =>
+    (await getDocs(query(...found))).docs.map(({ id }) => id);
+  expect(await ids(fridges, orderBy('t'))).toEqual(['2', '1']);
+  expect(await ids(fridges, where(documentId(), 'in', ['2', '3']))).toEqual(['2']);
+  expect(await ids(collectionGroup(db, 'fridges'))).toEqual(['1', '2']);
+  expect(await ids(fridges, where('t', '>', 9))).toEqual([]);
+
+  const figures = await getAggregate(fridges, { all: count(), total: sum('t'), mean: average('t') });
+  expect(figures.data()).toEqual({ all: 2, total: 5.5, mean: 2.75 });
+  const none = await getAggregate(collection(db, 'none'), {
+    all: count(),
+    total: sum('t'),
+    mean: average('t'),
+  });
+  expect(none.data()).toEqual({ all: 0, total: 0, mean: null });
+});
+
+test('transactions that compete are repeated until each has counted', async () => {
+  const counter = doc(db, 'counters/orders');
+  const increase = () =>
+    runTransaction(db, async (transaction) => {
+      const present = await transaction.get(counter);
+      transaction.set(counter, { n: (present.data()?.n ?? 0) + 1 });
+    });
+  await Promise.all([increase(), increase(), increase()]);
+  expect((await getDoc(counter)).data()).toEqual({ n: 3 });
+});
+
+test('the client package hears why a call is refused', async () => {
+  const refused = (code: string) => expect.objectContaining({ code });
+  const secret = doc(db, 'secret/1');
+  await expect(getDoc(secret)).rejects.toEqual(refused('permission-denied'));
+  await expect(getDocs(collection(db, 'secret'))).rejects.toEqual(refused('permission-denied'));
+  await expect(setDoc(secret, {})).rejects.toEqual(refused('permission-denied'));
+  await expect(updateDoc(doc(db, 'none/1'), {})).rejects.toEqual(refused('not-found'));
+  const unindexed = query(collection(db, 'a'), where('x', '==', 1), orderBy('y'));
+  await expect(getDocs(unindexed)).rejects.toEqual(refused('failed-precondition'));
+});
+
+test.each([
+  ['an unknown call', 'documents:beginTransaction', '{}', 501],
+  ['an inherited name for a call', 'documents:constructor', '{}', 501],
+  ['a body that is no object', 'documents:commit', '[]', 400],
+  ['a body that lacks everything', 'documents:runQuery', '{}', 400],
+  ['a broken address', 'documents/%E0%A4%A:runQuery', '{}', 400],
+])('%s is refused for good', async (_, path, body, status) => {
+  const address = `${server.address}/v1/projects/${PROJECT}/databases/(default)/${path}`;
+  expect((await fetch(address, { method: 'POST', body })).status).toBe(status);
+});

@@ -1,0 +1,106 @@
+import type { Caller, Identify } from '../caller';
+import { readJson, type Service, sendJson, tokenOf } from '../http';
+import { Refusal } from '../refusal';
+import { parseFieldPath, readField } from './field-paths';
+import type { Documents, Guard, Query, StoredDocument, Value } from './model';
+import { documentPathOf } from './names';
+import { add, double, isNumber, numberIn } from './numbers';
+import { parseQuery } from './parse-query';
+import { shapeOf } from './query';
+import { timeText } from './times';
+import { asArray, asObject } from './values';
+import { onWire } from './wire';
+
+const LARGEST_REQUEST = 10 * 1024 * 1024;
+
+interface Settings {
+  documents: Documents;
+  guard: Guard;
+  identify: Identify;
+}
+
+type Call = (caller: Caller | null, body: Record<string, unknown>, parentName: string) => unknown;
+
+/** Serves `POST /v1/<name of the root or of a document>:<call>`: transactions, counts, and reading in bulk. */
+export function documentCalls({ documents, guard, identify }: Settings): Service {
+  const readTime = () => timeText(documents.time);
+
+  function demand({ allowed }: { allowed: boolean }): void {
+    if (!allowed) throw new Refusal('PERMISSION_DENIED', 'Missing or insufficient permissions.');
+  }
+
+  function permittedQuery(caller: Caller | null, parentName: string, structuredQuery: unknown): Query {
+    const query = parseQuery(parentName, structuredQuery);
+    demand(guard.query(caller, shapeOf(query), documents.find));
+    return query;
+  }
+
+  const calls: Record<string, Call> = {
+    batchGet: (caller, body) =>
+      asArray(body.documents).map((name) => {
+        const path = documentPathOf(name);
+        const document = documents.find(path);
+        demand(guard.read(caller, path, document, documents.find));
+        return { ...(document ? { found: onWire(document) } : { missing: name }), readTime: readTime() };
+      }),
+
+    async commit(caller, body) {
+      const { time, writeResults } = await documents.commit(caller, asArray(body.writes));
+      return { writeResults, commitTime: timeText(time) };
+    },
+
+    runQuery(caller, body, parentName) {
+      const results = documents.run(permittedQuery(caller, parentName, body.structuredQuery));
+      if (results.length === 0) return [{ readTime: readTime() }];
+      return results.map((document) => ({ document: onWire(document), readTime: readTime() }));
+    },
+
+    runAggregationQuery(caller, body, parentName) {
+      const { structuredQuery, aggregations } = asObject(body.structuredAggregationQuery);
+      const query = permittedQuery(caller, parentName, structuredQuery);
+      const aggregateFields = aggregate(documents, query, asArray(aggregations).map(asObject));
+      return [{ result: { aggregateFields }, readTime: readTime() }];
+    },
+  };
+
+  return async (request, response, url) => {
+    const [, parentName, name] = /^\/v1\/(.+):(\w+)$/s.exec(decoded(url.pathname)) ?? [];
+    if (request.method !== 'POST' || !parentName || !name || !Object.hasOwn(calls, name)) {
+      throw new Refusal('UNIMPLEMENTED', 'There is no such call.');
+    }
+    const caller = await identify(tokenOf(request));
+    const body = await readJson(request, LARGEST_REQUEST);
+    sendJson(response, await calls[name]!(caller, body, parentName));
+  };
+}
+
+/** Answers each aggregation under its alias. The documents are only read when their fields matter. */
+function aggregate(documents: Documents, query: Query, aggregations: Record<string, unknown>[]) {
+  let results: StoredDocument[] | undefined;
+  const numbersIn = (aggregation: unknown): Value[] => {
+    const field = parseFieldPath(asObject(asObject(aggregation).field).fieldPath);
+    results ??= documents.run(query);
+    return results.map(({ fields }) => readField(fields, field)).filter(isNumber);
+  };
+  const total = (numbers: Value[]) => numbers.reduce(add, { integerValue: '0' });
+
+  return Object.fromEntries(
+    aggregations.map(({ alias, count, sum, avg }): [string, Value] => {
+      if (count) return [String(alias), { integerValue: String(documents.count(query)) }];
+      if (sum) return [String(alias), total(numbersIn(sum))];
+      const numbers = numbersIn(avg);
+      return [
+        String(alias),
+        numbers.length ? double(numberIn(total(numbers)) / numbers.length) : { nullValue: null },
+      ];
+    }),
+  );
+}
+
+function decoded(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    throw new Refusal('INVALID_ARGUMENT', 'Not a valid address.');
+  }
+}
