@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html';
 import { expect, test } from 'vitest';
-import { fill, loadTable, richText, setLanguage, text, traduzioni } from './dictionary';
+import { fill, loadTable, richText, setLanguage, spoken, text, traduzioni } from './dictionary';
 
 test('a text is looked up in the language of the interface', async () => {
   await loadTable('it');
@@ -8,6 +8,7 @@ test('a text is looked up in the language of the interface', async () => {
   expect(text('js_errore')).toBe('Errore: ');
   setLanguage('en');
   expect(text('js_errore')).toBe('Error: ');
+  expect(spoken('Riprova', 'Try again')).toBe('Try again');
   setLanguage('it');
 });
 

@@ -44,6 +44,9 @@ const hasTexts = (code: Language) => Object.keys(traduzioni[code]).length > 0;
 /** The text under a key in the language of the interface. */
 export const text = (key: TextKey) => (traduzioni[linguaAttuale][key] ?? '') as Text;
 
+/** A text that has no key of its own and stands, in both languages, at its point of use. */
+export const spoken = (italian: string, english: string) => (linguaAttuale === 'en' ? english : italian);
+
 const PLACEHOLDER = /\{(\w+)\}/;
 
 /** A text as plain text, with its placeholders filled. */
