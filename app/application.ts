@@ -16,7 +16,16 @@ import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
 import { readings } from './readings/subsystem';
+import {
+  _getSysEls,
+  _resetSysModal,
+  showCustomAlert,
+  showCustomConfirm,
+  showCustomPrompt,
+} from './shell/dialogs';
 import { linguaAttuale, loadAllTables, traduzioni } from './shell/dictionary';
+import { keyboard } from './shell/keyboard';
+import { keypad } from './shell/keypad';
 import { applicaTraduzioni, fillMarkers } from './shell/language';
 import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from './shell/print-texts';
 import { drawPrivacyText } from './shell/privacy-text';
@@ -40,6 +49,8 @@ const subsystems: Subsystem[] = [
   headOffice,
   techconsole,
   navigation,
+  keypad,
+  keyboard,
 ];
 
 /** Puts the subsystems together, and then lets the signed-in account find its place. */
@@ -56,6 +67,7 @@ export function startApplication() {
 
   exposeValues(state);
   expose({ ...operations, setMode, clearAllListeners, isInsideOperationalUnit });
+  expose({ showCustomAlert, showCustomConfirm, showCustomPrompt, _getSysEls, _resetSysModal });
   expose({ getPrintText, getLabelHTML, getLegalLocaleStr, translateDBValue, applicaTraduzioni, traduzioni });
   expose({
     get linguaAttuale() {

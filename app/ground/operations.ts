@@ -57,6 +57,11 @@ export interface Operations {
   openTechPanel(): void;
   logout(): void;
 
+  // The on-screen keys: what follows a key at once, and what closing the keyboard sends.
+  checkCompliance(): void;
+  searchOperativeLabels(): void;
+  sendChatMessage(): void;
+
   // The store picker's side buttons and the user's own papers.
   openRoomsManagement(store: string): void;
   openMinibarAccount(store: string): void;

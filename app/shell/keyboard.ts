@@ -1,0 +1,191 @@
+import { html } from 'lit-html';
+import type { Subsystem } from '../frame/subsystem';
+import { operations } from '../ground/operations';
+import { element, show } from '../ground/page';
+import { text } from './dictionary';
+import { KEYPAD_FIELDS } from './keypad';
+import { isKiosk } from './kiosk';
+import {
+  canBeTypedInto,
+  changeField,
+  drawPanel,
+  type Field,
+  listenToKeyboard,
+  listenToKeys,
+  openPanel,
+  showEnd,
+  withoutLast,
+} from './typing';
+import './keys.css';
+
+/** The on-screen keyboard for texts, on kiosk devices only: others bring their own. */
+
+/** The field that the keyboard types into. */
+export let activeKeyboardInput: Field | null = null;
+export let vkIsShifted = false;
+
+const LETTER = /^[a-zàèéìòù]$/i;
+const STORE_PIN = 'loc-config-pin';
+
+const keysOf = (characters: string) =>
+  [...characters].map((key) => html`<button type="button" data-key=${key}>${key}</button>`);
+
+const DELETE = html`<button type="button" class="keys-wide" data-key="DEL" aria-label="Cancella">⌫</button>`;
+const SPACE = html`<button type="button" class="keys-space" data-key="SPACE" data-i18n="vk_spazio">SPAZIO</button>`;
+const OK = html`
+  <button type="button" class="keys-wide keys-done" data-i18n="vk_ok" @click=${closeKeyboard}>✔ OK</button>
+`;
+
+const markup = html`
+  <div id="virtual-keyboard" class="keys hidden" role="dialog" aria-modal="true" aria-labelledby="vk-target-name" tabindex="-1">
+  <section>
+    <header>
+      <h2><span aria-hidden="true">⌨️</span> <span id="vk-target-name" data-i18n="vk_inserimento">Inserimento Testo</span></h2>
+      <button type="button" data-i18n="vk_chiudi" @click=${closeKeyboard}>CHIUDI ✖</button>
+    </header>
+    <div id="vk-preview-text" class="keys-line" role="status"></div>
+    <div id="vk-letters-view" class="keys-view">
+      <div class="keys-row">${keysOf('1234567890')}</div>
+      <div class="keys-row">${keysOf('qwertyuiop')}</div>
+      <div class="keys-row keys-row-inner">${keysOf('asdfghjkl')}</div>
+      <div class="keys-row">
+        <button id="vk-shift-btn" type="button" class="keys-wide" data-key="SHIFT">⬆ SHIFT</button>
+        ${keysOf('zxcvbnm')} ${DELETE}
+      </div>
+      <div class="keys-row">
+        <button type="button" class="keys-wide" data-key="VIEW">?123</button>
+        ${keysOf(',')} ${SPACE} ${keysOf('.-')} ${OK}
+      </div>
+    </div>
+    <div id="vk-symbols-view" class="keys-view hidden">
+      <div class="keys-row">${keysOf('àèéìòù\'"')}</div>
+      <div class="keys-row">${keysOf('@#!?$€%&*_')}</div>
+      <div class="keys-row">${keysOf('+=/\\()[]:;')}</div>
+      <div class="keys-row">
+        <button id="vk-shift-btn-sym" type="button" class="keys-wide" data-key="SHIFT">⬆ SHIFT</button>
+        ${keysOf('<>|^~`{}')} ${DELETE}
+      </div>
+      <div class="keys-row">
+        <button type="button" class="keys-wide" data-key="VIEW">ABC</button>
+        ${keysOf(',')} ${SPACE} ${keysOf('.')} ${OK}
+      </div>
+    </div>
+  </section>
+  </div>
+`;
+
+export const keyboard: Subsystem = {
+  ready: start,
+  globals: {
+    openKeyboard,
+    closeKeyboard,
+    typeKeyboardKey,
+    updateKeyboardPreview,
+    toggleKeyboardShift,
+    updateKeyboardCaseUI,
+    toggleKeyboardSymbols,
+    get activeKeyboardInput() {
+      return activeKeyboardInput;
+    },
+    get vkIsShifted() {
+      return vkIsShifted;
+    },
+  },
+};
+
+/** Draws the keyboard and lets every text field open it, those of screens that are still to come as well. */
+function start() {
+  drawPanel(markup);
+  const panel = element('virtual-keyboard')!;
+  listenToKeys(panel, (key) => {
+    if (key === 'SHIFT') toggleKeyboardShift();
+    else if (key === 'VIEW') toggleKeyboardSymbols();
+    else typeKeyboardKey(key);
+  });
+  // A real keyboard has a shift key of its own.
+  listenToKeyboard(
+    panel,
+    (key) => change(key === 'DEL' ? withoutLast : (value) => value + key),
+    closeKeyboard,
+  );
+  document.addEventListener('click', ({ target }) => {
+    if (isTextField(target) && !KEYPAD_FIELDS.includes(target.id) && target.id !== STORE_PIN)
+      openKeyboard(target);
+  });
+}
+
+const isTextField = (target: EventTarget | null): target is Field =>
+  target instanceof HTMLTextAreaElement ||
+  (target instanceof HTMLInputElement && ['text', 'email', 'password'].includes(target.type));
+
+export function openKeyboard(field: Field | null) {
+  if (!field || !canBeTypedInto(field) || !isKiosk()) return;
+  activeKeyboardInput = field;
+  element('vk-target-name')!.textContent = field.placeholder || text('js_inserimento_testo');
+  vkIsShifted = false;
+  updateKeyboardCaseUI();
+  showSymbols(false);
+  openPanel(element('virtual-keyboard')!);
+  updateKeyboardPreview();
+}
+
+/** Closes the keyboard. A chat message that was being written is sent: there is no other key for it. */
+export function closeKeyboard() {
+  element('virtual-keyboard')!.classList.add('hidden');
+  const field = activeKeyboardInput;
+  activeKeyboardInput = null;
+  if (field?.id === 'chat-input-text') operations.sendChatMessage?.();
+}
+
+export function updateKeyboardPreview() {
+  const field = activeKeyboardInput;
+  if (field)
+    showEnd(
+      element('vk-preview-text')!,
+      field.type === 'password' ? '•'.repeat(field.value.length) : field.value,
+    );
+}
+
+export function typeKeyboardKey(key: string) {
+  if (['ENTER', 'OK', 'INVIO'].includes(key)) closeKeyboard();
+  else change((value) => afterKey(value, key, vkIsShifted));
+}
+
+function change(edit: (value: string) => string) {
+  const field = activeKeyboardInput;
+  if (!field) return;
+  changeField(field, edit(field.value));
+  updateKeyboardPreview();
+  if (field.id === 'search-operative-labels') operations.searchOperativeLabels?.();
+}
+
+/** A text after one more key. Shift is for letters: it changes no digit and no sign. */
+export function afterKey(value: string, key: string, shifted: boolean): string {
+  if (key === 'DEL') return withoutLast(value);
+  if (key === 'SPACE') return `${value} `;
+  return value + (LETTER.test(key) ? inCase(key, shifted) : key);
+}
+
+const inCase = (letter: string, shifted: boolean) => (shifted ? letter.toUpperCase() : letter.toLowerCase());
+
+export function toggleKeyboardShift() {
+  vkIsShifted = !vkIsShifted;
+  updateKeyboardCaseUI();
+}
+
+export function updateKeyboardCaseUI() {
+  for (const key of element('virtual-keyboard')!.querySelectorAll<HTMLElement>('[data-key]')) {
+    if (LETTER.test(key.dataset.key!)) key.textContent = inCase(key.dataset.key!, vkIsShifted);
+    if (key.dataset.key === 'SHIFT') key.ariaPressed = String(vkIsShifted);
+  }
+}
+
+/** Shows the signs in place of the letters, or the letters again. */
+export function toggleKeyboardSymbols() {
+  showSymbols(!element('vk-letters-view')!.classList.contains('hidden'));
+}
+
+function showSymbols(symbols: boolean) {
+  show('vk-letters-view', !symbols);
+  show('vk-symbols-view', symbols);
+}

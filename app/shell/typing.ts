@@ -1,0 +1,70 @@
+import { render, type TemplateResult } from 'lit-html';
+import { isKiosk } from './kiosk';
+import { fillMarkers } from './language';
+
+/** What the on-screen keypad and the on-screen keyboard have in common: keys, and a field that they type into. */
+
+export type Field = HTMLInputElement | HTMLTextAreaElement;
+
+const MOBILE = /Android|webOS|iPhone|iPad|iPod|BlackBerry|IEMobile|Opera Mini/i;
+
+/** Whether numbers are typed on the screen here. */
+export const needsKeypad = () => MOBILE.test(navigator.userAgent) || isKiosk();
+
+export const canBeTypedInto = (field: Field) => !field.disabled && !field.readOnly;
+
+/** Gives a field its new content and tells the page, as typing does. */
+export function changeField(field: Field, value: string) {
+  field.value = value;
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  field.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+export const withoutLast = (value: string) => [...value].slice(0, -1).join('');
+
+/** Draws a panel once, above the page. */
+export function drawPanel(panel: TemplateResult) {
+  const place = document.createDocumentFragment();
+  render(panel, place);
+  fillMarkers(place);
+  document.body.append(place);
+}
+
+/**
+ * Calls `press` for each key (an element with `data-key`). A key counts when it is touched, not when it is let
+ * go; what closes the panel must wait for the click, or the finger would press what lies beneath.
+ */
+export function listenToKeys(panel: HTMLElement, press: (key: string) => void) {
+  const pressKey = (event: Event) => {
+    const key = (event.target as Element).closest<HTMLElement>('[data-key]')?.dataset.key;
+    if (key) press(key);
+  };
+  panel.addEventListener('pointerdown', (event) => event.button === 0 && pressKey(event));
+  // A click without a finger or a mouse: a screen reader, or a script.
+  panel.addEventListener('click', (event) => event.detail === 0 && pressKey(event));
+  panel.addEventListener('mousedown', (event) => event.preventDefault());
+}
+
+/** Hands what is typed on a real keyboard, or sent by a thermometer that acts as one, to an open panel. */
+export function listenToKeyboard(panel: HTMLElement, press: (key: string) => void, close: () => void) {
+  panel.addEventListener('keydown', (event) => {
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    if (event.key === 'Enter' || event.key === 'Escape') close();
+    else if (event.key === 'Backspace') press('DEL');
+    else if (event.key.length === 1) press(event.key);
+    else return;
+    event.preventDefault();
+  });
+}
+
+/** Shows a panel above everything. It takes the focus, so that the device's own keyboard goes away. */
+export function openPanel(panel: HTMLElement) {
+  panel.classList.remove('hidden');
+  panel.focus({ preventScroll: true });
+}
+
+/** Shows the end of a value that is longer than its line. */
+export function showEnd(line: HTMLElement, value: string) {
+  line.textContent = value;
+  line.scrollLeft = line.scrollWidth;
+}
