@@ -1,7 +1,11 @@
 import type { Accounts } from './accounts/accounts';
 import { inventPassword } from './accounts/passwords';
+import type { Documents } from './documents/model';
+import { ensureRoleRecord } from './first-records';
 import type { Installation } from './installation';
 import type { FirstAccount } from './settings';
+
+export type Role = keyof typeof FIRST;
 
 /** What the first accounts are for, and their addresses unless the settings name others. */
 const FIRST = {
@@ -9,15 +13,20 @@ const FIRST = {
   superadmin: { title: 'The company manager', address: 'admin@zelu.local' },
 };
 
+interface Places {
+  installation: Installation;
+  accounts: Accounts;
+  documents: Documents;
+}
+
 /**
  * Sees to it that the account of this role exists, and returns its address. It is noted as done at the very end, so
  * that the next start makes up for one that was cut off half way.
  */
 export async function ensureFirstAccount(
-  role: keyof typeof FIRST,
+  role: Role,
   given: FirstAccount,
-  installation: Installation,
-  accounts: Accounts,
+  { installation, accounts, documents }: Places,
 ): Promise<string> {
   const { title, address } = FIRST[role];
   const known = installation.get(role);
@@ -32,6 +41,7 @@ export async function ensureFirstAccount(
     );
     await accounts.create(email, password);
   }
+  await ensureRoleRecord(documents, email, accounts.findByEmail(email)!.uid, role);
   installation.set(role, email);
   return email;
 }

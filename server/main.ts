@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { openAccounts } from './accounts/accounts';
 import { accountCalls } from './accounts/calls';
@@ -5,14 +6,25 @@ import { openSessions } from './accounts/sessions';
 import { endWithReason } from './cannot-start';
 import { DATABASE_FILE, openDatabase } from './database';
 import { health, projectConfiguration, publicSettings } from './deployment';
+import { documentCalls } from './documents/calls';
+import { openDocuments } from './documents/store';
+import { documentStreams } from './documents/streams';
+import { fileService } from './files/service';
+import { FILES_FOLDER, openFiles } from './files/store';
 import { ensureFirstAccount } from './first-accounts';
+import { keepMasterPin } from './first-records';
 import { callableFunctions } from './functions/functions';
 import { openInstallation, takeFolder } from './installation';
 import { listen } from './listen';
 import { pages } from './pages';
+import { fileGuard } from './rules/file-guard';
+import { documentGuard } from './rules/guard';
 import { readSettings } from './settings';
 
 // The server that stands in for the cloud project: what it consists of, and which address goes to which part.
+
+/** A file that a real cloud project is given too. */
+const projectFile = (name: string) => readFileSync(join(import.meta.dirname, '../..', name), 'utf8');
 
 let started = false;
 process.on('uncaughtException', (error) => {
@@ -28,15 +40,27 @@ const installation = openInstallation(database);
 
 const accounts = openAccounts(database);
 const sessions = openSessions(database, accounts, installation.secret());
-const technician = await ensureFirstAccount('tech', settings.technician, installation, accounts);
-await ensureFirstAccount('superadmin', settings.superadmin, installation, accounts);
+const { identify } = sessions;
+
+const guard = documentGuard(projectFile('firestore.rules'));
+const indexes = JSON.parse(projectFile('firestore.indexes.json'));
+const documents = openDocuments({ database, indexes, guard });
+const files = openFiles(database, join(settings.dataFolder, FILES_FOLDER));
+
+const first = { installation, accounts, documents };
+const technician = await ensureFirstAccount('tech', settings.technician, first);
+await ensureFirstAccount('superadmin', settings.superadmin, first);
+await keepMasterPin(documents, settings.masterPin);
 
 const signIn = accountCalls(accounts, sessions, async () => {});
 
 const server = await listen(settings, [
   ['/identitytoolkit.googleapis.com/', signIn],
   ['/securetoken.googleapis.com/', signIn],
-  ['/functions/', callableFunctions({}, sessions.identify)],
+  ['/google.firestore.v1.Firestore/', documentStreams({ documents, guard, identify })],
+  ['/v1/projects/', documentCalls({ documents, guard, identify })],
+  ['/v0/b/', fileService(files, fileGuard(projectFile('storage.rules')), documents.find, identify)],
+  ['/functions/', callableFunctions({}, identify)],
   ['/__/firebase/init.json', projectConfiguration],
   ['/deployment.json', publicSettings(settings, technician)],
   ['/health', health],
