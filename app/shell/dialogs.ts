@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { element } from '../ground/page';
 import { type Text, text } from './dictionary';
 
 /**
@@ -24,6 +25,9 @@ interface Dialog {
 const questions: Dialog[] = [];
 /** Notices of work that goes on; a question always comes before them, so that nobody waits for it in vain. */
 const notices: Dialog[] = [];
+
+/** Work that is done sooner needs no notice that only flashes up. */
+const WORTH_A_NOTICE = 200;
 
 let shown: Dialog | undefined;
 let cameFrom: Element | null = null;
@@ -83,11 +87,14 @@ export async function whileBusy<T>(
   icon = '⏳',
 ): Promise<T> {
   const notice: Dialog = { message, title, icon, answer: () => forget(notice) };
-  notices.push(notice);
-  showNext();
+  const begin = setTimeout(() => {
+    notices.push(notice);
+    showNext();
+  }, WORTH_A_NOTICE);
   try {
     return await work;
   } finally {
+    clearTimeout(begin);
     forget(notice);
   }
 }
@@ -100,7 +107,6 @@ export function _resetSysModal() {
 
 /** The elements of the dialog, looked up anew at each use. */
 export function _getSysEls() {
-  const element = <T extends HTMLElement>(id: string) => document.getElementById(id) as T | null;
   return {
     overlay: element('sys-modal'),
     title: element('sys-modal-title'),
@@ -184,7 +190,8 @@ function show(dialog: Dialog) {
     if (event.key === 'Enter') accept();
     else dialog.answer(null);
   };
-  overlay.onkeydown = (event) => keepFocusInside(overlay, event);
+  // A key still held down from the form below must not answer a question that nobody has read.
+  overlay.onkeydown = (event) => event.key === 'Enter' && event.repeat && event.preventDefault();
 
   overlay.classList.remove('hidden');
   const first = dialog.input ? input : dialog.cancel ? cancel : dialog.confirm ? confirm : overlay;
@@ -203,19 +210,6 @@ function label(button: HTMLButtonElement, words: string | undefined) {
   button.textContent = words ?? '';
   button.style.display = '';
   button.classList.toggle('hidden', words === undefined);
-}
-
-function keepFocusInside(overlay: HTMLElement, event: KeyboardEvent) {
-  // A key still held down from the form below must not answer a question that nobody has read.
-  if (event.key === 'Enter' && event.repeat) event.preventDefault();
-  if (event.key !== 'Tab') return;
-  const stops = [...overlay.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea')].filter(
-    (stop) => stop.checkVisibility() && !stop.matches(':disabled'),
-  );
-  const edge = event.shiftKey ? stops[0] : stops.at(-1);
-  if (edge && document.activeElement !== edge && document.activeElement !== overlay) return;
-  event.preventDefault();
-  (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
 }
 
 const asTemplate = (message: Message) =>

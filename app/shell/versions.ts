@@ -13,13 +13,15 @@ const ATTEMPT = 'last_update_attempt';
 /** Starts the page again when the server expects another version: once in each tab for each version. */
 export async function runExpectedVersion(expected: string | undefined) {
   if (!expected || expected === CURRENT_APP_VERSION) {
-    sessionStorage.removeItem(ATTEMPT);
+    forgetUpdateAttempt();
     return;
   }
   if (sessionStorage.getItem(ATTEMPT) === expected) return;
   sessionStorage.setItem(ATTEMPT, expected);
   await startAfresh();
 }
+
+export const forgetUpdateAttempt = () => sessionStorage.removeItem(ATTEMPT);
 
 /** Loads the page from the server, past the service worker and what it keeps. */
 export async function startAfresh() {

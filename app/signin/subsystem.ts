@@ -3,10 +3,14 @@ import type { Subsystem } from '../frame/subsystem';
 import { operations } from '../ground/operations';
 import { element } from '../ground/page';
 import type { WorkspaceMode } from '../ground/state';
+import { toggleKioskMode } from '../shell/kiosk';
 import { _finalizeUserLogin } from './account';
+import { openInfoModal } from './info-text';
 import { acceptPrivacy, openPrivacyModal } from './privacy-gate';
+import { logout } from './sign-out';
 import { selectLocale } from './store-entry';
 import { loadLocalesForSelection } from './store-picker';
+import { connectUserControls } from './user-controls';
 import { backToSuperadminMenu, enterSuperadminMode } from './workspaces';
 
 /** The way from the sign-in to the place where somebody works. */
@@ -18,9 +22,13 @@ export const navigation: Subsystem = {
     backToSuperadminMenu,
     applyRolePermissions,
     openPrivacyModal,
+    openInfoModal,
+    logout,
+    toggleKioskMode,
     _finalizeUserLogin,
   },
   ready() {
+    connectUserControls();
     for (const card of document.querySelectorAll<HTMLElement>('[data-workspace]'))
       card.addEventListener('click', () => enterSuperadminMode(card.dataset.workspace as WorkspaceMode));
     for (const id of ['btn-back-sa-app', 'btn-back-sa-list'])

@@ -1,0 +1,25 @@
+const STOPS = 'a[href], button, input, select, textarea, summary, [tabindex="0"]';
+
+/** Keeps the keyboard inside the layer that lies on top of the page, so that nothing under it is pressed unseen. */
+export function keepFocusOnTop() {
+  document.addEventListener('keydown', (event) => {
+    const layer = event.key === 'Tab' && topLayer();
+    if (!layer) return;
+    const stops = [...layer.querySelectorAll<HTMLElement>(STOPS)].filter(
+      (stop) => stop.checkVisibility() && !stop.matches(':disabled'),
+    );
+    const edge = event.shiftKey ? stops[0] : stops.at(-1);
+    const inside = stops.includes(document.activeElement as HTMLElement);
+    if (inside && document.activeElement !== edge) return;
+    event.preventDefault();
+    (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
+  });
+}
+
+function topLayer(): HTMLElement | undefined {
+  const height = (layer: HTMLElement) => Number(getComputedStyle(layer).zIndex) || 0;
+  return [...document.querySelectorAll<HTMLElement>('.overlay')]
+    .filter((layer) => layer.checkVisibility())
+    .sort((one, other) => height(one) - height(other))
+    .at(-1);
+}

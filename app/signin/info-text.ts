@@ -1,0 +1,47 @@
+import { html, nothing, render } from 'lit-html';
+import { settings } from '../ground/cloud';
+import { element, hide, show } from '../ground/page';
+import { fillMarkers } from '../shell/language';
+import { CURRENT_APP_VERSION } from '../shell/versions';
+import { supportLetter } from './support';
+
+const version = CURRENT_APP_VERSION.replaceAll('_', '.');
+
+const about = () => html`
+  <section class="sheet stack about" role="dialog" aria-modal="true" aria-labelledby="info-title">
+    <button type="button" class="btn btn-quiet btn-icon" aria-label="×" @click=${() => element('btn-info-close')?.click()}>×</button>
+    <img src="/logo.svg" alt="" width="72" height="72" />
+    <h2 id="info-title">Zelu Velto+</h2>
+    <p data-i18n="info_sottotitolo"></p>
+    <p><span class="chip"><span data-i18n="info_versione"></span> ${version}</span></p>
+    <div class="muted">
+      <p data-i18n="info_sviluppo"></p>
+      <p data-i18n="info_tecnologia"></p>
+      <p data-i18n="info_ai"></p>
+    </div>
+    ${
+      settings.manual
+        ? html`<a class="btn btn-quiet" href=${settings.manual} target="_blank" rel="noopener" data-i18n="info_manuale_testo"></a>`
+        : nothing
+    }
+    ${
+      settings.support
+        ? html`<a class="btn btn-quiet" href=${supportLetter(`Zelu Velto+ ${version}`)} data-i18n="info_assistenza_testo"></a>`
+        : nothing
+    }
+    <p class="muted" data-i18n="info_copyright"></p>
+    <button id="btn-info-close" type="button" class="btn" data-i18n="user_docs_btn_chiudi" @click=${() => hide('info-modal')}></button>
+  </section>
+`;
+
+/** Draws the text about the product over the page, hidden, when the page is put together. */
+export function drawInfoText() {
+  const layer = document.createElement('div');
+  layer.id = 'info-modal';
+  layer.className = 'overlay hidden';
+  document.body.append(layer);
+  render(about(), layer);
+  fillMarkers(layer);
+}
+
+export const openInfoModal = () => show('info-modal');

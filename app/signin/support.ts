@@ -1,0 +1,5 @@
+import { settings } from '../ground/cloud';
+
+/** The address that opens a letter to support; the subject says where the question comes from. */
+export const supportLetter = (subject: string) =>
+  `mailto:${settings.support}?subject=${encodeURIComponent(subject)}`;
