@@ -23,18 +23,15 @@ export async function eseguiLogout() {
 
 /** The sign-out that asks first. */
 export async function logout() {
-  const sure = await showCustomConfirm(
-    text('js_conferma_logout_msg', 'Sei sicuro di voler uscire dal tuo account?'),
-    text('js_conferma_uscita', 'Conferma Uscita'),
-  );
+  const sure = await showCustomConfirm(text('js_conferma_logout_msg'), text('js_conferma_uscita'));
   if (!sure || !(await maySignOut())) return;
   try {
     await signOut(auth);
     location.reload();
   } catch (error) {
     await showCustomAlert(
-      html`${text('js_errore_uscita', "Errore durante l'uscita: ")}${(error as Error).message}`,
-      text('js_errore_critico', 'Errore Critico'),
+      html`${text('js_errore_uscita')}${(error as Error).message}`,
+      text('js_errore_critico'),
     );
   }
 }

@@ -1,7 +1,7 @@
 import { signInWithEmailAndPassword } from 'firebase/auth';
 import { auth, settings } from '../ground/cloud';
 import { element, show } from '../ground/page';
-import { linguaAttuale, text } from '../shell/dictionary';
+import { linguaAttuale, type TextKey, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
 import { supportLetter } from './support';
@@ -20,10 +20,10 @@ export async function startSignInCard() {
   for (const choice of languageChoices())
     choice.addEventListener('click', () => applicaTraduzioni(choice.lang).then(markLanguage));
   offerSupport();
-  element<HTMLButtonElement>('btn-login')!.disabled = false;
 
   await startLanguage();
   markLanguage();
+  element<HTMLButtonElement>('btn-login')!.disabled = false;
 }
 
 const languageChoices = () => document.querySelectorAll<HTMLElement>('.signin-languages > button');
@@ -46,7 +46,7 @@ async function signIn(event: Event) {
   const button = element<HTMLButtonElement>('btn-login')!;
   const error = element('login-error')!;
   error.textContent = '';
-  button.textContent = text('js_accesso_login', 'Accesso...');
+  button.textContent = text('js_accesso_login');
   button.disabled = true;
   try {
     await signInWithEmailAndPassword(
@@ -55,14 +55,14 @@ async function signIn(event: Event) {
       element<HTMLInputElement>('password')!.value,
     );
   } catch (reason) {
-    error.textContent = text('js_errore', 'Errore: ') + explain(reason as Error & { code?: string });
+    error.textContent = text('js_errore') + explain(reason as Error & { code?: string });
   }
-  button.textContent = text('btn_accedi', 'ACCEDI AL SISTEMA');
+  button.textContent = text('btn_accedi');
   button.disabled = false;
 }
 
 /** The usual refusals of the sign-in service, by the key of a sentence that helps. */
-const REFUSALS: Record<string, string> = {
+const REFUSALS: Record<string, TextKey> = {
   'auth/invalid-credential': 'login_err_credenziali',
   'auth/invalid-email': 'login_err_credenziali',
   'auth/user-not-found': 'login_err_credenziali',
@@ -72,8 +72,10 @@ const REFUSALS: Record<string, string> = {
   'auth/user-disabled': 'login_err_disabilitato',
 };
 
-const explain = (reason: Error & { code?: string }) =>
-  text(REFUSALS[reason.code ?? ''] ?? '') || reason.message;
+function explain(reason: Error & { code?: string }) {
+  const key = REFUSALS[reason.code ?? ''];
+  return key ? text(key) : reason.message;
+}
 
 /** Shows the typed password, or hides it again. */
 function togglePassword() {
