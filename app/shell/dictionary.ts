@@ -45,7 +45,7 @@ const hasTexts = (code: Language) => Object.keys(traduzioni[code]).length > 0;
 export const text = (key: TextKey) => (traduzioni[linguaAttuale][key] ?? '') as Text;
 
 /** A text that has no key of its own and stands, in both languages, at its point of use. */
-export const spoken = (italian: string, english: string) => (linguaAttuale === 'en' ? english : italian);
+export const spoken = <T>(italian: T, english: T) => (linguaAttuale === 'en' ? english : italian);
 
 const PLACEHOLDER = /\{(\w+)\}/;
 

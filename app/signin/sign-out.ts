@@ -4,7 +4,7 @@ import { html } from 'lit-html';
 import { auth, db } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { showCustomAlert, showCustomConfirm, whileBusy } from '../shell/dialogs';
-import { text } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 import { endImpersonation } from '../shell/impersonation';
 import { forgetUpdateAttempt } from '../shell/versions';
 
@@ -43,7 +43,18 @@ export async function logout() {
 async function maySignOut(): Promise<boolean> {
   const sent = waitForPendingWrites(db).then(() => true);
   const patience = new Promise<boolean>((done) => setTimeout(done, PATIENCE, false));
-  const title = text('uscita_dati_titolo');
-  if (await whileBusy(Promise.race([sent, patience]), text('uscita_dati_invio'), title, '📤')) return true;
-  return showCustomConfirm(text('uscita_dati_restano'), title, '📤', text('uscita_dati_esci'));
+  const title = spoken('Dati non ancora inviati', 'Data not sent yet');
+  const sending = spoken(html`Invio degli ultimi dati...`, html`Sending the latest data...`);
+  if (await whileBusy(Promise.race([sent, patience]), sending, title, '📤')) return true;
+  return showCustomConfirm(
+    spoken(
+      html`Alcuni dati che hai inserito non hanno ancora raggiunto il server.<br /><br />
+        Se esci adesso <b>restano su questo dispositivo</b> e partiranno solo quando accederai di nuovo qui.`,
+      html`Some of the data you entered has not reached the server yet.<br /><br />
+        If you log out now it <b>stays on this device</b> and is sent only when you sign in here again.`,
+    ),
+    title,
+    '📤',
+    spoken('Esci comunque', 'Log out anyway'),
+  );
 }

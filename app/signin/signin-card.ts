@@ -1,7 +1,7 @@
 import { signInWithEmailAndPassword } from 'firebase/auth';
 import { auth, settings } from '../ground/cloud';
 import { element, show } from '../ground/page';
-import { linguaAttuale, type TextKey, text } from '../shell/dictionary';
+import { linguaAttuale, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
 import { supportLetter } from './support';
@@ -61,20 +61,35 @@ async function signIn(event: Event) {
   button.disabled = false;
 }
 
-/** The usual refusals of the sign-in service, by the key of a sentence that helps. */
-const REFUSALS: Record<string, TextKey> = {
-  'auth/invalid-credential': 'login_err_credenziali',
-  'auth/invalid-email': 'login_err_credenziali',
-  'auth/user-not-found': 'login_err_credenziali',
-  'auth/wrong-password': 'login_err_credenziali',
-  'auth/too-many-requests': 'login_err_tentativi',
-  'auth/network-request-failed': 'login_err_rete',
-  'auth/user-disabled': 'login_err_disabilitato',
-};
-
-function explain(reason: Error & { code?: string }) {
-  const key = REFUSALS[reason.code ?? ''];
-  return key ? text(key) : reason.message;
+/** What helps somebody whom the sign-in service has turned away; its own words are for developers. */
+function explain(reason: Error & { code?: string }): string {
+  switch (reason.code) {
+    case 'auth/invalid-credential':
+    case 'auth/invalid-email':
+    case 'auth/user-not-found':
+    case 'auth/wrong-password':
+      return spoken(
+        'email o password non corretti. Controlla e riprova.',
+        'wrong email or password. Check them and try again.',
+      );
+    case 'auth/too-many-requests':
+      return spoken(
+        'troppi tentativi. Aspetta qualche minuto e riprova.',
+        'too many attempts. Wait a few minutes and try again.',
+      );
+    case 'auth/network-request-failed':
+      return spoken(
+        'nessuna connessione. Controlla la rete e riprova.',
+        'no connection. Check the network and try again.',
+      );
+    case 'auth/user-disabled':
+      return spoken(
+        'questo account è disattivato. Rivolgiti al tuo responsabile.',
+        'this account is disabled. Please ask your manager.',
+      );
+    default:
+      return reason.message;
+  }
 }
 
 /** Shows the typed password, or hides it again. */
