@@ -3,7 +3,7 @@ import { applyRolePermissions, hideAllScreens, MANAGEMENT_VIEWS } from '../frame
 import { auth } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
-import { hide, show } from '../ground/page';
+import { element, hide, show } from '../ground/page';
 import { readAllSoon } from '../ground/reading';
 import { state, WHOLE_GROUP, type WorkspaceMode } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
@@ -65,5 +65,5 @@ export async function backToSuperadminMenu() {
   show('superadmin-menu-card');
   state.CURRENT_LOCALE = null;
   state.SUPERADMIN_MODE = null;
-  window.scrollTo({ top: 0, behavior: 'smooth' });
+  element('app')?.scrollTo({ top: 0, behavior: 'smooth' });
 }
