@@ -30,8 +30,8 @@ export function prepare() {
 
 function install() {
   onlyIfChanged('node_modules/.installed', ['package-lock.json'], () => {
-    console.log('Installing the packages (only after a change of them)...');
-    if (!npm('ci', '--no-audit', '--no-fund')) {
+    console.log('Installing the packages. The first time this takes a few minutes...');
+    if (!npm('ci', '--no-audit', '--no-fund', '--loglevel=error')) {
       stop(
         'The packages could not be installed. The reason stands above; without a network this cannot work.',
       );
@@ -41,7 +41,7 @@ function install() {
 
 export function build() {
   onlyIfChanged('dist/.built', SOURCES, () => {
-    console.log('Building the application (only after a change of it)...');
+    console.log('Building the application...');
     if (!npm('run', 'build', '--silent'))
       stop('The application could not be built. The reason stands above.');
   });
