@@ -1,11 +1,9 @@
 import type { Accounts } from './accounts/accounts';
 import { inventPassword } from './accounts/passwords';
 import type { Documents } from './documents/model';
-import { ensureRoleRecord } from './first-records';
 import type { Installation } from './installation';
+import { giveRole } from './role-records';
 import type { FirstAccount } from './settings';
-
-export type Role = keyof typeof FIRST;
 
 /** What the first accounts are for, and their addresses unless the settings name others. */
 const FIRST = {
@@ -24,7 +22,7 @@ interface Places {
  * that the next start makes up for one that was cut off half way.
  */
 export async function ensureFirstAccount(
-  role: Role,
+  role: keyof typeof FIRST,
   given: FirstAccount,
   { installation, accounts, documents }: Places,
 ): Promise<string> {
@@ -41,7 +39,7 @@ export async function ensureFirstAccount(
     );
     await accounts.create(email, password);
   }
-  await ensureRoleRecord(documents, email, accounts.findByEmail(email)!.uid, role);
+  await giveRole(documents, email, accounts.findByEmail(email)!.uid, role);
   installation.set(role, email);
   return email;
 }

@@ -12,11 +12,12 @@ import { documentStreams } from './documents/streams';
 import { fileService } from './files/service';
 import { FILES_FOLDER, openFiles } from './files/store';
 import { ensureFirstAccount } from './first-accounts';
-import { keepMasterPin } from './first-records';
 import { callableFunctions } from './functions/functions';
 import { openInstallation, takeFolder } from './installation';
 import { listen } from './listen';
+import { keepMasterPin } from './master-pin';
 import { pages } from './pages';
+import { takeRole } from './role-records';
 import { fileGuard } from './rules/file-guard';
 import { documentGuard } from './rules/guard';
 import { readSettings } from './settings';
@@ -52,7 +53,7 @@ const technician = await ensureFirstAccount('tech', settings.technician, first);
 await ensureFirstAccount('superadmin', settings.superadmin, first);
 await keepMasterPin(documents, settings.masterPin);
 
-const signIn = accountCalls(accounts, sessions, async () => {});
+const signIn = accountCalls(accounts, sessions, ({ email }) => takeRole(documents, email));
 
 const server = await listen(settings, [
   ['/identitytoolkit.googleapis.com/', signIn],

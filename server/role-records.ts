@@ -1,0 +1,30 @@
+import type { Documents } from './documents/model';
+import { nameOf } from './documents/names';
+
+const recordOf = (email: string) => nameOf(`ruoli_utenti/${email}`);
+
+/** Gives an account a role in all stores, and leaves what else its record may hold. */
+export async function giveRole(documents: Documents, email: string, uid: string, role: string) {
+  const fields = {
+    email: { stringValue: email },
+    uid: { stringValue: uid },
+    role: { stringValue: role },
+    locali_assegnati: { arrayValue: { values: [{ stringValue: 'ALL' }] } },
+  };
+  const now = ['creato_il', 'aggiornato_il'].map((fieldPath) => ({
+    fieldPath,
+    setToServerValue: 'REQUEST_TIME',
+  }));
+  await documents.commit('server', [
+    {
+      update: { name: recordOf(email), fields },
+      updateMask: { fieldPaths: Object.keys(fields) },
+      updateTransforms: now,
+    },
+  ]);
+}
+
+/** An account that is deleted leaves no rights behind: whoever signs up with its address next would have them. */
+export async function takeRole(documents: Documents, email: string) {
+  await documents.commit('server', [{ delete: recordOf(email) }]);
+}
