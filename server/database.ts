@@ -7,6 +7,7 @@ export const DATABASE_FILE = 'database.sqlite';
 
 /** Opens the one database of the server. What a commit has answered is on the disk, also when the power fails. */
 export function openDatabase(file: string): Database.Database {
+  process.umask(0o077); // Guests' data and the keys of the accounts: nobody but the server's own user reads them.
   const database = new Database(file);
   database.pragma('journal_mode = WAL');
   database.pragma('synchronous = FULL');
