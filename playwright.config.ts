@@ -33,6 +33,5 @@ export default defineConfig({
   reporter: 'list',
   use: {
     launchOptions: { executablePath: findBrowser(), args: ['--no-sandbox'] },
-    trace: 'retain-on-failure',
   },
 });

@@ -15,7 +15,7 @@ const SETTINGS = ['/__/firebase/init.json', '/deployment.json'];
 const neverChanges = (file: string) => file.startsWith('/assets/');
 
 /** A network that stays silent this long counts as failed: a cold room swallows packets without a word. */
-const PATIENCE = 2000;
+const PATIENCE = 1500;
 
 self.addEventListener('install', (event) => {
   self.skipWaiting();

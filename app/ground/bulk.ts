@@ -13,6 +13,7 @@ import {
   where,
 } from 'firebase/firestore';
 import { db, settings } from './cloud';
+import { pause, soon } from './silence';
 
 /** A one-time reading of many records, described apart from the package that carries it out. */
 export interface Reading {
@@ -21,9 +22,6 @@ export interface Reading {
   orderBy?: [field: string, direction: 'asc' | 'desc'][];
   limit?: number;
 }
-
-/** How long a silent server is waited for before the cache answers. */
-const PATIENCE = 10_000;
 
 export interface Row<T> {
   id: string;
@@ -35,19 +33,20 @@ export interface Row<T> {
  * seconds for thousands of records, its small sister client a fraction of one. Records written here a moment
  * ago are waited for; without a network the cache answers with what the caching client has read before.
  */
-export async function readMany<T>(reading: Reading, patience = PATIENCE): Promise<Row<T>[]> {
+export async function readMany<T>(reading: Reading): Promise<Row<T>[]> {
   if (!navigator.onLine) return fromCache(reading);
-  await Promise.race([waitForPendingWrites(db), after(1500)]);
-  const silent = after(patience).then(() => fromCache<T>(reading));
+  await Promise.race([waitForPendingWrites(db), pause(1500)]);
   try {
-    return await Promise.race([fromServer<T>(reading), silent]);
+    return await fromServer<T>(reading);
   } catch (error) {
     if ((error as { code?: string }).code === 'unavailable') return fromCache(reading);
     throw error;
   }
 }
 
-const after = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
+/** The same for a screen that is about to open and would rather show what this device knows than wait. */
+export const readManySoon = <T>(reading: Reading): Promise<Row<T>[]> =>
+  soon(readMany<T>(reading), () => fromCache<T>(reading));
 
 async function fromCache<T>(reading: Reading): Promise<Row<T>[]> {
   const results = await getDocsFromCache(

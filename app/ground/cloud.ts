@@ -16,6 +16,7 @@ import {
 import { type Functions, getFunctions } from 'firebase/functions';
 import { connectStorageEmulator, type FirebaseStorage, getStorage } from 'firebase/storage';
 import type { Settings } from './settings';
+import { hurry } from './silence';
 
 /** The settings of this installation and the cloud services, there from `connectCloud` on. */
 export let settings: Settings;
@@ -30,7 +31,10 @@ let app: FirebaseApp;
 export function connectCloud(given: Settings) {
   settings = given;
   app = initializeApp(given.project);
-  auth = signInService(app, true);
+  hurry(() => {
+    auth = signInService(app, true);
+    return auth.authStateReady();
+  });
   const secure = location.protocol === 'https:';
   db = initializeFirestore(app, {
     localCache: persistentLocalCache({ tabManager: persistentMultipleTabManager() }),

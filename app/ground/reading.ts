@@ -8,14 +8,9 @@ import {
   type Query,
   type QuerySnapshot,
 } from 'firebase/firestore';
+import { soon } from './silence';
 
-/** How long the server may keep a screen waiting that the cache could open. */
-const PATIENCE = 1000;
-
-/**
- * Reads a document once, for a screen that is about to open. A network that drops packets still counts as
- * online, and the package would wait ten seconds for it: after one, the copy on this device answers.
- */
+/** Reads a document once, for a screen that is about to open. */
 export const readSoon = <T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>> =>
   soon(getDoc(source), () => getDocFromCache(source));
 
@@ -26,8 +21,3 @@ export const readAllSoon = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
     if (kept.empty) throw new Error('nothing kept');
     return kept;
   });
-
-function soon<T>(fromServer: Promise<T>, fromCache: () => Promise<T>): Promise<T> {
-  const patience = new Promise((done) => setTimeout(done, PATIENCE));
-  return Promise.race([fromServer, patience.then(fromCache).catch(() => fromServer)]);
-}

@@ -1,6 +1,6 @@
 import './store-picker.css';
 import { html, nothing, render } from 'lit-html';
-import { readMany } from '../ground/bulk';
+import { readManySoon } from '../ground/bulk';
 import { auth } from '../ground/cloud';
 import { operations } from '../ground/operations';
 import { element, show } from '../ground/page';
@@ -58,10 +58,10 @@ export async function loadLocalesForSelection() {
 
 /** The stores of which today's register tells that they have been made ready. */
 async function cleanedToday(): Promise<Set<string>> {
-  const today = await readMany<{ fase?: string; locale: string }>(
-    { from: 'registri_haccp', where: [['timestamp', '>=', startOfDay().getTime()]] },
-    2000,
-  );
+  const today = await readManySoon<{ fase?: string; locale: string }>({
+    from: 'registri_haccp',
+    where: [['timestamp', '>=', startOfDay().getTime()]],
+  });
   return new Set(today.filter((row) => tellsOfCleaning(row.data.fase)).map((row) => row.data.locale));
 }
 

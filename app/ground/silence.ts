@@ -1,0 +1,38 @@
+/** How long the server may keep a screen waiting that this device could open by itself. */
+const PATIENCE = 1000;
+
+/** Set while the server has last been waited for in vain: nobody waits as long a second time. */
+let silent = false;
+
+/**
+ * Takes the server's answer, or after a moment of silence the one that is kept on this device. A network that
+ * drops packets still counts as online, and the client package would wait ten seconds and more for it.
+ */
+export async function soon<T>(fromServer: Promise<T>, keptHere: () => Promise<T>): Promise<T> {
+  let answered = false;
+  const answer = fromServer.finally(() => {
+    answered = true;
+    silent = false;
+  });
+  await Promise.race([answer, pause(silent ? PATIENCE / 20 : PATIENCE)]);
+  if (answered) return answer;
+  silent = true;
+  return Promise.race([answer, keptHere().catch(() => answer)]);
+}
+
+export const pause = (milliseconds: number) => new Promise<void>((done) => setTimeout(done, milliseconds));
+
+/**
+ * At its start the sign-in service asks the server about the remembered user, and would wait half a minute for a
+ * silent one. Given a network error in time, it goes on with what it remembers.
+ */
+export async function hurry(start: () => Promise<void>) {
+  const unhurried = globalThis.fetch;
+  globalThis.fetch = (address, request) => {
+    const answer = unhurried(address, request);
+    const aboutUser = /accounts:lookup|securetoken/.test(String(address));
+    return aboutUser ? soon(answer, async () => Response.error()) : answer;
+  };
+  await start();
+  globalThis.fetch = unhurried;
+}

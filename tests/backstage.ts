@@ -1,0 +1,45 @@
+import { deleteApp, initializeApp } from 'firebase/app';
+import {
+  connectAuthEmulator,
+  createUserWithEmailAndPassword,
+  getAuth,
+  signInWithEmailAndPassword,
+} from 'firebase/auth';
+import { deleteDoc, doc, getDoc, initializeFirestore, setDoc } from 'firebase/firestore/lite';
+import { ACCOUNTS, PASSWORD } from './accounts';
+
+type Fields = Record<string, unknown>;
+
+/** What a test prepares and looks up behind the pages' backs, with the rights of the first manager. */
+export interface Backstage {
+  write(path: string, fields: Fields): Promise<void>;
+  read(path: string): Promise<Fields | undefined>;
+  /** Creates an account with its role record; the privacy text counts as accepted. */
+  hire(email: string, record: Fields): Promise<void>;
+  fire(email: string): Promise<void>;
+}
+
+export async function openBackstage(address: string): Promise<Backstage & { close(): Promise<void> }> {
+  const options = await (await fetch(`${address}/__/firebase/init.json`)).json();
+  const app = initializeApp(options, `backstage ${address}`);
+  const auth = getAuth(app);
+  connectAuthEmulator(auth, address, { disableWarnings: true });
+  const db = initializeFirestore(app, { host: new URL(address).host, ssl: false });
+  await signInWithEmailAndPassword(auth, ACCOUNTS.manager, PASSWORD);
+
+  const write = (path: string, fields: Fields) => setDoc(doc(db, path), fields, { merge: true });
+  return {
+    write,
+    read: async (path) => (await getDoc(doc(db, path))).data(),
+    async hire(email, record) {
+      const other = initializeApp(options, `hire ${email}`);
+      const others = getAuth(other);
+      connectAuthEmulator(others, address, { disableWarnings: true });
+      await createUserWithEmailAndPassword(others, email, PASSWORD);
+      await deleteApp(other);
+      await write(`ruoli_utenti/${email}`, { email, privacyAccepted: true, ...record });
+    },
+    fire: (email) => deleteDoc(doc(db, `ruoli_utenti/${email}`)),
+    close: () => deleteApp(app),
+  };
+}

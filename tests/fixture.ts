@@ -1,0 +1,60 @@
+import { join } from 'node:path';
+import { test as base, expect, type Page } from '@playwright/test';
+import { ACCOUNTS, PASSWORD } from './accounts';
+import { type Backstage, openBackstage } from './backstage';
+import { newServer, type Server } from './server';
+
+export { expect };
+
+interface Fixtures {
+  /** A server of the test's own, freshly installed. */
+  server: Server;
+  address: string;
+  /** What the test prepares and looks up behind the pages' backs. */
+  backstage: Backstage;
+  /** Opens the application in a browser of its own: as a first account, under an e-mail, or not signed in. */
+  visit(as?: keyof typeof ACCOUNTS | (string & {})): Promise<Page>;
+}
+
+export const test = base.extend<Fixtures>({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the names of the fixtures from here
+  server: async ({}, use) => {
+    const server = newServer(join(import.meta.dirname, '../dist/server/main.js'), {
+      TECH_EMAIL: ACCOUNTS.technician,
+      TECH_PASSWORD: PASSWORD,
+      ADMIN_EMAIL: ACCOUNTS.manager,
+      ADMIN_PASSWORD: PASSWORD,
+    });
+    await server.start();
+    await use(server);
+    await server.remove();
+  },
+
+  address: ({ server }, use) => use(server.address),
+
+  backstage: async ({ address }, use) => {
+    const backstage = await openBackstage(address);
+    await use(backstage);
+    await backstage.close();
+  },
+
+  visit: async ({ address, browser }, use) => {
+    const faults: string[] = [];
+    await use(async (as) => {
+      const context = await browser.newContext({ locale: 'it-IT' });
+      const page = await context.newPage();
+      page.on('pageerror', (error) => faults.push(error.message));
+      await page.goto(address);
+      if (as) await signIn(page, as in ACCOUNTS ? ACCOUNTS[as as keyof typeof ACCOUNTS] : as);
+      return page;
+    });
+    expect(faults).toEqual([]);
+  },
+});
+
+async function signIn(page: Page, email: string) {
+  await page.locator('#email').fill(email);
+  await page.locator('#password').fill(PASSWORD);
+  await page.locator('#btn-login').click();
+  await expect(page.locator('#login-card')).toBeHidden();
+}

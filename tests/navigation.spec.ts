@@ -1,0 +1,156 @@
+import type { Page } from '@playwright/test';
+import { ACCOUNTS } from './accounts';
+import type { Backstage } from './backstage';
+import { expect, test } from './fixture';
+
+// Everybody's way from the sign-in card to the place where they work.
+
+const shownTabs = (page: Page) =>
+  page
+    .locator('.sidebar-nav .tab:visible')
+    .evaluateAll((tabs) => tabs.map((tab) => tab.id.replace('tab-', '').replace('btn-back-sa-app', 'menu')));
+
+const enter = async (page: Page, group: string, store: string) => {
+  await page.locator('summary', { hasText: group }).click();
+  await page.getByRole('button', { name: store }).first().click();
+};
+
+const answer = (page: Page, button: string) =>
+  page.locator('#sys-modal').getByRole('button', { name: button }).click();
+
+const acceptManager = (backstage: Backstage) =>
+  backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+
+const MODULES = { macchinari: true, merci: true, etichette: false };
+
+test('staff and administrators find their stores, and the tabs that are theirs', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write('anagrafica_locali/Bar "Da Gino"', { type: 'fisso', features: MODULES });
+  await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso' });
+  await backstage.hire('cook@example.com', { role: 'utente', locali_assegnati: ['Bar "Da Gino"'] });
+  await backstage.hire('boss@example.com', { role: 'admin', locali_assegnati: ['ALL'] });
+  await backstage.hire('idle@example.com', { locali_assegnati: [] });
+
+  const cook = await visit('cook@example.com');
+  await expect(cook.locator('#location-buttons-list')).not.toContainText('Trattoria');
+  await enter(cook, 'Sedi Fisse', 'Bar "Da Gino"');
+  await expect(cook.locator('#topbar-locale-title')).toHaveText('🏢 Bar "Da Gino"');
+  await expect.poll(() => shownTabs(cook)).toEqual(['dashboard', 'rilevazione', 'merci', 'registro']);
+
+  await backstage.write('anagrafica_locali/Bar "Da Gino"', { features: { ...MODULES, scarti: true } });
+  await expect(cook.locator('#tab-scarti')).toBeVisible({ timeout: 1000 });
+
+  const boss = await visit('boss@example.com');
+  await enter(boss, 'Sedi Fisse', 'Bar "Da Gino"');
+  await expect
+    .poll(() => shownTabs(boss))
+    .toEqual(['dashboard', 'rilevazione', 'merci', 'scarti', 'registro', 'report', 'opzioni']);
+
+  const idle = await visit('idle@example.com');
+  await expect(idle.locator('#location-buttons-list')).toContainText(
+    'Non hai ancora nessun locale assegnato.',
+  );
+});
+
+test('head office chooses between the group, the management and one store', async ({ backstage, visit }) => {
+  await acceptManager(backstage);
+  await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '0042' });
+  await backstage.write('anagrafica_locali/Camera 7', { type: 'rooms' });
+  await backstage.hire('desk@example.com', { role: 'receptionist' });
+  await backstage.hire('reader@example.com', { role: 'lettore' });
+
+  const manager = await visit('manager');
+  await manager.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  await expect.poll(() => shownTabs(manager)).toEqual(['menu', 'parco', 'registro', 'report']);
+  await manager.locator('#btn-back-sa-app').click();
+  await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
+  await expect.poll(() => shownTabs(manager)).toEqual(['menu', 'opzioni']);
+  await expect(manager.locator('#mode-opzioni')).toBeVisible();
+
+  await manager.locator('#btn-back-sa-app').click();
+  await manager.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
+  await enter(manager, 'Sedi Fisse', 'Alfa');
+  await manager.locator('#sys-modal-input').fill('42');
+  await answer(manager, 'OK');
+  await expect(manager.locator('#sys-modal-msg')).toContainText('PIN ERRATO');
+  await answer(manager, 'OK');
+  await manager.getByRole('button', { name: 'Alfa' }).first().click();
+  await manager.locator('#sys-modal-input').fill(' 0042 ');
+  await answer(manager, 'OK');
+  await expect
+    .poll(() => shownTabs(manager))
+    .toEqual(['menu', 'dashboard', 'rilevazione', 'labels', 'registro', 'report']);
+
+  const desk = await visit('desk@example.com');
+  await expect(desk.getByRole('button', { name: 'GESTIONE TOTALE' })).toBeHidden();
+  await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
+  await expect(desk.locator('summary')).toHaveCount(1);
+  await desk.locator('summary').click();
+  await expect(desk.locator('.store')).toContainText('LIBERA (Da Pulire');
+  await expect(desk.locator('button.store-body')).toHaveCount(0);
+
+  const reader = await visit('reader@example.com');
+  await expect.poll(() => shownTabs(reader)).toEqual(['parco', 'registro', 'report']);
+});
+
+test('the privacy text stands before the work, and an account without a role is turned away', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.hire('new@example.com', { role: 'utente', privacyAccepted: false });
+  const page = await visit('new@example.com');
+  await expect(page.locator('#privacy-modal')).toBeVisible();
+  await expect(page.locator('#btn-privacy-close')).toBeHidden();
+  await page.keyboard.press('Escape');
+  await page.locator('#btn-privacy-accept').click();
+  await expect(page.locator('#location-select-card')).toBeVisible();
+  expect(await backstage.read('ruoli_utenti/new@example.com')).toMatchObject({ privacyAccepted: true });
+
+  await backstage.fire('new@example.com');
+  await expect(page.locator('#sys-modal-msg')).toContainText('Accesso revocato.');
+  await answer(page, 'OK');
+  await expect(page.locator('#login-card')).toBeVisible();
+});
+
+test('of two stores tapped one after the other the second one wins', async ({ backstage, visit }) => {
+  await backstage.write('anagrafica_locali/Alfa', { type: 'fisso' });
+  await backstage.write('anagrafica_locali/Beta', { type: 'mobile' });
+  await backstage.hire('cook@example.com', { role: 'utente' });
+  const cook = await visit('cook@example.com');
+  await expect(cook.locator('summary')).toHaveCount(2);
+  await cook.evaluate(() => {
+    const page = globalThis as unknown as { selectLocale(store: string): void };
+    page.selectLocale('Alfa');
+    page.selectLocale('Beta');
+  });
+  await expect(cook.locator('#topbar-locale-title')).toHaveText('🚚 Beta');
+  await backstage.write('anagrafica_locali/Alfa', { features: { scarti: true } });
+  await backstage.write('anagrafica_locali/Beta', { features: { gas: true } });
+  await expect(cook.locator('#tab-gas')).toBeVisible();
+  await expect(cook.locator('#tab-scarti')).toBeHidden();
+  await expect(cook.locator('#topbar-locale-title')).toHaveText('🚚 Beta');
+});
+
+test('while the server is silent the cache opens the store', async ({ backstage, server, visit }) => {
+  await backstage.write('anagrafica_locali/Alfa', { type: 'fisso' });
+  await backstage.hire('cook@example.com', { role: 'utente' });
+  const cook = await visit('cook@example.com');
+  await enter(cook, 'Sedi Fisse', 'Alfa');
+  await expect(cook.locator('#topbar-locale-title')).toHaveText('🏢 Alfa');
+  await cook.evaluate(() => navigator.serviceWorker.ready);
+  await cook.reload();
+  await expect(cook.locator('summary')).toHaveCount(1);
+
+  server.freeze();
+  // Left alone, the client package waits ten seconds and more for each single answer.
+  const start = Date.now();
+  await cook.reload({ waitUntil: 'commit' });
+  await cook.locator('summary').click();
+  expect(Date.now() - start).toBeLessThan(8000);
+  const tapped = Date.now();
+  await cook.getByRole('button', { name: 'Alfa' }).first().click();
+  await expect(cook.locator('#topbar-locale-title')).toHaveText('🏢 Alfa');
+  expect(Date.now() - tapped).toBeLessThan(8000);
+});

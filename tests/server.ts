@@ -1,0 +1,56 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+/** The built server, with a data folder of its own. */
+export interface Server {
+  address: string;
+  start(settings?: Record<string, string>): Promise<void>;
+  /** Ends the server as a power cut would. */
+  kill(): Promise<void>;
+  /** Lets connections stand open and answers none, as a dead access point does. */
+  freeze(): void;
+  thaw(): void;
+  /** Ends the server and forgets its data. */
+  remove(): Promise<void>;
+}
+
+export function newServer(program: string, basics: Record<string, string>): Server {
+  const folder = mkdtempSync(join(tmpdir(), 'journey-'));
+  let running: ChildProcess | undefined;
+  let settings: Record<string, string> = {};
+  const server: Server = {
+    address: '',
+    async start(given = settings) {
+      settings = given;
+      // The port stays the same over restarts, or open pages would not find their server again.
+      const PORT = new URL(server.address || 'http://localhost:0').port || '0';
+      const started = spawn(process.execPath, [program], {
+        env: { ...process.env, DATA_DIR: folder, PORT, ...basics, ...settings },
+        stdio: ['ignore', 'pipe', 'inherit'],
+      });
+      running = started;
+      server.address = await new Promise((ready, failed) => {
+        started.once('exit', () => failed(new Error('The server ended at its start.')));
+        started.stdout.on('data', (text) => {
+          const address = /^Ready: (\S+)/m.exec(String(text))?.[1];
+          if (address) ready(address);
+        });
+      });
+    },
+    async kill() {
+      if (!running || running.exitCode !== null || running.signalCode !== null) return;
+      const ended = new Promise((done) => running!.once('exit', done));
+      running.kill('SIGKILL');
+      await ended;
+    },
+    freeze: () => void running?.kill('SIGSTOP'),
+    thaw: () => void running?.kill('SIGCONT'),
+    async remove() {
+      await server.kill();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+  return server;
+}
