@@ -31,6 +31,7 @@ import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from 
 import { drawPrivacyText } from './shell/privacy-text';
 import { accountChanged } from './signin/account';
 import { navigation } from './signin/subsystem';
+import { drawManagementViews } from './stores/management-views';
 import { stores } from './stores/subsystem';
 import { techconsole } from './techconsole/subsystem';
 import { workflow } from './workflow/subsystem';
@@ -61,6 +62,7 @@ export function startApplication() {
     subsystems.flatMap((subsystem) => subsystem.screens ?? []),
     workArea,
   );
+  drawManagementViews(subsystems.flatMap((subsystem) => subsystem.managementViews ?? []));
   fillMarkers(workArea);
   drawPrivacyText();
   connectSidebar();

@@ -91,6 +91,13 @@ export const MANAGEMENT_VIEWS = [
   'admin-view-global-suppliers',
 ];
 
+/** Shows one view of the options screen in place of the others, from its top. */
+export function showManagementView(view: string) {
+  hide(...MANAGEMENT_VIEWS);
+  show(view);
+  document.querySelector('.app-workspace')?.scrollTo({ top: 0, behavior: 'smooth' });
+}
+
 /** A store's administrator configures that store; the head office gets the list of all stores. */
 function openOptions() {
   const store = openStore();
@@ -102,10 +109,7 @@ function openOptions() {
       state.CURRENT_LOCALE = null;
       state.SUPERADMIN_MODE = 'FULL';
     }
-    if (headOffice || state.SUPERADMIN_MODE === 'FULL') {
-      hide(...MANAGEMENT_VIEWS);
-      show('admin-view-locali');
-    }
+    if (headOffice || state.SUPERADMIN_MODE === 'FULL') showManagementView('admin-view-locali');
   }
   show('btn-back-locali-list', !ofOneStore);
   show('loc-config-olio-card', state.CURRENT_LOCALE_FEATURES?.smaltimento === true);

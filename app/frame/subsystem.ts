@@ -10,9 +10,28 @@ export interface Screen {
   content?: TemplateResult;
 }
 
+/** A view of the options screen in which the head office manages something for all stores. */
+export interface ManagementView {
+  /** Its given identifier, `admin-view-…`, one of `MANAGEMENT_VIEWS`. */
+  id: string;
+  heading: TemplateResult;
+  content: TemplateResult;
+  /** What leads to it, below the list of the stores. */
+  tile: {
+    id?: string;
+    icon: string;
+    heading: TemplateResult;
+    hint: TemplateResult;
+    action: TemplateResult;
+    /** Checks that the role may see the view, and then shows it with `showManagementView`. */
+    open: () => void;
+  };
+}
+
 /** What one folder brings to the page. `main.ts` lists them all and puts them together. */
 export interface Subsystem {
   screens?: Screen[];
+  managementViews?: ManagementView[];
   /** What lower floors set off here, by its given name. */
   operations?: Partial<Operations>;
   /** Further given names that are reached from outside, on the page's global object. */

@@ -47,6 +47,9 @@ export const text = (key: TextKey) => (traduzioni[linguaAttuale][key] ?? '') as 
 /** A text that has no key of its own and stands, in both languages, at its point of use. */
 export const spoken = <T>(italian: T, english: T) => (linguaAttuale === 'en' ? english : italian);
 
+/** A text in markup that is drawn once: it follows when the interface changes its language. */
+export const label = (key: TextKey) => html`<span data-i18n=${key}></span>`;
+
 const PLACEHOLDER = /\{(\w+)\}/;
 
 /** A text as plain text, with its placeholders filled. */

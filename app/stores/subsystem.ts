@@ -1,6 +1,9 @@
 import type { Subsystem } from '../frame/subsystem';
+import { backToLocaliList } from './management-views';
+import { optionsScreen } from './options-screen';
 
-/** The registry of the stores, their configuration, the staff and the company. */
+/** The registry of the stores and their configuration. */
 export const stores: Subsystem = {
-  screens: [{ mode: 'opzioni', heading: ['tab_opzioni', '⚙️ Opzioni'] }],
+  screens: [{ mode: 'opzioni', heading: ['opt_titolo_gen', '⚙️ Gestione Generale'], content: optionsScreen }],
+  globals: { backToLocaliList },
 };
