@@ -8,7 +8,8 @@ import type { FileAction } from './model';
 import { fileService } from './service';
 import { openFiles } from './store';
 
-const folder = mkdtempSync(join(tmpdir(), 'files-'));
+const surroundings = mkdtempSync(join(tmpdir(), 'files-'));
+const folder = join(surroundings, 'files');
 const database = openDatabase(':memory:');
 const asked: [FileAction, string][] = [];
 let allowed = true;
@@ -33,7 +34,7 @@ beforeEach(() => {
 });
 afterAll(async () => {
   await server.stop();
-  rmSync(folder, { recursive: true });
+  rmSync(surroundings, { recursive: true });
 });
 
 /** As the client package sends a small file. */
@@ -126,10 +127,10 @@ test('a folder lists its files and folders page by page, and nothing beside it',
 });
 
 test('no name of a file reaches the disk', async () => {
-  const before = readdirSync(join(folder, '..'));
+  const before = readdirSync(surroundings);
   expect((await upload('../../outside.txt', 'harmless')).status).toBe(200);
   expect(await (await read('../../outside.txt')).text()).toBe('harmless');
-  expect(readdirSync(join(folder, '..'))).toEqual(before);
+  expect(readdirSync(surroundings)).toEqual(before);
   for (const name of ['', '/etc/passwd', 'a//b', 'a/', 'a\u0000b'])
     expect((await upload(name, 'x')).status).toBe(400);
 });
