@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Listening, listen } from '../listen';
 import { Refusal } from '../refusal';
-import { type Channel, channels } from './channel';
+import { channels } from './channel';
+import type { Channel } from './session';
 
 // The other side of each test speaks the wire's own words, to try what the real package does only on bad days.
 

@@ -1,49 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import type { HttpRequest, HttpResponse, Service } from '../http';
-import { asRefusal, Refusal } from '../refusal';
+import { Refusal } from '../refusal';
 import { type FormField, formFields } from './form-fields';
-import { answer, KEEP_ALIVE, Outbox, TICK } from './outbox';
+import { answer, KEEP_ALIVE, TICK } from './outbox';
+import { type Channel, LONGEST_MESSAGE_OF_STRANGERS, Session, type Stream } from './session';
 
-/** The server's end of one stream. */
-export interface Channel {
-  /** Sends one message, given as JSON text. */
-  send(message: string): void;
-  /** Ends the stream and tells the client why, once every message that has arrived is answered. */
-  end(refusal: Refusal): void;
-  /** Lets the client send messages as long as the largest commit, in place of short ones. */
-  trust(): void;
-}
-
-/** What a service does with a stream. */
-export interface Stream {
-  /**
-   * Takes the client's messages strictly one after the other. What it throws ends the stream, and no later message
-   * is handed over. A message that could not be read, or was too long, is `undefined`.
-   */
-  receive(message: unknown): Promise<void> | void;
-  /** Nobody listens any more. */
-  close(): void;
-}
-
-/** Opens a stream for a client that came to this address with this token. */
+/** Opens the stream behind an address for a client that came with this token. */
 export type OpenStream = (channel: Channel, url: URL, token: string | undefined) => Promise<Stream>;
 
-interface Session {
-  address: string | undefined;
-  outbox: Outbox;
-  longestMessage: number;
-  /** Takes the client's message with this number; settles when the next one may come. */
-  take(number: number, text: string | undefined): Promise<void>;
-  close(): void;
-}
-
-/** Messages are percent-encoded: the largest commit of 10 MB can grow to three times that. */
-const LONGEST_MESSAGE = 32_000_000;
-const LONGEST_MESSAGE_OF_STRANGERS = 1_000_000;
-/** So many messages of one client wait for their turn; the next ones stay in the network. */
-const MOST_WAITING = 10;
-/** A browser has up to ten posts under way at once, which may overtake each other. */
-const MOST_EARLY = 1_000;
+const MOST_FIRST_FIELDS = 1_000;
 const MOST_SESSIONS_OF_AN_ADDRESS = 2_000;
 /** Characters that all clients together have not confirmed. Beyond this, the client with the most is dropped. */
 const MOST_UNCONFIRMED = 400_000_000;
@@ -68,18 +33,16 @@ export function channels(open: OpenStream): Service {
     }
     const fields: FormField[] = [];
     for await (const field of formFields(request, LONGEST_MESSAGE_OF_STRANGERS)) {
-      if (fields.push(field) > MOST_EARLY) throw new Refusal('INVALID_ARGUMENT', 'Too many messages.');
+      if (fields.push(field) > MOST_FIRST_FIELDS) throw new Refusal('INVALID_ARGUMENT', 'Too many messages.');
     }
+    // The client packs its headers into the form, so that the browser need not ask the server for leave.
     const headers = fields.find(({ name }) => name === 'headers')?.value ?? '';
     const token = /^authorization:\s*bearer\s+(\S+)/im.exec(headers)?.[1];
 
     const id = randomUUID();
-    const session = await openSession(
-      address,
-      (channel) => open(channel, url, token),
-      () => sessions.delete(id),
-    );
+    const session = new Session(address, () => sessions.delete(id));
     sessions.set(id, session);
+    await session.open(open(session, url, token));
     answer(response, [[0, ['c', id, '', 8, 14, KEEP_ALIVE]]]);
     await takeMessages(session, fields);
   }
@@ -117,84 +80,6 @@ async function takeMessages(session: Session, fields: Iterable<FormField> | Asyn
     if (name === 'ofs') offset = Number(value);
     const index = /^req(\d+)___data__$/.exec(name)?.[1];
     if (index) await session.take(offset + Number(index), value);
-  }
-}
-
-async function openSession(
-  address: string | undefined,
-  open: (channel: Channel) => Promise<Stream>,
-  closed: () => void,
-): Promise<Session> {
-  const outbox = new Outbox();
-  let stream: Stream | undefined;
-  let over = false;
-  let expected = 0;
-  const early = new Map<number, string | undefined>();
-  let waiting = 0;
-  let work = Promise.resolve();
-
-  const finish = (refusal: Refusal) => {
-    if (over) return;
-    outbox.send(JSON.stringify({ error: refusal.toStream() }));
-    over = true;
-    stream?.close();
-  };
-  const inTurn = (task: () => Promise<void> | void) => {
-    waiting++;
-    work = work
-      .then(() => outbox.room())
-      .then(() => (over ? undefined : task()))
-      .catch((error) => finish(asRefusal(error)))
-      .finally(() => waiting--);
-  };
-
-  const session: Session = {
-    address,
-    outbox,
-    longestMessage: LONGEST_MESSAGE_OF_STRANGERS,
-    async take(number, text) {
-      // After a network fault the browser repeats a post whose messages may have arrived.
-      if (over || number < expected) return;
-      early.set(number, text);
-      if (early.size > MOST_EARLY) return session.close();
-      for (; early.has(expected); expected++) {
-        const message = early.get(expected);
-        early.delete(expected);
-        inTurn(() => stream?.receive(read(message)));
-      }
-      if (waiting >= MOST_WAITING) await work;
-    },
-    close() {
-      outbox.close();
-      closed();
-      if (over) return;
-      over = true;
-      stream?.close();
-    },
-  };
-
-  const channel: Channel = {
-    send: (message) => {
-      if (!over) outbox.send(message);
-    },
-    end: (refusal) => inTurn(() => finish(refusal)),
-    trust: () => {
-      session.longestMessage = LONGEST_MESSAGE;
-    },
-  };
-  try {
-    stream = await open(channel);
-  } catch (error) {
-    finish(asRefusal(error));
-  }
-  return session;
-}
-
-function read(text: string | undefined): unknown {
-  try {
-    return text === undefined ? undefined : JSON.parse(text);
-  } catch {
-    return undefined;
   }
 }
 

@@ -1,11 +1,11 @@
 import type { Caller } from '../caller';
 import { asRefusal, Refusal } from '../refusal';
-import type { Channel, Stream } from './channel';
 import * as say from './listen-messages';
 import type { Documents, Guard, Micros, Query, StoredDocument, Verdict } from './model';
 import { documentPathOf } from './names';
 import { parseQuery } from './parse-query';
 import { matches, shapeOf } from './query';
+import type { Channel, Stream } from './session';
 import type { LiveTargets, News, Page, Target } from './targets';
 import { documentTopic, queryTopic, type Topic } from './topics';
 import { asObject } from './values';

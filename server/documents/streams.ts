@@ -1,9 +1,10 @@
 import type { Identify } from '../caller';
 import type { Service } from '../http';
 import { Refusal } from '../refusal';
-import { type Channel, channels, type Stream } from './channel';
+import { channels } from './channel';
 import { openListenStream } from './listen-stream';
 import type { Documents, Guard } from './model';
+import type { Channel, Stream } from './session';
 import { LiveTargets } from './targets';
 import { openWriteStream } from './write-stream';
 

@@ -1,7 +1,7 @@
 import type { Caller } from '../caller';
 import { Refusal } from '../refusal';
-import type { Channel, Stream } from './channel';
 import type { Documents } from './model';
+import type { Channel, Stream } from './session';
 import { timeText } from './times';
 import { asObject } from './values';
 

@@ -1,18 +1,20 @@
+import { getApp } from 'firebase/app';
 import * as authentication from 'firebase/auth';
 import * as firestore from 'firebase/firestore';
+import * as firestoreLite from 'firebase/firestore/lite';
 import * as remote from 'firebase/functions';
 import * as files from 'firebase/storage';
-import { auth, connectCloud, db, functions, storage } from '../../../app/ground/cloud';
+import { auth, connectCloud, db, functions, storage, withSecondSignIn } from '../../../app/ground/cloud';
 import { watchServer } from '../../../app/ground/connection';
 import { loadSettings } from '../../../app/ground/settings';
+import { PASSWORD } from '../password';
 
 // A page without content: it holds the real client package, connected as the application connects it, for tests that
 // run their own code in it.
 
 /** What the page's listeners heard last, by the name that the test gave them. */
 export type Heard =
-  | { error: string }
-  | { documents: Record<string, firestore.DocumentData>; pending: boolean; cached: boolean };
+  { error: string } | { documents: Record<string, unknown>; pending: boolean; cached: boolean };
 
 const heard: Record<string, Heard> = {};
 
@@ -34,8 +36,26 @@ function follow(name: string, query: firestore.Query) {
   );
 }
 
+/** A collection of the store that the tests use. */
+const records = (name: string) => firestore.collection(db, 'anagrafica_locali', 'Bar Centrale', name);
+
+const signIn = (email: string) => authentication.signInWithEmailAndPassword(auth, email, PASSWORD);
+
+/** Creates an account with a role, as a manager does. */
+async function hire(email: string, role: string) {
+  await withSecondSignIn((second) => authentication.createUserWithEmailAndPassword(second, email, PASSWORD));
+  await firestore.setDoc(firestore.doc(db, 'ruoli_utenti', email), { role });
+}
+
 connectCloud(await loadSettings());
 watchServer();
+
+// The package's small client has the same words and no cache: its answers are the server's own.
+const lite = firestoreLite as unknown as typeof firestore;
+const liteDb = lite.initializeFirestore(getApp(), {
+  host: location.host,
+  ssl: location.protocol === 'https:',
+});
 
 const exposed = {
   ...authentication,
@@ -46,7 +66,12 @@ const exposed = {
   db,
   functions,
   storage,
+  records,
+  lite,
+  liteDb,
   follow,
+  signIn,
+  hire,
   heard,
 };
 declare global {

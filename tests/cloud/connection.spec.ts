@@ -1,0 +1,125 @@
+import { createServer, request } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { expect, expectHeard, test } from './fixture';
+
+// What happens when the network, or the server, goes away and comes back.
+
+test('work goes on without a network, over a reload, and is in step again afterwards', async ({ visit }) => {
+  const [anna, ben] = await Promise.all([visit(), visit()]);
+  const listen = () => {
+    const { records, query, where, orderBy, limit, follow } = cloud;
+    follow('all', records('letture'));
+    follow('open', query(records('letture'), where('open', '==', true)));
+    follow('newest', query(records('letture'), orderBy('number', 'desc'), limit(2)));
+  };
+  await anna.evaluate(async () => {
+    const { db, records, doc, writeBatch } = cloud;
+    const batch = writeBatch(db);
+    for (const number of [1, 2, 3, 4])
+      batch.set(doc(records('letture'), `r${number}`), { number, open: true });
+    await batch.commit();
+    await navigator.serviceWorker.register('/worker.js');
+    await navigator.serviceWorker.ready;
+  });
+  await anna.reload(); // Now the worker has the page.
+  await anna.waitForFunction(() => globalThis.cloud);
+  await anna.evaluate(listen);
+  const record = (number: number, open = true) => ({ number, open });
+  await expectHeard(anna, 'newest', { r4: record(4), r3: record(3) });
+  await expectHeard(anna, 'open', { r1: record(1), r2: record(2), r3: record(3), r4: record(4) });
+
+  await anna.context().setOffline(true);
+  await anna.evaluate(() => {
+    void cloud.setDoc(cloud.doc(cloud.records('letture'), 'r9'), { number: 9, open: true });
+  });
+  await ben.evaluate(async () => {
+    const { records, doc, deleteDoc, updateDoc } = cloud;
+    await deleteDoc(doc(records('letture'), 'r4'));
+    await updateDoc(doc(records('letture'), 'r1'), { open: false });
+  });
+
+  await anna.reload();
+  await anna.waitForFunction(() => globalThis.cloud?.auth.currentUser);
+  await anna.evaluate(listen);
+  await expect
+    .poll(() => anna.evaluate(() => cloud.heard.newest))
+    .toEqual({
+      documents: { r9: record(9), r4: record(4) },
+      pending: true,
+      cached: true,
+    });
+
+  await anna.context().setOffline(false);
+  await expectHeard(anna, 'newest', { r9: record(9), r3: record(3) });
+  await expectHeard(anna, 'open', { r2: record(2), r3: record(3), r9: record(9) });
+  await expectHeard(anna, 'all', { r1: record(1, false), r2: record(2), r3: record(3), r9: record(9) });
+  await ben.evaluate(listen);
+  await expectHeard(ben, 'newest', { r9: record(9), r3: record(3) });
+});
+
+test('open pages are live again within two seconds of the server’s return', async ({ server, visit }) => {
+  const [anna, ben] = await Promise.all([visit(), visit()]);
+  await ben.evaluate(() => void cloud.follow('all', cloud.records('letture')));
+  await anna.evaluate(() => cloud.setDoc(cloud.doc(cloud.records('letture'), 'before'), { n: 1 }));
+  await expectHeard(ben, 'all', { before: { n: 1 } });
+
+  await server.kill();
+  await anna.evaluate(() => {
+    void cloud.setDoc(cloud.doc(cloud.records('letture'), 'meanwhile'), { n: 2 });
+  });
+  await expect.poll(() => ben.evaluate(() => cloud.heard.all)).toMatchObject({ cached: true });
+  await server.start();
+  const back = Date.now();
+  await expectHeard(ben, 'all', { before: { n: 1 }, meanwhile: { n: 2 } });
+  expect(Date.now() - back).toBeLessThan(2000);
+});
+
+const NUMBERS = Array.from({ length: 40 }, (_, number) => number);
+
+/** Forty changes at once, each of which depends on its place among the others. */
+async function expectOrderKept(guest: Page) {
+  await guest.evaluate(async (numbers) => {
+    const { records, doc, setDoc, updateDoc, arrayUnion, follow } = cloud;
+    const table = doc(records('comande_attive'), 'table 4');
+    follow('orders', records('comande_attive'));
+    await Promise.all([
+      setDoc(table, {}),
+      ...numbers.map((number) => updateDoc(table, { dishes: arrayUnion(number) })),
+    ]);
+  }, NUMBERS);
+  await expectHeard(guest, 'orders', { 'table 4': { dishes: NUMBERS } });
+}
+
+test('a guest behind a proxy that holds answers back can order', async ({ server, visit }) => {
+  const proxy = createServer((asked, answer) => {
+    const { port } = new URL(server.address);
+    const passed = request(
+      { port, method: asked.method, path: asked.url, headers: asked.headers },
+      async (given) => {
+        const whole = Buffer.concat(await given.toArray());
+        answer.writeHead(given.statusCode!, given.headers).end(whole);
+      },
+    );
+    passed.on('error', () => answer.destroy());
+    answer.on('close', () => passed.destroy());
+    asked.pipe(passed);
+  });
+  await new Promise<void>((ready) => proxy.listen(0, ready));
+  await expectOrderKept(await visit(null, `http://localhost:${(proxy.address() as AddressInfo).port}`));
+  proxy.closeAllConnections();
+  proxy.close();
+});
+
+test('the order is kept over HTTP/2, where posts can overtake each other', async ({ server, visit }) => {
+  const certificate = join(import.meta.dirname, 'localhost.pem');
+  await server.kill();
+  await server.start({ TLS_CERT: certificate, TLS_KEY: certificate });
+  const guest = await visit(null);
+  await expectOrderKept(guest);
+  const [page] = await guest.evaluate(() =>
+    performance.getEntriesByType('navigation').map((entry) => entry.toJSON()),
+  );
+  expect(page.nextHopProtocol).toBe('h2');
+});

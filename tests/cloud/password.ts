@@ -1,0 +1,2 @@
+/** The password of every account in these tests. */
+export const PASSWORD = 'correct horse';
