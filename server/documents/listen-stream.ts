@@ -31,9 +31,9 @@ export function openListenStream(
       for (const item of news) tellNews(item, time);
       tellConsistent();
     },
-    dismiss(id) {
+    dismiss(id, reason) {
       targets.delete(id);
-      channel.send(say.removed(id, new Refusal('PERMISSION_DENIED', 'The right to read this has ended.')));
+      channel.send(say.removed(id, reason));
     },
   };
 

@@ -40,7 +40,8 @@ export const TABLES = `
   CREATE INDEX IF NOT EXISTS deletions_by_time ON deletions (time);
 
   CREATE TABLE IF NOT EXISTS clock (time INTEGER NOT NULL);
-  INSERT INTO clock SELECT 0 WHERE NOT EXISTS (SELECT * FROM clock);
+  -- A page takes the time 0 for none at all.
+  INSERT INTO clock SELECT 1 WHERE NOT EXISTS (SELECT * FROM clock);
 `;
 
 export interface DocumentRow {

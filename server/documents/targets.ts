@@ -1,5 +1,5 @@
-import { Refusal } from '../refusal';
-import type { Commit, Documents, Micros, Verdict } from './model';
+import { asRefusal, Refusal } from '../refusal';
+import type { Change, Commit, Documents, Micros, Verdict } from './model';
 import { type Outcome, placesOf, type Topic } from './topics';
 
 /** One listener of one page. */
@@ -25,8 +25,8 @@ export interface News {
 /** The page behind a listen stream. */
 export interface Page {
   tell(news: Iterable<News>, time: Micros): void;
-  /** The right to follow this target has ended, and so has the target. */
-  dismiss(target: number): void;
+  /** The target has ended. */
+  dismiss(target: number, reason: Refusal): void;
 }
 
 interface Followed {
@@ -85,14 +85,28 @@ export class LiveTargets {
       if (verdict.allowed) {
         this.#restOn(target, verdict.lookedUp);
       } else {
-        this.remove(target);
-        target.page.dismiss(target.id);
+        this.#dismiss(target, new Refusal('PERMISSION_DENIED', 'The right to read this has ended.'));
       }
     }
   }
 
+  /** Whoever follows a topic that cannot be answered any more had better know. */
+  #outcomes(topic: Topic, targets: Set<Target>, changes: Change[]): Outcome[] {
+    try {
+      return topic.update(changes);
+    } catch (error) {
+      for (const target of [...targets]) this.#dismiss(target, asRefusal(error));
+      return [];
+    }
+  }
+
+  #dismiss(target: Target, reason: Refusal): void {
+    this.remove(target);
+    target.page.dismiss(target.id, reason);
+  }
+
   #spread({ time, changes }: Commit): void {
-    const concerned = new Map<Followed, Commit['changes']>();
+    const concerned = new Map<Followed, Change[]>();
     for (const change of changes) {
       for (const followed of placesOf(change.path).flatMap((place) => this.#byPlace.get(place))) {
         const itsChanges = concerned.get(followed) ?? [];
@@ -103,7 +117,7 @@ export class LiveTargets {
 
     const newsOfPages = new Map<Page, Map<string, News>>();
     for (const [{ topic, targets }, itsChanges] of concerned) {
-      for (const { path, document, belongs } of topic.update(itsChanges)) {
+      for (const { path, document, belongs } of this.#outcomes(topic, targets, itsChanges)) {
         for (const { page, id } of targets) {
           const newsOfPage = newsOfPages.get(page) ?? new Map<string, News>();
           newsOfPages.set(page, newsOfPage);
