@@ -105,18 +105,20 @@ const queryOf = (collectionId: string, structuredQuery: object = {}, parent = `$
   query: { parent, structuredQuery: { from: [{ collectionId }], ...structuredQuery } },
 });
 
-const TARGETS = [
+type Asked = ReturnType<typeof queryOf> | { documents: { documents: [string] } };
+
+const TARGETS: Asked[] = [
   queryOf('sales'),
   queryOf('sales', { where: where('n', 'GREATER_THAN', 4), orderBy: [by('n')] }),
   queryOf('sales', { orderBy: [by('n')], limit: 3 }),
   queryOf('sales', { orderBy: [by('n', 'DESCENDING')], limit: 3 }),
   queryOf('sales', { where: where('n', 'LESS_THAN', 7), limit: 2 }),
-  { query: { parent: ROOT, structuredQuery: { from: [{ collectionId: 'sales', allDescendants: true }] } } },
+  queryOf('sales', { from: [{ collectionId: 'sales', allDescendants: true }] }, ROOT),
   { documents: { documents: [nameOf('bars/one/sales/s1')] } },
 ];
 
 /** What a target must hold now. */
-function answer(target: (typeof TARGETS)[number]): Map<string, string> {
+function answer(target: Asked): Map<string, string> {
   const results =
     'query' in target
       ? documents.run(parseQuery(target.query.parent, target.query.structuredQuery))
@@ -189,7 +191,8 @@ describe('a right', () => {
 
   test('ends its targets when the grounds for it are gone', async () => {
     guard.query = () => judged(!!documents.find('roles/anna'), ['roles/anna']);
-    guard.read = (_caller, _path, document) => judged(document?.fields.n?.integerValue === '1');
+    guard.read = (_caller, _path, document) =>
+      judged(JSON.stringify(document?.fields) === JSON.stringify(fields({ n: 1 })));
     await commit(set('roles/anna', 1), set('bars/one', 1), set('bars/two', 2));
     const page = new Page();
     page.connect();

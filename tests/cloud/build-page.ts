@@ -16,6 +16,6 @@ export default async function buildPage() {
     configFile: false,
     logLevel: 'warn',
     root: join(import.meta.dirname, 'page'),
-    build: { outDir: join(FOLDER, 'app'), target: 'es2022', chunkSizeWarningLimit: 2000 },
+    build: { outDir: join(FOLDER, 'app'), emptyOutDir: true, target: 'es2022', chunkSizeWarningLimit: 2000 },
   });
 }

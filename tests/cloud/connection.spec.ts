@@ -69,7 +69,9 @@ test('open pages are live again soon after the server’s return', async ({ serv
   await anna.evaluate(() => {
     void cloud.setDoc(cloud.doc(cloud.records('letture'), 'meanwhile'), { n: 2 });
   });
-  await Promise.all([anna, ben].map((page) => page.waitForEvent('requestfailed', (asked) => /health/.test(asked.url()))));
+  await Promise.all(
+    [anna, ben].map((page) => page.waitForEvent('requestfailed', (asked) => /health/.test(asked.url()))),
+  );
   await server.start();
   const back = Date.now();
   await expectHeard(ben, 'all', { before: { n: 1 }, meanwhile: { n: 2 } });
@@ -94,16 +96,16 @@ async function expectOrderKept(guest: Page) {
 }
 
 test('a guest behind a proxy that holds answers back can order', async ({ server, visit }) => {
+  const { port } = new URL(server.address);
   const proxy = createServer((asked, answer) => {
-    const { port } = new URL(server.address);
-    const passed = request(
-      { port, method: asked.method, path: asked.url, headers: asked.headers },
-      async (given) => {
-        const whole = Buffer.concat(await given.toArray());
-        answer.writeHead(given.statusCode!, given.headers).end(whole);
-      },
-    );
+    const passed = request({ port, method: asked.method, path: asked.url, headers: asked.headers });
     passed.on('error', () => answer.destroy());
+    passed.on('response', (given) => {
+      const parts: Buffer[] = [];
+      given.on('data', (part) => parts.push(part));
+      given.on('end', () => answer.writeHead(given.statusCode!, given.headers).end(Buffer.concat(parts)));
+      given.on('error', () => answer.destroy());
+    });
     answer.on('close', () => passed.destroy());
     asked.pipe(passed);
   });
