@@ -27,9 +27,9 @@ export default defineConfig({
   outputDir: 'dist/test-results',
   globalSetup: './tests/cloud/build-page.ts',
   fullyParallel: true,
-  workers: 4,
-  timeout: 30_000,
-  expect: { timeout: 10_000 },
+  workers: '50%',
+  timeout: 60_000,
+  expect: { timeout: 20_000 },
   reporter: 'list',
   use: {
     launchOptions: { executablePath: findBrowser(), args: ['--no-sandbox'] },

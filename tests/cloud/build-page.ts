@@ -1,21 +1,40 @@
-import { cpSync, existsSync, rmSync } from 'node:fs';
+import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'vite';
 
-const DIST = join(import.meta.dirname, '../../dist');
-const FOLDER = join(DIST, 'cloud-tests');
+const PROJECT = join(import.meta.dirname, '../..');
+const FOLDER = join(PROJECT, 'dist/cloud-tests');
 
-/** The built server beside the test page, where it has the real pages otherwise. */
-export const SERVER = join(FOLDER, 'server/main.js');
+/** The built server, which finds the test page where it has the real pages otherwise. */
+export const SERVER = join(FOLDER, 'dist/server/main.js');
 
 export default async function buildPage() {
-  if (!existsSync(join(DIST, 'server/main.js'))) throw new Error('Build the system first: npm run build');
+  if (!existsSync(join(PROJECT, 'dist/server/main.js')))
+    throw new Error('Build the system first: npm run build');
   rmSync(FOLDER, { recursive: true, force: true });
-  cpSync(join(DIST, 'server'), join(FOLDER, 'server'), { recursive: true });
+  cpSync(join(PROJECT, 'dist/server'), join(FOLDER, 'dist/server'), { recursive: true });
+  for (const name of ['firestore.indexes.json', 'storage.rules'])
+    cpSync(join(PROJECT, name), join(FOLDER, name));
+  writeFileSync(
+    join(FOLDER, 'firestore.rules'),
+    withGroupRule(readFileSync(join(PROJECT, 'firestore.rules'), 'utf8')),
+  );
   await build({
     configFile: false,
     logLevel: 'warn',
     root: join(import.meta.dirname, 'page'),
-    build: { outDir: join(FOLDER, 'app'), emptyOutDir: true, target: 'es2022', chunkSizeWarningLimit: 2000 },
+    build: {
+      outDir: join(FOLDER, 'dist/app'),
+      emptyOutDir: true,
+      target: 'es2022',
+      chunkSizeWarningLimit: 2000,
+    },
   });
 }
+
+/** The application never reads the collections of all stores at once, so its rules allow it nobody. */
+const withGroupRule = (rules: string) =>
+  rules.replace(
+    'match /databases/{database}/documents {',
+    '$& match /{above=**}/letture/{record} { allow read: if isCapo(); }',
+  );

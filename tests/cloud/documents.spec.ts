@@ -77,12 +77,14 @@ test('the server answers every query exactly as the page answers it from its own
     });
     batch.set(doc(all, 'without'), { even: true });
     await batch.commit();
-    await cloud.getDocsFromServer(all);
+    await cloud.setDoc(doc(db, 'anagrafica_locali', 'Hotel', 'letture', 'elsewhere'), { value: 1 });
+    await cloud.getDocsFromServer(cloud.collectionGroup(db, 'letture'));
 
     const queries = (
       {
         and,
         collection,
+        collectionGroup,
         endAt,
         endBefore,
         limit,
@@ -119,6 +121,7 @@ test('the server answers every query exactly as the page answers it from its own
         'from here until there': query(all, orderBy('value'), startAt(0), endBefore('a')),
         'after here, with there': query(all, orderBy('value'), startAfter(0), endAt('a')),
         'the last ones before': query(all, orderBy('value'), endBefore('a'), limitToLast(2)),
+        'in all stores': query(collectionGroup(database, 'letture')),
         'in order of their names': query(all, orderBy('__name__'), startAfter('v2'), limit(4)),
       };
     };
