@@ -27,7 +27,7 @@ export function openCommits(
 ): Pick<Documents, 'time' | 'commit' | 'follow'> {
   const saveTime = database.prepare('UPDATE clock SET time = ?');
   let time = database.prepare<[], Micros>('SELECT time FROM clock').pluck().get()!;
-  let waiting: Request[] = [];
+  const waiting: Request[] = [];
   const followers = new Set<(commit: Commit) => void>();
 
   async function commit(caller: Request['caller'], inputs: unknown[]): Promise<CommitAnswer> {
@@ -42,8 +42,8 @@ export function openCommits(
   }
 
   function commitWaiting(): void {
-    const requests = waiting;
-    waiting = [];
+    const requests = nextOf(waiting);
+    if (waiting.length > 0) setImmediate(commitWaiting);
     const changes = new Map<string, Change>();
     let outcomes: (CommitAnswer | Refusal)[];
     try {
@@ -72,7 +72,7 @@ export function openCommits(
         return asRefusal(error);
       }
     });
-    if (changes.size > 0) saveTime.run(time);
+    if (outcomes.some((outcome) => !(outcome instanceof Refusal))) saveTime.run(time);
     return outcomes;
   });
 
@@ -90,8 +90,8 @@ export function openCommits(
 
     const changed = [...changes.values()].filter(({ before, after }) => before || after);
     for (const change of changed) save(change, now);
-    if (changed.length > 0) time = now;
-    return { answer: { time: now, writeResults }, changed };
+    time = now;
+    return { answer: { time, writeResults }, changed };
   });
 
   function judge(caller: Request['caller'], { action }: Write, change: Change): void {
@@ -124,6 +124,16 @@ export function openCommits(
       return () => followers.delete(listener);
     },
   };
+}
+
+/** Takes as many requests as go to the disk together: large ones must not keep everybody else waiting. */
+function nextOf(waiting: Request[]): Request[] {
+  let writes = 0;
+  const beyond = waiting.findIndex((request) => {
+    writes += request.writes.length;
+    return writes > MOST_WRITES;
+  });
+  return waiting.splice(0, beyond < 0 ? waiting.length : Math.max(beyond, 1));
 }
 
 /** Joins what happens to a document one after the other into one change. */

@@ -130,8 +130,8 @@ export function openListenStream(
     query: Query,
   ): Pick<News, 'path' | 'document'>[] | undefined {
     if (time === undefined || time > documents.time) return undefined;
-    const changed = documents.changedSince(query, time);
-    const deleted = documents.deletedSince(query, time).filter((path) => !documents.find(path));
+    const changed = documents.changedSince(query, time, MOST_MISSED + 1);
+    const deleted = documents.deletedSince(query, time, MOST_MISSED + 1);
     if (changed.length + deleted.length > MOST_MISSED) return undefined;
     return [
       ...changed.map((document) => ({ path: document.path, document })),

@@ -5,7 +5,6 @@ import type { StoredDocument } from './model';
 import { splitPath } from './names';
 import type { Key } from './order';
 import { keyIn } from './query';
-import { type DocumentRow, toDocument } from './rows';
 
 /**
  * A list holds those documents of a collection that have certain fields, in the order of these fields and then of
@@ -56,12 +55,11 @@ export function openLists(database: Database, definitions: IndexDefinitions) {
     }
     const create = database.prepare('INSERT INTO lists (collection, fields) VALUES (?, ?)');
     for (const [collection, missing] of wanted) {
-      const created = [...missing].map((fields) => ({
-        id: Number(create.run(collection, fields).lastInsertRowid),
-        fields: parseFields(fields),
-      }));
-      fill(collection, created);
-      for (const list of created) remember(collection, list);
+      for (const fields of missing) {
+        const id = Number(create.run(collection, fields).lastInsertRowid);
+        remember(collection, { id, fields: parseFields(fields) });
+        fill(collection, listsOf(collection).at(-1)!);
+      }
     }
   }
 
@@ -69,23 +67,22 @@ export function openLists(database: Database, definitions: IndexDefinitions) {
     byCollection.set(collection, [...listsOf(collection), list]);
   }
 
-  function fill(collectionName: string, lists: List[]): void {
-    if (lists.length === 0) return;
-    const next = database.prepare<[string, number], DocumentRow>(`
-      SELECT documents.* FROM documents JOIN collections ON collections.id = collection
-      WHERE collections.name = ? AND documents.id > ? ORDER BY documents.id LIMIT 1000`);
-    for (
-      let rows = next.all(collectionName, 0);
-      rows.length > 0;
-      rows = next.all(collectionName, rows.at(-1)!.id)
-    ) {
-      for (const row of rows) {
-        for (const list of lists) {
-          const place = placeIn(list, toDocument(row));
-          if (place) put.run(list.id, row.collection, place, row.id);
-        }
-      }
-    }
+  /** Places all documents of the collections with this name, sorted first: so the table is written once, end to end. */
+  function fill(collectionName: string, list: List): void {
+    database.function(
+      'place_in_list',
+      (path: string, fields: string) =>
+        placeIn(list, { path, fields: JSON.parse(fields), createTime: 0, updateTime: 0 }) ?? null,
+    );
+    database
+      .prepare(`
+        WITH placed AS MATERIALIZED (
+          SELECT collection, place_in_list(documents.path, fields) AS place, documents.id AS document
+          FROM documents JOIN collections ON collections.id = collection WHERE name = ?
+        )
+        INSERT INTO places (list, collection, key, document)
+        SELECT ?, collection, place, document FROM placed WHERE place IS NOT NULL ORDER BY collection, place`)
+      .run(collectionName, list.id);
   }
 
   database.transaction(followDefinitions)();

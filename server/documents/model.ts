@@ -139,11 +139,11 @@ export interface Documents {
   follow(listener: (commit: Commit) => void): () => void;
   /**
    * Documents of a query's collection (or collection group) that were written after a time, in any order, whether
-   * or not they match its filter: what a page that was away may have to learn.
+   * or not they match its filter: what a page that was away may have to learn. No more than `most` are read.
    */
-  changedSince(query: Query, time: Micros): StoredDocument[];
+  changedSince(query: Query, time: Micros, most: number): StoredDocument[];
   /** Paths below a collection (or collection group) that were deleted after a time, as far back as they are kept. */
-  deletedSince(query: Query, time: Micros): string[];
+  deletedSince(query: Query, time: Micros, most: number): string[];
 }
 
 export interface CommitAnswer {

@@ -2,8 +2,7 @@ import { PROJECT } from '../project';
 import { Refusal } from '../refusal';
 
 /** How the pages address the database; a document's name is this and its path. */
-export const DATABASE = `projects/${PROJECT}/databases/(default)`;
-const ROOT = `${DATABASE}/documents`;
+const ROOT = `projects/${PROJECT}/databases/(default)/documents`;
 
 const LONGEST_ID = 1500;
 const LONGEST_PATH = 6144;

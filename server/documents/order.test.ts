@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Value } from './model';
-import { compareValues, descending, keyOf, sameValue } from './order';
+import { descending, keyOf } from './order';
 import { reference, value } from './samples';
 
+const compare = (a: Value, b: Value) => Buffer.compare(keyOf(a), keyOf(b));
 const bytes = (...content: number[]): Value => ({ bytesValue: Buffer.from(content).toString('base64') });
 const place = (latitude: number, longitude: number): Value => ({ geoPointValue: { latitude, longitude } });
 
@@ -65,17 +66,17 @@ const ASCENDING: Value[] = [
 
 test('values of all types have one order, and its reverse', () => {
   for (const [place, lower] of ASCENDING.entries()) {
-    expect(compareValues(lower, lower)).toBe(0);
+    expect(compare(lower, lower)).toBe(0);
     for (const higher of ASCENDING.slice(place + 1)) {
       const pair = `${JSON.stringify(lower)} < ${JSON.stringify(higher)}`;
-      expect(compareValues(lower, higher), pair).toBe(-1);
+      expect(compare(lower, higher), pair).toBe(-1);
       expect(Buffer.compare(descending(keyOf(lower)), descending(keyOf(higher))), pair).toBe(1);
     }
   }
 });
 
 test('numbers are equal by what they are worth, maps whatever the order of their fields', () => {
-  expect(sameValue({ integerValue: '3' }, { doubleValue: 3 })).toBe(true);
-  expect(sameValue({ doubleValue: -0 }, { integerValue: 0 })).toBe(true);
-  expect(sameValue(value({ a: 1, b: [2] }), value({ b: [2], a: 1 }))).toBe(true);
+  expect(compare({ integerValue: '3' }, { doubleValue: 3 })).toBe(0);
+  expect(compare({ doubleValue: -0 }, { integerValue: 0 })).toBe(0);
+  expect(compare(value({ a: 1, b: [2] }), value({ b: [2], a: 1 }))).toBe(0);
 });

@@ -49,9 +49,6 @@ export function keyOf(value: Value): Key {
 
 export const typeOf = (key: Key): number => key[0]!;
 
-export const compareValues = (a: Value, b: Value): number => Buffer.compare(keyOf(a), keyOf(b));
-export const sameValue = (a: Value, b: Value): boolean => keyOf(a).equals(keyOf(b));
-
 /** The place of a document among all others, the same as of a reference to it. */
 export const pathKey = (path: string): Key => typed(TYPE.reference, ...path.split('/').map(textKey), END);
 

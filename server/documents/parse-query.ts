@@ -4,6 +4,7 @@ import type { Bound, Filter, Operator, Order, Query, Value } from './model';
 import { isDocumentPath, pathOf } from './names';
 import { asArray, asObject, readList, readValue } from './values';
 
+const MOST_COMPARISONS = 100;
 const MOST_ALTERNATIVES = 30;
 const MOST_EXCLUDED_VALUES = 10;
 const DEEPEST_FILTER = 20;
@@ -24,10 +25,14 @@ export function parseQuery(parentName: unknown, structuredQuery: unknown): Query
   const collection = pathOf(`${parentName}/${collectionId}`);
 
   const filter = input.where === undefined ? undefined : parseFilter(input.where);
+  const orders = asArray(input.orderBy).map(parseOrder);
+  if (comparisonsIn(filter) + orders.length > MOST_COMPARISONS) {
+    throw malformed(`A query can have ${MOST_COMPARISONS} filters and orders at most.`);
+  }
   if (filter && alternativesIn(filter) > MOST_ALTERNATIVES) {
     throw malformed(`A query can have ${MOST_ALTERNATIVES} alternatives at most.`);
   }
-  const orderBy = completeOrder(asArray(input.orderBy).map(parseOrder), filter);
+  const orderBy = completeOrder(orders, filter);
 
   return {
     ...(allDescendants ? { path: parent, group: collectionId } : { path: collection }),
@@ -89,6 +94,12 @@ function parseFilter(input: unknown, depth = 0): Filter {
     }
   }
   throw malformed('Not a valid filter.');
+}
+
+function comparisonsIn(filter: Filter | undefined): number {
+  if (!filter) return 0;
+  const parts = 'all' in filter ? filter.all : 'any' in filter ? filter.any : [];
+  return parts.reduce((sum, part) => sum + comparisonsIn(part), 'field' in filter ? 1 : 0);
 }
 
 /** How many filters without "or" it takes to say the same. */

@@ -35,11 +35,13 @@ export function openReading(database: Database, lists: Lists, indexes: IndexDefi
     .prepare<[number, number, Buffer, Buffer], number>(`SELECT count(*) FROM places WHERE ${inStretch}`)
     .pluck();
 
-  const changed = database.prepare<[number, number], DocumentRow>(
-    'SELECT * FROM documents WHERE collection = ? AND updated > ?',
+  const changed = database.prepare<[number, number, number], DocumentRow>(
+    'SELECT * FROM documents WHERE collection = ? AND updated > ? LIMIT ?',
   );
   const deleted = database
-    .prepare<[number, number], string>('SELECT path FROM deletions WHERE collection = ? AND time > ?')
+    .prepare<[number, number, number], string>(
+      'SELECT path FROM deletions WHERE collection = ? AND time > ? LIMIT ?',
+    )
     .pluck();
 
   const find: Lookup = (path) => {
@@ -110,11 +112,27 @@ export function openReading(database: Database, lists: Lists, indexes: IndexDefi
     find,
     run,
     count,
-    changedSince: (query, time) =>
-      collectionsOf(query).flatMap((collection) => changed.all(collection, time).map(toDocument)),
-    deletedSince: (query, time) =>
-      collectionsOf(query).flatMap((collection) => deleted.all(collection, time)),
+    changedSince: (query, time, most) =>
+      upTo(most, collectionsOf(query), (collection, more) => changed.all(collection, time, more)).map(
+        toDocument,
+      ),
+    deletedSince: (query, time, most) =>
+      upTo(most, collectionsOf(query), (collection, more) => deleted.all(collection, time, more)),
   };
+}
+
+/** Reads one collection after the other until there is enough. */
+function upTo<Row>(
+  most: number,
+  collections: number[],
+  read: (collection: number, more: number) => Row[],
+): Row[] {
+  const rows: Row[] = [];
+  for (const collection of collections) {
+    if (rows.length >= most) break;
+    rows.push(...read(collection, most - rows.length));
+  }
+  return rows;
 }
 
 interface Collection {

@@ -253,7 +253,8 @@ test('a page that was away learns what was written and deleted since', async () 
   const { time } = await write(set('s/1/a/known', {}));
   await write(remove('s/1/a/gone'), remove('s/1/a/back'), remove('s/2/a/gone'), set('s/1/a/new', {}));
   await write(set('s/1/a/back', {}));
-  expect(documents.changedSince(group, time).map(({ path }) => path)).toEqual(['s/1/a/new', 's/1/a/back']);
-  expect(documents.deletedSince(group, time)).toEqual(['s/1/a/gone']);
+  expect(documents.changedSince(group, time, 9).map(({ path }) => path)).toEqual(['s/1/a/new', 's/1/a/back']);
+  expect(documents.deletedSince(group, time, 9)).toEqual(['s/1/a/gone']);
+  expect(documents.changedSince(group, 0, 3)).toHaveLength(3);
   expect(documents.run(group)).toHaveLength(4);
 });
