@@ -9,8 +9,7 @@ import { CannotStart } from './cannot-start';
  * Only the owner of the process may look inside, since passwords and guests' data lie there.
  */
 export function takeFolder(folder: string): void {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const lock = new Database(join(folder, 'lock'), { timeout: 0 });
+  const lock = openLock(folder);
   try {
     lock.pragma('locking_mode = EXCLUSIVE');
     lock.exec('BEGIN EXCLUSIVE');
@@ -20,6 +19,16 @@ export function takeFolder(folder: string): void {
   // A lock that is no longer referred to would be collected and so released.
   held.push(lock);
 }
+
+function openLock(folder: string) {
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    return new Database(join(folder, 'lock'), { timeout: 0 });
+  } catch (error) {
+    throw new CannotStart(`The data folder ${folder} cannot be used: ${(error as Error).message}`);
+  }
+}
+
 const held: Database.Database[] = [];
 
 export type Installation = ReturnType<typeof openInstallation>;

@@ -26,12 +26,7 @@ export async function listen(
     else response.writeHead(404).end();
   };
 
-  const server = tls
-    ? createSecureServer(
-        { cert: readFileSync(tls.cert), key: readFileSync(tls.key), allowHTTP1: true },
-        answer,
-      )
-    : createServer(answer);
+  const server = tls ? secureServer(tls, answer) : createServer(answer);
   const closeConnections = connectionsOf(server);
 
   await new Promise<void>((ready, failed) => {
@@ -50,6 +45,19 @@ export async function listen(
         closeConnections();
       }),
   };
+}
+
+/** HTTP/2, so that a browser is not held to six connections, and HTTP/1.1 for whoever knows no other. */
+function secureServer(
+  { cert, key }: NonNullable<Settings['tls']>,
+  answer: (request: HttpRequest, response: HttpResponse) => void,
+) {
+  try {
+    const pair = { cert: readFileSync(cert), key: readFileSync(key) };
+    return createSecureServer({ ...pair, allowHTTP1: true }, answer);
+  } catch (error) {
+    throw new CannotStart(`TLS_CERT and TLS_KEY cannot be used: ${(error as Error).message}`);
+  }
 }
 
 const REASONS: Record<string, (host: string, port: number) => string> = {

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { CannotStart } from './cannot-start';
+import { readSettings } from './settings';
+
+test('without any setting the server is for this machine alone', () => {
+  expect(readSettings({})).toMatchObject({ port: 8080, host: '127.0.0.1', tls: undefined });
+});
+
+test('e-mail addresses are kept in lower case, and an empty setting is none', () => {
+  const settings = readSettings({ TECH_EMAIL: ' Tech@Example.com ', SUPPORT_EMAIL: '', PORT: '' });
+  expect(settings).toMatchObject({ port: 8080, technician: { email: 'tech@example.com' } });
+  expect(settings.supportEmail).toBeUndefined();
+});
+
+test.each([
+  { PORT: '80a' },
+  { PORT: '70000' },
+  { TECH_EMAIL: 'technician' },
+  { ADMIN_PASSWORD: '12345' },
+  { MANUAL_URL: 'javascript:alert(1)' },
+  { TLS_CERT: 'package.json' },
+  { TLS_CERT: 'no-such-file', TLS_KEY: 'package.json' },
+])('%o ends the start with a sentence that names the setting, and tells no password', (environment) => {
+  const [name = '', value = ''] = Object.entries(environment)[0]!;
+  const reading = () => readSettings(environment);
+  expect(reading).toThrow(CannotStart);
+  expect(reading).toThrow(name);
+  if (name.includes('PASSWORD')) expect(reading).not.toThrow(value);
+});

@@ -1,0 +1,144 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { expect, test } from '@playwright/test';
+
+// What a person does on the server itself: first start, new passwords, backup and restore.
+
+const EMAIL = 'boss@example.com';
+const DOCUMENTS = 'projects/demo-local/databases/(default)/documents';
+
+let folder: string;
+let running: ChildProcess | undefined;
+let address: string;
+
+test.beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'installation-'));
+});
+test.afterEach(async () => {
+  await stop('SIGKILL');
+  rmSync(folder, { recursive: true });
+});
+
+const environment = (more = {}) => ({
+  ...process.env,
+  DATA_DIR: join(folder, 'data'),
+  PORT: '0',
+  ADMIN_EMAIL: EMAIL,
+  ...more,
+});
+
+/** Starts the server and returns what it printed until it was ready. */
+async function start(more = {}): Promise<string> {
+  const server = spawn(process.execPath, ['dist/server/main.js'], { env: environment(more) });
+  running = server;
+  let printed = '';
+  for await (const text of server.stdout) {
+    printed += text;
+    address = /^Ready: (\S+)$/m.exec(printed)?.[1] ?? '';
+    if (address) return printed;
+  }
+  throw new Error(`The server ended: ${printed}`);
+}
+
+async function stop(signal: NodeJS.Signals = 'SIGTERM') {
+  const server = running;
+  running = undefined;
+  if (!server || server.exitCode !== null) return;
+  const ended = new Promise((done) => server.once('exit', done));
+  server.kill(signal);
+  await ended;
+}
+
+/** Runs a command as `npm run` does, and returns all that it printed. */
+async function run(command: string, ...more: string[]): Promise<string> {
+  const call = promisify(execFile)(process.execPath, [`dist/server/${command}.js`, command, ...more], {
+    env: environment(),
+  });
+  call.child.stdin?.end();
+  return call.then(
+    ({ stdout }) => stdout,
+    ({ stdout, stderr }) => stdout + stderr,
+  );
+}
+
+async function post(path: string, body: object, token?: string) {
+  const headers = token ? { Authorization: `Bearer ${token}` } : undefined;
+  const answer = await fetch(address + path, { method: 'POST', body: JSON.stringify(body), headers });
+  return answer.json();
+}
+const signIn = (password: string) =>
+  post('/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword', { email: EMAIL, password });
+const write = (name: string, text: string, token: string) => {
+  const update = { name: `${DOCUMENTS}/sys_config/${name}`, fields: { text: { stringValue: text } } };
+  return post(`/v1/${DOCUMENTS}:commit`, { writes: [{ update }] }, token);
+};
+const read = async (name: string, token: string) =>
+  (await post(`/v1/${DOCUMENTS}:batchGet`, { documents: [`${DOCUMENTS}/sys_config/${name}`] }, token))[0];
+
+test('the first start makes up passwords and shows them once', async () => {
+  const printed = await start();
+  const [, password = ''] = /boss@example\.com, password (\S+)/.exec(printed) ?? [];
+  expect(await signIn(password)).toHaveProperty('idToken');
+  await stop();
+  expect(await start()).not.toContain('password');
+});
+
+test('a second server is refused the same data, until the first one has ended in whatever way', async () => {
+  await start({ ADMIN_PASSWORD: 'password' });
+  expect(await run('main')).toContain('Another server is running');
+  await stop('SIGKILL');
+  await start();
+});
+
+test('a new password set on the server ends the sessions of a running server', async () => {
+  await start({ ADMIN_PASSWORD: 'password' });
+  const { idToken } = await signIn('password');
+  expect(await read('any', idToken)).toHaveProperty('missing');
+
+  const [, invented = ''] = /is (\S+)/.exec(await run('password', 'Boss@example.com')) ?? [];
+  expect(await read('any', idToken)).toBeUndefined();
+  expect(await signIn('password')).toHaveProperty('error');
+  expect(await signIn(invented)).toHaveProperty('idToken');
+  expect(await run('password', 'nobody@example.com')).toContain('no account');
+});
+
+test('a backup taken from a running server brings everything back, newer than all that pages have seen', async () => {
+  const backup = join(folder, 'backup');
+  await start({ ADMIN_PASSWORD: 'password' });
+  const { idToken } = await signIn('password');
+  const upload = (content: string) =>
+    fetch(`${address}/v0/b/local/o?name=photos/fridge.txt`, {
+      method: 'POST',
+      headers: {
+        Authorization: `Firebase ${idToken}`,
+        'X-Goog-Upload-Protocol': 'multipart',
+        'Content-Type': 'multipart/related; boundary=1',
+      },
+      body: `--1\r\nA: b\r\n\r\n{}\r\n--1\r\nA: b\r\n\r\n${content}\r\n--1--`,
+    });
+  await write('limit', 'right', idToken);
+  await upload('right');
+  expect(await run('backup', backup)).toContain('1 files');
+
+  await write('limit', 'wrong', idToken);
+  await write('added', 'later', idToken);
+  await upload('wrong');
+  const seen = await read('limit', idToken);
+  expect(await run('restore', backup)).toContain('Another server is running');
+  await stop();
+  await run('restore', backup);
+  expect(existsSync(join(folder, 'data', 'restored.sqlite'))).toBe(false);
+
+  await start();
+  const restored = await read('limit', idToken);
+  expect(restored.found.fields.text.stringValue).toBe('right');
+  expect(restored.found.updateTime > seen.found.updateTime).toBe(true);
+  expect(await read('added', idToken)).toHaveProperty('missing');
+  const file = await fetch(`${address}/v0/b/local/o/photos%2Ffridge.txt?alt=media`, {
+    headers: { Authorization: `Firebase ${idToken}` },
+  });
+  expect(await file.text()).toBe('right');
+});
