@@ -18,8 +18,8 @@ const failed = [
     return !passes();
   })
   .map(([title]) => title);
+console.log(`\nSteps: ${3 - failed.length} passed, ${failed.length} failed`);
 if (failed.length) stop(`Failed: ${failed.join(', ')}.`);
-console.log('\nAll tests passed.');
 
 function isThere(program) {
   return spawnSync(program, ['--version']).status === 0;
