@@ -31,6 +31,7 @@ import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from 
 import { drawPrivacyText } from './shell/privacy-text';
 import { accountChanged } from './signin/account';
 import { navigation } from './signin/subsystem';
+import { drawStoreCards } from './stores/configuration-cards';
 import { drawManagementViews } from './stores/management-views';
 import { stores } from './stores/subsystem';
 import { techconsole } from './techconsole/subsystem';
@@ -63,6 +64,7 @@ export function startApplication() {
     workArea,
   );
   drawManagementViews(subsystems.flatMap((subsystem) => subsystem.managementViews ?? []));
+  drawStoreCards(Object.assign({}, ...subsystems.map((subsystem) => subsystem.storeCards)));
   fillMarkers(workArea);
   drawPrivacyText();
   connectSidebar();

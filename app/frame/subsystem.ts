@@ -16,7 +16,7 @@ export interface ManagementView {
   id: string;
   heading: TemplateResult;
   content: TemplateResult;
-  /** What leads to it, below the list of the stores. */
+  /** What leads to it, beside the list of the stores. */
   tile: {
     id?: string;
     icon: string;
@@ -28,10 +28,25 @@ export interface ManagementView {
   };
 }
 
+/** The cards of a store's configuration that belong to other folders, by their given identifiers. */
+export type StoreCard =
+  | 'card-config-turni'
+  | 'card-config-checklist'
+  | 'card-config-prodotti'
+  | 'card-config-macchinari'
+  | 'loc-config-merci-card'
+  | 'loc-config-laundry-card'
+  | 'loc-config-gas-card'
+  | 'loc-config-olio-card'
+  | 'loc-config-pulizie-card'
+  | 'loc-config-stampanti-card';
+
 /** What one folder brings to the page. `main.ts` lists them all and puts them together. */
 export interface Subsystem {
   screens?: Screen[];
   managementViews?: ManagementView[];
+  /** What goes into the cards of a store's configuration, below their headings. */
+  storeCards?: Partial<Record<StoreCard, TemplateResult>>;
   /** What lower floors set off here, by its given name. */
   operations?: Partial<Operations>;
   /** Further given names that are reached from outside, on the page's global object. */
@@ -40,7 +55,8 @@ export interface Subsystem {
   ready?: () => void;
 }
 
-const STILL_TO_COME = html`
+/** What a place says while the folder that fills it is still to come. */
+export const STILL_TO_COME = html`
   <p class="empty">Questo modulo non è ancora disponibile in questa versione.</p>
 `;
 

@@ -44,6 +44,17 @@ export interface Operations {
   startMcsBadgeListener(): void;
   closeOrderDialogs(): void;
 
+  // A store's configuration: what its cards load when it opens, and what follows the store's modules.
+  loadLocalLaundryAdminConfig(): void;
+  loadGasImpiantiAdmin(): void;
+  loadOlioConfigAdmin(): void;
+  loadMcsAdminConfig(): void;
+  loadProductSafe(): void;
+  loadGlobalProductsForDropdown(): void;
+  renderChecklistAdmin(): void;
+  toggleMachineTypeUI(): void;
+  updatePhaseDropdowns(): void;
+
   // Sign-in: what a role's first screen sets off.
   initGlobalLaundryListener(): void;
   initTeamChat(): void;

@@ -16,3 +16,15 @@ export const write = (id: string, text: string) => {
   const place = element(id);
   if (place) place.textContent = text;
 };
+
+/** Gives a select its options anew. What was chosen stays chosen; where it is gone, the first option is. */
+export function refill(
+  id: string,
+  options: readonly (readonly [value: string, label: string])[],
+  chosen = element<HTMLSelectElement>(id)?.value,
+) {
+  const select = element<HTMLSelectElement>(id);
+  select?.replaceChildren(
+    ...options.map(([value, label]) => new Option(label, value, value === chosen, value === chosen)),
+  );
+}

@@ -7,7 +7,7 @@ export type Language = 'it' | 'en';
 /** How the head office works: the group view, total management, or one store as its staff see it. */
 export type WorkspaceMode = 'VIEW' | 'FULL' | 'LOCALE';
 
-type ModuleSwitch =
+export type ModuleSwitch =
   | 'merci'
   | 'macchinari'
   | 'prodotti'

@@ -74,8 +74,9 @@ export async function askPassword(
   title: string,
   icon = '🔑',
   placeholder = '',
+  confirm: string = text('js_ok_btn'),
 ): Promise<string | null> {
-  const question = { message, title, icon, ...okAndCancel(), input: { placeholder, masked: true } };
+  const question = { message, title, icon, ...okAndCancel(), confirm, input: { placeholder, masked: true } };
   return ask(question, () => null);
 }
 

@@ -32,6 +32,14 @@ export const storeRecords = () => collection(db, 'anagrafica_locali') as Collect
 export const storeRecord = (store: string) =>
   doc(db, 'anagrafica_locali', store) as DocumentReference<StoreRecord>;
 
+/** One of the documents that say how a store works. */
+export const storeConfig = <T>(store: string, name: string) =>
+  doc(db, 'anagrafica_locali', store, 'config', name) as DocumentReference<T>;
+
+/** What lies beneath a store's record: its equipment, its registers, its daily work. */
+export const storeCollection = <T>(store: string, name: string) =>
+  collection(db, 'anagrafica_locali', store, name) as CollectionReference<T>;
+
 export const storeIcon = (type: string | null | undefined) =>
   type === 'mobile' ? '🚚' : type === 'rooms' ? '🛏️' : '🏢';
 

@@ -1,9 +1,45 @@
 import type { Subsystem } from '../frame/subsystem';
+import { checklists, checklistsRead, followChecklists } from './checklists';
+import { configureLocale } from './configuration';
+import { addNewLocale } from './creation';
+import { deleteLocale } from './deletion';
 import { backToLocaliList } from './management-views';
+import {
+  loadLocaleFeaturesUI,
+  saveLocaleFeatures,
+  toggleGasHubSelect,
+  updateAdminConfigVisibility,
+} from './module-switches';
 import { optionsScreen } from './options-screen';
+import { loadLocalePin, saveLocaleAddress, saveLocalePin } from './pin-and-address';
+import { announceStoreList, loadAdminLocalesList } from './store-list';
 
 /** The registry of the stores and their configuration. */
 export const stores: Subsystem = {
   screens: [{ mode: 'opzioni', heading: ['opt_titolo_gen', '⚙️ Gestione Generale'], content: optionsScreen }],
-  globals: { backToLocaliList },
+  operations: {
+    configureLocale,
+    loadAdminLocalesList,
+    loadLocalePin,
+    loadLocaleFeaturesUI,
+    loadChecklistConfig: followChecklists,
+  },
+  globals: {
+    addNewLocale,
+    deleteLocale,
+    backToLocaliList,
+    saveLocaleFeatures,
+    updateAdminConfigVisibility,
+    toggleGasHubSelect,
+    saveLocalePin,
+    saveLocaleAddress,
+    loadChecklistSafe: followChecklists,
+    get CONFIG_CHECKLISTS() {
+      return checklists.value;
+    },
+    get checklistLoaded() {
+      return checklistsRead.value;
+    },
+  },
+  ready: announceStoreList,
 };

@@ -1,0 +1,66 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { STILL_TO_COME, type StoreCard } from '../frame/subsystem';
+import { operations } from '../ground/operations';
+import { element } from '../ground/page';
+import { label } from '../shell/dictionary';
+import { gasHubFields } from './module-switches';
+
+interface Card {
+  id: StoreCard;
+  heading: TemplateResult;
+  /** What stands above the content that another folder brings. */
+  head?: TemplateResult;
+  /** Runs each time the card is unfolded. */
+  opened?: () => void;
+}
+
+/** The cards of a store's configuration whose content other folders bring, in the order of the page. */
+const CARDS: Card[] = [
+  { id: 'card-config-turni', heading: html`⏱️ ${label('opt_orari_turni_testo')}` },
+  {
+    id: 'card-config-checklist',
+    heading: html`✅ ${label('opt_check_op_testo')}`,
+    opened: () => operations.renderChecklistAdmin?.(),
+  },
+  { id: 'card-config-prodotti', heading: html`🥩 ${label('opt_prod_audit_testo')}` },
+  {
+    id: 'card-config-macchinari',
+    heading: html`<span id="heading-macchinari">❄️ Macchinari & Attrezzature</span>`,
+  },
+  { id: 'loc-config-merci-card', heading: html`📦 ${label('opt_conf_ricevimento_testo')}` },
+  { id: 'loc-config-laundry-card', heading: html`🧺 ${label('opt_conf_laundry_testo')}` },
+  { id: 'loc-config-gas-card', heading: html`💨 ${label('opt_conf_gas_testo')}`, head: gasHubFields },
+  {
+    id: 'loc-config-olio-card',
+    heading: html`🛢️ Config. Smaltimento Oli`,
+    opened: () => operations.loadOlioConfigAdmin?.(),
+  },
+  { id: 'loc-config-pulizie-card', heading: html`🧹 ${label('opt_conf_pulizie_testo')}` },
+  {
+    id: 'loc-config-stampanti-card',
+    heading: html`🖨️ Configurazione Stampanti (Rete IP)`,
+    opened: () => operations.loadPrintersConfig?.(),
+  },
+];
+
+export const storeCards = html`<div id="store-cards" class="stack"></div>`;
+
+/** Draws the cards, each with what its folder brings. */
+export function drawStoreCards(contents: Partial<Record<StoreCard, TemplateResult>>) {
+  const unfolded =
+    ({ opened }: Card) =>
+    (event: Event) => {
+      if ((event.currentTarget as HTMLDetailsElement).open) opened?.();
+    };
+  render(
+    CARDS.map(
+      (card) => html`
+        <details id=${card.id} class="fold" @toggle=${unfolded(card)}>
+          <summary>${card.heading}</summary>
+          <div class="stack">${card.head} ${contents[card.id] ?? STILL_TO_COME}</div>
+        </details>
+      `,
+    ),
+    element('store-cards')!,
+  );
+}

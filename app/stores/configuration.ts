@@ -1,0 +1,93 @@
+import { html } from 'lit-html';
+import { applyRolePermissions, showManagementView } from '../frame/screens';
+import { clearAllListeners, follow, stopOf } from '../ground/listeners';
+import { operations } from '../ground/operations';
+import { element, hide, show, write } from '../ground/page';
+import { type ModuleMap, type StoreType, state } from '../ground/state';
+import { text } from '../shell/dictionary';
+import { followChecklists } from './checklists';
+import { storeCards } from './configuration-cards';
+import { backButton } from './management-views';
+import { loadLocaleFeaturesUI, modulesCard, storedModules } from './module-switches';
+import { addressCard, loadLocalePin, pinCard } from './pin-and-address';
+import { fitToKind } from './store-kinds';
+import { defaultModules, type StoreRecord, storeIcon, storeRecord } from './store-record';
+
+export const configurationView = html`
+  <section id="admin-view-config-locale" class="stack hidden">
+    <header class="toolbar">
+      ${backButton('btn-back-locali-list')}
+      <h2 id="config-locale-title"></h2>
+    </header>
+    <p id="config-locale-state" class="empty" role="status"></p>
+    <div id="config-locale-cards" class="stack hidden">
+      ${addressCard} ${modulesCard} ${pinCard} ${storeCards}
+    </div>
+  </section>
+`;
+
+/** Opens the configuration of a store, which becomes the current one without being asked for its PIN. */
+export function configureLocale(store: string) {
+  // Whoever configures the store that they work in stays in it: its home screen needs what is loaded.
+  const worksThere = state.CURRENT_LOCALE === store && stopOf('unsubLocaleFeatures');
+  if (!worksThere) clearAllListeners();
+  state.CURRENT_LOCALE = store;
+  showManagementView('admin-view-config-locale');
+  announce(store, text('js_caricamento'));
+
+  let open = false;
+  follow('unsubStoreConfiguration', storeRecord(store), (snapshot) => {
+    const record = snapshot.data();
+    if (!record) {
+      if (!snapshot.metadata.fromCache) announce(store, text('js_err_locale_non_trovato'));
+      return;
+    }
+    const type = record.type ?? 'fisso';
+    if (!open) fill(store, record, type);
+    modulesChanged(record.features, record.features ?? defaultModules(store, type));
+    if (!open) startLoaders();
+    open = true;
+  });
+}
+
+/** Says how it stands with a configuration that cannot be shown (yet); another store's must not stay in sight. */
+function announce(store: string, words: string) {
+  write('config-locale-title', `${text('js_cfg_titolo')} ${store}`);
+  write('config-locale-state', words);
+  show('config-locale-state');
+  hide('config-locale-cards');
+}
+
+function fill(store: string, record: StoreRecord, type: StoreType) {
+  state.CURRENT_LOCALE_TYPE = type;
+  write('config-locale-title', `${storeIcon(type)} ${text('js_cfg_titolo')} ${store}`);
+  element<HTMLInputElement>('loc-indirizzo')!.value = record.indirizzo ?? '';
+  fitToKind(type);
+  hide('config-locale-state');
+  show('config-locale-cards');
+}
+
+/** Runs with every change of the store's modules, here or on another device. */
+function modulesChanged(stored: ModuleMap | undefined, modules: ModuleMap) {
+  storedModules.value = stored;
+  state.CURRENT_LOCALE_FEATURES = modules;
+  loadLocaleFeaturesUI(modules);
+  operations.updatePhaseDropdowns?.();
+  applyRolePermissions();
+}
+
+function startLoaders() {
+  loadLocalePin();
+  operations.loadTurniConfig?.();
+  operations.loadMacchinariConfig?.();
+  operations.loadMerciConfig?.();
+  operations.loadLocalLaundryAdminConfig?.();
+  operations.loadGasImpiantiAdmin?.();
+  operations.loadOlioConfigAdmin?.();
+  operations.loadMcsAdminConfig?.();
+  if (state.CURRENT_LOCALE_FEATURES?.pulizie) operations.startMcsBadgeListener?.();
+  followChecklists();
+  operations.loadProductSafe?.();
+  operations.loadGlobalProductsForDropdown?.();
+  operations.toggleMachineTypeUI?.();
+}

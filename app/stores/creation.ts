@@ -1,0 +1,71 @@
+import { html } from 'lit-html';
+import { element } from '../ground/page';
+import type { StoreType } from '../ground/state';
+import { showCustomAlert } from '../shell/dialogs';
+import { label, spoken, text } from '../shell/dictionary';
+import { createStore } from './new-store';
+import { loadAdminLocalesList } from './store-list';
+
+/** The row above the list of the stores in which a new one gets its name and its kind. */
+export const creationRow = html`
+  <form class="toolbar" @submit=${create}>
+    <input
+      id="new-locale-name"
+      type="text"
+      autocomplete="off"
+      aria-labelledby="heading-new-locale"
+      data-i18n-placeholder="opt_ph_nome_unita"
+    />
+    <select id="new-locale-type" aria-label="Tipo">
+      <option value="fisso" data-i18n="opt_sede_fissa"></option>
+      <option value="mobile" data-i18n="opt_mezzo_mobile"></option>
+      <option value="rooms">🛏️ Struttura Ricettiva (Rooms)</option>
+    </select>
+    <button id="btn-new-locale" type="submit" class="btn">➕ ${label('opt_btn_crea_testo')}</button>
+  </form>
+`;
+
+function create(event: Event) {
+  event.preventDefault();
+  addNewLocale();
+}
+
+const KINDS: Record<StoreType, () => string> = {
+  fisso: () => text('js_locale'),
+  mobile: () => text('js_mezzo_mobile'),
+  rooms: () => 'Struttura Ricettiva',
+};
+
+/** Creates the store that the row above the list describes. */
+export async function addNewLocale() {
+  const field = element<HTMLInputElement>('new-locale-name')!;
+  const button = element<HTMLButtonElement>('btn-new-locale')!;
+  const type = element<HTMLSelectElement>('new-locale-type')!.value as StoreType;
+  const name = field.value.trim();
+  if (!name) return showCustomAlert(text('js_err_nome_unita'), text('js_dati_mancanti'));
+
+  button.disabled = true;
+  try {
+    if (!(await createStore(name, type))) {
+      await showCustomAlert(nameTaken(), text('js_errore'));
+      return;
+    }
+    await showCustomAlert(
+      html`✅ ${KINDS[type]()} '${name}' ${text('js_creato')}`,
+      text('js_successo'),
+      '🎉',
+    );
+    field.value = '';
+    await loadAdminLocalesList();
+  } catch (error) {
+    await showCustomAlert(html`${text('js_err_creazione')}${(error as Error).message}`, text('js_errore'));
+  } finally {
+    button.disabled = false;
+  }
+}
+
+const nameTaken = () =>
+  spoken(
+    html`Esiste già un'unità operativa con questo nome.`,
+    html`An operating unit with this name already exists.`,
+  );

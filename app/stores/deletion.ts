@@ -1,0 +1,76 @@
+import { EmailAuthProvider, reauthenticateWithCredential } from 'firebase/auth';
+import { getDocsFromServer, runTransaction } from 'firebase/firestore';
+import { html } from 'lit-html';
+import { auth, db } from '../ground/cloud';
+import { clearAllListeners } from '../ground/listeners';
+import { operations } from '../ground/operations';
+import { state } from '../ground/state';
+import { askPassword, showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { spoken, text } from '../shell/dictionary';
+import { storeCollection, storeRecord } from './store-record';
+
+/** Deletes a store with its configuration, once its name and the user's own password have been confirmed. */
+export async function deleteLocale(store: string) {
+  const user = auth.currentUser;
+  if (!user?.email || !(await isSure(store))) return;
+  const password = await askPassword(
+    html`${text('js_auth_del_msg')} <strong>${store}</strong>, ${text('js_auth_del_pass')}`,
+    text('js_sicurezza_sa'),
+    '🔑',
+    text('js_tua_pass'),
+    text('js_elimina_store'),
+  );
+  if (password === null) {
+    await showCustomAlert(html`❌ ${text('js_del_annullata')}`, spoken('Annullato', 'Cancelled'));
+    return;
+  }
+  try {
+    await reauthenticateWithCredential(user, EmailAuthProvider.credential(user.email, password));
+    await removeStore(store);
+    await showCustomAlert(
+      html`🗑️ ${text('js_store')} "${store}" ${text('js_del_successo')}`,
+      text('js_operazione_ok'),
+      '✅',
+    );
+    operations.loadAdminLocalesList?.();
+  } catch (error) {
+    if (isWrongPassword(error))
+      await showCustomAlert(html`❌ ${text('js_pass_errata')}`, text('js_accesso_negato'), '⛔');
+    else
+      await showCustomAlert(
+        html`${text('js_err_del_gen')}${(error as Error).message}`,
+        text('js_err_critico'),
+        '❌',
+      );
+  }
+}
+
+const isSure = (store: string) =>
+  showCustomConfirm(
+    html`
+      ⚠️ <strong>${text('js_warn_del_store')}</strong><br /><br />
+      ${text('js_msg_del_def')} <strong>"${store}"</strong>.<br /><br />
+      ${text('js_msg_del_conf')}
+    `,
+    text('js_zona_pericolo'),
+    '⚠️',
+  );
+
+const isWrongPassword = (error: unknown) =>
+  ['auth/wrong-password', 'auth/invalid-credential'].includes((error as { code?: string }).code ?? '');
+
+/**
+ * Removes the store's record and what configures it. Its registers stay: they are legal records. A transaction
+ * either removes all of it now or fails, while a plain write could lie in the queue of a device without network.
+ */
+async function removeStore(store: string) {
+  // Else a loader of the configuration screen would miss its document and write it anew.
+  if (state.CURRENT_LOCALE === store) clearAllListeners();
+  const configuration = await Promise.all(
+    ['config', 'macchinari'].map((name) => getDocsFromServer(storeCollection(store, name))),
+  );
+  await runTransaction(db, async (transaction) => {
+    for (const { ref } of configuration.flatMap((found) => found.docs)) transaction.delete(ref);
+    transaction.delete(storeRecord(store));
+  });
+}

@@ -1,0 +1,141 @@
+import { updateDoc } from 'firebase/firestore';
+import { html } from 'lit-html';
+import { element, refill, show } from '../ground/page';
+import { readAllSoon } from '../ground/reading';
+import { type ModuleMap, openStore, perStore, state, stay } from '../ground/state';
+import { isSaved } from '../ground/writing';
+import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { label, spoken } from '../shell/dictionary';
+import { changesOf, DAILY_WORK, DOCUMENTS, moduleCards, moduleMapOf, type Offer, showsAsOn } from './modules';
+import { storeRecord, storeRecords } from './store-record';
+
+const switchOf = ([module, id, icon, name, plainName]: Offer) => html`
+  <label id="row-feat-${module}" class="switch">
+    <span>${icon} ${name ? label(name) : plainName}</span>
+    <input
+      id=${id}
+      type="checkbox"
+      @change=${module === 'comande' ? ordersSwitched : saveLocaleFeatures}
+    />
+  </label>
+`;
+
+export const modulesCard = html`
+  <section class="card stack">
+    <header>
+      <h3>🧩 ${label('opt_mod_attivi_testo')}</h3>
+      <p class="muted small">${label('opt_attiva_funz')}</p>
+    </header>
+    <div class="fields switches">${DAILY_WORK.map(switchOf)}</div>
+    <input id="feat-switch-pos-only" type="checkbox" class="hidden" aria-hidden="true" />
+    <h4>📁 Moduli Fascicolo Documenti</h4>
+    <div class="fields switches">${DOCUMENTS.map(switchOf)}</div>
+  </section>
+`;
+
+export const gasHubFields = html`
+  <div class="fields">
+    <label class="field">
+      <span>Ruolo del magazzino</span>
+      <select id="loc-gas-hub-mode" @change=${gasHubModeChosen}>
+        <option value="MASTER" data-i18n="opt_gas_master"></option>
+        <option value="SLAVE" data-i18n="opt_gas_slave"></option>
+      </select>
+    </label>
+    <label id="loc-gas-hub-servente-container" class="field hidden">
+      <span>Da quale Magazzino Centrale riceve le bombole?</span>
+      <select id="loc-gas-hub-servente" @change=${saveLocaleFeatures}></select>
+    </label>
+  </div>
+`;
+
+const box = (id: string) => element<HTMLInputElement>(id);
+const choice = (id: string) => element<HTMLSelectElement>(id);
+
+/** The module map as it is stored, once the configuration screen has read it. */
+export const storedModules = perStore<ModuleMap | undefined>(() => undefined);
+
+/** The stores that can supply the open one with gas, once they have been listed. */
+const suppliers = perStore<string[] | null>(() => null);
+
+/** Puts the switches of the configuration screen where a module map has them, and shows the cards that follow. */
+export function loadLocaleFeaturesUI(modules: ModuleMap) {
+  const store = openStore();
+  if (!store) return;
+  for (const [module, id] of [...DAILY_WORK, ...DOCUMENTS])
+    box(id)!.checked = showsAsOn(modules, module, state.CURRENT_LOCALE_TYPE);
+  box('feat-switch-pos-only')!.checked = modules.pos_only === true;
+  choice('loc-gas-hub-mode')!.value = modules.gas_hub_mode || 'MASTER';
+  toggleGasHubSelect();
+  if (modules.gas) offerSuppliers(store, modules.gas_hub_servente ?? '');
+  updateAdminConfigVisibility(modules);
+}
+
+async function offerSuppliers(store: string, chosen: string) {
+  const mine = stay;
+  if (!suppliers.value) {
+    const stores = await readAllSoon(storeRecords()).catch(() => null);
+    if (mine !== stay || !stores) return;
+    const names = new Set(stores.docs.map((found) => found.id));
+    // What this device remembers may be a part of the stores only.
+    if (chosen && stores.metadata.fromCache) names.add(chosen);
+    names.delete(store);
+    suppliers.value = [...names];
+  }
+  const options = suppliers.value.map((name) => [name, name] as const);
+  refill('loc-gas-hub-servente', [['', '-- Seleziona Store Centrale --'], ...options], chosen);
+}
+
+/** Shows the cards of the configuration screen whose modules are on. */
+export function updateAdminConfigVisibility(modules: ModuleMap) {
+  for (const [card, shown] of moduleCards(modules, state.CURRENT_LOCALE_TYPE)) show(card, shown);
+}
+
+export const toggleGasHubSelect = () =>
+  show('loc-gas-hub-servente-container', choice('loc-gas-hub-mode')!.value === 'SLAVE');
+
+function gasHubModeChosen() {
+  toggleGasHubSelect();
+  saveLocaleFeatures();
+}
+
+/** Saves the switches as the module map of the open store. What follows from it, follows the store's record. */
+export async function saveLocaleFeatures() {
+  const store = openStore();
+  if (!store) return;
+  const stored = storedModules.value;
+  const modules = moduleMapOf((id) => box(id)!.checked, {
+    gas_hub_mode: choice('loc-gas-hub-mode')!.value as 'MASTER' | 'SLAVE',
+    gas_hub_servente: suppliers.value
+      ? choice('loc-gas-hub-servente')!.value
+      : (state.CURRENT_LOCALE_FEATURES?.gas_hub_servente ?? ''),
+  });
+  const fields = Object.entries(changesOf(modules, stored)).map(([key, value]) => [`features.${key}`, value]);
+  if (fields.length === 0) return;
+  await isSaved(updateDoc(storeRecord(store), Object.fromEntries(fields)), (error) =>
+    showCustomAlert(html`Errore salvataggio moduli: ${error.message}`, 'Errore'),
+  );
+}
+
+/** A store that takes orders may be a till and nothing else: whoever switches the orders on decides. */
+async function ordersSwitched() {
+  const on = box('feat-switch-comande')!.checked;
+  const tillOnly = box('feat-switch-pos-only')!;
+  if (!on) tillOnly.checked = false;
+  saveLocaleFeatures();
+  if (!on) return;
+  const mine = stay;
+  const keepsSelfChecks = await showCustomConfirm(
+    spoken(
+      html`Hai attivato le Comande.<br />Vuoi MANTENERE visibili Dashboard, Registro e Report PDF nell'unità?<br /><br />
+        CONFERMA = Sì, mantienili visibili.<br />ANNULLA = No, nascondili (Modalità Cassa/POS pura).`,
+      html`You have switched the orders on.<br />Do you want to KEEP Dashboard, Register and PDF reports visible in the unit?<br /><br />
+        CONFIRM = Yes, keep them visible.<br />CANCEL = No, hide them (till only).`,
+    ),
+    spoken('Impostazioni Layout', 'Layout settings'),
+    '📝',
+  );
+  if (mine !== stay) return;
+  tillOnly.checked = !keepsSelfChecks;
+  saveLocaleFeatures();
+}

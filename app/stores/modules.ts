@@ -1,0 +1,81 @@
+import type { StoreCard } from '../frame/subsystem';
+import type { ModuleMap, ModuleSwitch, StoreType } from '../ground/state';
+import type { TextKey } from '../shell/dictionary';
+
+/** What a store can use, as the configuration screen offers it: the module, its switch, its icon and its name. */
+export type Offer = [
+  module: ModuleSwitch,
+  id: string,
+  icon: string,
+  name: TextKey | null,
+  plainName?: string,
+];
+
+export const DAILY_WORK: Offer[] = [
+  ['merci', 'feat-switch-merci', '📦', 'opt_mod_merci_testo'],
+  ['macchinari', 'feat-switch-macchinari', '❄️', 'opt_mod_macc_testo'],
+  ['prodotti', 'feat-switch-prodotti', '🥩', 'opt_mod_prod_testo'],
+  ['buffet', 'feat-switch-buffet', '🥐', 'opt_mod_buffet_testo'],
+  ['hotel_laundry', 'feat-switch-laundry', '🧺', 'opt_mod_lavanderia_testo'],
+  ['gas', 'feat-switch-gas', '💨', 'opt_mod_gas_testo'],
+  ['smaltimento', 'feat-switch-smaltimento', '🛢️', 'opt_mod_oli_testo'],
+  ['scarti', 'feat-switch-scarti', '🗑️', 'opt_mod_scarti_testo'],
+  ['pulizie', 'feat-switch-pulizie', '🧹', 'opt_mod_pulizie_testo'],
+  ['tamponi', 'feat-switch-tamponi', '🔬', 'opt_mod_tamponi_testo'],
+  ['allergeni', 'feat-switch-allergeni', '🌾', 'opt_mod_allergeni_testo'],
+  ['comande', 'feat-switch-comande', '📝', null, 'Modulo Comande & KDS'],
+  ['etichette', 'feat-switch-etichette', '🏷️', 'opt_mod_etichette_testo'],
+];
+
+export const DOCUMENTS: Offer[] = [
+  ['sicurezza', 'feat-switch-sicurezza', '🦺', 'opt_mod_sicurezza_testo'],
+  ['sds', 'feat-switch-sds', '🧪', 'opt_mod_chimici_testo'],
+  ['pest_control', 'feat-switch-pest', '🐭', 'opt_mod_pest_testo'],
+];
+
+const ON_UNLESS_SWITCHED_OFF: ModuleSwitch[] = ['allergeni', 'sds', 'pest_control'];
+
+/** Whether a module's switch shows as on. A store's record may say nothing about a module. */
+export const showsAsOn = (modules: ModuleMap, module: ModuleSwitch, type: StoreType | null): boolean =>
+  modules[module] ??
+  (ON_UNLESS_SWITCHED_OFF.includes(module) ||
+    (module === 'etichette' && type !== 'rooms' && type !== 'mobile'));
+
+/** Kept in every store's record, though nothing on the screen switches them. */
+const NEVER_SWITCHED_ON = { hotel_housekeeping: false, hotel_spa: false, hotel_minibar: false };
+
+/** The module map that the switches say. */
+export const moduleMapOf = (
+  isOn: (id: string) => boolean,
+  gasHub: Required<Pick<ModuleMap, 'gas_hub_mode' | 'gas_hub_servente'>>,
+): ModuleMap => ({
+  ...NEVER_SWITCHED_ON,
+  ...Object.fromEntries([...DAILY_WORK, ...DOCUMENTS].map(([module, id]) => [module, isOn(id)])),
+  pos_only: isOn('feat-switch-pos-only'),
+  ...gasHub,
+});
+
+/** What differs from the stored map: only this is written, so that nobody else's change is undone. */
+export const changesOf = (modules: ModuleMap, stored: ModuleMap | undefined): Partial<ModuleMap> =>
+  Object.fromEntries(
+    Object.entries(modules).filter(([key, value]) => stored?.[key as keyof ModuleMap] !== value),
+  );
+
+/** Which module each card of the configuration belongs to; the others are always there. */
+const MODULE_OF_CARD: Partial<Record<StoreCard, ModuleSwitch>> = {
+  'loc-config-merci-card': 'merci',
+  'card-config-prodotti': 'prodotti',
+  'loc-config-laundry-card': 'hotel_laundry',
+  'card-config-macchinari': 'macchinari',
+  'loc-config-gas-card': 'gas',
+  'loc-config-olio-card': 'smaltimento',
+  'loc-config-pulizie-card': 'pulizie',
+  'loc-config-stampanti-card': 'comande',
+};
+
+/** The cards that follow the modules, and whether each is shown. A room always has its pools. */
+export const moduleCards = (modules: ModuleMap, type: StoreType | null): [StoreCard, boolean][] =>
+  (Object.entries(MODULE_OF_CARD) as [StoreCard, ModuleSwitch][]).map(([card, module]) => [
+    card,
+    modules[module] === true || (module === 'macchinari' && type === 'rooms'),
+  ]);

@@ -1,0 +1,108 @@
+import { doc, runTransaction, serverTimestamp } from 'firebase/firestore';
+import { readMany } from '../ground/bulk';
+import { db } from '../ground/cloud';
+import { type ModuleMap, type StoreType, WHOLE_GROUP } from '../ground/state';
+import { spoken } from '../shell/dictionary';
+import type { Checklists } from './checklists';
+import { storeCollection, storeConfig, storeRecord } from './store-record';
+
+interface Phase {
+  active: boolean;
+  /** Whole hours of the local clock. */
+  start: number;
+  end: number;
+}
+
+/** What a new store of one kind begins with. */
+interface FirstRecords {
+  modules: ModuleMap;
+  schedule: Record<string, Phase | boolean | number>;
+  checklists: Checklists;
+  /** The load compartment of a vehicle: its equipment from the first day. */
+  compartment?: string;
+}
+
+const phase = (start: number, end: number, active = true): Phase => ({ active, start, end });
+
+export const FIRST_RECORDS: Record<StoreType, FirstRecords> = {
+  fisso: {
+    modules: { merci: false, macchinari: true, prodotti: false },
+    schedule: {
+      daily_mode: false,
+      APERTURA: phase(7, 11),
+      TURNO: phase(14, 16, false),
+      CHIUSURA: phase(18, 23),
+    },
+    checklists: { APERTURA: [], TURNO: [], CHIUSURA: [] },
+  },
+  mobile: {
+    modules: { merci: false, macchinari: true, prodotti: false },
+    schedule: {
+      INIZIO_CORSA: phase(0, 23),
+      SOSTA: phase(0, 23),
+      DESTINAZIONE: phase(0, 23),
+      FINE_CORSA: phase(0, 23),
+    },
+    checklists: {
+      INIZIO_CORSA: [
+        { text: 'Controllo Temperatura Vano', type: 'temp_control' },
+        { text: 'Mezzo pulito', type: 'standard' },
+      ],
+      SOSTA: [],
+      DESTINAZIONE: [{ text: 'Controllo Temperatura Consegna', type: 'temp_control' }],
+      FINE_CORSA: [{ text: 'Vano vuoto e pulito', type: 'standard' }],
+    },
+    compartment: 'Vano Carico',
+  },
+  rooms: {
+    modules: { merci: false, macchinari: false, prodotti: true, hotel_housekeeping: true },
+    schedule: {
+      daily_mode: true,
+      daily_h24: true,
+      daily_start: 0,
+      daily_end: 23,
+      APERTURA: phase(0, 23),
+      TURNO: phase(14, 16, false),
+      CHIUSURA: phase(18, 23, false),
+    },
+    checklists: { APERTURA: [], HK_FERMATA: [], HK_PARTENZA: [] },
+  },
+};
+
+/** Names that mean something else where a store's name can stand; `ALL` would open every store to its staff. */
+const RESERVED = ['.', '..', WHOLE_GROUP, 'ALL'];
+
+/**
+ * Creates a store with all that belongs to it, or nothing at all: also of two devices that use the same name at
+ * the same moment only one succeeds. `false` when the name is taken, in whatever letters.
+ */
+export async function createStore(name: string, type: StoreType): Promise<boolean> {
+  if (name.includes('/'))
+    throw new Error(spoken('il nome non può contenere "/".', 'the name must not contain "/".'));
+  if (RESERVED.includes(name))
+    throw new Error(spoken('questo nome è riservato al sistema.', 'this name is reserved for the system.'));
+
+  const stores = await readMany({ from: 'anagrafica_locali' });
+  if (stores.some((store) => store.id.toLowerCase() === name.toLowerCase())) return false;
+
+  const { modules, schedule, checklists, compartment } = FIRST_RECORDS[type];
+  const creato_il = serverTimestamp();
+  return runTransaction(db, async (transaction) => {
+    const record = storeRecord(name);
+    if ((await transaction.get(record)).exists()) return false;
+    transaction.set(record, { creato_il, attivo: true, type, features: modules });
+    transaction.set(storeConfig(name, 'turni'), schedule);
+    transaction.set(storeConfig(name, 'checklist'), checklists);
+    if (compartment)
+      transaction.set(doc(storeCollection(name, 'macchinari'), compartment), {
+        type: 'freddo',
+        name: compartment,
+        min: 0,
+        max: 4,
+        locked: false,
+        photoRule: 'OPTIONAL',
+        creato_il,
+      });
+    return true;
+  });
+}

@@ -1,0 +1,116 @@
+import { updateDoc } from 'firebase/firestore';
+import { html } from 'lit-html';
+import { element } from '../ground/page';
+import { readSoon } from '../ground/reading';
+import { openStore } from '../ground/state';
+import { isSaved } from '../ground/writing';
+import { showCustomAlert } from '../shell/dialogs';
+import { label, spoken, text } from '../shell/dictionary';
+import { storeRecord } from './store-record';
+
+export const addressCard = html`
+  <form class="card stack" @submit=${addressSubmitted}>
+    <header>
+      <h3>📍 ${label('opt_indirizzo_sede_testo')}</h3>
+      <p class="muted small">${label('opt_desc_indirizzo_sede')}</p>
+    </header>
+    <div class="toolbar">
+      <input
+        id="loc-indirizzo"
+        type="text"
+        autocomplete="off"
+        aria-label="Indirizzo"
+        data-i18n-placeholder="opt_ph_indirizzo_sede"
+      />
+      <button type="submit" class="btn">${label('opt_btn_salva')}</button>
+    </div>
+  </form>
+`;
+
+export const pinCard = html`
+  <form class="card stack" @submit=${pinSubmitted}>
+    <header>
+      <h3>🔐 ${label('opt_pin_accesso_testo')}</h3>
+      <p class="muted small">${label('opt_pin_desc')} ${label('opt_pin_vuoto')}</p>
+    </header>
+    <fieldset id="loc-pin-fields" class="toolbar">
+      <input
+        id="loc-config-pin"
+        type="password"
+        inputmode="numeric"
+        maxlength="4"
+        autocomplete="one-time-code"
+        aria-label="PIN"
+        placeholder="####"
+      />
+      <button type="submit" class="btn">${label('opt_btn_salva')}</button>
+    </fieldset>
+  </form>
+`;
+
+function addressSubmitted(event: SubmitEvent) {
+  event.preventDefault();
+  saveLocaleAddress(event.submitter as HTMLButtonElement);
+}
+
+function pinSubmitted(event: Event) {
+  event.preventDefault();
+  saveLocalePin();
+}
+
+const field = (id: string) => element<HTMLInputElement>(id)!;
+
+/** Saves where the store works, as the head of its reports prints it. */
+export async function saveLocaleAddress(button: HTMLButtonElement) {
+  const store = openStore();
+  if (!store) return;
+  const indirizzo = field('loc-indirizzo').value.trim();
+  button.disabled = true;
+  button.ariaBusy = 'true';
+  const saved = await isSaved(updateDoc(storeRecord(store), { indirizzo }), (error) =>
+    showCustomAlert(html`Errore: ${error.message}`, text('js_errore')),
+  );
+  button.disabled = false;
+  button.ariaBusy = null;
+  if (saved)
+    await showCustomAlert(
+      spoken(html`Indirizzo aggiornato correttamente!`, html`Address updated.`),
+      text('js_successo'),
+      '✅',
+    );
+}
+
+/** Shows the PIN of the open store, unreadable. Until it is there it cannot be saved over. */
+export async function loadLocalePin() {
+  const store = openStore();
+  if (!store) return;
+  const pin = field('loc-config-pin');
+  const fields = element<HTMLFieldSetElement>('loc-pin-fields')!;
+  pin.value = '';
+  pin.placeholder = text('js_caricamento');
+  fields.disabled = true;
+  try {
+    const record = (await readSoon(storeRecord(store))).data();
+    if (openStore() !== store) return;
+    pin.value = record?.security_pin ?? '';
+    pin.placeholder = '####';
+    fields.disabled = false;
+  } catch (error) {
+    console.warn('Store PIN:', error);
+  }
+}
+
+/** Saves the PIN that opens the store, as text: zeros at its beginning count. */
+export async function saveLocalePin() {
+  const store = openStore();
+  if (!store) return showCustomAlert(text('js_err_no_locale_ext'), text('js_errore'));
+  const security_pin = field('loc-config-pin').value.trim();
+  if (/\D/.test(security_pin)) return showCustomAlert(text('js_pin_solo_numeri'), text('js_formato_errato'));
+  if (security_pin.length > 4) return showCustomAlert(text('js_max_4_cifre'), text('js_attenzione'));
+  const saved = await isSaved(updateDoc(storeRecord(store), { security_pin }), (error) =>
+    showCustomAlert(html`${text('js_errore_salvataggio')}${error.message}`, text('js_errore')),
+  );
+  if (!saved) return;
+  const outcome = security_pin ? html`🔒 ${text('js_pin_impostato')}` : html`🔓 ${text('js_pin_rimosso')}`;
+  await showCustomAlert(outcome, text('js_sicurezza_aggiornata'), '🔐');
+}

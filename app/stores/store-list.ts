@@ -1,0 +1,82 @@
+import { html, render } from 'lit-html';
+import { element, refill } from '../ground/page';
+import { readAllSoon } from '../ground/reading';
+import { isInsideOperationalUnit } from '../ground/state';
+import { label, text } from '../shell/dictionary';
+import { configureLocale } from './configuration';
+import { deleteLocale } from './deletion';
+import { type StoreRecord, storeIcon, storeRecords } from './store-record';
+
+interface Store {
+  name: string;
+  record: StoreRecord;
+}
+
+export const storeTable = html`
+  <div class="table">
+    <table>
+      <thead>
+        <tr>
+          <th>${label('opt_th_nome')}</th>
+          <th>${label('opt_th_azioni')}</th>
+        </tr>
+      </thead>
+      <tbody id="admin-locales-list"></tbody>
+    </table>
+  </div>
+`;
+
+const put = (rows: unknown) => render(rows, element('admin-locales-list')!);
+
+const message = (words: string) => html`<tr><td colspan="2" class="muted">${words}</td></tr>`;
+
+export const announceStoreList = () => put(message(`⏳ ${text('opt_caricamento_unita_testo')}`));
+
+let loads = 0;
+
+/** Lists all stores, and offers them in the report centre. The load that was begun last is the one that is shown. */
+export async function loadAdminLocalesList() {
+  const load = ++loads;
+  try {
+    const stores = await storesByName();
+    if (load !== loads) return;
+    put(stores.length ? stores.map(row) : message(text('js_nessuna_unita_salvata')));
+    if (!isInsideOperationalUnit()) refill('print-sa-locale', [wholeGroup(), ...stores.map(option)]);
+  } catch (error) {
+    console.warn('Store list:', error);
+  }
+}
+
+async function storesByName(): Promise<Store[]> {
+  const { docs } = await readAllSoon(storeRecords());
+  const { compare } = new Intl.Collator();
+  return docs
+    .map((document) => ({ name: document.id, record: document.data() }))
+    .sort((one, other) => compare(one.name, other.name));
+}
+
+const row = ({ name, record }: Store) => html`
+  <tr>
+    <td>${storeIcon(record.type)} <strong>${name}</strong></td>
+    <td>
+      <div class="toolbar">
+        ${action('⚙️', text('js_opzioni_store'), name, configureLocale)}
+        ${action('🗑️', text('js_elimina_store'), name, deleteLocale)}
+      </div>
+    </td>
+  </tr>
+`;
+
+const action = (icon: string, hint: string, store: string, run: (store: string) => void) => html`
+  <button
+    type="button"
+    class="btn btn-quiet btn-icon"
+    title=${hint}
+    aria-label="${hint}: ${store}"
+    @click=${() => run(store)}
+  >${icon}</button>
+`;
+
+const wholeGroup = () => ['ALL', `🌍 ${text('js_tutte_le_unita')} (${text('js_vista_globale')})`] as const;
+
+const option = ({ name, record }: Store) => [name, `${storeIcon(record.type)} ${name}`] as const;
