@@ -14,6 +14,8 @@ export default defineConfig({
     outDir: `../${PAGES}`,
     emptyOutDir: false,
     target: 'es2022',
+    // The database client alone is as large; `npm run bench` watches what the start loads.
+    chunkSizeWarningLimit: 2000,
     rolldownOptions: { input: ['app/index.html'] },
   },
   plugins: [release()],

@@ -6,7 +6,8 @@ import { connectSidebar } from './frame/sidebar';
 import { drawScreens, type Subsystem } from './frame/subsystem';
 import { gasAndOil } from './gasoil/subsystem';
 import { goods } from './goods/subsystem';
-import { auth } from './ground/cloud';
+import { auth, connectCloud, settings } from './ground/cloud';
+import { watchServer } from './ground/connection';
 import { expose, exposeValues } from './ground/globals';
 import { clearAllListeners } from './ground/listeners';
 import { operations } from './ground/operations';
@@ -16,6 +17,7 @@ import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
 import { readings } from './readings/subsystem';
+import { watchConnection } from './shell/connection-badge';
 import {
   _getSysEls,
   _resetSysModal,
@@ -29,6 +31,7 @@ import { keypad } from './shell/keypad';
 import { applicaTraduzioni, fillMarkers } from './shell/language';
 import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from './shell/print-texts';
 import { drawPrivacyText } from './shell/privacy-text';
+import { initSystemControl } from './shell/system-status';
 import { accountChanged } from './signin/account';
 import { navigation } from './signin/subsystem';
 import { drawStoreCards } from './stores/configuration-cards';
@@ -57,6 +60,10 @@ const subsystems: Subsystem[] = [
 
 /** Puts the subsystems together, and then lets the signed-in account find its place. */
 export function startApplication() {
+  connectCloud();
+  if (settings.own) watchServer();
+  watchConnection();
+
   for (const subsystem of subsystems) Object.assign(operations, subsystem.operations);
   const workArea = document.querySelector<HTMLElement>('.app-workspace')!;
   drawScreens(
@@ -83,6 +90,7 @@ export function startApplication() {
     subsystem.ready?.();
   }
   setInterval(() => isDisplayed('dash-clock') && operations.updateDashboard?.(), 30_000);
+  initSystemControl();
   onAuthStateChanged(auth, accountChanged);
   // Printed documents may speak another language than the screen.
   loadAllTables();

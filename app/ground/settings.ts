@@ -24,7 +24,7 @@ const KEPT = 'zelu_settings';
 async function ask(): Promise<Settings> {
   const [project, others] = await Promise.all(
     ['/__/firebase/init.json', '/deployment.json'].map(async (address) => {
-      const answer = await fetch(address, { cache: 'no-cache' });
+      const answer = await fetch(address);
       if (!answer.ok) throw new Error(`${address}: ${answer.status}`);
       return answer.json();
     }),

@@ -37,7 +37,7 @@ const OK = html`
 `;
 
 const markup = html`
-  <div id="virtual-keyboard" class="keys hidden" role="dialog" aria-modal="true" aria-labelledby="vk-target-name" tabindex="-1">
+  <div id="virtual-keyboard" class="overlay keys hidden" role="dialog" aria-modal="true" aria-labelledby="vk-target-name" tabindex="-1">
   <section>
     <header>
       <h2><span aria-hidden="true">⌨️</span> <span id="vk-target-name" data-i18n="vk_inserimento">Inserimento Testo</span></h2>

@@ -34,7 +34,7 @@ export const KEYPAD_FIELDS = [
 export let activeKeypadInput: Field | null = null;
 
 const markup = html`
-  <div id="virtual-keypad" class="keys hidden" role="dialog" aria-modal="true" aria-labelledby="keypad-title" tabindex="-1">
+  <div id="virtual-keypad" class="overlay keys hidden" role="dialog" aria-modal="true" aria-labelledby="keypad-title" tabindex="-1">
   <section class="keys-numbers">
     <header>
       <h2><span aria-hidden="true">🔢</span> <span id="keypad-title" data-i18n="keypad_titolo">Inserimento Temperatura</span></h2>

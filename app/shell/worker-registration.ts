@@ -1,4 +1,4 @@
-import { settings } from '../ground/cloud';
+import { settings } from '../ground/project';
 
 /**
  * Registers the service worker, which keeps the page opening without a network. It needs the cloud project's

@@ -1,6 +1,6 @@
 import { signInWithEmailAndPassword } from 'firebase/auth';
-import { auth, settings } from '../ground/cloud';
 import { element, show } from '../ground/page';
+import { auth, settings } from '../ground/project';
 import { linguaAttuale, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
@@ -20,10 +20,11 @@ export async function startSignInCard() {
   for (const choice of languageChoices())
     choice.addEventListener('click', () => applicaTraduzioni(choice.lang).then(markLanguage));
   offerSupport();
+  // The page comes in Italian: nobody has to wait for its texts.
+  element<HTMLButtonElement>('btn-login')!.disabled = false;
 
   await startLanguage();
   markLanguage();
-  element<HTMLButtonElement>('btn-login')!.disabled = false;
 }
 
 const languageChoices = () => document.querySelectorAll<HTMLElement>('.signin-languages > button');

@@ -1,4 +1,4 @@
-import { settings } from '../ground/cloud';
+import { settings } from '../ground/project';
 
 /** The address that opens a letter to support; the subject says where the question comes from. */
 export const supportLetter = (subject: string) =>

@@ -6,6 +6,7 @@ import * as remote from 'firebase/functions';
 import * as files from 'firebase/storage';
 import { auth, connectCloud, db, functions, storage, withSecondSignIn } from '../../../app/ground/cloud';
 import { watchServer } from '../../../app/ground/connection';
+import { openProject } from '../../../app/ground/project';
 import { loadSettings } from '../../../app/ground/settings';
 import { PASSWORD } from '../password';
 
@@ -47,7 +48,8 @@ async function hire(email: string, role: string) {
   await firestore.setDoc(firestore.doc(db, 'ruoli_utenti', email), { role });
 }
 
-connectCloud(await loadSettings());
+openProject(await loadSettings());
+connectCloud();
 watchServer();
 
 // The package's small client has the same words and no cache: its answers are the server's own.
