@@ -1,0 +1,66 @@
+import { expect, test } from './fixture';
+
+test('files go up, are found and come back, and are gone after their deletion', async ({ visit }) => {
+  const page = await visit();
+  const answers = await page.evaluate(async () => {
+    const { storage, ref, uploadBytes, uploadBytesResumable, uploadString, getDownloadURL, getBytes } = cloud;
+    const { getMetadata, listAll, deleteObject } = cloud;
+    const folder = ref(storage, 'foto/Bar Centrale/è 1');
+    const photo = ref(folder, 'photo.jpg');
+    await uploadBytes(photo, new Uint8Array([1, 2, 3]), {
+      contentType: 'image/jpeg',
+      customMetadata: { by: 'Anna' },
+    });
+    await uploadString(ref(folder, 'notes/page.html'), '<script>alert(1)</script>', 'raw', {
+      contentType: 'text/html',
+    });
+    const large = new Uint8Array(900_000).map((_, index) => index);
+    const steps: number[] = [];
+    const upload = uploadBytesResumable(ref(folder, 'film.mp4'), large);
+    upload.on('state_changed', ({ bytesTransferred }) => void steps.push(bytesTransferred));
+    await upload;
+
+    const { items, prefixes } = await listAll(folder);
+    const { size, contentType, customMetadata } = await getMetadata(photo);
+    const film = new Uint8Array(await getBytes(ref(folder, 'film.mp4')));
+    const address = await getDownloadURL(photo);
+    const shown = await fetch(address);
+    await deleteObject(photo);
+    return {
+      listed: [...items, ...prefixes].map(({ name }) => name),
+      described: { size, contentType, customMetadata },
+      steps: steps.length > 2,
+      film: film.length === large.length && film.every((byte, index) => byte === large[index]),
+      shown: [...new Uint8Array(await shown.arrayBuffer())],
+      afterwards: (await fetch(address, { cache: 'no-store' })).status,
+      missing: await getMetadata(photo).catch(({ code }) => code),
+      page: (await fetch(await getDownloadURL(ref(folder, 'notes/page.html')))).headers.get(
+        'content-disposition',
+      ),
+    };
+  });
+  expect(answers).toEqual({
+    listed: ['film.mp4', 'photo.jpg', 'notes'],
+    described: { size: 3, contentType: 'image/jpeg', customMetadata: { by: 'Anna' } },
+    steps: true,
+    film: true,
+    shown: [1, 2, 3],
+    afterwards: 404,
+    missing: 'storage/object-not-found',
+    page: expect.stringContaining('attachment'),
+  });
+});
+
+test('a visitor gets no files, and learns that an unknown function is unknown', async ({ visit }) => {
+  const page = await visit(null);
+  const answers = await page.evaluate(async () => {
+    const { storage, ref, uploadBytes, getBytes, functions, httpsCallable } = cloud;
+    const code = (promise: Promise<unknown>) => promise.catch((error) => error.code);
+    return [
+      await code(uploadBytes(ref(storage, 'foto/a.jpg'), new Uint8Array(1))),
+      await code(getBytes(ref(storage, 'foto/a.jpg'))),
+      await code(httpsCallable(functions, 'nothing')({ any: 'thing' })),
+    ];
+  });
+  expect(answers).toEqual(['storage/unauthorized', 'storage/unauthorized', 'functions/not-found']);
+});
