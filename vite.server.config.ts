@@ -12,6 +12,7 @@ export default defineConfig({
       input: {
         main: 'server/main.ts',
         password: 'server/commands/password.ts',
+        role: 'server/commands/role.ts',
         backup: 'server/commands/backup.ts',
         restore: 'server/commands/restore.ts',
       },

@@ -19,7 +19,9 @@ export async function listen(
   routes: Routes,
 ): Promise<Listening> {
   const answer = (request: HttpRequest, response: HttpResponse) => {
-    response.on('error', () => {}); // The client has gone; nobody is left to be told.
+    // The client has gone: whoever is reading from it hears of that, and nobody else has to.
+    request.on('error', () => {});
+    response.on('error', () => {});
     const url = addressIn(request);
     const service = routes.find(([start]) => url.pathname.startsWith(start))?.[1];
     if (service) void serve(service, request, response, url);

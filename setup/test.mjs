@@ -8,17 +8,12 @@ const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome'];
 prepare();
 if (!process.env.CHROMIUM && !BROWSERS.some(isThere)) installChromium();
 
-const failed = [
-  ['types and lint', () => npm('run', 'check', '--silent')],
-  ['unit tests', () => npm('run', 'unit', '--silent')],
-  ['journeys', () => npm('run', 'journeys', '--silent')],
-]
-  .filter(([title, passes]) => {
-    console.log(`\n--- ${title} ---`);
-    return !passes();
-  })
-  .map(([title]) => title);
-console.log(`\nSteps: ${3 - failed.length} passed, ${failed.length} failed`);
+const steps = { 'types and lint': 'check', 'unit tests': 'unit', journeys: 'journeys' };
+const failed = Object.keys(steps).filter((title) => {
+  console.log(`\n--- ${title} ---`);
+  return !npm('run', steps[title], '--silent');
+});
+console.log(`\nSteps: ${Object.keys(steps).length - failed.length} passed, ${failed.length} failed`);
 if (failed.length) stop(`Failed: ${failed.join(', ')}.`);
 
 function isThere(program) {

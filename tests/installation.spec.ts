@@ -105,6 +105,15 @@ test('a new password set on the server ends the sessions of a running server', a
   expect(await run('password', 'nobody@example.com')).toContain('no account');
 });
 
+test('a role set on the server goes before the record, at once and until it is taken back', async () => {
+  await start({ ADMIN_PASSWORD: 'password' });
+  const { idToken } = await signIn('password');
+  await run('role', EMAIL, 'lettore');
+  expect((await write('any', 'text', idToken)).error.status).toBe('PERMISSION_DENIED');
+  await run('role', EMAIL);
+  expect(await write('any', 'text', idToken)).toHaveProperty('commitTime');
+});
+
 test('a backup taken from a running server brings everything back, newer than all that pages have seen', async () => {
   const backup = join(folder, 'backup');
   await start({ ADMIN_PASSWORD: 'password' });

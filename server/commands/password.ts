@@ -12,7 +12,7 @@ import { existingData } from './existing-data';
 
 process.on('uncaughtException', endWithReason);
 
-const email = process.argv.at(-1) ?? '';
+const email = process.argv[3] ?? '';
 if (!email.includes('@')) throw new CannotStart('Whose password? npm run password -- someone@example.com');
 
 const database = openDatabase(existingData().databaseFile);
