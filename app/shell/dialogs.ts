@@ -192,7 +192,9 @@ function show(dialog: Dialog) {
     else dialog.answer(null);
   };
   // A key still held down from the form below must not answer a question that nobody has read.
-  overlay.onkeydown = (event) => event.key === 'Enter' && event.repeat && event.preventDefault();
+  overlay.onkeydown = (event) => {
+    if (event.key === 'Enter' && event.repeat) event.preventDefault();
+  };
 
   overlay.classList.remove('hidden');
   const first = dialog.input ? input : dialog.cancel ? cancel : dialog.confirm ? confirm : overlay;

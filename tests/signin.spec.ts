@@ -1,0 +1,54 @@
+import { ACCOUNTS, PASSWORD } from './accounts';
+import { expect, test } from './fixture';
+
+test('the sign-in card speaks the chosen language and says in a sentence what went wrong', async ({
+  visit,
+}) => {
+  const page = await visit();
+  const button = page.locator('#btn-login');
+  await page.locator('#email').fill(ACCOUNTS.manager);
+  await page.locator('#password').fill('sbagliata');
+  await button.click();
+  await expect(page.locator('#login-error')).toHaveText(/^Errore: email o password non corretti/);
+  await expect(button).toHaveText('ACCEDI AL SISTEMA');
+
+  await page.getByRole('button', { name: 'EN' }).click();
+  await expect(button).toHaveText('SYSTEM LOGIN');
+  await page.locator('#login-kiosk-toggle').check();
+  await page.reload();
+  await expect(page.getByRole('button', { name: 'EN' })).toHaveAttribute('aria-pressed', 'true');
+  await expect(page.locator('#login-kiosk-toggle')).toBeChecked();
+
+  await page.context().setOffline(true);
+  await page.locator('#email').fill(ACCOUNTS.manager);
+  await page.locator('#password').fill(PASSWORD);
+  await page.locator('#btn-toggle-password').click();
+  await expect(page.locator('#password')).toHaveAttribute('type', 'text');
+  await page.locator('#password').press('Enter');
+  await expect(page.locator('#login-error')).toHaveText(/^Error: no connection/);
+});
+
+test('who signs out with unsent records is told that they stay behind', async ({ visit }) => {
+  const page = await visit('technician');
+  await expect(page.locator('#tech-curtain')).toBeVisible();
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await page.reload();
+  await expect(page.locator('#tech-curtain')).toBeVisible();
+
+  // The technician's own record notes each visit: without a network it has to wait.
+  await page.context().setOffline(true);
+  await page.reload();
+  const modal = page.locator('#sys-modal');
+  await page.locator('#logout-btn').click();
+  await expect(modal).toContainText('Invio degli ultimi dati');
+  await expect(modal).toContainText('restano su questo dispositivo');
+  await modal.getByRole('button', { name: 'Annulla' }).click();
+  await expect(modal).toBeHidden();
+  await expect(page.locator('#user-chip')).toContainText('TECH');
+
+  await page.locator('#logout-btn').click();
+  await modal.getByRole('button', { name: 'Esci comunque' }).click();
+  await expect(page.locator('#login-card')).toBeVisible();
+
+  await page.context().setOffline(false);
+});
