@@ -1,0 +1,68 @@
+import { devices, type Page } from '@playwright/test';
+import { expect, test } from './fixture';
+
+// The on-screen keypad and keyboard, where a device has no keyboard of its own.
+
+declare function showCustomPrompt(message: string): Promise<string | null>;
+
+const keypad = '#virtual-keypad';
+const keyboard = '#virtual-keyboard';
+
+const press = async (page: Page, panel: string, keys: string[]) => {
+  for (const key of keys) await page.locator(panel).getByRole('button', { name: key, exact: true }).click();
+};
+
+/** Puts a measured value's field into the page, of the kind that is hardest to type half a number into. */
+const addTemperature = (page: Page) =>
+  page.evaluate(() => {
+    document.getElementById('vehicle-temp-fresh')?.remove();
+    document
+      .getElementById('login-form')!
+      .insertAdjacentHTML('afterbegin', '<input id="vehicle-temp-fresh" type="number">');
+  });
+
+test('a phone gets the keypad for temperatures and keeps its own keyboard for texts', async ({
+  browser,
+  address,
+}) => {
+  const page = await (await browser.newContext(devices['Pixel 7'])).newPage();
+  await page.goto(address);
+  await page.locator(keypad).waitFor({ state: 'attached' });
+  await addTemperature(page);
+
+  await page.locator('#vehicle-temp-fresh').tap();
+  await press(page, keypad, ['-', '1', '2', '.', '.', '5', '-']);
+  await expect(page.locator('#numpad-display')).toHaveText('-12.5');
+  await page.keyboard.type('7');
+  await page.locator('#key-close').tap();
+  await expect(page.locator(keypad)).toBeHidden();
+  await expect(page.locator('#vehicle-temp-fresh')).toHaveValue('-12.57');
+
+  await page.locator('#email').tap();
+  await expect(page.locator(keyboard)).toBeHidden();
+  await expect(page.locator('#email')).toBeFocused();
+});
+
+test('a kiosk gets both, above an open question; other desktops get neither', async ({ visit }) => {
+  const page = await visit();
+  await page.locator(keypad).waitFor({ state: 'attached' });
+  await addTemperature(page);
+  await page.locator('#vehicle-temp-fresh').click();
+  await expect(page.locator(keypad)).toBeHidden();
+
+  await page.locator('#login-kiosk-toggle').check();
+  await page.locator('#vehicle-temp-fresh').click();
+  await press(page, keypad, ['4', 'CONFERMA OK']);
+  await expect(page.locator('#vehicle-temp-fresh')).toHaveValue('4');
+
+  await page.locator('#password').click();
+  await press(page, keyboard, ['p', 'w']);
+  await expect(page.locator('#vk-preview-text')).toHaveText('••');
+  await press(page, keyboard, ['✔ OK']);
+
+  const lot = page.evaluate(() => showCustomPrompt('Lotto?'));
+  await page.locator('#sys-modal-input').click();
+  await press(page, keyboard, ['⬆ SHIFT', 'Q', '7', '?123', 'È', 'ABC', 'W', '✔ OK']);
+  await page.locator('#sys-btn-confirm').click();
+  expect(await lot).toBe('Q7ÈW');
+});
