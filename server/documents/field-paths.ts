@@ -39,15 +39,20 @@ export function readField(fields: Fields, path: readonly string[]): Value | unde
   return value;
 }
 
-/** The fields with one of them set, or removed when there is no value; what is given stays as it is. */
-export function withField(fields: Fields, path: readonly string[], value: Value | undefined): Fields {
+/** Sets a field, with the maps around it where they are missing, or removes it when there is no value. */
+export function setField(fields: Fields, path: readonly string[], value: Value | undefined): void {
   const [name, ...below] = path as [string, ...string[]];
   if (below.length === 0) {
-    const { [name]: _, ...others } = fields;
-    return value ? { ...fields, [name]: value } : others;
+    if (value) fields[name] = value;
+    else delete fields[name];
+    return;
   }
   const present = readField(fields, [name]);
-  const inside = present && 'mapValue' in present ? present.mapValue.fields : undefined;
-  if (!inside && !value) return fields;
-  return { ...fields, [name]: { mapValue: { fields: withField(inside ?? {}, below, value) } } };
+  let inside = present && 'mapValue' in present ? present.mapValue.fields : undefined;
+  if (!inside) {
+    if (!value) return;
+    inside = {};
+    fields[name] = { mapValue: { fields: inside } };
+  }
+  setField(inside, below, value);
 }

@@ -102,17 +102,21 @@ function placeIn({ fields }: List, document: StoredDocument): Key | undefined {
 }
 
 /**
- * Each composite index becomes a list, and so does each of its fields alone. A list is read from either end, so that
- * one serves the indexes that differ only in direction.
+ * Each composite index becomes a list, and so does each field that the definitions name. A list is read from either
+ * end, so that one serves the indexes that differ only in direction.
  */
-function wantedLists({ indexes }: IndexDefinitions): Map<string, Set<string>> {
+function wantedLists({ indexes, fieldOverrides }: IndexDefinitions): Map<string, Set<string>> {
   const wanted = new Map<string, Set<string>>();
+  const want = (collection: string, fields: string[]) =>
+    wanted.set(collection, (wanted.get(collection) ?? new Set()).add(JSON.stringify(fields)));
+
   for (const { collectionGroup, fields } of indexes) {
-    const names = fields.map(({ fieldPath }) => fieldPath).filter((name) => name !== '__name__');
     if (fields.some(({ arrayConfig }) => arrayConfig)) continue;
-    const lists = wanted.get(collectionGroup) ?? new Set();
-    for (const list of [names, ...names.map((name) => [name])]) lists.add(JSON.stringify(list));
-    wanted.set(collectionGroup, lists);
+    const names = fields.map(({ fieldPath }) => fieldPath).filter((name) => name !== '__name__');
+    for (const list of [names, ...names.map((name) => [name])]) want(collectionGroup, list);
+  }
+  for (const { collectionGroup, fieldPath, indexes } of fieldOverrides) {
+    if (indexes.some(({ order }) => order)) want(collectionGroup, [fieldPath]);
   }
   return wanted;
 }

@@ -1,5 +1,5 @@
 import { Refusal } from '../refusal';
-import { parseFieldPath, readField, withField } from './field-paths';
+import { parseFieldPath, readField, setField } from './field-paths';
 import type { Fields, Micros, StoredDocument, Value } from './model';
 import { documentPathOf } from './names';
 import { sizeOf } from './size';
@@ -8,6 +8,7 @@ import { parseTransform, type Transform } from './transforms';
 import { asArray, asObject, readFields } from './values';
 
 const LARGEST_DOCUMENT = 1024 * 1024;
+const MOST_TRANSFORMS = 500;
 
 /** One write of a commit, checked. */
 export interface Write {
@@ -30,6 +31,10 @@ export function parseWrite(input: unknown): Write {
   if (verify !== undefined) return { path: documentPathOf(verify), expected, action: 'verify' };
 
   const { name, fields } = asObject(update);
+  const transforms = asArray(updateTransforms);
+  if (transforms.length > MOST_TRANSFORMS) {
+    throw new Refusal('INVALID_ARGUMENT', `A write can have ${MOST_TRANSFORMS} transforms at most.`);
+  }
   return {
     path: documentPathOf(name),
     expected,
@@ -37,7 +42,7 @@ export function parseWrite(input: unknown): Write {
       fields: readFields(fields),
       mask:
         updateMask === undefined ? undefined : asArray(asObject(updateMask).fieldPaths).map(parseFieldPath),
-      transforms: asArray(updateTransforms).map(parseTransform),
+      transforms: transforms.map(parseTransform),
     },
   };
 }
@@ -52,15 +57,11 @@ export function applyWrite(
   if (action === 'verify') return { after: before };
   if (action === 'delete') return {};
 
-  let fields = action.mask
-    ? action.mask.reduce(
-        (all, field) => withField(all, field, readField(action.fields, field)),
-        before?.fields ?? {},
-      )
-    : action.fields;
+  const fields = action.mask ? structuredClone(before?.fields ?? {}) : action.fields;
+  for (const field of action.mask ?? []) setField(fields, field, readField(action.fields, field));
   const transformResults = action.transforms.map(({ field, apply, isList }): Value => {
     const value = apply(readField(fields, field), time);
-    fields = withField(fields, field, value);
+    setField(fields, field, value);
     return isList ? { nullValue: null } : value;
   });
 
