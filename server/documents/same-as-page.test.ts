@@ -1,12 +1,13 @@
 import { deleteApp, initializeApp } from 'firebase/app';
 import * as page from 'firebase/firestore';
 import * as bulk from 'firebase/firestore/lite';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openDatabase } from '../database';
-import { type Listening, listen } from '../listen';
 import { PROJECT } from '../project';
-import { documentCalls } from './calls';
+import { parseQuery } from './parse-query';
 import { openDocuments } from './store';
+import { timeText } from './times';
+import { onWire } from './wire';
 
 // A page runs its queries on its own cache too. Where the server disagreed, results would flicker: so the client
 // package answers each query here from its cache, and from this server.
@@ -27,24 +28,35 @@ const valuesFor = ({ Bytes, doc, GeoPoint, Timestamp }: Sdk, db: bulk.Firestore)
   ...[{}, { a: 1 }, { a: 1, b: 0 }, { a: 'x' }, { b: 0 }],
 ];
 
-let server: Listening;
+const allowed = { allowed: true, lookedUp: [] };
+const documents = openDocuments({
+  database: openDatabase(':memory:'),
+  indexes: { indexes: [], fieldOverrides: [] },
+  guard: { read: () => allowed, query: () => allowed, write: () => allowed },
+});
+
+/** Takes the place of the network under the package's bulk form. */
+async function answer(address: string, { body }: { body: string }): Promise<Response> {
+  const { writes, structuredQuery } = JSON.parse(body);
+  if (writes) {
+    const { time, writeResults } = await documents.commit('server', writes);
+    return Response.json({ writeResults, commitTime: timeText(time) });
+  }
+  const parent = decodeURIComponent(new URL(address).pathname).slice('/v1/'.length, -':runQuery'.length);
+  const found = documents.run(parseQuery(parent, structuredQuery));
+  return Response.json(
+    found.map((document) => ({ document: onWire(document), readTime: timeText(documents.time) })),
+  );
+}
+
 let databases: Record<keyof typeof forms, bulk.Firestore>;
 
 beforeAll(async () => {
-  const allowed = { allowed: true, lookedUp: [] };
-  const guard = { read: () => allowed, query: () => allowed, write: () => allowed };
-  const documents = openDocuments({
-    database: openDatabase(':memory:'),
-    indexes: { indexes: [], fieldOverrides: [] },
-    guard,
-  });
-  const calls = documentCalls({ documents, guard, identify: async () => null });
-  server = await listen({ host: '127.0.0.1', port: 0 }, [['/', calls]]);
-
+  vi.stubGlobal('fetch', answer);
   const app = initializeApp({ projectId: PROJECT, apiKey: 'local' });
   databases = {
     page: page.getFirestore(app) as unknown as bulk.Firestore,
-    bulk: bulk.initializeFirestore(app, { host: new URL(server.address).host, ssl: false }),
+    bulk: bulk.getFirestore(app),
   };
   await page.disableNetwork(databases.page as unknown as page.Firestore);
   for (const [form, sdk] of Object.entries(forms)) {
@@ -60,7 +72,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await deleteApp(databases.bulk.app);
-  await server.stop();
+  vi.unstubAllGlobals();
 });
 
 type Constraints = (sdk: Sdk, value: unknown, next: unknown) => bulk.QueryConstraint[];
