@@ -69,7 +69,7 @@ export function drawScreens(screens: Screen[], workArea: HTMLElement) {
     screens.map(
       ({ mode, heading: [key, italian], content }) => html`
         <section id="mode-${mode}" class="mode hidden" aria-labelledby="heading-${mode}">
-          <h2 id="heading-${mode}" data-i18n=${key ?? nothing}>${italian}</h2>
+          <h1 id="heading-${mode}" data-i18n=${key ?? nothing}>${italian}</h1>
           ${content ?? STILL_TO_COME}
         </section>
       `,
