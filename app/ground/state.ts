@@ -48,6 +48,8 @@ export const state = {
   CURRENT_USER_LOCALS: null as string[] | null,
   CURRENT_USER_CHAT_GLOBAL: null as boolean | null,
   COMPANY_LEGAL_LANG: 'it' as Language,
+  /** The logo of printed headers, as a data address. */
+  COMPANY_LOGO_BASE64: null as string | null,
 };
 
 /** The open store, when it is a real one: `null` in the group view and where no store is open. */

@@ -50,6 +50,10 @@ export const spoken = <T>(italian: T, english: T) => (linguaAttuale === 'en' ? e
 /** A text in markup that is drawn once: it follows when the interface changes its language. */
 export const label = (key: TextKey) => html`<span data-i18n=${key}></span>`;
 
+/** The same for a text without a key: both languages stand there, and the page shows its own. */
+export const spokenLabel = (italian: string, english: string) =>
+  html`<span class="in-italian">${italian}</span><span class="in-english">${english}</span>`;
+
 const PLACEHOLDER = /\{(\w+)\}/;
 
 /** A text as plain text, with its placeholders filled. */

@@ -1,3 +1,16 @@
+import { render, type TemplateResult } from 'lit-html';
+import { fillMarkers } from './language';
+
+/** Draws a layer over the page, hidden, when the page is put together. */
+export function drawLayer(id: string, content: TemplateResult) {
+  const layer = document.createElement('div');
+  layer.id = id;
+  layer.className = 'overlay hidden';
+  document.body.append(layer);
+  render(content, layer);
+  fillMarkers(layer);
+}
+
 const STOPS = 'a[href], button, input, select, textarea, summary, [tabindex="0"]';
 
 /** Keeps the keyboard inside the layer that lies on top of the page, so that nothing under it is pressed unseen. */

@@ -1,16 +1,11 @@
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { element, hide, show, write } from '../ground/page';
-import { fillMarkers } from './language';
+import { drawLayer } from './layers';
 import './privacy-text.css';
 
 /** Draws the privacy notice over the page, hidden, when the page is put together. */
 export function drawPrivacyText() {
-  const layer = document.createElement('div');
-  layer.id = 'privacy-modal';
-  layer.className = 'overlay hidden';
-  document.body.append(layer);
-  render(notice(), layer);
-  fillMarkers(layer);
+  drawLayer('privacy-modal', notice());
   element('btn-privacy-close')?.addEventListener('click', () => hide('privacy-modal'));
   element('privacy-close-x')?.addEventListener('click', () => element('btn-privacy-close')?.click());
 }

@@ -1,0 +1,32 @@
+import { spoken } from './dictionary';
+
+/** Draws a picture file, narrowed to a width but never widened. A file that is no picture ends with an error. */
+export async function drawPicture(file: Blob, widest: number, type: 'image/jpeg' | 'image/png') {
+  const picture = await createImageBitmap(file).catch(() => {
+    throw new Error(
+      spoken('il file scelto non è un’immagine leggibile.', 'the chosen file is not a readable picture.'),
+    );
+  });
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.min(picture.width, widest);
+  canvas.height = Math.max(1, Math.round((picture.height * canvas.width) / picture.width));
+  const surface = canvas.getContext('2d')!;
+  surface.imageSmoothingQuality = 'high';
+  if (type === 'image/jpeg') {
+    // The format has no transparency, and would show it black.
+    surface.fillStyle = 'white';
+    surface.fillRect(0, 0, canvas.width, canvas.height);
+  }
+  surface.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  picture.close();
+  return canvas;
+}
+
+/** Makes a photo small enough to be sent from anywhere. A PDF file passes through as it is. */
+export async function compressImageFile(file: File): Promise<File> {
+  if (file.type === 'application/pdf') return file;
+  const canvas = await drawPicture(file, 1000, 'image/jpeg');
+  const photo = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/jpeg', 0.7));
+  if (!photo) throw new Error(spoken('immagine troppo grande.', 'picture too large.'));
+  return new File([photo], file.name.replace(/\.[^./]+$/, '.jpg'), { type: photo.type });
+}
