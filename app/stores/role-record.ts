@@ -1,4 +1,10 @@
-import { type DocumentReference, doc, type Timestamp } from 'firebase/firestore';
+import {
+  type CollectionReference,
+  collection,
+  type DocumentReference,
+  doc,
+  type Timestamp,
+} from 'firebase/firestore';
 import { db } from '../ground/cloud';
 import type { Role } from '../ground/state';
 
@@ -12,9 +18,17 @@ export interface RoleRecord {
   privacyAccepted?: boolean;
   privacyDate?: Timestamp;
   email?: string;
+  /** The account itself; the user's personal documents are filed under it. */
   uid?: string;
+  creato_il?: Timestamp;
+  aggiornato_il?: Timestamp;
   lastLogin?: Timestamp;
 }
+
+/** An e-mail as the sign-in service knows it, however it was typed: only under that one is a record found. */
+export const accountEmail = (typed: string) => typed.trim().toLowerCase();
+
+export const roleRecords = () => collection(db, 'ruoli_utenti') as CollectionReference<RoleRecord>;
 
 export const roleRecord = (email: string) => doc(db, 'ruoli_utenti', email) as DocumentReference<RoleRecord>;
 

@@ -3,11 +3,11 @@ import { html, render } from 'lit-html';
 import { element } from '../ground/page';
 import { text } from '../shell/dictionary';
 import { endImpersonation, impersonate } from '../shell/impersonation';
-import { roleRecord } from '../stores/role-record';
+import { accountEmail, roleRecord } from '../stores/role-record';
 
 /** Starts the page again as another account: the given one, or the one typed into the console. */
 export async function activateGhostMode(email?: string) {
-  const target = email ?? element<HTMLInputElement>('ghost-email')!.value.trim();
+  const target = email ?? accountEmail(element<HTMLInputElement>('ghost-email')!.value);
   if (!target) {
     alert(text('js_ins_email_utente'));
     return;

@@ -1,0 +1,158 @@
+import { html, nothing, render } from 'lit-html';
+import { auth } from '../ground/cloud';
+import { fileAddress } from '../ground/files';
+import { release } from '../ground/listeners';
+import { element, hide, show, write } from '../ground/page';
+import { whileButtonWorks } from '../shell/busy-button';
+import { dateText } from '../shell/dates';
+import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { label, text } from '../shell/dictionary';
+import {
+  FOLLOWED_DOCUMENTS,
+  fileDocument,
+  followDocuments,
+  type PersonalDocument,
+  removeDocument,
+} from './personal-documents';
+
+/** Whose documents a manager has open; empty while the dialog is closed, or shows the user's own ones. */
+export let CURRENT_DOCS_USER_ID = '';
+
+export const documentsDialog = html`
+  <section class="sheet stack" role="dialog" aria-modal="true" aria-labelledby="user-docs-title" tabindex="-1">
+    <header class="toolbar">
+      <h2 id="user-docs-title" class="push"></h2>
+      <button type="button" class="btn btn-quiet btn-icon" aria-label="×" @click=${closeUserDocsModal}>×</button>
+    </header>
+    <p id="user-docs-subtitle" class="muted"></p>
+    <form id="user-docs-admin-panel" class="card stack hidden" novalidate @submit=${submit}>
+      <h3>➕ ${label('user_docs_nuovo_testo')}</h3>
+      <input id="user-doc-name" type="text" autocomplete="off" data-i18n-placeholder="user_docs_ph_nome" aria-labelledby="user-docs-title" />
+      <div class="fields">
+        <label class="field">
+          ${label('user_docs_scadenza')}
+          <input id="user-doc-expiry" type="date" />
+        </label>
+        <label class="field">
+          ${label('js_doc')}
+          <input id="user-doc-file" type="file" accept="image/*,application/pdf" />
+        </label>
+      </div>
+      <button id="btn-upload-user-doc" type="submit" class="btn">💾 ${label('user_docs_btn_salva_testo')}</button>
+    </form>
+    <div id="user-docs-list"></div>
+    <footer class="toolbar">
+      <button type="button" class="btn btn-quiet" @click=${closeUserDocsModal}>${label('user_docs_btn_chiudi')}</button>
+    </footer>
+  </section>
+`;
+
+/** Shows the signed-in user their own certificates and licences. */
+export function openMyDocuments() {
+  const user = auth.currentUser?.uid;
+  if (!user) return showCustomAlert(text('js_err_utente_non_connesso'), text('js_errore'));
+  CURRENT_DOCS_USER_ID = '';
+  open(text('js_i_miei_documenti'), text('js_tuoi_attestati'), user, false);
+}
+
+/** Shows a manager somebody's documents, to add to them and to delete them. */
+export function openAdminUserDocs(user: string, email: string) {
+  CURRENT_DOCS_USER_ID = user;
+  emptyPanel();
+  open(text('js_gestione_documenti'), `${text('js_utente_lbl')} ${email}`, user, true);
+}
+
+function open(title: string, subtitle: string, user: string, manages: boolean) {
+  write('user-docs-title', `📂 ${title}`);
+  write('user-docs-subtitle', subtitle);
+  show('user-docs-admin-panel', manages);
+  show('modal-user-docs');
+  element('modal-user-docs')!.querySelector<HTMLElement>('.sheet')!.focus();
+  loadUserDocsList(user, manages);
+}
+
+export function closeUserDocsModal() {
+  hide('modal-user-docs');
+  release(FOLLOWED_DOCUMENTS);
+  CURRENT_DOCS_USER_ID = '';
+}
+
+export function loadUserDocsList(user: string, manages: boolean) {
+  const list = element('user-docs-list')!;
+  render(html`<p class="empty">${text('js_ricerca_documenti')}</p>`, list);
+  followDocuments(user, ({ docs }) =>
+    render(
+      docs.length
+        ? html`<ul class="list">
+            ${docs.map((document) => row(document.data(), manages ? () => deleteUserDoc(user, document.id, document.data().file_path) : null))}
+          </ul>`
+        : html`<p class="empty">${text('js_nessun_documento_pres')}</p>`,
+      list,
+    ),
+  );
+}
+
+const row = ({ nome, scadenza, file_url }: PersonalDocument, remove: (() => void) | null) => html`
+  <li>
+    <span class="push">
+      <strong>${nome}</strong><br />
+      ${
+        scadenza
+          ? html`<span class="chip info">${text('js_scadenza_lbl')} ${dateText(scadenza)}</span>`
+          : html`<span class="muted small">${text('js_nessuna_scadenza')}</span>`
+      }
+    </span>
+    <a class="btn btn-quiet" href=${fileAddress(file_url) ?? nothing} target="_blank" rel="noopener">${text('js_apri_btn')}</a>
+    ${remove ? html`<button type="button" class="btn btn-quiet btn-icon" aria-label="🗑️ ${nome}" @click=${remove}>🗑️</button>` : nothing}
+  </li>
+`;
+
+function submit(event: Event) {
+  event.preventDefault();
+  uploadUserDocument();
+}
+
+const input = (id: string) => element<HTMLInputElement>(id)!;
+
+function emptyPanel() {
+  for (const id of ['user-doc-name', 'user-doc-expiry', 'user-doc-file']) input(id).value = '';
+}
+
+/** Files the chosen document under the user whose documents are open. */
+export async function uploadUserDocument() {
+  const user = CURRENT_DOCS_USER_ID;
+  const name = input('user-doc-name').value.trim();
+  const file = input('user-doc-file').files?.[0];
+  if (!user) return;
+  if (!name) return showCustomAlert(text('js_inserisci_nome_doc'), text('js_attenzione'));
+  if (!file) return showCustomAlert(text('js_seleziona_file_pdf_img'), text('js_attenzione'));
+
+  const expiry = input('user-doc-expiry').value || null;
+  const uploading = `⏳ ${text('js_caricamento_upload')}`;
+  await whileButtonWorks(element<HTMLButtonElement>('btn-upload-user-doc')!, uploading, async () => {
+    try {
+      await fileDocument(user, name, expiry, file);
+    } catch (error) {
+      return showCustomAlert(
+        html`${text('js_errore_caricamento')}${(error as Error).message}`,
+        text('js_errore'),
+      );
+    }
+    // The panel may stand open for somebody else by now.
+    if (CURRENT_DOCS_USER_ID === user) emptyPanel();
+    await showCustomAlert(html`✅ ${text('js_doc_caricato_ok')}`, text('js_completato'), '✅');
+  });
+}
+
+export async function deleteUserDoc(user: string, id: string, path?: string) {
+  const title = text('js_conferma_eliminazione_titolo');
+  if (!(await showCustomConfirm(text('js_conferma_elimina_doc'), title, '🗑️'))) return;
+  try {
+    await removeDocument(user, id, path);
+  } catch (error) {
+    await showCustomAlert(
+      html`${text('js_errore_eliminazione')}${(error as Error).message}`,
+      text('js_errore'),
+    );
+  }
+}

@@ -1,0 +1,64 @@
+import { html } from 'lit-html';
+import { showManagementView } from '../frame/screens';
+import type { Subsystem } from '../frame/subsystem';
+import { label } from '../shell/dictionary';
+import { drawLayer } from '../shell/layers';
+import {
+  CURRENT_DOCS_USER_ID,
+  closeUserDocsModal,
+  deleteUserDoc,
+  documentsDialog,
+  loadUserDocsList,
+  openAdminUserDocs,
+  openMyDocuments,
+  uploadUserDocument,
+} from './documents-dialog';
+import { isTurnedAway } from './roles';
+import './staff.css';
+import { drawStoreBoxes, toggleAllLocales } from './store-boxes';
+import { cancelUserEdit, createNewUser, editUser, userForm } from './user-form';
+import { deleteUser, loadUsersList, userList } from './user-list';
+
+function openUserManagement() {
+  if (isTurnedAway()) return;
+  showManagementView('admin-view-users');
+  drawStoreBoxes();
+  loadUsersList();
+}
+
+/** The people who work here: their accounts, their rights and their certificates. */
+export const staff: Subsystem = {
+  managementViews: [
+    {
+      id: 'admin-view-users',
+      heading: label('opt_gest_staff_ruoli_testo'),
+      content: html`<p class="muted">${label('opt_crea_nuovi_acc')}</p>${userForm}${userList}`,
+      tile: {
+        id: 'tile-user-management',
+        icon: '👥',
+        heading: label('opt_gest_utenti'),
+        hint: label('opt_crea_account'),
+        action: label('opt_gest_staff'),
+        open: openUserManagement,
+      },
+    },
+  ],
+  operations: { loadUsersList, openMyDocuments },
+  globals: {
+    openUserManagement,
+    toggleAllLocales,
+    createNewUser,
+    editUser,
+    cancelUserEdit,
+    deleteUser,
+    openAdminUserDocs,
+    closeUserDocsModal,
+    loadUserDocsList,
+    uploadUserDocument,
+    deleteUserDoc,
+    get CURRENT_DOCS_USER_ID() {
+      return CURRENT_DOCS_USER_ID;
+    },
+  },
+  ready: () => drawLayer('modal-user-docs', documentsDialog),
+};

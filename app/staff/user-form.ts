@@ -1,0 +1,249 @@
+import { serverTimestamp, setDoc } from 'firebase/firestore';
+import { html } from 'lit-html';
+import { element, show } from '../ground/page';
+import { readSoon } from '../ground/reading';
+import type { Role } from '../ground/state';
+import { whileButtonWorks } from '../shell/busy-button';
+import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { label, spoken, spokenLabel, text } from '../shell/dictionary';
+import { accountEmail, assignedStores, type RoleRecord, roleRecord } from '../stores/role-record';
+import { type OpenedAccount, openAccount } from './new-account';
+import { isTurnedAway, OFFERED_ROLES, offeredRole } from './roles';
+import { couldNotRead, storesRead, tickedStores, tickStores, toggleAllLocales } from './store-boxes';
+
+/** Where a user is created, or their role and stores are changed. */
+export const userForm = html`
+  <form id="user-form" class="card stack" novalidate @submit=${submit}>
+    <div class="fields">
+      <label class="field">
+        ${label('label_email')}
+        <input id="new-user-email" type="email" autocomplete="off" autocapitalize="off" data-i18n-placeholder="opt_ph_email" />
+      </label>
+      <label class="field">
+        ${label('label_password')}
+        <input id="new-user-pass" type="password" autocomplete="new-password" data-i18n-placeholder="opt_ph_pass" />
+      </label>
+      <label class="field">
+        ${label('opt_ruolo')}
+        <select id="new-user-role">
+          ${Object.entries(OFFERED_ROLES).map(([role, name]) => html`<option value=${role} data-i18n=${name}></option>`)}
+        </select>
+      </label>
+    </div>
+
+    <fieldset class="stack">
+      <label class="switch">
+        <strong>🌍 ${label('opt_user_loc_all')}</strong>
+        <input id="new-user-loc-all" type="checkbox" @change=${takeAllStores} />
+      </label>
+      <div id="new-user-locales-grid" class="staff-stores"></div>
+      <p class="muted small">
+        ${spokenLabel(
+          'Seleziona le unità a cui questo utente ha accesso (L’utente riceverà le notifiche solo per i locali assegnati).',
+          'Select the stores that this user may enter (notifications come from the assigned stores only).',
+        )}
+      </p>
+    </fieldset>
+
+    <div class="fields">
+      <label class="switch">
+        <span>
+          <strong>🔔 ${label('opt_user_notif')}</strong>
+          <small class="muted">
+            ${spokenLabel('Se spento, l’utente non riceverà NESSUNA notifica.', 'When off, the user gets NO notifications at all.')}
+          </small>
+        </span>
+        <input id="new-user-notifiche" type="checkbox" checked />
+      </label>
+      <label class="switch">
+        <span>
+          <strong>💬 ${label('opt_user_chat_glob')}</strong>
+          <small class="muted">
+            ${spokenLabel('Iscrivi al canale "Tutti" (Bacheca Generale).', 'Joins the channel of the whole company.')}
+          </small>
+        </span>
+        <input id="new-user-chat-globale" type="checkbox" checked />
+      </label>
+    </div>
+
+    <div class="toolbar">
+      <button id="btn-create-user" type="submit" class="btn">${label('opt_btn_crea_utente')}</button>
+      <button id="btn-cancel-user" type="button" class="btn btn-quiet hidden" @click=${cancelUserEdit}>
+        ${label('js_annulla_btn')}
+      </button>
+    </div>
+  </form>
+`;
+
+const input = (id: string) => element<HTMLInputElement>(id)!;
+const isEditing = () => input('new-user-email').disabled;
+
+function submit(event: Event) {
+  event.preventDefault();
+  createNewUser();
+}
+
+function takeAllStores({ currentTarget }: Event) {
+  toggleAllLocales((currentTarget as HTMLInputElement).checked);
+}
+
+/** Creates the user that the form describes, or saves the changes to the one that is being edited. */
+export async function createNewUser() {
+  if (isTurnedAway()) return;
+  const email = accountEmail(input('new-user-email').value);
+  const password = input('new-user-pass').value.trim();
+  const locali_assegnati = tickedStores();
+  const editing = isEditing();
+
+  if (!email) return showCustomAlert(text('js_ins_email'), text('js_dati_mancanti'));
+  if (!locali_assegnati) return showCustomAlert(html`${couldNotRead()}`, text('js_errore'));
+  if (!editing && password.length < 6)
+    return showCustomAlert(text('js_err_pass_corta'), text('js_pass_debole'));
+
+  const record: RoleRecord = {
+    email,
+    role: input('new-user-role').value as Role,
+    locali_assegnati,
+    notifiche_attive: input('new-user-notifiche').checked,
+    chat_globale: input('new-user-chat-globale').checked,
+  };
+  const working = spoken('⏳ Lavorazione...', '⏳ Working...');
+  await whileButtonWorks(element<HTMLButtonElement>('btn-create-user')!, working, async () => {
+    // The account comes first: whoever opened one under an e-mail that has a record would get its role.
+    const account = editing ? { created: false } : await accountFor(email, password);
+    if (account) await save(record, account);
+  });
+  nameTheButton();
+}
+
+/** The account that the new user signs in with, or none when it could not be had or is not to be used. */
+async function accountFor(email: string, password: string): Promise<OpenedAccount | undefined> {
+  try {
+    const account = await openAccount(email, password);
+    if (account.created || (await isMeant(account))) return account;
+  } catch (error) {
+    await showCustomAlert(
+      html`${text('js_errore')}${reasonOf(error)}`,
+      spoken('Errore Creazione', 'Creation Error'),
+    );
+  }
+  return undefined;
+}
+
+/**
+ * An e-mail may have an account already: of somebody who comes back, or of a stranger who opened it beforehand.
+ * The right password tells them apart; without it the manager has to know, and is told what is at stake.
+ */
+const isMeant = ({ uid }: OpenedAccount) =>
+  showCustomConfirm(
+    html`
+      ${spoken(
+        'L’utente esiste già. Aggiornare ruolo e locali assegnati?',
+        'The user exists already. Update the role and the assigned stores?',
+      )}
+      ${uid ? '' : foreignPassword()}
+    `,
+    text('js_titolo_utente_esiste'),
+  );
+
+const foreignPassword = () => html`
+  <p class="notice warn">
+    ${spoken(
+      'L’account ha un’altra password, e continuerà a usare quella. Conferma solo se questa persona lavorava già qui: chiunque altro conosca quella password entrerebbe al suo posto.',
+      'The account has another password and will keep it. Confirm only if this person has worked here before: anybody else who knows that password would get in instead.',
+    )}
+  </p>
+`;
+
+function reasonOf(error: unknown) {
+  const { code, message } = error as { code?: string; message: string };
+  if (code === 'auth/invalid-email') return spoken('indirizzo e-mail non valido.', 'invalid e-mail address.');
+  if (code === 'auth/network-request-failed') return spoken('nessuna connessione.', 'no connection.');
+  return message;
+}
+
+async function save(record: RoleRecord, { created, uid }: OpenedAccount) {
+  try {
+    await setDoc(
+      roleRecord(record.email!),
+      {
+        ...record,
+        aggiornato_il: serverTimestamp(),
+        ...(created && { creato_il: serverTimestamp() }),
+        ...(uid && { uid }),
+      },
+      { merge: true },
+    );
+  } catch (error) {
+    return showCustomAlert(html`${text('js_errore_db')} ${(error as Error).message}`, text('js_errore'));
+  }
+  const saved = spoken(
+    html`✅ Utente ${record.email} salvato con successo!`,
+    html`✅ User ${record.email} saved!`,
+  );
+  await showCustomAlert(saved, text('js_successo'), '✅');
+  cancelUserEdit();
+}
+
+let asked = '';
+
+/** Loads a user's record into the form. Of two users chosen one after the other, the second one counts. */
+export async function editUser(key: string) {
+  if (!key)
+    return showCustomAlert(
+      spoken(html`Errore: Impossibile identificare l’utente.`, html`Error: the user cannot be identified.`),
+      spoken('Errore Dati', 'Data Error'),
+    );
+  asked = key;
+  try {
+    const [record] = await Promise.all([readSoon(roleRecord(key)), storesRead]);
+    if (asked !== key) return;
+    if (!record.exists()) return showCustomAlert(text('js_utente_non_trovato'), text('js_errore'));
+    fillForm(key, record.data());
+  } catch (error) {
+    await showCustomAlert(
+      html`${text('js_errore')}${(error as Error).message}`,
+      spoken('Errore DB', 'DB Error'),
+    );
+  }
+}
+
+function fillForm(email: string, record: RoleRecord) {
+  input('new-user-email').value = email;
+  setEditing(true);
+  input('new-user-role').value = offeredRole(record);
+  input('new-user-notifiche').checked = record.notifiche_attive !== false;
+  input('new-user-chat-globale').checked = record.chat_globale !== false;
+  tickStores(assignedStores(record));
+  element('user-form')!.scrollIntoView({ behavior: 'smooth' });
+}
+
+/** Empties the form, ready for the next new user. */
+export function cancelUserEdit() {
+  asked = '';
+  input('new-user-email').value = '';
+  setEditing(false);
+  input('new-user-role').value = 'utente';
+  input('new-user-notifiche').checked = true;
+  input('new-user-chat-globale').checked = true;
+  tickStores([]);
+}
+
+/** Only the role and the rights of a user can be changed here: who they are, and their password, stay. */
+function setEditing(editing: boolean) {
+  const password = input('new-user-pass');
+  password.value = '';
+  password.placeholder = editing
+    ? spoken('Non modificabile da qui', 'Cannot be changed here')
+    : text('opt_ph_pass');
+  password.disabled = editing;
+  input('new-user-email').disabled = editing;
+  show('btn-cancel-user', editing);
+  nameTheButton();
+}
+
+function nameTheButton() {
+  element('btn-create-user')!.textContent = isEditing()
+    ? spoken('💾 Salva Modifiche', '💾 Save Changes')
+    : text('opt_btn_crea_utente');
+}

@@ -1,0 +1,99 @@
+import { deleteDoc } from 'firebase/firestore';
+import { html, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { auth, settings } from '../ground/cloud';
+import { follow } from '../ground/listeners';
+import { element } from '../ground/page';
+import { state } from '../ground/state';
+import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { label, richText, spoken, text } from '../shell/dictionary';
+import { assignedStores, type RoleRecord, roleRecord, roleRecords } from '../stores/role-record';
+import { openAdminUserDocs } from './documents-dialog';
+import { isTurnedAway } from './roles';
+import { editUser } from './user-form';
+
+export const userList = html`
+  <section class="stack">
+    <h3>${label('opt_utenti_attivi')}</h3>
+    <div id="admin-users-list"></div>
+  </section>
+`;
+
+interface User {
+  email: string;
+  record: RoleRecord;
+}
+
+/** Follows everybody who has a role, but for the technician. */
+export function loadUsersList() {
+  const list = element('admin-users-list');
+  if (!list || state.CURRENT_ROLE === 'admin') return;
+  follow('unsubUsersList', roleRecords(), (records) => {
+    const users = records.docs
+      .map((document) => ({ email: document.id, record: document.data() }))
+      .filter(({ email, record }) => record.role !== 'tech' && email !== settings.technician);
+    render(
+      users.length
+        ? html`<ul class="list">${repeat(users, ({ email }) => email, row)}</ul>`
+        : html`<p class="empty">${text('js_nessun_utente')}</p>`,
+      list,
+    );
+  });
+}
+
+const ICONS: Partial<Record<string, string>> = { superadmin: '👑', admin: '🛠️', lettore: '👀' };
+
+function row({ email, record }: User) {
+  const role = record.role ?? 'utente';
+  const stores = assignedStores(record).join(', ') || spoken('Nessun Locale', 'No Store');
+  return html`
+    <li class="staff-user">
+      <div>
+        <strong>${email}</strong>
+        <span class="staff-rights">
+          <span class="chip">${ICONS[role] ?? '👤'} ${role.toUpperCase()}</span>
+          ${
+            record.notifiche_attive === false
+              ? mark('🔕', false, spoken('Notifiche Spente', 'Notifications Off'))
+              : mark('🔔', true, spoken('Notifiche Attive', 'Notifications On'))
+          }
+          ${
+            record.chat_globale === false
+              ? mark('🌍', false, spoken('Chat Globale Spenta', 'Company Chat Off'))
+              : mark('🌍', true, spoken('Chat Globale Attiva', 'Company Chat On'))
+          }
+          <span class="staff-assigned" title=${stores}>📍 ${stores}</span>
+        </span>
+      </div>
+      ${button('📂', spoken('Fascicolo Documenti', 'Documents File'), email, () => openAdminUserDocs(record.uid ?? email, email))}
+      ${button('✏️', spoken('Modifica Permessi', 'Change Rights'), email, () => editUser(email))}
+      ${
+        email === auth.currentUser?.email
+          ? html`<span class="staff-self muted">(${text('js_tu')})</span>`
+          : button('🗑️', text('js_revoca_accesso_titolo'), email, () => deleteUser(email))
+      }
+    </li>
+  `;
+}
+
+const mark = (icon: string, on: boolean, meaning: string) =>
+  html`<span role="img" class=${on ? 'on' : 'off'} title=${meaning} aria-label=${meaning}>${icon}</span>`;
+
+const button = (icon: string, purpose: string, email: string, act: () => void) => html`
+  <button type="button" class="btn btn-quiet btn-icon" title=${purpose} aria-label="${purpose}: ${email}" @click=${act}>
+    ${icon}
+  </button>
+`;
+
+/** Takes a user's role away, and with it every right; the account alone opens nothing. */
+export async function deleteUser(key: string) {
+  if (isTurnedAway()) return;
+  const title = text('js_revoca_accesso_titolo');
+  if (!(await showCustomConfirm(richText('js_revocare_accesso', [key]), title, '🗑️'))) return;
+  try {
+    await deleteDoc(roleRecord(key));
+    await showCustomAlert(text('js_accesso_revocato'), text('js_successo'), '✅');
+  } catch (error) {
+    await showCustomAlert(html`${text('js_errore')}${(error as Error).message}`, text('js_errore'));
+  }
+}

@@ -1,0 +1,139 @@
+import type { Page } from '@playwright/test';
+import { ACCOUNTS, PASSWORD } from './accounts';
+import type { Backstage } from './backstage';
+import { expect, test } from './fixture';
+
+// The company manager's work with the people: accounts, rights, certificates.
+
+const answer = (page: Page, button: string) =>
+  page.locator('#sys-modal').getByRole('button', { name: button }).click();
+
+const dialog = (page: Page) => page.locator('#sys-modal-msg');
+const rowOf = (page: Page, email: string) => page.locator('#admin-users-list li', { hasText: email });
+
+async function openUsers(backstage: Backstage, visit: (as: string) => Promise<Page>) {
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso' });
+  const manager = await visit('manager');
+  await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
+  await manager.getByRole('button', { name: 'Gestione Utenti' }).click();
+  await expect(manager.locator('#admin-view-users')).toBeVisible();
+  return manager;
+}
+
+async function create(manager: Page, email: string, password = PASSWORD) {
+  await manager.locator('#new-user-email').fill(email);
+  await manager.locator('#new-user-pass').fill(password);
+  await manager.locator('#btn-create-user').click();
+}
+
+const STORE = 'Bar "Da Gino" <i>';
+
+test('a user gets an account and a store, is changed, revoked, and comes back', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write(`anagrafica_locali/${STORE}`, { type: 'fisso' });
+  const manager = await openUsers(backstage, visit);
+
+  await manager.locator('#new-user-email').fill('Cook@Example.com');
+  await manager.locator('#new-user-pass').fill('short');
+  await manager.getByRole('checkbox', { name: STORE }).check();
+  await manager.locator('#btn-create-user').click();
+  await expect(dialog(manager)).toHaveText('Password min 6 caratteri.');
+  await answer(manager, 'OK');
+  await create(manager, 'Cook@Example.com');
+  await expect(dialog(manager)).toContainText('cook@example.com salvato con successo!');
+  await answer(manager, 'OK');
+  await expect(manager.locator('#new-user-email')).toHaveValue('');
+  await expect(rowOf(manager, 'cook@example.com')).toContainText(`📍 ${STORE}`);
+  const created = await backstage.read('ruoli_utenti/cook@example.com');
+  expect(created).toMatchObject({ role: 'utente', locali_assegnati: [STORE], uid: expect.any(String) });
+
+  // The manager is still the one who is signed in here, and the cook finds the store under the typed e-mail.
+  await expect(rowOf(manager, ACCOUNTS.manager)).toContainText('(Tu)');
+  const cook = await visit('Cook@Example.com');
+  await cook.locator('#btn-privacy-accept').click();
+  await cook.locator('summary').click();
+  await expect(cook.locator('.store')).toHaveCount(1);
+  await expect(cook.locator('.store')).toContainText(STORE);
+
+  await rowOf(manager, 'cook@example.com').getByRole('button', { name: 'Modifica Permessi' }).click();
+  await expect(manager.locator('#new-user-email')).toBeDisabled();
+  await expect(manager.getByRole('checkbox', { name: STORE })).toBeChecked();
+  await manager.locator('#new-user-role').selectOption('manutentore');
+  await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
+  await answer(manager, 'OK');
+  await expect(manager.locator('#btn-create-user')).toHaveText('Crea Utente');
+  expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({
+    role: 'manutentore',
+    locali_assegnati: [STORE],
+    uid: created!.uid,
+    privacyAccepted: true,
+  });
+
+  await rowOf(manager, 'cook@example.com').getByRole('button', { name: 'Revoca Accesso' }).click();
+  await answer(manager, 'Conferma');
+  await expect(dialog(cook)).toHaveText('Accesso revocato.');
+  await answer(manager, 'OK');
+  await expect(rowOf(manager, 'cook@example.com')).toHaveCount(0);
+
+  // With the account's own password it is certain who comes back; with another one the manager is warned.
+  await create(manager, 'cook@example.com');
+  await expect(dialog(manager)).toContainText('L’utente esiste già.');
+  await expect(dialog(manager)).not.toContainText('un’altra password');
+  await answer(manager, 'Annulla');
+  expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
+  await create(manager, 'cook@example.com', 'something else');
+  await expect(dialog(manager)).toContainText('L’account ha un’altra password');
+  await answer(manager, 'Annulla');
+  await create(manager, 'cook@example.com');
+  await answer(manager, 'Conferma');
+  await answer(manager, 'OK');
+  expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });
+});
+
+test('certificates are filed by the manager and read by their owner alone', async ({ backstage, visit }) => {
+  await backstage.hire('cook@example.com', { role: 'utente' });
+  const manager = await openUsers(backstage, visit);
+  await create(manager, 'waiter@example.com');
+  await answer(manager, 'OK');
+
+  await rowOf(manager, 'waiter@example.com').getByRole('button', { name: 'Fascicolo Documenti' }).click();
+  const documents = manager.locator('#modal-user-docs');
+  await expect(documents).toContainText('Nessun documento presente.');
+  await manager.locator('#user-doc-name').fill('HACCP <b>2025</b>');
+  await documents.getByRole('button', { name: 'Salva Documento' }).click();
+  await expect(dialog(manager)).toContainText('Seleziona un file PDF');
+  await answer(manager, 'OK');
+  await manager.locator('#user-doc-expiry').fill('2025-03-05');
+  const file = {
+    name: 'attestato #1.pdf',
+    mimeType: 'application/pdf',
+    buffer: Buffer.from('%PDF certificate'),
+  };
+  await manager.locator('#user-doc-file').setInputFiles(file);
+  await documents.getByRole('button', { name: 'Salva Documento' }).click();
+  await expect(dialog(manager)).toContainText('Documento caricato con successo!');
+  await answer(manager, 'OK');
+  await expect(documents.locator('li')).toContainText('HACCP <b>2025</b>');
+
+  const waiter = await visit('waiter@example.com');
+  await waiter.locator('#btn-privacy-accept').click();
+  await waiter.locator('#btn-my-documents').click();
+  const own = waiter.locator('#user-docs-list li');
+  await expect(own).toContainText('Scadenza: 5/3/2025');
+  await expect(waiter.locator('#user-docs-admin-panel')).toBeHidden();
+  await expect(own.getByRole('button')).toHaveCount(0);
+  const opened = waiter.waitForEvent('popup');
+  await own.getByRole('link', { name: 'Apri' }).click();
+  expect(await (await waiter.request.get((await opened).url())).text()).toBe('%PDF certificate');
+
+  await documents.getByRole('button', { name: '🗑️' }).click();
+  await answer(manager, 'Conferma');
+  await expect(own).toHaveCount(0);
+
+  const cook = await visit('cook@example.com');
+  await cook.locator('#btn-my-documents').click();
+  await expect(cook.locator('#user-docs-list')).toContainText('Nessun documento presente.');
+});
