@@ -1,6 +1,7 @@
 import { onAuthStateChanged } from 'firebase/auth';
 import { allergens } from './allergens/subsystem';
 import { cleaning } from './cleaning/subsystem';
+import { company } from './company/subsystem';
 import { setMode } from './frame/screens';
 import { connectSidebar } from './frame/sidebar';
 import { drawScreens, type Subsystem } from './frame/subsystem';
@@ -29,11 +30,13 @@ import { linguaAttuale, loadAllTables, traduzioni } from './shell/dictionary';
 import { keyboard } from './shell/keyboard';
 import { keypad } from './shell/keypad';
 import { applicaTraduzioni, fillMarkers } from './shell/language';
+import { compressImageFile } from './shell/pictures';
 import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from './shell/print-texts';
 import { drawPrivacyText } from './shell/privacy-text';
 import { initSystemControl } from './shell/system-status';
 import { accountChanged } from './signin/account';
 import { navigation } from './signin/subsystem';
+import { staff } from './staff/subsystem';
 import { drawStoreCards } from './stores/configuration-cards';
 import { drawManagementViews } from './stores/management-views';
 import { stores } from './stores/subsystem';
@@ -43,6 +46,8 @@ import { workflow } from './workflow/subsystem';
 /** All that the page consists of, in the order in which it is put together. */
 const subsystems: Subsystem[] = [
   stores,
+  staff,
+  company,
   workflow,
   readings,
   goods,
@@ -80,6 +85,7 @@ export function startApplication() {
   expose({ ...operations, setMode, clearAllListeners, isInsideOperationalUnit });
   expose({ showCustomAlert, showCustomConfirm, showCustomPrompt, _getSysEls, _resetSysModal });
   expose({ getPrintText, getLabelHTML, getLegalLocaleStr, translateDBValue, applicaTraduzioni, traduzioni });
+  expose({ compressImageFile });
   expose({
     get linguaAttuale() {
       return linguaAttuale;

@@ -1,4 +1,4 @@
-import { settings } from './cloud';
+import { settings } from './project';
 
 const OF_OUR_SERVER = /^\/v0\/b\/[^/]+\/o\//;
 

@@ -1,6 +1,6 @@
 import { signOut, type User } from 'firebase/auth';
 import { type DocumentSnapshot, serverTimestamp, setDoc } from 'firebase/firestore';
-import { followCompanyName } from '../frame/company-name';
+import { followCompanyName } from '../company/company-name';
 import { hideAllScreens } from '../frame/screens';
 import { auth, isTechnicianAccount } from '../ground/cloud';
 import { followAlways } from '../ground/listeners';

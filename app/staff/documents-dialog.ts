@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit-html';
-import { auth } from '../ground/cloud';
 import { fileAddress } from '../ground/files';
 import { release } from '../ground/listeners';
 import { element, hide, show, write } from '../ground/page';
+import { auth } from '../ground/project';
 import { whileButtonWorks } from '../shell/busy-button';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';

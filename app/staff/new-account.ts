@@ -1,5 +1,5 @@
 import { createUserWithEmailAndPassword, signInWithEmailAndPassword } from 'firebase/auth';
-import { withSecondSignIn } from '../ground/cloud';
+import { withSecondSignIn } from '../ground/project';
 
 export interface OpenedAccount {
   created: boolean;

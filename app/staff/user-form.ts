@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { element, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import type { Role } from '../ground/state';
+import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
@@ -163,20 +164,19 @@ function reasonOf(error: unknown) {
 }
 
 async function save(record: RoleRecord, { created, uid }: OpenedAccount) {
-  try {
-    await setDoc(
-      roleRecord(record.email!),
-      {
-        ...record,
-        aggiornato_il: serverTimestamp(),
-        ...(created && { creato_il: serverTimestamp() }),
-        ...(uid && { uid }),
-      },
-      { merge: true },
-    );
-  } catch (error) {
-    return showCustomAlert(html`${text('js_errore_db')} ${(error as Error).message}`, text('js_errore'));
-  }
+  const write = setDoc(
+    roleRecord(record.email!),
+    {
+      ...record,
+      aggiornato_il: serverTimestamp(),
+      ...(created && { creato_il: serverTimestamp() }),
+      ...(uid && { uid }),
+    },
+    { merge: true },
+  );
+  const refused = ({ message }: Error) =>
+    showCustomAlert(html`${text('js_errore_db')} ${message}`, text('js_errore'));
+  if (!(await isSaved(write, refused))) return;
   const saved = spoken(
     html`✅ Utente ${record.email} salvato con successo!`,
     html`✅ User ${record.email} saved!`,

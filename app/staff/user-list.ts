@@ -1,9 +1,9 @@
 import { deleteDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { auth, settings } from '../ground/cloud';
 import { follow } from '../ground/listeners';
 import { element } from '../ground/page';
+import { auth, settings } from '../ground/project';
 import { state } from '../ground/state';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, richText, spoken, text } from '../shell/dictionary';

@@ -1,0 +1,23 @@
+import { type DocumentReference, doc } from 'firebase/firestore';
+import { db } from '../ground/cloud';
+import type { Language } from '../ground/state';
+
+/** The company's legal data, as printed headers and the privacy notice show them. */
+export interface CompanyData {
+  ragione_sociale?: string;
+  piva?: string;
+  sede_legale?: string;
+}
+
+export const companyData = () => doc(db, 'configurazione', 'azienda') as DocumentReference<CompanyData>;
+
+/** What every page reads at its start, also before somebody signs in. */
+export interface CompanySettings {
+  /** A PNG or JPEG picture as a data address. */
+  logo_base64?: string;
+  /** The language of what is printed for the authorities. */
+  legal_lang?: Language;
+}
+
+export const companySettings = () =>
+  doc(db, 'system_control', 'company_settings') as DocumentReference<CompanySettings>;

@@ -1,0 +1,157 @@
+import { setDoc } from 'firebase/firestore';
+import { html } from 'lit-html';
+import { showManagementView } from '../frame/screens';
+import { element, show } from '../ground/page';
+import { readSoon } from '../ground/reading';
+import { type Language, state } from '../ground/state';
+import { isSaved } from '../ground/writing';
+import { whileButtonWorks } from '../shell/busy-button';
+import { showCustomAlert } from '../shell/dialogs';
+import { label, spokenLabel, text } from '../shell/dictionary';
+import { companyData, companySettings } from './company-record';
+import { encodeLogo } from './logo';
+
+export const settingsView = html`
+  <p class="muted">${label('opt_conf_dati_glob')}</p>
+  <section class="card stack">
+    <h3>🏛️ ${label('opt_titolo_azienda_madre_testo')}</h3>
+    <p class="muted">${label('opt_desc_azienda_madre')}</p>
+    <div class="fields">
+      <label class="field">
+        ${label('opt_ragione_sociale')}
+        <input id="azienda-ragione-sociale" type="text" autocomplete="organization" />
+      </label>
+      <label class="field">
+        ${label('opt_piva_cf')}
+        <input id="azienda-piva" type="text" autocomplete="off" />
+      </label>
+      <label class="field">
+        ${label('opt_sede_legale')}
+        <input id="azienda-sede-legale" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_sede_legale" />
+      </label>
+    </div>
+    <div class="toolbar">
+      <button id="btn-save-company-data" type="button" class="btn" @click=${saveFromButton}>
+        💾 ${label('opt_btn_salva_azienda_testo')}
+      </button>
+    </div>
+  </section>
+
+  <section class="card stack">
+    <h3>🖼️ ${label('opt_logo_pdf')}</h3>
+    <p class="muted">${label('opt_carica_img')}</p>
+    <img id="company-logo-preview" class="company-logo hidden" alt="Logo" />
+    <div class="toolbar">
+      <input id="company-logo-file" type="file" accept="image/png,image/jpeg" aria-label="Logo" />
+      <button id="btn-save-company-logo" type="button" class="btn" @click=${saveCompanyLogo}>
+        💾 ${label('opt_btn_salva_logo_testo')}
+      </button>
+    </div>
+  </section>
+
+  <section class="card stack">
+    <h3>⚖️ ${spokenLabel('Lingua Legale dell’Azienda', 'Legal Language of the Company')}</h3>
+    <p class="muted">
+      ${spokenLabel(
+        'Imposta la lingua ufficiale per tutte le stampe (PDF e Etichette) richieste dalle autorità.',
+        'Sets the official language of everything printed for the authorities (PDF files and labels).',
+      )}
+    </p>
+    <div class="toolbar">
+      <select id="company-legal-lang" aria-label="Lingua legale">
+        <option value="it" data-i18n="opt_lang_it"></option>
+        <option value="en" data-i18n="opt_lang_en"></option>
+      </select>
+      <button id="btn-save-legal-lang" type="button" class="btn" @click=${saveCompanyLegalLang}>
+        💾 ${label('opt_btn_salva_lingua_testo')}
+      </button>
+    </div>
+  </section>
+`;
+
+const input = (id: string) => element<HTMLInputElement>(id)!;
+const button = (id: string) => element<HTMLButtonElement>(id)!;
+
+/** Opens the company's settings, to the company manager alone. */
+export function openCompanySettings() {
+  if (state.CURRENT_ROLE !== 'superadmin')
+    return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'), '🚫');
+  showManagementView('admin-view-company-settings');
+  showLogo();
+  element<HTMLSelectElement>('company-legal-lang')!.value = state.COMPANY_LEGAL_LANG;
+}
+
+function showLogo() {
+  const logo = state.COMPANY_LOGO_BASE64;
+  if (logo) element<HTMLImageElement>('company-logo-preview')!.src = logo;
+  show('company-logo-preview', Boolean(logo));
+}
+
+const FIELDS = {
+  ragione_sociale: 'azienda-ragione-sociale',
+  piva: 'azienda-piva',
+  sede_legale: 'azienda-sede-legale',
+} as const;
+const fields = Object.entries(FIELDS) as [keyof typeof FIELDS, string][];
+
+let known = false;
+
+/** Shows the stored legal data. */
+export async function loadCompanyData() {
+  try {
+    const stored = await readSoon(companyData());
+    known = true;
+    if (stored.exists()) for (const [field, id] of fields) input(id).value = stored.data()[field] ?? '';
+  } catch (error) {
+    console.info('Company data:', (error as Error).message);
+  }
+}
+
+function saveFromButton({ currentTarget }: Event) {
+  saveCompanyData(currentTarget as HTMLButtonElement);
+}
+
+export async function saveCompanyData(pressed: HTMLButtonElement) {
+  const typed = fields.map(([field, id]) => [field, input(id).value.trim()] as const);
+  // A field that was never filled from the record is empty for want of an answer, not because it was emptied.
+  const data = Object.fromEntries(typed.filter(([, value]) => value || known));
+  await whileButtonWorks(pressed, saving(), async () => {
+    if (await isStored(setDoc(companyData(), data, { merge: true })))
+      await showCustomAlert(text('js_dati_salvati'), text('js_successo'), '✅');
+  });
+}
+
+export async function saveCompanyLogo() {
+  const file = input('company-logo-file').files?.[0];
+  if (!file) return showCustomAlert(text('js_seleziona_img_logo'), text('js_attenzione'));
+  await whileButtonWorks(button('btn-save-company-logo'), `⏳ ${text('js_compressione_corso')}`, async () => {
+    let logo: string | null;
+    try {
+      logo = await encodeLogo(file);
+    } catch (error) {
+      return complain(error as Error);
+    }
+    if (!logo) return showCustomAlert(text('js_err_img_troppo_grande'), text('js_errore_fb'));
+    if (!(await isStored(setDoc(companySettings(), { logo_base64: logo }, { merge: true })))) return;
+    state.COMPANY_LOGO_BASE64 = logo;
+    showLogo();
+    await showCustomAlert(text('js_logo_salvato_ok'), text('js_successo'), '✅');
+  });
+}
+
+export async function saveCompanyLegalLang() {
+  const language = element<HTMLSelectElement>('company-legal-lang')!.value as Language | '';
+  if (!language) return;
+  await whileButtonWorks(button('btn-save-legal-lang'), saving(), async () => {
+    if (!(await isStored(setDoc(companySettings(), { legal_lang: language }, { merge: true })))) return;
+    state.COMPANY_LEGAL_LANG = language;
+    await showCustomAlert(text('js_lingua_leg_ok'), text('js_completato'), '✅');
+  });
+}
+
+const saving = () => `⏳ ${text('js_salvataggio_corso')}`;
+
+const isStored = (write: Promise<void>) => isSaved(write, complain);
+
+const complain = (error: Error) =>
+  showCustomAlert(html`${text('js_errore_salvataggio')}${error.message}`, text('js_errore'));

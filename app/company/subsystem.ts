@@ -1,0 +1,33 @@
+import type { Subsystem } from '../frame/subsystem';
+import { label } from '../shell/dictionary';
+import './company.css';
+import {
+  loadCompanyData,
+  openCompanySettings,
+  saveCompanyData,
+  saveCompanyLegalLang,
+  saveCompanyLogo,
+  settingsView,
+} from './settings-view';
+import { readCompanySettings } from './start';
+
+/** What every printed document says about the company: its legal data, its logo and its legal language. */
+export const company: Subsystem = {
+  managementViews: [
+    {
+      id: 'admin-view-company-settings',
+      heading: label('opt_imp_azienda_testo'),
+      content: settingsView,
+      tile: {
+        icon: '🏢',
+        heading: label('opt_imp_azienda_testo'),
+        hint: label('opt_conf_logo'),
+        action: label('opt_btn_gest_imp_testo'),
+        open: openCompanySettings,
+      },
+    },
+  ],
+  operations: { loadCompanyData },
+  globals: { openCompanySettings, saveCompanyData, saveCompanyLegalLang, saveCompanyLogo },
+  ready: readCompanySettings,
+};
