@@ -54,7 +54,7 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   await expect(rowOf(manager, ACCOUNTS.manager)).toContainText('(Tu)');
   const cook = await visit('Cook@Example.com');
   await cook.locator('#btn-privacy-accept').click();
-  await cook.locator('summary').click();
+  await cook.locator('#location-buttons-list summary').click();
   await expect(cook.locator('.store')).toHaveCount(1);
   await expect(cook.locator('.store')).toContainText(STORE);
 
