@@ -11,7 +11,7 @@ const shownTabs = (page: Page) =>
     .evaluateAll((tabs) => tabs.map((tab) => tab.id.replace('tab-', '').replace('btn-back-sa-app', 'menu')));
 
 const enter = async (page: Page, group: string, store: string) => {
-  await page.locator('summary', { hasText: group }).click();
+  await page.locator('#location-buttons-list summary', { hasText: group }).click();
   await page.getByRole('button', { name: store }).first().click();
 };
 
@@ -86,8 +86,8 @@ test('head office chooses between the group, the management and one store', asyn
   const desk = await visit('desk@example.com');
   await expect(desk.getByRole('button', { name: 'GESTIONE TOTALE' })).toBeHidden();
   await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
-  await expect(desk.locator('summary')).toHaveCount(1);
-  await desk.locator('summary').click();
+  await expect(desk.locator('#location-buttons-list summary')).toHaveCount(1);
+  await desk.locator('#location-buttons-list summary').click();
   await expect(desk.locator('.store')).toContainText('LIBERA (Da Pulire');
   await expect(desk.locator('button.store-body')).toHaveCount(0);
 
@@ -119,7 +119,7 @@ test('of two stores tapped one after the other the second one wins', async ({ ba
   await backstage.write('anagrafica_locali/Beta', { type: 'mobile' });
   await backstage.hire('cook@example.com', { role: 'utente' });
   const cook = await visit('cook@example.com');
-  await expect(cook.locator('summary')).toHaveCount(2);
+  await expect(cook.locator('#location-buttons-list summary')).toHaveCount(2);
   await cook.evaluate(() => {
     const page = globalThis as unknown as { selectLocale(store: string): void };
     page.selectLocale('Alfa');
@@ -141,13 +141,13 @@ test('while the server is silent the cache opens the store', async ({ backstage,
   await expect(cook.locator('#topbar-locale-title')).toHaveText('🏢 Alfa');
   await cook.evaluate(() => navigator.serviceWorker.ready);
   await cook.reload();
-  await expect(cook.locator('summary')).toHaveCount(1);
+  await expect(cook.locator('#location-buttons-list summary')).toHaveCount(1);
 
   server.freeze();
   // Left alone, the client package waits ten seconds and more for each single answer.
   const start = Date.now();
   await cook.reload({ waitUntil: 'commit' });
-  await cook.locator('summary').click();
+  await cook.locator('#location-buttons-list summary').click();
   expect(Date.now() - start).toBeLessThan(8000);
   const tapped = Date.now();
   await cook.getByRole('button', { name: 'Alfa' }).first().click();

@@ -1,0 +1,216 @@
+import type { Page } from '@playwright/test';
+import { ACCOUNTS, PASSWORD } from './accounts';
+import type { Backstage } from './backstage';
+import { expect, test } from './fixture';
+
+// The head office builds up its stores, and takes one down again.
+
+const dialog = (page: Page) => page.locator('#sys-modal-msg');
+
+const answer = async (page: Page, button: string) => {
+  await page.locator('#sys-modal').getByRole('button', { name: button }).click();
+};
+
+const create = async (page: Page, name: string, type = 'fisso') => {
+  await page.locator('#new-locale-name').fill(name);
+  await page.locator('#new-locale-type').selectOption(type);
+  await page.getByRole('button', { name: 'Crea' }).click();
+};
+
+const configure = async (page: Page, store: string) => {
+  await page.getByRole('button', { name: `Opzioni Store: ${store}` }).click();
+  await expect(page.locator('#config-locale-title')).toContainText(store);
+  await expect(page.locator('#config-locale-cards')).toBeVisible();
+};
+
+async function manage(backstage: Backstage, visit: (as: 'manager') => Promise<Page>) {
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const manager = await visit('manager');
+  await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
+  return manager;
+}
+
+test('a store of each kind is created with what it needs, and under a name of its own', async ({
+  backstage,
+  visit,
+}) => {
+  const manager = await manage(backstage, visit);
+  await answer(manager, 'OK');
+  const bar = `L'Angolo "Da Gino" <b>&amp;`;
+  const stores = [
+    [bar, 'fisso', 'Locale'],
+    ['AB123CD', 'mobile', 'Il Mezzo Mobile'],
+    ['Camera 7', 'rooms', 'Struttura Ricettiva'],
+  ] as const;
+  for (const [name, type, kind] of stores) {
+    await create(manager, ` ${name} `, type);
+    await expect(dialog(manager)).toHaveText(`✅ ${kind} '${name}' creato!`);
+    await answer(manager, 'OK');
+    await expect(manager.locator('#new-locale-name')).toHaveValue('');
+  }
+  await expect(manager.locator('#admin-locales-list strong')).toHaveText(['AB123CD', 'Camera 7', bar]);
+
+  expect(await backstage.read(`anagrafica_locali/${bar}`)).toMatchObject({ type: 'fisso', attivo: true });
+  expect(await backstage.read(`anagrafica_locali/${bar}/config/turni`)).toMatchObject({
+    daily_mode: false,
+    CHIUSURA: { active: true, start: 18, end: 23 },
+  });
+  expect(await backstage.read('anagrafica_locali/AB123CD/macchinari/Vano Carico')).toMatchObject({ max: 4 });
+  expect(await backstage.read('anagrafica_locali/Camera 7/config/checklist')).toEqual({
+    APERTURA: [],
+    HK_FERMATA: [],
+    HK_PARTENZA: [],
+  });
+
+  for (const [name, refusal] of [
+    ['', 'Inserisci il nome'],
+    ['ab123cd', 'Esiste già'],
+    ['Bar/Sala', 'Errore creazione'],
+    ['ALL', 'Errore creazione'],
+  ] as const) {
+    await create(manager, name);
+    await expect(dialog(manager)).toContainText(refusal);
+    await answer(manager, 'OK');
+  }
+  await expect(manager.locator('#admin-locales-list tr')).toHaveCount(3);
+});
+
+test('of two devices that create the same store at the same moment only one does', async ({
+  backstage,
+  visit,
+}) => {
+  const devices = [await manage(backstage, visit), await manage(backstage, visit)];
+  for (const device of devices) await answer(device, 'OK');
+  await Promise.all([create(devices[0]!, 'Trattoria', 'fisso'), create(devices[1]!, 'Trattoria', 'mobile')]);
+  const outcomes = await Promise.all(
+    devices.map((device) =>
+      dialog(device)
+        .filter({ hasText: /creato|Esiste/ })
+        .textContent(),
+    ),
+  );
+  expect(outcomes.filter((outcome) => outcome!.includes('creato!'))).toHaveLength(1);
+  expect(outcomes.filter((outcome) => outcome!.includes('Esiste già'))).toHaveLength(1);
+  const { type } = (await backstage.read('anagrafica_locali/Trattoria'))!;
+  const machine = await backstage.read('anagrafica_locali/Trattoria/macchinari/Vano Carico');
+  expect(Boolean(machine)).toBe(type === 'mobile');
+});
+
+test('a store is configured: its modules, its PIN, its address, its gas supplier', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write('anagrafica_locali/Alfa', {
+    features: { legionella_control: true, macchinari: true },
+  });
+  await backstage.write('anagrafica_locali/Beta', {
+    type: 'rooms',
+    security_pin: '9999',
+    indirizzo: 'Via Beta 2',
+    features: { gas: true, gas_hub_mode: 'SLAVE', gas_hub_servente: 'Alfa' },
+  });
+  const manager = await manage(backstage, visit);
+  const modules = async (store: string) => (await backstage.read(`anagrafica_locali/${store}`))?.features;
+
+  await configure(manager, 'Alfa');
+  await expect(manager.locator('#loc-config-merci-card')).toBeHidden();
+  await manager.locator('#feat-switch-merci').check();
+  await expect(manager.locator('#loc-config-merci-card')).toBeVisible();
+  await manager.locator('#feat-switch-comande').check();
+  await answer(manager, 'Annulla');
+  await expect
+    .poll(() => modules('Alfa'))
+    .toMatchObject({ merci: true, comande: true, pos_only: true, allergeni: true, legionella_control: true });
+  expect(Object.keys((await modules('Alfa')) as object)).toHaveLength(23);
+  await manager.locator('#feat-switch-comande').uncheck();
+  await expect.poll(() => modules('Alfa')).toMatchObject({ comande: false, pos_only: false });
+
+  const pin = manager.locator('#loc-config-pin');
+  for (const [typed, outcome] of [
+    ['1.5', 'Il PIN deve contenere solo numeri.'],
+    ['0042', '🔒 PIN Impostato:'],
+  ] as const) {
+    await pin.fill(typed);
+    await pin.press('Enter');
+    await expect(dialog(manager)).toHaveText(outcome);
+    await answer(manager, 'OK');
+  }
+  await manager.locator('#loc-indirizzo').fill(' Via Roma 1 ');
+  await manager.locator('#loc-indirizzo').press('Enter');
+  await answer(manager, 'OK');
+  expect(await backstage.read('anagrafica_locali/Alfa')).toMatchObject({
+    security_pin: '0042',
+    indirizzo: 'Via Roma 1',
+  });
+
+  // One store's configuration right after another's: nothing of the first may reach the second.
+  await manager.evaluate(() => {
+    const page = globalThis as unknown as { configureLocale(store: string): void };
+    page.configureLocale('Alfa');
+    page.configureLocale('Beta');
+  });
+  await expect(manager.locator('#config-locale-title')).toHaveText('🛏️ Configurazione: Beta');
+  await expect(manager.locator('#loc-indirizzo')).toHaveValue('Via Beta 2');
+  await expect(pin).toHaveValue('9999');
+  await expect(manager.locator('#row-feat-merci')).toBeHidden();
+  await expect(manager.locator('#loc-config-gas-card')).toBeVisible();
+  await manager.locator('#feat-switch-buffet').check();
+  await expect
+    .poll(() => modules('Beta'))
+    .toMatchObject({ buffet: true, merci: false, gas_hub_mode: 'SLAVE', gas_hub_servente: 'Alfa' });
+  expect(await modules('Alfa')).toMatchObject({ buffet: false });
+
+  await backstage.write('anagrafica_locali/Beta', { features: { scarti: true } });
+  await expect(manager.locator('#feat-switch-scarti')).toBeChecked();
+  await manager.locator('#btn-back-locali-list').click();
+  await expect(manager.locator('#admin-locales-list')).toBeVisible();
+});
+
+test("a store's administrator configures that store, and it stays open", async ({ backstage, visit }) => {
+  await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', features: { macchinari: true } });
+  await backstage.hire('boss@example.com', { role: 'admin' });
+  const boss = await visit('boss@example.com');
+  await boss.locator('#location-buttons-list summary').click();
+  await boss.getByRole('button', { name: 'Alfa' }).first().click();
+  await boss.locator('#tab-opzioni').click();
+  await expect(boss.locator('#config-locale-title')).toHaveText('🏢 Configurazione: Alfa');
+  await expect(boss.locator('#btn-back-locali-list')).toBeHidden();
+  await boss.locator('#feat-switch-scarti').check();
+  await expect(boss.locator('#tab-scarti')).toBeVisible();
+  await boss.locator('#tab-dashboard').click();
+  await backstage.write('anagrafica_locali/Alfa', { features: { gas: true } });
+  await expect(boss.locator('#tab-gas')).toBeVisible();
+});
+
+test('a store goes with its configuration, but only with the right password; its registers stay', async ({
+  backstage,
+  visit,
+}) => {
+  const store = "anagrafica_locali/L'Angolo";
+  await backstage.write('anagrafica_locali/Beta', {});
+  for (const path of ['', '/config/turni', '/macchinari/Frigo', '/registrazioni/1'])
+    await backstage.write(store + path, { kept: true });
+  const manager = await manage(backstage, visit);
+  const remove = async (password: string | null) => {
+    await manager.getByRole('button', { name: "Elimina Store: L'Angolo" }).click();
+    await answer(manager, 'Conferma');
+    if (password) await manager.locator('#sys-modal-input').fill(password);
+    await answer(manager, password ? 'Elimina Store' : 'Annulla');
+  };
+
+  await remove(null);
+  await expect(dialog(manager)).toContainText('Eliminazione annullata.');
+  await answer(manager, 'OK');
+  await remove('wrong');
+  await expect(dialog(manager)).toContainText('Password errata!');
+  await answer(manager, 'OK');
+  expect(await backstage.read(store)).toEqual({ kept: true });
+
+  await remove(PASSWORD);
+  await expect(dialog(manager)).toContainText(`"L'Angolo" è stato eliminato`);
+  await answer(manager, 'OK');
+  await expect(manager.locator('#admin-locales-list strong')).toHaveText(['Beta']);
+  for (const path of ['', '/config/turni', '/macchinari/Frigo'])
+    expect(await backstage.read(store + path)).toBeUndefined();
+  expect(await backstage.read(`${store}/registrazioni/1`)).toEqual({ kept: true });
+});
