@@ -177,6 +177,9 @@ test("a store's administrator configures that store, and it stays open", async (
   await expect(boss.locator('#btn-back-locali-list')).toBeHidden();
   await boss.locator('#feat-switch-scarti').check();
   await expect(boss.locator('#tab-scarti')).toBeVisible();
+  await expect
+    .poll(() => backstage.read('anagrafica_locali/Alfa'))
+    .toMatchObject({ features: { scarti: true } });
   await boss.locator('#tab-dashboard').click();
   await backstage.write('anagrafica_locali/Alfa', { features: { gas: true } });
   await expect(boss.locator('#tab-gas')).toBeVisible();
