@@ -1,7 +1,7 @@
 import { signInWithEmailAndPassword } from 'firebase/auth';
 import { element, show } from '../ground/page';
 import { auth, settings } from '../ground/project';
-import { linguaAttuale, spoken, text } from '../shell/dictionary';
+import { linguaAttuale, loadTable, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
 import { supportLetter } from './support';
@@ -46,10 +46,13 @@ async function signIn(event: Event) {
   event.preventDefault();
   const button = element<HTMLButtonElement>('btn-login')!;
   const error = element('login-error')!;
+  const label = button.textContent;
   error.textContent = '';
-  button.textContent = text('js_accesso_login');
   button.disabled = true;
   try {
+    // A quick hand may be here before the texts are.
+    await loadTable(linguaAttuale);
+    button.textContent = text('js_accesso_login');
     await signInWithEmailAndPassword(
       auth,
       element<HTMLInputElement>('email')!.value,
@@ -58,7 +61,7 @@ async function signIn(event: Event) {
   } catch (reason) {
     error.textContent = text('js_errore') + explain(reason as Error & { code?: string });
   }
-  button.textContent = text('btn_accedi');
+  button.textContent = text('btn_accedi') || label;
   button.disabled = false;
 }
 
