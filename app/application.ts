@@ -5,6 +5,7 @@ import { company } from './company/subsystem';
 import { setMode } from './frame/screens';
 import { connectSidebar } from './frame/sidebar';
 import { drawScreens, type Subsystem } from './frame/subsystem';
+import { followTabRows, markTab } from './frame/tab-marks';
 import { gasAndOil } from './gasoil/subsystem';
 import { goods } from './goods/subsystem';
 import { auth, connectCloud, settings } from './ground/cloud';
@@ -80,9 +81,10 @@ export function startApplication() {
   fillMarkers(workArea);
   drawPrivacyText();
   connectSidebar();
+  followTabRows();
 
   exposeValues(state);
-  expose({ ...operations, setMode, clearAllListeners, isInsideOperationalUnit });
+  expose({ ...operations, setMode, syncRegTabsUI: markTab, clearAllListeners, isInsideOperationalUnit });
   expose({ showCustomAlert, showCustomConfirm, showCustomPrompt, _getSysEls, _resetSysModal });
   expose({ getPrintText, getLabelHTML, getLegalLocaleStr, translateDBValue, applicaTraduzioni, traduzioni });
   expose({ compressImageFile });

@@ -1,6 +1,7 @@
 import { operations } from '../ground/operations';
 import { element, hide, isDisplayed, show } from '../ground/page';
 import { isInsideOperationalUnit, openStore, state } from '../ground/state';
+import { markTab, unmarkAllTabs } from './tab-marks';
 import { isTillOnly, SIDEBAR, showModuleTabs, sidebarFor, standing } from './tabs';
 
 /** What runs each time a screen is about to be shown. A screen that is not listed needs nothing. */
@@ -30,9 +31,14 @@ const ENTRY_ACTIONS: Record<string, () => void> = {
   opzioni: openOptions,
 };
 
+const markTabOf = (id: string) => {
+  const tab = element(id);
+  if (tab) markTab(tab);
+};
+
 export const hideAllScreens = () => {
   for (const screen of document.querySelectorAll('.mode')) screen.classList.add('hidden');
-  for (const tab of document.querySelectorAll('.tab.active')) tab.classList.remove('active');
+  unmarkAllTabs();
 };
 
 /** Shows one screen in place of the others, and the module tabs that the open store offers. */
@@ -42,7 +48,7 @@ export function setMode(mode: string) {
   hideAllScreens();
   if (Object.hasOwn(ENTRY_ACTIONS, mode)) ENTRY_ACTIONS[mode]!();
   show(`mode-${mode}`);
-  element(`tab-${mode}`)?.classList.add('active');
+  markTabOf(`tab-${mode}`);
   showModuleTabs();
 }
 
@@ -71,7 +77,7 @@ function openRegister() {
   } else if (state.CURRENT_LOCALE) {
     hide(...REGISTER_VIEWS);
     show('view-reg-temp');
-    element('btn-reg-temp')?.classList.add('active');
+    markTabOf('btn-reg-temp');
     operations.loadRegistro?.();
   } else console.info('Registro: nessun locale aperto.');
 }
