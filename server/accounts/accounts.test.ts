@@ -1,12 +1,9 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openDatabase } from '../database';
 import { type Listening, listen } from '../listen';
 import { openAccounts } from './accounts';
 import { accountCalls } from './calls';
 import { openSessions } from './sessions';
-
-// Comparing a password takes long on purpose, and longer on a busy machine.
-vi.setConfig({ testTimeout: 60_000 });
 
 const database = openDatabase(':memory:');
 const accounts = openAccounts(database);
