@@ -1,0 +1,21 @@
+import { describe, expect, test } from 'vitest';
+import { findConfigInMap } from './register-record';
+
+type Known = Record<string, { name?: string; nome?: string }>;
+
+const named = (...names: string[]): Known => Object.fromEntries(names.map((name) => [name, { name }]));
+
+describe('the equipment that a record is about', () => {
+  test.each<[string, Known | undefined, string | undefined]>([
+    ['Frigo 1', named('Cella', 'Frigo 1'), 'Frigo 1'],
+    ['❄️ FRIGO-1', named('Frigo 1'), 'Frigo 1'],
+    ['Frigo Bar', named('Frigo'), 'Frigo'],
+    ['Zona Bar', named('Bar'), undefined],
+    ['Frigo', named('Frigo Bar'), undefined],
+    ['Frigo', { old: { nome: 'frigo' } }, 'old'],
+    ['', named('Frigo'), undefined],
+    ['Frigo', undefined, undefined],
+  ])('%s', (subject, equipment, found) => {
+    expect(findConfigInMap(subject, equipment)).toBe(found && equipment?.[found]);
+  });
+});

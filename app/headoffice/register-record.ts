@@ -1,0 +1,94 @@
+import { type CollectionReference, collection, doc, type WriteBatch } from 'firebase/firestore';
+import { auth, db } from '../ground/cloud';
+import type { PoolCheck, ThermalCycle } from '../readings/reading-record';
+
+/** What happened, as the group register sorts it. */
+export type RegisterKind =
+  | 'temperature'
+  | 'ambiente'
+  | 'checklist'
+  | 'buffet'
+  | 'merci'
+  | 'lavanderia'
+  | 'legionella'
+  | 'gas'
+  | 'gas_storno'
+  | 'smaltimento_olio'
+  | 'scarti'
+  | 'pulizia'
+  | 'tampone'
+  | 'audit';
+
+/** What every record of the group register says, whatever happened. Each kind adds fields of its own. */
+export interface RegisterRecord {
+  type: RegisterKind;
+  /** The store. */
+  locale: string;
+  /** Epoch milliseconds, also where the store's own copy holds a database timestamp. */
+  timestamp: number;
+  operatore: string;
+  /** The outcome, in the words of its kind. */
+  esito: string;
+  /** What it is about: equipment, installation, container, product, room. */
+  macchinario?: string;
+  azione?: string | null;
+}
+
+/** A reading of equipment. */
+export interface TemperatureRecord extends RegisterRecord, Partial<PoolCheck>, Partial<ThermalCycle> {
+  type: 'temperature';
+  macchinario: string;
+  /** °C, or the share of polar compounds in % for a fryer. */
+  valore: number;
+  cloro?: number | null;
+  ph?: number | null;
+  is_edited?: boolean;
+  url_immagine?: string | null;
+}
+
+/** One line of a record that consists of checks. */
+export interface RegisterRow {
+  task: string;
+  /** 1 is compliant, 0 is not. */
+  esito: 0 | 1;
+  valore: string;
+  tipo: 'check' | 'prodotto' | 'macchinari';
+  lotto?: string;
+  scadenza?: string;
+  lotti?: { lotto: string; scadenza: string }[];
+}
+
+export const registerRecords = () => collection(db, 'registri_haccp') as CollectionReference<RegisterRecord>;
+
+/** Adds a record of the signed-in user to the group register, together with the store's own copy. */
+export const addToRegister = <Kind extends RegisterRecord>(
+  batch: WriteBatch,
+  record: Omit<Kind, 'operatore'> & { operatore?: string },
+) => batch.set(doc(registerRecords()), { operatore: operatorName(), ...record });
+
+/** How the registers name who did something: the part of the e-mail before the at sign. */
+export const operatorName = (email = auth.currentUser?.email) => (email ?? '').split('@')[0]!;
+
+interface Named {
+  name?: string;
+  nome?: string;
+  macchinario?: string;
+}
+
+/**
+ * The equipment that a record is about. Names were changed and typed in many ways over the years, so what counts is
+ * their letters and figures, and a long enough name also counts as a part of the subject.
+ */
+export function findConfigInMap<T extends Named>(
+  subject: string | null | undefined,
+  equipment: Record<string, T> | null | undefined,
+): T | undefined {
+  if (!subject || !equipment) return undefined;
+  const wanted = lettersOf(subject);
+  return Object.values(equipment).find((candidate) => {
+    const name = lettersOf(candidate.name ?? candidate.nome ?? candidate.macchinario ?? '');
+    return name === wanted || (name.length > 3 && wanted.includes(name));
+  });
+}
+
+const lettersOf = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '');

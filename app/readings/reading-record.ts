@@ -1,0 +1,52 @@
+import type { Timestamp } from 'firebase/firestore';
+import { storeCollection } from '../stores/store-record';
+
+/** What a pool's reading says beyond temperature, chlorine and pH. */
+export interface PoolCheck {
+  cloro_combinato: number | null;
+  torbidita: number | null;
+  reintegro_mc: number | null;
+  num_bagnanti: number | null;
+  lavaggio_filtri: boolean;
+}
+
+/** What a thermal cycle's reading says beyond its last core temperature. */
+export interface ThermalCycle {
+  prodotto_lavorato: string;
+  tipo_ciclo: string;
+  temp_iniziale: number | null;
+  minuti_ciclo: number | null;
+  sonda_cuore: boolean;
+}
+
+/**
+ * The store's copy of a reading. Three write them: the reading screen, the registration of an oil change, and the
+ * sensors' own feed (`is_iot`), which sends only some of the fields.
+ */
+export interface StoredReading extends Partial<PoolCheck>, Partial<ThermalCycle> {
+  /** The name of the equipment. */
+  macchinario: string;
+  /** °C, or the share of polar compounds in % for a fryer. */
+  temperatura: number;
+  timestamp: Timestamp;
+  uid?: string;
+  email?: string;
+  cloro?: number | null;
+  ph?: number | null;
+  /** The value that was read from the photo. */
+  temp_ocr?: number | null;
+  /** The outcome, in the words that were shown. */
+  stato?: string;
+  azione_correttiva?: string | null;
+  note?: string;
+  /** Address of the photo, or `WAITING_FOR_NETWORK`. */
+  url_immagine?: string | null;
+  /** The value was typed although the photo should have given it. */
+  is_edited?: boolean;
+  data_stringa?: string;
+  is_iot?: boolean;
+  umidita?: number | string;
+  lux?: number | string;
+}
+
+export const readingsOf = (store: string) => storeCollection<StoredReading>(store, 'registrazioni');
