@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { test as base, expect, type Page } from '@playwright/test';
+import { type BrowserContext, test as base, expect, type Page } from '@playwright/test';
 import { ACCOUNTS, PASSWORD } from './accounts';
 import { type Backstage, openBackstage } from './backstage';
 import { newServer, type Server } from './server';
@@ -40,14 +40,18 @@ export const test = base.extend<Fixtures>({
 
   visit: async ({ address, browser }, use) => {
     const faults: string[] = [];
+    const opened: BrowserContext[] = [];
     await use(async (as) => {
       const context = await browser.newContext({ locale: 'it-IT' });
+      opened.push(context);
       const page = await context.newPage();
       page.on('pageerror', (error) => faults.push(error.message));
       await page.goto(address);
       if (as) await signIn(page, as in ACCOUNTS ? ACCOUNTS[as as keyof typeof ACCOUNTS] : as);
       return page;
     });
+    // Left open, the pages would go on looking for their server while the next tests run.
+    for (const context of opened) await context.close();
     expect(faults).toEqual([]);
   },
 });

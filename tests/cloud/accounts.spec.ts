@@ -1,5 +1,5 @@
+import { PASSWORD } from '../accounts';
 import { expect, expectHeard, test } from './fixture';
-import { PASSWORD } from './password';
 
 test('the package understands every answer about accounts', async ({ visit }) => {
   const page = await visit(null);

@@ -45,7 +45,7 @@ test('files go up, are found and come back, and are gone after their deletion', 
     steps: true,
     film: true,
     shown: [1, 2, 3],
-    afterwards: 404,
+    afterwards: 403,
     missing: 'storage/object-not-found',
     page: expect.stringContaining('attachment'),
   });

@@ -8,7 +8,7 @@ import { auth, connectCloud, db, functions, storage, withSecondSignIn } from '..
 import { watchServer } from '../../../app/ground/connection';
 import { openProject } from '../../../app/ground/project';
 import { loadSettings } from '../../../app/ground/settings';
-import { PASSWORD } from '../password';
+import { PASSWORD } from '../../accounts';
 
 // A page without content: it holds the real client package, connected as the application connects it, for tests that
 // run their own code in it.

@@ -1,2 +1,0 @@
-/** The password of every account in these tests. */
-export const PASSWORD = 'correct horse';
