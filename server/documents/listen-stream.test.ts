@@ -171,6 +171,23 @@ describe('a page that returns', () => {
     ]);
   });
 
+  test('learns not even the name of what it may not read', async () => {
+    await commit(set('bars/one/sales/hers', 1), set('bars/one/sales/his', 2));
+    const page = new Page();
+    page.connect();
+    await page.follow(1, queryOf('sales', { where: where('n', 'EQUAL', 1) }));
+    page.disconnect();
+    guard.read = () => ({ allowed: false, lookedUp: [] });
+    await commit(set('bars/one/sales/his', 3), set('bars/one/sales/theirs', 4));
+    await commit(remove('bars/one/sales/theirs'));
+    page.heard = [];
+    page.connect();
+    await page.follow(1, queryOf('sales', { where: where('n', 'EQUAL', 1) }));
+    expect(page.heard.filter((message) => !message.targetChange)).toEqual([
+      { filter: { targetId: 1, count: 1 } },
+    ]);
+  });
+
   test('after too long hears everything anew', async () => {
     const page = new Page();
     page.connect();

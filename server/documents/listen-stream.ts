@@ -39,13 +39,13 @@ export function openListenStream(
 
   function tellNews({ path, document, within, left }: News, time: Micros) {
     if (document === null) channel.send(say.documentDeleted(path, left, time));
-    else if (document && (within.length > 0 || mayRead(document))) {
+    else if (document && (within.length > 0 || mayRead(path, document))) {
       channel.send(say.documentIs(document, within, left));
     } else channel.send(say.documentLeft(path, left, time));
   }
 
-  const mayRead = (document: StoredDocument) =>
-    guard.read(caller, document.path, document, documents.find).allowed;
+  const mayRead = (path: string, document: StoredDocument | undefined) =>
+    guard.read(caller, path, document, documents.find).allowed;
 
   function tellConsistent() {
     toldSoon = false;
@@ -115,11 +115,14 @@ export function openListenStream(
     const missed = missedSince(say.timeOfToken(resumeToken), query);
     const goesOn = missed && query.limit === undefined;
     if (!goesOn && (resumeToken || readTime)) channel.send(say.reset(id));
-    for (const item of missed ?? []) {
-      const belongs = !!item.document && matches(query, item.document);
-      if (!belongs) tellNews({ ...item, within: [], left: [id] }, documents.time);
-      else if (goesOn) tellNews({ ...item, within: [id], left: [] }, documents.time);
+    for (const { path, document } of missed ?? []) {
+      if (document && matches(query, document)) {
+        if (goesOn) channel.send(say.documentIs(document, [id]));
+      } else if (mayRead(path, document)) {
+        tellNews({ path, document: document ?? null, within: [], left: [id] }, documents.time);
+      }
     }
+    // This also betrays what the page held and may not hear of any more, be it only by name.
     if (goesOn) channel.send(say.resultCount(id, documents.count(query)));
     else for (const document of topic.results()) channel.send(say.documentIs(document, [id]));
   }
@@ -128,14 +131,14 @@ export function openListenStream(
   function missedSince(
     time: Micros | undefined,
     query: Query,
-  ): Pick<News, 'path' | 'document'>[] | undefined {
+  ): { path: string; document?: StoredDocument }[] | undefined {
     if (time === undefined || time > documents.time) return undefined;
     const changed = documents.changedSince(query, time, MOST_MISSED + 1);
     const deleted = documents.deletedSince(query, time, MOST_MISSED + 1);
     if (changed.length + deleted.length > MOST_MISSED) return undefined;
     return [
       ...changed.map((document) => ({ path: document.path, document })),
-      ...deleted.map((path) => ({ path, document: null })),
+      ...deleted.map((path) => ({ path })),
     ];
   }
 

@@ -37,9 +37,9 @@ interface Followed {
 /** All that pages follow at the moment. Pages that ask the same share one comparison with each change. */
 export class LiveTargets {
   readonly #followed = new Map<string, Followed>();
-  readonly #byPlace = new Index<Followed>();
+  readonly #byPlace = new Multimap<Followed>();
   /** Targets by the documents on which the right to follow them rests. */
-  readonly #byGround = new Index<Target>();
+  readonly #byGround = new Multimap<Target>();
   readonly #grounds = new Map<Target, readonly string[]>();
 
   constructor(documents: Documents) {
@@ -133,7 +133,7 @@ export class LiveTargets {
 }
 
 /** Finds all things that are filed under the same name. */
-class Index<Thing> {
+class Multimap<Thing> {
   readonly #things = new Map<string, Set<Thing>>();
 
   get(name: string): Thing[] {
