@@ -24,11 +24,14 @@ export function checkSystemConfig() {
 
 const TAG = 'app_version';
 
+/** Notes a tag as known: this page has heard of it, or is about to send it. */
+export const rememberTag = (tag: string) => localStorage.setItem(TAG, tag);
+
 /** The first tag that a device ever sees calls for nothing: its page is fresh. */
 function isNewTag(tag: string | undefined) {
   const known = localStorage.getItem(TAG);
   if (!tag || tag === known) return false;
-  localStorage.setItem(TAG, tag);
+  rememberTag(tag);
   return known !== null;
 }
 

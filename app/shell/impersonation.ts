@@ -1,4 +1,5 @@
 import { isTechnicianAccount } from '../ground/cloud';
+import { text } from './dictionary';
 
 const KEPT = 'haccp_ghost_email';
 
@@ -11,3 +12,15 @@ export const endImpersonation = () => localStorage.removeItem(KEPT);
 
 /** Whether the technician is here as the technician, with the console, and not as somebody else. */
 export const isTechnicianAtWork = () => isTechnicianAccount() && !impersonated();
+
+/** Whether the technician is here as somebody else. */
+export const isTechnicianAway = () => isTechnicianAccount() && Boolean(impersonated());
+
+/** Takes the technician back to their own page, once they agree. */
+export function leaveImpersonation() {
+  if (!confirm(text('js_torna_modalita_tech'))) return;
+  endImpersonation();
+  location.reload();
+}
+
+export const wayBackLabel = () => `👻 ${text('js_esci_ghost')}`;

@@ -3,6 +3,7 @@ import { settings } from '../ground/cloud';
 import { operations } from '../ground/operations';
 import { element } from '../ground/page';
 import { text } from './dictionary';
+import { isTechnicianAway, leaveImpersonation, wayBackLabel } from './impersonation';
 import './system-screens.css';
 
 /** What the technician's orders lay over the page. Each layer is made when it is needed, and then removed. */
@@ -64,16 +65,15 @@ export function showLockScreen(message: string, allowTechLogin: boolean) {
               </p>`
         }
       </section>
-      ${
-        allowTechLogin
-          ? html`<button type="button" class="system-reserved" @click=${clearNotices}>
-              Accesso Riservato Zelu
-            </button>`
-          : nothing
-      }`,
+      ${allowTechLogin ? wayOut('Accesso Riservato Zelu', clearNotices) : nothing}
+      ${isTechnicianAway() ? wayOut(wayBackLabel(), leaveImpersonation) : nothing}`,
   );
   closeOffWhatIsCovered();
 }
+
+/** The lock covers the whole page, and only the technician can take it away: their way there lies on top of it. */
+const wayOut = (label: string, leave: () => void) =>
+  html`<button type="button" class="system-reserved" @click=${leave}>${label}</button>`;
 
 /** The maintenance notice: on top of the work area where there is one to be seen, else across the page. */
 export function showBanner(message: string) {

@@ -1,5 +1,6 @@
 import { serverTimestamp, setDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
+import { rememberTag } from '../shell/broadcasts';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt } from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
 import { broadcast } from '../shell/system-control';
@@ -8,7 +9,7 @@ import { openTechPanel } from './panel';
 
 /** Sends a message that every user sees once; an empty one takes the last one back. */
 export async function setBroadcastMessage() {
-  const message = await showCustomPrompt(text('js_scrivi_msg_broadcast'), text('js_msg_sistema'));
+  const message = await showCustomPrompt(richText('js_scrivi_msg_broadcast'), text('js_msg_sistema'));
   if (message !== null) {
     try {
       await setDoc(
@@ -31,6 +32,8 @@ export async function triggerGlobalRefresh() {
   if (!(await showCustomConfirm(question, text('js_force_refresh')))) return openTechPanel();
 
   const version = `Build-${Date.now()}`;
+  // This page starts again by itself, and needs no notice.
+  rememberTag(version);
   try {
     await setDoc(broadcast(), { appVersion: version }, { merge: true });
     await showCustomAlert(html`✅ ${richText('js_agg_lanciato', [version])}`, text('js_successo'));

@@ -2,7 +2,7 @@ import { getDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { element } from '../ground/page';
 import { text } from '../shell/dictionary';
-import { endImpersonation, impersonate } from '../shell/impersonation';
+import { impersonate, leaveImpersonation, wayBackLabel } from '../shell/impersonation';
 import { accountEmail, roleRecord } from '../stores/role-record';
 
 /** Starts the page again as another account: the given one, or the one typed into the console. */
@@ -47,12 +47,8 @@ export function showExitGhostButton() {
   button.id = 'exit-ghost-btn';
   button.type = 'button';
   button.className = 'btn';
-  button.textContent = `👻 ${text('js_esci_ghost')}`;
-  button.onclick = () => {
-    if (!confirm(text('js_torna_modalita_tech'))) return;
-    endImpersonation();
-    location.reload();
-  };
+  button.textContent = wayBackLabel();
+  button.onclick = leaveImpersonation;
   const signOut = element('logout-btn');
   if (signOut) signOut.before(button);
   else document.body.append(button);

@@ -1,0 +1,149 @@
+import type { Page } from '@playwright/test';
+import { ACCOUNTS, expect, test } from './fixture';
+
+// What the technician sets in the console, as it reaches everybody else.
+
+const curtain = (page: Page) => page.locator('#tech-curtain');
+const lockScreen = (page: Page) => page.locator('#client-lock-screen');
+const banner = (page: Page) => page.locator('#system-maintenance-banner');
+const reservedAccess = (page: Page) => page.getByRole('button', { name: 'Accesso Riservato Zelu' });
+
+async function setMode(technician: Page, mode: string, message: string) {
+  await technician.getByLabel('Modalità Servizio').selectOption(mode);
+  await technician.getByLabel('Messaggio Globale').fill(message);
+  await technician.getByRole('button', { name: 'Applica Configurazione' }).click();
+  await expect(technician.getByText('STATO SISTEMA AGGIORNATO')).toBeVisible();
+}
+
+async function openConsole(technician: Page) {
+  await technician.getByRole('button', { name: 'Apri Console di Controllo' }).click();
+  await expect(technician.getByRole('heading', { name: 'System Control' }).last()).toBeVisible();
+}
+
+test('each service mode shows itself to visitor, user and technician in its own way', async ({ visit }) => {
+  const [technician, user, visitor] = await Promise.all([visit('technician'), visit('manager'), visit()]);
+  await expect(curtain(technician)).toContainText('OPERATIVO (ACTIVE)');
+  await openConsole(technician);
+
+  await setMode(technician, 'warning', '');
+  await expect(banner(visitor)).toContainText('Manutenzione in corso');
+  await expect(banner(user)).toContainText('Manutenzione in corso');
+  await expect(curtain(technician)).toContainText('MANUTENZIONE (WARNING)');
+
+  await setMode(technician, 'locked', 'Torniamo <b>domani</b>');
+  await expect(lockScreen(user)).toContainText('Torniamo <b>domani</b>');
+  await expect(reservedAccess(user)).toBeHidden();
+  await expect(banner(user)).toBeHidden();
+  await expect(curtain(technician)).toContainText('SISTEMA BLOCCATO (LOCKED)');
+  await expect(lockScreen(technician)).toBeHidden();
+
+  await reservedAccess(visitor).click();
+  await visitor.getByLabel('Email').fill('nobody@example.com');
+  await expect(lockScreen(visitor)).toBeHidden();
+
+  await setMode(technician, 'active', '');
+  await expect(lockScreen(user)).toBeHidden();
+  await expect(curtain(technician)).toContainText('OPERATIVO (ACTIVE)');
+});
+
+test('the technician works as somebody else, meets the lock like them, and comes back', async ({ visit }) => {
+  const technician = await visit('technician');
+  await openConsole(technician);
+  await setMode(technician, 'locked', 'Torniamo domani');
+  await technician.getByRole('button', { name: 'TOOLS' }).click();
+
+  const told = technician.waitForEvent('dialog');
+  await technician.locator('#ghost-email').fill('nobody@example.com');
+  const start = technician.getByRole('button', { name: 'Avvia Sessione' }).click();
+  const dialog = await told;
+  expect(dialog.message()).toBe('Utente non trovato nel database.');
+  await dialog.accept();
+  await start;
+
+  await technician.getByLabel('Account Registrato').selectOption(ACCOUNTS.manager);
+  await technician.getByRole('button', { name: 'Avvia Sessione' }).click();
+  await expect(lockScreen(technician)).toContainText('Torniamo domani');
+  await expect(curtain(technician)).toBeHidden();
+  await expect(technician.locator('#user-chip')).toContainText('👻 manager');
+
+  technician.once('dialog', (question) => question.accept());
+  await lockScreen(technician).getByRole('button', { name: 'ESCI GHOST' }).click();
+  await expect(curtain(technician)).toContainText('SISTEMA BLOCCATO (LOCKED)');
+});
+
+/** Counts how often a page starts, from now on. */
+function startsOf(page: Page) {
+  const counted = { starts: 0 };
+  page.on('load', () => counted.starts++);
+  return counted;
+}
+
+test('a page starts again once for each announced version, and never on the word of its cache', async ({
+  address,
+  visit,
+}) => {
+  const [technician, visitor] = await Promise.all([visit('technician'), visit()]);
+  await openConsole(technician);
+  await setMode(technician, 'warning', 'Nuova versione');
+  const announce = async (version: string) => {
+    await openConsole(technician);
+    await technician.getByRole('button', { name: 'VERSIONI' }).click();
+    await technician.locator('#tech-pwa-version').fill(version);
+    await technician.getByRole('button', { name: 'Aggiorna Versione PWA' }).click();
+  };
+  await technician.getByRole('button', { name: 'Chiudi Console' }).click();
+
+  const online = startsOf(visitor);
+  const technicianStarts = technician.waitForEvent('load');
+  await announce('99_01_01');
+  await expect.poll(() => online.starts).toBe(1);
+  await technicianStarts;
+  await announce('99_01_01');
+  await expect(technician.getByText('PWA AGGIORNATA')).toBeVisible();
+  expect(online.starts).toBe(1);
+
+  await visitor.evaluate(() => navigator.serviceWorker.ready);
+  await visitor.context().setOffline(true);
+  const tab = await visitor.context().newPage();
+  const offline = startsOf(tab);
+  await tab.goto(address);
+  await expect(banner(tab)).toContainText('Nuova versione');
+  expect(offline.starts).toBe(1);
+  await tab.context().setOffline(false);
+  await expect.poll(() => offline.starts).toBe(2);
+});
+
+test('a broadcast is shown once to each user, and a forced refresh starts the page again', async ({
+  visit,
+}) => {
+  const [technician, user] = await Promise.all([visit('technician'), visit('manager')]);
+  const said = (page: Page) => page.locator('#sys-modal-msg');
+  const press = (page: Page, button: string) =>
+    page.locator('#sys-modal').getByRole('button', { name: button }).click();
+  const send = async (message: string) => {
+    await technician.evaluate('void setBroadcastMessage()');
+    await technician.locator('#sys-modal-input').fill(message);
+    // The prompt; then, in either order, the word that it is sent and the message itself.
+    for (let dialog = 0; dialog < 3; dialog++) await press(technician, 'OK');
+  };
+
+  await send('Manutenzione <i>alle 22</i>');
+  await expect(said(user)).toContainText('Manutenzione <i>alle 22</i>');
+  await press(user, 'OK');
+  await user.reload();
+  await send('Rimandata a domani');
+  await expect(said(user)).toContainText('Rimandata a domani');
+  await press(user, 'OK');
+
+  const refresh = async () => {
+    await expect(curtain(technician)).toBeVisible();
+    await technician.evaluate('void triggerGlobalRefresh()');
+    await press(technician, 'Conferma');
+    await expect(said(technician)).toContainText('Aggiornamento lanciato!');
+    await Promise.all([technician.waitForEvent('load'), press(technician, 'OK')]);
+  };
+  await refresh();
+  await refresh();
+  await expect(said(user)).toContainText('AGGIORNAMENTO SISTEMA');
+  await Promise.all([user.waitForEvent('load'), press(user, 'OK')]);
+});
