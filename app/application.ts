@@ -34,7 +34,7 @@ import { applicaTraduzioni, fillMarkers } from './shell/language';
 import { compressImageFile } from './shell/pictures';
 import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from './shell/print-texts';
 import { drawPrivacyText } from './shell/privacy-text';
-import { initSystemControl } from './shell/system-status';
+import { service } from './shell/service';
 import { accountChanged } from './signin/account';
 import { navigation } from './signin/subsystem';
 import { staff } from './staff/subsystem';
@@ -62,6 +62,7 @@ const subsystems: Subsystem[] = [
   navigation,
   keypad,
   keyboard,
+  service,
 ];
 
 /** Puts the subsystems together, and then lets the signed-in account find its place. */
@@ -98,7 +99,6 @@ export function startApplication() {
     subsystem.ready?.();
   }
   setInterval(() => isDisplayed('dash-clock') && operations.updateDashboard?.(), 30_000);
-  initSystemControl();
   onAuthStateChanged(auth, accountChanged);
   // Printed documents may speak another language than the screen.
   loadAllTables();

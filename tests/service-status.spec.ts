@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
-import { ACCOUNTS, expect, test } from './fixture';
+import { ACCOUNTS } from './accounts';
+import { expect, test } from './fixture';
 
 // What the technician sets in the console, as it reaches everybody else.
 
