@@ -39,7 +39,7 @@ test('each service mode shows itself to visitor, user and technician in its own 
   await expect(lockScreen(technician)).toBeHidden();
 
   await reservedAccess(visitor).click();
-  await visitor.getByLabel('Email').fill('nobody@example.com');
+  await visitor.locator('#email').fill('nobody@example.com');
   await expect(lockScreen(visitor)).toBeHidden();
 
   await setMode(technician, 'active', '');
