@@ -1,87 +1,99 @@
 import type { Identify } from '../caller';
 import type { Lookup } from '../documents/model';
-import { type Service, sendJson, tokenOf } from '../http';
+import { type HttpRequest, type HttpResponse, type Service, sendJson, tokenOf } from '../http';
 import { Refusal } from '../refusal';
 import { download } from './download';
 import type { FileAction, FileGuard, FileRecord } from './model';
 import type { Files, StoredFile } from './store';
-import { uploads } from './upload';
+import { type MayStore, uploads } from './upload';
 
 const BUCKET = 'local';
 const ROOT = `/v0/b/${BUCKET}/o`;
 const LISTED_AT_ONCE = 1000;
 
+/** Refuses what the access rules do not allow the sender of this request. */
+type MustBeAllowed = (
+  action: FileAction,
+  path: string,
+  change: { before?: FileRecord; after?: FileRecord },
+) => Promise<void>;
+
 /** The file calls of the client package: upload, download, description, list and deletion. */
 export function fileService(files: Files, guard: FileGuard, lookup: Lookup, identify: Identify): Service {
   const upload = uploads(files, describe);
 
+  async function list(url: URL, response: HttpResponse, mustBeAllowed: MustBeAllowed) {
+    const folder = url.searchParams.get('prefix') ?? '';
+    // Any other beginning would reach into folders that the access rules were not asked about.
+    if (!/^(.*\/)?$/.test(folder) || url.searchParams.get('delimiter') !== '/') {
+      throw new Refusal('INVALID_ARGUMENT', 'Only the contents of a folder are listed.');
+    }
+    await mustBeAllowed('list', folder.slice(0, -1), {});
+    const wanted = Number(url.searchParams.get('maxResults')) || LISTED_AT_ONCE;
+    const listed = files.list(
+      folder,
+      url.searchParams.get('pageToken') ?? '',
+      Math.min(wanted, LISTED_AT_ONCE),
+    );
+    const items = listed.files.map((name) => ({ name, bucket: BUCKET }));
+    sendJson(response, { prefixes: listed.folders, items, nextPageToken: listed.next });
+  }
+
+  async function store(url: URL, request: HttpRequest, response: HttpResponse, mustBeAllowed: MustBeAllowed) {
+    const begun = url.searchParams.get('upload_id');
+    if (begun) return upload.proceed(request, response, begun);
+
+    const path = checkedPath(url.searchParams.get('name') ?? '');
+    const mayStore: MayStore = async (file) => {
+      const before = files.find(path);
+      const after = { ...file, created: before?.created ?? Date.now(), updated: Date.now() };
+      await mustBeAllowed(before ? 'update' : 'create', path, { before, after });
+    };
+    if (request.headers['x-goog-upload-protocol'] === 'multipart') {
+      return upload.whole(request, response, path, mayStore);
+    }
+    return upload.begin(request, response, path, mayStore, (id) => `${ROOT}?upload_id=${id}`);
+  }
+
+  async function read(
+    path: string,
+    url: URL,
+    request: HttpRequest,
+    response: HttpResponse,
+    mustBeAllowed: MustBeAllowed,
+  ) {
+    const file = files.find(path);
+    const byToken = file !== undefined && url.searchParams.get('token') === file.token;
+    if (!byToken) await mustBeAllowed('get', path, { before: file });
+    if (!file) throw new Refusal('NOT_FOUND', 'There is no such file.');
+    if (url.searchParams.get('alt') === 'media') return download(files, file, byToken, request, response);
+    sendJson(response, describe(file));
+  }
+
+  async function remove(path: string, response: HttpResponse, mustBeAllowed: MustBeAllowed) {
+    const file = files.find(path);
+    await mustBeAllowed('delete', path, { before: file });
+    if (!file) throw new Refusal('NOT_FOUND', 'There is no such file.');
+    await files.delete(file);
+    response.writeHead(204).end();
+  }
+
   return async (request, response, url) => {
-    const mustBeAllowed = async (
-      action: FileAction,
-      path: string,
-      change: { before?: FileRecord; after?: FileRecord },
-    ) => {
+    const mustBeAllowed: MustBeAllowed = async (action, path, change) => {
       const caller = await identify(tokenOf(request));
-      if (!guard(caller, action, path, change, lookup)) {
-        throw new Refusal('PERMISSION_DENIED', `The access rules do not allow this: ${action}.`);
-      }
+      if (guard(caller, action, path, change, lookup)) return;
+      throw new Refusal('PERMISSION_DENIED', `The access rules do not allow this: ${action}.`);
     };
 
-    if (url.pathname === ROOT && request.method === 'GET') {
-      const folder = url.searchParams.get('prefix') ?? '';
-      // Any other beginning would reach into folders that the access rules were not asked about.
-      if (!/^(.*\/)?$/.test(folder) || url.searchParams.get('delimiter') !== '/') {
-        throw new Refusal('INVALID_ARGUMENT', 'Only the contents of a folder are listed.');
-      }
-      await mustBeAllowed('list', folder.slice(0, -1), {});
-      const {
-        folders,
-        files: found,
-        next,
-      } = files.list(
-        folder,
-        url.searchParams.get('pageToken') ?? '',
-        Math.min(Number(url.searchParams.get('maxResults')) || LISTED_AT_ONCE, LISTED_AT_ONCE),
-      );
-      const items = found.map((name) => ({ name, bucket: BUCKET }));
-      return sendJson(response, { prefixes: folders, items, nextPageToken: next });
-    }
-
-    if (url.pathname === ROOT && request.method === 'POST') {
-      const begun = url.searchParams.get('upload_id');
-      if (begun) return upload.proceed(request, response, begun);
-
-      const path = checkedPath(url.searchParams.get('name') ?? '');
-      const mayStore = async (file: Pick<FileRecord, 'path' | 'size' | 'contentType' | 'metadata'>) => {
-        const before = files.find(path);
-        const after = { ...file, created: before?.created ?? Date.now(), updated: Date.now() };
-        await mustBeAllowed(before ? 'update' : 'create', path, { before, after });
-      };
-      if (request.headers['x-goog-upload-protocol'] === 'multipart') {
-        return upload.whole(request, response, path, mayStore);
-      }
-      return upload.begin(request, response, path, mayStore, (id) => `${ROOT}?upload_id=${id}`);
-    }
-
-    if (!url.pathname.startsWith(`${ROOT}/`)) throw new Refusal('NOT_FOUND', 'There is no such bucket.');
-    const path = checkedPath(decode(url.pathname.slice(ROOT.length + 1)));
-    const file = files.find(path);
-
-    if (request.method === 'GET') {
-      const byToken = file !== undefined && url.searchParams.get('token') === file.token;
-      if (!byToken) await mustBeAllowed('get', path, { before: file });
-      if (!file) throw new Refusal('NOT_FOUND', 'There is no such file.');
-      if (url.searchParams.get('alt') === 'media') return download(files, file, byToken, request, response);
-      return sendJson(response, describe(file));
-    }
-    if (request.method === 'DELETE') {
-      await mustBeAllowed('delete', path, { before: file });
-      if (!file) throw new Refusal('NOT_FOUND', 'There is no such file.');
-      await files.delete(file);
-      response.writeHead(204).end();
-      return;
-    }
-    throw new Refusal('UNIMPLEMENTED', 'Files are not changed in this way.');
+    if (url.pathname === ROOT) {
+      if (request.method === 'GET') return list(url, response, mustBeAllowed);
+      if (request.method === 'POST') return store(url, request, response, mustBeAllowed);
+    } else if (url.pathname.startsWith(`${ROOT}/`)) {
+      const path = checkedPath(decode(url.pathname.slice(ROOT.length + 1)));
+      if (request.method === 'GET') return read(path, url, request, response, mustBeAllowed);
+      if (request.method === 'DELETE') return remove(path, response, mustBeAllowed);
+    } else throw new Refusal('NOT_FOUND', 'There is no such bucket.');
+    throw new Refusal('UNIMPLEMENTED', 'There is no such call for files.');
   };
 }
 

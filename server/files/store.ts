@@ -122,7 +122,7 @@ export function openFiles(database: Database, contents: string) {
       for (let found = 0; ; found++) {
         const path = nextPath.get(last, folder + LAST_SIGN);
         if (path === undefined) return listed;
-        if (found === limit) return { ...listed, next: last };
+        if (found >= limit) return { ...listed, next: last };
         const end = path.indexOf('/', folder.length);
         if (end < 0) {
           listed.files.push(path);
