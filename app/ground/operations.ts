@@ -68,6 +68,9 @@ export interface Operations {
   openTechPanel(): void;
   logout(): void;
 
+  // A saved reading: the phase that has asked for it opens again.
+  startWorkflow(phase: string): Promise<void>;
+
   // The on-screen keys: what follows a key at once, and what closing the keyboard sends.
   checkCompliance(): void;
   searchOperativeLabels(): void;

@@ -1,3 +1,5 @@
+import { doc, getDocFromCache } from 'firebase/firestore';
+import { db } from './cloud';
 import { soon } from './silence';
 
 /**
@@ -13,5 +15,11 @@ export const isSaved = (write: Promise<void>, refused: (error: Error) => void): 
         return false;
       },
     ),
-    async () => true,
+    async () => {
+      await earlierWritesAreKept();
+      return true;
+    },
   );
+
+/** The package works in turn: a look into its cache, whatever it finds, ends after the writes before it are stored. */
+const earlierWritesAreKept = () => getDocFromCache(doc(db, 'any/document')).catch(() => {});

@@ -50,6 +50,9 @@ export interface Equipment
 export type EquipmentMap = Record<string, Equipment>;
 export const CONFIG_MACCHINARI = perStore<EquipmentMap>(() => ({}));
 
+/** The open store's records that are not in the trash, once they have been read. */
+export const equipmentRecords = perStore<{ id: string; record: EquipmentRecord }[] | null>(() => null);
+
 export const equipmentOf = (store: string) => storeCollection<EquipmentRecord>(store, 'macchinari');
 
 export const fromRecord = (record: EquipmentRecord): Equipment => ({

@@ -1,10 +1,77 @@
 import type { Subsystem } from '../frame/subsystem';
+import { CONFIG_MACCHINARI, equipmentRecords } from './equipment';
+import {
+  addLocaleMachine,
+  deleteMacchinario,
+  editingMachineId,
+  editMacchinario,
+  equipmentCard,
+  toggleMachineActive,
+  toggleMachineTypeUI,
+} from './equipment-card';
+import { loadMacchinariConfig } from './equipment-listener';
+import { JUST_MEASURED_MACHINES, waitingPhase } from './hand-off';
+import { refillMachineSelect } from './machine-choice';
+import { checkOilWarnings, registerOilChange } from './oil-notices';
+import { handleImageUpload, populateResults, resizeImage } from './photo-reading';
+import {
+  checkCompliance,
+  extractExtraRilevazioneData,
+  resetScan,
+  updateCorrectionDropdown,
+} from './reading-form';
+import { readingScreen } from './reading-screen';
+import { handleSave } from './save';
+import { taken } from './taken-photo';
 
 /** Readings of equipment, the store's registers, and the buffet. */
 export const readings: Subsystem = {
   screens: [
-    { mode: 'rilevazione', heading: ['tab_rilevazione', '🌡️ Rilevazione'] },
+    { mode: 'rilevazione', heading: ['rilevazione_titolo', 'Nuova Rilevazione'], content: readingScreen },
     { mode: 'buffet', heading: ['tab_buffet', '🥐 Buffet & Expo'] },
     { mode: 'registro', heading: ['tab_registro', '📄 Registro'] },
   ],
+  storeCards: { 'card-config-macchinari': equipmentCard },
+  operations: {
+    loadMacchinariConfig,
+    toggleMachineTypeUI,
+    refillMachineSelect,
+    checkCompliance,
+    checkOilWarnings,
+  },
+  globals: {
+    toggleMachineActive,
+    editMacchinario,
+    addLocaleMachine,
+    deleteMacchinario,
+    updateCorrectionDropdown,
+    extractExtraRilevazioneData,
+    resetScan,
+    resizeImage,
+    handleImageUpload,
+    populateResults,
+    handleSave,
+    registerOilChange,
+    get CONFIG_MACCHINARI() {
+      return CONFIG_MACCHINARI.value;
+    },
+    get machinesLoaded() {
+      return equipmentRecords.value !== null;
+    },
+    get editingMachineId() {
+      return editingMachineId();
+    },
+    get JUST_MEASURED_MACHINES() {
+      return JUST_MEASURED_MACHINES.value;
+    },
+    get returnToWorkflow() {
+      return waitingPhase.value !== null;
+    },
+    get isManualOverride() {
+      return taken.value.isManualOverride;
+    },
+    get originalOcrValue() {
+      return taken.value.originalOcrValue;
+    },
+  },
 };

@@ -17,6 +17,8 @@ interface Dialog {
   confirm?: string;
   cancel?: string;
   input?: { placeholder: string; masked: boolean };
+  /** It goes away by itself when nobody answers. */
+  passes?: boolean;
   /** Takes the input's text, or `null` when the question was declined. */
   answer: (typed: string | null) => void;
 }
@@ -25,6 +27,9 @@ interface Dialog {
 const questions: Dialog[] = [];
 /** Notices of work that goes on; a question always comes before them, so that nobody waits for it in vain. */
 const notices: Dialog[] = [];
+
+/** How long a message stays that is read at a glance. */
+const AT_A_GLANCE = 3000;
 
 /** Work that is done sooner needs no notice that only flashes up. */
 const WORTH_A_NOTICE = 200;
@@ -43,6 +48,11 @@ export async function showCustomAlert(
     window.alert(plain);
     return null;
   });
+}
+
+/** Tells that all went well. It can be tapped away, and goes away by itself: the work goes on. */
+export async function showPassingAlert(message: Message, title: string, icon: string): Promise<void> {
+  await ask({ message, title, icon, confirm: text('js_ok_btn'), passes: true }, () => null);
 }
 
 /** Asks for a yes or no. */
@@ -195,6 +205,8 @@ function show(dialog: Dialog) {
   overlay.onkeydown = (event) => {
     if (event.key === 'Enter' && event.repeat) event.preventDefault();
   };
+
+  if (dialog.passes) setTimeout(() => dialog.answer(null), AT_A_GLANCE);
 
   overlay.classList.remove('hidden');
   const first = dialog.input ? input : dialog.cancel ? cancel : dialog.confirm ? confirm : overlay;

@@ -28,6 +28,12 @@ export const KEYPAD_FIELDS = [
   'cart-add-temp',
   'res-termico-temp-start',
   'res-termico-minuti',
+  'res-spa-cloro',
+  'res-spa-ph',
+  'res-spa-cloro-comb',
+  'res-spa-torbidita',
+  'res-spa-reintegro',
+  'res-spa-bagnanti',
 ];
 
 /** The field that the keypad types into. */

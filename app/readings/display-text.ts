@@ -1,0 +1,29 @@
+import type { Equipment } from './equipment';
+
+const DATES = [/\d{4}[-/]\d{2}[-/]\d{2}/g, /\d{2}[-/]\d{2}[-/]\d{2,4}/g];
+
+/** How far outside its limits a machine's display may plausibly stand. */
+const MARGIN = 15;
+
+/**
+ * Picks the reading out of all that was read from the photo of a display: clocks, dates, set points and names
+ * stand beside it. A value that may not be typed over must lie in reach of the machine's limits.
+ */
+export function pickValue(read: string, equipment: Equipment | undefined): number | null {
+  const withoutDates = DATES.reduce((text, date) => text.replace(date, ' '), read);
+  const candidates = (withoutDates.match(/-?\d+(?:[.,]\d+)?/g) ?? []).map((found) =>
+    Number(found.replace(',', '.')),
+  );
+  const { above, below } = reachOf(equipment);
+  const inReach = candidates.find((value) => value > above && value < below);
+  if (!equipment?.locked) return inReach ?? candidates[0] ?? null;
+  const isFreezer = equipment.min !== null && equipment.min < 0;
+  const frozen = isFreezer ? candidates.find((value) => value < 0 && value > above) : undefined;
+  return frozen ?? inReach ?? null;
+}
+
+function reachOf(equipment: Equipment | undefined) {
+  if (!equipment) return { above: -65, below: 65 };
+  const { min, max } = equipment;
+  return { above: min === null ? -30 : min - MARGIN, below: max === null ? 100 : max + MARGIN };
+}

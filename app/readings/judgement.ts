@@ -1,0 +1,103 @@
+import type { Equipment } from './equipment';
+
+/** How a reading stands. The words are stored with it, the same in every language. */
+export interface Judgement {
+  words: string;
+  compliant: boolean;
+  tone: 'ok' | 'near' | 'warn' | 'bad';
+}
+
+/** What the reading screen says. */
+export interface Measured {
+  value: number | null;
+  chlorine?: number | null;
+  ph?: number | null;
+  /** The kind of thermal cycle, by its stored name. */
+  cycle?: string;
+}
+
+/** A fridge may stray this far from its limits, while its door was open for instance. */
+const TOLERANCE = 3;
+/** From this close to its limit a fryer's oil should be changed soon. */
+const OIL_WARNING = 3;
+
+/** Limits of a pool whose record lacks them. */
+export const POOL_LIMITS = { minCloro: 0.7, maxCloro: 1.5, minPh: 6.5, maxPh: 7.5 };
+
+/** Judges a reading by the rule of its equipment; `null` while a number is missing. */
+export function judge(equipment: Equipment, { value, chlorine, ph, cycle }: Measured): Judgement | null {
+  if (value === null) return null;
+  switch (equipment.type) {
+    case 'olio':
+      return judgeOil(value, equipment);
+    case 'spa':
+      return typeof chlorine === 'number' && typeof ph === 'number'
+        ? judgePool(value, chlorine, ph, equipment)
+        : null;
+    case 'caldo':
+      return judgeCycle(value, cycle ?? '');
+    default:
+      return judgeTemperature(value, equipment);
+  }
+}
+
+function judgeOil(share: number, equipment: Equipment): Judgement {
+  if (!isWithin(share, null, equipment.max)) return bad(`⛔ SCARTO (${share}%) - SPEGNERE E CAMBIARE`);
+  return isOilChangeDue(share, equipment)
+    ? { words: '⚠️ ATTENZIONE (CAMBIO PREVISTO)', compliant: true, tone: 'warn' }
+    : good('✅ OLIO CONFORME');
+}
+
+/** Whether a fryer's oil is still good, but not for long. */
+export const isOilChangeDue = (share: number, { max }: Equipment) =>
+  max !== null && isWithin(share, max - OIL_WARNING, max);
+
+function judgePool(temperature: number, chlorine: number, ph: number, equipment: Equipment): Judgement {
+  const { minCloro, maxCloro, minPh, maxPh } = withPoolLimits(equipment);
+  return isWithin(temperature, equipment.min, equipment.max) &&
+    isWithin(chlorine, minCloro, maxCloro) &&
+    isWithin(ph, minPh, maxPh)
+    ? good('✅ VALORI CONFORMI')
+    : bad('⚠️ VALORI FUORI RANGE');
+}
+
+export const withPoolLimits = (equipment: Equipment) => ({
+  minCloro: equipment.minCloro ?? POOL_LIMITS.minCloro,
+  maxCloro: equipment.maxCloro ?? POOL_LIMITS.maxCloro,
+  minPh: equipment.minPh ?? POOL_LIMITS.minPh,
+  maxPh: equipment.maxPh ?? POOL_LIMITS.maxPh,
+});
+
+/** The core temperature that a cycle must reach: at most for the cold ones, at least for the hot ones. */
+const CYCLE_GOALS: [cycle: string, lowest: number | null, highest: number | null][] = [
+  ['+3', null, 3],
+  ['-18', null, -18],
+  ['Cottura', 65, null],
+  ['Pastorizzazione', 85, null],
+  ['', 60, null],
+];
+
+/** The goal of a kind of cycle, as limits. Whatever is not named keeps food hot. */
+export const cycleGoal = (cycle: string) => {
+  const [, min, max] = CYCLE_GOALS.find(([name]) => cycle.includes(name))!;
+  return { min, max };
+};
+
+function judgeCycle(core: number, cycle: string): Judgement {
+  const { min, max } = cycleGoal(cycle);
+  return isWithin(core, min, max) ? good('✅ CICLO CONFORME') : bad('⚠️ CICLO NON CONFORME');
+}
+
+function judgeTemperature(value: number, { min, max }: Equipment): Judgement {
+  if (isWithin(value, min, max)) return good('✅ CONFORME');
+  return isWithin(value, min === null ? null : min - TOLERANCE, max === null ? null : max + TOLERANCE)
+    ? { words: '✅ IN TOLLERANZA', compliant: true, tone: 'near' }
+    : bad('⚠️ FUORI RANGE');
+}
+
+/** Limits count as inside, and one that is not set bounds nothing. Sums like 1.1 + 3 miss their last digit. */
+const isWithin = (value: number, lowest: number | null, highest: number | null) =>
+  (lowest === null || value >= lowest - 1e-9) && (highest === null || value <= highest + 1e-9);
+
+const good = (words: string): Judgement => ({ words, compliant: true, tone: 'ok' });
+const bad = (words: string): Judgement => ({ words, compliant: false, tone: 'bad' });

@@ -1,0 +1,62 @@
+import { html, render } from 'lit-html';
+import { element, refill } from '../ground/page';
+import { text } from '../shell/dictionary';
+import { CONFIG_MACCHINARI, type Equipment, inUse } from './equipment';
+import { equipmentIcon, limitsText } from './equipment-texts';
+
+const select = () => element<HTMLSelectElement>('haccp-machine-select')!;
+
+export const chosenMachine = () => select().value;
+export const chosenEquipment = (): Equipment | undefined => CONFIG_MACCHINARI.value[chosenMachine()];
+
+/** Chooses equipment as a tap on it does. A name that is not offered leaves none chosen. */
+export function chooseMachine(name: string) {
+  select().value = name;
+  if (select().selectedIndex < 0) select().value = '';
+  announceChoice();
+}
+
+/** Runs each time the screen opens, which begins a new reading. */
+export function refillMachineSelect() {
+  offerMachines();
+  announceChoice();
+}
+
+/** Follows a change of the equipment. A reading that is being taken goes on as long as its machine is offered. */
+export function showMachineChoices() {
+  const before = chosenMachine();
+  offerMachines();
+  if (chosenMachine() === before) showTiles();
+  else announceChoice();
+}
+
+function offerMachines() {
+  const names = inUse(CONFIG_MACCHINARI.value).map(([name]) => [name, name] as const);
+  refill('haccp-machine-select', [['', `-- ${text('js_seleziona')} --`], ...names]);
+}
+
+const announceChoice = () => select().dispatchEvent(new Event('change', { bubbles: true }));
+
+/** The equipment in use as tiles: one tap chooses. */
+export function showTiles() {
+  const chosen = chosenMachine();
+  render(
+    inUse(CONFIG_MACCHINARI.value).map(
+      ([name, equipment]) => html`
+        <li>
+          <button type="button" class="tile" aria-pressed=${name === chosen} @click=${() => pick(name)}>
+            <strong>${equipmentIcon(equipment.type)} ${name}</strong>
+            <span class="muted small">${limitsText(equipment)}</span>
+          </button>
+        </li>
+      `,
+    ),
+    element('machine-tiles')!,
+  );
+}
+
+/** On a phone the form lies below the tiles. */
+function pick(name: string) {
+  chooseMachine(name);
+  element('reading-form')?.scrollIntoView({ behavior: 'smooth', block: 'start' });
+}

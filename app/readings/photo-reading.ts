@@ -1,0 +1,96 @@
+import { httpsCallable } from 'firebase/functions';
+import { functions } from '../ground/cloud';
+import { element, hide, show, write } from '../ground/page';
+import { exactTimeText } from '../shell/dates';
+import { showCustomAlert } from '../shell/dialogs';
+import { linguaAttuale, text } from '../shell/dictionary';
+import { drawPicture } from '../shell/pictures';
+import { pickValue } from './display-text';
+import { chosenEquipment } from './machine-choice';
+import { checkCompliance, lockValue, markOverride, showPhoto, valueField } from './reading-form';
+import { taken } from './taken-photo';
+
+/** How long the recognition may take. The value can be typed all the while. */
+const PATIENCE = 10_000;
+
+/** Opens the camera. On a computer it asks for a picture file. */
+export const takePhoto = () => element('cameraInput')!.click();
+
+export function photoTaken(event: Event) {
+  const photo = (event.target as HTMLInputElement).files?.[0];
+  if (photo) handleImageUpload(photo);
+}
+
+/** Keeps a photo with the reading, and fills in the value that its display shows. */
+export async function handleImageUpload(file: File) {
+  const reading = taken.value;
+  const mine = Symbol('recognition');
+  reading.awaited = mine;
+  reading.originalOcrValue = null;
+  const counts = () => taken.value.awaited === mine;
+  const typedBefore = valueField().value;
+
+  hide('res-photo-error');
+  write('res-photo-progress', text('js_ottimizzazione'));
+  try {
+    const photo = await resizeImage(file, 800);
+    if (!counts()) return;
+    reading.photo = photo;
+    showPhoto();
+    if (!navigator.onLine) return typeWithoutNetwork();
+    write('res-photo-progress', text('js_analisi_ocr'));
+    const read = await recognise(photo);
+    if (!counts()) return;
+    write('res-photo-progress', '');
+    if (valueField().value === typedBefore) await populateResults(read);
+    else reading.originalOcrValue = pickValue(read, chosenEquipment());
+  } catch (error) {
+    console.warn('Foto:', error);
+    if (!counts()) return;
+    write('res-photo-progress', '');
+    write('res-photo-error', `${text('js_errore_ocr')}${(error as Error).message}`);
+    show('res-photo-error');
+  }
+}
+
+/** Draws a photo at most so wide, small enough for a weak network. */
+export const resizeImage = async (file: Blob, widest: number) =>
+  (await drawPicture(file, widest, 'image/jpeg')).toDataURL('image/jpeg', 0.6);
+
+function typeWithoutNetwork() {
+  write('res-photo-progress', '🌐 Rete Assente: Lettura automatica saltata. Inserisci a mano.');
+  lockValue(false);
+  valueField().placeholder = 'Temp...';
+  taken.value.isManualOverride = true;
+}
+
+interface Recognition {
+  success: boolean;
+  message?: string;
+  rawText?: string;
+}
+
+/** Asks the cloud function for all the text on a photo. */
+async function recognise(photo: string): Promise<string> {
+  const analyzeImage = httpsCallable<{ image: string }, Recognition>(functions, 'analyzeImage', {
+    timeout: PATIENCE,
+  });
+  const { data } = await analyzeImage({ image: photo.slice(photo.indexOf(',') + 1) });
+  if (!data.success) throw new Error(data.message ?? text('js_nessun_testo'));
+  return data.rawText ?? '';
+}
+
+/** Picks the value out of the recognised text and judges it. */
+export async function populateResults(read: string) {
+  write('res-time', `${text('js_reg_ora')} ${exactTimeText(new Date(), linguaAttuale)}`);
+  markOverride(false);
+  const equipment = chosenEquipment();
+  const value = pickValue(read, equipment);
+  taken.value.originalOcrValue = value;
+  lockValue(equipment?.locked === true);
+  if (value !== null || equipment?.locked) valueField().value = String(value ?? '');
+  else valueField().placeholder = text('js_ins_temp');
+  checkCompliance();
+  if (value === null && equipment?.locked)
+    await showCustomAlert(text('js_ocr_fallito_msg'), text('js_ocr_fallito'), '⚠️');
+}

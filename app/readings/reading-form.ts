@@ -1,0 +1,175 @@
+import { element, hide, show, write } from '../ground/page';
+import { showCustomConfirm } from '../shell/dialogs';
+import { richText, spoken, text } from '../shell/dictionary';
+import { openKeypad } from '../shell/keypad';
+import { offerCorrections } from './corrections';
+import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment';
+import { rangeText } from './equipment-texts';
+import { judge, type Measured, withPoolLimits } from './judgement';
+import { chosenEquipment, chosenMachine, showTiles } from './machine-choice';
+import { typedNumber } from './numbers';
+import type { PoolCheck, ThermalCycle } from './reading-record';
+import { taken } from './taken-photo';
+
+const field = (id: string) => element<HTMLInputElement>(id)!;
+const numberIn = (id: string) => typedNumber(field(id).value);
+export const valueField = () => field('res-temp-input');
+
+/** Sets the form up for the equipment that has just been chosen. A photo taken before stays with it. */
+export function machineChosen() {
+  const equipment = chosenEquipment();
+  showTiles();
+  valueField().value = '';
+  markOverride(false);
+  hide('res-correction-area', 'res-photo-error');
+  show('res-area', equipment !== undefined);
+  show('res-spa-panel', equipment?.type === 'spa');
+  show('res-termico-panel', equipment?.type === 'caldo');
+  show('res-photo-area', equipment?.photoRule !== 'NONE');
+  show('res-photo-hint', equipment === undefined);
+  showPhoto();
+  write('btn-camera', cameraLabel(equipment));
+  field('btn-camera').disabled = equipment === undefined;
+  lockValue(equipment?.photoRule === 'MANDATORY');
+  if (!equipment) return;
+  describeValue(equipment);
+  updateCorrectionDropdown(chosenMachine());
+  checkCompliance();
+}
+
+function cameraLabel(equipment: Equipment | undefined) {
+  if (!equipment) return spoken('⬅️ Seleziona Macchinario', '⬅️ Choose the equipment');
+  return equipment.photoRule === 'MANDATORY'
+    ? spoken('📸 FOTO OBBLIGATORIA', '📸 PHOTO REQUIRED')
+    : spoken('📸 Scatta Foto (Facoltativa)', '📸 Take a photo (optional)');
+}
+
+/** Says what is measured, and between which limits it should lie. */
+function describeValue(equipment: Equipment) {
+  const [name, limits, placeholder] = valueTexts(equipment);
+  write('res-value-label', name);
+  write('res-value-limits', limits && `(${limits})`);
+  valueField().placeholder = placeholder;
+  const { minCloro, maxCloro, minPh, maxPh } = withPoolLimits(equipment);
+  write('hint-res-spa-cloro', rangeText(minCloro, maxCloro, ''));
+  write('hint-res-spa-ph', rangeText(minPh, maxPh, ''));
+}
+
+function valueTexts({ type, min, max }: Equipment): [name: string, limits: string, placeholder: string] {
+  if (type === 'olio') return ['DEGRADO OLIO', max === null ? '' : `Max ${max}%`, '% TPM'];
+  if (type === 'caldo') return ['TEMP. FINE CICLO', 'Cuore', 'Temp °C'];
+  return ['TEMPERATURA', rangeText(min, max), type === 'spa' ? 'Temp °C' : '--.-'];
+}
+
+/** Closes the value to typing, and shows how it can be opened; or opens it. */
+export function lockValue(locked: boolean) {
+  valueField().disabled = locked;
+  show('btn-unlock-temp', locked);
+}
+
+/** Whether the value is typed where a photo should give it. The reading will say so. */
+export function markOverride(on: boolean) {
+  taken.value.isManualOverride = on;
+  show('res-manual-notice', on);
+}
+
+/** Opens a closed value, once somebody answers for it. */
+export async function unlockValue() {
+  const machine = chosenMachine();
+  if (!(await showCustomConfirm(richText('js_alert_sblocco_msg'), text('js_alert_sblocco_titolo')))) return;
+  if (chosenMachine() !== machine) return;
+  valueField().disabled = false;
+  markOverride(true);
+  valueField().focus();
+  openKeypad(valueField());
+}
+
+export const updateCorrectionDropdown = (machine: string) => {
+  const equipment = CONFIG_MACCHINARI.value[machine];
+  if (equipment) offerCorrections(equipment.type);
+};
+
+export const measured = (): Measured => ({
+  value: numberIn('res-temp-input'),
+  chlorine: numberIn('res-spa-cloro'),
+  ph: numberIn('res-spa-ph'),
+  cycle: field('res-termico-tipo').value,
+});
+
+/** Judges what is typed so far, while it is typed. */
+export function checkCompliance(): boolean {
+  const equipment = chosenEquipment();
+  const judgement = equipment ? judge(equipment, measured()) : null;
+  write('res-status', judgement?.words ?? '--');
+  field('res-measure').dataset.tone = judgement?.tone ?? '';
+  show('res-correction-area', judgement?.compliant === false);
+  return judgement?.compliant ?? false;
+}
+
+/** What pools and thermal cycles record beside the value. A zero counts as not filled in. */
+export function extractExtraRilevazioneData(type: EquipmentType): PoolCheck | ThermalCycle | object {
+  const decimal = (id: string) => numberIn(id) || null;
+  const whole = (id: string) => Math.trunc(numberIn(id) ?? 0) || null;
+  if (type === 'spa')
+    return {
+      cloro_combinato: decimal('res-spa-cloro-comb'),
+      torbidita: decimal('res-spa-torbidita'),
+      reintegro_mc: whole('res-spa-reintegro'),
+      num_bagnanti: whole('res-spa-bagnanti'),
+      lavaggio_filtri: field('res-spa-lavaggio').checked,
+    } satisfies PoolCheck;
+  if (type === 'caldo')
+    return {
+      prodotto_lavorato: field('res-termico-prodotto').value,
+      tipo_ciclo: field('res-termico-tipo').value,
+      temp_iniziale: decimal('res-termico-temp-start'),
+      minuti_ciclo: whole('res-termico-minuti'),
+      sonda_cuore: field('res-termico-sonda').checked,
+    } satisfies ThermalCycle;
+  return {};
+}
+
+/** Shows the photo that the reading would be saved with, wherever the form is. */
+export function showPhoto() {
+  const { photo } = taken.value;
+  const preview = element<HTMLImageElement>('res-photo-preview')!;
+  if (photo) preview.src = photo;
+  else preview.removeAttribute('src');
+  show('res-photo-preview', photo !== null);
+}
+
+const EMPTIED = [
+  'res-temp-input',
+  'cameraInput',
+  'res-spa-cloro',
+  'res-spa-ph',
+  'res-spa-cloro-comb',
+  'res-spa-torbidita',
+  'res-spa-reintegro',
+  'res-spa-bagnanti',
+  'res-termico-prodotto',
+  'res-termico-temp-start',
+  'res-termico-minuti',
+  'res-correction',
+];
+
+/** Ends the reading: without photo and value, until equipment is chosen again. The notes stay. */
+export function resetScan() {
+  hide('res-area');
+  taken.value.photo = null;
+  taken.value.awaited = null;
+  taken.value.originalOcrValue = null;
+  showPhoto();
+  for (const id of EMPTIED) field(id).value = '';
+  field('res-spa-lavaggio').checked = false;
+  field('res-termico-sonda').checked = true;
+  element<HTMLSelectElement>('res-termico-tipo')!.selectedIndex = 0;
+  write('res-photo-progress', '');
+  checkCompliance();
+}
+
+/** Takes the reading of the same equipment from the beginning. */
+export function startAgain() {
+  resetScan();
+  machineChosen();
+}
