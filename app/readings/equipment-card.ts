@@ -15,7 +15,7 @@ import {
   fromRecord,
   type PhotoRule,
 } from './equipment';
-import { equipmentIcon, limitsText } from './equipment-texts';
+import { allLimitsText, equipmentIcon } from './equipment-texts';
 import { POOL_LIMITS } from './judgement';
 import { typedNumber } from './numbers';
 
@@ -132,16 +132,18 @@ function row(id: string, record: EquipmentRecord) {
         ${active ? nothing : html`<span class="chip">[SPENTO]</span>`}
         ${iot_id ? html`<span class="chip info">📡 IOT ATTIVO</span>` : nothing}
         <p class="muted small">
-          ${[limitsText(equipment), PHOTO_MARKS[photoRule]].filter(Boolean).join(' | ')}
+          ${[allLimitsText(equipment), PHOTO_MARKS[photoRule]].filter(Boolean).join(' | ')}
         </p>
         ${iot_id ? html`<p class="muted small">MAC: ${iot_id} (${iot_probe})</p>` : nothing}
       </div>
-      <label class="switch">
-        <span>${active ? 'Attivo' : 'Spento'}</span>
-        <input type="checkbox" .checked=${active} @change=${() => toggleMachineActive(id, active)} />
-      </label>
-      <button type="button" class="btn btn-quiet" @click=${() => editMacchinario(id, name)}>✏️ Modifica</button>
-      <button type="button" class="btn btn-quiet" @click=${() => deleteMacchinario(id, name)}>Elimina</button>
+      <div class="toolbar">
+        <label class="switch">
+          <span>${active ? 'Attivo' : 'Spento'}</span>
+          <input type="checkbox" .checked=${active} @change=${() => toggleMachineActive(id, active)} />
+        </label>
+        <button type="button" class="btn btn-quiet" @click=${() => editMacchinario(id, name)}>✏️ Modifica</button>
+        <button type="button" class="btn btn-quiet" @click=${() => deleteMacchinario(id, name)}>Elimina</button>
+      </div>
     </li>
   `;
 }

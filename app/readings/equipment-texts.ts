@@ -18,11 +18,13 @@ export function rangeText(min: number | null, max: number | null, unit = '°') {
   return max === null ? `min ${min}${unit}` : `${min}${unit} / ${max}${unit}`;
 }
 
-/** The limits of equipment in one line. */
-export function limitsText(equipment: Equipment) {
-  const { type, min, max } = equipment;
-  if (type === 'olio') return max === null ? '' : `Max: ${max}% TPM`;
-  if (type !== 'spa') return rangeText(min, max);
+/** The limits that a reading of equipment is held against. */
+export const limitsText = ({ type, min, max }: Equipment) =>
+  type === 'olio' && max !== null ? `Max: ${max}% TPM` : rangeText(min, max);
+
+/** The same for whoever configures the equipment: a pool has more of them. */
+export function allLimitsText(equipment: Equipment) {
+  if (equipment.type !== 'spa') return limitsText(equipment);
   const { minCloro, maxCloro, minPh, maxPh } = withPoolLimits(equipment);
-  return `Temp: ${rangeText(min, max)} | Cloro: ${minCloro}/${maxCloro} | pH: ${minPh}/${maxPh}`;
+  return `Temp: ${limitsText(equipment)} | Cloro: ${minCloro}/${maxCloro} | pH: ${minPh}/${maxPh}`;
 }

@@ -83,6 +83,7 @@ async function recognise(photo: string): Promise<string> {
 /** Picks the value out of the recognised text and judges it. */
 export async function populateResults(read: string) {
   write('res-time', `${text('js_reg_ora')} ${exactTimeText(new Date(), linguaAttuale)}`);
+  show('res-time-line');
   markOverride(false);
   const equipment = chosenEquipment();
   const value = pickValue(read, equipment);

@@ -5,7 +5,7 @@ import { openKeypad } from '../shell/keypad';
 import { offerCorrections } from './corrections';
 import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment';
 import { rangeText } from './equipment-texts';
-import { judge, type Measured, withPoolLimits } from './judgement';
+import { cycleGoal, judge, withPoolLimits } from './judgement';
 import { chosenEquipment, chosenMachine, showTiles } from './machine-choice';
 import { typedNumber } from './numbers';
 import type { PoolCheck, ThermalCycle } from './reading-record';
@@ -23,7 +23,7 @@ export function machineChosen() {
   markOverride(false);
   hide('res-correction-area', 'res-photo-error');
   show('res-area', equipment !== undefined);
-  show('res-spa-panel', equipment?.type === 'spa');
+  for (const part of ['res-spa-values', 'res-spa-panel']) show(part, equipment?.type === 'spa');
   show('res-termico-panel', equipment?.type === 'caldo');
   show('res-photo-area', equipment?.photoRule !== 'NONE');
   show('res-photo-hint', equipment === undefined);
@@ -89,7 +89,7 @@ export const updateCorrectionDropdown = (machine: string) => {
   if (equipment) offerCorrections(equipment.type);
 };
 
-export const measured = (): Measured => ({
+export const measured = () => ({
   value: numberIn('res-temp-input'),
   chlorine: numberIn('res-spa-cloro'),
   ph: numberIn('res-spa-ph'),
@@ -100,6 +100,8 @@ export const measured = (): Measured => ({
 export function checkCompliance(): boolean {
   const equipment = chosenEquipment();
   const judgement = equipment ? judge(equipment, measured()) : null;
+  const goal = cycleGoal(measured().cycle);
+  write('hint-res-termico-tipo', rangeText(goal.min, goal.max));
   write('res-status', judgement?.words ?? '--');
   field('res-measure').dataset.tone = judgement?.tone ?? '';
   show('res-correction-area', judgement?.compliant === false);

@@ -19,29 +19,22 @@ const numberField = (id: string, caption: unknown, placeholder: string) => html`
 `;
 
 const poolPanel = html`
-  <fieldset id="res-spa-panel" class="stack hidden" @input=${checkCompliance}>
-    <legend>🏊 ${label('ril_spa_titolo')}</legend>
-    <div class="fields">
-      ${numberField('res-spa-cloro', label('ril_spa_cloro'), 'Es. 1.2')}
-      ${numberField('res-spa-ph', label('ril_spa_ph'), 'Es. 7.2')}
-    </div>
-    <details class="fold">
-      <summary>${label('ril_spa_chiusura')}</summary>
-      <div class="stack">
-        <p class="muted small">${label('ril_spa_chiusura_desc')}</p>
-        <div class="fields">
-          ${numberField('res-spa-cloro-comb', label('ril_spa_cloro_comb'), 'Es. 0.3')}
-          ${numberField('res-spa-torbidita', label('ril_spa_torbidita'), 'Es. 0.5')}
-          ${numberField('res-spa-reintegro', label('ril_spa_reintegro'), 'Contatore')}
-          ${numberField('res-spa-bagnanti', label('ril_spa_bagnanti'), 'Stima')}
-        </div>
-        <label class="switch">
-          ${label('ril_spa_lavaggio')}
-          <input id="res-spa-lavaggio" type="checkbox" />
-        </label>
+  <details id="res-spa-panel" class="fold hidden">
+    <summary>${label('ril_spa_chiusura')}</summary>
+    <div class="stack">
+      <p class="muted small">${label('ril_spa_chiusura_desc')}</p>
+      <div class="fields">
+        ${numberField('res-spa-cloro-comb', label('ril_spa_cloro_comb'), 'Es. 0.3')}
+        ${numberField('res-spa-torbidita', label('ril_spa_torbidita'), 'Es. 0.5')}
+        ${numberField('res-spa-reintegro', label('ril_spa_reintegro'), 'Contatore')}
+        ${numberField('res-spa-bagnanti', label('ril_spa_bagnanti'), 'Stima')}
       </div>
-    </details>
-  </fieldset>
+      <label class="switch">
+        ${label('ril_spa_lavaggio')}
+        <input id="res-spa-lavaggio" type="checkbox" />
+      </label>
+    </div>
+  </details>
 `;
 
 const cyclePanel = html`
@@ -66,6 +59,7 @@ const cyclePanel = html`
           <option value="Pastorizzazione" data-i18n="ril_termico_opt_past"></option>
           <option value="Mantenimento / Sous-Vide" data-i18n="ril_termico_opt_sous"></option>
         </select>
+        <small id="hint-res-termico-tipo"></small>
       </label>
       ${numberField('res-termico-temp-start', label('ril_termico_temp_ini'), 'Es. 85')}
       ${numberField('res-termico-minuti', label('ril_termico_tempo'), 'Es. 90')}
@@ -84,15 +78,18 @@ const photoArea = html`
     <input id="cameraInput" type="file" accept="image/*" capture="environment" hidden @change=${photoTaken} />
   </div>
   <img id="res-photo-preview" class="hidden" alt="" />
+  <p id="res-time-line" class="muted small hidden">
+    ${label('rilevazione_rif_temporale')}: <span id="res-time">--</span>
+  </p>
   <p id="res-photo-progress" class="muted small" role="status"></p>
   <p id="res-photo-error" class="notice bad hidden" role="alert"></p>
 `;
 
 const measuredValue = html`
-  <div id="res-measure">
+  <div id="res-measure" data-seen-while-typing @input=${checkCompliance}>
     <label for="res-temp-input"><span id="res-value-label"></span> <span id="res-value-limits"></span></label>
     <div class="measure-value">
-      <input id="res-temp-input" type="text" inputmode="decimal" autocomplete="off" @input=${checkCompliance} />
+      <input id="res-temp-input" type="text" inputmode="decimal" autocomplete="off" />
       <button
         id="btn-unlock-temp"
         type="button"
@@ -105,6 +102,11 @@ const measuredValue = html`
       </button>
     </div>
     <p id="res-manual-notice" class="hidden">✍️ ${label('rilevazione_modifica_manuale_testo')}</p>
+ <fieldset id="res-spa-values" class="hidden">
+      <legend>🏊 ${label('ril_spa_titolo')}</legend>
+      ${numberField('res-spa-cloro', label('ril_spa_cloro'), 'Es. 1.2')}
+      ${numberField('res-spa-ph', label('ril_spa_ph'), 'Es. 7.2')}
+    </fieldset>
     <p class="measure-status" role="status">
       ${label('rilevazione_stato_conformita')} <strong id="res-status">--</strong>
     </p>
@@ -131,11 +133,8 @@ export const readingScreen = html`
           ${label('rilevazione_note_op')}
           <input id="res-note" type="text" autocomplete="off" data-i18n-placeholder="rilevazione_placeholder_note" />
         </label>
-        <p class="muted small">${label('rilevazione_rif_temporale')}: <span id="res-time">--</span></p>
-        <div class="toolbar">
-          <button type="button" class="btn btn-quiet" @click=${startAgain}>${label('rilevazione_riprova')}</button>
-          <button id="btn-save-haccp" type="submit" class="btn">${label('rilevazione_conferma_salva')}</button>
-        </div>
+        <button id="btn-save-haccp" type="submit" class="btn">${label('rilevazione_conferma_salva')}</button>
+        <button type="button" class="btn btn-quiet" @click=${startAgain}>${label('rilevazione_riprova')}</button>
       </div>
     </form>
   </div>

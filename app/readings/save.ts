@@ -50,7 +50,7 @@ export async function handleSave() {
   if (!user) return refuse('Utente non connesso.', 'Errore');
 
   const equipment = chosenEquipment();
-  const { value, chlorine = null, ph = null } = measured();
+  const { value, chlorine, ph } = measured();
   const judgement = equipment && judge(equipment, measured());
   if (!equipment || value === null || !judgement)
     return equipment?.type === 'spa'

@@ -98,6 +98,9 @@ export function openKeypad(field = element<HTMLInputElement>(READING) as Field |
   typed = field.value;
   openPanel(element('virtual-keypad')!);
   updateNumpadPreview();
+  // The panel covers the lower part of the page, which has made room for that.
+  const whole = field.closest('.field, [data-seen-while-typing]') ?? field;
+  whole.scrollIntoView({ behavior: 'smooth', block: 'start' });
 }
 
 export function closeKeypad() {
