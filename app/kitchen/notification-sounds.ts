@@ -1,0 +1,86 @@
+/** What a sound says: new dishes at a kitchen station, a course that is wanted now, something for the floor. */
+export type SoundKind = 'kds_nuovo' | 'kds_chiama' | 'sala';
+
+interface Strike {
+  /** In seconds from the beginning. */
+  at: number;
+  pitch: number;
+}
+
+interface Sound {
+  strikes: Strike[];
+  /** How fast a struck tone fades: a soft chime rings on, an urgent one is short. */
+  fading: number;
+  /** How shrill it is: a kitchen drowns out whatever has no high notes. */
+  brightness: number;
+}
+
+const SOUNDS: Record<SoundKind, Sound> = {
+  kds_nuovo: {
+    strikes: [
+      { at: 0, pitch: 988 },
+      { at: 0.16, pitch: 1319 },
+    ],
+    fading: 6,
+    brightness: 0.5,
+  },
+  kds_chiama: {
+    strikes: [0, 0.11, 0.22, 0.5, 0.61, 0.72].map((at) => ({ at, pitch: 1760 })),
+    fading: 16,
+    brightness: 0.9,
+  },
+  sala: {
+    strikes: [
+      { at: 0, pitch: 784 },
+      { at: 0.22, pitch: 587 },
+    ],
+    fading: 4,
+    brightness: 0.15,
+  },
+};
+
+const players = new Map<SoundKind, HTMLAudioElement>();
+
+/** Plays a notification sound from its beginning. A device that nobody has touched yet may refuse to. */
+export async function suonaNotifica(kind: SoundKind) {
+  let player = players.get(kind);
+  if (!player) {
+    player = new Audio(URL.createObjectURL(recording(samplesOf(SOUNDS[kind]))));
+    players.set(kind, player);
+  }
+  player.currentTime = 0;
+  try {
+    await player.play();
+  } catch (error) {
+    if ((error as Error).name === 'NotAllowedError')
+      console.warn('Audio in attesa del primo click sullo schermo.');
+  }
+}
+
+const RATE = 22_050;
+const RINGING = 5;
+const ATTACK = 0.004;
+
+/** Draws the wave of a struck bell: a tone and its octaves, the higher ones gone sooner. */
+function samplesOf({ strikes, fading, brightness }: Sound) {
+  const length = strikes.at(-1)!.at + RINGING / fading;
+  return Int16Array.from({ length: length * RATE }, (_, sample) => {
+    const wave = strikes.map(({ at, pitch }) => {
+      const time = sample / RATE - at;
+      if (time < 0) return 0;
+      const tone = (octave: number) =>
+        Math.sin(2 * Math.PI * pitch * octave * time) * Math.exp(-fading * octave * time);
+      return Math.min(1, time / ATTACK) * (tone(1) + brightness * tone(2) + brightness ** 2 * tone(4));
+    });
+    return 32_000 * Math.tanh(wave.reduce((sum, part) => sum + part, 0));
+  });
+}
+
+/** Wraps samples as a sound file (WAVE): one channel, 16 bits. */
+function recording(samples: Int16Array<ArrayBuffer>): Blob {
+  const size = samples.byteLength;
+  const format = [16, 0x0001_0001, RATE, RATE * 2, 0x0010_0002];
+  const lengths = (...numbers: number[]) => new Uint32Array(numbers);
+  const parts = ['RIFF', lengths(36 + size), 'WAVEfmt ', lengths(...format), 'data', lengths(size), samples];
+  return new Blob(parts, { type: 'audio/wav' });
+}
