@@ -1,0 +1,12 @@
+import { defineConfig } from '@playwright/test';
+import journeys from './playwright.config';
+
+/** Measurements: one after the other, since they would slow each other down. */
+export default defineConfig({
+  ...journeys,
+  testMatch: '*.bench.ts',
+  globalSetup: undefined,
+  fullyParallel: false,
+  workers: 1,
+  timeout: 300_000,
+});
