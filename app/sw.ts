@@ -17,9 +17,19 @@ const neverChanges = (file: string) => file.startsWith('/assets/');
 /** A network that stays silent this long counts as failed: a cold room swallows packets without a word. */
 const PATIENCE = 1500;
 
-self.addEventListener('install', (event) => {
+/** An event of newer browsers, which answer the named addresses by themselves, without waking the worker. */
+interface InstallEvent extends ExtendableEvent {
+  addRoutes?(routes: { condition: { urlPattern: URLPatternInit }; source: Source }[]): Promise<void>;
+}
+type Source = 'race-network-and-fetch-handler' | { cacheName: string };
+
+self.addEventListener('install', (event: InstallEvent) => {
   self.skipWaiting();
   event.waitUntil(keepRelease());
+  event.addRoutes?.([
+    { condition: { urlPattern: { pathname: '/' } }, source: 'race-network-and-fetch-handler' },
+    { condition: { urlPattern: { pathname: '/assets/*' } }, source: { cacheName: CACHE } },
+  ]);
 });
 
 async function keepRelease() {
