@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { applyRolePermissions, showManagementView } from '../frame/screens';
+import { showManagementView } from '../frame/screens';
 import { clearAllListeners, follow, stopOf } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, hide, show, write } from '../ground/page';
@@ -8,7 +8,7 @@ import { text } from '../shell/dictionary';
 import { followChecklists } from './checklists';
 import { storeCards } from './configuration-cards';
 import { backButton } from './management-views';
-import { loadLocaleFeaturesUI, modulesCard, storedModules } from './module-switches';
+import { loadLocaleFeaturesUI, modulesCard, offerSuppliers, storedModules } from './module-switches';
 import { addressCard, loadLocalePin, pinCard } from './pin-and-address';
 import { fitToKind } from './store-kinds';
 import { defaultModules, type StoreRecord, storeIcon, storeRecord } from './store-record';
@@ -44,8 +44,10 @@ export function configureLocale(store: string) {
     }
     const type = record.type ?? 'fisso';
     if (!open) fill(store, record, type);
-    modulesChanged(record.features, record.features ?? defaultModules(store, type));
-    if (!open) startLoaders();
+    storedModules.value = record.features;
+    takeModules(store, record.features ?? defaultModules(store, type));
+    if (open) operations.updatePhaseDropdowns?.();
+    else startLoaders();
     open = true;
   });
 }
@@ -67,13 +69,10 @@ function fill(store: string, record: StoreRecord, type: StoreType) {
   show('config-locale-cards');
 }
 
-/** Runs with every change of the store's modules, here or on another device. */
-function modulesChanged(stored: ModuleMap | undefined, modules: ModuleMap) {
-  storedModules.value = stored;
+function takeModules(store: string, modules: ModuleMap) {
   state.CURRENT_LOCALE_FEATURES = modules;
   loadLocaleFeaturesUI(modules);
-  operations.updatePhaseDropdowns?.();
-  applyRolePermissions();
+  if (modules.gas) offerSuppliers(store, modules.gas_hub_servente);
 }
 
 function startLoaders() {

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { element } from '../ground/page';
+import { element, whileWorking } from '../ground/page';
 import type { StoreType } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
@@ -44,9 +44,8 @@ export async function addNewLocale() {
   const name = field.value.trim();
   if (!name) return showCustomAlert(text('js_err_nome_unita'), text('js_dati_mancanti'));
 
-  button.disabled = true;
   try {
-    if (!(await createStore(name, type))) {
+    if (!(await whileWorking(button, createStore(name, type)))) {
       await showCustomAlert(nameTaken(), text('js_errore'));
       return;
     }
@@ -59,8 +58,6 @@ export async function addNewLocale() {
     await loadAdminLocalesList();
   } catch (error) {
     await showCustomAlert(html`${text('js_err_creazione')}${(error as Error).message}`, text('js_errore'));
-  } finally {
-    button.disabled = false;
   }
 }
 

@@ -12,7 +12,9 @@ import { storeCollection, storeRecord } from './store-record';
 /** Deletes a store with its configuration, once its name and the user's own password have been confirmed. */
 export async function deleteLocale(store: string) {
   const user = auth.currentUser;
-  if (!user?.email || !(await isSure(store))) return;
+  if (!user?.email) return;
+  if (!navigator.onLine) return showCustomAlert(text('js_err_offline'));
+  if (!(await isSure(store))) return;
   const password = await askPassword(
     html`${text('js_auth_del_msg')} <strong>${store}</strong>, ${text('js_auth_del_pass')}`,
     text('js_sicurezza_sa'),

@@ -60,18 +60,17 @@ const suppliers = perStore<string[] | null>(() => null);
 
 /** Puts the switches of the configuration screen where a module map has them, and shows the cards that follow. */
 export function loadLocaleFeaturesUI(modules: ModuleMap) {
-  const store = openStore();
-  if (!store) return;
+  if (!openStore()) return;
   for (const [module, id] of [...DAILY_WORK, ...DOCUMENTS])
     box(id)!.checked = showsAsOn(modules, module, state.CURRENT_LOCALE_TYPE);
   box('feat-switch-pos-only')!.checked = modules.pos_only === true;
   choice('loc-gas-hub-mode')!.value = modules.gas_hub_mode || 'MASTER';
   toggleGasHubSelect();
-  if (modules.gas) offerSuppliers(store, modules.gas_hub_servente ?? '');
   updateAdminConfigVisibility(modules);
 }
 
-async function offerSuppliers(store: string, chosen: string) {
+/** Offers every other store as the one that supplies a store with gas. */
+export async function offerSuppliers(store: string, chosen = '') {
   const mine = stay;
   if (!suppliers.value) {
     const stores = await readAllSoon(storeRecords()).catch(() => null);
@@ -112,6 +111,7 @@ export async function saveLocaleFeatures() {
   });
   const fields = Object.entries(changesOf(modules, stored)).map(([key, value]) => [`features.${key}`, value]);
   if (fields.length === 0) return;
+  storedModules.value = { ...stored, ...modules };
   await isSaved(updateDoc(storeRecord(store), Object.fromEntries(fields)), (error) =>
     showCustomAlert(html`Errore salvataggio moduli: ${error.message}`, 'Errore'),
   );

@@ -2,7 +2,7 @@ import { doc, runTransaction, serverTimestamp } from 'firebase/firestore';
 import { readMany } from '../ground/bulk';
 import { db } from '../ground/cloud';
 import { type ModuleMap, type StoreType, WHOLE_GROUP } from '../ground/state';
-import { spoken } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 import type { Checklists } from './checklists';
 import { storeCollection, storeConfig, storeRecord } from './store-record';
 
@@ -81,6 +81,7 @@ export async function createStore(name: string, type: StoreType): Promise<boolea
     throw new Error(spoken('il nome non può contenere "/".', 'the name must not contain "/".'));
   if (RESERVED.includes(name))
     throw new Error(spoken('questo nome è riservato al sistema.', 'this name is reserved for the system.'));
+  if (!navigator.onLine) throw new Error(text('js_err_offline'));
 
   const stores = await readMany({ from: 'anagrafica_locali' });
   if (stores.some((store) => store.id.toLowerCase() === name.toLowerCase())) return false;

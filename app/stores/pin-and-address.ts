@@ -1,6 +1,6 @@
 import { updateDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { element } from '../ground/page';
+import { element, whileWorking } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
@@ -65,19 +65,12 @@ export async function saveLocaleAddress(button: HTMLButtonElement) {
   const store = openStore();
   if (!store) return;
   const indirizzo = field('loc-indirizzo').value.trim();
-  button.disabled = true;
-  button.ariaBusy = 'true';
-  const saved = await isSaved(updateDoc(storeRecord(store), { indirizzo }), (error) =>
+  const write = isSaved(updateDoc(storeRecord(store), { indirizzo }), (error) =>
     showCustomAlert(html`Errore: ${error.message}`, text('js_errore')),
   );
-  button.disabled = false;
-  button.ariaBusy = null;
-  if (saved)
-    await showCustomAlert(
-      spoken(html`Indirizzo aggiornato correttamente!`, html`Address updated.`),
-      text('js_successo'),
-      '✅',
-    );
+  if (!(await whileWorking(button, write))) return;
+  const done = spoken(html`Indirizzo aggiornato correttamente!`, html`Address updated.`);
+  await showCustomAlert(done, text('js_successo'), '✅');
 }
 
 /** Shows the PIN of the open store, unreadable. Until it is there it cannot be saved over. */
