@@ -28,15 +28,3 @@ export function refill(
     ...options.map(([value, label]) => new Option(label, value, value === chosen, value === chosen)),
   );
 }
-
-/** Shows on a button that its work goes on, and keeps it from being pressed again meanwhile. */
-export async function whileWorking<T>(button: HTMLButtonElement, work: Promise<T>): Promise<T> {
-  button.disabled = true;
-  button.ariaBusy = 'true';
-  try {
-    return await work;
-  } finally {
-    button.disabled = false;
-    button.ariaBusy = null;
-  }
-}

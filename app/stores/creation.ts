@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
-import { element, whileWorking } from '../ground/page';
+import { element } from '../ground/page';
 import type { StoreType } from '../ground/state';
+import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
 import { createStore } from './new-store';
@@ -38,27 +39,23 @@ const KINDS: Record<StoreType, () => string> = {
 
 /** Creates the store that the row above the list describes. */
 export async function addNewLocale() {
-  const field = element<HTMLInputElement>('new-locale-name')!;
-  const button = element<HTMLButtonElement>('btn-new-locale')!;
+  const name = element<HTMLInputElement>('new-locale-name')!.value.trim();
   const type = element<HTMLSelectElement>('new-locale-type')!.value as StoreType;
-  const name = field.value.trim();
   if (!name) return showCustomAlert(text('js_err_nome_unita'), text('js_dati_mancanti'));
-
-  try {
-    if (!(await whileWorking(button, createStore(name, type)))) {
-      await showCustomAlert(nameTaken(), text('js_errore'));
-      return;
+  await whileButtonWorks(element<HTMLButtonElement>('btn-new-locale')!, '⏳...', async () => {
+    try {
+      if (await createStore(name, type)) await welcome(name, type);
+      else await showCustomAlert(nameTaken(), text('js_errore'));
+    } catch (error) {
+      await showCustomAlert(html`${text('js_err_creazione')}${(error as Error).message}`, text('js_errore'));
     }
-    await showCustomAlert(
-      html`✅ ${KINDS[type]()} '${name}' ${text('js_creato')}`,
-      text('js_successo'),
-      '🎉',
-    );
-    field.value = '';
-    await loadAdminLocalesList();
-  } catch (error) {
-    await showCustomAlert(html`${text('js_err_creazione')}${(error as Error).message}`, text('js_errore'));
-  }
+  });
+}
+
+async function welcome(name: string, type: StoreType) {
+  await showCustomAlert(html`✅ ${KINDS[type]()} '${name}' ${text('js_creato')}`, text('js_successo'), '🎉');
+  element<HTMLInputElement>('new-locale-name')!.value = '';
+  await loadAdminLocalesList();
 }
 
 const nameTaken = () =>

@@ -34,7 +34,7 @@ export const modulesCard = html`
 `;
 
 export const gasHubFields = html`
-  <div class="fields">
+  <div class="fields gas-hub">
     <label class="field">
       <span>Ruolo del magazzino</span>
       <select id="loc-gas-hub-mode" @change=${gasHubModeChosen}>

@@ -1,9 +1,10 @@
 import { updateDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { element, whileWorking } from '../ground/page';
+import { element } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
+import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
 import { storeRecord } from './store-record';
@@ -65,12 +66,14 @@ export async function saveLocaleAddress(button: HTMLButtonElement) {
   const store = openStore();
   if (!store) return;
   const indirizzo = field('loc-indirizzo').value.trim();
-  const write = isSaved(updateDoc(storeRecord(store), { indirizzo }), (error) =>
-    showCustomAlert(html`Errore: ${error.message}`, text('js_errore')),
-  );
-  if (!(await whileWorking(button, write))) return;
-  const done = spoken(html`Indirizzo aggiornato correttamente!`, html`Address updated.`);
-  await showCustomAlert(done, text('js_successo'), '✅');
+  await whileButtonWorks(button, '⏳...', async () => {
+    const saved = await isSaved(updateDoc(storeRecord(store), { indirizzo }), (error) =>
+      showCustomAlert(html`Errore: ${error.message}`, text('js_errore')),
+    );
+    if (!saved) return;
+    const done = spoken(html`Indirizzo aggiornato correttamente!`, html`Address updated.`);
+    await showCustomAlert(done, text('js_successo'), '✅');
+  });
 }
 
 /** Shows the PIN of the open store, unreadable. Until it is there it cannot be saved over. */
