@@ -14,7 +14,7 @@ const answer = async (page: Page, button: string) => {
 const create = async (page: Page, name: string, type = 'fisso') => {
   await page.locator('#new-locale-name').fill(name);
   await page.locator('#new-locale-type').selectOption(type);
-  await page.getByRole('button', { name: 'Crea' }).click();
+  await page.getByRole('button', { name: '➕ Crea' }).click();
 };
 
 const configure = async (page: Page, store: string) => {

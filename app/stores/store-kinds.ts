@@ -49,10 +49,10 @@ const OFFERED: Record<StoreType, () => Offered> = {
   }),
 };
 
-/** Fits the configuration screen to the kind of store that it shows. */
+/** Fits the configuration screen to the kind of store that it shows; an unknown kind counts as a fixed site. */
 export function fitToKind(type: StoreType) {
-  const { state, phases, equipment } = OFFERED[type]();
-  show('row-feat-merci', type === 'fisso');
+  const { state, phases, equipment } = (OFFERED[type] ?? OFFERED.fisso)();
+  show('row-feat-merci', type !== 'mobile' && type !== 'rooms');
   show('row-feat-macchinari', type !== 'rooms');
   show('time-blocks-container', type !== 'mobile');
   write('lbl-master-switch', `🚥 ${state}`);

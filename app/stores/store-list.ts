@@ -1,3 +1,4 @@
+import { getDocs, type QuerySnapshot } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { element, refill } from '../ground/page';
 import { readAllSoon } from '../ground/reading';
@@ -37,22 +38,27 @@ let loads = 0;
 /** Lists all stores, and offers them in the report centre. The load that was begun last is the one that is shown. */
 export async function loadAdminLocalesList() {
   const load = ++loads;
+  const show = (found: QuerySnapshot<StoreRecord>) => load === loads && showStores(byName(found));
   try {
-    const stores = await storesByName();
-    if (load !== loads) return;
-    put(stores.length ? stores.map(row) : message(text('js_nessuna_unita_salvata')));
-    if (!isInsideOperationalUnit()) refill('print-sa-locale', [wholeGroup(), ...stores.map(option)]);
+    const soonest = await readAllSoon(storeRecords());
+    show(soonest);
+    // What this device remembers may lack the newest store.
+    if (soonest.metadata.fromCache) show(await getDocs(storeRecords()));
   } catch (error) {
     console.warn('Store list:', error);
   }
 }
 
-async function storesByName(): Promise<Store[]> {
-  const { docs } = await readAllSoon(storeRecords());
+function byName({ docs }: QuerySnapshot<StoreRecord>): Store[] {
   const { compare } = new Intl.Collator();
   return docs
     .map((document) => ({ name: document.id, record: document.data() }))
     .sort((one, other) => compare(one.name, other.name));
+}
+
+function showStores(stores: Store[]) {
+  put(stores.length ? stores.map(row) : message(text('js_nessuna_unita_salvata')));
+  if (!isInsideOperationalUnit()) refill('print-sa-locale', [wholeGroup(), ...stores.map(option)]);
 }
 
 const row = ({ name, record }: Store) => html`
