@@ -125,10 +125,12 @@ function openOptions() {
 export function applyRolePermissions() {
   const now = standing();
   const entries = sidebarFor(now);
+  const hadHome = isDisplayed('tab-dashboard');
   for (const entry of SIDEBAR) show(entry, entries.has(entry));
 
   if (entries.has('tab-parco')) return setMode('parco');
-  if (isTillOnly(now) && (isDisplayed('mode-dashboard') || isDisplayed('mode-opzioni')))
+  // Whoever turns the store into a till is taken to the orders; later changes leave them in the options.
+  if (isTillOnly(now) && (isDisplayed('mode-dashboard') || (hadHome && isDisplayed('mode-opzioni'))))
     setTimeout(() => isTillOnly(standing()) && setMode('comande'), 150);
   if (now.mode === 'FULL' && entries.has('tab-opzioni') && !isDisplayed('mode-opzioni')) setMode('opzioni');
   if (now.mode !== 'LOCALE')
