@@ -5,7 +5,15 @@ import {
   getAuth,
   signInWithEmailAndPassword,
 } from 'firebase/auth';
-import { deleteDoc, doc, getDoc, initializeFirestore, setDoc } from 'firebase/firestore/lite';
+import {
+  collection,
+  deleteDoc,
+  doc,
+  getDoc,
+  getDocs,
+  initializeFirestore,
+  setDoc,
+} from 'firebase/firestore/lite';
 import { ACCOUNTS, PASSWORD } from './accounts';
 
 type Fields = Record<string, unknown>;
@@ -14,6 +22,8 @@ type Fields = Record<string, unknown>;
 export interface Backstage {
   write(path: string, fields: Fields): Promise<void>;
   read(path: string): Promise<Fields | undefined>;
+  /** All documents of a collection. */
+  list(path: string): Promise<Fields[]>;
   /** Creates an account with its role record; the privacy text counts as accepted. */
   hire(email: string, record: Fields): Promise<void>;
   fire(email: string): Promise<void>;
@@ -31,6 +41,7 @@ export async function openBackstage(address: string): Promise<Backstage & { clos
   return {
     write,
     read: async (path) => (await getDoc(doc(db, path))).data(),
+    list: async (path) => (await getDocs(collection(db, path))).docs.map((found) => found.data()),
     async hire(email, record) {
       const other = initializeApp(options, `hire ${email}`);
       const others = getAuth(other);

@@ -1,5 +1,11 @@
 import { join } from 'node:path';
-import { type BrowserContext, test as base, expect, type Page } from '@playwright/test';
+import {
+  type BrowserContext,
+  type BrowserContextOptions,
+  test as base,
+  expect,
+  type Page,
+} from '@playwright/test';
 import { ACCOUNTS, PASSWORD } from './accounts';
 import { type Backstage, openBackstage } from './backstage';
 import { newServer, type Server } from './server';
@@ -13,7 +19,7 @@ interface Fixtures {
   /** What the test prepares and looks up behind the pages' backs. */
   backstage: Backstage;
   /** Opens the application in a browser of its own: as a first account, under an e-mail, or not signed in. */
-  visit(as?: keyof typeof ACCOUNTS | (string & {})): Promise<Page>;
+  visit(as?: keyof typeof ACCOUNTS | (string & {}), device?: BrowserContextOptions): Promise<Page>;
 }
 
 export const test = base.extend<Fixtures>({
@@ -41,8 +47,8 @@ export const test = base.extend<Fixtures>({
   visit: async ({ address, browser }, use) => {
     const faults: string[] = [];
     const opened: BrowserContext[] = [];
-    await use(async (as) => {
-      const context = await browser.newContext({ locale: 'it-IT' });
+    await use(async (as, device) => {
+      const context = await browser.newContext({ locale: 'it-IT', ...device });
       opened.push(context);
       const page = await context.newPage();
       page.on('pageerror', (error) => faults.push(error.message));

@@ -1,0 +1,86 @@
+import type { Page } from '@playwright/test';
+import { ACCOUNTS } from './accounts';
+import { expect, test } from './fixture';
+
+// The equipment of a store, as its configuration keeps it.
+
+const answer = (page: Page, button: string) =>
+  page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
+
+const configure = async (page: Page, store: string) => {
+  await page.getByRole('button', { name: `Opzioni Store: ${store}` }).click();
+  await expect(page.locator('#config-locale-title')).toContainText(store);
+};
+
+const backToStores = (page: Page) => page.locator('#btn-back-locali-list').click();
+
+const fill = async (page: Page, fields: Record<string, string>) => {
+  for (const [name, value] of Object.entries(fields)) await page.locator(`#loc-mac-${name}`).fill(value);
+};
+
+const saveForm = async (page: Page, outcome: string) => {
+  await page.locator('#btn-save-macchinario').click();
+  await expect(page.locator('#sys-modal-msg')).toHaveText(outcome);
+  await answer(page, 'OK');
+};
+
+test('equipment is added, changed, switched off and thrown away, each in its own store', async ({
+  backstage,
+  visit,
+}) => {
+  for (const store of ['Alfa', 'Beta'])
+    await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso', features: { macchinari: true } });
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const page = await visit('manager');
+  await page.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
+  const list = page.locator('#loc-mac-list');
+  const equipmentOf = (store: string) => backstage.list(`anagrafica_locali/${store}/macchinari`);
+
+  await configure(page, 'Alfa');
+  await page.locator('#card-config-macchinari > summary').click();
+  await fill(page, { name: ' Frigo <b>1</b> ', max: '4' });
+  await saveForm(page, 'Inserisci la temperatura Minima.');
+  await fill(page, { min: '0', iot: ' e8:db:84 ' });
+  await saveForm(page, '✅ Attrezzatura aggiunta!');
+  await expect(list).toContainText('Frigo <b>1</b>');
+  await page.locator('#loc-mac-type').selectOption('spa');
+  await fill(page, { name: 'Vasca', min: '26', max: '30', minCloro: '' });
+  await saveForm(page, '✅ Attrezzatura aggiunta!');
+  expect(await equipmentOf('Alfa')).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({ name: 'Frigo <b>1</b>', type: 'freddo', min: 0, max: 4, iot_id: 'E8:DB:84' }),
+      expect.objectContaining({ name: 'Vasca', photoRule: 'NONE', minCloro: 0.7, maxPh: 7.5 }),
+    ]),
+  );
+
+  // A change that was begun in one store ends with it.
+  const fridge = list.locator('li', { hasText: 'Frigo' });
+  await fridge.getByRole('button', { name: 'Modifica' }).click();
+  await expect(page.locator('#btn-save-macchinario')).toContainText('Salva Modifiche: Frigo');
+  await backToStores(page);
+  await configure(page, 'Beta');
+  await expect(page.locator('#btn-save-macchinario')).toHaveText('Salva Configurazione');
+  await expect(page.locator('#loc-mac-name')).toHaveValue('');
+  await expect(list).toContainText('Nessun macchinario');
+
+  await backToStores(page);
+  await configure(page, 'Alfa');
+  await fridge.getByRole('button', { name: 'Modifica' }).click();
+  await fill(page, { name: 'Frigo bar', max: '5' });
+  await saveForm(page, '✅ Attrezzatura modificata con successo!');
+  await fridge.getByRole('checkbox').uncheck();
+  await expect(fridge).toContainText('[SPENTO]');
+  await fridge.getByRole('button', { name: 'Elimina' }).click();
+  await expect(page.locator('#sys-modal-msg')).toContainText('Spostare "Frigo bar" nel Cestino?');
+  await answer(page, 'Conferma');
+  await answer(page, 'OK');
+  await expect(fridge).toHaveCount(0);
+
+  expect(await equipmentOf('Alfa')).toContainEqual(
+    expect.objectContaining({ name: 'Frigo bar', max: 5, active: false, deleted: true }),
+  );
+  expect(await equipmentOf('Beta')).toEqual([]);
+  expect(await backstage.list('anagrafica_locali/Alfa/audit_log')).toEqual([
+    expect.objectContaining({ action: 'DELETE_MACCHINARIO', details: 'Eliminato: Frigo bar' }),
+  ]);
+});

@@ -1,0 +1,274 @@
+import { join } from 'node:path';
+import { devices, type Page } from '@playwright/test';
+import type { Backstage } from './backstage';
+import { expect, test } from './fixture';
+
+// The main job: a cook stands before a machine, takes its reading, and goes back to work.
+
+const STORE = 'anagrafica_locali/Trattoria';
+const COOK = 'anna.rossi@example.com';
+
+const MACHINES = {
+  'Frigo banco': { min: 0, max: 4 },
+  Congelatore: { min: -22, max: -18, locked: true },
+  'Cella carni': { min: 0, max: 4, photoRule: 'MANDATORY' },
+  Friggitrice: { type: 'olio', max: 25, photoRule: 'NONE' },
+  Abbattitore: { type: 'caldo' },
+  Piscina: { type: 'spa', min: 26, max: 30, photoRule: 'NONE' },
+};
+
+async function furnish(backstage: Backstage) {
+  await backstage.write(STORE, { type: 'fisso', features: { macchinari: true } });
+  for (const [name, machine] of Object.entries(MACHINES))
+    await backstage.write(`${STORE}/macchinari/${name}`, { name, ...machine });
+  await backstage.hire(COOK, { role: 'utente' });
+}
+
+const enterStore = async (page: Page) => {
+  await page.locator('summary', { hasText: 'Sedi Fisse' }).click();
+  await page.getByRole('button', { name: 'Trattoria' }).first().click();
+  await expect(page.locator('#mode-dashboard')).toBeVisible();
+};
+
+const choose = async (page: Page, machine: string) => {
+  await page.locator('#tab-rilevazione').click();
+  await page.getByRole('button', { name: machine }).click();
+};
+
+const answer = (page: Page, button: string) =>
+  page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
+
+const save = async (page: Page) => {
+  await page.locator('#btn-save-haccp').click();
+  await answer(page, 'OK');
+};
+
+/** Has the display on every photo read as this. */
+const showOnDisplay = (page: Page, rawText: string) =>
+  page
+    .context()
+    .route('**/functions/analyzeImage', (route) =>
+      route.fulfill({ json: { result: { success: true, rawText } } }),
+    );
+
+const photograph = (page: Page) =>
+  page.locator('#cameraInput').setInputFiles(join(import.meta.dirname, '../app/public/icona_app_192.png'));
+
+const byTime = (one: { timestamp?: unknown }, other: { timestamp?: unknown }) =>
+  Number(one.timestamp) - Number(other.timestamp);
+
+test('a reading of each kind of equipment, in and out of its limits, leaves its records', async ({
+  backstage,
+  visit,
+}) => {
+  test.slow();
+  await furnish(backstage);
+  const page = await visit(COOK);
+  await enterStore(page);
+
+  type Case = [machine: string, typed: Record<string, string>, outcome: string, action?: string];
+  const value = (typed: string) => ({ 'res-temp-input': typed });
+  const water = (temperature: string, chlorine: string) => ({
+    ...value(temperature),
+    'res-spa-cloro': chlorine,
+    'res-spa-ph': '7.2',
+  });
+  const cases: Case[] = [
+    ['Frigo banco', value('3,5'), '✅ CONFORME'],
+    ['Frigo banco', value('9'), '⚠️ FUORI RANGE', 'Regolazione termostato'],
+    ['Friggitrice', value('12'), '✅ OLIO CONFORME'],
+    ['Friggitrice', value('27'), '⛔ SCARTO (27%) - SPEGNERE E CAMBIARE', 'CHIUSURA FRIGGITRICE'],
+    ['Abbattitore', { ...value('2'), 'res-termico-prodotto': 'Ragù' }, '✅ CICLO CONFORME'],
+    [
+      'Abbattitore',
+      { ...value('8'), 'res-termico-prodotto': 'Ragù' },
+      '⚠️ CICLO NON CONFORME',
+      'Smaltimento prodotto',
+    ],
+    ['Piscina', water('28', '1.2'), '✅ VALORI CONFORMI'],
+    ['Piscina', water('28', '0.2'), '⚠️ VALORI FUORI RANGE', 'Chiusura Vasca'],
+  ];
+  for (const [machine, typed, outcome, action] of cases) {
+    await choose(page, machine);
+    for (const [field, text] of Object.entries(typed)) await page.locator(`#${field}`).fill(text);
+    await expect(page.locator('#res-status')).toHaveText(outcome);
+    if (action) await page.locator('#res-correction').selectOption(action);
+    await save(page);
+    await expect(page.locator('#mode-registro')).toBeVisible();
+  }
+
+  const expected = cases.map(([macchinario, , outcome, action = null]) => ({ macchinario, outcome, action }));
+  const register = (await backstage.list('registri_haccp')).sort(byTime);
+  expect(
+    register.map(({ macchinario, esito, azione }) => ({ macchinario, outcome: esito, action: azione })),
+  ).toEqual(expected);
+  expect(register[0]).toMatchObject({ type: 'temperature', locale: 'Trattoria', operatore: 'anna.rossi' });
+  expect(register[0]).toMatchObject({ valore: 3.5, cloro: null, is_edited: false, url_immagine: null });
+  expect(register[4]).toMatchObject({ prodotto_lavorato: 'Ragù', tipo_ciclo: 'Abbattimento +3°C' });
+
+  const readings = await backstage.list(`${STORE}/registrazioni`);
+  expect(readings).toHaveLength(cases.length);
+  expect(readings.find(({ cloro }) => cloro === 0.2)).toMatchObject({
+    macchinario: 'Piscina',
+    temperatura: 28,
+    ph: 7.2,
+    stato: '⚠️ VALORI FUORI RANGE',
+    azione_correttiva: 'Chiusura Vasca',
+    email: COOK,
+  });
+
+  const tickets = await backstage.list('ticket_nc');
+  expect(tickets.map(({ macchinario }) => macchinario).sort()).toEqual([
+    'Abbattitore',
+    'Frigo banco',
+    'Piscina',
+  ]);
+  expect(tickets.find(({ macchinario }) => macchinario === 'Frigo banco')).toMatchObject({
+    locale: 'Trattoria',
+    stato_ticket: 'APERTO 🔴',
+    stato_rilevamento: '⚠️ FUORI RANGE',
+    temperatura_rilevata: 9,
+    azione_immediata: 'Regolazione termostato',
+    operatore_apertura: COOK,
+  });
+});
+
+test('on a phone six taps and the digits record a reading', async ({ backstage, visit }) => {
+  await furnish(backstage);
+  const page = await visit(COOK, devices['Pixel 7']);
+  await enterStore(page);
+
+  await page.locator('#btn-menu').tap();
+  await page.locator('#tab-rilevazione').tap();
+  await page.getByRole('button', { name: 'Frigo banco' }).tap();
+  await page.locator('#res-temp-input').tap();
+  await page.keyboard.type('3.5');
+  await expect(page.locator('#res-status')).toHaveText('✅ CONFORME');
+  await expect(page.locator('#res-status')).toBeInViewport();
+  await page.getByRole('button', { name: 'CONFERMA OK' }).tap();
+  await page.locator('#btn-save-haccp').tap();
+  await expect(page.locator('#mode-registro')).toBeVisible();
+  expect(await backstage.list('registri_haccp')).toHaveLength(1);
+});
+
+test('a value that belongs to the photo is typed only by somebody who answers for it', async ({
+  backstage,
+  visit,
+}) => {
+  await furnish(backstage);
+  const page = await visit(COOK);
+  await enterStore(page);
+  const value = page.locator('#res-temp-input');
+
+  await showOnDisplay(page, '24/03/26 SET 4 -19,5°C');
+  await choose(page, 'Congelatore');
+  await photograph(page);
+  await expect(value).toHaveValue('-19.5');
+  await expect(value).toBeDisabled();
+  await save(page);
+
+  await showOnDisplay(page, 'Err 88');
+  await choose(page, 'Congelatore');
+  await photograph(page);
+  await expect(page.locator('#sys-modal-msg')).toContainText('Lettura fallita');
+  await answer(page, 'OK');
+  await expect(value).toHaveValue('');
+  await page.locator('#btn-unlock-temp').click();
+  await answer(page, 'Annulla');
+  await expect(value).toBeDisabled();
+  await page.locator('#btn-unlock-temp').click();
+  await answer(page, 'Conferma');
+  await value.fill('-20');
+  await save(page);
+
+  await choose(page, 'Cella carni');
+  await expect(value).toBeDisabled();
+  await page.locator('#btn-unlock-temp').click();
+  await answer(page, 'Conferma');
+  await value.fill('2');
+  await save(page);
+  await expect(page.locator('#mode-registro')).toBeVisible();
+
+  const readings = (await backstage.list(`${STORE}/registrazioni`)).map(
+    ({ temperatura, temp_ocr, is_edited, url_immagine }) => [
+      temperatura,
+      temp_ocr,
+      is_edited,
+      url_immagine !== null,
+    ],
+  );
+  expect(readings).toHaveLength(3);
+  expect(readings).toEqual(
+    expect.arrayContaining([
+      [-19.5, -19.5, false, true],
+      [-20, null, true, true],
+      [2, null, true, false],
+    ]),
+  );
+});
+
+test('a reading taken without a network arrives once, with its photo and its ticket', async ({
+  backstage,
+  visit,
+}) => {
+  await furnish(backstage);
+  const page = await visit(COOK);
+  await enterStore(page);
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+  await choose(page, 'Frigo banco');
+
+  await page.context().setOffline(true);
+  await photograph(page);
+  await expect(page.locator('#res-photo-progress')).toContainText('Rete Assente');
+  await page.locator('#res-temp-input').fill('11');
+  await save(page);
+  await expect(page.locator('#mode-rilevazione')).toBeVisible();
+  await page.locator('#res-correction').selectOption('Regolazione termostato');
+  await save(page);
+  await expect(page.locator('#mode-registro')).toBeVisible();
+
+  await page.reload();
+  await expect(page.locator('#location-select-card')).toBeVisible();
+  expect(await backstage.list(`${STORE}/registrazioni`)).toEqual([]);
+  await page.context().setOffline(false);
+
+  const readings = () => backstage.list(`${STORE}/registrazioni`);
+  await expect.poll(async () => (await readings())[0]?.url_immagine).toMatch(/^http/);
+  expect(await readings()).toEqual([
+    expect.objectContaining({ temperatura: 11, is_edited: true, temp_ocr: null }),
+  ]);
+  const photo = await fetch((await readings())[0]!.url_immagine as string);
+  expect(photo.headers.get('content-type')).toBe('image/jpeg');
+  expect(await backstage.list('registri_haccp')).toHaveLength(1);
+  expect(await backstage.list('ticket_nc')).toHaveLength(1);
+});
+
+test('oil near its limit is asked about until it has been changed', async ({ backstage, visit }) => {
+  await furnish(backstage);
+  const page = await visit(COOK);
+  await enterStore(page);
+  for (const share of ['22', '25']) {
+    await choose(page, 'Friggitrice');
+    await page.locator('#res-temp-input').fill(share);
+    await save(page);
+    await expect(page.locator('#mode-registro')).toBeVisible();
+  }
+
+  const question = page.locator('#sys-modal-msg', { hasText: 'ESEGUIRE IL CAMBIO OLIO ADESSO?' });
+  await backstage.write(STORE, { indirizzo: 'Via Roma 1' });
+  await expect(question).toContainText('"Friggitrice"');
+  await expect(question).toContainText('25%');
+  await answer(page, 'Annulla');
+  await backstage.write(STORE, { indirizzo: 'Via Roma 2' });
+  await expect(question).toBeVisible();
+  await answer(page, 'Conferma');
+  await expect(page.locator('#sys-modal-msg')).toContainText('registrato con successo');
+
+  const notices = await backstage.list(`${STORE}/avvisi_pendenti`);
+  expect(notices.map(({ risolto }) => risolto)).toEqual([true, true]);
+  expect(await backstage.list('registri_haccp')).toContainEqual(
+    expect.objectContaining({ esito: 'CAMBIO OLIO', macchinario: 'Friggitrice', valore: 0 }),
+  );
+  expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(3);
+  expect(await backstage.list('ticket_nc')).toEqual([]);
+});
