@@ -22,6 +22,7 @@ export async function openTechPanel() {
     closePanel();
     const panel = document.createElement('div');
     panel.id = 'haccp-tech-panel';
+    panel.className = 'overlay';
     const control = stored.data() ?? { appVersion: CURRENT_APP_VERSION };
     render(
       consoleOf(
