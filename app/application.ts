@@ -18,6 +18,8 @@ import { isInsideOperationalUnit, state } from './ground/state';
 import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
+import { drawRegisterParts } from './readings/register/register-screen';
+import { registers } from './readings/registers';
 import { readings } from './readings/subsystem';
 import { watchConnection } from './shell/connection-badge';
 import {
@@ -51,6 +53,7 @@ const subsystems: Subsystem[] = [
   company,
   workflow,
   readings,
+  registers,
   goods,
   cleaning,
   hotel,
@@ -79,6 +82,7 @@ export function startApplication() {
   );
   drawManagementViews(subsystems.flatMap((subsystem) => subsystem.managementViews ?? []));
   drawStoreCards(Object.assign({}, ...subsystems.map((subsystem) => subsystem.storeCards)));
+  drawRegisterParts(Object.assign({}, ...subsystems.map((subsystem) => subsystem.registerParts)));
   fillMarkers(workArea);
   drawPrivacyText();
   connectSidebar();

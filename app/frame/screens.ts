@@ -74,12 +74,8 @@ function openRegister() {
     hide(...REGISTER_VIEWS);
     show('view-reg-temp');
     operations.loadGlobalRegister?.();
-  } else if (state.CURRENT_LOCALE) {
-    hide(...REGISTER_VIEWS);
-    show('view-reg-temp');
-    markTabOf('btn-reg-temp');
-    operations.loadRegistro?.();
-  } else console.info('Registro: nessun locale aperto.');
+  } else if (state.CURRENT_LOCALE) operations.switchRegistroView?.('temp');
+  else console.info('Registro: nessun locale aperto.');
 }
 
 /** The views of total management, the store list first; one of them is shown at a time. */

@@ -41,12 +41,22 @@ export type StoreCard =
   | 'loc-config-pulizie-card'
   | 'loc-config-stampanti-card';
 
+/** The parts of the register screen that belong to other folders, by their given identifiers. */
+export type RegisterPart =
+  | 'view-reg-checklist'
+  | 'view-reg-merci'
+  | 'view-reg-fornitori'
+  | 'view-reg-pulizie'
+  | 'sa-register-controls';
+
 /** What one folder brings to the page. `main.ts` lists them all and puts them together. */
 export interface Subsystem {
   screens?: Screen[];
   managementViews?: ManagementView[];
   /** What goes into the cards of a store's configuration, below their headings. */
   storeCards?: Partial<Record<StoreCard, TemplateResult>>;
+  /** What goes into the register screen. Its loader is an operation that runs when the view is opened. */
+  registerParts?: Partial<Record<RegisterPart, TemplateResult>>;
   /** What lower floors set off here, by its given name. */
   operations?: Partial<Operations>;
   /** Further given names that are reached from outside, on the page's global object. */

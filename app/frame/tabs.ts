@@ -49,12 +49,16 @@ export function moduleTabs(type: StoreType | null, modules: ModuleMap | null): S
   return new Set(Object.keys(MODULE_TABS).filter((tab) => MODULE_TABS[tab]!(modules, type)));
 }
 
+/** The register's own tabs that only a store with goods receipt has. */
+const REGISTERS_OF_GOODS = ['btn-reg-merci', 'btn-reg-fornitori'];
+
 /** Shows the module tabs of the open store, and none outside a store. */
 export function showModuleTabs() {
   const offered = isInsideOperationalUnit()
     ? moduleTabs(state.CURRENT_LOCALE_TYPE, state.CURRENT_LOCALE_FEATURES)
     : new Set<string>();
   for (const tab of Object.keys(MODULE_TABS)) show(tab, offered.has(tab));
+  for (const tab of REGISTERS_OF_GOODS) show(tab, offered.has('tab-merci'));
 }
 
 const OTHER_ENTRIES = [

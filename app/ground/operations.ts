@@ -21,9 +21,17 @@ export interface Operations {
   loadLocalLabelsConfig(): void;
   loadGlobalRegister(): void;
   loadRegistro(): void;
+  switchRegistroView(view: 'temp'): void;
   initSuperadminPrintUI(): void;
   loadGlobalPrintHistory(): void;
   configureLocale(store: string): void;
+
+  // The store's register: what fills the views of other folders, for the days that it shows.
+  loadRegistroChecklist(): void;
+  loadRegistroMerci(): void;
+  loadAlboFornitori(): void;
+  loadRegistroPulizie(): void;
+  openTicketModal(mode: 'LOCALE' | 'GLOBAL'): void;
 
   // The open store: what runs when one is entered and when its record changes.
   loadTurniConfig(): void;

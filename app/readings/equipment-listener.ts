@@ -3,6 +3,7 @@ import { openStore } from '../ground/state';
 import { CONFIG_MACCHINARI, equipmentOf, equipmentRecords, fromRecord } from './equipment';
 import { showEquipmentList } from './equipment-card';
 import { showMachineChoices } from './machine-choice';
+import { offerMachines } from './register/reading-list';
 
 /** Follows the equipment of the open store, for the reading screen and for the store's configuration. */
 export function loadMacchinariConfig() {
@@ -24,4 +25,5 @@ export function loadMacchinariConfig() {
 function showEquipment() {
   showMachineChoices();
   showEquipmentList();
+  offerMachines();
 }

@@ -44,6 +44,8 @@ export interface StoredReading extends Partial<PoolCheck>, Partial<ThermalCycle>
   /** The value was typed although the photo should have given it. */
   is_edited?: boolean;
   data_stringa?: string;
+  /** Who took it, where the record names no account. */
+  operatore?: string;
   is_iot?: boolean;
   umidita?: number | string;
   lux?: number | string;

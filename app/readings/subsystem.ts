@@ -24,12 +24,10 @@ import { readingScreen } from './reading-screen';
 import { handleSave } from './save';
 import { taken } from './taken-photo';
 
-/** Readings of equipment, the store's registers, and the buffet. */
+/** Readings of equipment. */
 export const readings: Subsystem = {
   screens: [
     { mode: 'rilevazione', heading: ['rilevazione_titolo', 'Nuova Rilevazione'], content: readingScreen },
-    { mode: 'buffet', heading: ['tab_buffet', '🥐 Buffet & Expo'] },
-    { mode: 'registro', heading: ['tab_registro', '📄 Registro'] },
   ],
   storeCards: { 'card-config-macchinari': equipmentCard },
   operations: {

@@ -1,0 +1,59 @@
+import { orderBy, type Query, query, where } from 'firebase/firestore';
+import { html, render } from 'lit-html';
+import { follow } from '../../ground/listeners';
+import { element } from '../../ground/page';
+import { openStore } from '../../ground/state';
+import { registerRecords } from '../../headoffice/register-record';
+import { dateText, timeText } from '../../shell/dates';
+import { text } from '../../shell/dictionary';
+import { registerPeriod } from '../register/period';
+import type { BuffetRecord } from './exposure';
+
+/** Follows what left the open store's buffet on the days that the register shows. */
+export function loadRegistroBuffet() {
+  const store = openStore();
+  if (!store) return;
+  const { from, to } = registerPeriod();
+  show(html`<p class="empty">📡 Sincronizzazione registro buffet...</p>`);
+  follow(
+    'unsubBuffetHistory',
+    query(
+      registerRecords() as Query<BuffetRecord>,
+      where('locale', '==', store),
+      where('type', '==', 'buffet'),
+      where('timestamp', '>=', from.getTime()),
+      where('timestamp', '<=', to.getTime()),
+      orderBy('timestamp', 'desc'),
+    ),
+    ({ docs }) =>
+      show(
+        docs.length
+          ? html`<ol class="records">${docs.map((document) => withdrawn(document.data()))}</ol>`
+          : html`<p class="empty">Nessuna esposizione buffet registrata nel periodo.</p>`,
+      ),
+    () => show(html`<p class="notice bad">${text('js_err_sincro_riprova')}</p>`),
+  );
+}
+
+const show = (content: unknown) => render(content, element('view-reg-buffet')!);
+
+const withdrawn = (record: BuffetRecord) => {
+  const { sign, tone } = outcomeOf(record.esito.toUpperCase());
+  return html`
+    <li class=${tone}>
+      <p class="record-name"><strong>🥐 ${record.prodotto}</strong></p>
+      <p class="record-value">${record.dettagli || 'Nessun dettaglio extra.'}</p>
+      <p class="record-outcome"><span class="chip ${tone}">${sign} ${record.esito.toUpperCase()}</span></p>
+      <p class="record-origin">
+        📅 ${dateText(record.timestamp)} - ${timeText(record.timestamp)} • 👤 ${record.operatore || 'Op.'}
+      </p>
+    </li>
+  `;
+};
+
+function outcomeOf(action: string) {
+  if (action.includes('SMALTITO') || action.includes('WASTE')) return { sign: '🗑️', tone: 'bad' };
+  if (action.includes('ABBATTUTO')) return { sign: '❄️', tone: 'info' };
+  if (action.includes('RESO IN FRIGO')) return { sign: '🧊', tone: 'info' };
+  return { sign: '✅', tone: 'ok' };
+}

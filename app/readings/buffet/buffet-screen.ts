@@ -1,0 +1,140 @@
+import { doc, setDoc } from 'firebase/firestore';
+import { html, render } from 'lit-html';
+import { element, isDisplayed } from '../../ground/page';
+import { readAllSoon } from '../../ground/reading';
+import { openStore, perStore, stay } from '../../ground/state';
+import { isSaved } from '../../ground/writing';
+import { operatorName } from '../../headoffice/register-record';
+import { whileButtonWorks } from '../../shell/busy-button';
+import { showCustomAlert } from '../../shell/dialogs';
+import { label, text } from '../../shell/dictionary';
+import { type Exposure, exposuresInProgress, exposuresOf, timeOnBuffet } from './exposure';
+import { openCloseBuffetModal } from './withdrawal';
+
+/** The products on the buffet, and the start of a new exposure. */
+export const buffetScreen = html`
+  <p class="muted">${label('buffet_descrizione')}</p>
+  <div class="buffet">
+    <form class="card stack" novalidate @submit=${submitted}>
+      <h2>➕ ${label('buffet_inizia_nuova')}</h2>
+      <label class="field">
+        ${label('buffet_lbl_prodotto')}
+        <input id="buffet-prodotto" type="text" autocomplete="off" data-i18n-placeholder="buffet_ph_prodotto" />
+      </label>
+      <label class="field">
+        ${label('buffet_lbl_temp')}
+        <input
+          id="buffet-temp"
+          type="number"
+          step="0.1"
+          inputmode="decimal"
+          autocomplete="off"
+          data-i18n-placeholder="buffet_ph_temp"
+        />
+      </label>
+      <button id="btn-start-buffet" type="submit" class="btn">⏱️ ${label('buffet_btn_avvia')}</button>
+    </form>
+    <section class="stack">
+      <header class="toolbar">
+        <h2 class="push">🕒 ${label('buffet_attualmente_esposti')}</h2>
+        <button type="button" class="btn btn-quiet" @click=${loadActiveBuffets}>
+          🔄 ${label('buffet_btn_aggiorna')}
+        </button>
+      </header>
+      <div id="buffet-active-list"></div>
+    </section>
+  </div>
+`;
+
+function submitted(event: Event) {
+  event.preventDefault();
+  startBuffetExposure();
+}
+
+export async function startBuffetExposure() {
+  const store = openStore();
+  const [product, temperature] = ['buffet-prodotto', 'buffet-temp'].map(
+    (id) => element<HTMLInputElement>(id)!,
+  ) as [HTMLInputElement, HTMLInputElement];
+  const prodotto = product.value.trim();
+  if (!store) return;
+  if (!prodotto || !temperature.value) {
+    await showCustomAlert(html`Inserisci Prodotto e Temperatura d'uscita.`, 'Dati Mancanti');
+    return;
+  }
+  const exposure: Exposure = {
+    locale: store,
+    operatore_apertura: operatorName(),
+    prodotto,
+    temp_uscita: Number(temperature.value),
+    timestamp_inizio: Date.now(),
+    stato: 'IN_CORSO',
+  };
+  let saved = false;
+  await whileButtonWorks(element<HTMLButtonElement>('btn-start-buffet')!, 'Avvio in corso...', async () => {
+    saved = await isSaved(setDoc(doc(exposuresOf(store)), exposure), ({ message }) =>
+      showCustomAlert(html`Errore salvataggio: ${message}`, 'Errore', '❌'),
+    );
+  });
+  if (!saved) return;
+  product.value = '';
+  temperature.value = '';
+  loadActiveBuffets();
+  await showCustomAlert(html`Esposizione per ${prodotto} avviata!`, 'Avviata', '⏱️');
+}
+
+/** What stands on the open store's buffet, the longest first. */
+const exposures = perStore<(Exposure & { id: string })[]>(() => []);
+let latest = 0;
+
+/** Reads what stands on the buffet. An answer that a later reading has overtaken is not shown. */
+export async function loadActiveBuffets() {
+  const store = openStore();
+  if (!store) return;
+  const [mine, here] = [++latest, stay];
+  showExposures();
+  try {
+    const found = await readAllSoon(exposuresInProgress(store));
+    if (mine !== latest || here !== stay) return;
+    exposures.value = found.docs
+      .map((document) => ({ ...document.data(), id: document.id }))
+      .sort((one, other) => one.timestamp_inizio - other.timestamp_inizio);
+    showExposures();
+  } catch (error) {
+    console.warn('Buffet:', error);
+  }
+}
+
+function showExposures() {
+  render(
+    exposures.value.length
+      ? html`<ol class="records">${exposures.value.map(exposed)}</ol>`
+      : html`<p class="empty">${text('buffet_nessun_prodotto')}</p>`,
+    element('buffet-active-list')!,
+  );
+}
+
+const exposed = (exposure: Exposure & { id: string }) => {
+  const { words, isTooLong } = timeOnBuffet(exposure, Date.now());
+  const start = new Date(exposure.timestamp_inizio).toLocaleTimeString([], { timeStyle: 'short' });
+  return html`
+    <li class="exposure ${isTooLong ? 'bad' : 'ok'}">
+      <p class="record-name"><strong>${exposure.prodotto}</strong></p>
+      <p class="record-origin">Uscita: ${start} | Temp: ${exposure.temp_uscita}°C</p>
+      <p class="record-value">⏱️ Esposto da ${words}</p>
+      <button
+        type="button"
+        class="btn btn-quiet"
+        @click=${() => openCloseBuffetModal(exposure.id, exposure.prodotto)}
+      >
+        🛑 Ritira
+      </button>
+    </li>
+  `;
+};
+
+const MINUTE = 60_000;
+
+/** Two hours are over while somebody looks at the screen, too. */
+export const keepTimesTrue = () =>
+  setInterval(() => isDisplayed('buffet-active-list') && showExposures(), MINUTE);

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { type BuffetAction, type Exposure, recordOf, timeOnBuffet } from './exposure';
+
+const start = new Date(2026, 2, 24, 23, 30).getTime();
+const exposure: Exposure = {
+  locale: 'Hotel Mare',
+  operatore_apertura: 'anna',
+  prodotto: "Affettati dell'oste",
+  temp_uscita: 0,
+  timestamp_inizio: start,
+  stato: 'IN_CORSO',
+};
+
+const MINUTE = 60_000;
+
+test.each([
+  [118, '2.0 ore', false],
+  [120, '2.0 ore', true],
+  [25 * 60, '25.0 ore', true],
+])('after %i minutes', (minutes, words, isTooLong) => {
+  expect(timeOnBuffet(exposure, start + minutes * MINUTE)).toEqual({ words, isTooLong });
+});
+
+test.each<[BuffetAction, 0 | 1]>([
+  ['SMALTITO (Food Waste)', 0],
+  ['ABBATTUTO E CONSERVATO', 1],
+  ['RESO IN FRIGO (Entro limiti)', 1],
+])('the register of a product that was %s', (action, outcome) => {
+  const record = recordOf(exposure, {
+    timestamp_fine: start + 60 * MINUTE,
+    operatore_chiusura: 'luca',
+    azione_reso: action,
+    note_chiusura: '',
+  });
+  expect(record).toMatchObject({
+    locale: 'Hotel Mare',
+    operatore: 'luca',
+    esito: action,
+    data_str: '2026-03-25',
+    dettagli: 'Temp. Uscita: 0°C',
+    note: '-',
+  });
+  expect(record.dati.map((row) => row.esito)).toEqual([1, 1, 1, 1, outcome]);
+  expect(record.dati[1]).toEqual({ task: 'Temperatura di Uscita', valore: '0°C', tipo: 'check', esito: 1 });
+});

@@ -1,0 +1,95 @@
+import { doc, query, where, writeBatch } from 'firebase/firestore';
+import { db } from '../../ground/cloud';
+import { addToRegister, type RegisterRecord, type RegisterRow } from '../../headoffice/register-record';
+import { calendarDay } from '../../shell/dates';
+import { storeCollection } from '../../stores/store-record';
+
+/** What was done with a product when it left the buffet, in the words that the records keep. */
+export type BuffetAction =
+  'SMALTITO (Food Waste)' | 'ABBATTUTO E CONSERVATO' | 'RESO IN FRIGO (Entro limiti)';
+
+/** A perishable product on the buffet. */
+export interface Exposure {
+  locale: string;
+  operatore_apertura: string;
+  prodotto: string;
+  /** °C at the moment when it went out. */
+  temp_uscita: number;
+  /** Epoch milliseconds, like the end. */
+  timestamp_inizio: number;
+  stato: 'IN_CORSO' | 'CHIUSO';
+}
+
+/** What its withdrawal adds. */
+export interface Withdrawal {
+  timestamp_fine: number;
+  operatore_chiusura: string;
+  azione_reso: BuffetAction;
+  note_chiusura: string;
+}
+
+/** A withdrawn product in the group register. */
+export interface BuffetRecord extends RegisterRecord {
+  type: 'buffet';
+  esito: BuffetAction;
+  data_str: string;
+  data_stringa: string;
+  prodotto: string;
+  dettagli: string;
+  note: string;
+  dati: RegisterRow[];
+}
+
+export const exposuresOf = (store: string) =>
+  storeCollection<Exposure & Partial<Withdrawal>>(store, 'buffet');
+
+export const exposuresInProgress = (store: string) =>
+  query(exposuresOf(store), where('stato', '==', 'IN_CORSO'));
+
+/** Closes an exposure and enters it in the group register: both, or neither. */
+export function writeWithdrawal(id: string, exposure: Exposure, withdrawal: Withdrawal) {
+  const batch = writeBatch(db);
+  batch.update(doc(exposuresOf(exposure.locale), id), { stato: 'CHIUSO', ...withdrawal });
+  addToRegister<BuffetRecord>(batch, recordOf(exposure, withdrawal));
+  return batch.commit();
+}
+
+export function recordOf(exposure: Exposure, withdrawal: Withdrawal): BuffetRecord {
+  const { timestamp_fine: end, azione_reso: action, note_chiusura: note } = withdrawal;
+  const temperature = `${exposure.temp_uscita}°C`;
+  return {
+    type: 'buffet',
+    locale: exposure.locale,
+    timestamp: end,
+    data_str: calendarDay(end),
+    data_stringa: new Date(end).toLocaleString(),
+    operatore: withdrawal.operatore_chiusura,
+    esito: action,
+    prodotto: exposure.prodotto,
+    dettagli: `Temp. Uscita: ${temperature}`,
+    note: note || '-',
+    dati: [
+      row('Prodotto Esposto', exposure.prodotto),
+      row('Temperatura di Uscita', temperature),
+      row('Orario Inizio Esposizione', new Date(exposure.timestamp_inizio).toLocaleTimeString()),
+      row('Orario Ritiro', new Date(end).toLocaleTimeString()),
+      row('Azione Eseguita', action, action.includes('SMALTITO') ? 0 : 1),
+    ],
+  };
+}
+
+const row = (task: string, valore: string, esito: 0 | 1 = 1): RegisterRow => ({
+  task,
+  valore,
+  tipo: 'check',
+  esito,
+});
+
+const HOUR = 3_600_000;
+/** How long a perishable product may stand at room temperature. */
+const HOURS_ALLOWED = 2;
+
+export function timeOnBuffet({ timestamp_inizio }: Exposure, now: number) {
+  const hours = (now - timestamp_inizio) / HOUR;
+  return { words: `${hours.toFixed(1)} ore`, isTooLong: hours >= HOURS_ALLOWED };
+}

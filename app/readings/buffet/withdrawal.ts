@@ -1,0 +1,86 @@
+import { doc } from 'firebase/firestore';
+import { html } from 'lit-html';
+import { operations } from '../../ground/operations';
+import { element, hide, show, write } from '../../ground/page';
+import { readSoon } from '../../ground/reading';
+import { openStore } from '../../ground/state';
+import { isSaved } from '../../ground/writing';
+import { operatorName } from '../../headoffice/register-record';
+import { whileButtonWorks } from '../../shell/busy-button';
+import { showCustomAlert } from '../../shell/dialogs';
+import { label } from '../../shell/dictionary';
+import { type BuffetAction, exposuresOf, writeWithdrawal } from './exposure';
+
+export const WITHDRAWAL_DIALOG = 'buffet-close-modal';
+
+export const withdrawalDialog = html`
+  <section class="sheet stack" role="dialog" aria-modal="true" aria-labelledby="buffet-close-title">
+    <header class="toolbar">
+      <h2 id="buffet-close-title" class="push">🛑 ${label('buffet_modale_titolo')}</h2>
+      <button type="button" class="btn btn-quiet btn-icon" aria-label="Chiudi" @click=${close}>×</button>
+    </header>
+    <p id="buffet-close-product"></p>
+    <label class="field">
+      ${label('buffet_modale_azione')}
+      <select id="buffet-close-action">
+        <option value="SMALTITO (Food Waste)" data-i18n="buffet_opt_smaltito"></option>
+        <option value="ABBATTUTO E CONSERVATO" data-i18n="buffet_opt_abbattuto"></option>
+        <option value="RESO IN FRIGO (Entro limiti)" data-i18n="buffet_opt_reso"></option>
+      </select>
+    </label>
+    <label class="field">
+      ${label('buffet_modale_note')}
+      <input id="buffet-close-note" type="text" autocomplete="off" data-i18n-placeholder="buffet_ph_note" />
+    </label>
+    <div class="toolbar">
+      <button type="button" class="btn btn-quiet" @click=${close}>${label('buffet_btn_annulla')}</button>
+      <button id="btn-confirm-buffet" type="button" class="btn" @click=${confirmCloseBuffet}>
+        ${label('buffet_btn_ritira')}
+      </button>
+    </div>
+  </section>
+`;
+
+/** The exposure that the dialog is about. */
+let asked = '';
+
+export function openCloseBuffetModal(exposure: string, product: string) {
+  asked = exposure;
+  write('buffet-close-product', `Prodotto: ${product}`);
+  element<HTMLInputElement>('buffet-close-note')!.value = '';
+  show(WITHDRAWAL_DIALOG);
+  element('buffet-close-action')!.focus();
+}
+
+function close() {
+  hide(WITHDRAWAL_DIALOG);
+}
+
+export function confirmCloseBuffet() {
+  const store = openStore();
+  const button = element<HTMLButtonElement>('btn-confirm-buffet')!;
+  if (store) whileButtonWorks(button, 'Salvataggio...', () => withdraw(store, asked).catch(failed));
+}
+
+async function withdraw(store: string, id: string) {
+  const exposure = (await readSoon(doc(exposuresOf(store), id))).data();
+  if (!exposure) throw new Error("l'esposizione non esiste più.");
+  const { prodotto, operatore_chiusura: earlier } = exposure;
+  if (exposure.stato === 'IN_CORSO') {
+    const written = writeWithdrawal(id, exposure, {
+      timestamp_fine: Date.now(),
+      operatore_chiusura: operatorName(),
+      azione_reso: element<HTMLSelectElement>('buffet-close-action')!.value as BuffetAction,
+      note_chiusura: element<HTMLInputElement>('buffet-close-note')!.value.trim(),
+    });
+    if (!(await isSaved(written, failed))) return;
+  }
+  close();
+  operations.loadActiveBuffets?.();
+  // The list may be old: what a colleague has withdrawn stands in the register once, as the colleague said.
+  if (earlier) await showCustomAlert(html`${prodotto}: già ritirato da ${earlier}.`, 'Già Ritirato', 'ℹ️');
+  else await showCustomAlert(html`Buffet ritirato e salvato a registro.`, 'Completato', '✅');
+}
+
+const failed = ({ message }: Error) =>
+  showCustomAlert(html`Errore chiusura buffet: ${message}`, 'Errore', '❌');

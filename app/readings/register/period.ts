@@ -1,0 +1,42 @@
+import { element } from '../../ground/page';
+import { calendarDay, endOfDay, startOfDay } from '../../shell/dates';
+
+/** Periods that end today, by how many days before today they begin. */
+const DAYS_BACK = { oggi: 0, settimana: 7, quindici: 15, mese: 30 };
+export type Preset = keyof typeof DAYS_BACK;
+
+/** The first and the last calendar day of a period. */
+export function daysOf(preset: Preset, today = new Date()): [first: string, last: string] {
+  const first = new Date(today);
+  first.setDate(first.getDate() - DAYS_BACK[preset]);
+  return [calendarDay(first), calendarDay(today)];
+}
+
+/** While somebody types a year, the browser reports each figure: no record is as old as the year 20. */
+export const OLDEST_DAY = '2000-01-01';
+
+const day = (id: 'filter-date-start' | 'filter-date-end') => element<HTMLInputElement>(id)!;
+
+/** The preset that the register's days come from, as long as nobody has typed others. */
+let chosen: Preset | null = null;
+
+/** Lets the register show a period up to today, or the days that were typed. */
+export function choosePreset(preset: Preset | null) {
+  chosen = preset;
+  for (const button of document.querySelectorAll<HTMLElement>('#local-reg-controls [data-preset]'))
+    button.ariaPressed = String(button.dataset.preset === preset);
+  if (preset) [day('filter-date-start').value, day('filter-date-end').value] = daysOf(preset);
+}
+
+/**
+ * The days that all views of the store's register show, from the first moment to the last. A preset goes on with the
+ * calendar: on a tablet that is never switched off, this morning's readings are there too.
+ */
+export function registerPeriod(): { from: Date; to: Date } {
+  if (chosen) choosePreset(chosen);
+  const [first, last] = [day('filter-date-start'), day('filter-date-end')];
+  const [weekAgo, today] = daysOf('settimana');
+  first.value ||= weekAgo;
+  last.value ||= today;
+  return { from: startOfDay(first.value), to: endOfDay(last.value) };
+}

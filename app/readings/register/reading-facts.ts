@@ -1,0 +1,48 @@
+import { legalDateText } from '../../shell/dates';
+import type { EquipmentType } from '../equipment';
+import type { StoredReading } from '../reading-record';
+
+export const ICONS: Record<EquipmentType, string> = {
+  olio: '🍟',
+  spa: '🏊',
+  caldo: '🔥',
+  ambiente: '📡',
+  freddo: '❄️',
+};
+
+/** What a reading is about: its equipment knows, or else the fields that only such equipment has. */
+export function kindOf(reading: StoredReading, equipment: EquipmentType | undefined): EquipmentType {
+  if (equipment === 'olio') return 'olio';
+  if (equipment === 'spa' || isGiven(reading.ph) || isGiven(reading.cloro)) return 'spa';
+  if (equipment === 'caldo' || isGiven(reading.prodotto_lavorato) || isGiven(reading.tipo_ciclo))
+    return 'caldo';
+  return equipment === 'ambiente' || isMeasured(reading.umidita) ? 'ambiente' : 'freddo';
+}
+
+const isGiven = (value: unknown) => value !== undefined && value !== null && value !== '';
+
+/** Sensors send zero or dashes for what they do not measure. */
+const isMeasured = (value: number | string | undefined) => Boolean(value) && value !== '--';
+
+/** The measured values, the temperature first. */
+export function valuesOf(reading: StoredReading, kind: EquipmentType): string[] {
+  const { temperatura, cloro, ph, minuti_ciclo, umidita, lux } = reading;
+  const unit = kind === 'olio' ? '% TPM' : '°C';
+  const main = isGiven(temperatura) ? `${temperatura}${unit}` : 'N/A';
+  if (kind === 'spa') return [`🌡️ ${main}`, `💧 Cl: ${cloro || '-'}`, `🧪 pH: ${ph || '-'}`];
+  if (kind === 'caldo') return [`🏁 Fine: ${main}`, `⏱️ ${minuti_ciclo || '-'}'`];
+  if (kind === 'ambiente')
+    return [
+      main,
+      ...(isMeasured(umidita) ? [`💧 ${umidita}`] : []),
+      ...(isMeasured(lux) ? [`☀️ ${lux}`] : []),
+    ];
+  return [main];
+}
+
+/** The outcome in its stored words; the colour beside it says what their sign says. */
+export const outcomeOf = ({ stato, azione_correttiva }: StoredReading) =>
+  stato?.replace(/^(✅|⚠️|⛔) /u, '') || (azione_correttiva ? 'NON CONFORME' : 'CONFORME');
+
+export const momentOf = ({ data_stringa, timestamp }: StoredReading) =>
+  data_stringa || (timestamp ? legalDateText(timestamp) : 'N/D');

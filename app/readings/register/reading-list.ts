@@ -1,0 +1,91 @@
+import { orderBy, query, where } from 'firebase/firestore';
+import { html, render } from 'lit-html';
+import { follow, release, stopOf } from '../../ground/listeners';
+import { element, refill } from '../../ground/page';
+import { openStore, perStore } from '../../ground/state';
+import { text } from '../../shell/dictionary';
+import { CONFIG_MACCHINARI } from '../equipment';
+import { readingsOf, type StoredReading } from '../reading-record';
+import { registerPeriod } from './period';
+import { readingRow } from './reading-row';
+
+/** The readings of the chosen days, newest first; `null` until they have come. */
+const readings = perStore<(StoredReading & { docId: string })[] | null>(() => null);
+export const loadedReadings = () => readings.value ?? [];
+
+const SLOT = 'unsubRegistro';
+/** The store and the days that are being followed. */
+let followed = '';
+
+/** Follows the open store's readings of the chosen days. */
+export function loadRegistro() {
+  const store = openStore();
+  if (!store) return;
+  const { from, to } = registerPeriod();
+  const wanted = `${store} ${from} ${to}`;
+  // The list has followed these readings since the store was opened: it only has to be shown.
+  if (stopOf(SLOT) && followed === wanted) return offerMachines();
+
+  followed = wanted;
+  readings.value = null;
+  applyLocalFilters();
+  follow(
+    SLOT,
+    query(
+      readingsOf(store),
+      where('timestamp', '>=', from),
+      where('timestamp', '<=', to),
+      orderBy('timestamp', 'desc'),
+    ),
+    (found) => {
+      readings.value = found.docs.map((document) => ({ ...document.data(), docId: document.id }));
+      offerMachines();
+    },
+    (error) => {
+      release(SLOT);
+      show(html`<p class="notice bad">${text('js_err_sincro')} ${error.message}</p>`);
+    },
+  );
+}
+
+const typeOf = (machine: string) => CONFIG_MACCHINARI.value[machine]?.type;
+const choiceIn = (id: string) => element<HTMLSelectElement>(id)!.value;
+
+/** Offers the machines of the chosen type, all of them chosen at first. */
+export const updateMacchinariFilterOptions = () => offerMachines('ALL');
+
+/** A reading that arrives, or a machine that is added, leaves alone what somebody has chosen. */
+export function offerMachines(chosen?: string) {
+  const type = choiceIn('filter-type');
+  const machines = Object.keys(CONFIG_MACCHINARI.value).filter(
+    (machine) => type === 'ALL' || typeOf(machine) === type,
+  );
+  refill(
+    'filter-machine',
+    [['ALL', text('js_tutti_macchinari')], ...machines.map((machine) => [machine, machine] as const)],
+    chosen,
+  );
+  applyLocalFilters();
+}
+
+/** Shows the loaded readings that the two equipment filters let through. */
+export function applyLocalFilters() {
+  const loaded = readings.value;
+  if (!loaded) return show(html`<p class="empty">📡 ${text('js_caricamento_reg')}</p>`);
+  if (!loaded.length) return show(html`<p class="empty">${text('js_nessun_dato_periodo')}</p>`);
+  const [type, machine] = [choiceIn('filter-type'), choiceIn('filter-machine')];
+  const passing = loaded.filter(
+    ({ macchinario }) =>
+      (machine === 'ALL' || macchinario === machine) &&
+      (type === 'ALL' || (typeOf(macchinario) ?? 'freddo') === type),
+  );
+  show(
+    passing.length
+      ? html`<ol class="records">${passing.map((reading) => readingRow(reading, typeOf(reading.macchinario)))}</ol>`
+      : html`<p class="empty">${text('js_nessun_ris_filtri')}</p>`,
+  );
+}
+
+const show = (content: unknown) => {
+  render(content, element('list')!);
+};

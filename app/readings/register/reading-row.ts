@@ -1,0 +1,35 @@
+import { html, nothing } from 'lit-html';
+import { fileAddress } from '../../ground/files';
+import { operatorName } from '../../headoffice/register-record';
+import { text } from '../../shell/dictionary';
+import type { EquipmentType } from '../equipment';
+import type { StoredReading } from '../reading-record';
+import { ICONS, kindOf, momentOf, outcomeOf, valuesOf } from './reading-facts';
+
+export const readingRow = (reading: StoredReading, equipment: EquipmentType | undefined) => {
+  const kind = kindOf(reading, equipment);
+  const { azione_correttiva: action, note } = reading;
+  const photo = fileAddress(reading.url_immagine);
+  return html`
+    <li class=${action ? 'bad' : 'ok'}>
+      <p class="record-name">
+        <strong>${ICONS[kind]} ${reading.macchinario}</strong>
+        ${reading.is_edited ? html`<span class="chip">✏️ MANUAL</span>` : nothing}
+        ${reading.is_iot ? html`<span class="chip info">📡 IOT AUTO</span>` : nothing}
+      </p>
+      <p class="record-value">${valuesOf(reading, kind).map((value) => html`<span>${value}</span>`)}</p>
+      <p class="record-outcome"><span class="chip ${action ? 'bad' : 'ok'}">${outcomeOf(reading)}</span></p>
+      <p class="record-origin">${momentOf(reading)} • 👤 ${operatorOf(reading)}</p>
+      ${action ? html`<p class="record-more"><b>⚠️ ${text('js_azione')}:</b> ${action}</p>` : nothing}
+      ${note ? html`<p class="record-more"><b>📝 Note:</b> ${note}</p>` : nothing}
+      ${
+        photo
+          ? html`<a class="record-photo" href=${photo} target="_blank" rel="noopener">📸 Vedi Foto Originale</a>`
+          : nothing
+      }
+    </li>
+  `;
+};
+
+const operatorOf = ({ email, operatore }: StoredReading) =>
+  operatorName(email ?? '') || operatore || text('js_operatore');

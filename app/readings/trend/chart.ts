@@ -1,0 +1,88 @@
+import uPlot from 'uplot';
+import './chart.css';
+
+/** One line of a chart. A missing value leaves a gap. */
+export interface Line {
+  name: string;
+  values: (number | null)[];
+  colour: string;
+  /** Coloured below, as the main line. */
+  filled?: boolean;
+  /** A limit: dashed, without points. */
+  dashed?: boolean;
+}
+
+export type Chart = uPlot;
+
+/**
+ * Draws lines over evenly spaced readings: one place for each, whatever time lies between them. This file and its
+ * library are loaded with the first chart.
+ */
+export function drawChart(area: HTMLElement, days: string[], moments: string[], lines: Line[]): Chart {
+  const chart = new uPlot(
+    {
+      ...sizeOf(area),
+      scales: { x: { time: false, range: [-0.5, days.length - 0.5] } },
+      axes: [
+        {
+          ...AXIS,
+          grid: { show: false },
+          incrs: [1, 2, 5, 10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000],
+          values: (_, places) => places.map((place) => days[place] ?? ''),
+        },
+        { ...AXIS, grid: { stroke: '#dbe2ea', width: 1 } },
+      ],
+      series: [{}, ...lines.map(seriesOf)],
+      legend: { live: false },
+      cursor: { drag: { x: false, y: false }, y: false },
+      plugins: [tip(moments, lines)],
+    },
+    [days.map((_, place) => place), ...lines.map((line) => line.values)],
+    area,
+  );
+  const resized = new ResizeObserver(() => {
+    if (area.clientWidth) chart.setSize(sizeOf(area));
+  });
+  resized.observe(area);
+  chart.hooks.destroy = [() => resized.disconnect()];
+  return chart;
+}
+
+const AXIS = { stroke: '#475569', font: '14px system-ui, sans-serif', ticks: { show: false } };
+
+const LEGEND = 40;
+const sizeOf = (area: HTMLElement) => ({ width: area.clientWidth, height: area.clientHeight - LEGEND });
+
+const seriesOf = ({ name, colour, filled, dashed }: Line): uPlot.Series => ({
+  label: name,
+  stroke: colour,
+  width: dashed ? 1 : 2,
+  ...(filled && { fill: `${colour}1a` }),
+  ...(dashed ? { dash: [5, 5], points: { show: false } } : { paths: uPlot.paths.spline!() }),
+});
+
+/** Says beside the pointer, or the finger, what was read at that moment. */
+function tip(moments: string[], lines: Line[]): uPlot.Plugin {
+  const box = document.createElement('div');
+  box.className = 'chart-tip';
+  box.hidden = true;
+  return {
+    hooks: {
+      init: (chart) => chart.over.append(box),
+      setCursor(chart) {
+        const place = chart.cursor.idx;
+        box.hidden = place === null || place === undefined;
+        if (place === null || place === undefined) return;
+        const title = document.createElement('b');
+        title.textContent = moments[place]!;
+        const said = lines
+          .filter(({ values }) => values[place] !== null)
+          .map(({ name, values }) => `\n${name}: ${values[place]}`);
+        box.replaceChildren(title, ...said);
+        const left = chart.valToPos(place, 'x');
+        box.style.left = `${left}px`;
+        box.style.translate = left > chart.over.clientWidth / 2 ? 'calc(-100% - 0.75rem)' : '0.75rem';
+      },
+    },
+  };
+}

@@ -1,0 +1,107 @@
+import { html } from 'lit-html';
+import { element, refill } from '../../ground/page';
+import { readAllSoon } from '../../ground/reading';
+import { showCustomAlert } from '../../shell/dialogs';
+import { label, text } from '../../shell/dictionary';
+import { storeRecords } from '../../stores/store-record';
+import { type Equipment, equipmentOf, fromRecord } from '../equipment';
+import type { Preset } from '../register/period';
+import { clearTrend, drawTrend, hasDays, setDays, trendControls } from './trend-panel';
+
+const STORE = 'sa-graph-locale-select';
+const MACHINE = 'sa-graph-machine-select';
+
+export const groupTrendPanel = html`
+  <section id="sa-global-graph-panel" class="card stack hidden">
+    <h2>📈 ${label('reg_analisi_trend')}</h2>
+    <div class="fields">
+      <label class="field">
+        ${label('reg_sel_store')}
+        <select id=${STORE} @change=${onSALocaleSelected}>
+          <option value="" data-i18n="reg_caricamento_select"></option>
+        </select>
+      </label>
+      <label class="field">
+        ${label('reg_sel_macchinario')}
+        <select id=${MACHINE} disabled @change=${drawSuperAdminChart}>
+          <option value="" data-i18n="reg_scegli_prima_store"></option>
+        </select>
+      </label>
+    </div>
+    ${trendControls('sa-graph', drawSuperAdminChart, setSAGraphPreset)}
+  </section>
+`;
+
+const chosen = (id: string) => element<HTMLSelectElement>(id)!.value;
+
+/** Offers the names of all stores. */
+export async function initSAGraphs() {
+  refill(STORE, [['', text('js_sel_locale')]]);
+  try {
+    const stores = (await readAllSoon(storeRecords())).docs.map((store) => store.id).sort();
+    refill(STORE, [['', text('js_sel_locale')], ...stores.map((store) => [store, store] as const)]);
+  } catch (error) {
+    console.warn('Stores of the group chart:', error);
+  }
+}
+
+/** The equipment of the chosen store, by name. */
+let machines = new Map<string, Equipment>();
+
+export async function onSALocaleSelected() {
+  const store = chosen(STORE);
+  clearTrend('sa-graph');
+  if (!hasDays('sa-graph')) setDays('sa-graph', 'settimana');
+  offerMachines(new Map(), store ? 'js_caricamento_menu' : 'js_scegli_locale_prima');
+  if (!store) return;
+  try {
+    const records = (await readAllSoon(equipmentOf(store))).docs.map((document) => document.data());
+    if (store !== chosen(STORE)) return;
+    const kept = records.filter(({ deleted }) => !deleted);
+    offerMachines(
+      new Map(kept.map((record) => [record.name, fromRecord(record)])),
+      kept.length ? 'js_sel_macchinario' : 'js_no_macchinari_conf',
+    );
+  } catch (error) {
+    const { message } = error as Error;
+    await showCustomAlert(html`${text('js_err_carica_macchinari')}${message}`, text('js_errore'), '❌');
+  }
+}
+
+function offerMachines(
+  offered: Map<string, Equipment>,
+  instruction:
+    | 'js_caricamento_menu'
+    | 'js_scegli_locale_prima'
+    | 'js_sel_macchinario'
+    | 'js_no_macchinari_conf',
+) {
+  machines = offered;
+  refill(MACHINE, [['', text(instruction)], ...[...offered.keys()].map((name) => [name, name] as const)], '');
+  element<HTMLSelectElement>(MACHINE)!.disabled = !offered.size;
+}
+
+export async function drawSuperAdminChart() {
+  const [store, name] = [chosen(STORE), chosen(MACHINE)];
+  const machine = machines.get(name);
+  if (!machine) return clearTrend('sa-graph');
+  try {
+    await drawTrend(
+      'sa-graph',
+      { store, name, ...machine },
+      {
+        values: `${text('js_temp_lbl')} ${name}`,
+        colour: '#818cf8',
+        chlorine: '💧 Cloro',
+        degrees: '°',
+      },
+    );
+  } catch (error) {
+    await showCustomAlert(html`Errore: ${(error as Error).message}`, text('js_errore_grafico'), '❌');
+  }
+}
+
+export function setSAGraphPreset(preset: Preset) {
+  setDays('sa-graph', preset);
+  drawSuperAdminChart();
+}

@@ -1,0 +1,71 @@
+import { html } from 'lit-html';
+import { element, refill } from '../../ground/page';
+import { openStore } from '../../ground/state';
+import { showCustomAlert } from '../../shell/dialogs';
+import { label, text } from '../../shell/dictionary';
+import { CONFIG_MACCHINARI } from '../equipment';
+import type { Preset } from '../register/period';
+import { clearTrend, drawTrend, hasDays, setDays, trendControls } from './trend-panel';
+
+const PANEL = 'local-stats-panel';
+const MACHINE = 'graph-machine-select';
+
+export const storeTrendPanel = html`
+  <details id=${PANEL} class="fold" @toggle=${refreshStoreTrend}>
+    <summary>📊 ${label('reg_analisi_grafica_testo')}</summary>
+    <div class="stack">
+      <label class="field">
+        ${label('reg_sel_macchinario')}
+        <select id=${MACHINE} @change=${loadMachineChart}></select>
+      </label>
+      ${trendControls('graph', loadMachineChart, setGraphPreset)}
+    </div>
+  </details>
+`;
+
+/** Brings an open panel up to the open store: its machines, and the chart of the chosen one. */
+export function refreshStoreTrend() {
+  if (!element<HTMLDetailsElement>(PANEL)!.open) return;
+  populateGraphSelect();
+  loadMachineChart();
+}
+
+export function populateGraphSelect() {
+  if (!hasDays('graph')) setDays('graph', 'settimana');
+  const machines = Object.keys(CONFIG_MACCHINARI.value).sort();
+  refill(MACHINE, [
+    ['', text(machines.length ? 'js_sel_macchinario' : 'js_no_macchinari_conf')],
+    ...machines.map((name) => [name, name] as const),
+  ]);
+}
+
+export async function loadMachineChart() {
+  const store = openStore();
+  const name = element<HTMLSelectElement>(MACHINE)!.value;
+  const machine = CONFIG_MACCHINARI.value[name];
+  if (!store || !machine) return clearTrend('graph');
+  try {
+    await drawTrend(
+      'graph',
+      { store, name, ...machine },
+      {
+        values: text('js_temp_rilevata'),
+        colour: '#3b82f6',
+        chlorine: '💧 Cloro (mg/l)',
+        degrees: '°C',
+      },
+    );
+  } catch (error) {
+    const { message } = error as Error;
+    await showCustomAlert(
+      html`${text('js_err_caricamento_grafico')}${message}`,
+      text('js_errore_grafico'),
+      '❌',
+    );
+  }
+}
+
+export function setGraphPreset(preset: Preset) {
+  setDays('graph', preset);
+  loadMachineChart();
+}

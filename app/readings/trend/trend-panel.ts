@@ -1,0 +1,145 @@
+import { html } from 'lit-html';
+import { readMany } from '../../ground/bulk';
+import { element, hide, show, write } from '../../ground/page';
+import { endOfDay, startOfDay } from '../../shell/dates';
+import { showCustomAlert } from '../../shell/dialogs';
+import { label, text } from '../../shell/dictionary';
+import type { Equipment } from '../equipment';
+import type { StoredReading } from '../reading-record';
+import { daysOf, OLDEST_DAY, type Preset } from '../register/period';
+import type { Chart, Line } from './chart';
+import { type Trend, trendOf } from './trend';
+
+/** There are two charts, each with its own days: the store's and the head office's. */
+export type TrendPanel = 'graph' | 'sa-graph';
+
+export interface Machine extends Pick<Equipment, 'max' | 'type'> {
+  store: string;
+  name: string;
+}
+
+/** What differs between the two charts. */
+export interface Look {
+  values: string;
+  colour: string;
+  chlorine: string;
+  degrees: string;
+}
+
+export const drawn: Record<TrendPanel, Chart | null> = { graph: null, 'sa-graph': null };
+const latest: Record<TrendPanel, number> = { graph: 0, 'sa-graph': 0 };
+
+/** The days, presets, chart and figures of a panel; what can be chosen in it stands above them. */
+export const trendControls = (
+  panel: TrendPanel,
+  redraw: () => void,
+  choosePreset: (preset: Preset) => void,
+) => {
+  const preset = (name: Preset, caption: string) => html`
+    <button type="button" class="btn btn-quiet" @click=${() => choosePreset(name)}>${caption}</button>
+  `;
+  const dayField = (end: 'start' | 'end', caption: string) => html`
+    <label class="record-day">
+      ${caption}
+      <input
+        id="${panel}-date-${end}"
+        type="date"
+        min=${OLDEST_DAY}
+        @change=${(event: Event) => (event.target as HTMLInputElement).validity.valid && redraw()}
+      />
+    </label>
+  `;
+  return html`
+    <div class="record-filters">
+      <div class="record-presets">
+        ${preset('oggi', 'Oggi')} ${preset('settimana', '7gg')} ${preset('quindici', '15gg')}
+        ${preset('mese', '30gg')}
+      </div>
+      ${dayField('start', 'Dal:')} ${dayField('end', 'Al:')}
+    </div>
+    <div id="${panel}-area" class="trend-area"></div>
+    <div id="${panel}-stats" class="trend-figures hidden">
+      <p class="figure"><b id="${panel}-average"></b> Media Periodo</p>
+      <p class="figure"><b id="${panel}-peak"></b> ${label('reg_picco_max')}</p>
+    </div>
+  `;
+};
+
+const day = (panel: TrendPanel, end: 'start' | 'end') => element<HTMLInputElement>(`${panel}-date-${end}`)!;
+
+export function setDays(panel: TrendPanel, preset: Preset) {
+  [day(panel, 'start').value, day(panel, 'end').value] = daysOf(preset);
+}
+
+export const hasDays = (panel: TrendPanel) => Boolean(day(panel, 'start').value);
+
+/** Takes the chart away, also one that is still on its way. */
+export function clearTrend(panel: TrendPanel) {
+  latest[panel]++;
+  drawn[panel]?.destroy();
+  drawn[panel] = null;
+  hide(`${panel}-stats`);
+}
+
+/** Draws the readings of a machine, in place of whatever the panel shows or is about to show. */
+export async function drawTrend(panel: TrendPanel, machine: Machine, look: Look) {
+  clearTrend(panel);
+  const mine = latest[panel];
+  const area = element(`${panel}-area`)!;
+  area.ariaBusy = 'true';
+  try {
+    const [readings, { drawChart }] = await Promise.all([
+      readingsOfPeriod(panel, machine),
+      import('./chart'),
+    ]);
+    if (mine !== latest[panel]) return;
+    if (!readings.length) {
+      showCustomAlert(text('js_nessun_dato_30_gg'), text('js_nessun_dato_titolo'));
+      return;
+    }
+    const trend = trendOf(readings, machine);
+    drawn[panel] = drawChart(area, trend.days, trend.moments, linesOf(trend, look));
+    showFigures(panel, trend, machine.type === 'olio' ? '%' : '°C');
+  } finally {
+    if (mine === latest[panel]) area.ariaBusy = null;
+  }
+}
+
+const linesOf = ({ values, chlorine, ph, limit }: Trend, look: Look): Line[] => [
+  { name: look.values, values, colour: look.colour, filled: true },
+  ...(chlorine ? [{ name: look.chlorine, values: chlorine, colour: '#60a5fa' }] : []),
+  ...(ph ? [{ name: '🧪 pH', values: ph, colour: '#a855f7' }] : []),
+  ...(limit === null
+    ? []
+    : [
+        {
+          name: `${text('js_limite_max')} (${limit}${look.degrees})`,
+          values: values.map(() => limit),
+          colour: '#ef4444',
+          dashed: true,
+        },
+      ]),
+];
+
+async function readingsOfPeriod(panel: TrendPanel, { store, name }: Machine) {
+  const [first, last] = [day(panel, 'start').value, day(panel, 'end').value];
+  const monthAgo = new Date();
+  monthAgo.setDate(monthAgo.getDate() - 30);
+  const rows = await readMany<StoredReading>({
+    from: `anagrafica_locali/${store}/registrazioni`,
+    where: [
+      ['macchinario', '==', name],
+      ['timestamp', '>=', first ? startOfDay(first) : monthAgo],
+      ['timestamp', '<=', last ? endOfDay(last) : new Date()],
+    ],
+    orderBy: [['timestamp', 'asc']],
+  });
+  return rows.map((row) => row.data);
+}
+
+function showFigures(panel: TrendPanel, { average, peak, limit }: Trend, unit: string) {
+  write(`${panel}-average`, average === null ? '--' : average.toFixed(1) + unit);
+  write(`${panel}-peak`, peak === null ? '--' : peak + unit);
+  element(`${panel}-peak`)!.classList.toggle('too-high', limit !== null && peak !== null && peak > limit);
+  show(`${panel}-stats`);
+}

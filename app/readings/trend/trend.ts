@@ -1,0 +1,36 @@
+import { dayAndMonthText, timeText } from '../../shell/dates';
+import type { Equipment } from '../equipment';
+import type { StoredReading } from '../reading-record';
+
+/** The readings of one machine over time, ready to be drawn: one element of each list for each reading. */
+export interface Trend {
+  days: string[];
+  moments: string[];
+  values: (number | null)[];
+  /** Of a pool alone. */
+  chlorine?: (number | null)[];
+  ph?: (number | null)[];
+  limit: number | null;
+  average: number | null;
+  peak: number | null;
+}
+
+export function trendOf(readings: StoredReading[], { max, type }: Pick<Equipment, 'max' | 'type'>): Trend {
+  const values = readings.map(({ temperatura }) => numberOr(temperatura));
+  const known = values.filter((value) => value !== null);
+  const days = readings.map(({ timestamp }) => dayAndMonthText(timestamp));
+  return {
+    days,
+    moments: readings.map(({ timestamp }, index) => `${days[index]}, ${timeText(timestamp)}`),
+    values,
+    ...(type === 'spa' && {
+      chlorine: readings.map(({ cloro }) => numberOr(cloro)),
+      ph: readings.map(({ ph }) => numberOr(ph)),
+    }),
+    limit: max,
+    average: known.length ? known.reduce((sum, value) => sum + value, 0) / known.length : null,
+    peak: known.length ? known.reduce((highest, value) => Math.max(highest, value)) : null,
+  };
+}
+
+const numberOr = (value: unknown) => (typeof value === 'number' ? value : null);
