@@ -42,7 +42,7 @@ const withdrawn = (record: BuffetRecord) => {
   return html`
     <li class=${tone}>
       <p class="record-name"><strong>🥐 ${record.prodotto}</strong></p>
-      <p class="record-value">${record.dettagli || 'Nessun dettaglio extra.'}</p>
+      <p class="record-details">${record.dettagli || 'Nessun dettaglio extra.'}</p>
       <p class="record-outcome"><span class="chip ${tone}">${sign} ${record.esito.toUpperCase()}</span></p>
       <p class="record-origin">
         📅 ${dateText(record.timestamp)} - ${timeText(record.timestamp)} • 👤 ${record.operatore || 'Op.'}

@@ -124,7 +124,7 @@ const exposed = (exposure: Exposure & { id: string }) => {
       <p class="record-value">⏱️ Esposto da ${words}</p>
       <button
         type="button"
-        class="btn btn-quiet"
+        class="btn btn-quiet record-action"
         @click=${() => openCloseBuffetModal(exposure.id, exposure.prodotto)}
       >
         🛑 Ritira

@@ -24,7 +24,7 @@ export const readingRow = (reading: StoredReading, equipment: EquipmentType | un
       ${note ? html`<p class="record-more"><b>📝 Note:</b> ${note}</p>` : nothing}
       ${
         photo
-          ? html`<a class="record-photo" href=${photo} target="_blank" rel="noopener">📸 Vedi Foto Originale</a>`
+          ? html`<a class="record-action" href=${photo} target="_blank" rel="noopener">📸 Vedi Foto <span>Originale</span></a>`
           : nothing
       }
     </li>

@@ -43,7 +43,7 @@ function dayTyped(event: Event) {
 }
 
 const day = (id: string, name: TextKey) => html`
-  <label class="record-day">
+  <label>
     ${label(name)} <input id=${id} type="date" min=${OLDEST_DAY} @change=${dayTyped} />
   </label>
 `;
@@ -56,12 +56,14 @@ const preset = (name: Preset, caption: TextKey) => html`
 
 const controls = html`
   <section id="local-reg-controls" class="record-filters">
-    <h2>🔍 ${label('reg_filtri_ril_testo')}</h2>
-    <p class="record-sync">Cloud Sync <b>${label('reg_sync_attivo')}</b></p>
+    <header>
+      <h2>🔍 ${label('reg_filtri_ril_testo')}</h2>
+      <p>Cloud Sync <b>${label('reg_sync_attivo')}</b></p>
+    </header>
     <div class="record-presets">
       ${preset('oggi', 'reg_oggi')} ${preset('settimana', 'reg_7gg')} ${preset('mese', 'reg_30gg')}
     </div>
-    ${day('filter-date-start', 'reg_da')} ${day('filter-date-end', 'reg_a')}
+    <div class="record-days">${day('filter-date-start', 'reg_da')} ${day('filter-date-end', 'reg_a')}</div>
     <div id="register-machine-filters">
       <select id="filter-type" aria-label="Tipo" @change=${updateMacchinariFilterOptions}>
         <option value="ALL" data-i18n="reg_tutti_tipi"></option>

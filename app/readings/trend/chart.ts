@@ -26,6 +26,7 @@ export function drawChart(area: HTMLElement, days: string[], moments: string[], 
       axes: [
         {
           ...AXIS,
+          size: 34,
           grid: { show: false },
           incrs: [1, 2, 5, 10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000],
           values: (_, places) => places.map((place) => days[place] ?? ''),
@@ -50,8 +51,7 @@ export function drawChart(area: HTMLElement, days: string[], moments: string[], 
 
 const AXIS = { stroke: '#475569', font: '14px system-ui, sans-serif', ticks: { show: false } };
 
-const LEGEND = 40;
-const sizeOf = (area: HTMLElement) => ({ width: area.clientWidth, height: area.clientHeight - LEGEND });
+const sizeOf = (area: HTMLElement) => ({ width: area.clientWidth, height: 280 });
 
 const seriesOf = ({ name, colour, filled, dashed }: Line): uPlot.Series => ({
   label: name,
@@ -60,6 +60,8 @@ const seriesOf = ({ name, colour, filled, dashed }: Line): uPlot.Series => ({
   ...(filled && { fill: `${colour}1a` }),
   ...(dashed ? { dash: [5, 5], points: { show: false } } : { paths: uPlot.paths.spline!() }),
 });
+
+const GAP = 12;
 
 /** Says beside the pointer, or the finger, what was read at that moment. */
 function tip(moments: string[], lines: Line[]): uPlot.Plugin {
@@ -79,9 +81,9 @@ function tip(moments: string[], lines: Line[]): uPlot.Plugin {
           .filter(({ values }) => values[place] !== null)
           .map(({ name, values }) => `\n${name}: ${values[place]}`);
         box.replaceChildren(title, ...said);
-        const left = chart.valToPos(place, 'x');
-        box.style.left = `${left}px`;
-        box.style.translate = left > chart.over.clientWidth / 2 ? 'calc(-100% - 0.75rem)' : '0.75rem';
+        const point = chart.valToPos(place, 'x');
+        const fits = point + GAP + box.offsetWidth <= chart.over.clientWidth;
+        box.style.left = `${Math.max(0, fits ? point + GAP : point - GAP - box.offsetWidth)}px`;
       },
     },
   };

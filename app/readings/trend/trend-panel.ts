@@ -39,7 +39,7 @@ export const trendControls = (
     <button type="button" class="btn btn-quiet" @click=${() => choosePreset(name)}>${caption}</button>
   `;
   const dayField = (end: 'start' | 'end', caption: string) => html`
-    <label class="record-day">
+    <label>
       ${caption}
       <input
         id="${panel}-date-${end}"
@@ -55,7 +55,7 @@ export const trendControls = (
         ${preset('oggi', 'Oggi')} ${preset('settimana', '7gg')} ${preset('quindici', '15gg')}
         ${preset('mese', '30gg')}
       </div>
-      ${dayField('start', 'Dal:')} ${dayField('end', 'Al:')}
+      <div class="record-days">${dayField('start', 'Dal:')} ${dayField('end', 'Al:')}</div>
     </div>
     <div id="${panel}-area" class="trend-area"></div>
     <div id="${panel}-stats" class="trend-figures hidden">
