@@ -1,5 +1,5 @@
 import type { Documents } from './documents/model';
-import { nameOf } from './documents/names';
+import { nameOf } from './documents/values/names';
 
 const PATH = 'accesso_master/pin';
 

@@ -2,7 +2,7 @@ import { copyFileSync, cpSync, existsSync, renameSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { CannotStart, endWithReason } from '../cannot-start';
 import { DATABASE_FILE, openDatabase } from '../database';
-import { clockOf, renewDocuments } from '../documents/renewal';
+import { clockOf, renewDocuments } from '../documents/storage/renewal';
 import { FILES_FOLDER } from '../files/store';
 import { takeFolder } from '../installation';
 import { readSettings } from '../settings';

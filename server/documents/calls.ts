@@ -1,15 +1,15 @@
 import type { Caller, Identify } from '../caller';
 import { readJson, type Service, sendJson, tokenOf } from '../http';
 import { Refusal } from '../refusal';
-import { parseFieldPath, readField } from './field-paths';
 import type { Documents, Guard, Query, StoredDocument, Value } from './model';
-import { documentPathOf } from './names';
-import { add, double, isNumber, numberIn } from './numbers';
-import { parseQuery } from './parse-query';
-import { shapeOf } from './query';
-import { timeText } from './times';
-import { asArray, asObject } from './values';
-import { onWire } from './wire';
+import { shapeOf } from './queries/matching';
+import { parseQuery } from './queries/parse-query';
+import { parseFieldPath, readField } from './values/field-paths';
+import { documentPathOf } from './values/names';
+import { add, double, isNumber, numberIn } from './values/numbers';
+import { asArray, asObject } from './values/parse-value';
+import { timeText } from './values/times';
+import { onWire } from './values/wire';
 
 const LARGEST_REQUEST = 10 * 1024 * 1024;
 

@@ -1,5 +1,5 @@
 import type { Fields, StoredDocument, Value } from './model';
-import { nameOf } from './names';
+import { nameOf } from './values/names';
 
 /** For tests: values, documents and queries written in short. */
 

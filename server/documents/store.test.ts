@@ -3,13 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Database, openDatabase } from '../database';
-import type { IndexDefinitions } from './indexes';
 import type { Commit, Documents, Guard } from './model';
-import { nameOf } from './names';
-import { parseQuery } from './parse-query';
+import type { IndexDefinitions } from './queries/indexes';
+import { parseQuery } from './queries/parse-query';
 import { and, by, fields, reference, value, where } from './samples';
 import { openDocuments } from './store';
-import { timeText } from './times';
+import { nameOf } from './values/names';
+import { timeText } from './values/times';
 
 const indexes: IndexDefinitions = JSON.parse(readFileSync('firestore.indexes.json', 'utf8'));
 const allowed = { allowed: true, lookedUp: [] };

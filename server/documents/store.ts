@@ -1,11 +1,11 @@
 import type { Database } from '../database';
-import { openCommits } from './commits';
-import type { IndexDefinitions } from './indexes';
-import { openLists } from './lists';
 import type { Documents, Guard } from './model';
-import { openReading } from './reading';
-import { TABLES } from './rows';
-import { openSaving } from './saving';
+import type { IndexDefinitions } from './queries/indexes';
+import { openLists } from './storage/lists';
+import { openReading } from './storage/reading';
+import { TABLES } from './storage/rows';
+import { openSaving } from './storage/saving';
+import { openCommits } from './writes/commits';
 
 interface Settings {
   database: Database;

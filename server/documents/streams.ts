@@ -1,12 +1,12 @@
 import type { Identify } from '../caller';
 import type { Service } from '../http';
 import { Refusal } from '../refusal';
-import { channels } from './channel';
-import { openListenStream } from './listen-stream';
+import { channels } from './channel/channel';
+import type { Channel, Stream } from './channel/session';
 import type { Documents, Guard } from './model';
-import type { Channel, Stream } from './session';
-import { LiveTargets } from './targets';
-import { openWriteStream } from './write-stream';
+import { openListenStream } from './streams/listen-stream';
+import { LiveTargets } from './streams/targets';
+import { openWriteStream } from './streams/write-stream';
 
 /** How often the server looks again whether the account behind a stream may still use it. */
 const IDENTITY_CHECK = 30_000;

@@ -1,6 +1,6 @@
-import { formatFieldPath } from '../documents/field-paths';
 import type { Fields, Value } from '../documents/model';
-import { microsOf } from '../documents/times';
+import { formatFieldPath } from '../documents/values/field-paths';
+import { microsOf } from '../documents/values/times';
 
 /**
  * A value inside a rule. Whole numbers are bigint and decimal ones number, so that `is int`, `is float` and

@@ -1,0 +1,94 @@
+import { randomUUID } from 'node:crypto';
+import type { HttpRequest, HttpResponse, Service } from '../../http';
+import { Refusal } from '../../refusal';
+import { type FormField, formFields } from './form-fields';
+import { answer, KEEP_ALIVE, TICK } from './outbox';
+import { type Channel, LONGEST_MESSAGE_OF_STRANGERS, Session, type Stream } from './session';
+
+/** Opens the stream behind an address for a client that came with this token. */
+export type OpenStream = (channel: Channel, url: URL, token: string | undefined) => Promise<Stream>;
+
+const MOST_FIRST_FIELDS = 1_000;
+const MOST_SESSIONS_OF_AN_ADDRESS = 2_000;
+/** Characters that all clients together have not confirmed. Beyond this, the client with the most is dropped. */
+const MOST_UNCONFIRMED = 400_000_000;
+
+/**
+ * The transport of the streams: a lasting connection in both directions, made of plain HTTP requests. The client
+ * posts its messages, and reads the server's from the answer of a GET that stays open.
+ */
+export function channels(open: OpenStream): Service {
+  const sessions = new Map<string, Session>();
+
+  setInterval(() => {
+    for (const session of sessions.values()) if (!session.outbox.tick()) session.close();
+    dropHeaviest(sessions);
+  }, TICK).unref();
+
+  async function shakeHands(request: HttpRequest, response: HttpResponse, url: URL) {
+    const address = request.socket.remoteAddress;
+    const neighbours = [...sessions.values()].filter((session) => session.address === address);
+    if (neighbours.length >= MOST_SESSIONS_OF_AN_ADDRESS) {
+      throw new Refusal('RESOURCE_EXHAUSTED', 'Too many open streams.');
+    }
+    const fields: FormField[] = [];
+    for await (const field of formFields(request, LONGEST_MESSAGE_OF_STRANGERS)) {
+      if (fields.push(field) > MOST_FIRST_FIELDS) throw new Refusal('INVALID_ARGUMENT', 'Too many messages.');
+    }
+    // The client packs its headers into the form, so that the browser need not ask the server for leave.
+    const headers = fields.find(({ name }) => name === 'headers')?.value ?? '';
+    const token = /^authorization:\s*bearer\s+(\S+)/im.exec(headers)?.[1];
+
+    const id = randomUUID();
+    const session = new Session(address, () => sessions.delete(id));
+    sessions.set(id, session);
+    await session.open(open(session, url, token));
+    answer(response, [[0, ['c', id, '', 8, 14, KEEP_ALIVE]]]);
+    await takeMessages(session, fields);
+  }
+
+  return async (request, response, url) => {
+    const id = url.searchParams.get('SID');
+    if (!id) return shakeHands(request, response, url);
+
+    const session = sessions.get(id);
+    if (!session) {
+      // The client starts a new stream when it finds these two words.
+      response.writeHead(400, { 'Content-Type': 'text/plain' });
+      response.end('Unknown SID');
+      return;
+    }
+    if (url.searchParams.get('TYPE') === 'terminate') {
+      session.close();
+      response.writeHead(200);
+      response.end();
+      return;
+    }
+    session.outbox.confirm(Number(url.searchParams.get('AID')));
+    if (request.method === 'GET') {
+      session.outbox.writeTo(response, url.searchParams.get('CI') === '1');
+      return;
+    }
+    await takeMessages(session, formFields(request, session.longestMessage));
+    answer(response, session.outbox.state);
+  };
+}
+
+async function takeMessages(session: Session, fields: Iterable<FormField> | AsyncIterable<FormField>) {
+  let offset = 0;
+  for await (const { name, value } of fields) {
+    if (name === 'ofs') offset = Number(value);
+    const index = /^req(\d+)___data__$/.exec(name)?.[1];
+    if (index) await session.take(offset + Number(index), value);
+  }
+}
+
+function dropHeaviest(sessions: Map<string, Session>): void {
+  const heaviestFirst = [...sessions.values()].sort((a, b) => b.outbox.size - a.outbox.size);
+  let unconfirmed = heaviestFirst.reduce((sum, { outbox }) => sum + outbox.size, 0);
+  for (const session of heaviestFirst) {
+    if (unconfirmed <= MOST_UNCONFIRMED) return;
+    unconfirmed -= session.outbox.size;
+    session.close();
+  }
+}

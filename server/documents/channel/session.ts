@@ -1,0 +1,120 @@
+import { asRefusal, type Refusal } from '../../refusal';
+import { Outbox } from './outbox';
+
+/** The server's end of one stream, as the service behind it sees it. */
+export interface Channel {
+  /** Sends one message, given as JSON text. */
+  send(message: string): void;
+  /** Ends the stream and tells the client why, once every message that has arrived is answered. */
+  end(refusal: Refusal): void;
+  /** Lets the client send messages as long as the largest commit, in place of short ones. */
+  trust(): void;
+}
+
+/** What a service does with a stream. */
+export interface Stream {
+  /**
+   * Takes the client's messages strictly one after the other. What it throws ends the stream, and no later message
+   * is handed over. A message that could not be read, or was too long, is `undefined`.
+   */
+  receive(message: unknown): Promise<void> | void;
+  /** Nobody listens any more. */
+  close(): void;
+}
+
+/** Messages are percent-encoded: the largest commit of 10 MB can grow to three times that. */
+const LONGEST_MESSAGE = 32_000_000;
+export const LONGEST_MESSAGE_OF_STRANGERS = 1_000_000;
+/** So many messages of one client wait for their turn; the next ones stay in the network. */
+const MOST_WAITING = 10;
+/** A browser has up to ten posts under way at once, which may overtake each other. */
+const MOST_EARLY = 1_000;
+
+/** One client's stream, over all the requests that make it up. */
+export class Session implements Channel {
+  readonly outbox = new Outbox();
+  longestMessage = LONGEST_MESSAGE_OF_STRANGERS;
+  #stream: Stream | undefined;
+  #over = false;
+  /** The number of the client's next message, and those that came before their turn. */
+  #expected = 0;
+  readonly #early = new Map<number, string | undefined>();
+  #waiting = 0;
+  #work = Promise.resolve();
+
+  constructor(
+    /** Where the client is. */
+    readonly address: string | undefined,
+    readonly closed: () => void,
+  ) {}
+
+  async open(stream: Promise<Stream>): Promise<void> {
+    try {
+      this.#stream = await stream;
+      // The client may have gone meanwhile.
+      if (this.#over) this.#stream.close();
+    } catch (error) {
+      this.#finish(asRefusal(error));
+    }
+  }
+
+  send(message: string): void {
+    if (!this.#over) this.outbox.send(message);
+  }
+
+  end(refusal: Refusal): void {
+    this.#inTurn(() => this.#finish(refusal));
+  }
+
+  trust(): void {
+    this.longestMessage = LONGEST_MESSAGE;
+  }
+
+  /** Takes the client's message with this number, and settles when the next one may come. */
+  async take(number: number, text: string | undefined): Promise<void> {
+    // After a network fault the browser repeats a post whose messages may have arrived.
+    if (this.#over || !(number >= this.#expected)) return;
+    this.#early.set(number, text);
+    if (this.#early.size > MOST_EARLY) return this.close();
+    for (; this.#early.has(this.#expected); this.#expected++) {
+      const message = this.#early.get(this.#expected);
+      this.#early.delete(this.#expected);
+      this.#inTurn(() => this.#stream?.receive(read(message)));
+    }
+    if (this.#waiting >= MOST_WAITING) await this.#work;
+  }
+
+  close(): void {
+    this.outbox.close();
+    this.closed();
+    this.#stop();
+  }
+
+  #inTurn(task: () => Promise<void> | void): void {
+    this.#waiting++;
+    this.#work = this.#work
+      .then(() => this.outbox.room())
+      .then(() => (this.#over ? undefined : task()))
+      .catch((error) => this.#finish(asRefusal(error)))
+      .finally(() => this.#waiting--);
+  }
+
+  #finish(refusal: Refusal): void {
+    this.send(JSON.stringify({ error: refusal.toStream() }));
+    this.#stop();
+  }
+
+  #stop(): void {
+    if (this.#over) return;
+    this.#over = true;
+    this.#stream?.close();
+  }
+}
+
+function read(text: string | undefined): unknown {
+  try {
+    return text === undefined ? undefined : JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,111 @@
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { and, by, or, where } from '../samples';
+import { nameOf } from '../values/names';
+import { type IndexDefinitions, requireIndex } from './indexes';
+import { parseQuery } from './parse-query';
+
+const definitions: IndexDefinitions = JSON.parse(readFileSync('firestore.indexes.json', 'utf8'));
+const register = 'registri_haccp';
+const since = where('timestamp', 'GREATER_THAN', 1);
+const oneStore = where('locale', 'EQUAL', 'Bar');
+const oneKind = where('type', 'EQUAL', 'pulizie');
+
+const ask = (collectionId: string, query: object, indexes = definitions, allDescendants = false) =>
+  requireIndex(indexes, parseQuery(nameOf('a/b'), { from: [{ collectionId, allDescendants }], ...query }));
+
+/** The queries of the application that need a composite index, in the order of the indexes. */
+const SERVED: [string, object][] = [
+  ['chat_messages', { where: where('channel', 'EQUAL', 'bar'), orderBy: [by('timestamp', 'DESCENDING')] }],
+  ['checklist', { where: and(where('fase', 'EQUAL', 'x'), where('is_lost', 'EQUAL', true), since) }],
+  ['checklist', { where: and(where('fase', 'EQUAL', 'x'), since) }],
+  [
+    'legionella_log',
+    { where: and(where('tipo', 'EQUAL', 'x'), since), orderBy: [by('timestamp', 'DESCENDING')] },
+  ],
+  ['oggetti_smarriti', { where: where('stato', 'EQUAL', 'x'), orderBy: [by('timestamp', 'DESCENDING')] }],
+  ['registrazioni', { where: and(where('macchinario', 'EQUAL', 'x'), since) }],
+  [register, { where: and(oneStore, since) }],
+  [register, { where: and(oneStore, oneKind, since) }],
+  [register, { where: and(oneStore, oneKind, since), orderBy: [by('timestamp', 'DESCENDING')] }],
+  [register, { where: and(oneKind, since) }],
+  [
+    'storico_comande',
+    { where: where('tipo_ordine', 'EQUAL', 'x'), orderBy: [by('timestamp_chiusura', 'DESCENDING')] },
+  ],
+  [
+    'ticket_nc',
+    { where: and(where('stato_ticket', 'EQUAL', 'x'), where('timestamp_ultimo_agg', 'GREATER_THAN', 1)) },
+  ],
+];
+
+/** One store's records of one kind, oldest first: two other indexes, merged, would serve them too. */
+const REPLACEABLE = 7;
+
+test('each composite index serves its query, which fails without it', () => {
+  expect(definitions.indexes).toHaveLength(SERVED.length);
+  const failing = SERVED.filter(([collection, query], index) => {
+    ask(collection, query);
+    const others = { ...definitions, indexes: definitions.indexes.toSpliced(index, 1) };
+    try {
+      ask(collection, query, others);
+      return false;
+    } catch {
+      return true;
+    }
+  });
+  expect(failing).toEqual(SERVED.toSpliced(REPLACEABLE, 1));
+});
+
+test.each([
+  ['everything', {}],
+  ['one field, by range and order', { where: since, orderBy: [by('timestamp', 'DESCENDING')] }],
+  [
+    'equalities only',
+    { where: and(where('a', 'EQUAL', 1), where('b', 'IN', [1, 2]), where('c', 'ARRAY_CONTAINS', 1)) },
+  ],
+  ['the last ones of an equality', { where: oneStore, orderBy: [by('__name__', 'DESCENDING')] }],
+  ['an order by a fixed field', { where: oneStore, orderBy: [by('locale')] }],
+  [
+    'alternatives that are served each',
+    { where: or(and(oneStore, since), and(oneKind, since)), orderBy: [by('timestamp')] },
+  ],
+])('no further index: %s', (_, query) => {
+  expect(() => ask(register, query)).not.toThrow();
+});
+
+test.each([
+  ['an equality and an order', { where: where('utente', 'EQUAL', 'x'), orderBy: [by('timestamp')] }],
+  ['two orders', { orderBy: [by('timestamp'), by('locale')] }],
+  ['an order against the index', { where: oneStore, orderBy: [by('timestamp', 'DESCENDING')] }],
+  ['a list and an order', { where: where('locale', 'ARRAY_CONTAINS', 'x'), orderBy: [by('timestamp')] }],
+  [
+    'one alternative',
+    { where: or(and(oneStore, since), where('utente', 'EQUAL', 1)), orderBy: [by('timestamp')] },
+  ],
+])('refused for want of an index: %s', (_, query) => {
+  expect(() => ask(register, query)).toThrow(expect.objectContaining({ kind: 'FAILED_PRECONDITION' }));
+});
+
+test('two indexes with the same order are merged', () => {
+  const index = (field: string) => ({
+    collectionGroup: 'log',
+    queryScope: 'COLLECTION' as const,
+    fields: [
+      { fieldPath: field, order: 'ASCENDING' as const },
+      { fieldPath: 't', order: 'DESCENDING' as const },
+    ],
+  });
+  const query = {
+    where: and(where('a', 'EQUAL', 1), where('b', 'EQUAL', 1)),
+    orderBy: [by('t', 'DESCENDING')],
+  };
+  expect(() => ask('log', query, { indexes: [index('a'), index('b')], fieldOverrides: [] })).not.toThrow();
+  expect(() => ask('log', query, { indexes: [index('a')], fieldOverrides: [] })).toThrow();
+});
+
+test('a collection group has no automatic indexes', () => {
+  expect(() => ask('macchinari', {}, definitions, true)).not.toThrow();
+  expect(() => ask('macchinari', { where: where('iot_id', 'EQUAL', 'x') }, definitions, true)).not.toThrow();
+  expect(() => ask('macchinari', { where: where('nome', 'EQUAL', 'x') }, definitions, true)).toThrow();
+});

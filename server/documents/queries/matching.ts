@@ -1,0 +1,140 @@
+import type { Bound, FieldFilter, Filter, Query, QueryShape, StoredDocument, Value } from '../model';
+import { formatFieldPath, readField } from '../values/field-paths';
+import { splitPath } from '../values/names';
+import { descending, type Key, keyOf, pathKey, typeOf } from '../values/order';
+
+type Test = (document: StoredDocument) => boolean;
+
+const tests = new WeakMap<Query, Test>();
+
+/** Whether a document is among the results of a query, its limit aside. */
+export function matches(query: Query, document: StoredDocument): boolean {
+  let test = tests.get(query);
+  if (!test) {
+    test = queryTest(query);
+    tests.set(query, test);
+  }
+  return test(document);
+}
+
+/** The place of a result among the others: the places sort as the results do. */
+export const positionOf = (query: Query, document: StoredDocument): Key =>
+  position(
+    query,
+    query.orderBy.map(({ field }) => keyIn(document, field)!),
+  );
+
+/** What a query alone says about each of its results. */
+export function shapeOf(query: Query): QueryShape {
+  const equal = new Map<string, Value>();
+  const contains = new Map<string, Value>();
+  for (const { field, operator, value } of requiredFilters(query.filter)) {
+    if (operator === 'EQUAL') equal.set(formatFieldPath(field), value);
+    if (operator === 'ARRAY_CONTAINS') contains.set(formatFieldPath(field), value);
+  }
+  return { path: query.path, group: query.group, equal, contains, limit: query.limit };
+}
+
+/** The comparisons that every result passes, whichever alternatives the filter has beside them. */
+export function requiredFilters(filter: Filter | undefined): FieldFilter[] {
+  if (!filter || 'any' in filter) return [];
+  return 'all' in filter ? filter.all.flatMap(requiredFilters) : [filter];
+}
+
+/** Whether a field path stands for the document's own name. */
+export const isName = (field: readonly string[]): boolean => field.length === 1 && field[0] === '__name__';
+
+function queryTest(query: Query): Test {
+  const passesFilter: Test = query.filter ? filterTest(query.filter) : () => true;
+  const afterStart: Test = query.startAt ? afterTest(query, query.startAt) : () => true;
+  const afterEnd: Test = query.endAt ? afterTest(query, query.endAt) : () => false;
+  return (document) =>
+    isBelow(query, document.path) &&
+    passesFilter(document) &&
+    query.orderBy.every(({ field }) => isName(field) || readField(document.fields, field)) &&
+    afterStart(document) &&
+    !afterEnd(document);
+}
+
+function isBelow({ path, group }: Query, documentPath: string): boolean {
+  const [collection] = splitPath(documentPath);
+  if (group === undefined) return collection === path;
+  return splitPath(collection)[1] === group && (path === '' || collection.startsWith(`${path}/`));
+}
+
+function filterTest(filter: Filter): Test {
+  if ('all' in filter) {
+    const parts = filter.all.map(filterTest);
+    return (document) => parts.every((test) => test(document));
+  }
+  if ('any' in filter) {
+    const parts = filter.any.map(filterTest);
+    return (document) => parts.some((test) => test(document));
+  }
+  const test = comparison(filter);
+  return (document) => {
+    const key = keyIn(document, filter.field);
+    return key !== undefined && test(key, document);
+  };
+}
+
+const NULL = keyOf({ nullValue: null });
+
+/** The test for the key of a field that exists. Ranges hold only values of the type that they are given. */
+function comparison({
+  field,
+  operator,
+  value,
+}: FieldFilter): (key: Key, document: StoredDocument) => boolean {
+  const given = keyOf(value);
+  const listed = 'arrayValue' in value ? (value.arrayValue.values ?? []).map(keyOf) : [];
+  const within = (test: (order: number) => boolean) => (key: Key) =>
+    typeOf(key) === typeOf(given) && test(Buffer.compare(key, given));
+  const isListed = (key: Key) => listed.some((one) => one.equals(key));
+  const itemsOf = ({ fields }: StoredDocument) => {
+    const list = readField(fields, field);
+    return list && 'arrayValue' in list ? (list.arrayValue.values ?? []).map(keyOf) : [];
+  };
+
+  switch (operator) {
+    case 'EQUAL':
+      return (key) => key.equals(given);
+    case 'NOT_EQUAL':
+      return (key) => !key.equals(given) && !key.equals(NULL);
+    case 'LESS_THAN':
+      return within((order) => order < 0);
+    case 'LESS_THAN_OR_EQUAL':
+      return within((order) => order <= 0);
+    case 'GREATER_THAN':
+      return within((order) => order > 0);
+    case 'GREATER_THAN_OR_EQUAL':
+      return within((order) => order >= 0);
+    case 'IN':
+      return isListed;
+    case 'NOT_IN':
+      return (key) => !isListed(key) && !key.equals(NULL) && !isListed(NULL);
+    case 'ARRAY_CONTAINS':
+      return (_, document) => itemsOf(document).some((item) => item.equals(given));
+    case 'ARRAY_CONTAINS_ANY':
+      return (_, document) => itemsOf(document).some(isListed);
+  }
+}
+
+/** Tells whether a result lies after a cursor. */
+function afterTest(query: Query, { values, before }: Bound): Test {
+  const cursor = position(query, values.map(keyOf));
+  return (document) => {
+    const side = Buffer.compare(positionOf(query, document).subarray(0, cursor.length), cursor);
+    return side === 0 ? before : side > 0;
+  };
+}
+
+/** The key of a field of a document, unless it has no such field. */
+export function keyIn(document: StoredDocument, field: readonly string[]): Key | undefined {
+  if (isName(field)) return pathKey(document.path);
+  const value = readField(document.fields, field);
+  return value && keyOf(value);
+}
+
+const position = ({ orderBy }: Query, keys: Key[]): Key =>
+  Buffer.concat(keys.map((key, index) => (orderBy[index]!.descending ? descending(key) : key)));

@@ -1,0 +1,156 @@
+import { Refusal } from '../../refusal';
+import type { Bound, Filter, Operator, Order, Query, Value } from '../model';
+import { formatFieldPath, parseFieldPath } from '../values/field-paths';
+import { isDocumentPath, pathOf } from '../values/names';
+import { asArray, asObject, readList, readValue } from '../values/parse-value';
+
+const MOST_COMPARISONS = 100;
+const MOST_ALTERNATIVES = 30;
+const MOST_EXCLUDED_VALUES = 10;
+const DEEPEST_FILTER = 20;
+
+/** The field that stands for a document's own name. */
+const NAME = ['__name__'];
+
+/** Reads a query as the pages send it, below the document (or root) that `parentName` names. */
+export function parseQuery(parentName: unknown, structuredQuery: unknown): Query {
+  const parent = pathOf(parentName);
+  if (parent && !isDocumentPath(parent)) throw malformed('A query starts at a document or at the root.');
+
+  const input = asObject(structuredQuery);
+  const [source, ...otherSources] = asArray(input.from);
+  const { collectionId, allDescendants } = asObject(source);
+  if (otherSources.length > 0) throw malformed('A query reads one collection.');
+  if (typeof collectionId !== 'string' || collectionId.includes('/')) throw malformed('Not a collection.');
+  const collection = pathOf(`${parentName}/${collectionId}`);
+
+  const filter = input.where === undefined ? undefined : parseFilter(input.where);
+  const orders = asArray(input.orderBy).map(parseOrder);
+  if (comparisonsIn(filter) + orders.length > MOST_COMPARISONS) {
+    throw malformed(`A query can have ${MOST_COMPARISONS} filters and orders at most.`);
+  }
+  if (filter && alternativesIn(filter) > MOST_ALTERNATIVES) {
+    throw malformed(`A query can have ${MOST_ALTERNATIVES} alternatives at most.`);
+  }
+  const orderBy = completeOrder(orders, filter);
+
+  return {
+    ...(allDescendants ? { path: parent, group: collectionId } : { path: collection }),
+    filter,
+    orderBy,
+    startAt: parseBound(input.startAt, orderBy),
+    endAt: parseBound(input.endAt, orderBy),
+    offset: parseNumber(input.offset),
+    limit: parseNumber(input.limit),
+  };
+}
+
+const EQUALITIES: readonly Operator[] = ['EQUAL', 'IN', 'ARRAY_CONTAINS', 'ARRAY_CONTAINS_ANY'];
+
+const UNARY: Record<string, [Operator, Value]> = {
+  IS_NULL: ['EQUAL', { nullValue: null }],
+  IS_NOT_NULL: ['NOT_EQUAL', { nullValue: null }],
+  IS_NAN: ['EQUAL', { doubleValue: 'NaN' }],
+  IS_NOT_NAN: ['NOT_EQUAL', { doubleValue: 'NaN' }],
+};
+
+const SINGLE: readonly unknown[] = [
+  'EQUAL',
+  'NOT_EQUAL',
+  'LESS_THAN',
+  'LESS_THAN_OR_EQUAL',
+  'GREATER_THAN',
+  'GREATER_THAN_OR_EQUAL',
+  'ARRAY_CONTAINS',
+] satisfies Operator[];
+
+const LISTS: readonly unknown[] = ['IN', 'NOT_IN', 'ARRAY_CONTAINS_ANY'] satisfies Operator[];
+
+function parseFilter(input: unknown, depth = 0): Filter {
+  const { compositeFilter, fieldFilter, unaryFilter } = asObject(input);
+  if (compositeFilter) {
+    const { op, filters } = asObject(compositeFilter);
+    if (depth > DEEPEST_FILTER) throw malformed('The filter is nested too deeply.');
+    const parts = asArray(filters).map((part) => parseFilter(part, depth + 1));
+    if (parts.length === 0) throw malformed('A filter has parts.');
+    if (op === 'AND') return { all: parts };
+    if (op === 'OR') return { any: parts };
+  } else if (unaryFilter) {
+    const { op, field } = asObject(unaryFilter);
+    const meaning = typeof op === 'string' && Object.hasOwn(UNARY, op) && UNARY[op];
+    if (meaning) return { field: parseField(field), operator: meaning[0], value: meaning[1] };
+  } else {
+    const { op, field, value } = asObject(fieldFilter);
+    if (SINGLE.includes(op)) {
+      return { field: parseField(field), operator: op as Operator, value: readValue(value) };
+    }
+    if (LISTS.includes(op)) {
+      const values = readList(asObject(asObject(value).arrayValue).values);
+      const most = op === 'NOT_IN' ? MOST_EXCLUDED_VALUES : MOST_ALTERNATIVES;
+      if (values.length === 0 || values.length > most) {
+        throw malformed(`${op} takes one to ${most} values.`);
+      }
+      return { field: parseField(field), operator: op as Operator, value: { arrayValue: { values } } };
+    }
+  }
+  throw malformed('Not a valid filter.');
+}
+
+function comparisonsIn(filter: Filter | undefined): number {
+  if (!filter) return 0;
+  const parts = 'all' in filter ? filter.all : 'any' in filter ? filter.any : [];
+  return parts.reduce((sum, part) => sum + comparisonsIn(part), 'field' in filter ? 1 : 0);
+}
+
+/** How many filters without "or" it takes to say the same. */
+function alternativesIn(filter: Filter): number {
+  if ('all' in filter) return filter.all.reduce((product, part) => product * alternativesIn(part), 1);
+  if ('any' in filter) return filter.any.reduce((sum, part) => sum + alternativesIn(part), 0);
+  if (filter.operator !== 'IN' && filter.operator !== 'ARRAY_CONTAINS_ANY') return 1;
+  return 'arrayValue' in filter.value ? (filter.value.arrayValue.values?.length ?? 0) : 1;
+}
+
+function parseOrder(input: unknown): Order {
+  const { field, direction } = asObject(input);
+  return { field: parseField(field), descending: direction === 'DESCENDING' };
+}
+
+/** Fields that are compared by range are ordered by as well, and the name decides between equals. */
+function completeOrder(given: Order[], filter: Filter | undefined): Order[] {
+  const descending = given.at(-1)?.descending ?? false;
+  const orders = new Map(given.map((order) => [formatFieldPath(order.field), order]));
+  const compared = rangeFields(filter).sort((a, b) => (formatFieldPath(a) < formatFieldPath(b) ? -1 : 1));
+  for (const field of [...compared, NAME]) {
+    const text = formatFieldPath(field);
+    if (!orders.has(text)) orders.set(text, { field, descending });
+  }
+  return [...orders.values()];
+}
+
+function rangeFields(filter: Filter | undefined): string[][] {
+  if (!filter) return [];
+  if ('all' in filter) return filter.all.flatMap(rangeFields);
+  if ('any' in filter) return filter.any.flatMap(rangeFields);
+  return EQUALITIES.includes(filter.operator) ? [] : [filter.field];
+}
+
+function parseBound(input: unknown, orderBy: Order[]): Bound | undefined {
+  if (input === undefined) return undefined;
+  const { values, before } = asObject(input);
+  const bound = { values: readList(values), before: before === true };
+  if (bound.values.length > orderBy.length)
+    throw malformed('A cursor has more values than the query has orders.');
+  return bound;
+}
+
+function parseField(input: unknown): string[] {
+  const { fieldPath } = asObject(input);
+  return fieldPath === '__name__' ? NAME : parseFieldPath(fieldPath);
+}
+
+function parseNumber(input: unknown): number | undefined {
+  if (input === undefined || (Number.isSafeInteger(input) && Number(input) >= 0)) return input as number;
+  throw malformed('A limit is a whole number.');
+}
+
+const malformed = (message: string) => new Refusal('INVALID_ARGUMENT', message);

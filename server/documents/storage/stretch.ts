@@ -1,0 +1,121 @@
+import type { Bound, FieldFilter, Filter, Order, Query } from '../model';
+import { isName, requiredFilters } from '../queries/matching';
+import { formatFieldPath } from '../values/field-paths';
+import { pathOf, splitPath } from '../values/names';
+import { type Key, keyOf, typeOf } from '../values/order';
+import { BY_ID, idKey, type List } from './lists';
+
+/** The part of a list that a query has to read. It holds all results, and maybe other documents. */
+export interface Stretch {
+  list: List;
+  from: Key;
+  /** The first place beyond the stretch. */
+  to: Key;
+  backwards: boolean;
+  /** The documents come in the order of the results. */
+  inOrder: boolean;
+  /** All documents are results. */
+  exact: boolean;
+}
+
+export function chooseStretch(query: Query, lists: readonly List[]): Stretch {
+  const filters = requiredFilters(query.filter);
+  const equal = new Map(
+    filters
+      .filter(({ field, operator }) => operator === 'EQUAL' && !isName(field))
+      .map((filter) => [formatFieldPath(filter.field), filter]),
+  );
+  const order = query.orderBy
+    .slice(0, query.orderBy.findIndex(({ field }) => isName(field)) + 1)
+    .filter(({ field }) => !equal.has(formatFieldPath(field)));
+  const sorted = order.slice(0, -1).map(({ field }) => formatFieldPath(field));
+
+  const list = longest(lists.filter((one) => serves(one, equal, sorted)));
+  if (!list) {
+    return { list: BY_ID, ...ALL, backwards: false, inOrder: false, exact: false };
+  }
+
+  const leading = list.fields
+    .slice(0, list.fields.length - sorted.length)
+    .map((field) => equal.get(formatFieldPath(field))!);
+  const beginning = Buffer.concat(leading.map(({ value }) => keyOf(value)));
+  const ranges = filters.filter(
+    ({ field, operator }) => /^(LESS|GREATER)/.test(operator) && formatFieldPath(field) === sorted[0],
+  );
+
+  const backwards = order[0]!.descending;
+  const inOrder = order.every(({ descending }) => descending === backwards);
+  const limits = [
+    { from: beginning, to: beyond(beginning) },
+    ...ranges.map((filter) => rangeLimits(beginning, filter)),
+    ...(inOrder ? cursorLimits(query, beginning, order, backwards) : []),
+  ];
+  return {
+    list,
+    from: limits.map(({ from }) => from).reduce((a, b) => (Buffer.compare(a, b) > 0 ? a : b)),
+    to: limits.map(({ to }) => to).reduce((a, b) => (Buffer.compare(a, b) < 0 ? a : b)),
+    backwards,
+    inOrder,
+    exact:
+      !query.startAt &&
+      !query.endAt &&
+      !hasAlternatives(query.filter) &&
+      filters.every((filter) => leading.includes(filter) || ranges.includes(filter)),
+  };
+}
+
+/** Comes after every place that begins with a key: neither a key nor an id has this byte next. */
+const beyond = (key: Key): Key => Buffer.concat([key, Buffer.of(255)]);
+
+const ALL = { from: Buffer.alloc(0), to: beyond(Buffer.alloc(0)) };
+
+/** A list serves when it begins with fields that have one fixed value each, and goes on in the query's order. */
+function serves({ fields }: List, equal: ReadonlyMap<string, FieldFilter>, sorted: string[]): boolean {
+  const names = fields.map(formatFieldPath);
+  const leading = names.length - sorted.length;
+  return (
+    leading >= 0 &&
+    names.slice(0, leading).every((name) => equal.has(name)) &&
+    names.slice(leading).every((name, index) => name === sorted[index])
+  );
+}
+
+const longest = (lists: List[]): List | undefined =>
+  lists.toSorted((a, b) => b.fields.length - a.fields.length)[0];
+
+function rangeLimits(beginning: Key, { operator, value }: FieldFilter) {
+  const key = keyOf(value);
+  const at = Buffer.concat([beginning, key]);
+  const typeBegins = Buffer.concat([beginning, Buffer.of(typeOf(key))]);
+  const typeEnds = Buffer.concat([beginning, Buffer.of(typeOf(key) + 1)]);
+  switch (operator) {
+    case 'LESS_THAN':
+      return { from: typeBegins, to: at };
+    case 'LESS_THAN_OR_EQUAL':
+      return { from: typeBegins, to: beyond(at) };
+    case 'GREATER_THAN':
+      return { from: beyond(at), to: typeEnds };
+    default:
+      return { from: at, to: typeEnds };
+  }
+}
+
+/** Cursors narrow the stretch to the documents at them and between them. */
+function cursorLimits(query: Query, beginning: Key, order: Order[], backwards: boolean) {
+  const at = ({ values }: Bound): Key => {
+    const keys = [beginning];
+    for (const [index, value] of values.entries()) {
+      if (query.orderBy[index] !== order[index]) break;
+      if (!isName(order[index]!.field)) keys.push(keyOf(value));
+      else if ('referenceValue' in value && splitPath(pathOf(value.referenceValue))[0] === query.path) {
+        keys.push(idKey(pathOf(value.referenceValue)));
+      }
+    }
+    return Buffer.concat(keys);
+  };
+  const [low, high] = backwards ? [query.endAt, query.startAt] : [query.startAt, query.endAt];
+  return [{ from: low ? at(low) : beginning, to: high ? beyond(at(high)) : beyond(beginning) }];
+}
+
+const hasAlternatives = (filter: Filter | undefined): boolean =>
+  filter !== undefined && ('any' in filter || ('all' in filter && filter.all.some(hasAlternatives)));

@@ -1,0 +1,64 @@
+import type { Refusal } from '../../refusal';
+import type { Micros, StoredDocument } from '../model';
+import { nameOf } from '../values/names';
+import { timeText } from '../values/times';
+import { onWire } from '../values/wire';
+
+/** The messages of the listen stream, as JSON texts. Target numbers are the page's own. */
+
+const targetChange = (content: object) => JSON.stringify({ targetChange: content });
+
+export const added = (target: number) => targetChange({ targetChangeType: 'ADD', targetIds: [target] });
+
+/** The page forgets what it held in this target; the results follow anew. */
+export const reset = (target: number) => targetChange({ targetChangeType: 'RESET', targetIds: [target] });
+
+export const removed = (target: number, cause?: Refusal) =>
+  targetChange({ targetChangeType: 'REMOVE', targetIds: [target], cause: cause?.toStream() });
+
+/** The page has heard everything about this target up to this time. */
+export const current = (target: number, time: Micros) =>
+  targetChange({ targetChangeType: 'CURRENT', targetIds: [target], ...asOf(time) });
+
+/** All targets of the page agree with each other as of this time. Only now does the page show what it heard. */
+export const consistent = (time: Micros) => targetChange(asOf(time));
+
+const asOf = (time: Micros) => ({ resumeToken: resumeToken(time), readTime: timeText(time) });
+
+/** How many documents the page must hold now; if it counts otherwise, it asks anew. */
+export const resultCount = (target: number, count: number) =>
+  JSON.stringify({ filter: { targetId: target, count } });
+
+export const documentIs = (document: StoredDocument, within: number[], left: number[] = []) =>
+  `{"documentChange":{"document":${textOf(document)},"targetIds":[${within}],"removedTargetIds":[${left}]}}`;
+
+export const documentDeleted = (path: string, left: number[], time: Micros) =>
+  JSON.stringify({
+    documentDelete: { document: nameOf(path), removedTargetIds: left, readTime: timeText(time) },
+  });
+
+/** The document left these targets, and the page is told nothing else about it. */
+export const documentLeft = (path: string, left: number[], time: Micros) =>
+  JSON.stringify({
+    documentRemove: { document: nameOf(path), removedTargetIds: left, readTime: timeText(time) },
+  });
+
+const texts = new WeakMap<StoredDocument, string>();
+
+/** A document becomes text once, however many pages hear of it. */
+function textOf(document: StoredDocument): string {
+  let text = texts.get(document);
+  if (text === undefined) {
+    text = JSON.stringify(onWire(document));
+    texts.set(document, text);
+  }
+  return text;
+}
+
+const resumeToken = (time: Micros): string => Buffer.from(String(time)).toString('base64');
+
+/** The time of a token that this server gave out; undefined for anything else. */
+export function timeOfToken(token: unknown): Micros | undefined {
+  const time = Number(Buffer.from(String(token), 'base64').toString());
+  return Number.isSafeInteger(time) && time > 0 ? time : undefined;
+}

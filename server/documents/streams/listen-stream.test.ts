@@ -1,0 +1,240 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { openDatabase } from '../../database';
+import type { Stream } from '../channel/session';
+import type { Documents, Guard, Verdict } from '../model';
+import { parseQuery } from '../queries/parse-query';
+import { by, fields, where } from '../samples';
+import { openDocuments } from '../store';
+import { nameOf, pathOf } from '../values/names';
+import { timeText } from '../values/times';
+import { openListenStream } from './listen-stream';
+import { LiveTargets } from './targets';
+
+const ROOT = nameOf('').slice(0, -1);
+
+let documents: Documents;
+let live: LiveTargets;
+let guard: Guard;
+
+beforeEach(() => {
+  const yes = () => ({ allowed: true, lookedUp: [] });
+  guard = { read: yes, query: yes, write: yes };
+  documents = openDocuments({
+    database: openDatabase(':memory:'),
+    indexes: { indexes: [], fieldOverrides: [] },
+    guard,
+  });
+  live = new LiveTargets(documents);
+});
+
+const set = (path: string, n: number) => ({ update: { name: nameOf(path), fields: fields({ n }) } });
+const remove = (path: string) => ({ delete: nameOf(path) });
+const commit = (...writes: object[]) => documents.commit('server', writes);
+
+interface Message {
+  targetChange?: {
+    targetChangeType?: string;
+    targetIds?: number[];
+    resumeToken?: string;
+    cause?: { code: number };
+  };
+  documentChange?: {
+    document: { name: string; updateTime: string };
+    targetIds: number[];
+    removedTargetIds: number[];
+  };
+  documentDelete?: { document: string; removedTargetIds: number[] };
+  documentRemove?: { document: string; removedTargetIds: number[] };
+  filter?: { targetId: number; count: number };
+}
+
+/** What the client package makes of the messages, as far as it matters here. */
+class Page {
+  /** Paths and versions by target. */
+  holds = new Map<number, Map<string, string>>();
+  /** The messages since the last time anybody looked. */
+  heard: Message[] = [];
+  /** Up to where it knows each target. */
+  #tokens = new Map<number, string>();
+  #active = new Set<number>();
+  #stream: Stream | undefined;
+
+  connect() {
+    this.#stream = openListenStream(
+      { send: (text) => this.#hear(JSON.parse(text)), end: () => {}, trust: () => {} },
+      null,
+      { documents, guard, live },
+    );
+  }
+
+  disconnect() {
+    this.#stream!.close();
+    this.#active.clear();
+  }
+
+  async follow(targetId: number, target: object) {
+    if (!this.holds.has(targetId)) this.holds.set(targetId, new Map());
+    await this.#stream!.receive({
+      addTarget: { targetId, ...target, resumeToken: this.#tokens.get(targetId) },
+    });
+    await new Promise(setImmediate);
+  }
+
+  #hear(message: Message) {
+    this.heard.push(message);
+    const { targetChange, documentChange, documentDelete, documentRemove, filter } = message;
+    if (targetChange?.targetChangeType === 'ADD') this.#active.add(targetChange.targetIds![0]!);
+    if (targetChange?.targetChangeType === 'RESET') this.#in(targetChange.targetIds![0]!).clear();
+    if (targetChange && !targetChange.targetIds) {
+      for (const id of this.#active) this.#tokens.set(id, targetChange.resumeToken!);
+    }
+    if (documentChange) {
+      const { document, targetIds, removedTargetIds } = documentChange;
+      for (const id of targetIds) this.#in(id).set(pathOf(document.name), document.updateTime);
+      for (const id of removedTargetIds) this.#in(id).delete(pathOf(document.name));
+    }
+    const gone = documentDelete ?? documentRemove;
+    for (const id of gone?.removedTargetIds ?? []) this.#in(id).delete(pathOf(gone!.document));
+    if (filter) expect(this.#in(filter.targetId).size).toBe(filter.count);
+  }
+
+  #in = (target: number) => this.holds.get(target)!;
+}
+
+const queryOf = (collectionId: string, structuredQuery: object = {}, parent = `${ROOT}/bars/one`) => ({
+  query: { parent, structuredQuery: { from: [{ collectionId }], ...structuredQuery } },
+});
+
+type Asked = ReturnType<typeof queryOf> | { documents: { documents: [string] } };
+
+const TARGETS: Asked[] = [
+  queryOf('sales'),
+  queryOf('sales', { where: where('n', 'GREATER_THAN', 4), orderBy: [by('n')] }),
+  queryOf('sales', { orderBy: [by('n')], limit: 3 }),
+  queryOf('sales', { orderBy: [by('n', 'DESCENDING')], limit: 3 }),
+  queryOf('sales', { where: where('n', 'LESS_THAN', 7), limit: 2 }),
+  queryOf('sales', { from: [{ collectionId: 'sales', allDescendants: true }] }, ROOT),
+  { documents: { documents: [nameOf('bars/one/sales/s1')] } },
+];
+
+/** What a target must hold now. */
+function answer(target: Asked): Map<string, string> {
+  const results =
+    'query' in target
+      ? documents.run(parseQuery(target.query.parent, target.query.structuredQuery))
+      : [documents.find(pathOf(target.documents.documents[0]))].filter((one) => !!one);
+  return new Map(results.map(({ path, updateTime }) => [path, timeText(updateTime)]));
+}
+
+test('every target holds its results after whatever happens, and after every absence', async () => {
+  // The same numbers each time, so that a fault can be followed.
+  let seed = 7;
+  const random = (below: number) => {
+    seed = (seed * 48_271) % 2_147_483_647;
+    return seed % below;
+  };
+  const change = () => {
+    const path = `bars/${random(4) ? 'one' : 'two'}/sales/s${random(9)}`;
+    return random(3) ? set(path, random(10)) : remove(path);
+  };
+  const page = new Page();
+
+  for (let visit = 0; visit < 30; visit++) {
+    page.connect();
+    for (const [id, target] of TARGETS.entries()) await page.follow(id, target);
+    for (let round = 0; round < 10; round++) {
+      for (const [id, target] of TARGETS.entries()) {
+        expect(page.holds.get(id), `target ${id}, round ${visit}.${round}`).toEqual(answer(target));
+      }
+      await Promise.all([commit(change(), change()), commit(change())]);
+    }
+    page.disconnect();
+    for (let missed = random(4); missed > 0; missed--) await commit(change());
+  }
+});
+
+describe('a page that returns', () => {
+  test('hears of nothing but what it missed', async () => {
+    for (let n = 0; n < 20; n++) await commit(set(`bars/one/sales/s${n}`, n));
+    const page = new Page();
+    page.connect();
+    await page.follow(1, queryOf('sales'));
+    page.disconnect();
+    await commit(set('bars/one/sales/s3', 33), remove('bars/one/sales/s4'));
+    page.heard = [];
+    page.connect();
+    await page.follow(1, queryOf('sales'));
+    expect(page.heard.filter((message) => !message.targetChange)).toEqual([
+      { documentChange: expect.objectContaining({ targetIds: [1] }) },
+      { documentDelete: expect.objectContaining({ removedTargetIds: [1] }) },
+      { filter: { targetId: 1, count: 19 } },
+    ]);
+  });
+
+  test('learns not even the name of what it may not read', async () => {
+    await commit(set('bars/one/sales/hers', 1), set('bars/one/sales/his', 2));
+    const page = new Page();
+    page.connect();
+    await page.follow(1, queryOf('sales', { where: where('n', 'EQUAL', 1) }));
+    page.disconnect();
+    guard.read = () => ({ allowed: false, lookedUp: [] });
+    await commit(set('bars/one/sales/his', 3), set('bars/one/sales/theirs', 4));
+    await commit(remove('bars/one/sales/theirs'));
+    page.heard = [];
+    page.connect();
+    await page.follow(1, queryOf('sales', { where: where('n', 'EQUAL', 1) }));
+    expect(page.heard.filter((message) => !message.targetChange)).toEqual([
+      { filter: { targetId: 1, count: 1 } },
+    ]);
+  });
+
+  test('after too long hears everything anew', async () => {
+    const page = new Page();
+    page.connect();
+    await page.follow(1, queryOf('sales'));
+    page.disconnect();
+    for (let n = 0; n < 4; n++) {
+      await commit(...Array.from({ length: 300 }, (_, index) => set(`bars/one/sales/s${n}-${index}`, index)));
+    }
+    page.connect();
+    await page.follow(1, queryOf('sales', { where: where('n', 'LESS_THAN', 1), orderBy: [by('n')] }));
+    expect(page.holds.get(1)!.size).toBe(4);
+    expect(page.heard).toContainEqual({ targetChange: { targetChangeType: 'RESET', targetIds: [1] } });
+  });
+});
+
+describe('a right', () => {
+  const judged = (allowed: boolean, lookedUp: string[] = []): Verdict => ({ allowed, lookedUp });
+
+  test('ends its targets when the grounds for it are gone', async () => {
+    guard.query = () => judged(!!documents.find('roles/anna'), ['roles/anna']);
+    guard.read = (_caller, _path, document) =>
+      judged(JSON.stringify(document?.fields) === JSON.stringify(fields({ n: 1 })));
+    await commit(set('roles/anna', 1), set('bars/one', 1), set('bars/two', 2));
+    const page = new Page();
+    page.connect();
+    await page.follow(1, queryOf('sales'));
+    await page.follow(2, { documents: { documents: [nameOf('bars/one')] } });
+    await page.follow(3, { documents: { documents: [nameOf('bars/two')] } });
+    const refused = () =>
+      page.heard
+        .filter(({ targetChange }) => targetChange?.cause?.code === 7)
+        .map((one) => one.targetChange!.targetIds);
+    expect(refused()).toEqual([[3]]);
+    await commit(set('bars/one', 2));
+    expect(refused()).toEqual([[3], [2]]);
+    await commit(remove('roles/anna'), set('bars/one/sales/s1', 1));
+    expect(refused()).toEqual([[3], [2], [1]]);
+    expect(page.holds.get(1)).toEqual(new Map());
+  });
+
+  test('is asked for before a document that has left a target is shown a last time', async () => {
+    guard.read = () => judged(false);
+    await commit(set('bars/one/sales/s1', 1));
+    const page = new Page();
+    page.connect();
+    await page.follow(1, queryOf('sales', { where: where('n', 'EQUAL', 1) }));
+    await commit(set('bars/one/sales/s1', 2));
+    expect(page.heard).toContainEqual({ documentRemove: expect.objectContaining({ removedTargetIds: [1] }) });
+  });
+});

@@ -1,0 +1,158 @@
+import type { Caller } from '../../caller';
+import { asRefusal, Refusal } from '../../refusal';
+import type { Channel, Stream } from '../channel/session';
+import type { Documents, Guard, Micros, Query, StoredDocument, Verdict } from '../model';
+import { matches, shapeOf } from '../queries/matching';
+import { parseQuery } from '../queries/parse-query';
+import { documentPathOf } from '../values/names';
+import { asObject } from '../values/parse-value';
+import * as say from './listen-messages';
+import type { LiveTargets, News, Page, Target } from './targets';
+import { documentTopic, queryTopic, type Topic } from './topics';
+
+const MOST_TARGETS = 1_000;
+/** A page that missed more changes than this hears all results anew. */
+const MOST_MISSED = 1_000;
+/** How often a page that hears no news learns that there are none. When it returns, it asks from there on. */
+const REASSURANCE = 5 * 60_000;
+
+/** Answers one page that follows documents and queries. */
+export function openListenStream(
+  channel: Channel,
+  caller: Caller | null,
+  { documents, guard, live }: { documents: Documents; guard: Guard; live: LiveTargets },
+): Stream {
+  const targets = new Map<number, Target>();
+  let toldTime = 0;
+  let toldSoon = false;
+
+  const page: Page = {
+    tell(news, time) {
+      for (const item of news) tellNews(item, time);
+      tellConsistent();
+    },
+    dismiss(id, reason) {
+      targets.delete(id);
+      channel.send(say.removed(id, reason));
+    },
+  };
+
+  function tellNews({ path, document, within, left }: News, time: Micros) {
+    if (document === null) channel.send(say.documentDeleted(path, left, time));
+    else if (document && (within.length > 0 || mayRead(path, document))) {
+      channel.send(say.documentIs(document, within, left));
+    } else channel.send(say.documentLeft(path, left, time));
+  }
+
+  const mayRead = (path: string, document: StoredDocument | undefined) =>
+    guard.read(caller, path, document, documents.find).allowed;
+
+  function tellConsistent() {
+    toldSoon = false;
+    toldTime = documents.time;
+    channel.send(say.consistent(toldTime));
+  }
+
+  /** A page that has just loaded adds many targets at once, and shows their results together. */
+  function tellConsistentSoon() {
+    if (!toldSoon) setImmediate(() => toldSoon && tellConsistent());
+    toldSoon = true;
+  }
+
+  const reassurance = setInterval(() => {
+    if (targets.size > 0 && documents.time > toldTime) tellConsistent();
+  }, REASSURANCE).unref();
+
+  function addTarget(input: Record<string, unknown>) {
+    const id = Number(input.targetId);
+    removeTarget(id);
+    try {
+      if (targets.size >= MOST_TARGETS) throw new Refusal('RESOURCE_EXHAUSTED', 'Too many listeners.');
+      if (input.documents) followDocument(id, input.documents);
+      else followQuery(id, input.query, input);
+      channel.send(say.current(id, documents.time));
+      tellConsistentSoon();
+    } catch (error) {
+      removeTarget(id);
+      channel.send(say.removed(id, asRefusal(error)));
+    }
+  }
+
+  function removeTarget(id: number) {
+    const target = targets.get(id);
+    if (target) live.remove(target);
+    targets.delete(id);
+  }
+
+  function follow(id: number, topic: Topic, judge: () => Verdict): Topic {
+    const target = { id, page, topic, judge };
+    const shared = live.add(target);
+    targets.set(id, target);
+    channel.send(say.added(id));
+    return shared;
+  }
+
+  function followDocument(id: number, input: unknown) {
+    const { documents: names } = asObject(input);
+    if (!Array.isArray(names) || names.length !== 1) {
+      throw new Refusal('INVALID_ARGUMENT', 'A listener follows one document or one query.');
+    }
+    const path = documentPathOf(names[0]);
+    const topic = follow(id, documentTopic(path, documents), () => {
+      const { allowed, lookedUp } = guard.read(caller, path, documents.find(path), documents.find);
+      return { allowed, lookedUp: [...lookedUp, path] };
+    });
+    const [document] = topic.results();
+    channel.send(document ? say.documentIs(document, [id]) : say.documentDeleted(path, [id], documents.time));
+  }
+
+  function followQuery(id: number, input: unknown, { resumeToken, readTime }: Record<string, unknown>) {
+    const { parent, structuredQuery } = asObject(input);
+    const query = parseQuery(parent, structuredQuery);
+    const shape = shapeOf(query);
+    const topic = follow(id, queryTopic(query, documents), () => guard.query(caller, shape, documents.find));
+
+    const missed = missedSince(say.timeOfToken(resumeToken), query);
+    const goesOn = missed && query.limit === undefined;
+    if (!goesOn && (resumeToken || readTime)) channel.send(say.reset(id));
+    for (const { path, document } of missed ?? []) {
+      if (document && matches(query, document)) {
+        if (goesOn) channel.send(say.documentIs(document, [id]));
+      } else if (mayRead(path, document)) {
+        tellNews({ path, document: document ?? null, within: [], left: [id] }, documents.time);
+      }
+    }
+    // This also betrays what the page held and may not hear of any more, be it only by name.
+    if (goesOn) channel.send(say.resultCount(id, documents.count(query)));
+    else for (const document of topic.results()) channel.send(say.documentIs(document, [id]));
+  }
+
+  /** What became of the query's collection while the page was away; undefined when that is unknown or too much. */
+  function missedSince(
+    time: Micros | undefined,
+    query: Query,
+  ): { path: string; document?: StoredDocument }[] | undefined {
+    if (time === undefined || time > documents.time) return undefined;
+    const changed = documents.changedSince(query, time, MOST_MISSED + 1);
+    const deleted = documents.deletedSince(query, time, MOST_MISSED + 1);
+    if (changed.length + deleted.length > MOST_MISSED) return undefined;
+    return [
+      ...changed.map((document) => ({ path: document.path, document })),
+      ...deleted.map((path) => ({ path })),
+    ];
+  }
+
+  return {
+    receive(message) {
+      const { addTarget: wanted, removeTarget: unwanted } = asObject(message);
+      if (wanted) return addTarget(asObject(wanted));
+      removeTarget(Number(unwanted));
+      channel.send(say.removed(Number(unwanted)));
+    },
+    close() {
+      clearInterval(reassurance);
+      for (const target of targets.values()) live.remove(target);
+      targets.clear();
+    },
+  };
+}

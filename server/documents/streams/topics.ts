@@ -1,0 +1,100 @@
+import type { Change, Documents, Query, StoredDocument } from '../model';
+import { matches } from '../queries/matching';
+import { splitPath } from '../values/names';
+
+/** What a commit did to one document, as seen by someone who follows a topic. */
+export interface Outcome {
+  path: string;
+  /** Whether the document is in the topic's results now. */
+  belongs: boolean;
+  /** The document as it is now; null when it is deleted, and undefined when the commit did not touch it. */
+  document: StoredDocument | null | undefined;
+}
+
+/** Something that can be followed: a single document, or the results of a query. */
+export interface Topic {
+  /** Equal for equal topics. */
+  key: string;
+  /** Where its documents lie, as one of their `placesOf`. */
+  place: string;
+  results(): StoredDocument[];
+  /** What these changes, all in the topic's place, do to the results. */
+  update(changes: Change[]): Outcome[];
+}
+
+/** The places under which a document is looked for: itself, its collection and its collection group. */
+export function placesOf(path: string): string[] {
+  const [collection] = splitPath(path);
+  return [path, collection, groupPlace(splitPath(collection)[1])];
+}
+
+/** No path begins with a slash. */
+const groupPlace = (name: string) => `/${name}`;
+
+export function documentTopic(path: string, documents: Documents): Topic {
+  return {
+    key: path,
+    place: path,
+    results() {
+      const document = documents.find(path);
+      return document ? [document] : [];
+    },
+    update: (changes) => changes.map(({ after }) => ({ path, belongs: !!after, document: after ?? null })),
+  };
+}
+
+export function queryTopic(query: Query, documents: Documents): Topic {
+  const topic = {
+    key: JSON.stringify(query),
+    place: query.group === undefined ? query.path : groupPlace(query.group),
+  };
+  return {
+    ...topic,
+    ...(query.limit === undefined ? openResults(query, documents) : window(query, documents)),
+  };
+}
+
+/** Without a limit, each document belongs to the results by itself. */
+function openResults(query: Query, documents: Documents): Pick<Topic, 'results' | 'update'> {
+  return {
+    results: () => documents.run(query),
+    update: (changes) =>
+      changes.flatMap(({ path, before, after }) => {
+        const belongs = !!after && matches(query, after);
+        const belonged = !!before && matches(query, before);
+        return belongs || belonged ? { path, belongs, document: after ?? null } : [];
+      }),
+  };
+}
+
+/** With a limit, one document can push another one out or let it in, so the query runs again. */
+function window(query: Query, documents: Documents): Pick<Topic, 'results' | 'update'> {
+  let members = new Set<string>();
+
+  const results = () => {
+    const documentsNow = documents.run(query);
+    members = new Set(documentsNow.map(({ path }) => path));
+    return documentsNow;
+  };
+
+  return {
+    results,
+    update(changes) {
+      const relevant = changes.some(
+        ({ path, after }) => members.has(path) || (after && matches(query, after)),
+      );
+      if (!relevant) return [];
+      const changed = new Map(changes.map((change) => [change.path, change]));
+      const before = members;
+      const arrived = results().filter(({ path }) => !before.has(path) || changed.has(path));
+      const left = [...before].filter((path) => !members.has(path));
+      return [
+        ...arrived.map((document) => ({ path: document.path, belongs: true, document })),
+        ...left.map((path) => {
+          const change = changed.get(path);
+          return { path, belongs: false, document: change && (change.after ?? null) };
+        }),
+      ];
+    },
+  };
+}

@@ -1,0 +1,58 @@
+import { Refusal } from '../../refusal';
+import type { Fields, Value } from '../model';
+import { isReserved } from './names';
+
+const DEEPEST_FIELD = 20;
+const LONGEST_FIELD_NAME = 1500;
+
+/** Reads a field path as the wire has it: dotted, unusual names in backquotes. */
+export function parseFieldPath(text: unknown): string[] {
+  const names: string[] = [];
+  const part = /(?:`((?:[^`\\]|\\.)+)`|([^.`]+))(\.|$)/suy;
+  if (typeof text === 'string') {
+    for (let found = part.exec(text); found && names.length < DEEPEST_FIELD; found = part.exec(text)) {
+      names.push(fieldName(found[1]?.replace(/\\(.)/gsu, '$1') ?? found[2]!));
+      if (found[3] === '') return names;
+    }
+  }
+  throw new Refusal('INVALID_ARGUMENT', `Not a field path: ${String(text).slice(0, 200)}`);
+}
+
+/** A name that a field may have. */
+export function fieldName(name: string): string {
+  if (name !== '' && !isReserved(name) && Buffer.byteLength(name) <= LONGEST_FIELD_NAME) return name;
+  throw new Refusal('INVALID_ARGUMENT', `Not a valid field name: ${name.slice(0, 200)}`);
+}
+
+export function formatFieldPath(names: readonly string[]): string {
+  return names
+    .map((name) => (/^[a-z_]\w*$/i.test(name) ? name : `\`${name.replace(/[\\`]/g, '\\$&')}\``))
+    .join('.');
+}
+
+export function readField(fields: Fields, path: readonly string[]): Value | undefined {
+  let value: Value | undefined = { mapValue: { fields } };
+  for (const name of path) {
+    const inside: Fields | undefined = value && 'mapValue' in value ? value.mapValue.fields : undefined;
+    value = inside && Object.hasOwn(inside, name) ? inside[name] : undefined;
+  }
+  return value;
+}
+
+/** Sets a field, with the maps around it where they are missing, or removes it when there is no value. */
+export function setField(fields: Fields, path: readonly string[], value: Value | undefined): void {
+  const [name, ...below] = path as [string, ...string[]];
+  if (below.length === 0) {
+    if (value) fields[name] = value;
+    else delete fields[name];
+    return;
+  }
+  const present = readField(fields, [name]);
+  let inside = present && 'mapValue' in present ? present.mapValue.fields : undefined;
+  if (!inside) {
+    if (!value) return;
+    inside = {};
+    fields[name] = { mapValue: { fields: inside } };
+  }
+  setField(inside, below, value);
+}

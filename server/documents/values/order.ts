@@ -1,0 +1,83 @@
+import type { Fields, Value } from '../model';
+import { pathOf } from './names';
+
+/**
+ * The order of all values, written down as bytes: one value comes before another exactly when its key does, and
+ * equal values have equal keys. Filters, cursors, orders and the stored indexes all compare keys, so that they can
+ * never disagree.
+ *
+ * No key is the beginning of another one. Keys can therefore be put one after the other, and compare like lists.
+ */
+export type Key = Buffer;
+
+/** The first byte of a key. Values of different types are ordered by it. */
+const TYPE = {
+  null: 1,
+  boolean: 2,
+  number: 3,
+  timestamp: 4,
+  text: 5,
+  bytes: 6,
+  reference: 7,
+  geoPoint: 8,
+  array: 9,
+  map: 10,
+} as const;
+
+/** Stands after the last part of a text, a path, an array or a map, and below everything that could follow. */
+const END = Buffer.of(0);
+
+export function keyOf(value: Value): Key {
+  if ('nullValue' in value) return Buffer.of(TYPE.null);
+  if ('booleanValue' in value) return Buffer.of(TYPE.boolean, value.booleanValue ? 1 : 0);
+  if ('integerValue' in value) return numberKey(Number(value.integerValue));
+  if ('doubleValue' in value) return numberKey(Number(value.doubleValue));
+  if ('timestampValue' in value) return typed(TYPE.timestamp, Buffer.from(value.timestampValue, 'latin1'));
+  if ('stringValue' in value) return typed(TYPE.text, textKey(value.stringValue));
+  if ('bytesValue' in value) {
+    const bytes = Buffer.from(value.bytesValue, 'base64').toString('latin1');
+    return typed(TYPE.bytes, Buffer.from(closed(bytes), 'latin1'));
+  }
+  if ('referenceValue' in value) return pathKey(pathOf(value.referenceValue));
+  if ('geoPointValue' in value) {
+    const { latitude = 0, longitude = 0 } = value.geoPointValue;
+    return typed(TYPE.geoPoint, numberKey(latitude), numberKey(longitude));
+  }
+  if ('arrayValue' in value) return typed(TYPE.array, ...(value.arrayValue.values ?? []).map(keyOf), END);
+  return typed(TYPE.map, ...mapKey(value.mapValue.fields ?? {}), END);
+}
+
+export const typeOf = (key: Key): number => key[0]!;
+
+/** The place of a document among all others, the same as of a reference to it. */
+export const pathKey = (path: string): Key => typed(TYPE.reference, ...path.split('/').map(textKey), END);
+
+/** Turns the order of keys round. */
+export const descending = (key: Key): Key => Buffer.from(key.map((byte) => 255 - byte));
+
+const typed = (type: number, ...parts: Buffer[]): Key => Buffer.concat([Buffer.of(type), ...parts]);
+
+/** The bits of a double sort like the number once the sign is turned; those of a negative one are all turned. */
+function numberKey(number: number): Key {
+  const key = Buffer.alloc(9);
+  key[0] = TYPE.number;
+  if (Number.isNaN(number)) return key;
+  key.writeDoubleBE(number + 0, 1);
+  if (key[1]! < 128) key[1]! += 128;
+  else for (let at = 1; at < 9; at++) key[at] = 255 - key[at]!;
+  return key;
+}
+
+const textKey = (text: string): Key => Buffer.from(closed(text));
+
+/** Ends a text with a zero, and writes the zeros inside it so that they still come before all else. */
+const closed = (text: string): string =>
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these two are what it is about
+  `${text.replace(/[\0\x01]/g, (low) => (low === '\0' ? '\x01\x01' : '\x01\x02'))}\0`;
+
+function mapKey(fields: Fields): Key[] {
+  return Object.entries(fields)
+    .map(([name, value]) => ({ name: typed(TYPE.text, textKey(name)), value }))
+    .sort((a, b) => Buffer.compare(a.name, b.name))
+    .flatMap(({ name, value }) => [name, keyOf(value)]);
+}

@@ -1,0 +1,95 @@
+import { Refusal } from '../../refusal';
+import type { Fields, Value } from '../model';
+import { fieldName } from './field-paths';
+import { documentPathOf, hasLoneSurrogate } from './names';
+import { readTime } from './times';
+
+const DEEPEST_NESTING = 20;
+
+/**
+ * Checks the fields that a client has sent and brings each value into the one form in which it is stored, so that
+ * everyone after this may rely on it.
+ */
+export function readFields(input: unknown, depth = 0): Fields {
+  if (depth > DEEPEST_NESTING)
+    throw malformed(`Maps and lists can be nested ${DEEPEST_NESTING} deep at most.`);
+  const fields: Fields = {};
+  for (const [name, value] of Object.entries(asObject(input ?? {}))) {
+    fields[fieldName(name)] = readValue(value, depth);
+  }
+  return fields;
+}
+
+export function readValue(input: unknown, depth = 0): Value {
+  const entries = Object.entries(asObject(input));
+  const [type, content] = entries[0] ?? [];
+  if (entries.length !== 1) throw malformed('A value has exactly one type.');
+
+  switch (type) {
+    case 'nullValue':
+      return { nullValue: null };
+    case 'booleanValue':
+      if (typeof content !== 'boolean') break;
+      return { booleanValue: content };
+    case 'integerValue':
+      if (!isInteger(content)) break;
+      return { integerValue: String(content) };
+    case 'doubleValue':
+      return { doubleValue: readDouble(content) };
+    case 'timestampValue':
+      return { timestampValue: readTime(content) };
+    case 'stringValue':
+      if (typeof content !== 'string') break;
+      return { stringValue: hasLoneSurrogate(content) ? Buffer.from(content).toString() : content };
+    case 'bytesValue':
+      if (typeof content !== 'string' || !/^[\w+/-]*={0,2}$/.test(content)) break;
+      return { bytesValue: Buffer.from(content, 'base64').toString('base64') };
+    case 'referenceValue':
+      documentPathOf(content);
+      return { referenceValue: String(content) };
+    case 'geoPointValue':
+      return { geoPointValue: readGeoPoint(asObject(content)) };
+    case 'arrayValue':
+      return { arrayValue: { values: readList(asObject(content).values, depth + 1) } };
+    case 'mapValue':
+      return { mapValue: { fields: readFields(asObject(content).fields, depth + 1) } };
+  }
+  throw malformed(`Not a valid value: ${String(type).slice(0, 50)}`);
+}
+
+export function readList(input: unknown, depth = 0): Value[] {
+  if (depth > DEEPEST_NESTING)
+    throw malformed(`Maps and lists can be nested ${DEEPEST_NESTING} deep at most.`);
+  return asArray(input).map((item) => readValue(item, depth));
+}
+
+/** What a client sent where an object must stand. */
+export function asObject(input: unknown): Record<string, unknown> {
+  if (typeof input === 'object' && input !== null && !Array.isArray(input))
+    return input as Record<string, unknown>;
+  throw malformed('An object was expected.');
+}
+
+export function asArray(input: unknown = []): unknown[] {
+  if (Array.isArray(input)) return input;
+  throw malformed('A list was expected.');
+}
+
+const malformed = (message: string) => new Refusal('INVALID_ARGUMENT', message);
+
+const isInteger = (input: unknown): boolean =>
+  /^-?\d{1,19}$/.test(String(input)) && BigInt.asIntN(64, BigInt(String(input))) === BigInt(String(input));
+
+function readDouble(input: unknown): number | 'NaN' | 'Infinity' | '-Infinity' {
+  if (input === 'NaN' || input === 'Infinity' || input === '-Infinity') return input;
+  const number = typeof input === 'string' && input.trim() ? Number(input) : input;
+  if (typeof number !== 'number' || !Number.isFinite(number)) throw malformed('Not a valid number.');
+  return number;
+}
+
+function readGeoPoint({ latitude = 0, longitude = 0 }: Record<string, unknown>) {
+  const within = (degrees: unknown, limit: number): degrees is number =>
+    typeof degrees === 'number' && Math.abs(degrees) <= limit;
+  if (!within(latitude, 90) || !within(longitude, 180)) throw malformed('Not a place on earth.');
+  return { latitude, longitude };
+}

@@ -1,0 +1,21 @@
+import { Refusal } from '../../refusal';
+import type { Micros } from '../model';
+
+/**
+ * Reads a time of the wire (up to nine decimals, any offset) and writes it in the one form that is stored: UTC with
+ * six decimals. Times in this form sort as texts.
+ */
+export function readTime(input: unknown): string {
+  const [, second, decimals = '', offset] =
+    /^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)(?:\.(\d{1,9}))?(Z|[+-]\d\d:\d\d)$/.exec(String(input)) ?? [];
+  const time = Date.parse(`${second}${offset}`);
+  if (Number.isNaN(time)) throw new Refusal('INVALID_ARGUMENT', `Not a time: ${String(input).slice(0, 50)}`);
+  return `${new Date(time).toISOString().slice(0, 19)}.${decimals.padEnd(6, '0').slice(0, 6)}Z`;
+}
+
+export const timeText = (time: Micros): string =>
+  `${new Date(Math.floor(time / 1000)).toISOString().slice(0, -1)}${String(time % 1000).padStart(3, '0')}Z`;
+
+/** The reverse of `timeText`. */
+export const microsOf = (text: string): Micros =>
+  Date.parse(`${text.slice(0, 23)}Z`) * 1000 + Number(text.slice(23, 26));

@@ -1,0 +1,148 @@
+import Sqlite from 'better-sqlite3';
+import type { Caller } from '../../caller';
+import type { Database } from '../../database';
+import { asRefusal, Refusal } from '../../refusal';
+import type { Change, Commit, CommitAnswer, Documents, Guard, Lookup, Micros } from '../model';
+import { timeText } from '../values/times';
+import { applyWrite, parseWrite, type Write } from './write';
+
+const MOST_WRITES = 500;
+
+interface Request {
+  caller: Caller | null | 'server';
+  writes: Write[];
+  resolve: (answer: CommitAnswer) => void;
+  reject: (refusal: Refusal) => void;
+}
+
+/**
+ * Commits that arrive while the disk is busy go there together, in one transaction: waiting for the disk is what a
+ * write costs, and so many can share it. Each of them still succeeds or fails alone.
+ */
+export function openCommits(
+  database: Database,
+  guard: Guard,
+  find: Lookup,
+  save: (change: Change, time: Micros) => void,
+): Pick<Documents, 'time' | 'commit' | 'follow'> {
+  const saveTime = database.prepare('UPDATE clock SET time = ?');
+  let time = database.prepare<[], Micros>('SELECT time FROM clock').pluck().get()!;
+  const waiting: Request[] = [];
+  const followers = new Set<(commit: Commit) => void>();
+
+  async function commit(caller: Request['caller'], inputs: unknown[]): Promise<CommitAnswer> {
+    if (inputs.length > MOST_WRITES) {
+      throw new Refusal('INVALID_ARGUMENT', `A commit can have ${MOST_WRITES} writes at most.`);
+    }
+    const writes = inputs.map(parseWrite);
+    return new Promise((resolve, reject) => {
+      if (waiting.length === 0) setImmediate(commitWaiting);
+      waiting.push({ caller, writes, resolve, reject });
+    });
+  }
+
+  function commitWaiting(): void {
+    const requests = nextOf(waiting);
+    if (waiting.length > 0) setImmediate(commitWaiting);
+    const changes = new Map<string, Change>();
+    let outcomes: (CommitAnswer | Refusal)[];
+    try {
+      outcomes = applyAll(requests, changes);
+    } catch (error) {
+      console.error('The database could not be written.', error);
+      const refusal = new Refusal('UNAVAILABLE', 'The database cannot be written at the moment.');
+      for (const { reject } of requests) reject(refusal);
+      return;
+    }
+    tell({ time, changes: [...changes.values()].filter(({ before, after }) => before || after) });
+    for (const [index, outcome] of outcomes.entries()) {
+      if (outcome instanceof Refusal) requests[index]!.reject(outcome);
+      else requests[index]!.resolve(outcome);
+    }
+  }
+
+  const applyAll = database.transaction((requests: Request[], changes: Map<string, Change>) => {
+    const outcomes = requests.map((request) => {
+      try {
+        const { answer, changed } = apply(request);
+        for (const change of changed) note(changes, change);
+        return answer;
+      } catch (error) {
+        if (isFault(error)) throw error;
+        return asRefusal(error);
+      }
+    });
+    if (outcomes.some((outcome) => !(outcome instanceof Refusal))) saveTime.run(time);
+    return outcomes;
+  });
+
+  /** Being a transaction inside the common one, it leaves nothing behind when it fails. */
+  const apply = database.transaction(({ caller, writes }: Request) => {
+    const now = Math.max(Date.now() * 1000, time + 1);
+    const changes = new Map<string, Change>();
+    const writeResults = writes.map((write) => {
+      const before = changes.has(write.path) ? changes.get(write.path)!.after : find(write.path);
+      const { after, transformResults } = applyWrite(write, before, now);
+      judge(caller, write, { path: write.path, before, after });
+      if (write.action !== 'verify') note(changes, { path: write.path, before, after });
+      return { updateTime: timeText(after?.updateTime ?? now), transformResults };
+    });
+
+    const changed = [...changes.values()].filter(({ before, after }) => before || after);
+    for (const change of changed) save(change, now);
+    time = now;
+    return { answer: { time, writeResults }, changed };
+  });
+
+  function judge(caller: Request['caller'], { action }: Write, change: Change): void {
+    if (caller === 'server') return;
+    const { allowed } =
+      action === 'verify'
+        ? guard.read(caller, change.path, change.before, find)
+        : guard.write(caller, change, find);
+    if (!allowed) throw new Refusal('PERMISSION_DENIED', 'Missing or insufficient permissions.');
+  }
+
+  function tell(commit: Commit): void {
+    if (commit.changes.length === 0) return;
+    for (const follower of followers) {
+      try {
+        follower(commit);
+      } catch (error) {
+        console.error('A follower of the documents failed.', error);
+      }
+    }
+  }
+
+  return {
+    get time() {
+      return time;
+    },
+    commit,
+    follow(listener) {
+      followers.add(listener);
+      return () => followers.delete(listener);
+    },
+  };
+}
+
+/** Takes as many requests as go to the disk together: large ones must not keep everybody else waiting. */
+function nextOf(waiting: Request[]): Request[] {
+  let writes = 0;
+  const beyond = waiting.findIndex((request) => {
+    writes += request.writes.length;
+    return writes > MOST_WRITES;
+  });
+  return waiting.splice(0, beyond < 0 ? waiting.length : Math.max(beyond, 1));
+}
+
+/** Joins what happens to a document one after the other into one change. */
+function note(changes: Map<string, Change>, { path, before, after }: Change): void {
+  const earlier = changes.get(path);
+  changes.set(path, { path, before: earlier ? earlier.before : before, after });
+}
+
+/** Whether the disk is to blame, and not the request: then it is worth trying again. */
+const isFault = (error: unknown): boolean =>
+  error instanceof Sqlite.SqliteError &&
+  /FULL|IOERR|BUSY|LOCKED|READONLY|CANTOPEN|NOMEM|CORRUPT/.test(error.code);

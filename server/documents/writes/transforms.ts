@@ -1,0 +1,87 @@
+import { Refusal } from '../../refusal';
+import type { Micros, Value } from '../model';
+import { parseFieldPath } from '../values/field-paths';
+import { add, isNumber, numberIn } from '../values/numbers';
+import { keyOf } from '../values/order';
+import { asObject, readList, readValue } from '../values/parse-value';
+import { timeText } from '../values/times';
+
+/** A change of one field that depends on what the field holds, or on when it happens. */
+export interface Transform {
+  field: string[];
+  apply: (present: Value | undefined, time: Micros) => Value;
+  /** Lists are not sent back to the page. */
+  isList: boolean;
+}
+
+export function parseTransform(input: unknown): Transform {
+  const { fieldPath, ...change } = asObject(input);
+  const [[kind, operand] = [], ...others] = Object.entries(change);
+  const field = parseFieldPath(fieldPath);
+  if (others.length === 0) {
+    switch (kind) {
+      case 'setToServerValue':
+        if (operand !== 'REQUEST_TIME') break;
+        return {
+          field,
+          isList: false,
+          apply: (_, time) => ({ timestampValue: timeText(time - (time % 1000)) }),
+        };
+      case 'increment':
+        return numeric(field, readValue(operand), add);
+      case 'maximum':
+        return numeric(field, readValue(operand), (present, given) => furthest(present, given, 1));
+      case 'minimum':
+        return numeric(field, readValue(operand), (present, given) => furthest(present, given, -1));
+      case 'appendMissingElements':
+        return list(field, readList(asObject(operand).values), withMissing);
+      case 'removeAllFromArray':
+        return list(field, readList(asObject(operand).values), without);
+    }
+  }
+  throw new Refusal('INVALID_ARGUMENT', 'Not a valid transform.');
+}
+
+/** A field that holds no number yet takes the given one. */
+function numeric(field: string[], given: Value, combine: (present: Value, given: Value) => Value): Transform {
+  if (!isNumber(given)) throw new Refusal('INVALID_ARGUMENT', 'A number was expected.');
+  return {
+    field,
+    isList: false,
+    apply: (present) => (isNumber(present) ? combine(present, given) : given),
+  };
+}
+
+function list(
+  field: string[],
+  given: Value[],
+  combine: (items: Value[], given: Value[]) => Value[],
+): Transform {
+  return {
+    field,
+    isList: true,
+    apply: (present) => {
+      const items = present && 'arrayValue' in present ? (present.arrayValue.values ?? []) : [];
+      return { arrayValue: { values: combine(items, given) } };
+    },
+  };
+}
+
+/** Of equal numbers the present one stays; what is no number wins. */
+function furthest(present: Value, given: Value, direction: 1 | -1): Value {
+  if (Number.isNaN(numberIn(present)) || Number.isNaN(numberIn(given))) return { doubleValue: 'NaN' };
+  return (numberIn(given) - numberIn(present)) * direction > 0 ? given : present;
+}
+
+const without = (items: Value[], given: Value[]): Value[] => {
+  const removed = new Set(given.map(fingerprint));
+  return items.filter((item) => !removed.has(fingerprint(item)));
+};
+
+/** Also among the given ones, equal items are taken only once. */
+const withMissing = (items: Value[], given: Value[]): Value[] => {
+  const missing = new Map(without(given, items).map((item) => [fingerprint(item), item]));
+  return [...items, ...missing.values()];
+};
+
+const fingerprint = (value: Value): string => keyOf(value).toString('latin1');
