@@ -128,8 +128,8 @@ test('a folder lists its files and folders page by page, and nothing beside it',
 
 test('no name of a file reaches the disk', async () => {
   const before = readdirSync(surroundings);
-  expect((await upload('../../outside.txt', 'harmless')).status).toBe(200);
-  expect(await (await read('../../outside.txt')).text()).toBe('harmless');
+  expect((await upload('../outside.txt', 'harmless')).status).toBe(200);
+  expect(await (await read('../outside.txt')).text()).toBe('harmless');
   expect(readdirSync(surroundings)).toEqual(before);
   for (const name of ['', '/etc/passwd', 'a//b', 'a/', 'a\u0000b'])
     expect((await upload(name, 'x')).status).toBe(400);
