@@ -72,6 +72,9 @@ test('open pages are live again soon after the server’s return', async ({ serv
   await Promise.all(
     [anna, ben].map((page) => page.waitForEvent('requestfailed', (asked) => /health/.test(asked.url()))),
   );
+  // Told so, a page works with what is on the device. By itself the package would still wait for the server.
+  const isCached = () => cloud.heard.all && 'cached' in cloud.heard.all && cloud.heard.all.cached;
+  await ben.waitForFunction(isCached, null, { timeout: 4000 });
   await server.start();
   const back = Date.now();
   await expectHeard(ben, 'all', { before: { n: 1 }, meanwhile: { n: 2 } });
