@@ -1,4 +1,4 @@
-import type { Identify } from '../caller';
+import type { Caller, Identify } from '../caller';
 import type { Service } from '../http';
 import { Refusal } from '../refusal';
 import { channels } from './channel/channel';
@@ -29,18 +29,24 @@ export function documentStreams({
     const stream = url.pathname.includes('/Write/')
       ? openWriteStream(channel, caller, documents)
       : openListenStream(channel, caller, { documents, guard, live });
-    return caller ? whileIdentified(stream, channel, () => identify(token)) : stream;
+    return caller ? whileUnchanged(caller, stream, channel, () => identify(token)) : stream;
   });
 }
 
 /**
- * Ends the stream when its token does. Whatever the reason, the client hears that the service is unavailable: it
- * returns at once with a fresh token, and learns then if there is none to be had. Any other error could be taken for
- * the answer to a write.
+ * Ends the stream when its token does, or the role that the account itself carries has changed. Whatever the reason,
+ * the client hears that the service is unavailable: it returns at once with a fresh token, and learns then if there is
+ * none to be had. Any other error could be taken for the answer to a write.
  */
-function whileIdentified(stream: Stream, channel: Channel, check: () => Promise<unknown>): Stream {
+function whileUnchanged(
+  caller: Caller,
+  stream: Stream,
+  channel: Channel,
+  identifyAgain: () => Promise<Caller | null>,
+): Stream {
+  const end = () => channel.end(new Refusal('UNAVAILABLE', 'Sign in again.'));
   const timer = setInterval(() => {
-    check().catch(() => channel.end(new Refusal('UNAVAILABLE', 'Sign in again.')));
+    identifyAgain().then((now) => now?.claims.role !== caller.claims.role && end(), end);
   }, IDENTITY_CHECK).unref();
 
   return {
