@@ -12,6 +12,8 @@ import { timeText } from './values/times';
 import { onWire } from './values/wire';
 
 const LARGEST_REQUEST = 10 * 1024 * 1024;
+/** Enough for the largest document. Reading more keeps everybody else waiting, which no passer-by may do. */
+const LARGEST_OF_STRANGERS = 2 * 1024 * 1024;
 
 interface Settings {
   documents: Documents;
@@ -69,7 +71,7 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
       throw new Refusal('UNIMPLEMENTED', 'There is no such call.');
     }
     const caller = await identify(tokenOf(request));
-    const body = await readJson(request, LARGEST_REQUEST);
+    const body = await readJson(request, caller ? LARGEST_REQUEST : LARGEST_OF_STRANGERS);
     sendJson(response, await calls[name]!(caller, body, parentName));
   };
 }
