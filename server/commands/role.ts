@@ -10,13 +10,14 @@ process.on('uncaughtException', endWithReason);
 
 const ROLES = ['utente', 'admin', 'superadmin', 'lettore', 'receptionist', 'manutentore', 'tech'];
 
-const [, , , email = '', role] = process.argv;
+const [, , , email, role] = process.argv;
+if (!email) throw new CannotStart('Whose role? npm run role -- someone@example.com admin');
 if (role && !ROLES.includes(role)) throw new CannotStart(`The roles are ${ROLES.join(', ')}.`);
 
 const database = openDatabase(existingData().databaseFile);
 const accounts = openAccounts(database);
 const account = accounts.findByEmail(email);
-if (!account) throw new CannotStart(`There is no account "${email}".`);
+if (!account) throw new CannotStart(`There is no account ${email}.`);
 accounts.setRole(account.uid, role ?? null);
 database.close();
 console.log(role ? `${email} is ${role}.` : `${email} has the role of its record.`);
