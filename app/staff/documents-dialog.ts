@@ -26,8 +26,8 @@ export const documentsDialog = html`
     </header>
     <p id="user-docs-subtitle" class="muted"></p>
     <form id="user-docs-admin-panel" class="card stack hidden" novalidate @submit=${submit}>
-      <h3>➕ ${label('user_docs_nuovo_testo')}</h3>
-      <input id="user-doc-name" type="text" autocomplete="off" data-i18n-placeholder="user_docs_ph_nome" aria-labelledby="user-docs-title" />
+      <h3 id="user-docs-new">➕ ${label('user_docs_nuovo_testo')}</h3>
+      <input id="user-doc-name" type="text" autocomplete="off" data-i18n-placeholder="user_docs_ph_nome" aria-labelledby="user-docs-new" />
       <div class="fields">
         <label class="field">
           ${label('user_docs_scadenza')}

@@ -1,7 +1,7 @@
 import { deleteDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { follow } from '../ground/listeners';
+import { followAlways } from '../ground/listeners';
 import { element } from '../ground/page';
 import { auth, settings } from '../ground/project';
 import { state } from '../ground/state';
@@ -24,21 +24,33 @@ interface User {
   record: RoleRecord;
 }
 
-/** Follows everybody who has a role, but for the technician. */
+let stop: (() => void) | undefined;
+
+/**
+ * Follows everybody who has a role, but for the technician. It begins at the sign-in, so that the list stands when
+ * it is opened, and goes on in whatever store the manager works.
+ */
 export function loadUsersList() {
   const list = element('admin-users-list');
-  if (!list || state.CURRENT_ROLE === 'admin') return;
-  follow('unsubUsersList', roleRecords(), (records) => {
-    const users = records.docs
-      .map((document) => ({ email: document.id, record: document.data() }))
-      .filter(({ email, record }) => record.role !== 'tech' && email !== settings.technician);
-    render(
-      users.length
-        ? html`<ul class="list">${repeat(users, ({ email }) => email, row)}</ul>`
-        : html`<p class="empty">${text('js_nessun_utente')}</p>`,
-      list,
-    );
-  });
+  if (!list || stop || state.CURRENT_ROLE === 'admin') return;
+  stop = followAlways(
+    roleRecords(),
+    (records) => {
+      const users = records.docs
+        .map((document) => ({ email: document.id, record: document.data() }))
+        .filter(({ email, record }) => record.role !== 'tech' && email !== settings.technician);
+      render(
+        users.length
+          ? html`<ul class="list">${repeat(users, ({ email }) => email, row)}</ul>`
+          : html`<p class="empty">${text('js_nessun_utente')}</p>`,
+        list,
+      );
+    },
+    (error) => {
+      console.warn('Users:', error.message);
+      stop = undefined;
+    },
+  );
 }
 
 const ICONS: Partial<Record<string, string>> = { superadmin: '👑', admin: '🛠️', lettore: '👀' };

@@ -1,0 +1,131 @@
+import type { Page } from '@playwright/test';
+import { ACCOUNTS } from './accounts';
+import { expect, test } from './fixture';
+
+// What every printed document says about the company, and the pictures that are made small on the way.
+
+type Global = {
+  openCompanySettings(): void;
+  getLegalLocaleStr(): string;
+  COMPANY_LOGO_BASE64: string | null;
+  compressImageFile(file: File): Promise<File>;
+};
+
+const ok = (page: Page) => page.locator('#sys-btn-confirm').click();
+const told = (page: Page) => page.locator('#sys-modal-msg');
+
+/** A picture of the given size, drawn by the browser. */
+const picture = async (page: Page, type: string, width: number, height: number) => ({
+  name: 'logo',
+  mimeType: type,
+  buffer: Buffer.from(
+    await page.evaluate(
+      ([type, width, height]) => {
+        const canvas = Object.assign(document.createElement('canvas'), { width, height });
+        canvas.getContext('2d')!.fillRect(0, 0, 9, 9);
+        return canvas.toDataURL(type).split(',')[1]!;
+      },
+      [type, width, height] as const,
+    ),
+    'base64',
+  ),
+});
+
+const sizeOf = (page: Page, address: string) =>
+  page.evaluate(async (source) => {
+    const image = Object.assign(new Image(), { src: source });
+    await image.decode();
+    return `${source.slice(5, source.indexOf(';'))} ${image.naturalWidth} x ${image.naturalHeight}`;
+  }, address);
+
+test('the manager sets legal data, logo and legal language for every page', async ({ backstage, visit }) => {
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso' });
+  await backstage.write('configurazione/azienda', { ragione_sociale: 'Old', piva: '0123' });
+  const elsewhere = await visit();
+  const manager = await visit('manager');
+  await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
+  await manager.getByRole('button', { name: 'Impostazioni Azienda' }).click();
+
+  await expect(manager.locator('#azienda-piva')).toHaveValue('0123');
+  await manager.locator('#azienda-ragione-sociale').fill(' Da Gino & <b>Figli</b> ');
+  await manager.getByRole('button', { name: 'Salva Dati Azienda' }).click();
+  await ok(manager);
+  await expect(manager.locator('#topbar-company-title')).toHaveText('Da Gino & <b>Figli</b>');
+  expect(await backstage.read('configurazione/azienda')).toEqual({
+    ragione_sociale: 'Da Gino & <b>Figli</b>',
+    piva: '0123',
+    sede_legale: '',
+  });
+
+  const saveLogo = manager.getByRole('button', { name: 'Salva Logo' });
+  const stored = async () => String((await backstage.read('system_control/company_settings'))?.logo_base64);
+  await manager.locator('#company-logo-file').setInputFiles(await picture(manager, 'image/png', 1200, 300));
+  await saveLogo.click();
+  await expect(told(manager)).toContainText('Logo Aziendale compresso e salvato');
+  await ok(manager);
+  expect(await sizeOf(manager, await stored())).toBe('image/png 400 x 100');
+  await manager.locator('#company-logo-file').setInputFiles(await picture(manager, 'image/jpeg', 300, 90));
+  await saveLogo.click();
+  await ok(manager);
+  const logo = await stored();
+  expect(await sizeOf(manager, logo)).toBe('image/jpeg 300 x 90');
+  const broken = { name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from('no picture') };
+  await manager.locator('#company-logo-file').setInputFiles(broken);
+  await saveLogo.click();
+  await expect(told(manager)).toContainText('non è un’immagine leggibile');
+  await ok(manager);
+  await expect(saveLogo).toBeEnabled();
+  expect(await stored()).toBe(logo);
+
+  await manager.locator('#company-legal-lang').selectOption('en');
+  await manager.getByRole('button', { name: 'Salva Lingua Legale' }).click();
+  await ok(manager);
+  const prints = (page: Page) =>
+    page.evaluate(() => {
+      const { getLegalLocaleStr, COMPANY_LOGO_BASE64 } = globalThis as unknown as Global;
+      return [getLegalLocaleStr(), COMPANY_LOGO_BASE64];
+    });
+  expect(await prints(manager)).toEqual(['en-US', logo]);
+  expect(await prints(elsewhere)).toEqual(['it-IT', null]);
+  await elsewhere.reload();
+  await expect.poll(() => prints(elsewhere)).toEqual(['en-US', logo]);
+});
+
+test('nobody but the company manager opens the company settings', async ({ backstage, visit }) => {
+  await backstage.hire('boss@example.com', { role: 'admin' });
+  const boss = await visit('boss@example.com');
+  await boss.evaluate(() => (globalThis as unknown as Global).openCompanySettings());
+  await expect(told(boss)).toHaveText('Accesso riservato al Superadmin.');
+});
+
+test('photos are made small before they are sent', async ({ visit }) => {
+  const page = await visit();
+  await page.waitForFunction(() => 'compressImageFile' in globalThis);
+  const compressed = await page.evaluate(async () => {
+    const { compressImageFile } = globalThis as unknown as Global;
+    const drawn = async (width: number, height: number, name: string) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width, height });
+      const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done));
+      return new File([blob!], name, { type: 'image/png' });
+    };
+    const describe = async (file: File) => {
+      const small = await compressImageFile(file);
+      const bitmap = await createImageBitmap(small);
+      return `${small.name} ${small.type} ${bitmap.width} x ${bitmap.height}`;
+    };
+    const pdf = new File(['%PDF'], 'sheet.pdf', { type: 'application/pdf' });
+    return [
+      await describe(await drawn(1500, 700, 'my.site.png')),
+      await describe(await drawn(800, 2000, 'photo')),
+      (await compressImageFile(pdf)) === pdf,
+      await compressImageFile(new File(['text'], 'a.txt')).catch((error: Error) => error.message),
+    ];
+  });
+  expect(compressed).toEqual([
+    'my.site.jpg image/jpeg 1000 x 467',
+    'photo image/jpeg 800 x 2000',
+    true,
+    'il file scelto non è un’immagine leggibile.',
+  ]);
+});
