@@ -89,13 +89,14 @@ test('the manager sets legal data, logo and legal language for every page', asyn
   expect(await prints(manager)).toEqual(['en-US', logo]);
   expect(await prints(elsewhere)).toEqual(['it-IT', null]);
   await elsewhere.reload();
+  await elsewhere.waitForFunction(() => 'getLegalLocaleStr' in globalThis);
   await expect.poll(() => prints(elsewhere)).toEqual(['en-US', logo]);
 });
 
 test('nobody but the company manager opens the company settings', async ({ backstage, visit }) => {
   await backstage.hire('boss@example.com', { role: 'admin' });
   const boss = await visit('boss@example.com');
-  await boss.evaluate(() => (globalThis as unknown as Global).openCompanySettings());
+  await boss.evaluate(() => void (globalThis as unknown as Global).openCompanySettings());
   await expect(told(boss)).toHaveText('Accesso riservato al Superadmin.');
 });
 

@@ -1,9 +1,8 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { readManySoon } from '../ground/bulk';
 import { element } from '../ground/page';
-import { readAllSoon } from '../ground/reading';
 import { spoken, text } from '../shell/dictionary';
-import { storeRecords } from '../stores/store-record';
 
 /* The stores that a user may enter: a box for each, and one for all that there are and will be. */
 
@@ -23,9 +22,10 @@ async function readStores() {
   const grid = element('new-user-locales-grid')!;
   if (!known) render(html`<p class="muted">${text('loading_locali')}</p>`, grid);
   try {
-    const stores = await readAllSoon(storeRecords());
-    known = true;
-    render(html`${repeat(stores.docs, ({ id }) => id, storeBox)}`, grid);
+    const stores = await readManySoon({ from: 'anagrafica_locali' });
+    // Without a network an empty answer only says that this device has never asked.
+    known = stores.length > 0 || navigator.onLine;
+    render(html`${repeat(stores, ({ id }) => id, storeBox)}`, grid);
     if (everywhere().checked) toggleAllLocales(true);
   } catch (error) {
     console.error(error);
