@@ -97,6 +97,7 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   await backstage.hire('cook@example.com', { role: 'utente' });
   const manager = await openUsers(backstage, visit);
   await create(manager, 'waiter@example.com');
+  await expect(dialog(manager)).toContainText('salvato con successo!');
   await answer(manager, 'OK');
 
   await rowOf(manager, 'waiter@example.com').getByRole('button', { name: 'Fascicolo Documenti' }).click();

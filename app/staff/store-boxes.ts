@@ -36,7 +36,7 @@ async function readStores() {
 export const couldNotRead = () => spoken('Errore caricamento locali.', 'The stores could not be loaded.');
 
 const storeBox = ({ id }: { id: string }) => html`
-  <label class="choice"><input type="checkbox" class="user-loc-checkbox" value=${id} /> <span>${id}</span></label>
+  <label><input type="checkbox" class="user-loc-checkbox" value=${id} /> <span>${id}</span></label>
 `;
 
 /** Ticks and locks all boxes, or frees them without a tick. */

@@ -91,6 +91,7 @@ function takeAllStores({ currentTarget }: Event) {
 /** Creates the user that the form describes, or saves the changes to the one that is being edited. */
 export async function createNewUser() {
   if (isTurnedAway()) return;
+  await storesRead;
   const email = accountEmail(input('new-user-email').value);
   const password = input('new-user-pass').value.trim();
   const locali_assegnati = tickedStores();
