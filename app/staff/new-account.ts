@@ -1,5 +1,8 @@
 import { createUserWithEmailAndPassword, signInWithEmailAndPassword } from 'firebase/auth';
+import { html, nothing } from 'lit-html';
 import { withSecondSignIn } from '../ground/project';
+import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { spoken, text } from '../shell/dictionary';
 
 export interface OpenedAccount {
   created: boolean;
@@ -7,8 +10,58 @@ export interface OpenedAccount {
   uid?: string;
 }
 
+/** The account that the new user signs in with, or none when it could not be had or is not to be used. */
+export async function accountFor(email: string, password: string): Promise<OpenedAccount | undefined> {
+  try {
+    const account = await openAccount(email, password);
+    if (account.created || (await isMeant(account))) return account;
+  } catch (error) {
+    await showCustomAlert(
+      html`${text('js_errore')}${reasonOf(error)}`,
+      spoken('Errore Creazione', 'Creation Error'),
+    );
+  }
+  return undefined;
+}
+
+/**
+ * An e-mail may have an account already: of somebody who comes back, or of a stranger who opened it beforehand.
+ * The right password tells them apart; without it the manager has to know, and is told what is at stake.
+ */
+const isMeant = ({ uid }: OpenedAccount) =>
+  showCustomConfirm(
+    html`
+      <div class="stack">
+        <p>
+          ${spoken(
+            'L’utente esiste già. Aggiornare ruolo e locali assegnati?',
+            'The user exists already. Update the role and the assigned stores?',
+          )}
+        </p>
+        ${uid ? nothing : foreignPassword()}
+      </div>
+    `,
+    text('js_titolo_utente_esiste'),
+  );
+
+const foreignPassword = () => html`
+  <p class="notice warn">
+    ${spoken(
+      'L’account ha un’altra password, e continuerà a usare quella. Conferma solo se questa persona lavorava già qui: chiunque altro conosca quella password entrerebbe al suo posto.',
+      'The account has another password and will keep it. Confirm only if this person has worked here before: anybody else who knows that password would get in instead.',
+    )}
+  </p>
+`;
+
+function reasonOf(error: unknown) {
+  const { code, message } = error as { code?: string; message: string };
+  if (code === 'auth/invalid-email') return spoken('indirizzo e-mail non valido.', 'invalid e-mail address.');
+  if (code === 'auth/network-request-failed') return spoken('nessuna connessione.', 'no connection.');
+  return message;
+}
+
 /** Opens an account for somebody else. Where the e-mail has one already, finds out whether it is the one meant. */
-export const openAccount = (email: string, password: string): Promise<OpenedAccount> =>
+const openAccount = (email: string, password: string): Promise<OpenedAccount> =>
   withSecondSignIn(async (second) => {
     try {
       const { user } = await createUserWithEmailAndPassword(second, email, password);

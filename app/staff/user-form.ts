@@ -5,10 +5,10 @@ import { readSoon } from '../ground/reading';
 import type { Role } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from '../shell/busy-button';
-import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { accountEmail, assignedStores, type RoleRecord, roleRecord } from '../stores/role-record';
-import { type OpenedAccount, openAccount } from './new-account';
+import { accountFor, type OpenedAccount } from './new-account';
 import { isTurnedAway, OFFERED_ROLES, offeredRole } from './roles';
 import { couldNotRead, storesRead, tickedStores, tickStores, toggleAllLocales } from './store-boxes';
 
@@ -50,7 +50,7 @@ export const userForm = html`
       <label class="switch">
         <span>
           <strong>🔔 ${label('opt_user_notif')}</strong>
-          <small class="muted">
+          <small>
             ${spokenLabel('Se spento, l’utente non riceverà NESSUNA notifica.', 'When off, the user gets NO notifications at all.')}
           </small>
         </span>
@@ -59,7 +59,7 @@ export const userForm = html`
       <label class="switch">
         <span>
           <strong>💬 ${label('opt_user_chat_glob')}</strong>
-          <small class="muted">
+          <small>
             ${spokenLabel('Iscrivi al canale "Tutti" (Bacheca Generale).', 'Joins the channel of the whole company.')}
           </small>
         </span>
@@ -116,52 +116,6 @@ export async function createNewUser() {
     if (account) await save(record, account);
   });
   nameTheButton();
-}
-
-/** The account that the new user signs in with, or none when it could not be had or is not to be used. */
-async function accountFor(email: string, password: string): Promise<OpenedAccount | undefined> {
-  try {
-    const account = await openAccount(email, password);
-    if (account.created || (await isMeant(account))) return account;
-  } catch (error) {
-    await showCustomAlert(
-      html`${text('js_errore')}${reasonOf(error)}`,
-      spoken('Errore Creazione', 'Creation Error'),
-    );
-  }
-  return undefined;
-}
-
-/**
- * An e-mail may have an account already: of somebody who comes back, or of a stranger who opened it beforehand.
- * The right password tells them apart; without it the manager has to know, and is told what is at stake.
- */
-const isMeant = ({ uid }: OpenedAccount) =>
-  showCustomConfirm(
-    html`
-      ${spoken(
-        'L’utente esiste già. Aggiornare ruolo e locali assegnati?',
-        'The user exists already. Update the role and the assigned stores?',
-      )}
-      ${uid ? '' : foreignPassword()}
-    `,
-    text('js_titolo_utente_esiste'),
-  );
-
-const foreignPassword = () => html`
-  <p class="notice warn">
-    ${spoken(
-      'L’account ha un’altra password, e continuerà a usare quella. Conferma solo se questa persona lavorava già qui: chiunque altro conosca quella password entrerebbe al suo posto.',
-      'The account has another password and will keep it. Confirm only if this person has worked here before: anybody else who knows that password would get in instead.',
-    )}
-  </p>
-`;
-
-function reasonOf(error: unknown) {
-  const { code, message } = error as { code?: string; message: string };
-  if (code === 'auth/invalid-email') return spoken('indirizzo e-mail non valido.', 'invalid e-mail address.');
-  if (code === 'auth/network-request-failed') return spoken('nessuna connessione.', 'no connection.');
-  return message;
 }
 
 async function save(record: RoleRecord, { created, uid }: OpenedAccount) {
