@@ -59,7 +59,7 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await expect(page.locator('#btn-save-macchinario')).toContainText('Salva Modifiche: Frigo');
   await backToStores(page);
   await configure(page, 'Beta');
-  await expect(page.locator('#btn-save-macchinario')).toHaveText('Salva Configurazione');
+  await expect(page.locator('#btn-save-macchinario')).toContainText('Salva Configurazione');
   await expect(page.locator('#loc-mac-name')).toHaveValue('');
   await expect(list).toContainText('Nessun macchinario');
 

@@ -1,113 +1,35 @@
-import { addDoc, doc, serverTimestamp, Timestamp, updateDoc } from 'firebase/firestore';
+import { doc, Timestamp, updateDoc } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
-import { element, show, write } from '../ground/page';
-import { openStore, perStore, state } from '../ground/state';
+import { element } from '../ground/page';
+import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, richText, text } from '../shell/dictionary';
 import { logAction } from '../stores/audit-log';
+import { type EquipmentRecord, equipmentOf, equipmentRecords, fromRecord, type PhotoRule } from './equipment';
 import {
-  CONFIG_MACCHINARI,
-  type EquipmentRecord,
-  type EquipmentType,
-  equipmentOf,
-  equipmentRecords,
-  fromRecord,
-  type PhotoRule,
-} from './equipment';
+  dropForeignForm,
+  editingMachineId,
+  editMacchinario,
+  emptyForm,
+  equipmentForm,
+} from './equipment-form';
 import { allLimitsText, equipmentIcon } from './equipment-texts';
-import { POOL_LIMITS } from './judgement';
-import { typedNumber } from './numbers';
-
-const POOL_FIELDS = [
-  ['minCloro', 'Cloro Min (mg/l)'],
-  ['maxCloro', 'Cloro Max (mg/l)'],
-  ['minPh', 'pH Min'],
-  ['maxPh', 'pH Max'],
-] as const;
-
-const numberField = (id: string, caption: unknown, placeholder = '') => html`
-  <label id="row-${id}" class="field">
-    <span>${caption}</span>
-    <input id=${id} type="text" autocomplete="off" placeholder=${placeholder} />
-  </label>
-`;
 
 /** The card of a store's configuration in which its equipment is kept. */
 export const equipmentCard = html`
-  <form id="loc-mac-form" class="stack" @submit=${submitted}>
-    <div class="fields">
-      <label class="field">
-        ${label('opt_tipo')}
-        <select id="loc-mac-type" @change=${toggleMachineTypeUI}></select>
-      </label>
-      <label class="field">
-        ${label('opt_nome_attrez')}
-        <input id="loc-mac-name" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_nome_attr" />
-      </label>
-      ${numberField('loc-mac-min', html`<span id="lbl-mac-min"></span>`)}
-      ${numberField('loc-mac-max', html`<span id="lbl-mac-max"></span>`)}
-      ${POOL_FIELDS.map(([field, caption]) => numberField(`loc-mac-${field}`, caption))}
-      ${numberField('loc-mac-umidita', 'Umidità Max (%)', 'Es. 65')}
-      ${numberField('loc-mac-lux', 'Lux Max', 'Es. 100')}
-      <label id="row-loc-mac-photo" class="field">
-        ${label('opt_regola_foto')}
-        <select id="loc-mac-photo">
-          <option value="OPTIONAL" data-i18n="opt_foto_fac"></option>
-          <option value="MANDATORY" data-i18n="opt_foto_obb"></option>
-          <option value="NONE" data-i18n="opt_foto_no"></option>
-        </select>
-      </label>
-      <label id="row-loc-mac-locked" class="switch">
-        ${label('opt_locked_testo')}
-        <input id="loc-mac-locked" type="checkbox" />
-      </label>
-    </div>
-    <fieldset class="stack">
-      <div class="fields">
-        <label class="field">
-          <span>📡 ID Sensore IoT / MAC Address UbiBot (Opzionale)</span>
-          <input id="loc-mac-iot" type="text" autocomplete="off" placeholder="Es. E8:DB:84:12:34:56" />
-        </label>
-        <label class="field">
-          <span>🔌 Canale di Lettura (Sonda)</span>
-          <select id="loc-mac-probe">
-            <option value="interna">Sensore Interno (Temp. Ambiente / Cella Positiva)</option>
-            <option value="esterna">Sonda Esterna con Cavo (Temp. Negativa / Gelo)</option>
-          </select>
-        </label>
-      </div>
-      <p class="muted small">
-        Con un sensore le temperature arrivano da sole. Lo stesso indirizzo può servire due macchinari, con canali
-        diversi.
-      </p>
-    </fieldset>
-    <div class="toolbar">
-      <button id="btn-save-macchinario" type="submit" class="btn">${label('opt_salva_conf')}</button>
-    </div>
-  </form>
+  ${equipmentForm}
   <h4>${label('opt_lista_macc')}</h4>
   <div id="loc-mac-list"></div>
 `;
 
-const field = (id: string) => element<HTMLInputElement>(id)!;
-const choice = (id: string) => element<HTMLSelectElement>(id)!;
-const typeChosen = () => (choice('loc-mac-type').value || 'freddo') as EquipmentType;
-
-/** The record that the form changes; without one it describes new equipment. */
-const edited = perStore<{ id: string; name: string } | null>(() => null);
-export const editingMachineId = () => edited.value?.id ?? null;
-
-/** The store whose equipment the form was filled with. */
-let filledFor: string | null = null;
-
 /** Shows the equipment of the open store below the form. */
 export function showEquipmentList() {
-  if (filledFor !== openStore()) emptyForm();
+  dropForeignForm();
   const records = equipmentRecords.value;
   render(
     records === null
-      ? html`<p class="empty">${label('opt_caricamento')}</p>`
+      ? html`<p class="empty">${text('js_caricamento')}</p>`
       : records.length
         ? html`<ul class="list">${records.map(({ id, record }) => row(id, record))}</ul>`
         : html`<p class="empty">Nessun macchinario: aggiungi il primo qui sopra.</p>`,
@@ -148,126 +70,6 @@ function row(id: string, record: EquipmentRecord) {
   `;
 }
 
-/** What the form asks for each type: the captions of its limits, and which rows it has beside them. */
-const FORM_OF_TYPE: Record<
-  EquipmentType,
-  { min?: [string, string]; max?: [string, string]; photo?: true; locked?: true }
-> = {
-  freddo: { min: ['Min °C', '-25'], max: ['Max °C', '-18'], photo: true, locked: true },
-  caldo: { photo: true },
-  olio: { max: ['Limite Max Polari (%)', 'Es. 25'], photo: true, locked: true },
-  spa: { min: ['Temp. Min °C', 'Es. 26'], max: ['Temp. Max °C', 'Es. 30'] },
-  ambiente: { min: ['Temp. Min °C', 'Es. 10'], max: ['Temp. Max °C', 'Es. 25'], photo: true },
-};
-
-/** Fits the form to the chosen type. */
-export function toggleMachineTypeUI() {
-  const type = typeChosen();
-  const form = FORM_OF_TYPE[type];
-  for (const limit of ['min', 'max'] as const) {
-    const [caption, placeholder] = form[limit] ?? ['', ''];
-    show(`row-loc-mac-${limit}`, caption !== '');
-    write(`lbl-mac-${limit}`, caption);
-    field(`loc-mac-${limit}`).placeholder = placeholder;
-  }
-  for (const [name] of POOL_FIELDS) show(`row-loc-mac-${name}`, type === 'spa');
-  for (const name of ['umidita', 'lux']) show(`row-loc-mac-${name}`, type === 'ambiente');
-  show('row-loc-mac-photo', form.photo === true);
-  show('row-loc-mac-locked', form.locked === true);
-}
-
-/** Fills the form with equipment that is to be changed. */
-export function editMacchinario(id: string, name: string) {
-  const equipment = CONFIG_MACCHINARI.value[name];
-  if (!equipment) return;
-  edited.value = { id, name };
-  choice('loc-mac-type').value = equipment.type;
-  choice('loc-mac-photo').value = equipment.photoRule;
-  choice('loc-mac-probe').value = equipment.iot_probe;
-  field('loc-mac-locked').checked = equipment.locked === true;
-  fillFields({
-    name,
-    min: equipment.min,
-    max: equipment.max,
-    iot: equipment.iot_id,
-    umidita: equipment.umidita_max,
-    lux: equipment.lux_max,
-    ...Object.fromEntries(POOL_FIELDS.map(([limit]) => [limit, equipment[limit]])),
-  });
-  toggleMachineTypeUI();
-  write('btn-save-macchinario', `💾 Salva Modifiche: ${name}`);
-  element('card-config-macchinari')?.scrollIntoView({ behavior: 'smooth' });
-}
-
-function fillFields(values: Record<string, string | number | null | undefined>) {
-  for (const [name, value] of Object.entries(values)) field(`loc-mac-${name}`).value = String(value ?? '');
-}
-
-/** Makes the form ready for the next new equipment. Type, photo rule, lock and channel mostly stay the same. */
-function emptyForm() {
-  edited.value = null;
-  filledFor = openStore();
-  fillFields({ name: '', min: '', max: '', iot: '', umidita: '', lux: '', ...POOL_LIMITS });
-  element('btn-save-macchinario')?.replaceChildren(text('opt_salva_conf'));
-  toggleMachineTypeUI();
-}
-
-function submitted(event: Event) {
-  event.preventDefault();
-  addLocaleMachine();
-}
-
-/** Saves the form: as new equipment, or into the record that is being changed. */
-export async function addLocaleMachine() {
-  const store = openStore();
-  if (!store || !equipmentRecords.value) {
-    await showCustomAlert(html`Attendi caricamento...`, 'Caricamento');
-    return;
-  }
-  const record = typedRecord();
-  const missing = whatIsMissing(record);
-  if (missing) {
-    await showCustomAlert(html`${missing}`, 'Dati Mancanti');
-    return;
-  }
-  const id = editingMachineId();
-  const write = id
-    ? updateDoc(doc(equipmentOf(store), id), { ...record })
-    : addDoc(equipmentOf(store), { ...record, creato_il: serverTimestamp() }).then(() => {});
-  if (!(await isSaved(write, failed))) return;
-  if (openStore() === store) emptyForm();
-  const outcome = id ? '✅ Attrezzatura modificata con successo!' : '✅ Attrezzatura aggiunta!';
-  await showCustomAlert(html`${outcome}`, 'Successo');
-}
-
-const failed = ({ message }: Error) => showCustomAlert(html`Errore: ${message}`, 'Errore');
-
-function typedRecord(): EquipmentRecord {
-  const type = typeChosen();
-  const number = (name: string) => typedNumber(field(`loc-mac-${name}`).value);
-  return {
-    type,
-    name: field('loc-mac-name').value.trim(),
-    min: number('min'),
-    max: number('max'),
-    locked: FORM_OF_TYPE[type].locked === true && field('loc-mac-locked').checked,
-    photoRule: FORM_OF_TYPE[type].photo ? (choice('loc-mac-photo').value as PhotoRule) : 'NONE',
-    iot_id: field('loc-mac-iot').value.trim().toUpperCase() || null,
-    iot_probe: choice('loc-mac-probe').value as 'interna' | 'esterna',
-    ...(type === 'spa' &&
-      Object.fromEntries(POOL_FIELDS.map(([limit]) => [limit, number(limit) ?? POOL_LIMITS[limit]]))),
-    ...(type === 'ambiente' && { umidita_max: number('umidita'), lux_max: number('lux') }),
-  };
-}
-
-function whatIsMissing({ name, type, min, max }: EquipmentRecord) {
-  if (!name) return "Inserisci il Nome dell'attrezzatura.";
-  if (type !== 'caldo' && type !== 'ambiente' && max === null)
-    return 'Limite Max obbligatorio per questa attrezzatura.';
-  if ((type === 'freddo' || type === 'spa') && min === null) return 'Inserisci la temperatura Minima.';
-  return undefined;
-}
-
 /** Switches equipment on or off. What is off stays in the list, but nobody is asked for its readings. */
 export async function toggleMachineActive(id: string, active: boolean) {
   const store = openStore();
@@ -286,7 +88,7 @@ export async function deleteMacchinario(id: string, name = id) {
   }
   const question = richText('js_conf_sposta_cestino', [name, store]);
   if (!(await showCustomConfirm(question, text('js_titolo_elimina_attr')))) return;
-  if (state.CURRENT_LOCALE !== store) return;
+  if (openStore() !== store) return;
   const write = updateDoc(doc(equipmentOf(store), id), { deleted: true, deletedAt: Timestamp.now() });
   const moved = await isSaved(write, ({ message }) =>
     showCustomAlert(html`${text('js_errore_db')} ${message}`),

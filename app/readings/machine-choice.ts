@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { element, refill } from '../ground/page';
-import { text } from '../shell/dictionary';
-import { CONFIG_MACCHINARI, type Equipment, inUse } from './equipment';
+import { spoken, text } from '../shell/dictionary';
+import { CONFIG_MACCHINARI, type Equipment, equipmentRecords, inUse } from './equipment';
 import { equipmentIcon, limitsText } from './equipment-texts';
 
 const select = () => element<HTMLSelectElement>('haccp-machine-select')!;
@@ -39,21 +39,26 @@ const announceChoice = () => select().dispatchEvent(new Event('change', { bubble
 
 /** The equipment in use as tiles: one tap chooses. */
 export function showTiles() {
-  const chosen = chosenMachine();
+  const machines = inUse(CONFIG_MACCHINARI.value);
+  const none = equipmentRecords.value
+    ? spoken('Nessun macchinario in uso in questo locale.', 'No equipment in use in this store.')
+    : text('js_caricamento');
   render(
-    inUse(CONFIG_MACCHINARI.value).map(
-      ([name, equipment]) => html`
-        <li>
-          <button type="button" class="tile" aria-pressed=${name === chosen} @click=${() => pick(name)}>
-            <strong>${equipmentIcon(equipment.type)} ${name}</strong>
-            <span class="muted small">${limitsText(equipment)}</span>
-          </button>
-        </li>
-      `,
-    ),
+    machines.length
+      ? machines.map(([name, equipment]) => tile(name, equipment))
+      : html`<li class="empty">${none}</li>`,
     element('machine-tiles')!,
   );
 }
+
+const tile = (name: string, equipment: Equipment) => html`
+  <li>
+    <button type="button" class="tile" aria-pressed=${name === chosenMachine()} @click=${() => pick(name)}>
+      <strong>${equipmentIcon(equipment.type)} ${name}</strong>
+      <span class="muted small">${limitsText(equipment)}</span>
+    </button>
+  </li>
+`;
 
 /** On a phone the form lies below the tiles. */
 function pick(name: string) {

@@ -37,6 +37,7 @@ export async function handleImageUpload(file: File) {
     if (!counts()) return;
     reading.photo = photo;
     showPhoto();
+    element('res-measure')!.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
     if (!navigator.onLine) return typeWithoutNetwork();
     write('res-photo-progress', text('js_analisi_ocr'));
     const read = await recognise(photo);

@@ -5,7 +5,7 @@ import { pause } from '../ground/silence';
 import { queueOfflinePhoto, WAITING_FOR_NETWORK } from '../shell/offline-photos';
 
 /** How long a weak network may keep somebody waiting for a photo to leave. */
-const PATIENCE = 5000;
+const PATIENCE = 4000;
 
 /**
  * Puts a photo where it belongs and returns its address. Where no network carries it now it stays on this device,

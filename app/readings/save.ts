@@ -40,6 +40,8 @@ interface Reading {
   action: string;
   note: string;
   extra: ReturnType<typeof extractExtraRilevazioneData>;
+  /** The photo, the value read from it, and whether another one was typed. */
+  seen: typeof taken.value;
 }
 
 /** Saves the reading that the form holds, and leads back to the work that it belongs to. */
@@ -65,25 +67,35 @@ export async function handleSave() {
 
   const ofPool = equipment.type === 'spa' ? { chlorine, ph } : { chlorine: null, ph: null };
   const note = element<HTMLInputElement>('res-note')!.value;
-  const reading = { store, user, machine: chosenMachine(), equipment, value, judgement, action, note, extra };
+  const seen = { ...taken.value };
+  const machine = chosenMachine();
+  const reading = { store, user, machine, equipment, value, judgement, action, note, extra, seen, ...ofPool };
   await whileButtonWorks(element<HTMLButtonElement>('btn-save-haccp')!, 'Salvataggio...', () =>
-    save({ ...reading, ...ofPool }).catch(failed),
+    save(reading).catch(failed(reading)),
   );
 }
 
 const refuse = (message: string, title: string) => showCustomAlert(html`${message}`, title);
 
-const failed = ({ message }: Error) => showCustomAlert(html`Errore: ${message}`, 'Errore', '❌');
+/** A refusal may come when somebody has long gone on, so it names the reading. */
+const failed =
+  ({ machine, value }: Reading) =>
+  ({ message }: Error) =>
+    showCustomAlert(
+      html`Errore: ${message}<br /><br /><strong>${machine}: ${value}</strong>`,
+      'Errore',
+      '❌',
+    );
 
 async function save(reading: Reading) {
   const { store, machine, equipment, value, action } = reading;
   const mine = stay;
   const storeCopy = doc(readingsOf(store));
-  const { photo } = taken.value;
+  const { photo } = reading.seen;
   const photoAddress = photo && (await storePhoto(photo, storeCopy));
 
   const written = writeRecords(reading, storeCopy, photoAddress);
-  if (!(await isSaved(written, failed))) return;
+  if (!(await isSaved(written, failed(reading)))) return;
   // A photo that a weak network did not carry follows as soon as the record has found its way.
   if (photoAddress === WAITING_FOR_NETWORK && navigator.onLine) written.then(sendLeftPhotos, () => {});
   if (equipment.type === 'olio' && (value < FRESH_OIL || action.includes('CAMBIO')))
@@ -111,7 +123,7 @@ function writeRecords(reading: Reading, storeCopy: DocumentReference<StoredReadi
   const inBoth = {
     cloro: reading.chlorine,
     ph: reading.ph,
-    is_edited: taken.value.isManualOverride,
+    is_edited: reading.seen.isManualOverride,
     url_immagine: photo,
     ...reading.extra,
   };
@@ -121,7 +133,7 @@ function writeRecords(reading: Reading, storeCopy: DocumentReference<StoredReadi
     email: user.email ?? '',
     macchinario: machine,
     temperatura: value,
-    temp_ocr: taken.value.originalOcrValue,
+    temp_ocr: reading.seen.originalOcrValue,
     stato: judgement.words,
     azione_correttiva: action,
     note,

@@ -1,14 +1,7 @@
 import type { Subsystem } from '../frame/subsystem';
 import { CONFIG_MACCHINARI, equipmentRecords } from './equipment';
-import {
-  addLocaleMachine,
-  deleteMacchinario,
-  editingMachineId,
-  editMacchinario,
-  equipmentCard,
-  toggleMachineActive,
-  toggleMachineTypeUI,
-} from './equipment-card';
+import { deleteMacchinario, equipmentCard, toggleMachineActive } from './equipment-card';
+import { addLocaleMachine, editingMachineId, editMacchinario, toggleMachineTypeUI } from './equipment-form';
 import { loadMacchinariConfig } from './equipment-listener';
 import { JUST_MEASURED_MACHINES, waitingPhase } from './hand-off';
 import { refillMachineSelect } from './machine-choice';
