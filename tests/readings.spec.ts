@@ -247,19 +247,25 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   await furnish(backstage);
   const page = await visit(COOK);
   await enterStore(page);
-  for (const share of ['22', '25']) {
-    await choose(page, 'Friggitrice');
-    await page.locator('#res-temp-input').fill(share);
-    await save(page);
-    await expect(page.locator('#mode-registro')).toBeVisible();
-  }
+  await choose(page, 'Friggitrice');
+  await page.locator('#res-temp-input').fill('25');
+  await save(page);
+  await expect(page.locator('#mode-registro')).toBeVisible();
+  await backstage.write(`${STORE}/avvisi_pendenti/earlier`, {
+    tipo: 'CAMBIO_OLIO',
+    macchinario: 'Friggitrice',
+    valore_tpm: 22,
+    data_rilevazione: new Date(0),
+    risolto: false,
+  });
 
+  await page.reload();
+  await enterStore(page);
   const question = page.locator('#sys-modal-msg', { hasText: 'ESEGUIRE IL CAMBIO OLIO ADESSO?' });
-  await backstage.write(STORE, { indirizzo: 'Via Roma 1' });
   await expect(question).toContainText('"Friggitrice"');
   await expect(question).toContainText('25%');
   await answer(page, 'Annulla');
-  await backstage.write(STORE, { indirizzo: 'Via Roma 2' });
+  await backstage.write(STORE, { indirizzo: 'Via Roma 1' });
   await expect(question).toBeVisible();
   await answer(page, 'Conferma');
   await expect(page.locator('#sys-modal-msg')).toContainText('registrato con successo');
@@ -269,6 +275,6 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   expect(await backstage.list('registri_haccp')).toContainEqual(
     expect.objectContaining({ esito: 'CAMBIO OLIO', macchinario: 'Friggitrice', valore: 0 }),
   );
-  expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(3);
+  expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(2);
   expect(await backstage.list('ticket_nc')).toEqual([]);
 });

@@ -49,7 +49,7 @@ function row(id: string, record: EquipmentRecord) {
   const name = record.name || 'Sconosciuto';
   return html`
     <li class="machine-row" ?data-off=${!active}>
-      <div class="push">
+      <div class="machine-about">
         <strong>${equipmentIcon(type)} ${name}</strong>
         ${active ? nothing : html`<span class="chip">[SPENTO]</span>`}
         ${iot_id ? html`<span class="chip info">📡 IOT ATTIVO</span>` : nothing}
@@ -58,11 +58,11 @@ function row(id: string, record: EquipmentRecord) {
         </p>
         ${iot_id ? html`<p class="muted small">MAC: ${iot_id} (${iot_probe})</p>` : nothing}
       </div>
+      <label class="switch">
+        <span>${active ? 'Attivo' : 'Spento'}</span>
+        <input type="checkbox" .checked=${active} @change=${() => toggleMachineActive(id, active)} />
+      </label>
       <div class="toolbar">
-        <label class="switch">
-          <span>${active ? 'Attivo' : 'Spento'}</span>
-          <input type="checkbox" .checked=${active} @change=${() => toggleMachineActive(id, active)} />
-        </label>
         <button type="button" class="btn btn-quiet" @click=${() => editMacchinario(id, name)}>✏️ Modifica</button>
         <button type="button" class="btn btn-quiet" @click=${() => deleteMacchinario(id, name)}>Elimina</button>
       </div>
