@@ -8,7 +8,7 @@ import { drawScreens, type Subsystem } from './frame/subsystem';
 import { followTabRows, markTab } from './frame/tab-marks';
 import { gasAndOil } from './gasoil/subsystem';
 import { goods } from './goods/subsystem';
-import { auth, connectCloud, settings } from './ground/cloud';
+import { auth, connectCloud, db, settings, storage } from './ground/cloud';
 import { watchServer } from './ground/connection';
 import { expose, exposeValues } from './ground/globals';
 import { clearAllListeners } from './ground/listeners';
@@ -89,6 +89,7 @@ export function startApplication() {
   followTabRows();
 
   exposeValues(state);
+  expose({ auth, db, storage });
   expose({ ...operations, setMode, syncRegTabsUI: markTab, clearAllListeners, isInsideOperationalUnit });
   expose({ showCustomAlert, showCustomConfirm, showCustomPrompt, _getSysEls, _resetSysModal });
   expose({ getPrintText, getLabelHTML, getLegalLocaleStr, translateDBValue, applicaTraduzioni, traduzioni });
@@ -102,7 +103,8 @@ export function startApplication() {
     expose(subsystem.globals ?? {});
     subsystem.ready?.();
   }
-  setInterval(() => isDisplayed('dash-clock') && operations.updateDashboard?.(), 30_000);
+  const showTime = () => isDisplayed('dash-clock') && operations.updateDashboard?.();
+  expose({ dashboardTimer: setInterval(showTime, 30_000) });
   onAuthStateChanged(auth, accountChanged);
   // Printed documents may speak another language than the screen.
   loadAllTables();
