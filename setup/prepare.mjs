@@ -33,7 +33,8 @@ function install() {
     console.log('Installing the packages. The first time this takes a few minutes...');
     if (!npm('ci', '--no-audit', '--no-fund', '--loglevel=error')) {
       stop(
-        'The packages could not be installed. The reason stands above; without a network this cannot work.',
+        'The packages could not be installed; the reason stands above. It takes a network, and python3, make\n' +
+          'and g++ where the database has to be compiled.',
       );
     }
   });
