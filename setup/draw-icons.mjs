@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
+import { findBrowser } from './programs.mjs';
 
 const FOLDER = 'app/public';
 const logo = readFileSync(`${FOLDER}/logo.svg`, 'utf8');
@@ -20,7 +21,7 @@ function draw(name, size, logoSize, ground) {
     page,
     `<body style="${style}"><div style="width: ${logoSize}px; height: ${logoSize}px">${logo}</div>`,
   );
-  execFileSync(process.env.CHROMIUM ?? 'chromium', [
+  execFileSync(findBrowser(), [
     '--headless',
     '--no-sandbox',
     '--default-background-color=00000000',

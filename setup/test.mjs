@@ -1,12 +1,10 @@
-import { spawnSync } from 'node:child_process';
 import { npm, prepare, run, stop } from './prepare.mjs';
+import { findBrowser, findProgram } from './programs.mjs';
 
 // `npm test`: sets everything up where needed, then runs all tests, the journeys in a real browser included.
 
-const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome'];
-
 prepare();
-if (!process.env.CHROMIUM && !BROWSERS.some(isThere)) installChromium();
+if (!findBrowser()) installChromium();
 
 const steps = { 'types and lint': 'check', 'unit tests': 'unit', journeys: 'journeys' };
 const failed = Object.keys(steps).filter((title) => {
@@ -16,12 +14,8 @@ const failed = Object.keys(steps).filter((title) => {
 console.log(`\nSteps: ${Object.keys(steps).length - failed.length} passed, ${failed.length} failed`);
 if (failed.length) stop(`Failed: ${failed.join(', ')}.`);
 
-function isThere(program) {
-  return spawnSync(program, ['--version']).status === 0;
-}
-
 function installChromium() {
-  if (isThere('apt-get')) {
+  if (findProgram('apt-get')) {
     const apt = process.getuid() === 0 ? ['apt-get'] : ['sudo', '-n', 'apt-get'];
     console.log('Installing the browser for the tests...');
     run(...apt, 'update', '-qq');

@@ -1,0 +1,21 @@
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+/** The browser for the tests: the one that the setting CHROMIUM names, or one on the PATH, if there is any. */
+export const findBrowser = () =>
+  process.env.CHROMIUM ?? findProgram('chromium', 'chromium-browser', 'google-chrome');
+
+/** Where the first of these programs that is on the PATH lies. */
+export function findProgram(/** @type {string[]} */ ...names) {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram);
+}
+
+function isProgram(/** @type {string} */ file) {
+  try {
+    accessSync(file, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
