@@ -65,6 +65,7 @@ test('equipment is added, changed, switched off and thrown away, each in its own
 
   await backToStores(page);
   await configure(page, 'Alfa');
+  await expect(page.locator('#loc-mac-name')).toHaveValue('');
   await fridge.getByRole('button', { name: 'Modifica' }).click();
   await fill(page, { name: 'Frigo bar', max: '5' });
   await saveForm(page, '✅ Attrezzatura modificata con successo!');

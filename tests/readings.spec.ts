@@ -228,19 +228,50 @@ test('a reading taken without a network arrives once, with its photo and its tic
   await expect(page.locator('#mode-registro')).toBeVisible();
 
   await page.reload();
-  await expect(page.locator('#location-select-card')).toBeVisible();
+  await enterStore(page);
+  await choose(page, 'Friggitrice');
+  await page.locator('#res-temp-input').fill('12');
+  await save(page);
+  await expect(page.locator('#mode-registro')).toContainText('Frigo banco');
   expect(await backstage.list(`${STORE}/registrazioni`)).toEqual([]);
   await page.context().setOffline(false);
 
-  const readings = () => backstage.list(`${STORE}/registrazioni`);
-  await expect.poll(async () => (await readings())[0]?.url_immagine).toMatch(/^http/);
-  expect(await readings()).toEqual([
-    expect.objectContaining({ temperatura: 11, is_edited: true, temp_ocr: null }),
-  ]);
-  const photo = await fetch((await readings())[0]!.url_immagine as string);
+  const fridge = async () =>
+    (await backstage.list(`${STORE}/registrazioni`)).filter(
+      ({ macchinario }) => macchinario === 'Frigo banco',
+    );
+  await expect.poll(async () => (await fridge())[0]?.url_immagine).toMatch(/^http/);
+  const [reading, ...others] = await fridge();
+  expect(others).toEqual([]);
+  expect(reading).toMatchObject({ temperatura: 11, is_edited: true, temp_ocr: null });
+  const photo = await fetch(reading!.url_immagine as string);
   expect(photo.headers.get('content-type')).toBe('image/jpeg');
-  expect(await backstage.list('registri_haccp')).toHaveLength(1);
+  expect(await backstage.list('registri_haccp')).toHaveLength(2);
   expect(await backstage.list('ticket_nc')).toHaveLength(1);
+});
+
+test('a network that answers nothing holds nobody up, and the photo follows by itself', async ({
+  backstage,
+  server,
+  visit,
+}) => {
+  await furnish(backstage);
+  const page = await visit(COOK);
+  await enterStore(page);
+  await choose(page, 'Frigo banco');
+
+  server.freeze();
+  await photograph(page);
+  await page.locator('#res-temp-input').fill('3');
+  await page.locator('#btn-save-haccp').click();
+  await expect(page.locator('#sys-modal-title')).toHaveText('Salvato Offline', { timeout: 10_000 });
+  await answer(page, 'OK');
+  await expect(page.locator('#mode-registro')).toContainText('Frigo banco');
+
+  server.thaw();
+  const photo = async () => (await backstage.list(`${STORE}/registrazioni`))[0]?.url_immagine;
+  await expect.poll(photo).toMatch(/^http/);
+  expect(await backstage.list('registri_haccp')).toHaveLength(1);
 });
 
 test('oil near its limit is asked about until it has been changed', async ({ backstage, visit }) => {

@@ -14,7 +14,8 @@ export async function soon<T>(fromServer: Promise<T>, keptHere: () => Promise<T>
     answered = true;
     silent = false;
   });
-  await Promise.race([answer, pause(silent ? PATIENCE / 20 : PATIENCE)]);
+  const isHopeless = silent || !navigator.onLine;
+  await Promise.race([answer, pause(isHopeless ? PATIENCE / 20 : PATIENCE)]);
   if (answered) return answer;
   silent = true;
   return Promise.race([answer, keptHere().catch(() => answer)]);

@@ -1,4 +1,4 @@
-import { refill } from '../ground/page';
+import { element, refill } from '../ground/page';
 import { text } from '../shell/dictionary';
 import type { EquipmentType } from './equipment';
 
@@ -32,10 +32,13 @@ const refrigerationActions = (): Action[] =>
     (action) => [action, action],
   );
 
-export const SELECT = 'res-correction';
+const SELECT = 'res-correction';
 
 /** Offers the actions for a type of equipment, none of them chosen. */
 export function offerCorrections(type: EquipmentType) {
   const none: Action = ['', text('js_sel_azione_corr')];
   refill(SELECT, [none, ...(ACTIONS[type] ?? refrigerationActions())], '');
 }
+
+/** The chosen action as it is stored; empty when none is. */
+export const chosenCorrection = () => element<HTMLSelectElement>(SELECT)!.value;

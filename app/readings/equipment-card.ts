@@ -7,13 +7,7 @@ import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, richText, text } from '../shell/dictionary';
 import { logAction } from '../stores/audit-log';
 import { type EquipmentRecord, equipmentOf, equipmentRecords, fromRecord, type PhotoRule } from './equipment';
-import {
-  dropForeignForm,
-  editingMachineId,
-  editMacchinario,
-  emptyForm,
-  equipmentForm,
-} from './equipment-form';
+import { editingMachineId, editMacchinario, emptyForm, equipmentForm } from './equipment-form';
 import { allLimitsText, equipmentIcon } from './equipment-texts';
 
 /** The card of a store's configuration in which its equipment is kept. */
@@ -25,7 +19,6 @@ export const equipmentCard = html`
 
 /** Shows the equipment of the open store below the form. */
 export function showEquipmentList() {
-  dropForeignForm();
   const records = equipmentRecords.value;
   render(
     records === null

@@ -96,14 +96,6 @@ const typeChosen = () => (choice('loc-mac-type').value || 'freddo') as Equipment
 const edited = perStore<{ id: string; name: string } | null>(() => null);
 export const editingMachineId = () => edited.value?.id ?? null;
 
-/** The store whose equipment the form was filled with. */
-let filledFor: string | null = null;
-
-/** Empties the form when it still holds what was typed for another store. */
-export const dropForeignForm = () => {
-  if (filledFor !== openStore()) emptyForm();
-};
-
 /** What the form asks for each type: the captions of its limits, and which rows it has beside them. */
 const FORM_OF_TYPE: Record<
   EquipmentType,
@@ -168,7 +160,6 @@ function fillFields(values: Record<string, string | number | null | undefined>) 
 /** Makes the form ready for the next new equipment. Type, photo rule, lock and channel mostly stay the same. */
 export function emptyForm() {
   edit(null);
-  filledFor = openStore();
   fillFields({ name: '', min: '', max: '', iot: '', umidita: '', lux: '', ...POOL_LIMITS });
   toggleMachineTypeUI();
 }

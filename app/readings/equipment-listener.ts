@@ -1,14 +1,24 @@
 import { follow } from '../ground/listeners';
-import { openStore } from '../ground/state';
+import { openStore, stay } from '../ground/state';
 import { CONFIG_MACCHINARI, equipmentOf, equipmentRecords, fromRecord } from './equipment';
 import { showEquipmentList } from './equipment-card';
+import { emptyForm } from './equipment-form';
 import { showMachineChoices } from './machine-choice';
+import { forgetReading } from './reading-form';
 import { offerMachines } from './register/reading-list';
+
+/** The stay in a store for which the forms have been filled. */
+let filledDuring: number | undefined;
 
 /** Follows the equipment of the open store, for the reading screen and for the store's configuration. */
 export function loadMacchinariConfig() {
   const store = openStore();
   if (!store) return;
+  if (filledDuring !== stay) {
+    emptyForm();
+    forgetReading();
+    filledDuring = stay;
+  }
   showEquipment();
   follow('unsubMacchinariConfig', equipmentOf(store), (found) => {
     const { compare } = new Intl.Collator(undefined, { numeric: true });

@@ -17,7 +17,10 @@ const PATIENCE = 10_000;
 export const takePhoto = () => element('cameraInput')!.click();
 
 export function photoTaken(event: Event) {
-  const photo = (event.target as HTMLInputElement).files?.[0];
+  const input = event.target as HTMLInputElement;
+  const photo = input.files?.[0];
+  // Else the same file could not be chosen again.
+  input.value = '';
   if (photo) handleImageUpload(photo);
 }
 

@@ -1,7 +1,6 @@
 import { element, hide, show, write } from '../ground/page';
 import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
-import { openKeypad } from '../shell/keypad';
 import { offerCorrections } from './corrections';
 import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment';
 import { rangeText } from './equipment-texts';
@@ -21,7 +20,7 @@ export function machineChosen() {
   showTiles();
   valueField().value = '';
   markOverride(false);
-  hide('res-correction-area', 'res-photo-error');
+  hide('res-photo-error');
   show('res-area', equipment !== undefined);
   for (const part of ['res-spa-values', 'res-spa-panel']) show(part, equipment?.type === 'spa');
   show('res-termico-panel', equipment?.type === 'caldo');
@@ -31,8 +30,7 @@ export function machineChosen() {
   write('btn-camera', cameraLabel(equipment));
   field('btn-camera').disabled = equipment === undefined;
   lockValue(equipment?.photoRule === 'MANDATORY');
-  if (!equipment) return;
-  describeValue(equipment);
+  if (equipment) describeValue(equipment);
   updateCorrectionDropdown(chosenMachine());
   checkCompliance();
 }
@@ -81,7 +79,6 @@ export async function unlockValue() {
   valueField().disabled = false;
   markOverride(true);
   valueField().focus();
-  openKeypad(valueField());
 }
 
 export const updateCorrectionDropdown = (machine: string) => {
@@ -109,7 +106,7 @@ export function checkCompliance(): boolean {
 }
 
 /** What pools and thermal cycles record beside the value. A zero counts as not filled in. */
-export function extractExtraRilevazioneData(type: EquipmentType): PoolCheck | ThermalCycle | object {
+export function extractExtraRilevazioneData(type: EquipmentType): Partial<PoolCheck & ThermalCycle> {
   const decimal = (id: string) => numberIn(id) || null;
   const whole = (id: string) => Math.trunc(numberIn(id) ?? 0) || null;
   if (type === 'spa')
@@ -142,7 +139,6 @@ export function showPhoto() {
 
 const EMPTIED = [
   'res-temp-input',
-  'cameraInput',
   'res-spa-cloro',
   'res-spa-ph',
   'res-spa-cloro-comb',
@@ -168,6 +164,12 @@ export function resetScan() {
   element<HTMLSelectElement>('res-termico-tipo')!.selectedIndex = 0;
   write('res-photo-progress', '');
   checkCompliance();
+}
+
+/** What was begun in one store is not saved in the next. */
+export function forgetReading() {
+  resetScan();
+  field('res-note').value = '';
 }
 
 /** Takes the reading of the same equipment from the beginning. */

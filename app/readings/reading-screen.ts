@@ -102,7 +102,7 @@ const measuredValue = html`
       </button>
     </div>
     <p id="res-manual-notice" class="hidden">✍️ ${label('rilevazione_modifica_manuale_testo')}</p>
- <fieldset id="res-spa-values" class="hidden">
+    <fieldset id="res-spa-values" class="hidden">
       <legend>🏊 ${label('ril_spa_titolo')}</legend>
       ${numberField('res-spa-cloro', label('ril_spa_cloro'), 'Es. 1.2')}
       ${numberField('res-spa-ph', label('ril_spa_ph'), 'Es. 7.2')}

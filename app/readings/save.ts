@@ -1,48 +1,27 @@
-import type { User } from 'firebase/auth';
-import { type DocumentReference, doc, Timestamp, type WriteBatch, writeBatch } from 'firebase/firestore';
+import { doc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { setMode } from '../frame/screens';
-import { auth, db } from '../ground/cloud';
+import { auth } from '../ground/cloud';
 import { operations } from '../ground/operations';
 import { element, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { isSaved } from '../ground/writing';
-import { addToRegister, type TemperatureRecord } from '../headoffice/register-record';
 import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
 import { sendLeftPhotos, WAITING_FOR_NETWORK } from '../shell/offline-photos';
-import { openTicket } from '../tickets/ticket-record';
-import { SELECT } from './corrections';
-import type { Equipment } from './equipment';
+import { chosenCorrection } from './corrections';
 import { JUST_MEASURED_MACHINES, waitingPhase } from './hand-off';
-import { isOilChangeDue, type Judgement, judge } from './judgement';
+import { judge } from './judgement';
 import { chosenEquipment, chosenMachine } from './machine-choice';
-import { raiseOilNotice, settleOilNotices } from './oil-notices';
+import { settleOilNotices } from './oil-notices';
 import { storePhoto } from './photo-storage';
 import { extractExtraRilevazioneData, measured, resetScan } from './reading-form';
-import { readingsOf, type StoredReading } from './reading-record';
+import { readingsOf } from './reading-record';
 import { taken } from './taken-photo';
+import { type Reading, writeReading } from './written-reading';
 
 /** Below this share of polar compounds the oil of a fryer is fresh. */
 const FRESH_OIL = 10;
-
-interface Reading {
-  store: string;
-  user: User;
-  machine: string;
-  equipment: Equipment;
-  value: number;
-  /** Of a pool; `null` for all other equipment. */
-  chlorine: number | null;
-  ph: number | null;
-  judgement: Judgement;
-  /** What was done at once, as it was chosen; empty when nothing was. */
-  action: string;
-  note: string;
-  extra: ReturnType<typeof extractExtraRilevazioneData>;
-  /** The photo, the value read from it, and whether another one was typed. */
-  seen: typeof taken.value;
-}
 
 /** Saves the reading that the form holds, and leads back to the work that it belongs to. */
 export async function handleSave() {
@@ -59,10 +38,10 @@ export async function handleSave() {
       ? refuse('Inserisci Temperatura, Cloro e pH.', 'Dati Mancanti')
       : refuse('Dati incompleti.', 'Attenzione');
 
-  const action = element<HTMLSelectElement>(SELECT)!.value;
+  const action = chosenCorrection();
   if (!judgement.compliant && !action) return refuse("⚠️ È richiesta un'Azione Correttiva.", 'Attenzione');
   const extra = extractExtraRilevazioneData(equipment.type);
-  if ('prodotto_lavorato' in extra && !extra.prodotto_lavorato.trim())
+  if (extra.prodotto_lavorato?.trim() === '')
     return refuse('Inserisci il Prodotto Lavorato (Es. Lasagna, Gelato...).', 'Dati Mancanti');
 
   const ofPool = equipment.type === 'spa' ? { chlorine, ph } : { chlorine: null, ph: null };
@@ -94,7 +73,7 @@ async function save(reading: Reading) {
   const { photo } = reading.seen;
   const photoAddress = photo && (await storePhoto(photo, storeCopy));
 
-  const written = writeRecords(reading, storeCopy, photoAddress);
+  const written = writeReading(reading, storeCopy, photoAddress);
   if (!(await isSaved(written, failed(reading)))) return;
   // A photo that a weak network did not carry follows as soon as the record has found its way.
   if (photoAddress === WAITING_FOR_NETWORK && navigator.onLine) written.then(sendLeftPhotos, () => {});
@@ -114,65 +93,6 @@ async function save(reading: Reading) {
   resetScan();
   await goOn();
 }
-
-/** Writes all that follows from a reading at once: either everything is there later, or nothing. */
-function writeRecords(reading: Reading, storeCopy: DocumentReference<StoredReading>, photo: string | null) {
-  const { store, user, machine, equipment, value, judgement, note } = reading;
-  const moment = new Date();
-  const action = judgement.compliant ? null : reading.action;
-  const inBoth = {
-    cloro: reading.chlorine,
-    ph: reading.ph,
-    is_edited: reading.seen.isManualOverride,
-    url_immagine: photo,
-    ...reading.extra,
-  };
-  const batch = writeBatch(db);
-  batch.set(storeCopy, {
-    uid: user.uid,
-    email: user.email ?? '',
-    macchinario: machine,
-    temperatura: value,
-    temp_ocr: reading.seen.originalOcrValue,
-    stato: judgement.words,
-    azione_correttiva: action,
-    note,
-    timestamp: Timestamp.fromDate(moment),
-    data_stringa: moment.toLocaleString(),
-    ...inBoth,
-  });
-  addToRegister<TemperatureRecord>(batch, {
-    type: 'temperature',
-    locale: store,
-    timestamp: moment.getTime(),
-    esito: judgement.words,
-    macchinario: machine,
-    azione: action,
-    valore: value,
-    ...inBoth,
-  });
-  if (equipment.type === 'olio') {
-    if (isOilChangeDue(value, equipment))
-      raiseOilNotice(batch, store, { fryer: machine, share: value, moment });
-  } else if (!judgement.compliant) openTicketFor(reading, batch, moment);
-  return batch.commit();
-}
-
-const openTicketFor = (reading: Reading, batch: WriteBatch, moment: Date) =>
-  openTicket(
-    batch,
-    {
-      locale: reading.store,
-      macchinario: reading.machine,
-      temperatura_rilevata: reading.value,
-      stato_rilevamento: reading.judgement.words,
-      azione_immediata: reading.action,
-      note_aggiuntive: reading.note,
-      operatore_apertura: reading.user.email ?? '',
-      data_stringa_apertura: moment.toLocaleString(),
-    },
-    moment,
-  );
 
 const tellSaved = (photoWaits: boolean) =>
   photoWaits
