@@ -1,5 +1,6 @@
 import { doc, Timestamp, updateDoc } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { element } from '../ground/page';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
@@ -53,7 +54,7 @@ function row(id: string, record: EquipmentRecord) {
       </div>
       <label class="switch">
         <span>${active ? 'Attivo' : 'Spento'}</span>
-        <input type="checkbox" .checked=${active} @change=${() => toggleMachineActive(id, active)} />
+        <input type="checkbox" .checked=${live(active)} @change=${() => toggleMachineActive(id, active)} />
       </label>
       <div class="toolbar">
         <button type="button" class="btn btn-quiet" @click=${() => editMacchinario(id, name)}>✏️ Modifica</button>
@@ -67,9 +68,11 @@ function row(id: string, record: EquipmentRecord) {
 export async function toggleMachineActive(id: string, active: boolean) {
   const store = openStore();
   if (!store) return;
-  await isSaved(updateDoc(doc(equipmentOf(store), id), { active: !active }), ({ message }) =>
-    showCustomAlert(html`Impossibile aggiornare lo stato: ${message}`, 'Errore'),
-  );
+  await isSaved(updateDoc(doc(equipmentOf(store), id), { active: !active }), ({ message }) => {
+    // The switch has moved already.
+    showEquipmentList();
+    showCustomAlert(html`Impossibile aggiornare lo stato: ${message}`, 'Errore');
+  });
 }
 
 /** Moves equipment to the trash, from where only the technician's console brings it back. */

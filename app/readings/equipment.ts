@@ -1,6 +1,7 @@
 import type { Timestamp } from 'firebase/firestore';
 import { perStore } from '../ground/state';
 import { storeCollection } from '../stores/store-record';
+import { typedNumber } from './numbers';
 
 /** Fridge or freezer, thermal cycle, fryer, pool, ambient sensor. */
 export type EquipmentType = 'freddo' | 'caldo' | 'olio' | 'spa' | 'ambiente';
@@ -73,7 +74,7 @@ export const fromRecord = (record: EquipmentRecord): Equipment => ({
 });
 
 const limit = (stored: number | string | null | undefined) =>
-  stored === null || stored === undefined || stored === '' ? null : Number(stored);
+  typeof stored === 'string' ? typedNumber(stored) : (stored ?? null);
 
 /** The equipment that readings are taken of, by name. */
 export const inUse = (equipment: EquipmentMap) =>

@@ -77,11 +77,11 @@ const photoArea = html`
     <button id="btn-camera" type="button" class="btn btn-quiet" disabled @click=${takePhoto}></button>
     <input id="cameraInput" type="file" accept="image/*" capture="environment" hidden @change=${photoTaken} />
   </div>
-  <img id="res-photo-preview" class="hidden" alt="" />
+  <img id="res-photo-preview" class="hidden" alt="Foto" />
   <p id="res-time-line" class="muted small hidden">
     ${label('rilevazione_rif_temporale')}: <span id="res-time">--</span>
   </p>
-  <p id="res-photo-progress" class="muted small" role="status"></p>
+  <p id="res-photo-progress" class="notice" role="status"></p>
   <p id="res-photo-error" class="notice bad hidden" role="alert"></p>
 `;
 
