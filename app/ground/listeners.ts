@@ -9,16 +9,10 @@ import {
 import { forgetStore } from './state';
 
 /**
- * What runs for the open store: live listeners and timers, each in a slot of its own. A slot holds one at most,
- * so a loader may run again at any time without leaving its earlier listener behind.
+ * What stops the live listeners of the open store, each in a slot of its own. A slot holds one at most, so a loader
+ * may run again at any time without leaving its earlier listener behind.
  */
 const slots = new Map<string, () => void>();
-
-/** Puts something that can be stopped into a slot and stops what the slot held. */
-export function occupy(slot: string, stop: () => void) {
-  release(slot);
-  slots.set(slot, stop);
-}
 
 export function release(slot: string) {
   const stop = slots.get(slot);

@@ -1,6 +1,6 @@
 /**
- * Operations of the upper floors that the lower ones set off, by their given names. `main.ts` fills them in;
- * they are called as `operations.updateDashboard?.()`, which does nothing where a module is not there.
+ * Operations of the upper floors that the lower ones set off, by their given names. `application.ts` fills
+ * them in; they are called as `operations.updateDashboard?.()`, which does nothing where a module is not there.
  */
 export interface Operations {
   // Screens: what runs when one is shown.
