@@ -49,7 +49,7 @@ export type RegisterPart =
   | 'view-reg-pulizie'
   | 'sa-register-controls';
 
-/** What one folder brings to the page. `main.ts` lists them all and puts them together. */
+/** What one folder brings to the page. `application.ts` lists them all and puts them together. */
 export interface Subsystem {
   screens?: Screen[];
   managementViews?: ManagementView[];
