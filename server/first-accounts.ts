@@ -2,7 +2,7 @@ import type { Accounts } from './accounts/accounts';
 import { inventPassword } from './accounts/passwords';
 import type { Documents } from './documents/model';
 import type { Installation } from './installation';
-import { giveRole } from './role-records';
+import { giveRole, hasRole } from './role-records';
 import type { FirstAccount } from './settings';
 
 /** What the first accounts are for, and their addresses unless the settings name others. */
@@ -31,7 +31,10 @@ export async function ensureFirstAccount(
   const email = given.email ?? known ?? address;
   if (email === known) return email;
 
-  if (!accounts.findByEmail(email)) {
+  const present = accounts.findByEmail(email);
+  if (!present || !hasRole(documents, email)) {
+    // Anybody can sign up, with any address. Without a role, nobody has said yet that the account is who it says.
+    if (present) accounts.delete(present.uid);
     const password = given.password ?? inventPassword();
     // Shown before the account exists: in the other order, a crash in between would leave a password nobody knows.
     console.log(

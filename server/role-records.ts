@@ -1,7 +1,11 @@
 import type { Documents } from './documents/model';
 import { nameOf } from './documents/values/names';
 
-const recordOf = (email: string) => nameOf(`ruoli_utenti/${email}`);
+const pathOf = (email: string) => `ruoli_utenti/${email}`;
+const recordOf = (email: string) => nameOf(pathOf(email));
+
+export const hasRole = (documents: Documents, email: string): boolean =>
+  documents.find(pathOf(email)) !== undefined;
 
 /** Gives an account a role in all stores, and leaves what else its record may hold. */
 export async function giveRole(documents: Documents, email: string, uid: string, role: string) {

@@ -86,6 +86,17 @@ test('the first start makes up passwords and shows them once', async () => {
   expect(await start()).not.toContain('password');
 });
 
+test('the manager’s address brings no rights to a stranger who signed up with it before', async () => {
+  await start({ ADMIN_EMAIL: 'other@example.com' });
+  const stranger = { email: EMAIL, password: 'stranger' };
+  const { idToken } = await post('/identitytoolkit.googleapis.com/v1/accounts:signUp', stranger);
+  await stop();
+  const [, password = ''] = /boss@example\.com, password (\S+)/.exec(await start()) ?? [];
+  expect(await signIn(password)).toHaveProperty('idToken');
+  expect(await signIn(stranger.password)).toHaveProperty('error');
+  expect((await write('any', 'text', idToken)).error.status).toBe('UNAUTHENTICATED');
+});
+
 test('a second server is refused the same data, until the first one has ended in whatever way', async () => {
   await start({ ADMIN_PASSWORD: 'password' });
   expect(await run('main')).toContain('Another server is running');
