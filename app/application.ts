@@ -44,6 +44,7 @@ import { drawStoreCards } from './stores/configuration-cards';
 import { drawManagementViews } from './stores/management-views';
 import { stores } from './stores/subsystem';
 import { techconsole } from './techconsole/subsystem';
+import { tickets } from './tickets/subsystem';
 import { workflow } from './workflow/subsystem';
 
 /** All that the page consists of, in the order in which it is put together. */
@@ -61,6 +62,7 @@ const subsystems: Subsystem[] = [
   allergens,
   kitchen,
   headOffice,
+  tickets,
   techconsole,
   navigation,
   keypad,

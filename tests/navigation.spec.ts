@@ -95,6 +95,31 @@ test('head office chooses between the group, the management and one store', asyn
   await expect.poll(() => shownTabs(reader)).toEqual(['parco', 'registro', 'report']);
 });
 
+test('a maintenance worker has a page of their own, and the technician who looks in finds the way back', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.hire('fixer@example.com', { role: 'manutentore' });
+  const signOut = async (page: Page, from: string) => {
+    await page.locator(from).getByRole('button', { name: 'Esci' }).click();
+    await answer(page, 'Conferma');
+    await expect(page.locator('#login-card')).toBeVisible();
+  };
+  const fixer = await visit('fixer@example.com');
+  await expect(fixer.locator('#tech-email-display')).toHaveText('fixer@example.com');
+  await signOut(fixer, '#maintenance-dashboard');
+
+  const technician = await visit('technician');
+  await technician.getByRole('button', { name: 'Apri Console di Controllo' }).click();
+  await technician.getByRole('button', { name: 'TOOLS' }).click();
+  await technician.getByLabel('Account Registrato').selectOption('fixer@example.com');
+  await technician.getByRole('button', { name: 'Avvia Sessione' }).click();
+  await expect(technician.locator('#tech-email-display')).toHaveText(ACCOUNTS.technician);
+  technician.once('dialog', (question) => question.accept());
+  await technician.getByRole('button', { name: 'ESCI GHOST' }).click();
+  await signOut(technician, '#tech-curtain');
+});
+
 test('the privacy text stands before the work, and an account without a role is turned away', async ({
   backstage,
   visit,

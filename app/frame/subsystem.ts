@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { Operations } from '../ground/operations';
+import { spokenLabel } from '../shell/dictionary';
 
 /** A screen of the work area: `setMode(mode)` shows it, the sidebar's tab `tab-<mode>` leads to it. */
 export interface Screen {
@@ -67,7 +68,12 @@ export interface Subsystem {
 
 /** What a place says while the folder that fills it is still to come. */
 export const STILL_TO_COME = html`
-  <p class="empty">Questo modulo non è ancora disponibile in questa versione.</p>
+  <p class="empty">
+    ${spokenLabel(
+      'Questo modulo non è ancora disponibile in questa versione.',
+      'This module is not available in this version yet.',
+    )}
+  </p>
 `;
 
 /** Draws the sections of all screens, hidden, into the work area. */

@@ -68,9 +68,9 @@ async function impersonate(target: string) {
     console.error(error);
     return endAndReload();
   }
-  showExitGhostButton();
   handleSystemStatus(systemStatus, systemAdminMessage);
   _finalizeUserLogin(state.CURRENT_ROLE);
+  showExitGhostButton();
 }
 
 function openTechnicianView(account: User) {

@@ -15,6 +15,7 @@ import { backToSuperadminMenu, enterSuperadminMode } from './workspaces';
 
 /** The way from the sign-in to the place where somebody works. */
 export const navigation: Subsystem = {
+  operations: { logout },
   globals: {
     selectLocale,
     loadLocalesForSelection,
@@ -23,7 +24,6 @@ export const navigation: Subsystem = {
     applyRolePermissions,
     openPrivacyModal,
     openInfoModal,
-    logout,
     toggleKioskMode,
     _finalizeUserLogin,
   },

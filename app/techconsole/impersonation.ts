@@ -1,6 +1,6 @@
 import { getDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
-import { element } from '../ground/page';
+import { element, isDisplayed } from '../ground/page';
 import { text } from '../shell/dictionary';
 import { impersonate, leaveImpersonation, wayBackLabel } from '../shell/impersonation';
 import { accountEmail, roleRecord } from '../stores/role-record';
@@ -49,7 +49,7 @@ export function showExitGhostButton() {
   button.className = 'btn';
   button.textContent = wayBackLabel();
   button.onclick = leaveImpersonation;
-  const signOut = element('logout-btn');
-  if (signOut) signOut.before(button);
+  // A maintenance worker has no sidebar.
+  if (isDisplayed('logout-btn')) element('logout-btn')!.before(button);
   else document.body.append(button);
 }
