@@ -6,6 +6,8 @@ import { join } from 'node:path';
 /** The built server, with a data folder of its own. */
 export interface Server {
   address: string;
+  /** Where its data lies. */
+  folder: string;
   start(settings?: Record<string, string>): Promise<void>;
   /** Ends the server as a power cut would. */
   kill(): Promise<void>;
@@ -22,6 +24,7 @@ export function newServer(program: string, basics: Record<string, string>): Serv
   let settings: Record<string, string> = {};
   const server: Server = {
     address: '',
+    folder,
     async start(given = settings) {
       settings = given;
       // The port stays the same over restarts, or open pages would not find their server again.

@@ -1,0 +1,48 @@
+import { PASSWORD } from '../accounts';
+import { openStream, type PageStream } from './page-stream';
+
+/** Signs in as a page does, and returns the token that goes with each request. */
+export async function signIn(address: string, email: string): Promise<string> {
+  const answer = await fetch(`${address}/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword`, {
+    method: 'POST',
+    body: JSON.stringify({ email, password: PASSWORD }),
+  });
+  return (await answer.json()).idToken;
+}
+
+export interface Writer extends Pick<PageStream, 'close'> {
+  /** Settles when the server has acknowledged the writes, all together. */
+  commit(writes: object[]): Promise<void>;
+}
+
+/** A page that writes. */
+export async function openWriter(address: string, token: string): Promise<Writer> {
+  const waiting: ((answer: object) => void)[] = [];
+  const greeted = new Promise((greet) => waiting.push(greet));
+  const stream = await openStream(address, 'Write', token, (answer) => waiting.shift()?.(answer));
+  await greeted;
+  return {
+    close: stream.close,
+    async commit(writes) {
+      const answered = new Promise<object>((answer) => waiting.push(answer));
+      stream.send({ streamToken: 'any', writes });
+      const answer = await answered;
+      if ('error' in answer) throw new Error(JSON.stringify(answer.error));
+    },
+  };
+}
+
+/** Stores a file; settles when the server has acknowledged it. */
+export async function upload(address: string, token: string, path: string, content: string) {
+  const part = (text: string) => `--part\r\nContent-Type: text/plain\r\n\r\n${text}\r\n`;
+  const answer = await fetch(`${address}/v0/b/local/o?name=${encodeURIComponent(path)}`, {
+    method: 'POST',
+    headers: {
+      Authorization: `Firebase ${token}`,
+      'X-Goog-Upload-Protocol': 'multipart',
+      'Content-Type': 'multipart/related; boundary=part',
+    },
+    body: `${part('{}')}${part(content)}--part--`,
+  });
+  if (!answer.ok) throw new Error(await answer.text());
+}
