@@ -69,6 +69,10 @@ export async function serve(service: Service, request: HttpRequest, response: Ht
     const refusal = asRefusal(error);
     if (response.headersSent) response.destroy();
     else sendJson(response, refusal.toHttp(), refusal.httpStatus);
+  } finally {
+    // What nobody has read, and whoever stopped reading it, would block the connection for the client's next request.
+    request.removeAllListeners('readable');
+    request.resume();
   }
 }
 

@@ -37,6 +37,10 @@ export class Refusal extends Error {
   }
 }
 
+/** A part of a request, for the message that refuses it. */
+export const shown = (input: unknown): string =>
+  typeof input === 'string' ? input.slice(0, 200) : `something of type ${typeof input}`;
+
 /**
  * Whatever went wrong, as a refusal. A client repeats a write for ever when it hears of an internal error, so
  * what the server could not digest becomes an invalid argument, which is final.

@@ -7,7 +7,7 @@ import { parseQuery } from './queries/parse-query';
 import { parseFieldPath, readField } from './values/field-paths';
 import { documentPathOf } from './values/names';
 import { add, double, isNumber, numberIn } from './values/numbers';
-import { asArray, asObject } from './values/parse-value';
+import { asArray, asObject, asText } from './values/parse-value';
 import { timeText } from './values/times';
 import { onWire } from './values/wire';
 
@@ -88,11 +88,11 @@ function aggregate(documents: Documents, query: Query, aggregations: Record<stri
 
   return Object.fromEntries(
     aggregations.map(({ alias, count, sum, avg }): [string, Value] => {
-      if (count) return [String(alias), { integerValue: String(documents.count(query)) }];
-      if (sum) return [String(alias), total(numbersIn(sum))];
+      if (count) return [asText(alias), { integerValue: String(documents.count(query)) }];
+      if (sum) return [asText(alias), total(numbersIn(sum))];
       const numbers = numbersIn(avg);
       return [
-        String(alias),
+        asText(alias),
         numbers.length ? double(numberIn(total(numbers)) / numbers.length) : { nullValue: null },
       ];
     }),

@@ -1,4 +1,5 @@
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { Agent, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -111,6 +112,22 @@ test('what the access rules refuse does not happen, but an address with its toke
   expect(await (await read('papers/licence.pdf', `?alt=media&token=${downloadTokens}`)).text()).toBe(
     'secret',
   );
+});
+
+test('a refused upload leaves the connection free for the next request', async () => {
+  const agent = new Agent({ keepAlive: true, maxSockets: 1 });
+  const ask = (method: string, headers: object, body: string) =>
+    new Promise<number | undefined>((answered, failed) => {
+      request(`${root}?name=large`, { agent, method, headers: { ...headers } })
+        .on('response', (answer) => answer.resume().on('end', () => answered(answer.statusCode)))
+        .on('error', failed)
+        .end(body);
+    });
+  allowed = false;
+  const large = `--1\r\n\r\n{}\r\n--1\r\n\r\n${'x'.repeat(1_000_000)}\r\n--1--`;
+  const headers = { 'X-Goog-Upload-Protocol': 'multipart', 'Content-Type': 'multipart/related; boundary=1' };
+  expect(await ask('POST', headers, large)).toBe(403);
+  expect(await ask('GET', {}, '')).toBe(400);
 });
 
 test('a folder lists its files and folders page by page, and nothing beside it', async () => {

@@ -2,6 +2,7 @@ import { type HttpRequest, piecesOf } from '../http';
 import { Refusal } from '../refusal';
 
 const LARGEST_HEAD = 16 * 1024;
+const EMPTY_LINE = '\r\n\r\n';
 
 export interface Multipart {
   /** The first part: what the page says about the file. */
@@ -23,20 +24,16 @@ export async function readMultipart(request: HttpRequest): Promise<Multipart> {
   const pieces = piecesOf(request)[Symbol.asyncIterator]();
   const next = async (): Promise<Buffer | undefined> => (await pieces.next()).value;
 
-  // --boundary, headers, empty line, description, --boundary, headers, empty line: then the content begins.
-  const parts = new RegExp(
-    `^--${literally(boundary)}\\r\\n(?:.+\\r\\n)*\\r\\n([^]*?)\\r\\n--${literally(boundary)}\\r\\n(?:.+\\r\\n)*\\r\\n`,
-  );
   let head = Buffer.alloc(0);
-  let found: RegExpExecArray | null = null;
-  while (!found) {
+  let parts: Parts | undefined;
+  while (!parts) {
     const piece = await next();
     if (!piece || head.length > LARGEST_HEAD)
       throw new Refusal('INVALID_ARGUMENT', 'Not an upload of two parts.');
     head = Buffer.concat([head, piece]);
-    found = parts.exec(head.toString('latin1'));
+    parts = partsIn(head, boundary);
   }
-  const start = found[0].length;
+  const { description, start } = parts;
   const size = length - start - `\r\n--${boundary}--`.length;
   if (size < 0) throw new Refusal('INVALID_ARGUMENT', 'The upload has no end mark.');
 
@@ -48,7 +45,26 @@ export async function readMultipart(request: HttpRequest): Promise<Multipart> {
       if (part.length) yield part;
     }
   }
-  return { description: Buffer.from(found[1]!, 'latin1').toString('utf8'), size, content: content() };
+  return { description, size, content: content() };
 }
 
-const literally = (text: string) => text.replace(/[^\w]/g, '\\$&');
+interface Parts {
+  description: string;
+  /** Where the content begins. */
+  start: number;
+}
+
+/**
+ * --boundary, headers, empty line, description, --boundary, headers, empty line: then the content begins. Undefined
+ * as long as not all of this has arrived.
+ */
+function partsIn(head: Buffer, boundary: string): Parts | undefined {
+  const firstHeaders = head.indexOf(EMPTY_LINE);
+  const secondPart = head.indexOf(`\r\n--${boundary}`, firstHeaders + EMPTY_LINE.length);
+  const secondHeaders = head.indexOf(EMPTY_LINE, secondPart);
+  if ([firstHeaders, secondPart, secondHeaders].includes(-1)) return undefined;
+  return {
+    description: head.toString('utf8', firstHeaders + EMPTY_LINE.length, secondPart),
+    start: secondHeaders + EMPTY_LINE.length,
+  };
+}

@@ -122,12 +122,12 @@ function describe(path: string, size: number, description: Record<string, unknow
     path,
     size,
     contentType:
-      /^[\w.+-]+\/[\w.+-]+/.exec(String(contentType))?.[0].toLowerCase() ?? 'application/octet-stream',
-    metadata: Object.fromEntries(
-      Object.entries(metadata ?? {}).map(([name, value]) => [name, String(value)]),
-    ),
+      /^[\w.+-]+\/[\w.+-]+/.exec(text(contentType))?.[0].toLowerCase() ?? 'application/octet-stream',
+    metadata: Object.fromEntries(Object.entries(metadata ?? {}).map(([name, value]) => [name, text(value)])),
   };
 }
+
+const text = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 function parse(text: string): Record<string, unknown> {
   try {

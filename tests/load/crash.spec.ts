@@ -10,6 +10,7 @@ import { openWriter, signIn, upload, type Writer } from './client';
 import { nameOf } from './page-stream';
 
 // Staff rely on what the application has once called saved, whatever happens to the machine then.
+// `npm run endurance` does this ten times over.
 
 const CRASHES = 3;
 const PEOPLE = 10;
@@ -23,6 +24,10 @@ const readings = new Set<string>();
 const photos = new Set<string>();
 /** The latest count of each stocktaker. */
 const counts = new Map<string, number>();
+
+test.beforeEach(() => {
+  for (const acknowledged of [readings, photos, counts]) acknowledged.clear();
+});
 
 test('a server that is killed while it saves keeps all that it acknowledged, and nothing by halves', async ({
   server,

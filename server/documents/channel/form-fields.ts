@@ -2,7 +2,7 @@ import { type HttpRequest, piecesOf } from '../../http';
 
 export interface FormField {
   name: string;
-  /** Missing when the field was longer than allowed. */
+  /** Missing when the field was damaged, or longer than allowed. */
   value?: string;
 }
 
@@ -40,4 +40,10 @@ function split(field: string): string[] {
   return equals === -1 ? [field] : [field.slice(0, equals), field.slice(equals + 1)];
 }
 
-const decode = (text: string) => decodeURIComponent(text.replaceAll('+', ' '));
+function decode(text: string): string | undefined {
+  try {
+    return decodeURIComponent(text.replaceAll('+', ' '));
+  } catch {
+    return undefined;
+  }
+}

@@ -59,6 +59,6 @@ const resumeToken = (time: Micros): string => Buffer.from(String(time)).toString
 
 /** The time of a token that this server gave out; undefined for anything else. */
 export function timeOfToken(token: unknown): Micros | undefined {
-  const time = Number(Buffer.from(String(token), 'base64').toString());
+  const time = typeof token === 'string' ? Number(Buffer.from(token, 'base64').toString()) : 0;
   return Number.isSafeInteger(time) && time > 0 ? time : undefined;
 }

@@ -64,7 +64,7 @@ export function openListenStream(
   }, REASSURANCE).unref();
 
   function addTarget(input: Record<string, unknown>) {
-    const id = Number(input.targetId);
+    const id = numberOf(input.targetId);
     removeTarget(id);
     try {
       if (targets.size >= MOST_TARGETS) throw new Refusal('RESOURCE_EXHAUSTED', 'Too many listeners.');
@@ -146,8 +146,9 @@ export function openListenStream(
     receive(message) {
       const { addTarget: wanted, removeTarget: unwanted } = asObject(message);
       if (wanted) return addTarget(asObject(wanted));
-      removeTarget(Number(unwanted));
-      channel.send(say.removed(Number(unwanted)));
+      const id = numberOf(unwanted);
+      removeTarget(id);
+      channel.send(say.removed(id));
     },
     close() {
       clearInterval(reassurance);
@@ -155,4 +156,10 @@ export function openListenStream(
       targets.clear();
     },
   };
+}
+
+/** The page's own number for a target. */
+function numberOf(target: unknown): number {
+  if (typeof target === 'number') return target;
+  throw new Refusal('INVALID_ARGUMENT', 'A listener has a number.');
 }

@@ -1,4 +1,4 @@
-import { Refusal } from '../../refusal';
+import { Refusal, shown } from '../../refusal';
 import type { Fields, Value } from '../model';
 import { isReserved } from './names';
 
@@ -15,13 +15,13 @@ export function parseFieldPath(text: unknown): string[] {
       if (found[3] === '') return names;
     }
   }
-  throw new Refusal('INVALID_ARGUMENT', `Not a field path: ${String(text).slice(0, 200)}`);
+  throw new Refusal('INVALID_ARGUMENT', `Not a field path: ${shown(text)}`);
 }
 
 /** A name that a field may have. */
 export function fieldName(name: string): string {
   if (name !== '' && !isReserved(name) && Buffer.byteLength(name) <= LONGEST_FIELD_NAME) return name;
-  throw new Refusal('INVALID_ARGUMENT', `Not a valid field name: ${name.slice(0, 200)}`);
+  throw new Refusal('INVALID_ARGUMENT', `Not a valid field name: ${shown(name)}`);
 }
 
 export function formatFieldPath(names: readonly string[]): string {

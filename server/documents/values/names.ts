@@ -1,5 +1,5 @@
 import { PROJECT } from '../../project';
-import { Refusal } from '../../refusal';
+import { Refusal, shown } from '../../refusal';
 
 /** How the pages address the database; a document's name is this and its path. */
 const ROOT = `projects/${PROJECT}/databases/(default)/documents`;
@@ -51,5 +51,3 @@ const isId = (id: string): boolean =>
 
 /** Half of an emoji, as careless cutting of a text leaves it, is no text that can be stored. */
 export const hasLoneSurrogate = (text: string): boolean => /\p{Surrogate}/u.test(text);
-
-const shown = (input: unknown): string => String(input).slice(0, 200);

@@ -1,4 +1,4 @@
-import { Refusal } from '../../refusal';
+import { Refusal, shown } from '../../refusal';
 import type { Fields, Value } from '../model';
 import { fieldName } from './field-paths';
 import { documentPathOf, hasLoneSurrogate } from './names';
@@ -54,7 +54,7 @@ export function readValue(input: unknown, depth = 0): Value {
     case 'mapValue':
       return { mapValue: { fields: readFields(asObject(content).fields, depth + 1) } };
   }
-  throw malformed(`Not a valid value: ${String(type).slice(0, 50)}`);
+  throw malformed(`Not a valid value: ${shown(type)}`);
 }
 
 export function readList(input: unknown, depth = 0): Value[] {
@@ -75,10 +75,17 @@ export function asArray(input: unknown = []): unknown[] {
   throw malformed('A list was expected.');
 }
 
+export function asText(input: unknown): string {
+  if (typeof input === 'string') return input;
+  throw malformed('A text was expected.');
+}
+
 const malformed = (message: string) => new Refusal('INVALID_ARGUMENT', message);
 
 const isInteger = (input: unknown): boolean =>
-  /^-?\d{1,19}$/.test(String(input)) && BigInt.asIntN(64, BigInt(String(input))) === BigInt(String(input));
+  (typeof input === 'string' || typeof input === 'number') &&
+  /^-?\d{1,19}$/.test(String(input)) &&
+  BigInt.asIntN(64, BigInt(String(input))) === BigInt(String(input));
 
 function readDouble(input: unknown): number | 'NaN' | 'Infinity' | '-Infinity' {
   if (input === 'NaN' || input === 'Infinity' || input === '-Infinity') return input;

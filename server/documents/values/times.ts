@@ -1,4 +1,4 @@
-import { Refusal } from '../../refusal';
+import { Refusal, shown } from '../../refusal';
 import type { Micros } from '../model';
 
 /**
@@ -6,10 +6,11 @@ import type { Micros } from '../model';
  * six decimals. Times in this form sort as texts.
  */
 export function readTime(input: unknown): string {
+  const text = typeof input === 'string' ? input : '';
   const [, second, decimals = '', offset] =
-    /^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)(?:\.(\d{1,9}))?(Z|[+-]\d\d:\d\d)$/.exec(String(input)) ?? [];
+    /^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)(?:\.(\d{1,9}))?(Z|[+-]\d\d:\d\d)$/.exec(text) ?? [];
   const time = Date.parse(`${second}${offset}`);
-  if (Number.isNaN(time)) throw new Refusal('INVALID_ARGUMENT', `Not a time: ${String(input).slice(0, 50)}`);
+  if (Number.isNaN(time)) throw new Refusal('INVALID_ARGUMENT', `Not a time: ${shown(input)}`);
   return `${new Date(time).toISOString().slice(0, 19)}.${decimals.padEnd(6, '0').slice(0, 6)}Z`;
 }
 
