@@ -1,5 +1,7 @@
 import { type PartialWithFieldValue, serverTimestamp, setDoc } from 'firebase/firestore';
 import { element } from '../ground/page';
+import { pause } from '../ground/silence';
+import { whileButtonWorks } from '../shell/busy-button';
 import { type ServiceMode, type SystemControl, systemControl } from '../shell/system-control';
 
 const typed = (id: string) => element<HTMLInputElement>(id)!.value.trim();
@@ -42,19 +44,16 @@ async function save(
   done: string,
   fields: PartialWithFieldValue<SystemControl>,
 ) {
-  const button = element(buttonId) as HTMLButtonElement;
-  const label = button.textContent;
-  button.textContent = working;
-  button.disabled = true;
-  try {
-    await setDoc(systemControl(), fields, { merge: true });
-    button.textContent = done;
-    button.classList.add('done');
-    await new Promise((over) => setTimeout(over, DONE_SHOWN));
-  } catch (error) {
-    alert(`Errore salvataggio: ${(error as Error).message}`);
-  }
-  button.classList.remove('done');
-  button.textContent = label;
-  button.disabled = false;
+  const button = element<HTMLButtonElement>(buttonId)!;
+  await whileButtonWorks(button, working, async () => {
+    try {
+      await setDoc(systemControl(), fields, { merge: true });
+      button.replaceChildren(done);
+      button.classList.add('done');
+      await pause(DONE_SHOWN);
+      button.classList.remove('done');
+    } catch (error) {
+      alert(`Errore salvataggio: ${(error as Error).message}`);
+    }
+  });
 }
