@@ -107,22 +107,30 @@ function openOptions() {
   const headOffice = state.CURRENT_ROLE === 'superadmin' || state.CURRENT_ROLE === 'tech';
   if (ofOneStore) operations.configureLocale?.(store);
   else {
-    if (headOffice && state.SUPERADMIN_MODE !== 'FULL') {
-      state.CURRENT_LOCALE = null;
-      state.SUPERADMIN_MODE = 'FULL';
-    }
+    if (headOffice && state.SUPERADMIN_MODE !== 'FULL') leaveStoreForManagement();
     if (headOffice || state.SUPERADMIN_MODE === 'FULL') showManagementView('admin-view-locali');
   }
   show('btn-back-locali-list', !ofOneStore);
   show('loc-config-olio-card', state.CURRENT_LOCALE_FEATURES?.smaltimento === true);
 }
 
+function leaveStoreForManagement() {
+  state.CURRENT_LOCALE = null;
+  state.SUPERADMIN_MODE = 'FULL';
+  hide('topbar-locale-title');
+  showSidebar(sidebarFor(standing()));
+}
+
+const showSidebar = (entries: Set<string>) => {
+  for (const entry of SIDEBAR) show(entry, entries.has(entry));
+};
+
 /** Shows the sidebar that the role, the workspace mode and the open store call for, and the screen with it. */
 export function applyRolePermissions() {
   const now = standing();
   const entries = sidebarFor(now);
   const hadHome = isDisplayed('tab-dashboard');
-  for (const entry of SIDEBAR) show(entry, entries.has(entry));
+  showSidebar(entries);
 
   if (entries.has('tab-parco')) return setMode('parco');
   // Whoever turns the store into a till is taken to the orders; later changes leave them in the options.

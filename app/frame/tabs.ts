@@ -79,23 +79,22 @@ export const isTillOnly = ({ mode, inStore, modules }: Standing) =>
 
 /** The entries of the sidebar that somebody sees. */
 export function sidebarFor(standing: Standing): Set<string> {
-  const { role, mode, inStore } = standing;
+  const { role, mode } = standing;
   const headOffice = role === 'superadmin' || role === 'tech';
+  const manages = headOffice || role === 'admin';
   const above = headOffice || role === 'receptionist';
   const entries = new Set<string>();
   if (above) entries.add('btn-back-sa-app');
 
   if (mode === 'VIEW' && (above || role === 'lettore'))
     return entries.add('tab-parco').add('tab-registro').add('tab-report');
-  if (mode === 'FULL' && (headOffice || role === 'admin')) return entries.add('tab-opzioni');
+  if (mode === 'FULL' && manages) return entries.add('tab-opzioni');
 
   for (const tab of moduleTabs(standing.type, standing.modules)) entries.add(tab);
   if (!isTillOnly(standing)) {
     entries.add('tab-dashboard').add('tab-registro');
-    if (headOffice || role === 'admin') entries.add('tab-report');
+    if (manages) entries.add('tab-report');
   }
-  const asStaff = mode === 'LOCALE' && (above || role === 'admin');
-  const withoutOptions = role === 'utente' || (role === 'receptionist' && inStore);
-  if (!asStaff && !withoutOptions) entries.add('tab-opzioni');
+  if (manages && mode !== 'LOCALE') entries.add('tab-opzioni');
   return entries;
 }

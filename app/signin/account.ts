@@ -167,11 +167,11 @@ const nameOf = (email: string) => email.split('@')[0]!;
 function showUserChip(email: string, technician: boolean, ghost: string | null) {
   const chip = element<HTMLButtonElement>('user-chip');
   if (!chip) return;
-  const console = technician && !ghost;
-  chip.textContent = ghost ? `👻 ${nameOf(ghost)}` : console ? '👨💻 TECH' : nameOf(email);
+  const leadsToConsole = technician && !ghost;
+  chip.textContent = ghost ? `👻 ${nameOf(ghost)}` : leadsToConsole ? '👨💻 TECH' : nameOf(email);
   chip.classList.toggle('chip-ghost', Boolean(ghost));
-  chip.classList.toggle('chip-tech', console);
-  chip.title = console ? text('js_apri_tech') : '';
-  chip.disabled = !console;
-  chip.onclick = console ? () => openTechPanel() : null;
+  chip.classList.toggle('chip-tech', leadsToConsole);
+  chip.title = leadsToConsole ? text('js_apri_tech') : '';
+  chip.disabled = !leadsToConsole;
+  chip.onclick = leadsToConsole ? () => openTechPanel() : null;
 }

@@ -47,11 +47,12 @@ async function isPinGiven(store: string, pin: string): Promise<boolean> {
 
 function open(store: string, record: StoreRecord) {
   state.CURRENT_LOCALE = store;
-  state.CURRENT_LOCALE_TYPE = record.type ?? 'fisso';
+  takeRecord(store, record);
   operations.closeOrderDialogs?.();
   hide('location-select-card', 'superadmin-menu-card');
   show('app-tabs');
   setMode('dashboard');
+  applyRolePermissions();
 
   operations.loadRegistro?.();
   operations.loadTurniConfig?.();
@@ -65,14 +66,20 @@ function open(store: string, record: StoreRecord) {
   });
 }
 
-/** Runs with every change of the open store's record, the first time as soon as the store is open. */
-function storeChanged(store: string, record: StoreRecord) {
+/** Notes and shows what kind of store it is, and which modules it uses. */
+function takeRecord(store: string, record: StoreRecord) {
   const type = record.type ?? 'fisso';
   const modules = record.features ?? defaultModules(store, type);
   state.CURRENT_LOCALE_TYPE = type;
   state.CURRENT_LOCALE_FEATURES = modules;
   write('topbar-locale-title', `${storeIcon(type)} ${store}`);
   show('topbar-locale-title', state.SUPERADMIN_MODE !== 'VIEW' && state.SUPERADMIN_MODE !== 'FULL');
+  return { type, modules };
+}
+
+/** Runs with every change of the open store's record, the first time as soon as the store is open. */
+function storeChanged(store: string, record: StoreRecord) {
+  const { type, modules } = takeRecord(store, record);
 
   if (modules.macchinari || type === 'rooms') {
     operations.loadMacchinariConfig?.();
