@@ -82,6 +82,10 @@ test('head office chooses between the group, the management and one store', asyn
   await expect
     .poll(() => shownTabs(manager))
     .toEqual(['menu', 'dashboard', 'rilevazione', 'labels', 'registro', 'report']);
+  // The options lie above the stores: whoever opens them from inside one has left it.
+  await manager.evaluate("setMode('opzioni')");
+  await expect(manager.locator('#admin-locales-list')).toContainText('Alfa');
+  expect(await shownTabs(manager)).toEqual(['menu', 'opzioni']);
 
   const desk = await visit('desk@example.com');
   await expect(desk.getByRole('button', { name: 'GESTIONE TOTALE' })).toBeHidden();
@@ -160,19 +164,36 @@ test('of two stores tapped one after the other the second one wins', async ({ ba
 
 test('while the server is silent the cache opens the store', async ({ backstage, server, visit }) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso' });
+  await backstage.write('anagrafica_locali/Camera 7', { type: 'rooms' });
+  await backstage.write('registri_haccp/1', {
+    fase: 'HK_FERMATA',
+    locale: 'Camera 7',
+    timestamp: Date.now(),
+  });
   await backstage.hire('cook@example.com', { role: 'utente' });
   const cook = await visit('cook@example.com');
+  await cook.locator('#location-buttons-list summary', { hasText: 'Strutture' }).click();
+  const room = cook.locator('.store .chip');
+  await expect(room).toContainText('Pronta');
+
+  // This device does not know who has cleaned the room: the server's answer counts, however late it is.
+  server.freeze();
+  await cook.evaluate('void loadLocalesForSelection()');
+  await expect(room).toContainText('Da Pulire');
+  server.thaw();
+  await expect(room).toContainText('Pronta');
+
   await enter(cook, 'Sedi Fisse', 'Alfa');
   await expect(cook.locator('#topbar-locale-title')).toHaveText('🏢 Alfa');
   await cook.evaluate(() => navigator.serviceWorker.ready);
   await cook.reload();
-  await expect(cook.locator('#location-buttons-list summary')).toHaveCount(1);
+  await expect(cook.locator('#location-buttons-list summary')).toHaveCount(2);
 
   server.freeze();
   // Left alone, the client package waits ten seconds and more for each single answer.
   const start = Date.now();
   await cook.reload({ waitUntil: 'commit' });
-  await cook.locator('#location-buttons-list summary').click();
+  await cook.locator('#location-buttons-list summary', { hasText: 'Sedi Fisse' }).click();
   expect(Date.now() - start).toBeLessThan(8000);
   const tapped = Date.now();
   await cook.getByRole('button', { name: 'Alfa' }).first().click();

@@ -34,21 +34,22 @@ export interface Row<T> {
  * ago are waited for; without a network the cache answers with what the caching client has read before.
  */
 export async function readMany<T>(reading: Reading): Promise<Row<T>[]> {
-  if (!navigator.onLine) return fromCache(reading);
+  if (!navigator.onLine) return readManyKept(reading);
   await Promise.race([waitForPendingWrites(db), pause(1500)]);
   try {
     return await fromServer<T>(reading);
   } catch (error) {
-    if ((error as { code?: string }).code === 'unavailable') return fromCache(reading);
+    if ((error as { code?: string }).code === 'unavailable') return readManyKept(reading);
     throw error;
   }
 }
 
 /** The same for a screen that is about to open and would rather show what this device knows than wait. */
 export const readManySoon = <T>(reading: Reading): Promise<Row<T>[]> =>
-  soon(readMany<T>(reading), () => fromCache<T>(reading));
+  soon(readMany<T>(reading), () => readManyKept<T>(reading));
 
-async function fromCache<T>(reading: Reading): Promise<Row<T>[]> {
+/** The records among them that this device remembers. */
+export async function readManyKept<T>(reading: Reading): Promise<Row<T>[]> {
   const results = await getDocsFromCache(
     query(
       collection(db, reading.from),

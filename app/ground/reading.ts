@@ -8,16 +8,29 @@ import {
   type Query,
   type QuerySnapshot,
 } from 'firebase/firestore';
-import { soon } from './silence';
+import { showSoon, soon } from './silence';
 
-/** Reads a document once, for a screen that is about to open. */
+/**
+ * Reads a document once, for a screen that is about to open. That this device remembers none is no answer: it may
+ * have been written since.
+ */
 export const readSoon = <T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>> =>
-  soon(getDoc(source), () => getDocFromCache(source));
-
-/** The same for a query; an empty cache is no answer, since this device may never have asked before. */
-export const readAllSoon = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
-  soon(getDocs(source), async () => {
-    const kept = await getDocsFromCache(source);
-    if (kept.empty) throw new Error('nothing kept');
+  soon(getDoc(source), async () => {
+    const kept = await getDocFromCache(source);
+    if (!kept.exists()) throw new Error('nothing kept');
     return kept;
   });
+
+/** The same for a query. */
+export const readAllSoon = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
+  soon(getDocs(source), () => allKept(source));
+
+/** Shows what a query finds: while the server is slow what this device remembers, and then the server's answer. */
+export const showAllSoon = <T>(source: Query<T>, show: (found: QuerySnapshot<T>) => void) =>
+  showSoon(getDocs(source), () => allKept(source), show);
+
+async function allKept<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
+  const kept = await getDocsFromCache(source);
+  if (kept.empty) throw new Error('nothing kept');
+  return kept;
+}

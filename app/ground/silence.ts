@@ -21,6 +21,18 @@ export async function soon<T>(fromServer: Promise<T>, keptHere: () => Promise<T>
   return Promise.race([answer, keptHere().catch(() => answer)]);
 }
 
+/** Shows what `soon` finds, and the server's answer as well when it comes later than that. */
+export async function showSoon<T>(
+  fromServer: Promise<T>,
+  keptHere: () => Promise<T>,
+  show: (found: T) => void,
+) {
+  const soonest = await soon(fromServer, keptHere);
+  show(soonest);
+  const answer = await fromServer.catch(() => soonest);
+  if (answer !== soonest) show(answer);
+}
+
 export const pause = (milliseconds: number) => new Promise<void>((done) => setTimeout(done, milliseconds));
 
 /**

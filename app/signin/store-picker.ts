@@ -1,10 +1,11 @@
 import './store-picker.css';
+import { getDoc, getDocFromCache, getDocs, getDocsFromCache } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
-import { readManySoon } from '../ground/bulk';
+import { readMany, readManyKept } from '../ground/bulk';
 import { auth } from '../ground/cloud';
 import { operations } from '../ground/operations';
 import { element, show } from '../ground/page';
-import { readAllSoon, readSoon } from '../ground/reading';
+import { showSoon } from '../ground/silence';
 import { type StoreType, state } from '../ground/state';
 import { calendarDay, startOfDay } from '../shell/dates';
 import { text } from '../shell/dictionary';
@@ -37,17 +38,7 @@ export async function loadLocalesForSelection() {
   show('btn-back-sa-list', officeRole);
   put(html`<p class="empty">${text('js_caricamento')}</p>`);
   try {
-    const [role, records] = await Promise.all([
-      readSoon(roleRecord(auth.currentUser?.email ?? '')),
-      readAllSoon(storeRecords()),
-    ]);
-    if (records.empty) return put(emptyRegistry);
-    const assigned = assignedStores(role.data());
-    const stores = records.docs
-      .map((document) => ({ name: document.id, record: document.data() }))
-      .filter((store) => mayEnter(assigned, store.name));
-    const rooms = stores.some((store) => store.record.type === 'rooms');
-    put(groups(stores, rooms ? await cleanedToday() : new Set()));
+    await showSoon(offer(SERVER), () => offer(DEVICE), put);
   } catch (error) {
     console.error(error);
     put(html`<p class="notice bad" role="alert">
@@ -56,9 +47,28 @@ export async function loadLocalesForSelection() {
   }
 }
 
+/** Where the picker can ask: this device remembers the stores, but not who else has cleaned a room today. */
+const SERVER = { document: getDoc, documents: getDocs, rows: readMany };
+const DEVICE: typeof SERVER = { document: getDocFromCache, documents: getDocsFromCache, rows: readManyKept };
+
+async function offer(ask: typeof SERVER) {
+  const [role, records] = await Promise.all([
+    ask.document(roleRecord(auth.currentUser?.email ?? '')),
+    ask.documents(storeRecords()),
+  ]);
+  if (records.empty && records.metadata.fromCache) throw new Error('This device remembers no store.');
+  if (records.empty) return emptyRegistry;
+  const assigned = assignedStores(role.data());
+  const stores = records.docs
+    .map((document) => ({ name: document.id, record: document.data() }))
+    .filter((store) => mayEnter(assigned, store.name));
+  const rooms = stores.some((store) => store.record.type === 'rooms');
+  return groups(stores, rooms ? await cleanedToday(ask.rows) : new Set());
+}
+
 /** The stores of which today's register tells that they have been made ready. */
-async function cleanedToday(): Promise<Set<string>> {
-  const today = await readManySoon<{ fase?: string; locale: string }>({
+async function cleanedToday(read: typeof readMany): Promise<Set<string>> {
+  const today = await read<{ fase?: string; locale: string }>({
     from: 'registri_haccp',
     where: [['timestamp', '>=', startOfDay().getTime()]],
   });

@@ -1,7 +1,7 @@
-import { getDocs, type QuerySnapshot } from 'firebase/firestore';
+import type { QuerySnapshot } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { element, refill } from '../ground/page';
-import { readAllSoon } from '../ground/reading';
+import { showAllSoon } from '../ground/reading';
 import { isInsideOperationalUnit } from '../ground/state';
 import { label, text } from '../shell/dictionary';
 import { configureLocale } from './configuration';
@@ -38,12 +38,8 @@ let loads = 0;
 /** Lists all stores, and offers them in the report centre. The load that was begun last is the one that is shown. */
 export async function loadAdminLocalesList() {
   const load = ++loads;
-  const show = (found: QuerySnapshot<StoreRecord>) => load === loads && showStores(byName(found));
   try {
-    const soonest = await readAllSoon(storeRecords());
-    show(soonest);
-    // What this device remembers may lack the newest store.
-    if (soonest.metadata.fromCache) show(await getDocs(storeRecords()));
+    await showAllSoon(storeRecords(), (found) => load === loads && showStores(byName(found)));
   } catch (error) {
     console.warn('Store list:', error);
   }
