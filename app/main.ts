@@ -2,13 +2,18 @@ import { openProject } from './ground/project';
 import { loadSettings } from './ground/settings';
 import { keepFocusOnTop } from './shell/layers';
 import { registerWorker } from './shell/worker-registration';
-import { startSignInCard } from './signin/signin-card';
+import { offerNewStart, startSignInCard } from './signin/signin-card';
 
-// The sign-in card comes first and alone: everything else arrives while somebody types the password.
-openProject(await loadSettings());
-keepFocusOnTop();
-await startSignInCard();
+try {
+  // The sign-in card comes first and alone: everything else arrives while somebody types the password.
+  openProject(await loadSettings());
+  keepFocusOnTop();
+  await startSignInCard();
 
-const { startApplication } = await import('./application');
-startApplication();
-registerWorker();
+  const { startApplication } = await import('./application');
+  startApplication();
+  registerWorker();
+} catch (error) {
+  offerNewStart();
+  throw error;
+}

@@ -49,6 +49,7 @@ async function signIn(event: Event) {
   const label = button.textContent;
   error.textContent = '';
   button.disabled = true;
+  button.ariaBusy = 'true';
   try {
     // A quick hand may be here before the texts are.
     await loadTable(linguaAttuale);
@@ -58,11 +59,30 @@ async function signIn(event: Event) {
       element<HTMLInputElement>('email')!.value,
       element<HTMLInputElement>('password')!.value,
     );
+    // The button goes on working until the application takes the card away, which may still be on its way.
   } catch (reason) {
     error.textContent = text('js_errore') + explain(reason as Error & { code?: string });
+    button.textContent = text('btn_accedi') || label;
+    button.disabled = false;
+    button.ariaBusy = null;
   }
-  button.textContent = text('btn_accedi') || label;
-  button.disabled = false;
+}
+
+/**
+ * Says that a part of the application was lost on its way, which the network of a first visit may do. The browser
+ * asks for a lost part only when the page starts again.
+ */
+export function offerNewStart() {
+  const again = document.createElement('button');
+  again.type = 'button';
+  again.className = 'btn';
+  again.textContent = spoken('RIPROVA', 'TRY AGAIN');
+  again.addEventListener('click', () => location.reload());
+  element('btn-login')?.replaceWith(again);
+  element('login-error')!.textContent = spoken(
+    "L'applicazione non si è caricata del tutto. Controlla la rete e riprova.",
+    'The application has not loaded completely. Check the network and try again.',
+  );
 }
 
 /** What helps somebody whom the sign-in service has turned away; its own words are for developers. */
