@@ -1,7 +1,7 @@
 import type { Subsystem } from '../frame/subsystem';
 import { checkSystemConfig } from './broadcasts';
 import { processOfflinePhotoQueue } from './offline-photos';
-import { requestPushNotificationPermission } from './push';
+import { messaging, requestPushNotificationPermission } from './push';
 import {
   handleSystemStatus,
   initSystemControl,
@@ -24,6 +24,9 @@ export const service: Subsystem = {
     processOfflinePhotoQueue,
     requestPushNotificationPermission,
     showSystemAlert,
+    get messaging() {
+      return messaging;
+    },
     get systemStatus() {
       return systemStatus;
     },

@@ -1,7 +1,7 @@
-import { html, nothing, render } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { settings } from '../ground/cloud';
 import { element, hide, show } from '../ground/page';
-import { fillMarkers } from '../shell/language';
+import { drawLayer } from '../shell/layers';
 import { CURRENT_APP_VERSION } from '../shell/versions';
 import { supportLetter } from './support';
 
@@ -35,13 +35,6 @@ const about = () => html`
 `;
 
 /** Draws the text about the product over the page, hidden, when the page is put together. */
-export function drawInfoText() {
-  const layer = document.createElement('div');
-  layer.id = 'info-modal';
-  layer.className = 'overlay hidden';
-  document.body.append(layer);
-  render(about(), layer);
-  fillMarkers(layer);
-}
+export const drawInfoText = () => drawLayer('info-modal', about());
 
 export const openInfoModal = () => show('info-modal');
