@@ -12,23 +12,27 @@ const { name: CACHE, files: FILES } = RELEASE;
 const SETTINGS = ['/__/firebase/init.json', '/deployment.json'];
 
 /** Built files carry a mark of their content in their name. */
-const neverChanges = (file: string) => file.startsWith('/assets/');
+const mayChange = (file: string) => !file.startsWith('/assets/');
 
 /** A network that stays silent this long counts as failed: a cold room swallows packets without a word. */
 const PATIENCE = 1500;
 
-/** An event of newer browsers, which answer the named addresses by themselves, without waking the worker. */
+/** What newer browsers can be told: who answers for an address, so that most requests need not wake the worker. */
 interface InstallEvent extends ExtendableEvent {
-  addRoutes?(routes: { condition: { urlPattern: URLPatternInit }; source: Source }[]): Promise<void>;
+  addRoutes?(routes: { condition: { urlPattern: { pathname: string } }; source: Source }[]): Promise<void>;
 }
-type Source = 'race-network-and-fetch-handler' | { cacheName: string };
+type Source = 'network' | 'fetch-event' | 'race-network-and-fetch-handler' | { cacheName: string };
+
+const route = (pathname: string, source: Source) => ({ condition: { urlPattern: { pathname } }, source });
 
 self.addEventListener('install', (event: InstallEvent) => {
   self.skipWaiting();
   event.waitUntil(keepRelease());
   event.addRoutes?.([
-    { condition: { urlPattern: { pathname: '/' } }, source: 'race-network-and-fetch-handler' },
-    { condition: { urlPattern: { pathname: '/assets/*' } }, source: { cacheName: CACHE } },
+    route('/', 'race-network-and-fetch-handler'),
+    route('/assets/*', { cacheName: CACHE }),
+    ...[...FILES.filter(mayChange), ...SETTINGS].map((file) => route(file, 'fetch-event')),
+    route('*', 'network'),
   ]);
 });
 
@@ -36,7 +40,7 @@ async function keepRelease() {
   const cache = await caches.open(CACHE);
   await cache.addAll(
     [...FILES, ...SETTINGS].map((file) =>
-      neverChanges(file) ? file : new Request(file, { cache: 'no-cache' }),
+      mayChange(file) ? new Request(file, { cache: 'no-cache' }) : file,
     ),
   );
 }
@@ -51,16 +55,15 @@ async function takeOver() {
 
 // Whatever is not named here goes past the worker untouched: database, accounts, uploads, functions, health checks.
 self.addEventListener('fetch', (event) => {
-  const { origin, pathname } = new URL(event.request.url);
+  const { origin, pathname: file } = new URL(event.request.url);
   if (event.request.method !== 'GET' || origin !== location.origin) return;
-  const file = pathname === '/index.html' ? '/' : pathname;
-  if (FILES.includes(file) && neverChanges(file)) event.respondWith(cacheFirst(event.request, file));
-  else if (FILES.includes(file) || SETTINGS.includes(file)) event.respondWith(networkFirst(event, file));
+  if (!FILES.includes(file) && !SETTINGS.includes(file)) return;
+  event.respondWith(mayChange(file) ? networkFirst(event, file) : cacheFirst(event, file));
 });
 
-const kept = async (file: string) => (await caches.open(CACHE)).match(file);
+const kept = (file: string) => caches.match(file, { cacheName: CACHE });
 
-const cacheFirst = async (request: Request, file: string) => (await kept(file)) ?? fetch(request);
+const cacheFirst = async ({ request }: FetchEvent, file: string) => (await kept(file)) ?? fetch(request);
 
 async function networkFirst(event: FetchEvent, file: string) {
   const answer = fromNetwork(event, file);

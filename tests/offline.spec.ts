@@ -54,3 +54,16 @@ test('records, accounts and failed answers are never kept with the application',
   const settings = await page.evaluate(async () => (await caches.match('/deployment.json'))?.status);
   expect(settings).toBe(200);
 });
+
+test('a new worker clears away what earlier releases have left on the device', async ({ visit }) => {
+  const page = await visit();
+  await installed(page);
+  await page.evaluate(async () => {
+    await caches.open('haccp-v17_12_01');
+    await (await navigator.serviceWorker.ready).unregister();
+  });
+  await page.reload();
+  await expect
+    .poll(() => page.evaluate(() => caches.keys()))
+    .toEqual([expect.stringMatching(/^haccp-v\w{12}$/)]);
+});
