@@ -34,8 +34,16 @@ export interface Row<T> {
  * ago are waited for; without a network the cache answers with what the caching client has read before.
  */
 export async function readMany<T>(reading: Reading): Promise<Row<T>[]> {
+  if (navigator.onLine) await Promise.race([waitForPendingWrites(db), pause(1500)]);
+  return readManyAtOnce(reading);
+}
+
+/**
+ * The same without the wait, for a view that learns of new records in another way: while the caching client takes in
+ * many records, it is late to say that it has nothing left to send.
+ */
+export async function readManyAtOnce<T>(reading: Reading): Promise<Row<T>[]> {
   if (!navigator.onLine) return readManyKept(reading);
-  await Promise.race([waitForPendingWrites(db), pause(1500)]);
   try {
     return await fromServer<T>(reading);
   } catch (error) {
@@ -44,7 +52,7 @@ export async function readMany<T>(reading: Reading): Promise<Row<T>[]> {
   }
 }
 
-/** The same for a screen that is about to open and would rather show what this device knows than wait. */
+/** `readMany` for a screen that is about to open and would rather show what this device knows than wait. */
 export const readManySoon = <T>(reading: Reading): Promise<Row<T>[]> =>
   soon(readMany<T>(reading), () => readManyKept<T>(reading));
 

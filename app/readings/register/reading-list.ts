@@ -1,19 +1,16 @@
-import { orderBy, query, where } from 'firebase/firestore';
 import { html, render } from 'lit-html';
-import { follow, release, stopOf } from '../../ground/listeners';
 import { element, refill } from '../../ground/page';
 import { openStore, perStore } from '../../ground/state';
 import { text } from '../../shell/dictionary';
 import { CONFIG_MACCHINARI } from '../equipment';
-import { readingsOf, type StoredReading } from '../reading-record';
 import { registerPeriod } from './period';
 import { readingRow } from './reading-row';
+import { followReadings, isFollowing, type ListedReading } from './reading-source';
 
 /** The readings of the chosen days, newest first; `null` until they have come. */
-const readings = perStore<(StoredReading & { docId: string })[] | null>(() => null);
+const readings = perStore<ListedReading[] | null>(() => null);
 export const loadedReadings = () => readings.value ?? [];
 
-const SLOT = 'unsubRegistro';
 /** The store and the days that are being followed. */
 let followed = '';
 
@@ -24,27 +21,20 @@ export function loadRegistro() {
   const { from, to } = registerPeriod();
   const wanted = `${store} ${from} ${to}`;
   // The list has followed these readings since the store was opened: it only has to be shown.
-  if (stopOf(SLOT) && followed === wanted) return offerMachines();
+  if (isFollowing() && followed === wanted) return offerMachines();
 
   followed = wanted;
   readings.value = null;
   applyLocalFilters();
-  follow(
-    SLOT,
-    query(
-      readingsOf(store),
-      where('timestamp', '>=', from),
-      where('timestamp', '<=', to),
-      orderBy('timestamp', 'desc'),
-    ),
+  followReadings(
+    store,
+    from,
+    to,
     (found) => {
-      readings.value = found.docs.map((document) => ({ ...document.data(), docId: document.id }));
+      readings.value = found;
       offerMachines();
     },
-    (error) => {
-      release(SLOT);
-      show(html`<p class="notice bad">${text('js_err_sincro')} ${error.message}</p>`);
-    },
+    (error) => show(html`<p class="notice bad">${text('js_err_sincro')} ${error.message}</p>`),
   );
 }
 

@@ -19,6 +19,8 @@ export type Chart = uPlot;
  * library are loaded with the first chart.
  */
 export function drawChart(area: HTMLElement, days: string[], moments: string[], lines: Line[]): Chart {
+  // Where a pixel holds many readings no curve can be seen, and drawing one takes seconds.
+  const curved = days.length < area.clientWidth;
   const chart = new uPlot(
     {
       ...sizeOf(area),
@@ -33,7 +35,7 @@ export function drawChart(area: HTMLElement, days: string[], moments: string[], 
         },
         { ...AXIS, grid: { stroke: '#dbe2ea', width: 1 } },
       ],
-      series: [{}, ...lines.map(seriesOf)],
+      series: [{}, ...lines.map((line) => seriesOf(line, curved))],
       legend: { live: false },
       cursor: { drag: { x: false, y: false }, y: false },
       plugins: [tip(moments, lines)],
@@ -53,12 +55,13 @@ const AXIS = { stroke: '#475569', font: '14px system-ui, sans-serif', ticks: { s
 
 const sizeOf = (area: HTMLElement) => ({ width: area.clientWidth, height: 280 });
 
-const seriesOf = ({ name, colour, filled, dashed }: Line): uPlot.Series => ({
+const seriesOf = ({ name, colour, filled, dashed }: Line, curved: boolean): uPlot.Series => ({
   label: name,
   stroke: colour,
   width: dashed ? 1 : 2,
   ...(filled && { fill: `${colour}1a` }),
-  ...(dashed ? { dash: [5, 5], points: { show: false } } : { paths: uPlot.paths.spline!() }),
+  ...(dashed && { dash: [5, 5], points: { show: false } }),
+  ...(curved && !dashed && { paths: uPlot.paths.spline!() }),
 });
 
 const GAP = 12;

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { readMany } from '../../ground/bulk';
+import { readManyAtOnce } from '../../ground/bulk';
 import { element, hide, show, write } from '../../ground/page';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
@@ -125,7 +125,7 @@ async function readingsOfPeriod(panel: TrendPanel, { store, name }: Machine) {
   const [first, last] = [day(panel, 'start').value, day(panel, 'end').value];
   const monthAgo = new Date();
   monthAgo.setDate(monthAgo.getDate() - 30);
-  const rows = await readMany<StoredReading>({
+  const rows = await readManyAtOnce<StoredReading>({
     from: `anagrafica_locali/${store}/registrazioni`,
     where: [
       ['macchinario', '==', name],
