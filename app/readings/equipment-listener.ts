@@ -6,6 +6,7 @@ import { emptyForm } from './equipment-form';
 import { showMachineChoices } from './machine-choice';
 import { forgetReading } from './reading-form';
 import { offerMachines } from './register/reading-list';
+import { populateGraphSelect } from './trend/store-trend';
 
 /** The stay in a store for which the forms have been filled. */
 let filledDuring: number | undefined;
@@ -36,4 +37,5 @@ function showEquipment() {
   showMachineChoices();
   showEquipmentList();
   offerMachines();
+  populateGraphSelect();
 }

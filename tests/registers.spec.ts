@@ -1,0 +1,205 @@
+import type { Page } from '@playwright/test';
+import { ACCOUNTS } from './accounts';
+import type { Backstage } from './backstage';
+import { expect, test } from './fixture';
+
+// What was recorded is found again: the store's register, its charts, and what stood on the buffet.
+
+const STORE = 'anagrafica_locali/Hotel Mare';
+const MODULES = { macchinari: true, merci: true, buffet: true };
+
+const enterStore = async (page: Page, store = 'Hotel Mare') => {
+  await page.locator('summary', { hasText: 'Sedi Fisse' }).click();
+  await page.getByRole('button', { name: store }).first().click();
+  await expect(page.locator('#tab-registro')).toBeVisible();
+};
+
+const answer = (page: Page, button: string) =>
+  page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
+
+/** A reading taken at nine on one of the last days. */
+const read = (backstage: Backstage, daysAgo: number, fields: Record<string, unknown>) => {
+  const timestamp = new Date();
+  timestamp.setDate(timestamp.getDate() - daysAgo);
+  timestamp.setHours(0, 0, daysAgo);
+  const id = `${fields.macchinario} ${daysAgo}`;
+  return backstage.write(`${STORE}/registrazioni/${id}`, { timestamp, email: 'anna@example.com', ...fields });
+};
+
+async function furnish(backstage: Backstage) {
+  await backstage.write(STORE, { type: 'fisso', features: MODULES });
+  await backstage.write(`${STORE}/macchinari/1`, { name: 'Frigo', type: 'freddo', min: 0, max: 4 });
+  await backstage.write(`${STORE}/macchinari/2`, { name: 'Friggitrice', type: 'olio', max: 25 });
+  await read(backstage, 0, { macchinario: 'Frigo', temperatura: 3, stato: '✅ CONFORME' });
+  await read(backstage, 1, {
+    macchinario: 'Frigo',
+    temperatura: 9,
+    stato: '⚠️ FUORI RANGE',
+    azione_correttiva: 'Regolato <b>termostato</b>',
+    url_immagine: 'in_attesa_di_rete',
+  });
+  await read(backstage, 2, { macchinario: 'Friggitrice', temperatura: 12, stato: '✅ OLIO CONFORME' });
+  await read(backstage, 20, {
+    macchinario: 'Frigo',
+    temperatura: 2,
+    url_immagine: 'https://example.com/photo.jpg',
+  });
+  await read(backstage, 21, { macchinario: 'Frigo', temperatura: 1, url_immagine: 'javascript:alert(1)' });
+  await backstage.hire('anna@example.com', { role: 'utente' });
+}
+
+test('the register is filtered by day and machine, and follows what is recorded', async ({
+  backstage,
+  visit,
+}) => {
+  await furnish(backstage);
+  const page = await visit('anna@example.com');
+  await enterStore(page);
+  await page.locator('#tab-registro').click();
+  const rows = page.locator('#list li');
+  const machine = page.locator('#filter-machine');
+  const preset = (name: string) => page.locator('#local-reg-controls').getByRole('button', { name });
+
+  await expect(rows).toHaveCount(3);
+  await expect(rows.nth(0)).toContainText('3°C');
+  await expect(rows.nth(1)).toHaveClass('bad');
+  await expect(rows.nth(1)).toContainText('Azione: Regolato <b>termostato</b>');
+
+  await machine.selectOption('Frigo');
+  await expect(rows).toHaveCount(2);
+  await read(backstage, 3, { macchinario: 'Frigo', temperatura: 4 });
+  await expect(rows).toHaveCount(3);
+
+  await page.locator('#filter-type').selectOption('olio');
+  await expect(machine.locator('option')).toHaveText(['Tutti i macchinari', 'Friggitrice']);
+  await expect(rows).toHaveCount(1);
+  await page.locator('#filter-type').selectOption('ALL');
+
+  await preset('30gg').click();
+  await expect(rows).toHaveCount(6);
+  // Only the photo that has a web address can be opened.
+  await expect(page.locator('#list a')).toHaveAttribute('href', 'https://example.com/photo.jpg');
+
+  // Whoever changes the days quickly gets those of the last choice.
+  for (const name of ['7gg', '30gg', '7gg', '30gg', 'Oggi']) await preset(name).click();
+  await expect(rows).toHaveCount(1);
+  await page.waitForTimeout(1000);
+  await expect(rows).toHaveCount(1);
+  await page.locator('#filter-date-end').fill('2020-01-01');
+  await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
+});
+
+test('a chart shows the readings of the machine that was chosen last', async ({ backstage, visit }) => {
+  await furnish(backstage);
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso', features: MODULES });
+  const page = await visit('anna@example.com');
+  await enterStore(page);
+  await page.locator('#tab-registro').click();
+  await expect(page.locator('#list li')).toHaveCount(3);
+  await page.locator('#local-stats-panel summary').click();
+
+  const machine = page.locator('#graph-machine-select');
+  await machine.selectOption('Friggitrice');
+  await machine.selectOption('Frigo');
+  await expect(page.locator('#graph-average')).toHaveText('6.0°C');
+  await expect(page.locator('#graph-peak')).toHaveText('9°C');
+  await expect(page.locator('#graph-area canvas')).toHaveCount(1);
+  await expect(page.locator('#graph-area')).toContainText('Limite Max (4°C)');
+  await page.locator('#graph-date-start').fill('2020-01-01');
+  await expect(page.locator('#graph-average')).toHaveText('3.8°C');
+  await page.locator('#graph-date-end').fill('2020-01-02');
+  await expect(page.locator('#sys-modal-msg')).toContainText('Nessun dato trovato');
+  await expect(page.locator('#graph-area canvas')).toHaveCount(0);
+});
+
+test('a product goes on the buffet and comes back, once, with its record', async ({ backstage, visit }) => {
+  await furnish(backstage);
+  const page = await visit('anna@example.com');
+  await enterStore(page);
+  await page.locator('#tab-buffet').click();
+  await page.locator('#btn-start-buffet').click();
+  await expect(page.locator('#sys-modal-msg')).toHaveText("Inserisci Prodotto e Temperatura d'uscita.");
+  await answer(page, 'OK');
+
+  await page.locator('#buffet-prodotto').fill(" Affettati dell'oste ");
+  await page.locator('#buffet-temp').fill('0');
+  await page.locator('#buffet-temp').press('Enter');
+  await answer(page, 'OK');
+  const exposed = page.locator('#buffet-active-list li');
+  await expect(exposed).toContainText('Esposto da 0.0 ore');
+  const [started] = await backstage.list(`${STORE}/buffet`);
+  expect(started).toMatchObject({
+    locale: 'Hotel Mare',
+    operatore_apertura: 'anna',
+    prodotto: "Affettati dell'oste",
+    temp_uscita: 0,
+    stato: 'IN_CORSO',
+  });
+
+  // A colleague's tablet still lists the product when it has been withdrawn.
+  await backstage.hire('luca@example.com', { role: 'utente' });
+  const colleague = await visit('luca@example.com');
+  await enterStore(colleague);
+  await colleague.locator('#tab-buffet').click();
+  await expect(colleague.locator('#buffet-active-list li')).toHaveCount(1);
+
+  await exposed.getByRole('button').click();
+  await page.locator('#buffet-close-action').selectOption('ABBATTUTO E CONSERVATO');
+  await page.locator('#btn-confirm-buffet').dblclick();
+  await answer(page, 'OK');
+  await expect(exposed).toHaveCount(0);
+
+  await colleague.locator('#buffet-active-list button').click();
+  await colleague.locator('#btn-confirm-buffet').click();
+  await expect(colleague.locator('#sys-modal-msg')).toContainText('già ritirato da anna');
+  await expect(colleague.locator('#buffet-active-list li')).toHaveCount(0);
+
+  expect(await backstage.list(`${STORE}/buffet`)).toEqual([
+    expect.objectContaining({
+      ...started,
+      stato: 'CHIUSO',
+      operatore_chiusura: 'anna',
+      azione_reso: 'ABBATTUTO E CONSERVATO',
+      note_chiusura: '',
+    }),
+  ]);
+  expect(await backstage.list('registri_haccp')).toEqual([
+    expect.objectContaining({
+      type: 'buffet',
+      locale: 'Hotel Mare',
+      operatore: 'anna',
+      esito: 'ABBATTUTO E CONSERVATO',
+      dettagli: 'Temp. Uscita: 0°C',
+      note: '-',
+    }),
+  ]);
+
+  await page.locator('#tab-registro').click();
+  await page.locator('#btn-reg-buffet').click();
+  await expect(page.locator('#view-reg-buffet li')).toContainText('ABBATTUTO E CONSERVATO');
+  await page.locator('#btn-reg-merci').click();
+  await expect(page.locator('#view-reg-merci')).toContainText('non è ancora disponibile');
+  // Opened again, the register begins with the readings.
+  await page.locator('#tab-dashboard').click();
+  await page.locator('#tab-registro').click();
+  await expect(page.locator('#view-reg-merci')).toBeHidden();
+  await expect(page.locator('#register-machine-filters')).toBeVisible();
+});
+
+test('the head office sees the charts of every store', async ({ backstage, visit }) => {
+  await furnish(backstage);
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const page = await visit('manager');
+  await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  await page.locator('#tab-registro').click();
+  const store = page.locator('#sa-graph-locale-select');
+  const machine = page.locator('#sa-graph-machine-select');
+  await expect(store.locator('option')).toHaveText(['-- Seleziona Locale --', 'Bar', 'Hotel Mare']);
+  await store.selectOption('Bar');
+  await expect(machine).toContainText('(Nessun macchinario configurato)');
+  await expect(machine).toBeDisabled();
+  await store.selectOption('Hotel Mare');
+  await machine.selectOption('Friggitrice');
+  await expect(page.locator('#sa-graph-peak')).toHaveText('12%');
+});
