@@ -2,6 +2,7 @@ import type { Caller, Identify } from '../caller';
 import { readJson, type Service, sendJson, tokenOf } from '../http';
 import { Refusal } from '../refusal';
 import type { Documents, Guard, Query, StoredDocument, Value } from './model';
+import { demand } from './permission';
 import { shapeOf } from './queries/matching';
 import { parseQuery } from './queries/parse-query';
 import { parseFieldPath, readField } from './values/field-paths';
@@ -27,10 +28,6 @@ type Call = (caller: Caller | null, body: Record<string, unknown>, parentName: s
 export function documentCalls({ documents, guard, identify }: Settings): Service {
   const readTime = () => timeText(documents.time);
 
-  function demand({ allowed }: { allowed: boolean }): void {
-    if (!allowed) throw new Refusal('PERMISSION_DENIED', 'Missing or insufficient permissions.');
-  }
-
   function permittedQuery(caller: Caller | null, parentName: string, structuredQuery: unknown): Query {
     const query = parseQuery(parentName, structuredQuery);
     demand(guard.query(caller, shapeOf(query), documents.find));
@@ -51,16 +48,18 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
       return { writeResults, commitTime: timeText(time) };
     },
 
-    runQuery(caller, body, parentName) {
-      const results = documents.run(permittedQuery(caller, parentName, body.structuredQuery));
-      if (results.length === 0) return [{ readTime: readTime() }];
-      return results.map((document) => ({ document: onWire(document), readTime: readTime() }));
+    async runQuery(caller, body, parentName) {
+      const results = await documents.run(permittedQuery(caller, parentName, body.structuredQuery));
+      const time = { readTime: readTime() };
+      return results.length === 0
+        ? [time]
+        : results.map((document) => ({ document: onWire(document), ...time }));
     },
 
-    runAggregationQuery(caller, body, parentName) {
+    async runAggregationQuery(caller, body, parentName) {
       const { structuredQuery, aggregations } = asObject(body.structuredAggregationQuery);
       const query = permittedQuery(caller, parentName, structuredQuery);
-      const aggregateFields = aggregate(documents, query, asArray(aggregations).map(asObject));
+      const aggregateFields = await aggregate(documents, query, asArray(aggregations).map(asObject));
       return [{ result: { aggregateFields }, readTime: readTime() }];
     },
   };
@@ -77,26 +76,24 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
 }
 
 /** Answers each aggregation under its alias. The documents are only read when their fields matter. */
-function aggregate(documents: Documents, query: Query, aggregations: Record<string, unknown>[]) {
-  let results: StoredDocument[] | undefined;
-  const numbersIn = (aggregation: unknown): Value[] => {
+async function aggregate(documents: Documents, query: Query, aggregations: Record<string, unknown>[]) {
+  let results: Promise<StoredDocument[]> | undefined;
+  const numbersIn = async (aggregation: unknown): Promise<Value[]> => {
     const field = parseFieldPath(asObject(asObject(aggregation).field).fieldPath);
     results ??= documents.run(query);
-    return results.map(({ fields }) => readField(fields, field)).filter(isNumber);
+    return (await results).map(({ fields }) => readField(fields, field)).filter(isNumber);
   };
   const total = (numbers: Value[]) => numbers.reduce(add, { integerValue: '0' });
 
-  return Object.fromEntries(
-    aggregations.map(({ alias, count, sum, avg }): [string, Value] => {
-      if (count) return [asText(alias), { integerValue: String(documents.count(query)) }];
-      if (sum) return [asText(alias), total(numbersIn(sum))];
-      const numbers = numbersIn(avg);
-      return [
-        asText(alias),
-        numbers.length ? double(numberIn(total(numbers)) / numbers.length) : { nullValue: null },
-      ];
-    }),
-  );
+  const answer = async ({ count, sum, avg }: Record<string, unknown>): Promise<Value> => {
+    if (count) return { integerValue: String(await documents.count(query)) };
+    const numbers = await numbersIn(sum ?? avg);
+    if (sum) return total(numbers);
+    return numbers.length ? double(numberIn(total(numbers)) / numbers.length) : { nullValue: null };
+  };
+
+  const answers = aggregations.map(async (one) => [asText(one.alias), await answer(one)] as const);
+  return Object.fromEntries(await Promise.all(answers));
 }
 
 function decoded(path: string): string {

@@ -126,10 +126,13 @@ export interface Documents {
   /** The time of the latest commit; a document never carries a later one. */
   readonly time: Micros;
   find: Lookup;
-  /** The results in order. Throws a refusal when a real project would miss a composite index. */
-  run(query: Query): StoredDocument[];
+  /**
+   * The results in order, as they are in the moment in which the promise settles. Refuses when a real project would
+   * miss a composite index.
+   */
+  run(query: Query): Promise<StoredDocument[]>;
   /** How many results `run` would give, without reading them where that can be helped. */
-  count(query: Query): number;
+  count(query: Query): Promise<number>;
   /**
    * Applies all writes (as they travel on the wire) or none, and settles once they are on the disk.
    * The access rules judge each write; a caller of `'server'` passes them by.

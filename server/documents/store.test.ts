@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Database, openDatabase } from '../database';
 import type { Commit, Documents, Guard } from './model';
 import type { IndexDefinitions } from './queries/indexes';
+import { matches, positionOf } from './queries/matching';
 import { parseQuery } from './queries/parse-query';
 import { and, by, fields, reference, value, where } from './samples';
 import { openDocuments } from './store';
@@ -30,6 +31,7 @@ beforeEach(() => {
 });
 
 afterEach(() => {
+  vi.restoreAllMocks();
   database.close();
   rmSync(folder, { recursive: true });
 });
@@ -44,12 +46,9 @@ const write = (...writes: object[]) => documents.commit(null, writes);
 const read = (path: string) => documents.find(path)?.fields;
 const refused = (kind: string) => expect.objectContaining({ kind });
 
-function ids(collectionId: string, query: object = {}, parent = ''): string {
+async function ids(collectionId: string, query: object = {}, parent = ''): Promise<string> {
   const parsed = parseQuery(nameOf(parent).replace(/\/$/, ''), { from: [{ collectionId }], ...query });
-  return documents
-    .run(parsed)
-    .map(({ path }) => path.split('/').at(-1))
-    .join('');
+  return (await documents.run(parsed)).map(({ path }) => path.split('/').at(-1)).join('');
 }
 
 describe('a write', () => {
@@ -215,13 +214,13 @@ describe('a query', () => {
     ['by name, after one', { startAt: { before: false, values: [reference('registri_haccp/e')] } }, 'fg'],
     ['equalities', { where: and(where('type', 'EQUAL', 'x'), where('locale', 'EQUAL', 'Bar')) }, 'abdg'],
     ['a field without a list', { where: where('other', 'EQUAL', null) }, ''],
-  ])('gives the right results: %s', (_, query, expected) => {
-    expect(ids('registri_haccp', query)).toBe(expected);
+  ])('gives the right results: %s', async (_, query, expected) => {
+    expect(await ids('registri_haccp', query)).toBe(expected);
     const parsed = parseQuery(nameOf('').slice(0, -1), {
       from: [{ collectionId: 'registri_haccp' }],
       ...query,
     });
-    expect(documents.count(parsed)).toBe(expected.length);
+    expect(await documents.count(parsed)).toBe(expected.length);
   });
 
   test('reads only what it returns when an index serves it', async () => {
@@ -229,21 +228,61 @@ describe('a query', () => {
       ...Array.from({ length: 400 }, (_, n) => set(`registri_haccp/more${n}`, at('Elsewhere', 'x', n))),
     );
     const parse = vi.spyOn(JSON, 'parse');
-    expect(ids('registri_haccp', { where: month })).toBe('cdb');
+    expect(await ids('registri_haccp', { where: month })).toBe('cdb');
     expect(parse).toHaveBeenCalledTimes(3);
     parse.mockRestore();
+  });
+
+  /** For tests in which each step seems to take a second. */
+  let now = performance.now();
+
+  test.each([
+    ['all of a collection', {}],
+    ['an order', { orderBy: newestFirst }],
+    ['the first of an order', { orderBy: newestFirst, limit: 300 }],
+    ['the first without a list', { orderBy: [by('other')], limit: 300 }],
+    ['a filter without a list', { where: where('other', 'LESS_THAN', 500) }],
+  ])('lets others write while it reads long, and takes that in: %s', async (_, query) => {
+    const path = () => `registri_haccp/${Math.floor(Math.random() * 1000)}`;
+    const place = () => ({
+      timestamp: Math.floor(Math.random() * 1000),
+      other: Math.floor(Math.random() * 1000),
+    });
+    await write(...Array.from({ length: 500 }, () => set(path(), place())));
+    await write(...Array.from({ length: 500 }, () => set(path(), place())));
+    vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
+
+    const parsed = parseQuery(nameOf('').slice(0, -1), {
+      from: [{ collectionId: 'registri_haccp' }],
+      ...query,
+    });
+    let commits = 0;
+    let reading = true;
+    const results = documents.run(parsed).then((found) => {
+      reading = false;
+      const expected = documents
+        .changedSince(parsed, 0, 10_000)
+        .filter((document) => matches(parsed, document))
+        .sort((a, b) => Buffer.compare(positionOf(parsed, a), positionOf(parsed, b)))
+        .slice(0, parsed.limit);
+      expect(found.map((document) => document.path)).toEqual(expected.map((document) => document.path));
+      expect(found).toEqual(expected);
+    });
+    for (; reading; commits++) await write(set(path(), place()), set(path(), place()), remove(path()));
+    await results;
+    expect(commits).toBeGreaterThan(1);
   });
 
   test('follows changed and deleted documents, and index definitions that change between starts', async () => {
     database.close();
     open({ indexes: [], fieldOverrides: [] });
-    expect(() => ids('registri_haccp', { where: month })).toThrow('The query requires an index.');
-    expect(ids('registri_haccp', { orderBy: newestFirst, limit: 2 })).toBe('gb');
+    await expect(ids('registri_haccp', { where: month })).rejects.toThrow('The query requires an index.');
+    expect(await ids('registri_haccp', { orderBy: newestFirst, limit: 2 })).toBe('gb');
     await write(remove('registri_haccp/c'), set('registri_haccp/f', at('Bar', 'x', 2)));
     database.close();
     open();
     await write(set('registri_haccp/b', at('Bar', 'x', 9)));
-    expect(ids('registri_haccp', { where: month })).toBe('fd');
+    expect(await ids('registri_haccp', { where: month })).toBe('fd');
   });
 });
 
@@ -256,5 +295,5 @@ test('a page that was away learns what was written and deleted since', async () 
   expect(documents.changedSince(group, time, 9).map(({ path }) => path)).toEqual(['s/1/a/new', 's/1/a/back']);
   expect(documents.deletedSince(group, time, 9)).toEqual(['s/1/a/gone']);
   expect(documents.changedSince(group, 0, 3)).toHaveLength(3);
-  expect(documents.run(group)).toHaveLength(4);
+  expect(await documents.run(group)).toHaveLength(4);
 });

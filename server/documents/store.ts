@@ -3,6 +3,7 @@ import type { Documents, Guard } from './model';
 import type { IndexDefinitions } from './queries/indexes';
 import { openLists } from './storage/lists';
 import { openReading } from './storage/reading';
+import { openResults } from './storage/results';
 import { TABLES } from './storage/rows';
 import { openSaving } from './storage/saving';
 import { openCommits } from './writes/commits';
@@ -17,7 +18,8 @@ interface Settings {
 export function openDocuments({ database, indexes, guard }: Settings): Documents {
   database.exec(TABLES);
   const lists = openLists(database, indexes);
-  const reading = openReading(database, lists, indexes);
+  const { collectionsOf, ...reading } = openReading(database);
   const commits = openCommits(database, guard, reading.find, openSaving(database, lists));
-  return Object.assign(commits, reading);
+  const results = openResults({ database, lists, indexes, collectionsOf, follow: commits.follow });
+  return Object.assign(commits, reading, results);
 }

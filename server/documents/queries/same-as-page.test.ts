@@ -43,7 +43,7 @@ async function answer(address: string, { body }: { body: string }): Promise<Resp
     return Response.json({ writeResults, commitTime: timeText(time) });
   }
   const parent = decodeURIComponent(new URL(address).pathname).slice('/v1/'.length, -':runQuery'.length);
-  const found = documents.run(parseQuery(parent, structuredQuery));
+  const found = await documents.run(parseQuery(parent, structuredQuery));
   return Response.json(
     found.map((document) => ({ document: onWire(document), readTime: timeText(documents.time) })),
   );

@@ -69,6 +69,10 @@ const beyond = (key: Key): Key => Buffer.concat([key, Buffer.of(255)]);
 
 const ALL = { from: Buffer.alloc(0), to: beyond(Buffer.alloc(0)) };
 
+/** What is left of a stretch after the document with this key. */
+export const restOf = (stretch: Stretch, key: Key): Stretch =>
+  stretch.backwards ? { ...stretch, to: key } : { ...stretch, from: Buffer.concat([key, Buffer.of(0)]) };
+
 /** A list serves when it begins with fields that have one fixed value each, and goes on in the query's order. */
 function serves({ fields }: List, equal: ReadonlyMap<string, FieldFilter>, sorted: string[]): boolean {
   const names = fields.map(formatFieldPath);

@@ -118,10 +118,10 @@ const TARGETS: Asked[] = [
 ];
 
 /** What a target must hold now. */
-function answer(target: Asked): Map<string, string> {
+async function answer(target: Asked): Promise<Map<string, string>> {
   const results =
     'query' in target
-      ? documents.run(parseQuery(target.query.parent, target.query.structuredQuery))
+      ? await documents.run(parseQuery(target.query.parent, target.query.structuredQuery))
       : [documents.find(pathOf(target.documents.documents[0]))].filter((one) => !!one);
   return new Map(results.map(({ path, updateTime }) => [path, timeText(updateTime)]));
 }
@@ -144,7 +144,7 @@ test('every target holds its results after whatever happens, and after every abs
     for (const [id, target] of TARGETS.entries()) await page.follow(id, target);
     for (let round = 0; round < 10; round++) {
       for (const [id, target] of TARGETS.entries()) {
-        expect(page.holds.get(id), `target ${id}, round ${visit}.${round}`).toEqual(answer(target));
+        expect(page.holds.get(id), `target ${id}, round ${visit}.${round}`).toEqual(await answer(target));
       }
       await Promise.all([commit(change(), change()), commit(change())]);
     }

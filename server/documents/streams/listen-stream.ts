@@ -2,6 +2,7 @@ import type { Caller } from '../../caller';
 import { asRefusal, Refusal } from '../../refusal';
 import type { Channel, Stream } from '../channel/session';
 import type { Documents, Guard, Micros, Query, StoredDocument, Verdict } from '../model';
+import { demand } from '../permission';
 import { matches, shapeOf } from '../queries/matching';
 import { parseQuery } from '../queries/parse-query';
 import { documentPathOf } from '../values/names';
@@ -25,6 +26,7 @@ export function openListenStream(
   const targets = new Map<number, Target>();
   let toldTime = 0;
   let toldSoon = false;
+  let closed = false;
 
   const page: Page = {
     tell(news, time) {
@@ -63,13 +65,13 @@ export function openListenStream(
     if (targets.size > 0 && documents.time > toldTime) tellConsistent();
   }, REASSURANCE).unref();
 
-  function addTarget(input: Record<string, unknown>) {
+  async function addTarget(input: Record<string, unknown>) {
     const id = numberOf(input.targetId);
     removeTarget(id);
     try {
       if (targets.size >= MOST_TARGETS) throw new Refusal('RESOURCE_EXHAUSTED', 'Too many listeners.');
       if (input.documents) followDocument(id, input.documents);
-      else followQuery(id, input.query, input);
+      else await followQuery(id, input.query, input);
       channel.send(say.current(id, documents.time));
       tellConsistentSoon();
     } catch (error) {
@@ -84,12 +86,11 @@ export function openListenStream(
     targets.delete(id);
   }
 
-  function follow(id: number, topic: Topic, judge: () => Verdict): Topic {
+  function follow(id: number, topic: Topic, judge: () => Verdict) {
     const target = { id, page, topic, judge };
-    const shared = live.add(target);
+    live.add(target);
     targets.set(id, target);
     channel.send(say.added(id));
-    return shared;
   }
 
   function followDocument(id: number, input: unknown) {
@@ -98,23 +99,32 @@ export function openListenStream(
       throw new Refusal('INVALID_ARGUMENT', 'A listener follows one document or one query.');
     }
     const path = documentPathOf(names[0]);
-    const topic = follow(id, documentTopic(path, documents), () => {
+    follow(id, documentTopic(path), () => {
       const { allowed, lookedUp } = guard.read(caller, path, documents.find(path), documents.find);
       return { allowed, lookedUp: [...lookedUp, path] };
     });
-    const [document] = topic.results();
+    const document = documents.find(path);
     channel.send(document ? say.documentIs(document, [id]) : say.documentDeleted(path, [id], documents.time));
   }
 
-  function followQuery(id: number, input: unknown, { resumeToken, readTime }: Record<string, unknown>) {
+  async function followQuery(id: number, input: unknown, asked: Record<string, unknown>): Promise<void> {
     const { parent, structuredQuery } = asObject(input);
     const query = parseQuery(parent, structuredQuery);
     const shape = shapeOf(query);
-    const topic = follow(id, queryTopic(query, documents), () => guard.query(caller, shape, documents.find));
+    const judge = () => guard.query(caller, shape, documents.find);
+    demand(judge());
 
-    const missed = missedSince(say.timeOfToken(resumeToken), query);
-    const goesOn = missed && query.limit === undefined;
-    if (!goesOn && (resumeToken || readTime)) channel.send(say.reset(id));
+    // What may take long comes first. Then the page hears everything as it is in one and the same moment.
+    const since = say.timeOfToken(asked.resumeToken);
+    const goesOn = query.limit === undefined && missedSince(since, query) !== undefined;
+    const count = goesOn ? await documents.count(query) : 0;
+    const results = goesOn ? [] : await documents.run(query);
+    const missed = missedSince(since, query);
+    if (closed) return;
+    if (goesOn && !missed) return followQuery(id, input, asked);
+
+    follow(id, queryTopic(query, results, documents), judge);
+    if (!goesOn && (asked.resumeToken || asked.readTime)) channel.send(say.reset(id));
     for (const { path, document } of missed ?? []) {
       if (document && matches(query, document)) {
         if (goesOn) channel.send(say.documentIs(document, [id]));
@@ -123,8 +133,8 @@ export function openListenStream(
       }
     }
     // This also betrays what the page held and may not hear of any more, be it only by name.
-    if (goesOn) channel.send(say.resultCount(id, documents.count(query)));
-    else for (const document of topic.results()) channel.send(say.documentIs(document, [id]));
+    if (goesOn) channel.send(say.resultCount(id, count));
+    for (const document of results) channel.send(say.documentIs(document, [id]));
   }
 
   /** What became of the query's collection while the page was away; undefined when that is unknown or too much. */
@@ -151,6 +161,7 @@ export function openListenStream(
       channel.send(say.removed(id));
     },
     close() {
+      closed = true;
       clearInterval(reassurance);
       for (const target of targets.values()) live.remove(target);
       targets.clear();

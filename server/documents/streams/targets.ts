@@ -1,5 +1,6 @@
 import { asRefusal, Refusal } from '../../refusal';
 import type { Change, Commit, Documents, Micros, Verdict } from '../model';
+import { demand } from '../permission';
 import { type Outcome, placesOf, type Topic } from './topics';
 
 /** One listener of one page. */
@@ -34,6 +35,11 @@ interface Followed {
   targets: Set<Target>;
 }
 
+interface Told {
+  targets: ReadonlySet<Target>;
+  outcomes: Outcome[];
+}
+
 /** All that pages follow at the moment. Pages that ask the same share one comparison with each change. */
 export class LiveTargets {
   readonly #followed = new Map<string, Followed>();
@@ -49,17 +55,16 @@ export class LiveTargets {
     });
   }
 
-  /** Begins to follow, and gives the topic that all its followers share. */
-  add(target: Target): Topic {
+  /** Begins to follow. */
+  add(target: Target): void {
     const verdict = target.judge();
-    if (!verdict.allowed) throw new Refusal('PERMISSION_DENIED', 'Missing or insufficient permissions.');
+    demand(verdict);
 
     const followed = this.#followed.get(target.topic.key) ?? { topic: target.topic, targets: new Set() };
     followed.targets.add(target);
     this.#followed.set(followed.topic.key, followed);
     this.#byPlace.add(followed.topic.place, followed);
     this.#restOn(target, verdict.lookedUp);
-    return followed.topic;
   }
 
   remove(target: Target): void {
@@ -90,16 +95,6 @@ export class LiveTargets {
     }
   }
 
-  /** Whoever follows a topic that cannot be answered any more had better know. */
-  #outcomes(topic: Topic, targets: Set<Target>, changes: Change[]): Outcome[] {
-    try {
-      return topic.update(changes);
-    } catch (error) {
-      for (const target of [...targets]) this.#dismiss(target, asRefusal(error));
-      return [];
-    }
-  }
-
   #dismiss(target: Target, reason: Refusal): void {
     this.remove(target);
     target.page.dismiss(target.id, reason);
@@ -115,9 +110,28 @@ export class LiveTargets {
       }
     }
 
-    const newsOfPages = new Map<Page, Map<string, News>>();
+    const ready: Told[] = [];
     for (const [{ topic, targets }, itsChanges] of concerned) {
-      for (const { path, document, belongs } of this.#outcomes(topic, targets, itsChanges)) {
+      const outcomes = topic.update(itsChanges);
+      if (Array.isArray(outcomes)) ready.push({ targets, outcomes });
+      else this.#tellLater(targets, outcomes, time);
+    }
+    this.#tell(ready, time);
+  }
+
+  async #tellLater(targets: ReadonlySet<Target>, outcomes: Promise<Outcome[]>, time: Micros) {
+    try {
+      this.#tell([{ targets, outcomes: await outcomes }], time);
+    } catch (error) {
+      // Whoever follows a topic that cannot be answered any more had better know.
+      for (const target of [...targets]) this.#dismiss(target, asRefusal(error));
+    }
+  }
+
+  #tell(told: Told[], time: Micros): void {
+    const newsOfPages = new Map<Page, Map<string, News>>();
+    for (const { targets, outcomes } of told) {
+      for (const { path, document, belongs } of outcomes) {
         for (const { page, id } of targets) {
           const newsOfPage = newsOfPages.get(page) ?? new Map<string, News>();
           newsOfPages.set(page, newsOfPage);

@@ -17,9 +17,8 @@ export interface Topic {
   key: string;
   /** Where its documents lie, as one of their `placesOf`. */
   place: string;
-  results(): StoredDocument[];
-  /** What these changes, all in the topic's place, do to the results. */
-  update(changes: Change[]): Outcome[];
+  /** What these changes, all in the topic's place, do to the results. Sometimes that takes a while to find out. */
+  update(changes: Change[]): Outcome[] | Promise<Outcome[]>;
 }
 
 /** The places under which a document is looked for: itself, its collection and its collection group. */
@@ -31,70 +30,54 @@ export function placesOf(path: string): string[] {
 /** No path begins with a slash. */
 const groupPlace = (name: string) => `/${name}`;
 
-export function documentTopic(path: string, documents: Documents): Topic {
-  return {
-    key: path,
-    place: path,
-    results() {
-      const document = documents.find(path);
-      return document ? [document] : [];
-    },
-    update: (changes) => changes.map(({ after }) => ({ path, belongs: !!after, document: after ?? null })),
-  };
-}
+export const documentTopic = (path: string): Topic => ({
+  key: path,
+  place: path,
+  update: (changes) => changes.map(({ after }) => ({ path, belongs: !!after, document: after ?? null })),
+});
 
-export function queryTopic(query: Query, documents: Documents): Topic {
-  const topic = {
-    key: JSON.stringify(query),
-    place: query.group === undefined ? query.path : groupPlace(query.group),
-  };
-  return {
-    ...topic,
-    ...(query.limit === undefined ? openResults(query, documents) : window(query, documents)),
-  };
-}
+/** The topic of a query that has just given these results. */
+export const queryTopic = (query: Query, results: StoredDocument[], documents: Documents): Topic => ({
+  key: JSON.stringify(query),
+  place: query.group === undefined ? query.path : groupPlace(query.group),
+  update: query.limit === undefined ? openResults(query) : window(query, results, documents),
+});
 
 /** Without a limit, each document belongs to the results by itself. */
-function openResults(query: Query, documents: Documents): Pick<Topic, 'results' | 'update'> {
-  return {
-    results: () => documents.run(query),
-    update: (changes) =>
-      changes.flatMap(({ path, before, after }) => {
-        const belongs = !!after && matches(query, after);
-        const belonged = !!before && matches(query, before);
-        return belongs || belonged ? { path, belongs, document: after ?? null } : [];
-      }),
-  };
-}
+const openResults =
+  (query: Query): Topic['update'] =>
+  (changes) =>
+    changes.flatMap(({ path, before, after }) => {
+      const belongs = !!after && matches(query, after);
+      const belonged = !!before && matches(query, before);
+      return belongs || belonged ? { path, belongs, document: after ?? null } : [];
+    });
 
 /** With a limit, one document can push another one out or let it in, so the query runs again. */
-function window(query: Query, documents: Documents): Pick<Topic, 'results' | 'update'> {
-  let members = new Set<string>();
+function window(query: Query, results: StoredDocument[], documents: Documents): Topic['update'] {
+  let members = new Set(results.map(({ path }) => path));
+  let latest = Promise.resolve<Outcome[]>([]);
 
-  const results = () => {
-    const documentsNow = documents.run(query);
-    members = new Set(documentsNow.map(({ path }) => path));
-    return documentsNow;
-  };
+  async function renew(changes: Change[]): Promise<Outcome[]> {
+    const relevant = changes.some(({ path, after }) => members.has(path) || (after && matches(query, after)));
+    if (!relevant) return [];
+    const changed = new Map(changes.map((change) => [change.path, change]));
+    const before = members;
+    const resultsNow = await documents.run(query);
+    members = new Set(resultsNow.map(({ path }) => path));
+    const arrived = resultsNow.filter(({ path }) => !before.has(path) || changed.has(path));
+    const left = [...before].filter((path) => !members.has(path));
+    return [
+      ...arrived.map((document) => ({ path: document.path, belongs: true, document })),
+      ...left.map((path) => {
+        const change = changed.get(path);
+        return { path, belongs: false, document: change && (change.after ?? null) };
+      }),
+    ];
+  }
 
-  return {
-    results,
-    update(changes) {
-      const relevant = changes.some(
-        ({ path, after }) => members.has(path) || (after && matches(query, after)),
-      );
-      if (!relevant) return [];
-      const changed = new Map(changes.map((change) => [change.path, change]));
-      const before = members;
-      const arrived = results().filter(({ path }) => !before.has(path) || changed.has(path));
-      const left = [...before].filter((path) => !members.has(path));
-      return [
-        ...arrived.map((document) => ({ path: document.path, belongs: true, document })),
-        ...left.map((path) => {
-          const change = changed.get(path);
-          return { path, belongs: false, document: change && (change.after ?? null) };
-        }),
-      ];
-    },
+  return (changes) => {
+    latest = latest.then(() => renew(changes));
+    return latest;
   };
 }

@@ -3,6 +3,7 @@ import type { Caller } from '../../caller';
 import type { Database } from '../../database';
 import { asRefusal, Refusal } from '../../refusal';
 import type { Change, Commit, CommitAnswer, Documents, Guard, Lookup, Micros } from '../model';
+import { demand } from '../permission';
 import { timeText } from '../values/times';
 import { applyWrite, parseWrite, type Write } from './write';
 
@@ -96,11 +97,11 @@ export function openCommits(
 
   function judge(caller: Request['caller'], { action }: Write, change: Change): void {
     if (caller === 'server') return;
-    const { allowed } =
+    demand(
       action === 'verify'
         ? guard.read(caller, change.path, change.before, find)
-        : guard.write(caller, change, find);
-    if (!allowed) throw new Refusal('PERMISSION_DENIED', 'Missing or insufficient permissions.');
+        : guard.write(caller, change, find),
+    );
   }
 
   function tell(commit: Commit): void {

@@ -1,0 +1,93 @@
+import type { Database } from '../../database';
+import type { Documents, Query, StoredDocument } from '../model';
+import { type IndexDefinitions, requireIndex } from '../queries/indexes';
+import { matches } from '../queries/matching';
+import { splitPath } from '../values/names';
+import { gatherResults } from './gathering';
+import type { Lists } from './lists';
+import { type DocumentRow, toDocument } from './rows';
+import { chooseStretch, restOf, type Stretch } from './stretch';
+import { nextTurn } from './turns';
+
+/** After so many documents a reading asks whether it is somebody else's turn. */
+const STEP = 200;
+
+interface Settings {
+  database: Database;
+  lists: Lists;
+  indexes: IndexDefinitions;
+  collectionsOf(query: Query): number[];
+  follow: Documents['follow'];
+}
+
+/** Answers queries. However much one of them has to read, it keeps nobody else waiting. */
+export function openResults({
+  database,
+  lists,
+  indexes,
+  collectionsOf,
+  follow,
+}: Settings): Pick<Documents, 'run' | 'count'> {
+  const inStretch = 'list = ? AND places.collection = ? AND key >= ? AND key < ?';
+  const documentsIn = (direction: 'ASC' | 'DESC') =>
+    database.prepare<[number, number, Buffer, Buffer], DocumentRow & { key: Buffer }>(`
+      SELECT documents.*, key FROM places CROSS JOIN documents ON documents.id = document
+      WHERE ${inStretch} ORDER BY key ${direction}`);
+  const forwards = documentsIn('ASC');
+  const backwards = documentsIn('DESC');
+  const placesIn = database
+    .prepare<[number, number, Buffer, Buffer], number>(`SELECT count(*) FROM places WHERE ${inStretch}`)
+    .pluck();
+
+  const stretchOf = (query: Query) =>
+    chooseStretch(query, lists.listsOf(query.group ?? splitPath(query.path)[1]));
+
+  async function run(query: Query): Promise<StoredDocument[]> {
+    requireIndex(indexes, query);
+    const whole = stretchOf(query);
+    const collections = collectionsOf(query);
+    const results = gatherResults(query);
+
+    /** Reads one step of a collection, and returns what is left to read of it. */
+    function read(collection: number, stretch: Stretch, enough: number): Stretch | undefined {
+      const { list, from, to } = stretch;
+      let steps = 0;
+      for (const row of (stretch.backwards ? backwards : forwards).iterate(list.id, collection, from, to)) {
+        const document = toDocument(row);
+        if (stretch.exact || matches(query, document)) results.add(document, row.fields.length);
+        if (stretch.inOrder && results.count >= enough) return undefined;
+        if (++steps === STEP) return restOf(stretch, row.key);
+      }
+      return undefined;
+    }
+
+    const stopFollowing = follow(results.takeIn);
+    try {
+      for (const collection of collections) {
+        const enough = results.count + (query.offset ?? 0) + (query.limit ?? Number.POSITIVE_INFINITY);
+        let rest = read(collection, whole, enough);
+        while (rest) {
+          await nextTurn();
+          rest = read(collection, rest, enough);
+        }
+      }
+    } finally {
+      stopFollowing();
+    }
+    return results.finish(whole.inOrder && collections.length < 2);
+  }
+
+  return {
+    run,
+
+    async count(query) {
+      const stretch = stretchOf(query);
+      if (!stretch.exact) return (await run(query)).length;
+      requireIndex(indexes, query);
+      const found = collectionsOf(query)
+        .map((collection) => placesIn.get(stretch.list.id, collection, stretch.from, stretch.to)!)
+        .reduce((sum, count) => sum + count, 0);
+      return Math.min(Math.max(found - (query.offset ?? 0), 0), query.limit ?? found);
+    },
+  };
+}
