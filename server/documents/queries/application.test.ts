@@ -1,0 +1,105 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { deleteApp, initializeApp } from 'firebase/app';
+import {
+  collection,
+  getDocs,
+  getFirestore,
+  orderBy,
+  query,
+  type WhereFilterOp,
+  where,
+} from 'firebase/firestore/lite';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { openDatabase } from '../../database';
+import { PROJECT } from '../../project';
+import { openDocuments } from '../store';
+import { parseQuery } from './parse-query';
+
+// A query without its composite index fails on a real project, and here, only when somebody opens the screen. So each
+// query of the application that has a condition or an order stands in this list, and is asked once.
+
+type Asked = [
+  from: string,
+  where: [field: string, operator: WhereFilterOp][],
+  orderBy?: [field: string, direction: 'asc' | 'desc'],
+];
+
+const period: Asked[1] = [
+  ['timestamp', '>='],
+  ['timestamp', '<='],
+];
+
+/** By the file that asks. */
+const QUERIES: Record<string, Asked[]> = {
+  'readings/buffet/buffet-register.ts': [
+    ['registri_haccp', [['locale', '=='], ['type', '=='], ...period], ['timestamp', 'desc']],
+  ],
+  'readings/buffet/exposure.ts': [['anagrafica_locali/Bar/buffet', [['stato', '==']]]],
+  'readings/oil-notices.ts': [
+    [
+      'anagrafica_locali/Bar/avvisi_pendenti',
+      [
+        ['macchinario', '=='],
+        ['risolto', '=='],
+      ],
+    ],
+    [
+      'anagrafica_locali/Bar/avvisi_pendenti',
+      [
+        ['risolto', '=='],
+        ['tipo', '=='],
+      ],
+    ],
+  ],
+  'readings/register/reading-source.ts': [
+    ['anagrafica_locali/Bar/registrazioni', period, ['timestamp', 'desc']],
+    ['anagrafica_locali/Bar/registrazioni', period],
+  ],
+  'readings/trend/trend-panel.ts': [
+    ['anagrafica_locali/Bar/registrazioni', [['macchinario', '=='], ...period], ['timestamp', 'asc']],
+  ],
+  'signin/store-picker.ts': [['registri_haccp', [['timestamp', '>=']]]],
+  'staff/personal-documents.ts': [['users/anna/documenti', [], ['timestamp', 'desc']]],
+};
+
+const allowed = { allowed: true, lookedUp: [] };
+const documents = openDocuments({
+  database: openDatabase(':memory:'),
+  indexes: JSON.parse(readFileSync('firestore.indexes.json', 'utf8')),
+  guard: { read: () => allowed, query: () => allowed, write: () => allowed },
+});
+const app = initializeApp({ projectId: PROJECT, apiKey: 'local' });
+
+beforeAll(() => {
+  // Takes the place of the network under the client package.
+  vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
+    const parent = decodeURIComponent(new URL(address).pathname).slice('/v1/'.length, -':runQuery'.length);
+    await documents.run(parseQuery(parent, JSON.parse(body).structuredQuery));
+    return Response.json([]);
+  });
+});
+afterAll(async () => {
+  await deleteApp(app);
+  vi.unstubAllGlobals();
+});
+
+const asked = Object.entries(QUERIES).flatMap(([file, queries]) =>
+  queries.map((one, index): [string, Asked] => [`${file}, ${index + 1}`, one]),
+);
+
+test.each(asked)('has its index: %s', async (_, [from, conditions, order]) => {
+  const constraints = [
+    ...conditions.map(([field, operator]) => where(field, operator, 1)),
+    ...(order ? [orderBy(...order)] : []),
+  ];
+  await getDocs(query(collection(getFirestore(app), from), ...constraints));
+});
+
+test('no file with a query is missing in this list', () => {
+  const GENERAL = ['ground/bulk.ts'];
+  const asking = readdirSync('app', { recursive: true, encoding: 'utf8' })
+    .map((file) => file.replaceAll('\\', '/'))
+    .filter((file) => /(?<!\.test)\.ts$/.test(file) && !GENERAL.includes(file))
+    .filter((file) => /\b(where|orderBy)(\(|: \[)/.test(readFileSync(`app/${file}`, 'utf8')));
+  expect(asking.sort()).toEqual(Object.keys(QUERIES).sort());
+});
