@@ -44,15 +44,18 @@ export async function readJson(request: HttpRequest, limit?: number): Promise<Re
   throw new Refusal('INVALID_ARGUMENT', 'The request is not a JSON object.');
 }
 
-export function sendJson(response: HttpResponse, value: unknown, status = 200): void {
-  const text = JSON.stringify(value);
+export const sendJson = (response: HttpResponse, value: unknown, status = 200) =>
+  sendJsonText(response, JSON.stringify(value), status);
+
+export function sendJsonText(response: HttpResponse, text: string, status = 200): void {
+  const content = Buffer.from(text);
   response.writeHead(status, {
     'Content-Type': 'application/json; charset=utf-8',
-    'Content-Length': Buffer.byteLength(text),
+    'Content-Length': content.length,
     'Cache-Control': 'no-store',
     'X-Content-Type-Options': 'nosniff',
   });
-  response.end(text);
+  response.end(content);
 }
 
 /** The token that the client package sends along: `Bearer` for most services, `Firebase` for the files. */

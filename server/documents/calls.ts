@@ -1,5 +1,5 @@
 import type { Caller, Identify } from '../caller';
-import { readJson, type Service, sendJson, tokenOf } from '../http';
+import { readJson, type Service, sendJsonText, tokenOf } from '../http';
 import { Refusal } from '../refusal';
 import type { Documents, Guard, Query, StoredDocument, Value } from './model';
 import { demand } from './permission';
@@ -10,7 +10,7 @@ import { documentPathOf } from './values/names';
 import { add, double, isNumber, numberIn } from './values/numbers';
 import { asArray, asObject, asText } from './values/parse-value';
 import { timeText } from './values/times';
-import { onWire } from './values/wire';
+import { wireText } from './values/wire';
 
 const LARGEST_REQUEST = 10 * 1024 * 1024;
 /** Enough for the largest document. Reading more keeps everybody else waiting, which no passer-by may do. */
@@ -22,11 +22,16 @@ interface Settings {
   identify: Identify;
 }
 
-type Call = (caller: Caller | null, body: Record<string, unknown>, parentName: string) => unknown;
+/** Answers with JSON text: results in bulk lie in the store as such. */
+type Call = (
+  caller: Caller | null,
+  body: Record<string, unknown>,
+  parentName: string,
+) => string | Promise<string>;
 
 /** Serves `POST /v1/<name of the root or of a document>:<call>`: transactions, counts, and reading in bulk. */
 export function documentCalls({ documents, guard, identify }: Settings): Service {
-  const readTime = () => timeText(documents.time);
+  const readTime = () => `"readTime":"${timeText(documents.time)}"`;
 
   function permittedQuery(caller: Caller | null, parentName: string, structuredQuery: unknown): Query {
     const query = parseQuery(parentName, structuredQuery);
@@ -35,32 +40,34 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
   }
 
   const calls: Record<string, Call> = {
-    batchGet: (caller, body) =>
-      asArray(body.documents).map((name) => {
+    batchGet(caller, body) {
+      const answers = asArray(body.documents).map((name) => {
         const path = documentPathOf(name);
         const document = documents.find(path);
         demand(guard.read(caller, path, document, documents.find));
-        return { ...(document ? { found: onWire(document) } : { missing: name }), readTime: readTime() };
-      }),
+        const answer = document ? `"found":${wireText(document)}` : `"missing":${JSON.stringify(name)}`;
+        return `{${answer},${readTime()}}`;
+      });
+      return `[${answers}]`;
+    },
 
     async commit(caller, body) {
       const { time, writeResults } = await documents.commit(caller, asArray(body.writes));
-      return { writeResults, commitTime: timeText(time) };
+      return JSON.stringify({ writeResults, commitTime: timeText(time) });
     },
 
     async runQuery(caller, body, parentName) {
       const results = await documents.run(permittedQuery(caller, parentName, body.structuredQuery));
-      const time = { readTime: readTime() };
-      return results.length === 0
-        ? [time]
-        : results.map((document) => ({ document: onWire(document), ...time }));
+      const time = readTime();
+      const answers = results.map((document) => `{"document":${wireText(document)},${time}}`);
+      return `[${answers.length > 0 ? answers : `{${time}}`}]`;
     },
 
     async runAggregationQuery(caller, body, parentName) {
       const { structuredQuery, aggregations } = asObject(body.structuredAggregationQuery);
       const query = permittedQuery(caller, parentName, structuredQuery);
       const aggregateFields = await aggregate(documents, query, asArray(aggregations).map(asObject));
-      return [{ result: { aggregateFields }, readTime: readTime() }];
+      return `[{"result":${JSON.stringify({ aggregateFields })},${readTime()}}]`;
     },
   };
 
@@ -71,7 +78,7 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
     }
     const caller = await identify(tokenOf(request));
     const body = await readJson(request, caller ? LARGEST_REQUEST : LARGEST_OF_STRANGERS);
-    sendJson(response, await calls[name]!(caller, body, parentName));
+    sendJsonText(response, await calls[name]!(caller, body, parentName));
   };
 }
 

@@ -23,6 +23,8 @@ export type Micros = number;
 export interface StoredDocument {
   path: string;
   fields: Fields;
+  /** The fields as JSON, the form in which they are stored and sent, unless nobody has needed it yet. */
+  text?: string;
   createTime: Micros;
   updateTime: Micros;
 }

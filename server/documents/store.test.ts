@@ -223,13 +223,13 @@ describe('a query', () => {
     expect(await documents.count(parsed)).toBe(expected.length);
   });
 
-  test('reads only what it returns when an index serves it', async () => {
+  test('looks into no document when an index serves it', async () => {
     await write(
       ...Array.from({ length: 400 }, (_, n) => set(`registri_haccp/more${n}`, at('Elsewhere', 'x', n))),
     );
     const parse = vi.spyOn(JSON, 'parse');
     expect(await ids('registri_haccp', { where: month })).toBe('cdb');
-    expect(parse).toHaveBeenCalledTimes(3);
+    expect(parse).not.toHaveBeenCalled();
     parse.mockRestore();
   });
 

@@ -6,7 +6,7 @@ import { openDatabase } from '../../database';
 import { PROJECT } from '../../project';
 import { openDocuments } from '../store';
 import { timeText } from '../values/times';
-import { onWire } from '../values/wire';
+import { wireText } from '../values/wire';
 import { parseQuery } from './parse-query';
 
 // A page runs its queries on its own cache too. Where the server disagreed, results would flicker: so the client
@@ -45,7 +45,10 @@ async function answer(address: string, { body }: { body: string }): Promise<Resp
   const parent = decodeURIComponent(new URL(address).pathname).slice('/v1/'.length, -':runQuery'.length);
   const found = await documents.run(parseQuery(parent, structuredQuery));
   return Response.json(
-    found.map((document) => ({ document: onWire(document), readTime: timeText(documents.time) })),
+    found.map((document) => ({
+      document: JSON.parse(wireText(document)),
+      readTime: timeText(documents.time),
+    })),
   );
 }
 

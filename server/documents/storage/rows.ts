@@ -1,4 +1,4 @@
-import type { StoredDocument } from '../model';
+import type { Fields, StoredDocument } from '../model';
 
 /** The tables of the document database. */
 export const TABLES = `
@@ -53,9 +53,17 @@ export interface DocumentRow {
   updated: number;
 }
 
-export const toDocument = ({ path, fields, created, updated }: DocumentRow): StoredDocument => ({
-  path,
-  fields: JSON.parse(fields),
-  createTime: created,
-  updateTime: updated,
-});
+/** Many documents only travel on as the text that they are: the fields are read when somebody asks for them. */
+export function toDocument({ path, fields: text, created, updated }: DocumentRow): StoredDocument {
+  let fields: Fields | undefined;
+  return {
+    path,
+    text,
+    createTime: created,
+    updateTime: updated,
+    get fields() {
+      fields ??= JSON.parse(text) as Fields;
+      return fields;
+    },
+  };
+}

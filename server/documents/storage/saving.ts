@@ -36,11 +36,11 @@ export function openSaving(database: Database, lists: Lists): (change: Change, t
       dropOldDeletions.run(time - DELETIONS_KEPT);
       lists.move(collection, present!, before);
     } else if (present) {
-      update.run(JSON.stringify(after.fields), after.createTime, after.updateTime, present);
+      update.run(after.text, after.createTime, after.updateTime, present);
       lists.move(collection, present, before, after);
     } else {
       const { createTime, updateTime } = after;
-      const created = create.run(collection, path, JSON.stringify(after.fields), createTime, updateTime);
+      const created = create.run(collection, path, after.text, createTime, updateTime);
       dropDeletion.run(path);
       lists.move(collection, Number(created.lastInsertRowid), undefined, after);
     }

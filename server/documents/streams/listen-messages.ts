@@ -2,7 +2,7 @@ import type { Refusal } from '../../refusal';
 import type { Micros, StoredDocument } from '../model';
 import { nameOf } from '../values/names';
 import { timeText } from '../values/times';
-import { onWire } from '../values/wire';
+import { wireText } from '../values/wire';
 
 /** The messages of the listen stream, as JSON texts. Target numbers are the page's own. */
 
@@ -30,7 +30,7 @@ export const resultCount = (target: number, count: number) =>
   JSON.stringify({ filter: { targetId: target, count } });
 
 export const documentIs = (document: StoredDocument, within: number[], left: number[] = []) =>
-  `{"documentChange":{"document":${textOf(document)},"targetIds":[${within}],"removedTargetIds":[${left}]}}`;
+  `{"documentChange":{"document":${wireText(document)},"targetIds":[${within}],"removedTargetIds":[${left}]}}`;
 
 export const documentDeleted = (path: string, left: number[], time: Micros) =>
   JSON.stringify({
@@ -42,18 +42,6 @@ export const documentLeft = (path: string, left: number[], time: Micros) =>
   JSON.stringify({
     documentRemove: { document: nameOf(path), removedTargetIds: left, readTime: timeText(time) },
   });
-
-const texts = new WeakMap<StoredDocument, string>();
-
-/** A document becomes text once, however many pages hear of it. */
-function textOf(document: StoredDocument): string {
-  let text = texts.get(document);
-  if (text === undefined) {
-    text = JSON.stringify(onWire(document));
-    texts.set(document, text);
-  }
-  return text;
-}
 
 const resumeToken = (time: Micros): string => Buffer.from(String(time)).toString('base64');
 

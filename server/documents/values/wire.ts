@@ -2,10 +2,17 @@ import type { StoredDocument } from '../model';
 import { nameOf } from './names';
 import { timeText } from './times';
 
-/** A document as the pages get it. */
-export const onWire = ({ path, fields, createTime, updateTime }: StoredDocument) => ({
-  name: nameOf(path),
-  fields,
-  createTime: timeText(createTime),
-  updateTime: timeText(updateTime),
-});
+const texts = new WeakMap<StoredDocument, string>();
+
+/** A document as the pages get it, in JSON. It becomes text once, however many pages hear of it. */
+export function wireText(document: StoredDocument): string {
+  let text = texts.get(document);
+  if (text === undefined) {
+    const name = JSON.stringify(nameOf(document.path));
+    const fields = document.text ?? JSON.stringify(document.fields);
+    const times = `"createTime":"${timeText(document.createTime)}","updateTime":"${timeText(document.updateTime)}"`;
+    text = `{"name":${name},"fields":${fields},${times}}`;
+    texts.set(document, text);
+  }
+  return text;
+}

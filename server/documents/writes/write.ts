@@ -65,7 +65,8 @@ export function applyWrite(
     return isList ? { nullValue: null } : value;
   });
 
-  const after = { path, fields, createTime: before?.createTime ?? time, updateTime: time };
+  const text = JSON.stringify(fields);
+  const after = { path, fields, text, createTime: before?.createTime ?? time, updateTime: time };
   if (sizeOf(after) > LARGEST_DOCUMENT) {
     throw new Refusal('INVALID_ARGUMENT', `The document ${path} would be larger than 1 MiB.`);
   }
