@@ -1,6 +1,7 @@
 import { doc, Timestamp, updateDoc } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { element } from '../ground/page';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
@@ -25,7 +26,7 @@ export function showEquipmentList() {
     records === null
       ? html`<p class="empty">${text('js_caricamento')}</p>`
       : records.length
-        ? html`<ul class="list">${records.map(({ id, record }) => row(id, record))}</ul>`
+        ? html`<ul class="list">${repeat(records, ({ id }) => id, row)}</ul>`
         : html`<p class="empty">Nessun macchinario: aggiungi il primo qui sopra.</p>`,
     element('loc-mac-list')!,
   );
@@ -37,7 +38,7 @@ const PHOTO_MARKS: Record<PhotoRule, string> = {
   OPTIONAL: '📸',
 };
 
-function row(id: string, record: EquipmentRecord) {
+function row({ id, record }: { id: string; record: EquipmentRecord }) {
   const equipment = fromRecord(record);
   const { active, type, iot_id, iot_probe, photoRule } = equipment;
   const name = record.name || 'Sconosciuto';

@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { element, refill } from '../ground/page';
 import { spoken, text } from '../shell/dictionary';
 import { CONFIG_MACCHINARI, type Equipment, equipmentRecords, inUse } from './equipment';
@@ -44,14 +45,12 @@ export function showTiles() {
     ? spoken('Nessun macchinario in uso in questo locale.', 'No equipment in use in this store.')
     : text('js_caricamento');
   render(
-    machines.length
-      ? machines.map(([name, equipment]) => tile(name, equipment))
-      : html`<li class="empty">${none}</li>`,
+    machines.length ? repeat(machines, ([name]) => name, tile) : html`<li class="empty">${none}</li>`,
     element('machine-tiles')!,
   );
 }
 
-const tile = (name: string, equipment: Equipment) => html`
+const tile = ([name, equipment]: [string, Equipment]) => html`
   <li>
     <button type="button" class="tile" aria-pressed=${name === chosenMachine()} @click=${() => pick(name)}>
       <strong>${equipmentIcon(equipment.type)} ${name}</strong>

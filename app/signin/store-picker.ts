@@ -1,6 +1,7 @@
 import './store-picker.css';
 import { getDoc, getDocFromCache, getDocs, getDocsFromCache } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { readMany, readManyKept } from '../ground/bulk';
 import { auth } from '../ground/cloud';
 import { operations } from '../ground/operations';
@@ -93,7 +94,11 @@ function groups(stores: Store[], cleaned: Set<string>) {
           <span class="chip">${group.stores.length}</span>
         </summary>
         <ul class="tiles">
-          ${group.stores.map((store) => tile(store, cleaned.has(store.name), frontDesk))}
+          ${repeat(
+            group.stores,
+            ({ name }) => name,
+            (store) => tile(store, cleaned.has(store.name), frontDesk),
+          )}
         </ul>
       </details>
     `,

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { fileAddress } from '../ground/files';
 import { release } from '../ground/listeners';
 import { element, hide, show, write } from '../ground/page';
@@ -84,7 +85,15 @@ export function loadUserDocsList(user: string, manages: boolean) {
     render(
       docs.length
         ? html`<ul class="list">
-            ${docs.map((document) => row(document.data(), manages ? () => deleteUserDoc(user, document.id, document.data().file_path) : null))}
+            ${repeat(
+              docs,
+              ({ id }) => id,
+              (document) =>
+                row(
+                  document.data(),
+                  manages ? () => deleteUserDoc(user, document.id, document.data().file_path) : null,
+                ),
+            )}
           </ul>`
         : html`<p class="empty">${text('js_nessun_documento_pres')}</p>`,
       list,

@@ -1,5 +1,6 @@
 import type { QuerySnapshot } from 'firebase/firestore';
 import { html, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { element, refill } from '../ground/page';
 import { showAllSoon } from '../ground/reading';
 import { isInsideOperationalUnit } from '../ground/state';
@@ -53,7 +54,8 @@ function byName({ docs }: QuerySnapshot<StoreRecord>): Store[] {
 }
 
 function showStores(stores: Store[]) {
-  put(stores.length ? stores.map(row) : message(text('js_nessuna_unita_salvata')));
+  // Each row stays with its store, or a press while the list changes could reach the neighbour's buttons.
+  put(stores.length ? repeat(stores, ({ name }) => name, row) : message(text('js_nessuna_unita_salvata')));
   if (!isInsideOperationalUnit()) refill('print-sa-locale', [wholeGroup(), ...stores.map(option)]);
 }
 

@@ -1,5 +1,6 @@
 import { doc, setDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { element, isDisplayed } from '../../ground/page';
 import { readAllSoon } from '../../ground/reading';
 import { openStore, perStore, stay } from '../../ground/state';
@@ -108,7 +109,7 @@ export async function loadActiveBuffets() {
 function showExposures() {
   render(
     exposures.value.length
-      ? html`<ol class="records">${exposures.value.map(exposed)}</ol>`
+      ? html`<ol class="records">${repeat(exposures.value, ({ id }) => id, exposed)}</ol>`
       : html`<p class="empty">${text('buffet_nessun_prodotto')}</p>`,
     element('buffet-active-list')!,
   );
