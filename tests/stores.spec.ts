@@ -160,8 +160,9 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
     .toMatchObject({ buffet: true, merci: false, gas_hub_mode: 'SLAVE', gas_hub_servente: 'Alfa' });
   expect(await modules('Alfa')).toMatchObject({ buffet: false });
 
-  await backstage.write('anagrafica_locali/Beta', { features: { scarti: true } });
+  await backstage.write('anagrafica_locali/Beta', { features: { scarti: true }, indirizzo: 'Via Beta 3' });
   await expect(manager.locator('#feat-switch-scarti')).toBeChecked();
+  await expect(manager.locator('#loc-indirizzo')).toHaveValue('Via Beta 3');
   await manager.locator('#btn-back-locali-list').click();
   await expect(manager.locator('#admin-locales-list')).toBeVisible();
 });
@@ -197,13 +198,16 @@ test('a store goes with its configuration, but only with the right password; its
   const remove = async (password: string | null) => {
     await manager.getByRole('button', { name: "Elimina Store: L'Angolo" }).click();
     await answer(manager, 'Conferma');
-    if (password) await manager.locator('#sys-modal-input').fill(password);
-    await answer(manager, password ? 'Elimina Store' : 'Annulla');
+    if (password) await manager.locator('#del-pass-input').fill(password);
+    await manager.locator(password === null ? '#del-btn-cancel' : '#del-btn-confirm').click();
+    await expect(manager.locator('#del-pass-input')).toHaveCount(0);
   };
 
-  await remove(null);
-  await expect(dialog(manager)).toContainText('Eliminazione annullata.');
-  await answer(manager, 'OK');
+  for (const none of [null, '']) {
+    await remove(none);
+    await expect(dialog(manager)).toContainText('Eliminazione annullata.');
+    await answer(manager, 'OK');
+  }
   await remove('wrong');
   await expect(dialog(manager)).toContainText('Password errata!');
   await answer(manager, 'OK');

@@ -16,7 +16,7 @@ interface Dialog {
   /** Labels of the buttons; a dialog without one has no such button. */
   confirm?: string;
   cancel?: string;
-  input?: { placeholder: string; masked: boolean };
+  input?: { placeholder: string };
   /** It goes away by itself when nobody answers. */
   passes?: boolean;
   /** Takes the input's text, or `null` when the question was declined. */
@@ -74,20 +74,8 @@ export async function showCustomPrompt(
   title: string = text('js_inserimento_default'),
   icon = '✏️',
 ): Promise<string | null> {
-  const question = { message, title, icon, ...okAndCancel(), input: { placeholder, masked: false } };
-  return ask(question, (plain) => window.prompt(plain));
-}
-
-/** Asks for a password, typed unseen; `null` when cancelled, never empty. */
-export async function askPassword(
-  message: Message,
-  title: string,
-  icon = '🔑',
-  placeholder = '',
-  confirm: string = text('js_ok_btn'),
-): Promise<string | null> {
-  const question = { message, title, icon, ...okAndCancel(), confirm, input: { placeholder, masked: true } };
-  return ask(question, () => null);
+  const buttons = { confirm: text('js_ok_btn'), cancel: text('js_annulla_btn') };
+  return ask({ message, title, icon, ...buttons, input: { placeholder } }, (plain) => window.prompt(plain));
 }
 
 /** Says that work is going on, without buttons, for exactly as long as it takes. */
@@ -130,8 +118,6 @@ export function _getSysEls() {
   };
 }
 
-const okAndCancel = () => ({ confirm: text('js_ok_btn'), cancel: text('js_annulla_btn') });
-
 function ask(
   question: Omit<Dialog, 'answer'>,
   browserBox: (plain: string) => string | null,
@@ -172,7 +158,8 @@ function show(dialog: Dialog) {
   if (!shown) cameFrom = document.activeElement;
   shown = dialog;
 
-  title.textContent = dialog.title;
+  // A text such as "Errore: " also begins messages; as a heading it needs no colon.
+  title.textContent = dialog.title.replace(/:\s*$/, '');
   icon.textContent = dialog.icon;
   const content = document.createElement('div');
   render(asTemplate(dialog.message), content);
@@ -180,18 +167,12 @@ function show(dialog: Dialog) {
 
   inputRow.classList.toggle('hidden', !dialog.input);
   input.value = '';
-  input.type = dialog.input?.masked ? 'password' : 'text';
+  input.type = 'text';
   input.placeholder = dialog.input?.placeholder ?? '';
-  input.removeAttribute('aria-invalid');
   label(confirm, dialog.confirm);
   label(cancel, dialog.cancel);
 
-  const accept = () => {
-    if (!dialog.input?.masked) return dialog.answer(input.value.trim());
-    if (input.value) return dialog.answer(input.value);
-    input.setAttribute('aria-invalid', 'true');
-    input.focus();
-  };
+  const accept = () => dialog.answer(input.value.trim());
   confirm.onclick = accept;
   cancel.onclick = () => dialog.answer(null);
   input.onkeydown = (event) => {

@@ -2,16 +2,16 @@ import { html } from 'lit-html';
 import { showManagementView } from '../frame/screens';
 import { clearAllListeners, follow, stopOf } from '../ground/listeners';
 import { operations } from '../ground/operations';
-import { element, hide, show, write } from '../ground/page';
+import { hide, show, write } from '../ground/page';
 import { type ModuleMap, type StoreType, state } from '../ground/state';
 import { text } from '../shell/dictionary';
 import { followChecklists } from './checklists';
 import { storeCards } from './configuration-cards';
 import { backButton } from './management-views';
 import { loadLocaleFeaturesUI, modulesCard, offerSuppliers, storedModules } from './module-switches';
-import { addressCard, loadLocalePin, pinCard } from './pin-and-address';
+import { addressCard, emptyAddress, loadLocalePin, pinCard, showAddress } from './pin-and-address';
 import { fitToKind } from './store-kinds';
-import { defaultModules, type StoreRecord, storeIcon, storeRecord } from './store-record';
+import { defaultModules, storeIcon, storeRecord } from './store-record';
 
 export const configurationView = html`
   <section id="admin-view-config-locale" class="stack hidden">
@@ -34,6 +34,7 @@ export function configureLocale(store: string) {
   state.CURRENT_LOCALE = store;
   showManagementView('admin-view-config-locale');
   announce(store, text('js_caricamento'));
+  emptyAddress();
 
   let open = false;
   follow('unsubStoreConfiguration', storeRecord(store), (snapshot) => {
@@ -43,7 +44,8 @@ export function configureLocale(store: string) {
       return;
     }
     const type = record.type ?? 'fisso';
-    if (!open) fill(store, record, type);
+    if (!open) fitScreen(store, type);
+    showAddress(record.indirizzo);
     storedModules.value = record.features;
     takeModules(store, record.features ?? defaultModules(store, type));
     if (open) operations.updatePhaseDropdowns?.();
@@ -60,10 +62,9 @@ function announce(store: string, words: string) {
   hide('config-locale-cards');
 }
 
-function fill(store: string, record: StoreRecord, type: StoreType) {
+function fitScreen(store: string, type: StoreType) {
   state.CURRENT_LOCALE_TYPE = type;
   write('config-locale-title', `${storeIcon(type)} ${text('js_cfg_titolo')} ${store}`);
-  element<HTMLInputElement>('loc-indirizzo')!.value = record.indirizzo ?? '';
   fitToKind(type);
   hide('config-locale-state');
   show('config-locale-cards');

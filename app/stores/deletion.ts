@@ -5,8 +5,9 @@ import { auth, db } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { state } from '../ground/state';
-import { askPassword, showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
+import { askPassword } from '../shell/password-dialog';
 import { storeCollection, storeRecord } from './store-record';
 
 /** Deletes a store with its configuration, once its name and the user's own password have been confirmed. */
@@ -15,13 +16,13 @@ export async function deleteLocale(store: string) {
   if (!user?.email) return;
   if (!navigator.onLine) return showCustomAlert(text('js_err_offline'));
   if (!(await isSure(store))) return;
-  const password = await askPassword(
-    html`${text('js_auth_del_msg')} <strong>${store}</strong>, ${text('js_auth_del_pass')}`,
-    text('js_sicurezza_sa'),
-    '🔑',
-    text('js_tua_pass'),
-    text('js_elimina_store'),
-  );
+  const password = await askPassword({
+    name: 'del',
+    title: text('js_sicurezza_sa'),
+    message: html`${text('js_auth_del_msg')} <strong>${store}</strong>, ${text('js_auth_del_pass')}`,
+    placeholder: text('js_tua_pass'),
+    confirm: text('js_elimina_store'),
+  });
   if (password === null) {
     await showCustomAlert(html`❌ ${text('js_del_annullata')}`, spoken('Annullato', 'Cancelled'));
     return;

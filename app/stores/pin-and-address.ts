@@ -61,6 +61,17 @@ function pinSubmitted(event: Event) {
 
 const field = (id: string) => element<HTMLInputElement>(id)!;
 
+/** Shows the stored address, also a newer one that comes later, but never over what somebody is typing. */
+export function showAddress(address = '') {
+  field('loc-indirizzo').defaultValue = address;
+}
+
+/** Makes the field follow the record again. */
+export function emptyAddress() {
+  showAddress();
+  field('loc-indirizzo').form!.reset();
+}
+
 /** Saves where the store works, as the head of its reports prints it. */
 export async function saveLocaleAddress(button: HTMLButtonElement) {
   const store = openStore();
@@ -68,7 +79,7 @@ export async function saveLocaleAddress(button: HTMLButtonElement) {
   const indirizzo = field('loc-indirizzo').value.trim();
   await whileButtonWorks(button, '⏳...', async () => {
     const saved = await isSaved(updateDoc(storeRecord(store), { indirizzo }), (error) =>
-      showCustomAlert(html`Errore: ${error.message}`, text('js_errore')),
+      showCustomAlert(html`${text('js_errore')}${error.message}`, text('js_errore')),
     );
     if (!saved) return;
     const done = spoken(html`Indirizzo aggiornato correttamente!`, html`Address updated.`);

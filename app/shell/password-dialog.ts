@@ -1,0 +1,66 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { text } from './dictionary';
+
+interface Question {
+  /** What the identifiers of the field and of the buttons begin with. */
+  name: string;
+  title: string;
+  message: TemplateResult;
+  placeholder: string;
+  confirm: string;
+}
+
+/**
+ * Asks whoever is signed in for their password again, before something that cannot be undone. The dialog is there
+ * only for as long as it asks; `null` when it was cancelled or nothing was typed.
+ */
+export function askPassword({
+  name,
+  title,
+  message,
+  placeholder,
+  confirm,
+}: Question): Promise<string | null> {
+  const cameFrom = document.activeElement as HTMLElement | null;
+  const layer = document.createElement('div');
+  layer.className = 'overlay';
+  document.body.append(layer);
+
+  return new Promise((settle) => {
+    const answer = (password: string | null) => {
+      layer.remove();
+      cameFrom?.focus();
+      settle(password);
+    };
+    const submit = (event: Event) => {
+      event.preventDefault();
+      answer(field.value || null);
+    };
+    render(
+      html`
+        <form class="sys-card" role="dialog" aria-modal="true" aria-labelledby="${name}-title" @submit=${submit}>
+          <div class="sys-icon" aria-hidden="true">🔑</div>
+          <h2 id="${name}-title">${title}</h2>
+          <p id="${name}-message">${message}</p>
+          <input
+            id="${name}-pass-input"
+            class="sys-input"
+            type="password"
+            autocomplete="off"
+            placeholder=${placeholder}
+            aria-labelledby="${name}-message"
+          />
+          <div class="sys-actions">
+            <button id="${name}-btn-cancel" type="button" class="btn btn-quiet" @click=${() => answer(null)}>
+              ${text('js_annulla_btn')}
+            </button>
+            <button id="${name}-btn-confirm" type="submit" class="btn">${confirm}</button>
+          </div>
+        </form>
+      `,
+      layer,
+    );
+    const field = layer.querySelector('input')!;
+    field.focus();
+  });
+}
