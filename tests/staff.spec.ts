@@ -93,6 +93,17 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });
 });
 
+test('a manager is asked before they give up their own role', async ({ backstage, visit }) => {
+  const manager = await openUsers(backstage, visit);
+  await rowOf(manager, ACCOUNTS.manager).getByRole('button', { name: 'Modifica Permessi' }).click();
+  await expect(manager.locator('#new-user-email')).toHaveValue(ACCOUNTS.manager);
+  await manager.locator('#new-user-role').selectOption('utente');
+  await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
+  await expect(dialog(manager)).toContainText('Stai togliendo a te stesso');
+  await answer(manager, 'Annulla');
+  expect(await backstage.read(`ruoli_utenti/${ACCOUNTS.manager}`)).toMatchObject({ role: 'superadmin' });
+});
+
 test('certificates are filed by the manager and read by their owner alone', async ({ backstage, visit }) => {
   await backstage.hire('cook@example.com', { role: 'utente' });
   const manager = await openUsers(backstage, visit);

@@ -1,11 +1,12 @@
 import { serverTimestamp, setDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { element, show } from '../ground/page';
+import { auth } from '../ground/project';
 import { readSoon } from '../ground/reading';
 import type { Role } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from '../shell/busy-button';
-import { showCustomAlert } from '../shell/dialogs';
+import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { accountEmail, assignedStores, type RoleRecord, roleRecord } from '../stores/role-record';
 import { accountFor, type OpenedAccount } from './new-account';
@@ -109,6 +110,8 @@ export async function createNewUser() {
     notifiche_attive: input('new-user-notifiche').checked,
     chat_globale: input('new-user-chat-globale').checked,
   };
+  if (givesUpOwnRights(record) && !(await isSure())) return;
+
   const working = spoken('⏳ Lavorazione...', '⏳ Working...');
   await whileButtonWorks(element<HTMLButtonElement>('btn-create-user')!, working, async () => {
     // The account comes first: whoever opened one under an e-mail that has a record would get its role.
@@ -117,6 +120,20 @@ export async function createNewUser() {
   });
   nameTheButton();
 }
+
+/** Nobody but a company manager can give the rights back, and there may be no other one. */
+const givesUpOwnRights = ({ email, role }: RoleRecord) =>
+  email === auth.currentUser?.email && role !== 'superadmin';
+
+const isSure = () =>
+  showCustomConfirm(
+    spoken(
+      html`Stai togliendo a te stesso il ruolo di Superadmin: solo un altro Superadmin potrà restituirtelo. Continuare?`,
+      html`You are taking the Superadmin role away from yourself: only another Superadmin can give it back. Continue?`,
+    ),
+    spoken('Il tuo ruolo', 'Your own role'),
+    '⚠️',
+  );
 
 async function save(record: RoleRecord, { created, uid }: OpenedAccount) {
   const write = setDoc(
