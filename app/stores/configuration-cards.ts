@@ -2,7 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { STILL_TO_COME, type StoreCard } from '../frame/subsystem';
 import { operations } from '../ground/operations';
 import { element } from '../ground/page';
-import { label } from '../shell/dictionary';
+import { label, spokenLabel } from '../shell/dictionary';
 import { gasHubFields } from './module-switches';
 
 interface Card {
@@ -25,20 +25,20 @@ const CARDS: Card[] = [
   { id: 'card-config-prodotti', heading: html`🥩 ${label('opt_prod_audit_testo')}` },
   {
     id: 'card-config-macchinari',
-    heading: html`<span id="heading-macchinari">❄️ Macchinari & Attrezzature</span>`,
+    heading: html`<span id="heading-macchinari"></span>`,
   },
   { id: 'loc-config-merci-card', heading: html`📦 ${label('opt_conf_ricevimento_testo')}` },
   { id: 'loc-config-laundry-card', heading: html`🧺 ${label('opt_conf_laundry_testo')}` },
   { id: 'loc-config-gas-card', heading: html`💨 ${label('opt_conf_gas_testo')}`, head: gasHubFields },
   {
     id: 'loc-config-olio-card',
-    heading: html`🛢️ Config. Smaltimento Oli`,
+    heading: html`🛢️ ${spokenLabel('Config. Smaltimento Oli', 'Used Oil Disposal')}`,
     opened: () => operations.loadOlioConfigAdmin?.(),
   },
   { id: 'loc-config-pulizie-card', heading: html`🧹 ${label('opt_conf_pulizie_testo')}` },
   {
     id: 'loc-config-stampanti-card',
-    heading: html`🖨️ Configurazione Stampanti (Rete IP)`,
+    heading: html`🖨️ ${spokenLabel('Configurazione Stampanti (Rete IP)', 'Printers (IP Network)')}`,
     opened: () => operations.loadPrintersConfig?.(),
   },
 ];

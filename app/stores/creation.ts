@@ -34,7 +34,7 @@ function create(event: Event) {
 const KINDS: Record<StoreType, () => string> = {
   fisso: () => text('js_locale'),
   mobile: () => text('js_mezzo_mobile'),
-  rooms: () => 'Struttura Ricettiva',
+  rooms: () => spoken('Struttura Ricettiva', 'Accommodation'),
 };
 
 /** Creates the store that the row above the list describes. */

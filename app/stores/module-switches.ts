@@ -5,13 +5,13 @@ import { readAllSoon } from '../ground/reading';
 import { type ModuleMap, openStore, perStore, state, stay } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
-import { label, spoken } from '../shell/dictionary';
+import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { changesOf, DAILY_WORK, DOCUMENTS, moduleCards, moduleMapOf, type Offer, showsAsOn } from './modules';
 import { storeRecord, storeRecords } from './store-record';
 
-const switchOf = ([module, id, icon, name, plainName]: Offer) => html`
+const switchOf = ([module, id, icon, name]: Offer) => html`
   <label id="row-feat-${module}" class="switch">
-    <span>${icon} ${name ? label(name) : plainName}</span>
+    <span>${icon} ${typeof name === 'string' ? label(name) : spokenLabel(...name)}</span>
     <input
       id=${id}
       type="checkbox"
@@ -28,7 +28,7 @@ export const modulesCard = html`
     </header>
     <div class="fields switches">${DAILY_WORK.map(switchOf)}</div>
     <input id="feat-switch-pos-only" type="checkbox" class="hidden" aria-hidden="true" />
-    <h4>📁 Moduli Fascicolo Documenti</h4>
+    <h4>📁 ${spokenLabel('Moduli Fascicolo Documenti', 'Document File Modules')}</h4>
     <div class="fields switches">${DOCUMENTS.map(switchOf)}</div>
   </section>
 `;
@@ -36,14 +36,19 @@ export const modulesCard = html`
 export const gasHubFields = html`
   <div class="fields gas-hub">
     <label class="field">
-      <span>Ruolo del magazzino</span>
+      <span>${spokenLabel('Ruolo del magazzino', 'Role of the warehouse')}</span>
       <select id="loc-gas-hub-mode" @change=${gasHubModeChosen}>
         <option value="MASTER" data-i18n="opt_gas_master"></option>
         <option value="SLAVE" data-i18n="opt_gas_slave"></option>
       </select>
     </label>
     <label id="loc-gas-hub-servente-container" class="field hidden">
-      <span>Da quale Magazzino Centrale riceve le bombole?</span>
+      <span>
+        ${spokenLabel(
+          'Da quale Magazzino Centrale riceve le bombole?',
+          'Which central warehouse supplies its cylinders?',
+        )}
+      </span>
       <select id="loc-gas-hub-servente" @change=${saveLocaleFeatures}></select>
     </label>
   </div>
@@ -81,8 +86,9 @@ export async function offerSuppliers(store: string, chosen = '') {
     names.delete(store);
     suppliers.value = [...names];
   }
+  const none = spoken('-- Seleziona Store Centrale --', '-- Choose the Central Store --');
   const options = suppliers.value.map((name) => [name, name] as const);
-  refill('loc-gas-hub-servente', [['', '-- Seleziona Store Centrale --'], ...options], chosen);
+  refill('loc-gas-hub-servente', [['', none], ...options], chosen);
 }
 
 /** Shows the cards of the configuration screen whose modules are on. */
@@ -113,7 +119,10 @@ export async function saveLocaleFeatures() {
   if (fields.length === 0) return;
   storedModules.value = { ...stored, ...modules };
   await isSaved(updateDoc(storeRecord(store), Object.fromEntries(fields)), (error) =>
-    showCustomAlert(html`Errore salvataggio moduli: ${error.message}`, 'Errore'),
+    showCustomAlert(
+      html`${spoken('Errore salvataggio moduli:', 'The modules could not be saved:')} ${error.message}`,
+      text('js_errore'),
+    ),
   );
 }
 

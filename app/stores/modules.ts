@@ -7,8 +7,7 @@ export type Offer = [
   module: ModuleSwitch,
   id: string,
   icon: string,
-  name: TextKey | null,
-  plainName?: string,
+  name: TextKey | [italian: string, english: string],
 ];
 
 export const DAILY_WORK: Offer[] = [
@@ -23,7 +22,7 @@ export const DAILY_WORK: Offer[] = [
   ['pulizie', 'feat-switch-pulizie', '🧹', 'opt_mod_pulizie_testo'],
   ['tamponi', 'feat-switch-tamponi', '🔬', 'opt_mod_tamponi_testo'],
   ['allergeni', 'feat-switch-allergeni', '🌾', 'opt_mod_allergeni_testo'],
-  ['comande', 'feat-switch-comande', '📝', null, 'Modulo Comande & KDS'],
+  ['comande', 'feat-switch-comande', '📝', ['Modulo Comande & KDS', 'Orders & KDS Module']],
   ['etichette', 'feat-switch-etichette', '🏷️', 'opt_mod_etichette_testo'],
 ];
 

@@ -1,6 +1,6 @@
 import { refill, show, write } from '../ground/page';
 import type { StoreType } from '../ground/state';
-import { text } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 
 type Option = readonly [value: string, label: string];
 
@@ -21,10 +21,10 @@ const OFFERED: Record<StoreType, () => Offered> = {
     ],
     equipment: [
       ['freddo', `❄️ ${text('js_opt_frigo_cella')}`],
-      ['caldo', '🔥 Abbattitore / Ciclo Termico'],
+      ['caldo', spoken('🔥 Abbattitore / Ciclo Termico', '🔥 Blast Chiller / Heat Cycle')],
       ['olio', `🍟 ${text('js_opt_friggitrice')}`],
-      ['spa', '🏊 Vasca SPA / Piscina (Cloro)'],
-      ['ambiente', '📡 Sensore Ambientale (IoT)'],
+      ['spa', spoken('🏊 Vasca SPA / Piscina (Cloro)', '🏊 Spa / Pool (Chlorine)')],
+      ['ambiente', spoken('📡 Sensore Ambientale (IoT)', '📡 Room Sensor (IoT)')],
     ],
   }),
   mobile: () => ({
@@ -38,14 +38,14 @@ const OFFERED: Record<StoreType, () => Offered> = {
     equipment: [['freddo', `❄️ ${text('js_opt_vano_frigo')}`]],
   }),
   rooms: () => ({
-    state: 'STATO STRUTTURA',
+    state: spoken('STATO STRUTTURA', 'ACCOMMODATION STATUS'),
     phases: [
-      ['APERTURA', '☀️ Apertura'],
-      ['HK_FERMATA', '🛏️ Housekeeping: Fermata (Rassetto)'],
-      ['HK_PARTENZA', '🧳 Housekeeping: Partenza (Cambio)'],
-      ['CHIUSURA', '🌙 Chiusura'],
+      ['APERTURA', `☀️ ${text('js_opt_apertura')}`],
+      ['HK_FERMATA', spoken('🛏️ Housekeeping: Fermata (Rassetto)', '🛏️ Housekeeping: Stay (Tidying)')],
+      ['HK_PARTENZA', spoken('🧳 Housekeeping: Partenza (Cambio)', '🧳 Housekeeping: Departure (Change)')],
+      ['CHIUSURA', `🌙 ${text('js_opt_chiusura')}`],
     ],
-    equipment: [['spa', '🏊 Vasca SPA / Piscina']],
+    equipment: [['spa', spoken('🏊 Vasca SPA / Piscina', '🏊 Spa / Pool')]],
   }),
 };
 
@@ -61,6 +61,8 @@ export function fitToKind(type: StoreType) {
   refill('loc-mac-type', equipment);
   write(
     'heading-macchinari',
-    type === 'rooms' ? '🛏️ Configurazione Aree SPA / Piscine' : '❄️ Macchinari & Attrezzature',
+    type === 'rooms'
+      ? spoken('🛏️ Configurazione Aree SPA / Piscine', '🛏️ Spa and Pool Areas')
+      : spoken('❄️ Macchinari & Attrezzature', '❄️ Equipment'),
   );
 }
