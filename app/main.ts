@@ -8,9 +8,7 @@ try {
   // The sign-in card comes first and alone: everything else arrives while somebody types the password.
   openProject(await loadSettings());
   keepFocusOnTop();
-  await startSignInCard();
-
-  const { startApplication } = await import('./application');
+  const [, { startApplication }] = await Promise.all([startSignInCard(), import('./application')]);
   startApplication();
   registerWorker();
 } catch (error) {

@@ -19,11 +19,12 @@ const PATIENCE = 1500;
 
 /** What newer browsers can be told: who answers for an address, so that most requests need not wake the worker. */
 interface InstallEvent extends ExtendableEvent {
-  addRoutes?(routes: { condition: { urlPattern: { pathname: string } }; source: Source }[]): Promise<void>;
+  addRoutes?(routes: { condition: { urlPattern: URLPatternInit }; source: Source }[]): Promise<void>;
 }
 type Source = 'network' | 'fetch-event' | 'race-network-and-fetch-handler' | { cacheName: string };
 
 const route = (pathname: string, source: Source) => ({ condition: { urlPattern: { pathname } }, source });
+const ANYWHERE = { hostname: '*', port: '*', pathname: '*' };
 
 self.addEventListener('install', (event: InstallEvent) => {
   self.skipWaiting();
@@ -32,7 +33,7 @@ self.addEventListener('install', (event: InstallEvent) => {
     route('/', 'race-network-and-fetch-handler'),
     route('/assets/*', { cacheName: CACHE }),
     ...[...FILES.filter(mayChange), ...SETTINGS].map((file) => route(file, 'fetch-event')),
-    route('*', 'network'),
+    { condition: { urlPattern: ANYWHERE }, source: 'network' },
   ]);
 });
 
