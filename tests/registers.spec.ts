@@ -186,6 +186,29 @@ test('a product goes on the buffet and comes back, once, with its record', async
   await expect(page.locator('#register-machine-filters')).toBeVisible();
 });
 
+test('the buffet goes on without a network', async ({ backstage, visit }) => {
+  await furnish(backstage);
+  const page = await visit('anna@example.com');
+  await enterStore(page);
+  await page.locator('#tab-buffet').click();
+  await page.context().setOffline(true);
+  await page.locator('#buffet-prodotto').fill('Yogurt');
+  await page.locator('#buffet-temp').fill('4.5');
+  await page.locator('#btn-start-buffet').click();
+  await answer(page, 'OK');
+  await page.locator('#buffet-active-list button').click();
+  await page.locator('#btn-confirm-buffet').click();
+  await expect(page.locator('#sys-modal-msg')).toHaveText('Buffet ritirato e salvato a registro.');
+  await answer(page, 'OK');
+  await expect(page.locator('#buffet-active-list')).toHaveText('Nessun prodotto esposto.');
+
+  await page.context().setOffline(false);
+  await expect
+    .poll(() => backstage.list('registri_haccp'))
+    .toEqual([expect.objectContaining({ prodotto: 'Yogurt', esito: 'SMALTITO (Food Waste)' })]);
+  expect(await backstage.list(`${STORE}/buffet`)).toEqual([expect.objectContaining({ stato: 'CHIUSO' })]);
+});
+
 test('the head office sees the charts of every store', async ({ backstage, visit }) => {
   await furnish(backstage);
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });

@@ -1,9 +1,7 @@
-import { orderBy, query, where } from 'firebase/firestore';
+import { limit, orderBy, query, where } from 'firebase/firestore';
 import { readManyAtOnce } from '../../ground/bulk';
 import { follow, release, stopOf } from '../../ground/listeners';
-import { startOfDay } from '../../shell/dates';
 import { readingsOf, type StoredReading } from '../reading-record';
-import { daysOf } from './period';
 
 export type ListedReading = StoredReading & { docId: string };
 
@@ -11,10 +9,12 @@ const SLOT = 'unsubRegistro';
 
 export const isFollowing = () => stopOf(SLOT) !== null;
 
+/** More than most stores record in a week, and few enough for the caching client to bring in a moment. */
+const FOLLOWED = 300;
+
 /**
- * Shows a store's readings of a period, newest first. Those of the last week are followed live and kept on this
- * device, for when the network is gone. To keep a year would take a minute, so everything is read once as well, by
- * the quick client, which is also the first to answer where the device knows nothing yet.
+ * Shows a store's readings of a period, newest first. The newest are followed live and kept on this device, for when
+ * the network is gone; where there are more, the quick client reads them all once.
  */
 export function followReadings(
   store: string,
@@ -23,49 +23,50 @@ export function followReadings(
   show: (readings: ListedReading[]) => void,
   failed: (error: Error) => void,
 ) {
-  const live = new Map<string, ListedReading>();
-  let readOnce: ListedReading[] | null = null;
-  const showAll = () => {
-    const others = (readOnce ?? []).filter(({ docId }) => !live.has(docId));
-    const all = [...live.values(), ...others];
-    if (all.length || readOnce) show(all.sort(newestFirst));
-  };
+  const known = new Map<string, ListedReading>();
+  const showKnown = () => show([...known.values()].sort(newestFirst));
   const stopWith = (error: Error) => {
     release(SLOT);
     failed(error);
   };
+  let isAllAskedFor = false;
 
-  const weekAgo = startOfDay(daysOf('settimana')[0]);
   follow(
     SLOT,
     query(
       readingsOf(store),
-      where('timestamp', '>=', from > weekAgo ? from : weekAgo),
+      where('timestamp', '>=', from),
       where('timestamp', '<=', to),
       orderBy('timestamp', 'desc'),
+      limit(FOLLOWED),
     ),
     (found) => {
-      for (const document of found.docs) live.set(document.id, { ...document.data(), docId: document.id });
-      showAll();
+      for (const document of found.docs) known.set(document.id, { ...document.data(), docId: document.id });
+      showKnown();
+      if (found.size < FOLLOWED || isAllAskedFor) return;
+      isAllAskedFor = true;
+      readAll();
     },
     stopWith,
   );
 
   const mine = stopOf(SLOT);
-  readManyAtOnce<StoredReading>({
-    from: readingsOf(store).path,
-    where: [
-      ['timestamp', '>=', from],
-      ['timestamp', '<=', to],
-    ],
-  }).then(
-    (rows) => {
+  async function readAll() {
+    try {
+      const rows = await readManyAtOnce<StoredReading>({
+        from: readingsOf(store).path,
+        where: [
+          ['timestamp', '>=', from],
+          ['timestamp', '<=', to],
+        ],
+      });
       if (mine !== stopOf(SLOT)) return;
-      readOnce = rows.map(({ id, data }) => ({ ...data, docId: id }));
-      showAll();
-    },
-    (error) => mine === stopOf(SLOT) && stopWith(error),
-  );
+      for (const { id, data } of rows) if (!known.has(id)) known.set(id, { ...data, docId: id });
+      showKnown();
+    } catch (error) {
+      if (mine === stopOf(SLOT)) stopWith(error as Error);
+    }
+  }
 }
 
 const newestFirst = (one: StoredReading, other: StoredReading) =>
