@@ -99,6 +99,25 @@ test('head office chooses between the group, the management and one store', asyn
   await expect.poll(() => shownTabs(reader)).toEqual(['parco', 'registro', 'report']);
 });
 
+test('the master PIN opens every store, but to managers only', async ({ backstage, server, visit }) => {
+  await server.kill();
+  await server.start({ MASTER_PIN: '2468' });
+  await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '1111' });
+  await backstage.hire('boss@example.com', { role: 'admin' });
+  await backstage.hire('cook@example.com', { role: 'utente' });
+  const enterWithMasterPin = async (email: string) => {
+    const page = await visit(email);
+    await enter(page, 'Sedi Fisse', 'Alfa');
+    await page.locator('#sys-modal-input').fill('2468');
+    await answer(page, 'OK');
+    return page;
+  };
+  await expect((await enterWithMasterPin('boss@example.com')).locator('#topbar-locale-title')).toBeVisible();
+  const cook = await enterWithMasterPin('cook@example.com');
+  await expect(cook.locator('#sys-modal-msg')).toContainText('PIN ERRATO');
+  await expect(cook.locator('#location-select-card')).toBeVisible();
+});
+
 test('a maintenance worker has a page of their own, and the technician who looks in finds the way back', async ({
   backstage,
   visit,
