@@ -66,7 +66,6 @@ export interface Operations {
   // Sign-in: what a role's first screen sets off.
   initGlobalLaundryListener(): void;
   initTeamChat(): void;
-  loadUsersList(): void;
   checkMonthlyReportsBacklog(): void;
   loadMaintenanceDashboard(): void;
   initSAGraphs(): void;

@@ -87,7 +87,6 @@ function openTechnicianView(account: User) {
   hide('location-select-card');
   show('superadmin-menu-card');
   operations.loadAdminLocalesList?.();
-  operations.loadUsersList?.();
 }
 
 async function admit(email: string) {
@@ -143,7 +142,6 @@ export function _finalizeUserLogin(role: Role) {
       show('sa-card-full', role !== 'receptionist');
       if (role !== 'receptionist') setTimeout(() => operations.checkMonthlyReportsBacklog?.(), 1500);
       operations.loadAdminLocalesList?.();
-      operations.loadUsersList?.();
       return;
     case 'lettore':
       return enterSuperadminMode('VIEW');

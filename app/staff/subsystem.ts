@@ -43,8 +43,9 @@ export const staff: Subsystem = {
       },
     },
   ],
-  operations: { loadUsersList, openMyDocuments },
+  operations: { openMyDocuments },
   globals: {
+    loadUsersList,
     openUserManagement,
     toggleAllLocales,
     createNewUser,

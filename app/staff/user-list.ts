@@ -1,6 +1,7 @@
 import { deleteDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { readManySoon } from '../ground/bulk';
 import { followAlways } from '../ground/listeners';
 import { element } from '../ground/page';
 import { auth, settings } from '../ground/project';
@@ -24,32 +25,35 @@ interface User {
   record: RoleRecord;
 }
 
-let stop: (() => void) | undefined;
+let followed = false;
 
-/**
- * Follows everybody who has a role, but for the technician. It begins at the sign-in, so that the list stands when
- * it is opened, and goes on in whatever store the manager works.
- */
-export function loadUsersList() {
-  const list = element('admin-users-list');
-  if (!list || stop || state.CURRENT_ROLE === 'admin') return;
-  stop = followAlways(
+/** Lists everybody who has a role, and follows them for as long as the page lives. */
+export async function loadUsersList() {
+  if (followed || state.CURRENT_ROLE === 'admin') return;
+  followed = true;
+  // A device needs seconds to store its first thousand users before it follows them: nobody has to wait for that.
+  const read = await readManySoon<RoleRecord>({ from: 'ruoli_utenti' }).catch(() => []);
+  if (read.length) showUsers(read.map(({ id, data }) => ({ email: id, record: data })));
+  followAlways(
     roleRecords(),
-    (records) => {
-      const users = records.docs
-        .map((document) => ({ email: document.id, record: document.data() }))
-        .filter(({ email, record }) => record.role !== 'tech' && email !== settings.technician);
-      render(
-        users.length
-          ? html`<ul class="list">${repeat(users, ({ email }) => email, row)}</ul>`
-          : html`<p class="empty">${text('js_nessun_utente')}</p>`,
-        list,
-      );
+    ({ docs, metadata }) => {
+      const isPart = metadata.fromCache && docs.length < read.length;
+      if (!isPart) showUsers(docs.map((document) => ({ email: document.id, record: document.data() })));
     },
     (error) => {
       console.warn('Users:', error.message);
-      stop = undefined;
+      followed = false;
     },
+  );
+}
+
+function showUsers(all: User[]) {
+  const users = all.filter(({ email, record }) => record.role !== 'tech' && email !== settings.technician);
+  render(
+    users.length
+      ? html`<ul class="list">${repeat(users, ({ email }) => email, row)}</ul>`
+      : html`<p class="empty">${text('js_nessun_utente')}</p>`,
+    element('admin-users-list')!,
   );
 }
 
