@@ -181,7 +181,13 @@ test('a value that belongs to the photo is typed only by somebody who answers fo
   await value.fill('-20');
   await save(page);
 
+  await showOnDisplay(page, '3');
+  await choose(page, 'Frigo banco');
+  await photograph(page);
+  await expect(value).toHaveValue('3');
+  // What one display shows is no evidence for the next machine.
   await choose(page, 'Cella carni');
+  await expect(page.locator('#res-photo-preview')).toBeHidden();
   await expect(value).toBeDisabled();
   await page.locator('#btn-unlock-temp').click();
   await answer(page, 'Conferma');

@@ -6,7 +6,7 @@ import { showCustomAlert } from '../shell/dialogs';
 import { linguaAttuale, text } from '../shell/dictionary';
 import { drawPicture } from '../shell/pictures';
 import { pickValue } from './display-text';
-import { chosenEquipment } from './machine-choice';
+import { chosenEquipment, chosenMachine } from './machine-choice';
 import { checkCompliance, lockValue, markOverride, showPhoto, valueField } from './reading-form';
 import { taken } from './taken-photo';
 
@@ -28,6 +28,7 @@ export function photoTaken(event: Event) {
 export async function handleImageUpload(file: File) {
   const reading = taken.value;
   const mine = Symbol('recognition');
+  reading.machine = chosenMachine();
   reading.awaited = mine;
   reading.originalOcrValue = null;
   const counts = () => taken.value.awaited === mine;
@@ -46,8 +47,12 @@ export async function handleImageUpload(file: File) {
     const read = await recognise(photo);
     if (!counts()) return;
     write('res-photo-progress', '');
-    if (valueField().value === typedBefore) await populateResults(read);
-    else reading.originalOcrValue = pickValue(read, chosenEquipment());
+    const equipment = chosenEquipment();
+    const isTyped = valueField().value !== typedBefore;
+    // What has been typed meanwhile stays, where it may be typed at all.
+    if (isTyped && (!equipment?.locked || reading.isManualOverride))
+      reading.originalOcrValue = pickValue(read, equipment);
+    else await populateResults(read);
   } catch (error) {
     console.warn('Foto:', error);
     if (!counts()) return;

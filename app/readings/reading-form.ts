@@ -14,9 +14,10 @@ const field = (id: string) => element<HTMLInputElement>(id)!;
 const numberIn = (id: string) => typedNumber(field(id).value);
 export const valueField = () => field('res-temp-input');
 
-/** Sets the form up for the equipment that has just been chosen. A photo taken before stays with it. */
+/** Sets the form up for the equipment that has just been chosen. */
 export function machineChosen() {
   const equipment = chosenEquipment();
+  if (equipment && taken.value.machine !== chosenMachine()) forgetPhoto();
   showTiles();
   valueField().value = '';
   markOverride(false);
@@ -26,7 +27,6 @@ export function machineChosen() {
   show('res-termico-panel', equipment?.type === 'caldo');
   show('res-photo-area', equipment?.photoRule !== 'NONE');
   show('res-photo-hint', equipment === undefined);
-  showPhoto();
   write('btn-camera', cameraLabel(equipment));
   field('btn-camera').disabled = equipment === undefined;
   lockValue(equipment?.photoRule === 'MANDATORY');
@@ -137,6 +137,16 @@ export function showPhoto() {
   show('res-photo-preview', photo !== null);
 }
 
+/** Lets go of the photo and of what is still to be read from it. */
+function forgetPhoto() {
+  taken.value.photo = null;
+  taken.value.awaited = null;
+  taken.value.originalOcrValue = null;
+  write('res-photo-progress', '');
+  hide('res-time-line');
+  showPhoto();
+}
+
 const EMPTIED = [
   'res-temp-input',
   'res-spa-cloro',
@@ -154,15 +164,11 @@ const EMPTIED = [
 /** Ends the reading: without photo and value, until equipment is chosen again. The notes stay. */
 export function resetScan() {
   hide('res-area');
-  taken.value.photo = null;
-  taken.value.awaited = null;
-  taken.value.originalOcrValue = null;
-  showPhoto();
+  forgetPhoto();
   for (const id of EMPTIED) field(id).value = '';
   field('res-spa-lavaggio').checked = false;
   field('res-termico-sonda').checked = true;
   element<HTMLSelectElement>('res-termico-tipo')!.selectedIndex = 0;
-  write('res-photo-progress', '');
   checkCompliance();
 }
 
