@@ -256,6 +256,21 @@ test('a reading taken without a network arrives once, with its photo and its tic
   expect(await backstage.list('ticket_nc')).toHaveLength(1);
 });
 
+test('a reading that the server refuses is not listed as taken', async ({ backstage, visit }) => {
+  await furnish(backstage);
+  const page = await visit(COOK);
+  await enterStore(page);
+  await choose(page, 'Frigo banco');
+  await backstage.write(`ruoli_utenti/${COOK}`, { role: 'lettore' });
+  await page.locator('#res-temp-input').fill('3');
+  await page.locator('#btn-save-haccp').click();
+  await expect(page.locator('#sys-modal-msg')).toContainText('Frigo banco: 3');
+  await answer(page, 'OK');
+  await expect(page.locator('#res-temp-input')).toHaveValue('3');
+  await page.locator('#tab-registro').click();
+  await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
+});
+
 test('a network that answers nothing holds nobody up, and the photo follows by itself', async ({
   backstage,
   server,

@@ -42,6 +42,11 @@ export function followReadings(
     ),
     (found) => {
       for (const document of found.docs) known.set(document.id, { ...document.data(), docId: document.id });
+      const oldest = found.size < FOLLOWED ? from : found.docs.at(-1)!.data().timestamp.toDate();
+      for (const { type, doc } of found.docChanges()) {
+        // Older ones have only made room for new ones. Others were refused by the server, or deleted.
+        if (type === 'removed' && doc.data().timestamp.toDate() >= oldest) known.delete(doc.id);
+      }
       showKnown();
       if (found.size < FOLLOWED || isAllAskedFor) return;
       isAllAskedFor = true;
