@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -14,6 +14,8 @@ export interface Server {
   /** Lets connections stand open and answers none, as a dead access point does. */
   freeze(): void;
   thaw(): void;
+  /** The memory that the server takes, in MB, as Linux counts it. */
+  memory(): number;
   /** Ends the server and forgets its data. */
   remove(): Promise<void>;
 }
@@ -50,6 +52,10 @@ export function newServer(program: string, basics: Record<string, string>): Serv
     },
     freeze: () => void running?.kill('SIGSTOP'),
     thaw: () => void running?.kill('SIGCONT'),
+    memory() {
+      const status = readFileSync(`/proc/${running?.pid}/status`, 'utf8');
+      return Math.round(Number(/^VmRSS:\s+(\d+) kB/m.exec(status)?.[1]) / 1000);
+    },
     async remove() {
       await server.kill();
       rmSync(folder, { recursive: true, force: true });

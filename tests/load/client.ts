@@ -1,5 +1,5 @@
 import { PASSWORD } from '../accounts';
-import { openStream, type PageStream } from './page-stream';
+import { nameOf, openStream, type PageStream } from './page-stream';
 
 /** Signs in as a page does, and returns the token that goes with each request. */
 export async function signIn(address: string, email: string): Promise<string> {
@@ -18,18 +18,32 @@ export interface Writer extends Pick<PageStream, 'close'> {
 /** A page that writes. */
 export async function openWriter(address: string, token: string): Promise<Writer> {
   const waiting: ((answer: object) => void)[] = [];
-  const greeted = new Promise((greet) => waiting.push(greet));
-  const stream = await openStream(address, 'Write', token, (answer) => waiting.shift()?.(answer));
+  const next = () => new Promise<object>((answered) => waiting.push(answered));
+  const greeted = next();
+  const stream = await openStream(address, 'Write', token, {}, (answer) => waiting.shift()?.(answer));
   await greeted;
   return {
     close: stream.close,
     async commit(writes) {
-      const answered = new Promise<object>((answer) => waiting.push(answer));
       stream.send({ streamToken: 'any', writes });
-      const answer = await answered;
+      const answer = await next();
       if ('error' in answer) throw new Error(JSON.stringify(answer.error));
     },
   };
+}
+
+/** Follows a collection below a document; `heard` is called for each of its documents, and for each change. */
+export function follow(
+  address: string,
+  token: string,
+  parent: string,
+  collectionId: string,
+  heard: (document: { name: string }) => void,
+): Promise<PageStream> {
+  const query = { parent: nameOf(parent), structuredQuery: { from: [{ collectionId }] } };
+  return openStream(address, 'Listen', token, { addTarget: { targetId: 2, query } }, ({ documentChange }) => {
+    if (documentChange) heard((documentChange as { document: { name: string } }).document);
+  });
 }
 
 /** Stores a file; settles when the server has acknowledged it. */

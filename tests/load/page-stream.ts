@@ -5,12 +5,14 @@ const DATABASE = 'projects/demo-local/databases/(default)';
 /** The full name of a document, as it travels on the wire. */
 export const nameOf = (path: string) => `${DATABASE}/documents/${path}`;
 
+type Message = Record<string, unknown>;
+
 /**
  * A stream as the pages' client package keeps it with the server, without the browser around it: hundreds fit into one
  * test. Its messages are those of the wire.
  */
 export interface PageStream {
-  send(message: object): void;
+  send(message: Message): void;
   /** Breaks the connection off, as a page does that is closed. */
   close(): void;
 }
@@ -19,71 +21,70 @@ export async function openStream(
   address: string,
   service: 'Listen' | 'Write',
   token: string,
-  hear: (message: Record<string, unknown>) => void,
+  first: Message,
+  hear: (message: Message) => void,
 ): Promise<PageStream> {
   const agent = new Agent({ keepAlive: true });
-  const path = `/google.firestore.v1.Firestore/${service}/channel?VER=8&database=${encodeURIComponent(DATABASE)}`;
   let session = '';
-  let heardUpTo = 0;
+  let heard = 0;
   let sent = 0;
-  let waiting: string[] = [];
+  let waiting = [first];
   let posting = false;
 
   const ask = (method: string, more: string, body?: string) =>
     new Promise<IncomingMessage>((answered, failed) => {
-      const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
-      request(`${address}${path}${session}&AID=${heardUpTo}${more}`, { agent, method, headers })
-        .on('response', answered)
-        .on('error', failed)
-        .end(body);
+      const path = `/google.firestore.v1.Firestore/${service}/channel?VER=8${session}&AID=${heard}${more}`;
+      request(`${address}${path}`, { agent, method }).on('response', answered).on('error', failed).end(body);
     });
 
-  async function post(headers = ''): Promise<unknown[]> {
-    const messages = waiting.map((text, index) => `&req${index}___data__=${encodeURIComponent(text)}`);
-    const body = `${headers}count=${messages.length}&ofs=${sent}${messages.join('')}`;
+  /** Posts all that waits, and gives the answer. */
+  async function post(headers = ''): Promise<unknown> {
+    const texts = waiting.map((message) => JSON.stringify({ database: DATABASE, ...message }));
+    const messages = texts.map((text, index) => `req${index}___data__=${encodeURIComponent(text)}`);
+    const body = [`headers=${encodeURIComponent(headers)}`, `ofs=${sent}`, ...messages].join('&');
     sent += waiting.length;
     waiting = [];
-    const texts: unknown[] = [];
-    await readFrames(await ask('POST', '', body), (text) => texts.push(JSON.parse(text)));
-    return texts;
+    let answer: unknown;
+    await readTexts(await ask('POST', '', body), (text) => {
+      answer = JSON.parse(text);
+    });
+    return answer;
   }
 
-  /** One post at a time, with all that came together meanwhile. */
-  async function postWaiting() {
-    if (posting) return;
-    posting = true;
-    while (waiting.length) await post();
-    posting = false;
-  }
-
+  /** Has one answer of the server open at any time, and reads the messages in it as they come. */
   async function listen() {
     for (;;) {
-      await readFrames(await ask('GET', '&RID=rpc&CI=0&TYPE=xmlhttp'), (text) => {
-        for (const [id, [message]] of JSON.parse(text) as [number, [Record<string, unknown>]][]) {
-          heardUpTo = id;
-          if (typeof message === 'object') hear(message);
+      await readTexts(await ask('GET', '&CI=0'), (text) => {
+        for (const [number, [message]] of JSON.parse(text) as [number, [Message | 'noop']][]) {
+          heard = number;
+          if (message !== 'noop') hear(message);
         }
       });
     }
   }
 
-  waiting.push(JSON.stringify({ database: DATABASE }));
-  const headers = encodeURIComponent(`Authorization:Bearer ${token}\r\n`);
-  const [handshake] = (await post(`headers=${headers}&`)) as [[[number, [string, string]]]];
-  session = `&SID=${handshake[0][1][1]}`;
+  const greeting = await post(`Authorization:Bearer ${token}`);
+  session = `&SID=${(greeting as [[number, [string, string]]])[0][1][1]}`;
   listen().catch(() => {});
 
   return {
-    send(message) {
-      waiting.push(JSON.stringify(message));
-      postWaiting().catch(() => {});
+    async send(message) {
+      waiting.push(message);
+      if (posting) return;
+      posting = true;
+      try {
+        while (waiting.length) await post();
+      } catch {
+        // The connection is broken: whoever waits for an answer finds out.
+      }
+      posting = false;
     },
     close: () => agent.destroy(),
   };
 }
 
 /** Takes the texts out of an answer as they arrive, by the length that stands before each. */
-async function readFrames(answer: IncomingMessage, take: (text: string) => void) {
+async function readTexts(answer: IncomingMessage, take: (text: string) => void) {
   let rest = '';
   for await (const piece of answer.setEncoding('utf8')) {
     rest += piece;

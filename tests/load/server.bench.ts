@@ -1,0 +1,187 @@
+import { readFileSync } from 'node:fs';
+import { loadavg } from 'node:os';
+import { join } from 'node:path';
+import { DATABASE_FILE, openDatabase } from '../../server/database';
+import { openDocuments } from '../../server/documents/store';
+import { ACCOUNTS } from '../accounts';
+import { test } from '../fixture';
+import { follow, openWriter, signIn } from './client';
+import { nameOf } from './page-stream';
+
+// What the server carries: pages that write, pages that follow, and a register of many years.
+
+const each = <Result>(many: number, make: (number: number) => Result) =>
+  Array.from({ length: many }, (_, number) => make(number));
+
+const middle = (times: number[]) =>
+  times.toSorted((one, other) => one - other)[Math.floor(times.length / 2)]!;
+
+function print(title: string, figures: [what: string, value: number, unit: string, aim: string][]) {
+  const lines = figures.map(([what, value, unit, aim]) => {
+    const figure = value < 100 ? value.toFixed(1) : Math.round(value).toLocaleString('en');
+    return `  ${what.padEnd(48)}${figure.padStart(7)} ${unit.padEnd(4)} aim: ${aim}`;
+  });
+  console.log(`\n${title} (load of the machine: ${loadavg()[0]!.toFixed(1)})\n${lines.join('\n')}`);
+}
+
+const reading = (path: string) => ({
+  update: {
+    name: nameOf(path),
+    fields: {
+      macchinario: { stringValue: 'Frigo 1' },
+      valore: { doubleValue: 3.5 },
+      esito: { stringValue: 'CONFORME' },
+      operatore: { stringValue: ACCOUNTS.manager },
+    },
+  },
+  updateTransforms: [{ fieldPath: 'timestamp', setToServerValue: 'REQUEST_TIME' }],
+});
+
+test('pages that write', async ({ address }) => {
+  const PAGES = 50;
+  const WRITES = 200;
+  const token = await signIn(address, ACCOUNTS.manager);
+  const pages = await Promise.all(each(PAGES, () => openWriter(address, token)));
+
+  /** Every page writes one reading after the other. */
+  async function round(name: string): Promise<{ answers: number[]; duration: number }> {
+    const answers: number[] = [];
+    const began = performance.now();
+    await Promise.all(
+      pages.map(async ({ commit }, page) => {
+        for (let number = 0; number < WRITES; number++) {
+          const sent = performance.now();
+          await commit([reading(`anagrafica_locali/Bar ${page}/registrazioni/${name} ${number}`)]);
+          answers.push(performance.now() - sent);
+        }
+      }),
+    );
+    return { answers, duration: performance.now() - began };
+  }
+
+  await round('first');
+  const { answers, duration } = await round('second');
+  print(`${PAGES} pages that write`, [
+    ['acknowledged writes', (answers.length / duration) * 1000, '/s', '1,000'],
+    ['answer to a write, median', middle(answers), 'ms', '30'],
+  ]);
+});
+
+test('pages that follow', async ({ address }) => {
+  const PAGES = 500;
+  const WRITES = 100;
+  const token = await signIn(address, ACCOUNTS.manager);
+  const { commit } = await openWriter(address, token);
+  const orders = 'anagrafica_locali/Bar/comande_attive';
+
+  let missing = 0;
+  let allHeard = () => {};
+  const pages = each(PAGES, () =>
+    follow(address, token, 'anagrafica_locali/Bar', 'comande_attive', () => {
+      if (--missing === 0) allHeard();
+    }),
+  );
+  await Promise.all(pages);
+
+  const times: number[] = [];
+  for (let number = 0; number < WRITES; number++) {
+    missing = PAGES;
+    const heard = new Promise<void>((resolve) => {
+      allHeard = resolve;
+    });
+    const sent = performance.now();
+    await Promise.all([commit([reading(`${orders}/${number}`)]), heard]);
+    times.push(performance.now() - sent);
+  }
+  print(`${PAGES} pages that follow the orders of a store`, [
+    ['from a write until the last page has it, median', middle(times), 'ms', '50'],
+  ]);
+});
+
+test('a register of many years', async ({ server }) => {
+  const RECORDS = 1_000_000;
+  const STORES = 20;
+  const KINDS = ['temperatura', 'pulizia', 'buffet', 'merci', 'scarti'];
+  const DAY = 24 * 60 * 60_000;
+  const DAYS = 730;
+  const BEGIN = Date.parse('2025-01-01');
+
+  await server.kill();
+  await fillRegister(join(server.folder, DATABASE_FILE), RECORDS, (number) => ({
+    locale: { stringValue: `Bar ${number % STORES}` },
+    type: { stringValue: KINDS[Math.floor(number / STORES) % KINDS.length]! },
+    timestamp: { integerValue: String(BEGIN + Math.floor((number / RECORDS) * DAYS * DAY)) },
+    operatore: { stringValue: ACCOUNTS.manager },
+    note: { stringValue: 'Tutto regolare, controllato prima del servizio' },
+  }));
+  const began = performance.now();
+  await server.start();
+  const start = performance.now() - began;
+
+  const token = await signIn(server.address, ACCOUNTS.manager);
+  const store = is('locale', 'EQUAL', { stringValue: 'Bar 7' });
+  const kind = is('type', 'EQUAL', { stringValue: 'pulizia' });
+  const month = [
+    is('timestamp', 'GREATER_THAN_OR_EQUAL', { integerValue: String(BEGIN + 365 * DAY) }),
+    is('timestamp', 'LESS_THAN', { integerValue: String(BEGIN + 395 * DAY) }),
+  ];
+  const first = (direction: string, ...filters: object[]) =>
+    timeOfQuery(server.address, token, filters, direction);
+  print(`A register of ${RECORDS.toLocaleString('en')} records`, [
+    ['start of the server', start, 'ms', '2,000'],
+    ["a store's month, first 100", await first('ASCENDING', store, ...month), 'ms', '20'],
+    ['... of one kind', await first('ASCENDING', store, kind, ...month), 'ms', '20'],
+    ['... of one kind, newest first', await first('DESCENDING', store, kind, ...month), 'ms', '20'],
+    ['... of one kind, all stores', await first('ASCENDING', kind, ...month), 'ms', '20'],
+    ['memory of the server', server.memory(), 'MB', '300'],
+  ]);
+});
+
+const is = (fieldPath: string, op: string, value: object) => ({
+  fieldFilter: { field: { fieldPath }, op, value },
+});
+
+/** How long the first 100 results of the register take, in the middle of several times. */
+async function timeOfQuery(address: string, token: string, filters: object[], direction: string) {
+  const structuredQuery = {
+    from: [{ collectionId: 'registri_haccp' }],
+    where: { compositeFilter: { op: 'AND', filters } },
+    orderBy: [{ field: { fieldPath: 'timestamp' }, direction }],
+    limit: 100,
+  };
+  const times: number[] = [];
+  for (let time = 0; time < 21; time++) {
+    const asked = performance.now();
+    const answer = await fetch(`${address}/v1/${nameOf('').slice(0, -1)}:runQuery`, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${token}` },
+      body: JSON.stringify({ structuredQuery }),
+    });
+    const { length } = await answer.json();
+    times.push(performance.now() - asked);
+    if (length !== 100) throw new Error(`${length} results came in place of 100.`);
+  }
+  return middle(times);
+}
+
+/** Writes the records straight into the database of a server that is not running. */
+async function fillRegister(file: string, records: number, fieldsOf: (number: number) => object) {
+  const database = openDatabase(file);
+  database.pragma('synchronous = OFF');
+  const yes = () => ({ allowed: true, lookedUp: [] });
+  const documents = openDocuments({
+    database,
+    indexes: JSON.parse(readFileSync('firestore.indexes.json', 'utf8')),
+    guard: { read: yes, query: yes, write: yes },
+  });
+  const BATCH = 500;
+  for (let first = 0; first < records; first += BATCH) {
+    await documents.commit(
+      'server',
+      each(BATCH, (index) => ({
+        update: { name: nameOf(`registri_haccp/${crypto.randomUUID()}`), fields: fieldsOf(first + index) },
+      })),
+    );
+  }
+  database.close();
+}
