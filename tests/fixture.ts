@@ -3,6 +3,7 @@ import {
   type BrowserContext,
   type BrowserContextOptions,
   test as base,
+  type ConsoleMessage,
   expect,
   type Page,
 } from '@playwright/test';
@@ -52,6 +53,9 @@ export const test = base.extend<Fixtures>({
       opened.push(context);
       const page = await context.newPage();
       page.on('pageerror', (error) => faults.push(error.message));
+      page.on('console', (message) => {
+        if (isFault(message)) faults.push(`${message.text()} ${message.location().url}`);
+      });
       await page.goto(address);
       if (as) await signIn(page, as in ACCOUNTS ? ACCOUNTS[as as keyof typeof ACCOUNTS] : as);
       return page;
@@ -61,6 +65,15 @@ export const test = base.extend<Fixtures>({
     expect(faults).toEqual([]);
   },
 });
+
+/** What browser and cloud package say of a cut network, and of the picture elsewhere by which they look for one. */
+const CUT_NETWORK = /net::ERR_|healthy Internet connection|www\.google\.com/;
+
+/** Whether a page has written an error of its own. To the browser, a no of the accounts service is one too. */
+const isFault = (message: ConsoleMessage) =>
+  message.type() === 'error' &&
+  !CUT_NETWORK.test(message.text()) &&
+  !message.location().url.includes('/accounts:');
 
 async function signIn(page: Page, email: string) {
   await page.locator('#email').fill(email);

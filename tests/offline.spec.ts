@@ -37,13 +37,18 @@ test('a silent network holds the start up for a moment only', async ({ visit, se
   server.thaw();
 });
 
-test('records, accounts and failed answers are never kept with the application', async ({ visit }) => {
+test('records, accounts and failed answers are never kept with the application', async ({
+  visit,
+  address,
+}) => {
   const page = await visit('manager');
   await installed(page);
-  await page.reload();
+  // In a tab beside it: a request of the page itself that fails counts as a fault of the application.
+  const tab = await page.context().newPage();
+  await tab.goto(address);
   const before = await kept(page);
   await page.context().route('**/deployment.json', (route) => route.fulfill({ status: 404, json: {} }));
-  const statuses = await page.evaluate(() =>
+  const statuses = await tab.evaluate(() =>
     Promise.all(
       ['/deployment.json', '/health', '/nothing-here'].map(async (path) => (await fetch(path)).status),
     ),

@@ -281,6 +281,8 @@ test('a network that answers nothing holds nobody up, and the photo follows by i
   await enterStore(page);
   await choose(page, 'Frigo banco');
 
+  // What reads the displays is as silent as the server.
+  await page.context().route('**/functions/analyzeImage', () => {});
   server.freeze();
   await photograph(page);
   await page.locator('#res-temp-input').fill('3');

@@ -17,6 +17,7 @@ test('the sign-in card speaks the chosen language and says in a sentence what we
   await page.locator('#login-kiosk-toggle').check();
   await page.reload();
   await expect(page.getByRole('button', { name: 'EN' })).toHaveAttribute('aria-pressed', 'true');
+  await expect(button).toHaveText('SYSTEM LOGIN');
   await expect(page.locator('#login-kiosk-toggle')).toBeChecked();
 
   await page.context().setOffline(true);
@@ -26,6 +27,29 @@ test('the sign-in card speaks the chosen language and says in a sentence what we
   await expect(page.locator('#password')).toHaveAttribute('type', 'text');
   await page.locator('#password').press('Enter');
   await expect(page.locator('#login-error')).toHaveText(/^Error: no connection/);
+});
+
+test('when the network loses a part of the application, the card says so and starts again', async ({
+  browser,
+  address,
+}) => {
+  const page = await (await browser.newContext()).newPage();
+  let lose = () => {};
+  const lost = new Promise<void>((done) => {
+    lose = done;
+  });
+  await page.route('**/assets/application-*.js', (route) => lost.then(() => route.abort()));
+  await page.goto(address);
+  await page.locator('#email').fill(ACCOUNTS.manager);
+  await page.locator('#password').fill(PASSWORD);
+  await page.locator('#btn-login').click();
+  await expect(page.locator('#btn-login')).toHaveText('Accesso...');
+
+  lose();
+  await expect(page.locator('#login-error')).toContainText('non si è caricata del tutto');
+  await page.unrouteAll();
+  await page.getByRole('button', { name: 'RIPROVA' }).click();
+  await page.waitForFunction(() => 'showCustomAlert' in globalThis);
 });
 
 test('who signs out with unsent records is told that they stay behind', async ({ visit }) => {
