@@ -111,7 +111,6 @@ function openOptions() {
     if (headOffice || state.SUPERADMIN_MODE === 'FULL') showManagementView('admin-view-locali');
   }
   show('btn-back-locali-list', !ofOneStore);
-  show('loc-config-olio-card', state.CURRENT_LOCALE_FEATURES?.smaltimento === true);
 }
 
 function leaveStoreForManagement() {
