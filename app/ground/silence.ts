@@ -1,8 +1,13 @@
 /** How long the server may keep a screen waiting that this device could open by itself. */
 const PATIENCE = 1000;
 
-/** Set while the server has last been waited for in vain: nobody waits as long a second time. */
-let silent = false;
+const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+
+/**
+ * Set while the server has last been waited for in vain: nobody waits as long a second time. The page itself may
+ * already have waited, before the service worker took it from this device.
+ */
+let silent = visit !== undefined && visit.responseStart > PATIENCE;
 
 /**
  * Takes the server's answer, or after a moment of silence the one that is kept on this device. A network that
