@@ -30,7 +30,7 @@ async function manage(backstage: Backstage, visit: (as: 'manager') => Promise<Pa
   return manager;
 }
 
-test('a store of each kind is created with what it needs, and under a name of its own', async ({
+test('a store of each kind is created with what it needs, under a name of its own, and entered', async ({
   backstage,
   visit,
 }) => {
@@ -73,6 +73,16 @@ test('a store of each kind is created with what it needs, and under a name of it
     await answer(manager, 'OK');
   }
   await expect(manager.locator('#admin-locales-list tr')).toHaveCount(3);
+
+  for (const [name] of stores) {
+    await manager.locator('#btn-back-sa-app').click();
+    await manager.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
+    const group = manager.locator('#location-buttons-list details', { hasText: name });
+    await group.locator('summary').click();
+    await group.locator('button.store-body').click();
+    await expect(manager.locator('#topbar-locale-title')).toContainText(name);
+    await expect(manager.locator('#mode-dashboard')).toBeVisible();
+  }
 });
 
 test('of two devices that create the same store at the same moment only one does', async ({
