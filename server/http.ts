@@ -1,5 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Http2ServerRequest, Http2ServerResponse } from 'node:http2';
+import { promisify } from 'node:util';
+import { gzip, type ZlibOptions } from 'node:zlib';
 import { asRefusal, Refusal } from './refusal';
 
 /** The same code serves HTTP/1.1 and HTTP/2. */
@@ -45,10 +47,21 @@ export async function readJson(request: HttpRequest, limit?: number): Promise<Re
 }
 
 export const sendJson = (response: HttpResponse, value: unknown, status = 200) =>
-  sendJsonText(response, JSON.stringify(value), status);
+  sendContent(response, Buffer.from(JSON.stringify(value)), status);
 
-export function sendJsonText(response: HttpResponse, text: string, status = 200): void {
+/** Records repeat their fields' names thousands of times: packed, a register takes a tenth of the way. */
+export async function sendPacked(request: HttpRequest, response: HttpResponse, text: string) {
   const content = Buffer.from(text);
+  const worthIt = content.length > LARGE && /\bgzip\b/.test(String(request.headers['accept-encoding']));
+  if (!worthIt) return sendContent(response, content);
+  response.setHeader('Content-Encoding', 'gzip');
+  sendContent(response, await pack(content, { level: 1 }));
+}
+
+const LARGE = 32 * 1024;
+const pack = promisify<Buffer, ZlibOptions, Buffer>(gzip);
+
+function sendContent(response: HttpResponse, content: Buffer, status = 200): void {
   response.writeHead(status, {
     'Content-Type': 'application/json; charset=utf-8',
     'Content-Length': content.length,

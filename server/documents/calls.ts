@@ -1,5 +1,5 @@
 import type { Caller, Identify } from '../caller';
-import { readJson, type Service, sendJsonText, tokenOf } from '../http';
+import { readJson, type Service, sendPacked, tokenOf } from '../http';
 import { Refusal } from '../refusal';
 import type { Documents, Guard, Query, StoredDocument, Value } from './model';
 import { demand } from './permission';
@@ -78,7 +78,7 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
     }
     const caller = await identify(tokenOf(request));
     const body = await readJson(request, caller ? LARGEST_REQUEST : LARGEST_OF_STRANGERS);
-    sendJsonText(response, await calls[name]!(caller, body, parentName));
+    await sendPacked(request, response, await calls[name]!(caller, body, parentName));
   };
 }
 
