@@ -6,6 +6,9 @@ import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
 import { supportLetter } from './support';
 
+/** The texts of this device's language, on their way while the card can be used already. */
+let texts: Promise<void>;
+
 /** Connects the sign-in card. What follows a successful sign-in is up to whoever follows the account. */
 export async function startSignInCard() {
   element('login-form')?.addEventListener('submit', signIn);
@@ -23,7 +26,9 @@ export async function startSignInCard() {
   // The page comes in Italian: nobody has to wait for its texts.
   element<HTMLButtonElement>('btn-login')!.disabled = false;
 
-  await startLanguage();
+  // The card has its texts from the page; without the table all others would be empty.
+  texts = startLanguage().then(() => loadTable(linguaAttuale));
+  await texts;
   markLanguage();
 }
 
@@ -46,14 +51,12 @@ async function signIn(event: Event) {
   event.preventDefault();
   const button = element<HTMLButtonElement>('btn-login')!;
   const error = element('login-error')!;
-  const label = button.textContent;
   error.textContent = '';
   button.disabled = true;
   button.ariaBusy = 'true';
+  await texts;
+  button.textContent = text('js_accesso_login');
   try {
-    // A quick hand may be here before the texts are.
-    await loadTable(linguaAttuale);
-    button.textContent = text('js_accesso_login');
     await signInWithEmailAndPassword(
       auth,
       element<HTMLInputElement>('email')!.value,
@@ -62,7 +65,7 @@ async function signIn(event: Event) {
     // The button goes on working until the application takes the card away, which may still be on its way.
   } catch (reason) {
     error.textContent = text('js_errore') + explain(reason as Error & { code?: string });
-    button.textContent = text('btn_accedi') || label;
+    button.textContent = text('btn_accedi');
     button.disabled = false;
     button.ariaBusy = null;
   }
