@@ -9,6 +9,7 @@ import { operatorName } from '../../headoffice/register-record';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
+import { openDynamicKP } from '../../shell/keypad';
 import { type Exposure, exposuresInProgress, exposuresOf, timeOnBuffet } from './exposure';
 import { openCloseBuffetModal } from './withdrawal';
 
@@ -31,6 +32,8 @@ export const buffetScreen = html`
           inputmode="decimal"
           autocomplete="off"
           data-i18n-placeholder="buffet_ph_temp"
+          @click=${openDynamicKP}
+          @focus=${openDynamicKP}
         />
       </label>
       <button id="btn-start-buffet" type="submit" class="btn">⏱️ ${label('buffet_btn_avvia')}</button>

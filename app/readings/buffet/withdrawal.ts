@@ -9,7 +9,7 @@ import { operatorName } from '../../headoffice/register-record';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label } from '../../shell/dictionary';
-import { type BuffetAction, exposuresOf, writeWithdrawal } from './exposure';
+import { type BuffetAction, exposuresOf, type Withdrawal, writeWithdrawal } from './exposure';
 
 export const WITHDRAWAL_DIALOG = 'buffet-close-modal';
 
@@ -58,28 +58,33 @@ function close() {
 
 export function confirmCloseBuffet() {
   const store = openStore();
+  if (!store) return;
+  const id = asked;
+  const closing = {
+    timestamp_fine: Date.now(),
+    operatore_chiusura: operatorName(),
+    azione_reso: element<HTMLSelectElement>('buffet-close-action')!.value as BuffetAction,
+    note_chiusura: element<HTMLInputElement>('buffet-close-note')!.value.trim(),
+  };
   const button = element<HTMLButtonElement>('btn-confirm-buffet')!;
-  if (store) whileButtonWorks(button, 'Salvataggio...', () => withdraw(store, asked).catch(failed));
+  whileButtonWorks(button, 'Salvataggio...', () => withdraw(store, id, closing).catch(failed));
 }
 
-async function withdraw(store: string, id: string) {
+async function withdraw(store: string, id: string, closing: Withdrawal) {
   const exposure = (await readSoon(doc(exposuresOf(store), id))).data();
   if (!exposure) throw new Error("l'esposizione non esiste più.");
-  const { prodotto, operatore_chiusura: earlier } = exposure;
-  if (exposure.stato === 'IN_CORSO') {
-    const written = writeWithdrawal(id, exposure, {
-      timestamp_fine: Date.now(),
-      operatore_chiusura: operatorName(),
-      azione_reso: element<HTMLSelectElement>('buffet-close-action')!.value as BuffetAction,
-      note_chiusura: element<HTMLInputElement>('buffet-close-note')!.value.trim(),
-    });
-    if (!(await isSaved(written, failed))) return;
-  }
-  close();
-  operations.loadActiveBuffets?.();
   // The list may be old: what a colleague has withdrawn stands in the register once, as the colleague said.
-  if (earlier) await showCustomAlert(html`${prodotto}: già ritirato da ${earlier}.`, 'Già Ritirato', 'ℹ️');
-  else await showCustomAlert(html`Buffet ritirato e salvato a registro.`, 'Completato', '✅');
+  const isNews = exposure.stato === 'IN_CORSO';
+  if (isNews && !(await isSaved(writeWithdrawal(id, exposure, closing), failed))) return;
+  if (asked === id) close();
+  operations.loadActiveBuffets?.();
+  if (isNews) await showCustomAlert(html`Buffet ritirato e salvato a registro.`, 'Completato', '✅');
+  else
+    await showCustomAlert(
+      html`${exposure.prodotto}: già ritirato da ${exposure.operatore_chiusura}.`,
+      'Già Ritirato',
+      'ℹ️',
+    );
 }
 
 const failed = ({ message }: Error) =>

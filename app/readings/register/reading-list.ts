@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { element, refill } from '../../ground/page';
+import { element, isDisplayed, refill } from '../../ground/page';
 import { openStore, perStore } from '../../ground/state';
 import { text } from '../../shell/dictionary';
 import { CONFIG_MACCHINARI } from '../equipment';
@@ -11,8 +11,9 @@ import { followReadings, isFollowing, type ListedReading } from './reading-sourc
 const readings = perStore<ListedReading[] | null>(() => null);
 export const loadedReadings = () => readings.value ?? [];
 
-/** The store and the days that are being followed. */
+/** The store and the days that are being followed, and how to have their readings sooner. */
 let followed = '';
+let hurry = () => {};
 
 /** Follows the open store's readings of the chosen days. */
 export function loadRegistro() {
@@ -21,12 +22,15 @@ export function loadRegistro() {
   const { from, to } = registerPeriod();
   const wanted = `${store} ${from} ${to}`;
   // The list has followed these readings since the store was opened: it only has to be shown.
-  if (isFollowing() && followed === wanted) return offerMachines();
+  if (isFollowing() && followed === wanted) {
+    if (!readings.value) hurry();
+    return offerMachines();
+  }
 
   followed = wanted;
   readings.value = null;
   applyLocalFilters();
-  followReadings(
+  hurry = followReadings(
     store,
     from,
     to,
@@ -36,6 +40,7 @@ export function loadRegistro() {
     },
     (error) => show(html`<p class="notice bad">${text('js_err_sincro')} ${error.message}</p>`),
   );
+  if (isDisplayed('list')) hurry();
 }
 
 const typeOf = (machine: string) => CONFIG_MACCHINARI.value[machine]?.type;
@@ -61,19 +66,35 @@ export function offerMachines(chosen?: string) {
 /** Shows the loaded readings that the two equipment filters let through. */
 export function applyLocalFilters() {
   const loaded = readings.value;
-  if (!loaded) return show(html`<p class="empty">📡 ${text('js_caricamento_reg')}</p>`);
-  if (!loaded.length) return show(html`<p class="empty">${text('js_nessun_dato_periodo')}</p>`);
+  if (!loaded) return showMessage(`📡 ${text('js_caricamento_reg')}`);
+  if (!loaded.length) return showMessage(text('js_nessun_dato_periodo'));
   const [type, machine] = [choiceIn('filter-type'), choiceIn('filter-machine')];
   const passing = loaded.filter(
     ({ macchinario }) =>
       (machine === 'ALL' || macchinario === machine) &&
       (type === 'ALL' || (typeOf(macchinario) ?? 'freddo') === type),
   );
+  if (passing.length) showRows(passing);
+  else showMessage(text('js_nessun_ris_filtri'));
+}
+
+const SCREENFUL = 60;
+let rows = SCREENFUL;
+
+/** What fits on the screen comes first; the rest follows while it is being read. */
+function showRows(passing: ListedReading[]) {
+  const drawn = passing.slice(0, rows);
   show(
-    passing.length
-      ? html`<ol class="records">${passing.map((reading) => readingRow(reading, typeOf(reading.macchinario)))}</ol>`
-      : html`<p class="empty">${text('js_nessun_ris_filtri')}</p>`,
+    html`<ol class="records">${drawn.map((reading) => readingRow(reading, typeOf(reading.macchinario)))}</ol>`,
   );
+  if (passing.length <= rows) return;
+  rows *= 4;
+  requestAnimationFrame(() => setTimeout(applyLocalFilters));
+}
+
+function showMessage(words: string) {
+  rows = SCREENFUL;
+  show(html`<p class="empty">${words}</p>`);
 }
 
 const show = (content: unknown) => {

@@ -14,7 +14,8 @@ const FOLLOWED = 300;
 
 /**
  * Shows a store's readings of a period, newest first. The newest are followed live and kept on this device, for when
- * the network is gone; where there are more, the quick client reads them all once.
+ * the network is gone. Where there are more, the quick client reads them all once; it also does so for whoever calls
+ * the returned function, because somebody waits.
  */
 export function followReadings(
   store: string,
@@ -22,7 +23,7 @@ export function followReadings(
   to: Date,
   show: (readings: ListedReading[]) => void,
   failed: (error: Error) => void,
-) {
+): () => void {
   const known = new Map<string, ListedReading>();
   const showKnown = () => show([...known.values()].sort(newestFirst));
   const stopWith = (error: Error) => {
@@ -48,15 +49,15 @@ export function followReadings(
         if (type === 'removed' && doc.data().timestamp.toDate() >= oldest) known.delete(doc.id);
       }
       showKnown();
-      if (found.size < FOLLOWED || isAllAskedFor) return;
-      isAllAskedFor = true;
-      readAll();
+      if (found.size === FOLLOWED) readAll();
     },
     stopWith,
   );
 
   const mine = stopOf(SLOT);
   async function readAll() {
+    if (isAllAskedFor) return;
+    isAllAskedFor = true;
     try {
       const rows = await readManyAtOnce<StoredReading>({
         from: readingsOf(store).path,
@@ -72,6 +73,7 @@ export function followReadings(
       if (mine === stopOf(SLOT)) stopWith(error as Error);
     }
   }
+  return readAll;
 }
 
 const newestFirst = (one: StoredReading, other: StoredReading) =>

@@ -77,7 +77,7 @@ const controls = html`
   </section>
 `;
 
-/** The archive of a store; in the group view, the register of all stores takes its place. */
+/** The archive of a store. In the group view the register of all stores takes its place, and its `list`. */
 export const registerScreen = html`
   <section id="sa-register-controls" class="stack hidden"></section>
   ${tabs} ${controls}

@@ -14,14 +14,9 @@ interface View {
   ofPeriod: boolean;
 }
 
-function loadReadings() {
-  refreshStoreTrend();
-  loadRegistro();
-}
-
 /** The views of the store's register. The folders that own the other four bring their content and their loaders. */
 const VIEWS = {
-  temp: { tab: 'btn-reg-temp', load: loadReadings, ofPeriod: true },
+  temp: { tab: 'btn-reg-temp', load: loadRegistro, ofPeriod: true },
   checklist: { tab: 'btn-reg-check', load: () => operations.loadRegistroChecklist?.(), ofPeriod: true },
   buffet: { tab: 'btn-reg-buffet', load: loadRegistroBuffet, ofPeriod: true },
   merci: { tab: 'btn-reg-merci', load: () => operations.loadRegistroMerci?.(), ofPeriod: true },
@@ -41,6 +36,7 @@ export function switchRegistroView(view: RegisterView) {
   show('local-reg-controls', ofPeriod);
   show('register-machine-filters', view === 'temp');
   markTab(element(tab)!);
+  if (view === 'temp') refreshStoreTrend();
   load();
 }
 

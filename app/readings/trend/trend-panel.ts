@@ -98,14 +98,18 @@ export async function drawTrend(panel: TrendPanel, machine: Machine, look: Look)
       return;
     }
     const trend = trendOf(readings, machine);
-    drawn[panel] = drawChart(area, trend.days, trend.moments, linesOf(trend, look));
-    showFigures(panel, trend, machine.type === 'olio' ? '%' : '°C');
+    const isOil = machine.type === 'olio';
+    const lines = linesOf(trend, look, isOil ? '%' : look.degrees);
+    drawn[panel] = drawChart(area, trend.days, trend.moments, lines);
+    showFigures(panel, trend, isOil ? '%' : '°C');
+  } catch (error) {
+    if (mine === latest[panel]) throw error;
   } finally {
     if (mine === latest[panel]) area.ariaBusy = null;
   }
 }
 
-const linesOf = ({ values, chlorine, ph, limit }: Trend, look: Look): Line[] => [
+const linesOf = ({ values, chlorine, ph, limit }: Trend, look: Look, unit: string): Line[] => [
   { name: look.values, values, colour: look.colour, filled: true },
   ...(chlorine ? [{ name: look.chlorine, values: chlorine, colour: '#60a5fa' }] : []),
   ...(ph ? [{ name: '🧪 pH', values: ph, colour: '#a855f7' }] : []),
@@ -113,7 +117,7 @@ const linesOf = ({ values, chlorine, ph, limit }: Trend, look: Look): Line[] => 
     ? []
     : [
         {
-          name: `${text('js_limite_max')} (${limit}${look.degrees})`,
+          name: `${text('js_limite_max')} (${limit}${unit})`,
           values: values.map(() => limit),
           colour: '#ef4444',
           dashed: true,
