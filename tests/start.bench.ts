@@ -1,3 +1,4 @@
+import { cpus, loadavg } from 'node:os';
 import type { BrowserContext } from '@playwright/test';
 import { test } from './fixture';
 
@@ -46,6 +47,7 @@ Sign-in card on a phone (processor ${SLOWED} times slowed, 10 Mbit/s; the middle
   processor time      ${Object.entries(work)
     .map(([kind, time]) => `${kind} ${Math.round(time)} ms`)
     .join(', ')}
+  this machine        ${loadavg()[0]!.toFixed(1)} busy programs on ${cpus().length} processors; with more than one each the times are too long
 `);
 });
 
