@@ -14,6 +14,9 @@ export interface Listening {
   stop(): Promise<void>;
 }
 
+/** A connection on which nothing moves for so long is given up. Whoever is alive says something more often. */
+const SILENCE = 2 * 60_000;
+
 export async function listen(
   { host, port, tls }: Pick<Settings, 'host' | 'port' | 'tls'>,
   routes: Routes,
@@ -29,6 +32,7 @@ export async function listen(
   };
 
   const server = tls ? secureServer(tls, answer) : createServer(answer);
+  server.setTimeout(SILENCE);
   const closeConnections = connectionsOf(server);
 
   await new Promise<void>((ready, failed) => {

@@ -14,6 +14,8 @@ export interface Server {
   /** Lets connections stand open and answers none, as a dead access point does. */
   freeze(): void;
   thaw(): void;
+  /** All that it has complained about. */
+  complaints: string;
   /** The memory that the server takes, in MB, as Linux counts it. */
   memory(): number;
   /** Ends the server and forgets its data. */
@@ -27,15 +29,20 @@ export function newServer(program: string, basics: Record<string, string>): Serv
   const server: Server = {
     address: '',
     folder,
+    complaints: '',
     async start(given = settings) {
       settings = given;
       // The port stays the same over restarts, or open pages would not find their server again.
       const PORT = new URL(server.address || 'http://localhost:0').port || '0';
       const started = spawn(process.execPath, [program], {
         env: { ...process.env, DATA_DIR: folder, PORT, ...basics, ...settings },
-        stdio: ['ignore', 'pipe', 'inherit'],
+        stdio: ['ignore', 'pipe', 'pipe'],
       });
       running = started;
+      started.stderr.on('data', (text) => {
+        server.complaints += text;
+        process.stderr.write(text);
+      });
       server.address = await new Promise((ready, failed) => {
         started.once('exit', () => failed(new Error('The server ended at its start.')));
         started.stdout.on('data', (text) => {

@@ -1,3 +1,4 @@
+import { Backlog } from '../backlog';
 import type { Caller, Identify } from '../caller';
 import { readJson, type Service, sendPacked, tokenOf } from '../http';
 import { Refusal } from '../refusal';
@@ -72,13 +73,17 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
   };
 
   return async (request, response, url) => {
+    const backlog = new Backlog(() => response.destroy());
+    response.on('close', () => backlog.close());
     const [, parentName, name] = /^\/v1\/(.+):(\w+)$/s.exec(decoded(url.pathname)) ?? [];
     if (request.method !== 'POST' || !parentName || !name || !Object.hasOwn(calls, name)) {
       throw new Refusal('UNIMPLEMENTED', 'There is no such call.');
     }
     const caller = await identify(tokenOf(request));
     const body = await readJson(request, caller ? LARGEST_REQUEST : LARGEST_OF_STRANGERS);
-    await sendPacked(request, response, await calls[name]!(caller, body, parentName));
+    const answer = await calls[name]!(caller, body, parentName);
+    backlog.add(answer.length);
+    await sendPacked(request, response, answer);
   };
 }
 

@@ -10,8 +10,6 @@ export type OpenStream = (channel: Channel, url: URL, token: string | undefined)
 
 const MOST_FIRST_FIELDS = 1_000;
 const MOST_SESSIONS_OF_AN_ADDRESS = 2_000;
-/** Characters that all clients together have not confirmed. Beyond this, the client with the most is dropped. */
-const MOST_UNCONFIRMED = 400_000_000;
 
 /**
  * The transport of the streams: a lasting connection in both directions, made of plain HTTP requests. The client
@@ -22,7 +20,6 @@ export function channels(open: OpenStream): Service {
 
   setInterval(() => {
     for (const session of sessions.values()) if (!session.outbox.tick()) session.close();
-    dropHeaviest(sessions);
   }, TICK).unref();
 
   async function shakeHands(request: HttpRequest, response: HttpResponse, url: URL) {
@@ -80,15 +77,5 @@ async function takeMessages(session: Session, fields: Iterable<FormField> | Asyn
     if (name === 'ofs') offset = Number(value);
     const index = /^req(\d+)___data__$/.exec(name)?.[1];
     if (index) await session.take(offset + Number(index), value);
-  }
-}
-
-function dropHeaviest(sessions: Map<string, Session>): void {
-  const heaviestFirst = [...sessions.values()].sort((a, b) => b.outbox.size - a.outbox.size);
-  let unconfirmed = heaviestFirst.reduce((sum, { outbox }) => sum + outbox.size, 0);
-  for (const session of heaviestFirst) {
-    if (unconfirmed <= MOST_UNCONFIRMED) return;
-    unconfirmed -= session.outbox.size;
-    session.close();
   }
 }

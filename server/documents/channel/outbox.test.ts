@@ -27,22 +27,22 @@ function patience(outbox: Outbox): number {
 }
 
 test('a client that takes nothing is given up after a minute, a quiet one never', () => {
-  expect(patience(new Outbox())).toBe(60);
+  expect(patience(new Outbox(() => {}))).toBe(60);
 
   const quiet = reader(true);
-  const kept = new Outbox();
+  const kept = new Outbox(() => {});
   kept.writeTo(quiet.response, false);
   expect(patience(kept)).toBe(Number.POSITIVE_INFINITY);
   // It gives up itself when it hears nothing for 22 seconds.
   expect(quiet.written.length).toBeGreaterThan(600 / 22);
 
-  const stuck = new Outbox();
+  const stuck = new Outbox(() => {});
   stuck.writeTo(reader(false).response, false);
   expect(patience(stuck)).toBe(60);
 });
 
 test('no more is prepared for a client than it takes', async () => {
-  const outbox = new Outbox();
+  const outbox = new Outbox(() => {});
   outbox.send(`"${'x'.repeat(9_000_000)}"`);
   const room = vi.fn();
   void outbox.room().then(room);

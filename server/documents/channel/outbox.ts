@@ -1,4 +1,5 @@
 import type { ServerResponse } from 'node:http';
+import { Backlog } from '../../backlog';
 import type { HttpResponse } from '../../http';
 
 /** The client is told to give up on a server that has been silent for one and a half times this long. */
@@ -38,21 +39,21 @@ export class Outbox {
   #kept: string[] = [];
   #firstKept = 1;
   #next = 1;
-  #size = 0;
+  readonly #backlog: Backlog;
   #reader: { response: ServerResponse; longPolling: boolean; written: number; blocked: boolean } | undefined;
   #lastWritten = 0;
   #lastRead = Date.now();
   #scheduled = false;
   #waiting: (() => void)[] = [];
 
-  /** Characters that the client has not confirmed yet. */
-  get size(): number {
-    return this.#size;
+  /** Messages that a client leaves lying for too long, or too many of them, are dropped together with the client. */
+  constructor(drop: () => void) {
+    this.#backlog = new Backlog(drop);
   }
 
   /** What the client compares with its own state after each of its messages. */
   get state(): [hasReader: number, lastSent: number, unconfirmed: number] {
-    return [this.#reader ? 1 : 0, this.#next - 1, this.#size];
+    return [this.#reader ? 1 : 0, this.#next - 1, this.#backlog.size];
   }
 
   /** Takes one message as JSON text, so that a text made once can go to many clients. */
@@ -63,15 +64,17 @@ export class Outbox {
   /** The client has everything up to this number. */
   confirm(id: number): void {
     const confirmed = this.#kept.splice(0, Math.max(0, id - this.#firstKept + 1));
-    for (const message of confirmed) this.#size -= message.length;
+    this.#backlog.taken(confirmed.reduce((size, message) => size + message.length, 0));
     this.#firstKept += confirmed.length;
     this.#next = Math.max(this.#next, this.#firstKept);
-    if (this.#size < FULL) this.#releaseWaiting();
+    if (this.#backlog.size < FULL) this.#releaseWaiting();
   }
 
   /** Settles as soon as the client has taken enough for the server to prepare more. */
   room(): Promise<void> {
-    return this.#size < FULL ? Promise.resolve() : new Promise((resolve) => this.#waiting.push(resolve));
+    return this.#backlog.size < FULL
+      ? Promise.resolve()
+      : new Promise((resolve) => this.#waiting.push(resolve));
   }
 
   /** Writes into this answer from now on, beginning with all that the client has not confirmed. */
@@ -106,6 +109,7 @@ export class Outbox {
   }
 
   close(): void {
+    this.#backlog.close();
     this.#reader?.response.end();
     this.#reader = undefined;
     this.#releaseWaiting();
@@ -113,7 +117,7 @@ export class Outbox {
 
   #keep(message: string): void {
     this.#kept.push(message);
-    this.#size += message.length;
+    this.#backlog.add(message.length);
     if (this.#scheduled) return;
     this.#scheduled = true;
     // What is sent in one go travels in one piece.

@@ -32,7 +32,7 @@ const MOST_EARLY = 1_000;
 
 /** One client's stream, over all the requests that make it up. */
 export class Session implements Channel {
-  readonly outbox = new Outbox();
+  readonly outbox = new Outbox(() => this.close());
   longestMessage = LONGEST_MESSAGE_OF_STRANGERS;
   #stream: Stream | undefined;
   #over = false;

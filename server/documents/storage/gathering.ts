@@ -1,9 +1,13 @@
+import { MOST_UNTAKEN } from '../../backlog';
 import { Refusal } from '../../refusal';
 import type { Commit, Query, StoredDocument } from '../model';
 import { matches, positionOf } from '../queries/matching';
 
-/** More than this, as stored text, is no answer that a page could use, and would take the server's memory. */
+/** More than this, as stored text, is no answer that a page could use. */
 const LARGEST_RESULT = 100 * 1024 * 1024;
+
+/** What all unfinished readings hold together, as stored text. */
+let heldByAll = 0;
 
 /**
  * The results of a query while they are being read. Others go on writing in the meantime: what they write counts as
@@ -21,6 +25,11 @@ export function gatherResults(query: Query) {
     const wanted = sorted(query, read.values()).slice(0, end);
     read.clear();
     for (const document of wanted) read.set(document.path, document);
+    forget();
+  }
+
+  function forget() {
+    heldByAll -= size;
     size = 0;
   }
 
@@ -34,7 +43,8 @@ export function gatherResults(query: Query) {
       written.delete(document.path);
       read.set(document.path, document);
       size += itsSize;
-      if (size > LARGEST_RESULT) dropSurplus();
+      heldByAll += itsSize;
+      if (size > LARGEST_RESULT || heldByAll > MOST_UNTAKEN) dropSurplus();
     },
 
     takeIn({ changes }: Commit): void {
@@ -44,6 +54,9 @@ export function gatherResults(query: Query) {
         if (after && matches(query, after)) written.set(path, after);
       }
     },
+
+    /** To be called when the reading has ended, in whatever way. */
+    forget,
 
     /** All that the query asks for. What was read may be in its order already. */
     finish(inOrder: boolean): StoredDocument[] {

@@ -1,3 +1,4 @@
+import { isRoom } from '../../backlog';
 import type { Database } from '../../database';
 import type { Documents, Query, StoredDocument } from '../model';
 import { type IndexDefinitions, requireIndex } from '../queries/indexes';
@@ -44,6 +45,7 @@ export function openResults({
 
   async function run(query: Query): Promise<StoredDocument[]> {
     requireIndex(indexes, query);
+    if (!isRoom()) await nextTurn();
     const whole = stretchOf(query);
     const collections = collectionsOf(query);
     const results = gatherResults(query);
@@ -73,6 +75,7 @@ export function openResults({
       }
     } finally {
       stopFollowing();
+      results.forget();
     }
     return results.finish(whole.inOrder && collections.length < 2);
   }

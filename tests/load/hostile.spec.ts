@@ -1,0 +1,117 @@
+import { Agent, request } from 'node:http';
+import { connect } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
+import { ACCOUNTS } from '../accounts';
+import { expect, test } from '../fixture';
+import { openWriter, signIn } from './client';
+import { type Damaged, damage, randomFrom } from './damage';
+import { nameOf } from './page-stream';
+import { REQUESTS } from './requests';
+
+// Guests and strangers reach the server too. Whatever they send, or leave unread, the staff go on working.
+
+/** Nobody may wait longer, not even on a busy machine. */
+const LONGEST_WAIT = 5_000;
+
+/** Somebody who goes on writing and looking up, and tells at the end how long the longest wait was. */
+async function startWorking(address: string, token: string): Promise<() => Promise<number>> {
+  const { commit, close } = await openWriter(address, token);
+  const write = { update: { name: nameOf('sys_config/work'), fields: { done: { booleanValue: true } } } };
+  let longest = 0;
+  let working = true;
+  const work = (async () => {
+    while (working) {
+      const began = performance.now();
+      await commit([write]);
+      await (await fetch(`${address}/health`)).text();
+      longest = Math.max(longest, performance.now() - began);
+      await pause(20);
+    }
+  })();
+  return async () => {
+    working = false;
+    await work;
+    close();
+    return longest;
+  };
+}
+
+test('damaged requests are refused, and neither stop the server nor hold anybody up', async ({ server }) => {
+  const { address } = server;
+  const token = await signIn(address, ACCOUNTS.manager);
+  const stopWorking = await startWorking(address, token);
+  const random = randomFrom(test.info().repeatEachIndex);
+  const agent = new Agent({ keepAlive: true });
+  const send = (damaged: Damaged) =>
+    new Promise<number | undefined>((answered) => {
+      const { hostname, port } = new URL(address);
+      const { method, address: path, headers, body } = damaged;
+      request({ hostname, port, path, method, headers, agent, timeout: LONGEST_WAIT })
+        .on('response', (answer) => answer.resume().on('close', () => answered(answer.statusCode)))
+        .on('timeout', () => answered(undefined))
+        .on('error', () => answered(400))
+        .end(body);
+    });
+
+  const tokens = [token, token, '', 'forged', `${token.slice(0, -3)}abc`, 'x'.repeat(5_000)];
+  const unanswered: Damaged[] = [];
+  for (let round = 0; round < 100; round++) {
+    const requests = REQUESTS.map((one) => damage(one, tokens, random));
+    const statuses = await Promise.all(requests.map(send));
+    unanswered.push(...requests.filter((_, index) => [undefined, 500].includes(statuses[index])));
+  }
+  agent.destroy();
+  expect(unanswered).toEqual([]);
+  expect(server.complaints).toBe('');
+  expect(await stopWorking()).toBeLessThan(LONGEST_WAIT);
+});
+
+test('clients that read nothing or never finish their request take nothing from the others', async ({
+  server,
+  backstage,
+}) => {
+  const DOCUMENTS = 10;
+  const CLIENTS = 100;
+  const catalogue = 'allergeni_catalogo';
+  for (let number = 0; number < DOCUMENTS; number++) {
+    await backstage.write(`${catalogue}/${number}`, { text: 'x'.repeat(900_000) });
+  }
+  // All that these clients ask for would be ten times more than this small machine has.
+  await server.kill();
+  await server.start({ NODE_OPTIONS: '--max-old-space-size=200' });
+
+  const before = server.memory();
+
+  const { hostname, port } = new URL(server.address);
+  const query = { from: [{ collectionId: catalogue }] };
+  const root = nameOf('').slice(0, -1);
+  const follow = JSON.stringify({
+    addTarget: { targetId: 2, query: { parent: root, structuredQuery: query } },
+  });
+  const read = JSON.stringify({ structuredQuery: query });
+  const post = (address: string, body: string, length = body.length) =>
+    `POST ${address} HTTP/1.1\r\nHost: a\r\nContent-Length: ${length}\r\n\r\n${body}`;
+  const requests = [
+    post(
+      '/google.firestore.v1.Firestore/Listen/channel?VER=8',
+      `ofs=0&req0___data__=${encodeURIComponent(follow)}`,
+    ),
+    post(`/v1/${root}:runQuery`, read),
+    post(`/v1/${root}:runQuery`, read, 1_000_000),
+    'GET /health HTTP/1.1\r\nHost:',
+  ];
+
+  const stopWorking = await startWorking(server.address, await signIn(server.address, ACCOUNTS.manager));
+  const sockets = requests.flatMap((text) =>
+    Array.from({ length: CLIENTS }, () => {
+      const socket = connect(Number(port), hostname).on('error', () => {});
+      socket.pause().write(text);
+      return socket;
+    }),
+  );
+  await pause(3_000);
+  for (const socket of sockets) socket.destroy();
+  expect(await stopWorking()).toBeLessThan(LONGEST_WAIT);
+  expect(server.complaints).toBe('');
+  if (process.platform === 'linux') expect(server.memory()).toBeLessThan(before + 100);
+});
