@@ -90,7 +90,7 @@ test('clients that read nothing or never finish their request take nothing from 
   });
   const read = JSON.stringify({ structuredQuery: query });
   const post = (address: string, body: string, length = body.length) =>
-    `POST ${address} HTTP/1.1\r\nHost: a\r\nContent-Length: ${length}\r\n\r\n${body}`;
+    `POST ${address} HTTP/1.1\r\nHost: a\r\nAccept-Encoding: gzip\r\nContent-Length: ${length}\r\n\r\n${body}`;
   const requests = [
     post(
       '/google.firestore.v1.Firestore/Listen/channel?VER=8',
