@@ -1,12 +1,22 @@
-import { follow } from '../ground/listeners';
+import type { QuerySnapshot } from 'firebase/firestore';
+import { follow, release, stopOf } from '../ground/listeners';
 import { openStore, stay } from '../ground/state';
-import { CONFIG_MACCHINARI, equipmentOf, equipmentRecords, fromRecord } from './equipment';
+import {
+  CONFIG_MACCHINARI,
+  type EquipmentRecord,
+  equipmentOf,
+  equipmentRecords,
+  fromRecord,
+} from './equipment';
 import { showEquipmentList } from './equipment-card';
 import { emptyForm } from './equipment-form';
 import { showMachineChoices } from './machine-choice';
 import { forgetReading } from './reading-form';
 import { offerMachines } from './register/reading-list';
 import { populateGraphSelect } from './trend/store-trend';
+
+/** Holds the listener until the store is left, or until it fails: then the next call opens it again. */
+const SLOT = 'unsubMacchinariConfig';
 
 /** The stay in a store for which the forms have been filled. */
 let filledDuring: number | undefined;
@@ -21,16 +31,22 @@ export function loadMacchinariConfig() {
     filledDuring = stay;
   }
   showEquipment();
-  follow('unsubMacchinariConfig', equipmentOf(store), (found) => {
-    const { compare } = new Intl.Collator(undefined, { numeric: true });
-    const kept = found.docs
-      .map((document) => ({ id: document.id, record: document.data() }))
-      .filter(({ record }) => !record.deleted)
-      .sort((one, other) => compare(one.record.name, other.record.name));
-    equipmentRecords.value = kept;
-    CONFIG_MACCHINARI.value = Object.fromEntries(kept.map(({ record }) => [record.name, fromRecord(record)]));
-    showEquipment();
+  if (stopOf(SLOT)) return;
+  follow(SLOT, equipmentOf(store), showFound, (error) => {
+    console.warn('Equipment:', error);
+    release(SLOT);
   });
+}
+
+function showFound(found: QuerySnapshot<EquipmentRecord>) {
+  const { compare } = new Intl.Collator(undefined, { numeric: true });
+  const kept = found.docs
+    .map((document) => ({ id: document.id, record: document.data() }))
+    .filter(({ record }) => !record.deleted)
+    .sort((one, other) => compare(one.record.name, other.record.name));
+  equipmentRecords.value = kept;
+  CONFIG_MACCHINARI.value = Object.fromEntries(kept.map(({ record }) => [record.name, fromRecord(record)]));
+  showEquipment();
 }
 
 function showEquipment() {

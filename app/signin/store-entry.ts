@@ -4,7 +4,7 @@ import { clearAllListeners, follow } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
-import { state, stay } from '../ground/state';
+import { type ModuleMap, type StoreType, state, stay } from '../ground/state';
 import { showCustomAlert, showCustomPrompt } from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
 import { defaultModules, type StoreRecord, storeIcon, storeRecord } from '../stores/store-record';
@@ -47,13 +47,15 @@ async function isPinGiven(store: string, pin: string): Promise<boolean> {
 
 function open(store: string, record: StoreRecord) {
   state.CURRENT_LOCALE = store;
-  takeRecord(store, record);
+  const { type, modules } = takeRecord(store, record);
   operations.closeOrderDialogs?.();
   hide('location-select-card', 'superadmin-menu-card');
   show('app-tabs');
   setMode('dashboard');
   applyRolePermissions();
 
+  // Before all that takes longer: somebody may be standing before a machine already.
+  if (usesEquipment(type, modules)) operations.loadMacchinariConfig?.();
   operations.loadRegistro?.();
   operations.loadTurniConfig?.();
   operations.loadChecklistConfig?.();
@@ -65,6 +67,8 @@ function open(store: string, record: StoreRecord) {
     if (changed) storeChanged(store, changed);
   });
 }
+
+const usesEquipment = (type: StoreType, modules: ModuleMap) => modules.macchinari || type === 'rooms';
 
 /** Notes and shows what kind of store it is, and which modules it uses. */
 function takeRecord(store: string, record: StoreRecord) {
@@ -81,7 +85,7 @@ function takeRecord(store: string, record: StoreRecord) {
 function storeChanged(store: string, record: StoreRecord) {
   const { type, modules } = takeRecord(store, record);
 
-  if (modules.macchinari || type === 'rooms') {
+  if (usesEquipment(type, modules)) {
     operations.loadMacchinariConfig?.();
     setTimeout(() => state.CURRENT_LOCALE === store && operations.checkOilWarnings?.(), 1000);
   }
