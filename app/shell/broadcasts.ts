@@ -5,14 +5,15 @@ import { richText, text } from './dictionary';
 import { broadcast, followServer } from './system-control';
 import { startAfresh } from './versions';
 
+/** Set while the page is on its way out: what is sent meanwhile is there again after the start. */
+let leaving = false;
+
 /** Follows what the technician sends to everybody who is signed in: a message, or the call to start again. */
 export function checkSystemConfig() {
   const email = auth.currentUser?.email;
   if (!email) return;
-  let leaving = false;
 
   followServer(broadcast(), async ({ appVersion, broadcastMessage }) => {
-    // A message that comes while the page is on its way out is there again after the start.
     if (leaving) return;
     if (isNewTag(appVersion)) {
       leaving = true;
@@ -24,8 +25,17 @@ export function checkSystemConfig() {
 
 const TAG = 'app_version';
 
-/** Notes a tag as known: this page has heard of it, or is about to send it. */
-export const rememberTag = (tag: string) => localStorage.setItem(TAG, tag);
+const rememberTag = (tag: string) => localStorage.setItem(TAG, tag);
+
+/** The page that calls for a start with this tag starts again by itself, and needs no notice. */
+export function leaveUnasked(tag: string) {
+  rememberTag(tag);
+  leaving = true;
+}
+
+export function stayAfterAll() {
+  leaving = false;
+}
 
 /** The first tag that a device ever sees calls for nothing: its page is fresh. */
 function isNewTag(tag: string | undefined) {

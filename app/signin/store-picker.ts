@@ -41,7 +41,7 @@ export async function loadLocalesForSelection() {
   try {
     await showSoon(offer(SERVER), () => offer(DEVICE), put);
   } catch (error) {
-    console.error(error);
+    console.warn(error);
     put(html`<p class="notice bad" role="alert">
       ${text('js_errore_connessione')}
     </p>`);

@@ -1,6 +1,6 @@
 import { serverTimestamp, setDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { rememberTag } from '../shell/broadcasts';
+import { leaveUnasked, stayAfterAll } from '../shell/broadcasts';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt } from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
 import { broadcast } from '../shell/system-control';
@@ -32,14 +32,14 @@ export async function triggerGlobalRefresh() {
   if (!(await showCustomConfirm(question, text('js_force_refresh')))) return openTechPanel();
 
   const version = `Build-${Date.now()}`;
-  // This page starts again by itself, and needs no notice.
-  rememberTag(version);
+  leaveUnasked(version);
   try {
     await setDoc(broadcast(), { appVersion: version }, { merge: true });
     await showCustomAlert(html`✅ ${richText('js_agg_lanciato', [version])}`, text('js_successo'));
     await deletePageCaches();
     await startAfresh();
   } catch (error) {
+    stayAfterAll();
     await tellFailure(error);
   }
 }
