@@ -54,9 +54,12 @@ function describeValue(equipment: Equipment) {
 }
 
 function valueTexts({ type, min, max }: Equipment): [name: string, limits: string, placeholder: string] {
-  if (type === 'olio') return ['DEGRADO OLIO', max === null ? '' : `Max ${max}%`, '% TPM'];
-  if (type === 'caldo') return ['TEMP. FINE CICLO', 'Cuore', 'Temp °C'];
-  return ['TEMPERATURA', rangeText(min, max), type === 'spa' ? 'Temp °C' : '--.-'];
+  if (type === 'olio')
+    return [spoken('DEGRADO OLIO', 'OIL DEGRADATION'), max === null ? '' : `Max ${max}%`, '% TPM'];
+  if (type === 'caldo')
+    return [spoken('TEMP. FINE CICLO', 'TEMP. AT END OF CYCLE'), spoken('Cuore', 'Core'), 'Temp °C'];
+  const name = spoken('TEMPERATURA', 'TEMPERATURE');
+  return [name, rangeText(min, max), type === 'spa' ? 'Temp °C' : '--.-'];
 }
 
 /** Closes the value to typing, and shows how it can be opened; or opens it. */
