@@ -13,14 +13,19 @@ import {
   getDocs,
   initializeFirestore,
   setDoc,
+  writeBatch,
 } from 'firebase/firestore/lite';
 import { ACCOUNTS, PASSWORD } from './accounts';
 
 type Fields = Record<string, unknown>;
 
+const LARGEST_BATCH = 500;
+
 /** What a test prepares and looks up behind the pages' backs, with the rights of the first manager. */
 export interface Backstage {
   write(path: string, fields: Fields): Promise<void>;
+  /** Writes thousands of documents, by their paths. */
+  writeMany(documents: [path: string, fields: Fields][]): Promise<void>;
   read(path: string): Promise<Fields | undefined>;
   /** All documents of a collection. */
   list(path: string): Promise<Fields[]>;
@@ -40,6 +45,14 @@ export async function openBackstage(address: string): Promise<Backstage & { clos
   const write = (path: string, fields: Fields) => setDoc(doc(db, path), fields, { merge: true });
   return {
     write,
+    async writeMany(documents) {
+      for (let from = 0; from < documents.length; from += LARGEST_BATCH) {
+        const batch = writeBatch(db);
+        for (const [path, fields] of documents.slice(from, from + LARGEST_BATCH))
+          batch.set(doc(db, path), fields);
+        await batch.commit();
+      }
+    },
     read: async (path) => (await getDoc(doc(db, path))).data(),
     list: async (path) => (await getDocs(collection(db, path))).docs.map((found) => found.data()),
     async hire(email, record) {

@@ -1,0 +1,120 @@
+import { cpus, loadavg } from 'node:os';
+import type { Locator, Page } from '@playwright/test';
+import { ACCOUNTS } from './accounts';
+import { expect, test } from './fixture';
+
+// How long people wait for the lists of a large company: 300 stores, 1,000 users, 5,000 records of today in the
+// group's register, and one store with 50,000 readings.
+
+const DAY = 86_400_000;
+const OLD_STORE = 'anagrafica_locali/Store 000';
+
+const each = <T>(many: number, make: (number: number) => T) =>
+  Array.from({ length: many }, (_, number) => make(number));
+
+const numbered = (name: string, number: number) => `${name} ${String(number).padStart(3, '0')}`;
+
+const lines: string[] = [];
+
+/** Takes the time from a press until something is on the screen. */
+async function time(what: string, press: () => Promise<unknown>, shown: Locator) {
+  const began = Date.now();
+  await press();
+  await shown.waitFor();
+  lines.push(`  ${what.padEnd(52)}${String(Date.now() - began).padStart(6)} ms   aim: 1000 ms`);
+}
+
+test('a large company', async ({ backstage, visit }) => {
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  await backstage.writeMany(
+    each(300, (number) => [
+      `anagrafica_locali/${numbered('Store', number)}`,
+      { type: number % 3 ? 'fisso' : 'rooms', features: { macchinari: true, etichette: true } },
+    ]),
+  );
+  await backstage.write(OLD_STORE, { type: 'fisso' });
+  await backstage.writeMany(
+    each(1000, (number) => [
+      `ruoli_utenti/${numbered('user', number)}@example.com`,
+      { role: 'utente', locali_assegnati: [numbered('Store', number % 300)] },
+    ]),
+  );
+  const midnight = new Date().setHours(0, 0, 0, 0);
+  await backstage.writeMany(
+    each(5000, (number) => [
+      `registri_haccp/today ${number}`,
+      {
+        type: 'temperature',
+        locale: numbered('Store', number % 300),
+        timestamp: midnight + number,
+        operatore: 'anna',
+        esito: '✅ CONFORME',
+        macchinario: 'Frigo',
+        valore: 3,
+      },
+    ]),
+  );
+  await backstage.write(`${OLD_STORE}/macchinari/1`, { name: 'Frigo 0', type: 'freddo', min: 0, max: 4 });
+  await backstage.writeMany(
+    each(50_000, (number) => [
+      `${OLD_STORE}/registrazioni/${number}`,
+      {
+        macchinario: `Frigo ${number % 45}`,
+        temperatura: 2 + (number % 7) / 3,
+        stato: '✅ CONFORME',
+        email: 'anna@example.com',
+        timestamp: new Date(Date.now() - (number * 365 * DAY) / 50_000),
+      },
+    ]),
+  );
+
+  const manager = await visit('manager');
+  await manager.locator('#superadmin-menu-card').waitFor();
+  for (const visit of ['first', 'again']) {
+    const picked = manager.locator('#location-buttons-list summary').first();
+    await time(
+      `store picker, ${visit}`,
+      () => manager.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click(),
+      picked,
+    );
+    await manager.locator('#btn-back-sa-list').click();
+  }
+  await time(
+    'list of stores',
+    () => manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click(),
+    manager.locator('#admin-locales-list').getByText('Store 299'),
+  );
+  await time(
+    'a store’s configuration',
+    () => manager.getByRole('button', { name: 'Opzioni Store: Store 150' }).click(),
+    manager.locator('#config-locale-title', { hasText: 'Store 150' }),
+  );
+  await manager.getByRole('button', { name: 'Indietro' }).click();
+  await time(
+    'list of users',
+    () => manager.getByRole('button', { name: 'Gestione Utenti' }).click(),
+    manager.locator('#admin-users-list').getByText('user 999@example.com'),
+  );
+
+  await backstage.hire('cook@example.com', { role: 'utente', locali_assegnati: ['Store 000'] });
+  const cook = await visit('cook@example.com');
+  await cook.locator('#location-buttons-list summary').click();
+  await cook.locator('.store-body').click();
+  await expect(cook.locator('#tab-registro')).toBeVisible();
+  await showRegister(cook, 'a week of 50,000 readings, first');
+  await cook.locator('#tab-dashboard').click();
+  await showRegister(cook, 'a week of 50,000 readings, again');
+  await cook.locator('#local-stats-panel summary').click();
+  await cook.locator('#graph-date-start').fill(new Date(Date.now() - 365 * DAY).toISOString().slice(0, 10));
+  await time(
+    'a year of one machine as a chart',
+    () => cook.locator('#graph-machine-select').selectOption('Frigo 0'),
+    cook.locator('#graph-area canvas'),
+  );
+
+  const busy = `${loadavg()[0]!.toFixed(1)} busy programs on ${cpus().length} processors`;
+  console.log(`\nA large company (${busy})\n${lines.join('\n')}\n`);
+});
+
+const showRegister = (page: Page, what: string) =>
+  time(what, () => page.locator('#tab-registro').click(), page.locator('#list li').first());
