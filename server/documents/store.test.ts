@@ -227,8 +227,10 @@ describe('a query', () => {
     await write(
       ...Array.from({ length: 400 }, (_, n) => set(`registri_haccp/more${n}`, at('Elsewhere', 'x', n))),
     );
+    await write(set('merci/a', { timestamp: 1 }), set('merci/b', { timestamp: 2 }));
     const parse = vi.spyOn(JSON, 'parse');
     expect(await ids('registri_haccp', { where: month })).toBe('cdb');
+    expect(await ids('merci', { where: where('timestamp', 'GREATER_THAN', 1) })).toBe('b');
     expect(parse).not.toHaveBeenCalled();
     parse.mockRestore();
   });

@@ -20,14 +20,18 @@ export const BY_ID: List = { id: 0, fields: [] };
 
 export const idKey = (path: string): Key => Buffer.from(splitPath(path)[1]);
 
+/** Stands for all collections, whatever their names. */
+const ANY = '*';
+
 export type Lists = ReturnType<typeof openLists>;
 
 export function openLists(database: Database, definitions: IndexDefinitions) {
   const put = database.prepare('INSERT INTO places (list, collection, key, document) VALUES (?, ?, ?, ?)');
   const take = database.prepare('DELETE FROM places WHERE list = ? AND collection = ? AND key = ?');
-  const byCollection = new Map<string, List[]>();
+  const byCollection = new Map<string, readonly List[]>([[ANY, [BY_ID]]]);
 
-  const listsOf = (collectionName: string): readonly List[] => byCollection.get(collectionName) ?? [BY_ID];
+  const listsOf = (collectionName: string): readonly List[] =>
+    byCollection.get(collectionName) ?? byCollection.get(ANY)!;
 
   /** Moves a document that was created, changed or deleted to its new places. */
   function move(collection: number, document: number, before?: StoredDocument, after?: StoredDocument): void {
@@ -41,30 +45,26 @@ export function openLists(database: Database, definitions: IndexDefinitions) {
     }
   }
 
-  /** Makes the lists that the definitions ask for, and drops those that they no longer name. */
+  /** Makes the lists that are wanted, and drops those that no longer are. */
   function followDefinitions(): void {
     const wanted = wantedLists(definitions);
     const present = database.prepare<[], ListRow>('SELECT id, collection, fields FROM lists').all();
-    for (const { id, collection, fields } of present) {
-      if (wanted.get(collection)?.delete(fields)) {
-        remember(collection, { id, fields: parseFields(fields) });
-      } else {
-        database.prepare('DELETE FROM places WHERE list = ?').run(id);
-        database.prepare('DELETE FROM lists WHERE id = ?').run(id);
-      }
+    const isSame = (one: WantedList) => (other: WantedList) =>
+      one.collection === other.collection && one.fields === other.fields;
+
+    for (const row of present) {
+      if (wanted.some(isSame(row))) continue;
+      database.prepare('DELETE FROM places WHERE list = ?').run(row.id);
+      database.prepare('DELETE FROM lists WHERE id = ?').run(row.id);
     }
     const create = database.prepare('INSERT INTO lists (collection, fields) VALUES (?, ?)');
-    for (const [collection, missing] of wanted) {
-      for (const fields of missing) {
-        const id = Number(create.run(collection, fields).lastInsertRowid);
-        remember(collection, { id, fields: parseFields(fields) });
-        fill(collection, listsOf(collection).at(-1)!);
-      }
+    for (const { collection, fields } of wanted) {
+      const known = present.find(isSame({ collection, fields }));
+      const id = known?.id ?? Number(create.run(collection, fields).lastInsertRowid);
+      const list = { id, fields: JSON.parse(fields).map(parseFieldPath) };
+      byCollection.set(collection, [...listsOf(collection), list]);
+      if (!known) fill(collection, list);
     }
-  }
-
-  function remember(collection: string, list: List): void {
-    byCollection.set(collection, [...listsOf(collection), list]);
   }
 
   /** Places all documents of the collections with this name, sorted first: so the table is written once, end to end. */
@@ -78,7 +78,7 @@ export function openLists(database: Database, definitions: IndexDefinitions) {
       .prepare(`
         WITH placed AS MATERIALIZED (
           SELECT collection, place_in_list(documents.path, fields) AS place, documents.id AS document
-          FROM documents JOIN collections ON collections.id = collection WHERE name = ?
+          FROM documents JOIN collections ON collections.id = collection WHERE ? IN (name, '${ANY}')
         )
         INSERT INTO places (list, collection, key, document)
         SELECT ?, collection, place, document FROM placed WHERE place IS NOT NULL ORDER BY collection, place`)
@@ -89,10 +89,14 @@ export function openLists(database: Database, definitions: IndexDefinitions) {
   return { listsOf, move };
 }
 
-interface ListRow {
-  id: number;
+interface WantedList {
   collection: string;
+  /** Their paths, as JSON. */
   fields: string;
+}
+
+interface ListRow extends WantedList {
+  id: number;
 }
 
 /** Where a document stands in a list, unless it lacks one of the fields. */
@@ -103,12 +107,16 @@ function placeIn({ fields }: List, document: StoredDocument): Key | undefined {
 
 /**
  * Each composite index becomes a list, and so does each field that the definitions name. A list is read from either
- * end, so that one serves the indexes that differ only in direction.
+ * end, so that one serves the indexes that differ only in direction. What all collections have comes first.
  */
-function wantedLists({ indexes, fieldOverrides }: IndexDefinitions): Map<string, Set<string>> {
-  const wanted = new Map<string, Set<string>>();
-  const want = (collection: string, fields: string[]) =>
-    wanted.set(collection, (wanted.get(collection) ?? new Set()).add(JSON.stringify(fields)));
+function wantedLists({ indexes, fieldOverrides }: IndexDefinitions): WantedList[] {
+  // Any register may be read day by day, which needs no definition.
+  const wanted = new Map<string, Set<string>>([[ANY, new Set(['["timestamp"]'])]]);
+  const want = (collection: string, paths: string[]) => {
+    const fields = JSON.stringify(paths);
+    if (wanted.get(ANY)!.has(fields)) return;
+    wanted.set(collection, (wanted.get(collection) ?? new Set()).add(fields));
+  };
 
   for (const { collectionGroup, fields } of indexes) {
     if (fields.some(({ arrayConfig }) => arrayConfig)) continue;
@@ -118,7 +126,5 @@ function wantedLists({ indexes, fieldOverrides }: IndexDefinitions): Map<string,
   for (const { collectionGroup, fieldPath, indexes } of fieldOverrides) {
     if (indexes.some(({ order }) => order)) want(collectionGroup, [fieldPath]);
   }
-  return wanted;
+  return [...wanted].flatMap(([collection, lists]) => [...lists].map((fields) => ({ collection, fields })));
 }
-
-const parseFields = (fields: string): string[][] => JSON.parse(fields).map(parseFieldPath);
