@@ -1,6 +1,6 @@
 import { httpsCallable } from 'firebase/functions';
 import { functions } from '../ground/cloud';
-import { element, hide, show, write } from '../ground/page';
+import { element, hide, isDisplayed, show, write } from '../ground/page';
 import { exactTimeText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { linguaAttuale, text } from '../shell/dictionary';
@@ -41,7 +41,6 @@ export async function handleImageUpload(file: File) {
     if (!counts()) return;
     reading.photo = photo;
     showPhoto();
-    element('res-measure')!.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
     if (!navigator.onLine) return typeWithoutNetwork();
     write('res-photo-progress', text('js_analisi_ocr'));
     const read = await recognise(photo);
@@ -59,8 +58,15 @@ export async function handleImageUpload(file: File) {
     write('res-photo-progress', '');
     write('res-photo-error', `${text('js_errore_ocr')}${(error as Error).message}`);
     show('res-photo-error');
+  } finally {
+    // Nothing moves under the fingers of somebody who types already.
+    if (counts() && !isDisplayed('virtual-keypad')) showValueBesidePhoto();
   }
 }
+
+/** On a phone the photo has pushed the value down. In the middle it stands between the photo and the save button. */
+const showValueBesidePhoto = () =>
+  element('res-measure')!.scrollIntoView({ behavior: 'smooth', block: 'center' });
 
 /** Draws a photo at most so wide, small enough for a weak network. */
 export const resizeImage = async (file: Blob, widest: number) =>
