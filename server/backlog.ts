@@ -1,18 +1,19 @@
 import { getHeapStatistics } from 'node:v8';
 
-/** So much may lie ready, all together, for clients that have not taken it yet. */
-export const MOST_UNTAKEN = getHeapStatistics().heap_size_limit / 10;
-/** How long the clients are given then to take what is theirs, in milliseconds. */
+/** So much may be held in memory for clients that have not finished sending or taking it, all together. */
+export const MOST_HELD = getHeapStatistics().heap_size_limit / 10;
+/** How long the clients are given then to finish, in milliseconds. */
 const PATIENCE = 1_000;
 
 const backlogs = new Set<Backlog>();
-let untaken = 0;
+let held = 0;
 let lastCall = false;
 let waiting: (() => void)[] = [];
 
 /**
- * What has been prepared for one client. Whoever asks for much and reads nothing would take the memory from everybody:
- * when too much lies about, nothing large is prepared any more, and those who leave most are dropped.
+ * What is held for one client. Whoever asks for much and reads nothing, or begins long requests and never ends them,
+ * would take the memory from everybody: when it becomes too much, nothing large is prepared any more, and those who
+ * leave most lying are dropped.
  */
 export class Backlog {
   #size = 0;
@@ -28,27 +29,29 @@ export class Backlog {
   add(size: number): void {
     if (!backlogs.has(this)) return;
     this.#size += size;
-    untaken += size;
+    held += size;
     if (isRoom() || lastCall) return;
     lastCall = true;
     setTimeout(dropLargest, PATIENCE);
   }
 
-  taken(size: number): void {
+  remove(size: number): void {
+    if (!backlogs.has(this)) return;
     this.#size -= size;
-    untaken -= size;
+    held -= size;
     if (!isRoom()) return;
     for (const goOn of waiting) goOn();
     waiting = [];
   }
 
-  /** Nobody will take the rest. */
+  /** All is done, or will never be. */
   close(): void {
-    if (backlogs.delete(this)) this.taken(this.#size);
+    this.remove(this.#size);
+    backlogs.delete(this);
   }
 }
 
-export const isRoom = (): boolean => untaken <= MOST_UNTAKEN;
+export const isRoom = (): boolean => held <= MOST_HELD;
 
 /** Settles when there is room to prepare something large. */
 export const room = (): Promise<void> | undefined =>

@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Http2ServerRequest, Http2ServerResponse } from 'node:http2';
 import { promisify } from 'node:util';
 import { gzip, type ZlibOptions } from 'node:zlib';
+import { Backlog } from './backlog';
 import { asRefusal, Refusal } from './refusal';
 
 /** The same code serves HTTP/1.1 and HTTP/2. */
@@ -23,11 +24,16 @@ export const piecesOf = (request: HttpRequest) =>
 /** Reads the whole body of a request; one that is larger than the limit is refused. */
 export async function readBody(request: HttpRequest, limit = MEGABYTE): Promise<Buffer> {
   const pieces: Buffer[] = [];
-  let size = 0;
-  for await (const piece of piecesOf(request)) {
-    size += piece.length;
-    if (size > limit) throw new Refusal('INVALID_ARGUMENT', `The request is larger than ${limit} bytes.`);
-    pieces.push(piece);
+  const backlog = new Backlog(() => request.destroy());
+  try {
+    for await (const piece of piecesOf(request)) {
+      backlog.add(piece.length);
+      if (backlog.size > limit)
+        throw new Refusal('INVALID_ARGUMENT', `The request is larger than ${limit} bytes.`);
+      pieces.push(piece);
+    }
+  } finally {
+    backlog.close();
   }
   return Buffer.concat(pieces);
 }

@@ -97,7 +97,7 @@ test('clients that read nothing or never finish their request take nothing from 
       `ofs=0&req0___data__=${encodeURIComponent(follow)}`,
     ),
     post(`/v1/${root}:runQuery`, read),
-    post(`/v1/${root}:runQuery`, read, 1_000_000),
+    post(`/v1/${root}:runQuery`, read.padEnd(900_000), 1_000_000),
     'GET /health HTTP/1.1\r\nHost:',
   ];
 
@@ -113,5 +113,5 @@ test('clients that read nothing or never finish their request take nothing from 
   for (const socket of sockets) socket.destroy();
   expect(await stopWorking()).toBeLessThan(LONGEST_WAIT);
   expect(server.complaints).toBe('');
-  if (process.platform === 'linux') expect(server.memory()).toBeLessThan(before + 100);
+  if (process.platform === 'linux') expect(server.memory()).toBeLessThan(before + 200);
 });

@@ -167,7 +167,9 @@ async function timeOfQuery(address: string, token: string, filters: object[], di
 /** Writes the records straight into the database of a server that is not running. */
 async function fillRegister(file: string, records: number, fieldsOf: (number: number) => object) {
   const database = openDatabase(file);
-  database.pragma('synchronous = OFF');
+  // One large transaction: the tables are written once, at its end.
+  database.pragma('cache_size = -1000000');
+  database.exec('BEGIN');
   const yes = () => ({ allowed: true, lookedUp: [] });
   const documents = openDocuments({
     database,
@@ -183,5 +185,6 @@ async function fillRegister(file: string, records: number, fieldsOf: (number: nu
       })),
     );
   }
+  database.exec('COMMIT');
   database.close();
 }

@@ -1,3 +1,4 @@
+import { Backlog } from '../../backlog';
 import { type HttpRequest, piecesOf } from '../../http';
 
 export interface FormField {
@@ -10,29 +11,37 @@ export interface FormField {
 export async function* formFields(request: HttpRequest, longest: number): AsyncGenerator<FormField> {
   let parts: Buffer[] = [];
   let length = 0;
+  const backlog = new Backlog(() => request.destroy());
 
   const add = (part: Buffer) => {
     length += part.length;
-    if (length <= longest) parts.push(part);
+    if (length > longest) return;
+    parts.push(part);
+    backlog.add(part.length);
   };
   const finish = (): FormField => {
     const [name = '', value = ''] = split(Buffer.concat(parts).toString('latin1'));
     const field = length <= longest ? { name, value: decode(value) } : { name };
     parts = [];
     length = 0;
+    backlog.remove(backlog.size);
     return field;
   };
 
-  for await (const chunk of piecesOf(request)) {
-    let start = 0;
-    for (let end = chunk.indexOf('&'); end !== -1; end = chunk.indexOf('&', start)) {
-      add(chunk.subarray(start, end));
-      yield finish();
-      start = end + 1;
+  try {
+    for await (const chunk of piecesOf(request)) {
+      let start = 0;
+      for (let end = chunk.indexOf('&'); end !== -1; end = chunk.indexOf('&', start)) {
+        add(chunk.subarray(start, end));
+        yield finish();
+        start = end + 1;
+      }
+      add(chunk.subarray(start));
     }
-    add(chunk.subarray(start));
+    yield finish();
+  } finally {
+    backlog.close();
   }
-  yield finish();
 }
 
 function split(field: string): string[] {

@@ -64,7 +64,7 @@ export class Outbox {
   /** The client has everything up to this number. */
   confirm(id: number): void {
     const confirmed = this.#kept.splice(0, Math.max(0, id - this.#firstKept + 1));
-    this.#backlog.taken(confirmed.reduce((size, message) => size + message.length, 0));
+    this.#backlog.remove(confirmed.reduce((size, message) => size + message.length, 0));
     this.#firstKept += confirmed.length;
     this.#next = Math.max(this.#next, this.#firstKept);
     if (this.#backlog.size < FULL) this.#releaseWaiting();

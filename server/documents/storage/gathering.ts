@@ -1,4 +1,4 @@
-import { MOST_UNTAKEN } from '../../backlog';
+import { MOST_HELD } from '../../backlog';
 import { Refusal } from '../../refusal';
 import type { Commit, Query, StoredDocument } from '../model';
 import { matches, positionOf } from '../queries/matching';
@@ -44,7 +44,7 @@ export function gatherResults(query: Query) {
       read.set(document.path, document);
       size += itsSize;
       heldByAll += itsSize;
-      if (size > LARGEST_RESULT || heldByAll > MOST_UNTAKEN) dropSurplus();
+      if (size > LARGEST_RESULT || heldByAll > MOST_HELD) dropSurplus();
     },
 
     takeIn({ changes }: Commit): void {
