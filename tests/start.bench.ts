@@ -67,12 +67,15 @@ async function start(context: BrowserContext, address: string): Promise<Start> {
     new MutationObserver((_, observer) => {
       if (!document.querySelector('#btn-login:enabled')) return;
       performance.mark('usable');
+      console.debug('usable');
       observer.disconnect();
     }).observe(document, { subtree: true, childList: true, attributeFilter: ['disabled'] });
   });
 
+  // To ask the page again and again would cost its slow processor a third of the time.
+  const usable = page.waitForEvent('console', (message) => message.text() === 'usable');
   await page.goto(address, { waitUntil: 'commit' });
-  await page.waitForFunction(() => performance.getEntriesByName('usable').length);
+  await usable;
   const { metrics } = await device.send('Performance.getMetrics');
   const spent = (name: string) => (metrics.find((metric) => metric.name === name)?.value ?? 0) * 1000;
   const loaded = await page.evaluate(() => {
