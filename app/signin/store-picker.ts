@@ -53,9 +53,10 @@ const SERVER = { document: getDoc, documents: getDocs, rows: readMany };
 const DEVICE: typeof SERVER = { document: getDocFromCache, documents: getDocsFromCache, rows: readManyKept };
 
 async function offer(ask: typeof SERVER) {
-  const [role, records] = await Promise.all([
+  const [role, records, cleaned] = await Promise.all([
     ask.document(roleRecord(auth.currentUser?.email ?? '')),
     ask.documents(storeRecords()),
+    cleanedToday(ask.rows),
   ]);
   if (records.empty && records.metadata.fromCache) throw new Error('This device remembers no store.');
   if (records.empty) return emptyRegistry;
@@ -63,8 +64,7 @@ async function offer(ask: typeof SERVER) {
   const stores = records.docs
     .map((document) => ({ name: document.id, record: document.data() }))
     .filter((store) => mayEnter(assigned, store.name));
-  const rooms = stores.some((store) => store.record.type === 'rooms');
-  return groups(stores, rooms ? await cleanedToday(ask.rows) : new Set());
+  return groups(stores, cleaned);
 }
 
 /** The stores of which today's register tells that they have been made ready. */
