@@ -26,8 +26,13 @@ export class Backlog {
     return this.#size;
   }
 
+  /** Whether the client is still there. */
+  get isOpen(): boolean {
+    return backlogs.has(this);
+  }
+
   add(size: number): void {
-    if (!backlogs.has(this)) return;
+    if (!this.isOpen) return;
     this.#size += size;
     held += size;
     if (isRoom() || lastCall) return;
@@ -36,7 +41,7 @@ export class Backlog {
   }
 
   remove(size: number): void {
-    if (!backlogs.has(this)) return;
+    if (!this.isOpen) return;
     this.#size -= size;
     held -= size;
     if (!isRoom()) return;

@@ -28,6 +28,7 @@ type Call = (
   caller: Caller | null,
   body: Record<string, unknown>,
   parentName: string,
+  isWanted: () => boolean,
 ) => string | Promise<string>;
 
 /** Serves `POST /v1/<name of the root or of a document>:<call>`: transactions, counts, and reading in bulk. */
@@ -57,17 +58,22 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
       return JSON.stringify({ writeResults, commitTime: timeText(time) });
     },
 
-    async runQuery(caller, body, parentName) {
-      const results = await documents.run(permittedQuery(caller, parentName, body.structuredQuery));
+    async runQuery(caller, body, parentName, isWanted) {
+      const results = await documents.run(permittedQuery(caller, parentName, body.structuredQuery), isWanted);
       const time = readTime();
       const answers = results.map((document) => `{"document":${wireText(document)},${time}}`);
       return `[${answers.length > 0 ? answers : `{${time}}`}]`;
     },
 
-    async runAggregationQuery(caller, body, parentName) {
+    async runAggregationQuery(caller, body, parentName, isWanted) {
       const { structuredQuery, aggregations } = asObject(body.structuredAggregationQuery);
       const query = permittedQuery(caller, parentName, structuredQuery);
-      const aggregateFields = await aggregate(documents, query, asArray(aggregations).map(asObject));
+      const aggregateFields = await aggregate(
+        documents,
+        query,
+        asArray(aggregations).map(asObject),
+        isWanted,
+      );
       return `[{"result":${JSON.stringify({ aggregateFields })},${readTime()}}]`;
     },
   };
@@ -81,24 +87,29 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
     }
     const caller = await identify(tokenOf(request));
     const body = await readJson(request, caller ? LARGEST_REQUEST : LARGEST_OF_STRANGERS);
-    const answer = await calls[name]!(caller, body, parentName);
+    const answer = await calls[name]!(caller, body, parentName, () => backlog.isOpen);
     backlog.add(answer.length);
     await sendPacked(request, response, answer);
   };
 }
 
 /** Answers each aggregation under its alias. The documents are only read when their fields matter. */
-async function aggregate(documents: Documents, query: Query, aggregations: Record<string, unknown>[]) {
+async function aggregate(
+  documents: Documents,
+  query: Query,
+  aggregations: Record<string, unknown>[],
+  isWanted: () => boolean,
+) {
   let results: Promise<StoredDocument[]> | undefined;
   const numbersIn = async (aggregation: unknown): Promise<Value[]> => {
     const field = parseFieldPath(asObject(asObject(aggregation).field).fieldPath);
-    results ??= documents.run(query);
+    results ??= documents.run(query, isWanted);
     return (await results).map(({ fields }) => readField(fields, field)).filter(isNumber);
   };
   const total = (numbers: Value[]) => numbers.reduce(add, { integerValue: '0' });
 
   const answer = async ({ count, sum, avg }: Record<string, unknown>): Promise<Value> => {
-    if (count) return { integerValue: String(await documents.count(query)) };
+    if (count) return { integerValue: String(await documents.count(query, isWanted)) };
     const numbers = await numbersIn(sum ?? avg);
     if (sum) return total(numbers);
     return numbers.length ? double(numberIn(total(numbers)) / numbers.length) : { nullValue: null };

@@ -130,11 +130,11 @@ export interface Documents {
   find: Lookup;
   /**
    * The results in order, as they are in the moment in which the promise settles. Refuses when a real project would
-   * miss a composite index.
+   * miss a composite index. A long reading ends early when nobody wants its results any more.
    */
-  run(query: Query): Promise<StoredDocument[]>;
+  run(query: Query, isWanted?: () => boolean): Promise<StoredDocument[]>;
   /** How many results `run` would give, without reading them where that can be helped. */
-  count(query: Query): Promise<number>;
+  count(query: Query, isWanted?: () => boolean): Promise<number>;
   /**
    * Applies all writes (as they travel on the wire) or none, and settles once they are on the disk.
    * The access rules judge each write; a caller of `'server'` passes them by.

@@ -147,6 +147,15 @@ describe('a commit', () => {
     expect([read('a/1'), read('a/2')]).toEqual([fields({ n: 3 }), undefined]);
   });
 
+  test('is refused when it would look through long lists for too long', async () => {
+    const transform = { fieldPath: 'list', appendMissingElements: { values: [value(1)] } };
+    const many = Array.from({ length: 101 }, () =>
+      set('a/1', {}, { updateTransforms: Array(5).fill(transform) }),
+    );
+    await expect(write(...many)).rejects.toEqual(refused('INVALID_ARGUMENT'));
+    await write(...many.slice(1));
+  });
+
   test('succeeds or fails alone among those that reach the disk with it, and all are told as one', async () => {
     const told: Commit[] = [];
     documents.follow((commit) => told.push(commit));
@@ -273,6 +282,13 @@ describe('a query', () => {
     for (; reading; commits++) await write(set(path(), place()), set(path(), place()), remove(path()));
     await results;
     expect(commits).toBeGreaterThan(1);
+  });
+
+  test('stops reading when nobody waits for the results any more', async () => {
+    await write(...Array.from({ length: 500 }, (_, number) => set(`merci/${number}`, {})));
+    vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
+    const all = parseQuery(nameOf('').slice(0, -1), { from: [{ collectionId: 'merci' }] });
+    await expect(documents.run(all, () => false)).rejects.toEqual(refused('UNAVAILABLE'));
   });
 
   test('follows changed and deleted documents, and index definitions that change between starts', async () => {

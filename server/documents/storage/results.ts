@@ -1,5 +1,6 @@
 import { isRoom } from '../../backlog';
 import type { Database } from '../../database';
+import { Refusal } from '../../refusal';
 import type { Documents, Query, StoredDocument } from '../model';
 import { type IndexDefinitions, requireIndex } from '../queries/indexes';
 import { matches } from '../queries/matching';
@@ -43,7 +44,7 @@ export function openResults({
   const stretchOf = (query: Query) =>
     chooseStretch(query, lists.listsOf(query.group ?? splitPath(query.path)[1]));
 
-  async function run(query: Query): Promise<StoredDocument[]> {
+  async function run(query: Query, isWanted = () => true): Promise<StoredDocument[]> {
     requireIndex(indexes, query);
     if (!isRoom()) await nextTurn();
     const whole = stretchOf(query);
@@ -70,6 +71,7 @@ export function openResults({
         let rest = read(collection, whole, enough);
         while (rest) {
           await nextTurn();
+          if (!isWanted()) throw new Refusal('UNAVAILABLE', 'Nobody waits for the results any more.');
           rest = read(collection, rest, enough);
         }
       }
@@ -83,9 +85,9 @@ export function openResults({
   return {
     run,
 
-    async count(query) {
+    async count(query, isWanted) {
       const stretch = stretchOf(query);
-      if (!stretch.exact) return (await run(query)).length;
+      if (!stretch.exact) return (await run(query, isWanted)).length;
       requireIndex(indexes, query);
       const found = collectionsOf(query)
         .map((collection) => placesIn.get(stretch.list.id, collection, stretch.from, stretch.to)!)

@@ -28,6 +28,7 @@ export function openSaving(database: Database, lists: Lists): (change: Change, t
     collection.get(path) ?? Number(addCollection.run(path, splitPath(path)[1]).lastInsertRowid);
 
   return ({ path, before, after }, time) => {
+    if (after) after.text ??= JSON.stringify(after.fields);
     const collection = collectionAt(splitPath(path)[0]);
     const present = before && document.get(BY_ID.id, collection, idKey(path))!;
     if (!after) {

@@ -117,8 +117,9 @@ export function openListenStream(
     // What may take long comes first. Then the page hears everything as it is in one and the same moment.
     const since = say.timeOfToken(asked.resumeToken);
     const goesOn = query.limit === undefined && missedSince(since, query) !== undefined;
-    const count = goesOn ? await documents.count(query) : 0;
-    const results = goesOn ? [] : await documents.run(query);
+    const isWanted = () => !closed;
+    const count = goesOn ? await documents.count(query, isWanted) : 0;
+    const results = goesOn ? [] : await documents.run(query, isWanted);
     const missed = missedSince(since, query);
     if (closed) return;
     if (goesOn && !missed) return followQuery(id, input, asked);

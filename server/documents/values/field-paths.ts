@@ -39,20 +39,20 @@ export function readField(fields: Fields, path: readonly string[]): Value | unde
   return value;
 }
 
-/** Sets a field, with the maps around it where they are missing, or removes it when there is no value. */
-export function setField(fields: Fields, path: readonly string[], value: Value | undefined): void {
+/**
+ * The fields with one of them set, and the maps around it where they are missing, or without it when there is no
+ * value. All else stays the very same objects: a document can be large, and a change of it small.
+ */
+export function withField(fields: Fields, path: readonly string[], value: Value | undefined): Fields {
   const [name, ...below] = path as [string, ...string[]];
   if (below.length === 0) {
-    if (value) fields[name] = value;
-    else delete fields[name];
-    return;
+    const changed = { ...fields };
+    if (value) changed[name] = value;
+    else delete changed[name];
+    return changed;
   }
   const present = readField(fields, [name]);
-  let inside = present && 'mapValue' in present ? present.mapValue.fields : undefined;
-  if (!inside) {
-    if (!value) return;
-    inside = {};
-    fields[name] = { mapValue: { fields: inside } };
-  }
-  setField(inside, below, value);
+  const inside = present && 'mapValue' in present ? present.mapValue.fields : undefined;
+  if (!inside && !value) return fields;
+  return { ...fields, [name]: { mapValue: { fields: withField(inside ?? {}, below, value) } } };
 }

@@ -8,6 +8,9 @@ import { timeText } from '../values/times';
 import { applyWrite, parseWrite, type Write } from './write';
 
 const MOST_WRITES = 500;
+const MOST_CHANGES_OF_LISTS = 500;
+/** In milliseconds. */
+const LONGEST_TURN = 30;
 
 interface Request {
   caller: Caller | null | 'server';
@@ -36,6 +39,11 @@ export function openCommits(
       throw new Refusal('INVALID_ARGUMENT', `A commit can have ${MOST_WRITES} writes at most.`);
     }
     const writes = inputs.map(parseWrite);
+    const transforms = writes.flatMap(({ action }) => (typeof action === 'object' ? action.transforms : []));
+    // Each of them looks through a whole list, which may be long.
+    if (transforms.filter(({ isList }) => isList).length > MOST_CHANGES_OF_LISTS) {
+      throw new Refusal('INVALID_ARGUMENT', `A commit can change ${MOST_CHANGES_OF_LISTS} lists at most.`);
+    }
     return new Promise((resolve, reject) => {
       if (waiting.length === 0) setImmediate(commitWaiting);
       waiting.push({ caller, writes, resolve, reject });
@@ -43,17 +51,18 @@ export function openCommits(
   }
 
   function commitWaiting(): void {
-    const requests = nextOf(waiting);
-    if (waiting.length > 0) setImmediate(commitWaiting);
+    const requests: Request[] = [];
     const changes = new Map<string, Change>();
     let outcomes: (CommitAnswer | Refusal)[];
     try {
-      outcomes = applyAll(requests, changes);
+      outcomes = applyWaiting(requests, changes);
     } catch (error) {
       console.error('The database could not be written.', error);
       const refusal = new Refusal('UNAVAILABLE', 'The database cannot be written at the moment.');
       for (const { reject } of requests) reject(refusal);
       return;
+    } finally {
+      if (waiting.length > 0) setImmediate(commitWaiting);
     }
     tell({ time, changes: [...changes.values()].filter(({ before, after }) => before || after) });
     for (const [index, outcome] of outcomes.entries()) {
@@ -62,17 +71,22 @@ export function openCommits(
     }
   }
 
-  const applyAll = database.transaction((requests: Request[], changes: Map<string, Change>) => {
-    const outcomes = requests.map((request) => {
+  /** Takes as many requests as go to the disk together: large ones must not keep everybody else waiting. */
+  const applyWaiting = database.transaction((requests: Request[], changes: Map<string, Change>) => {
+    const outcomes: (CommitAnswer | Refusal)[] = [];
+    const turnEnds = performance.now() + LONGEST_TURN;
+    do {
+      const request = waiting.shift()!;
+      requests.push(request);
       try {
         const { answer, changed } = apply(request);
         for (const change of changed) note(changes, change);
-        return answer;
+        outcomes.push(answer);
       } catch (error) {
         if (isFault(error)) throw error;
-        return asRefusal(error);
+        outcomes.push(asRefusal(error));
       }
-    });
+    } while (waiting.length > 0 && performance.now() < turnEnds);
     if (outcomes.some((outcome) => !(outcome instanceof Refusal))) saveTime.run(time);
     return outcomes;
   });
@@ -125,16 +139,6 @@ export function openCommits(
       return () => followers.delete(listener);
     },
   };
-}
-
-/** Takes as many requests as go to the disk together: large ones must not keep everybody else waiting. */
-function nextOf(waiting: Request[]): Request[] {
-  let writes = 0;
-  const beyond = waiting.findIndex((request) => {
-    writes += request.writes.length;
-    return writes > MOST_WRITES;
-  });
-  return waiting.splice(0, beyond < 0 ? waiting.length : Math.max(beyond, 1));
 }
 
 /** Joins what happens to a document one after the other into one change. */

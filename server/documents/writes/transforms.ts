@@ -80,8 +80,16 @@ const without = (items: Value[], given: Value[]): Value[] => {
 
 /** Also among the given ones, equal items are taken only once. */
 const withMissing = (items: Value[], given: Value[]): Value[] => {
-  const missing = new Map(without(given, items).map((item) => [fingerprint(item), item]));
+  const missing = new Map(given.map((item) => [fingerprint(item), item]));
+  for (const item of items) missing.delete(fingerprint(item));
   return [...items, ...missing.values()];
 };
 
-const fingerprint = (value: Value): string => keyOf(value).toString('latin1');
+const fingerprints = new WeakMap<Value, string>();
+
+/** The same for equal values. One commit may ask for those of a long list again and again. */
+function fingerprint(value: Value): string {
+  const known = fingerprints.get(value) ?? keyOf(value).toString('latin1');
+  fingerprints.set(value, known);
+  return known;
+}

@@ -1,6 +1,6 @@
 import { Refusal } from '../../refusal';
 import type { Fields, Micros, StoredDocument, Value } from '../model';
-import { parseFieldPath, readField, setField } from '../values/field-paths';
+import { parseFieldPath, readField, withField } from '../values/field-paths';
 import { documentPathOf } from '../values/names';
 import { asArray, asObject, readFields } from '../values/parse-value';
 import { sizeOf } from '../values/size';
@@ -57,16 +57,15 @@ export function applyWrite(
   if (action === 'verify') return { after: before };
   if (action === 'delete') return {};
 
-  const fields = action.mask ? structuredClone(before?.fields ?? {}) : action.fields;
-  for (const field of action.mask ?? []) setField(fields, field, readField(action.fields, field));
+  let fields = action.mask ? (before?.fields ?? {}) : action.fields;
+  for (const field of action.mask ?? []) fields = withField(fields, field, readField(action.fields, field));
   const transformResults = action.transforms.map(({ field, apply, isList }): Value => {
     const value = apply(readField(fields, field), time);
-    setField(fields, field, value);
+    fields = withField(fields, field, value);
     return isList ? { nullValue: null } : value;
   });
 
-  const text = JSON.stringify(fields);
-  const after = { path, fields, text, createTime: before?.createTime ?? time, updateTime: time };
+  const after = { path, fields, createTime: before?.createTime ?? time, updateTime: time };
   if (sizeOf(after) > LARGEST_DOCUMENT) {
     throw new Refusal('INVALID_ARGUMENT', `The document ${path} would be larger than 1 MiB.`);
   }
