@@ -1,7 +1,7 @@
 import { isRoom, room } from '../../backlog';
 
 /** Long readings may take so many milliseconds at once; then everybody else has a turn. */
-const LONGEST_TURN = 10;
+const LONGEST_TURN = 5;
 
 let turnEnds = 0;
 let waiting: Promise<void> = Promise.resolve();
