@@ -154,6 +154,7 @@ test('the privacy text stands before the work, and an account without a role is 
   await page.keyboard.press('Escape');
   await page.locator('#btn-privacy-accept').click();
   await expect(page.locator('#location-select-card')).toBeVisible();
+  await expect(page.locator('#location-buttons-list')).toContainText('Nessuna unità operativa');
   expect(await backstage.read('ruoli_utenti/new@example.com')).toMatchObject({ privacyAccepted: true });
 
   await backstage.fire('new@example.com');
