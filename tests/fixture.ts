@@ -61,10 +61,14 @@ export const test = base.extend<Fixtures>({
       return page;
     });
     // Left open, the pages would go on looking for their server while the next tests run.
-    for (const context of opened) await context.close();
+    // A page that is just starting again can keep the browser from closing it: no test has to wait for that.
+    const closed = Promise.all(opened.map((context) => context.close()));
+    await Promise.race([closed, new Promise((done) => setTimeout(done, LONGEST_CLOSING))]);
     expect(faults).toEqual([]);
   },
 });
+
+const LONGEST_CLOSING = 10_000;
 
 /** What browser and cloud package say of a cut network, and of the picture elsewhere by which they look for one. */
 const CUT_NETWORK = /net::ERR_|healthy Internet connection|www\.google\.com/;

@@ -159,7 +159,7 @@ test('the privacy text stands before the work, and an account without a role is 
 
   await backstage.fire('new@example.com');
   await expect(page.locator('#sys-modal-msg')).toContainText('Accesso revocato.');
-  await answer(page, 'OK');
+  await Promise.all([page.waitForEvent('load'), answer(page, 'OK')]);
   await expect(page.locator('#login-card')).toBeVisible();
 });
 
