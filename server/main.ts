@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
 import { openAccounts } from './accounts/accounts';
 import { accountCalls } from './accounts/calls';
 import { openSessions } from './accounts/sessions';
@@ -12,15 +13,17 @@ import { documentStreams } from './documents/streams';
 import { fileService } from './files/service';
 import { FILES_FOLDER, openFiles } from './files/store';
 import { ensureFirstAccount } from './first-accounts';
+import { analyzeImage } from './functions/analyze-image';
 import { callableFunctions } from './functions/functions';
 import { openInstallation, takeFolder } from './installation';
 import { listen } from './listen';
 import { keepMasterPin } from './master-pin';
 import { pages } from './pages';
-import { takeRole } from './role-records';
+import { hasRole, takeRole } from './role-records';
 import { fileGuard } from './rules/file-guard';
 import { documentGuard } from './rules/guard';
 import { readSettings } from './settings';
+import { openPhotoReader } from './thermometer/photo-reader';
 
 // The server that stands in for the cloud project: what it consists of, and which address goes to which part.
 
@@ -55,13 +58,18 @@ await keepMasterPin(documents, settings.masterPin);
 
 const signIn = accountCalls(accounts, sessions, ({ email }) => takeRole(documents, email));
 
+const readPhoto = openPhotoReader(() => new Worker(join(import.meta.dirname, 'photo-worker.js')));
+const functions = {
+  analyzeImage: analyzeImage(readPhoto, ({ claims, email }) => 'role' in claims || hasRole(documents, email)),
+};
+
 const server = await listen(settings, [
   ['/identitytoolkit.googleapis.com/', signIn],
   ['/securetoken.googleapis.com/', signIn],
   ['/google.firestore.v1.Firestore/', documentStreams({ documents, guard, identify })],
   ['/v1/projects/', documentCalls({ documents, guard, identify })],
   ['/v0/b/', fileService(files, fileGuard(projectFile('storage.rules')), documents.find, identify)],
-  ['/functions/', callableFunctions({}, identify)],
+  ['/functions/', callableFunctions(functions, identify)],
   ['/__/firebase/init.json', projectConfiguration],
   ['/deployment.json', publicSettings(settings, technician)],
   ['/health', health],

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from './fixture';
 
 test('files go up, are found and come back, and are gone after their deletion', async ({ visit }) => {
@@ -63,4 +65,17 @@ test('a visitor gets no files, and learns that an unknown function is unknown', 
     ];
   });
   expect(answers).toEqual(['storage/unauthorized', 'storage/unauthorized', 'functions/not-found']);
+});
+
+test('a photo of a display is read for staff, while nothing else has a number', async ({ visit }) => {
+  const photo = readFileSync(
+    join(import.meta.dirname, '../../server/thermometer/samples/green-minus-15.3.jpg'),
+  );
+  const page = await visit();
+  const answers = await page.evaluate(async (image) => {
+    const { functions, httpsCallable } = cloud;
+    const analyzeImage = httpsCallable(functions, 'analyzeImage');
+    return [(await analyzeImage({ image })).data, (await analyzeImage({ image: 'bm8gcGhvdG8=' })).data];
+  }, photo.toString('base64'));
+  expect(answers).toEqual([{ success: true, rawText: '-15.3' }, { success: false }]);
 });
