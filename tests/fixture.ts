@@ -73,11 +73,14 @@ const LONGEST_CLOSING = 10_000;
 /** What browser and cloud package say of a cut network, and of the picture elsewhere by which they look for one. */
 const CUT_NETWORK = /net::ERR_|healthy Internet connection|www\.google\.com/;
 
-/** Whether a page has written an error of its own. To the browser, a no of the accounts service is one too. */
+/** To the browser, a no of the accounts service is an error too, and so is a transaction that came second. */
+const NO_FROM_SERVER = /accounts:|documents:commit/;
+
+/** Whether a page has written an error of its own. */
 const isFault = (message: ConsoleMessage) =>
   message.type() === 'error' &&
   !CUT_NETWORK.test(message.text()) &&
-  !message.location().url.includes('/accounts:');
+  !NO_FROM_SERVER.test(message.location().url);
 
 async function signIn(page: Page, email: string) {
   await page.locator('#email').fill(email);
