@@ -71,7 +71,7 @@ export const test = base.extend<Fixtures>({
 const LONGEST_CLOSING = 10_000;
 
 /** What browser and cloud package say of a cut network, and of the picture elsewhere by which they look for one. */
-const CUT_NETWORK = /net::ERR_|healthy Internet connection|www\.google\.com/;
+const CUT_NETWORK = /net::ERR_|healthy Internet connection|HTTP error has no status|www\.google\.com/;
 
 /** To the browser, a no of the accounts service is an error too, and so is a transaction that came second. */
 const NO_FROM_SERVER = /accounts:|documents:commit/;
