@@ -74,8 +74,8 @@ function readSign(strip: Plane, lit: Uint8Array, left: number, width: number, br
     lit.subarray(y * strip.width + left, y * strip.width + left + width).reduce((sum, is) => sum + is, 0),
   );
   const isNarrow = width < 0.34 * FIGURE;
+  const isOutside = left + width < BESIDE + SLACK || left > strip.width - BESIDE - SLACK;
   if (litInRow.every((points) => points > 0)) {
-    const isOutside = left + width < BESIDE + SLACK || left > strip.width - BESIDE - SLACK;
     return isOutside && (isNarrow || hasFullColumn(lit, strip.width, left, width)) ? EDGE : UNCLEAR;
   }
   const isCutOff = left === 0 || left + width === strip.width;
@@ -84,12 +84,9 @@ function readSign(strip: Plane, lit: Uint8Array, left: number, width: number, br
   const inside = litInRow.slice(ABOVE, ABOVE + FIGURE).map((points) => points > 0);
   const first = inside.indexOf(true);
   const height = inside.lastIndexOf(true) + 1 - first;
-  const middle = first + height / 2;
-  if (height < 0.45 * FIGURE) {
-    const isMinus = width > height && Math.abs(middle - FIGURE / 2) < 0.16 * FIGURE;
-    return isMinus ? '-' : SMALL;
-  }
-  if (height < 0.6 * FIGURE) return SMALL;
+  const isInMiddle = Math.abs(first + height / 2 - FIGURE / 2) < 0.16 * FIGURE;
+  if (height < 0.45 * FIGURE && width > height && isInMiddle) return '-';
+  if (height < 0.6 * FIGURE) return isOutside ? SMALL : UNCLEAR;
   const box: Box = { left, top: first + ABOVE, width, height };
   if (isNarrow) return height > 0.7 * FIGURE && isOne(strip, box, brightness) ? '1' : STROKE;
   return (width < 0.85 * FIGURE && readFigure(strip, box)) || UNCLEAR;
