@@ -256,6 +256,22 @@ test('a reading taken without a network arrives once, with its photo and its tic
   expect(await backstage.list('ticket_nc')).toHaveLength(1);
 });
 
+test('a value read from one photo does not stay under the next', async ({ backstage, visit }) => {
+  await furnish(backstage);
+  const page = await visit(COOK);
+  await enterStore(page);
+  await choose(page, 'Frigo banco');
+  await showOnDisplay(page, '3.5');
+  await photograph(page);
+  await expect(page.locator('#res-temp-input')).toHaveValue('3.5');
+  await page
+    .context()
+    .route('**/functions/analyzeImage', (route) => route.fulfill({ json: { result: { success: false } } }));
+  await photograph(page);
+  await expect(page.locator('#res-photo-error')).toBeVisible();
+  await expect(page.locator('#res-temp-input')).toHaveValue('');
+});
+
 test('a reading that the server refuses is not listed as taken', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit(COOK);

@@ -24,13 +24,23 @@ export function photoTaken(event: Event) {
   if (photo) handleImageUpload(photo);
 }
 
+/** A value that was read from one photo must not stand under the next. A typed one stays. */
+function forgetReadValue() {
+  const reading = taken.value;
+  if (reading.originalOcrValue !== null && valueField().value === String(reading.originalOcrValue)) {
+    valueField().value = '';
+    checkCompliance();
+  }
+  reading.originalOcrValue = null;
+}
+
 /** Keeps a photo with the reading, and fills in the value that its display shows. */
 export async function handleImageUpload(file: File) {
   const reading = taken.value;
   const mine = Symbol('recognition');
   reading.machine = chosenMachine();
   reading.awaited = mine;
-  reading.originalOcrValue = null;
+  forgetReadValue();
   const counts = () => taken.value.awaited === mine;
   const typedBefore = valueField().value;
 
