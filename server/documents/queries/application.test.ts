@@ -100,6 +100,6 @@ test('no file with a query is missing in this list', () => {
   const asking = readdirSync('app', { recursive: true, encoding: 'utf8' })
     .map((file) => file.replaceAll('\\', '/'))
     .filter((file) => /(?<!\.test)\.ts$/.test(file) && !GENERAL.includes(file))
-    .filter((file) => /\b(where|orderBy)(\(|: \[)/.test(readFileSync(`app/${file}`, 'utf8')));
+    .filter((file) => /\borderBy\b|\bwhere(\(|:| \})/.test(readFileSync(`app/${file}`, 'utf8')));
   expect(asking.sort()).toEqual(Object.keys(QUERIES).sort());
 });

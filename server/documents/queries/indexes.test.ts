@@ -77,6 +77,7 @@ test.each([
 test.each([
   ['an equality and an order', { where: where('utente', 'EQUAL', 'x'), orderBy: [by('timestamp')] }],
   ['two orders', { orderBy: [by('timestamp'), by('locale')] }],
+  ['the last names first', { orderBy: [by('__name__', 'DESCENDING')] }],
   ['an order against the index', { where: oneStore, orderBy: [by('timestamp', 'DESCENDING')] }],
   ['a list and an order', { where: where('locale', 'ARRAY_CONTAINS', 'x'), orderBy: [by('timestamp')] }],
   [
@@ -85,6 +86,13 @@ test.each([
   ],
 ])('refused for want of an index: %s', (_, query) => {
   expect(() => ask(register, query)).toThrow(expect.objectContaining({ kind: 'FAILED_PRECONDITION' }));
+});
+
+test('the refusal says which index is missing', () => {
+  const query = { where: and(where('a', 'ARRAY_CONTAINS', 1), oneStore), orderBy: [by('b', 'DESCENDING')] };
+  expect(() => ask(register, query)).toThrow(
+    'registri_haccp, COLLECTION, a CONTAINS, locale ASCENDING, b DESCENDING, __name__ DESCENDING',
+  );
 });
 
 test('two indexes with the same order are merged', () => {

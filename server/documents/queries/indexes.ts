@@ -1,5 +1,5 @@
 import { Refusal } from '../../refusal';
-import type { FieldFilter, Filter, Operator, Query } from '../model';
+import type { FieldFilter, Filter, Operator, Order, Query } from '../model';
 import { formatFieldPath } from '../values/field-paths';
 import { splitPath } from '../values/names';
 import { isName } from './matching';
@@ -26,6 +26,9 @@ interface Column {
 
 const AUTOMATIC: IndexedBy[] = [{ order: 'ASCENDING' }, { order: 'DESCENDING' }, { arrayConfig: 'CONTAINS' }];
 
+/** All documents of a collection lie by their names, but a real project reads them in this direction alone. */
+const BY_NAME: Column[] = [{ field: '__name__', by: 'ASCENDING' }];
+
 /** Refuses a query that a real project would refuse for want of an index. */
 export function requireIndex({ indexes, fieldOverrides }: IndexDefinitions, query: Query): void {
   const scope: Scope = query.group === undefined ? 'COLLECTION' : 'COLLECTION_GROUP';
@@ -46,46 +49,59 @@ export function requireIndex({ indexes, fieldOverrides }: IndexDefinitions, quer
   };
 
   for (const filters of alternatives(query.filter)) {
-    const compared = [...filters, ...query.orderBy].map(({ field }) => formatFieldPath(field));
-    if (!isServed(query, filters, [...composites, ...compared.flatMap(singles)])) {
-      throw new Refusal('FAILED_PRECONDITION', 'The query requires an index.');
-    }
+    const need = needOf(filters, query.orderBy);
+    const columns = [...need.fixed, ...need.order];
+    const automatic = columns.slice(0, -1).flatMap(({ field }) => singles(field));
+    if (isMet(need, [BY_NAME, ...automatic, ...composites])) continue;
+    const missing = [collection, scope, ...columns.map(({ field, by }) => `${field} ${by}`)].join(', ');
+    throw new Refusal(
+      'FAILED_PRECONDITION',
+      `The query requires an index. Add it to firestore.indexes.json: ${missing}`,
+    );
   }
 }
 
-/**
- * An index serves a query when it begins with fields that the query fixes and goes on with exactly its order. Several
- * such indexes can be merged: then each fixed field must stand in one of them.
- */
-function isServed({ orderBy }: Query, filters: FieldFilter[], indexes: Column[][]): boolean {
-  const fieldsFixedBy = (...operators: Operator[]) =>
-    filters
-      .filter(({ field, operator }) => operators.includes(operator) && !isName(field))
-      .map(({ field }) => formatFieldPath(field));
-  const equal = fieldsFixedBy('EQUAL', 'IN');
-  const containing = fieldsFixedBy('ARRAY_CONTAINS', 'ARRAY_CONTAINS_ANY');
+/** What a query without alternatives asks of an index. */
+interface Need {
+  /** Fields with one value, or one list member, in all results. It does not matter in which order an index has them. */
+  fixed: Column[];
+  /** What the results are sorted by, as far as it makes a difference. It ends with their names. */
+  order: Column[];
+}
 
+function needOf(filters: FieldFilter[], orderBy: Order[]): Need {
+  const fixed = filters
+    .filter(({ field, operator }) => FIXING.includes(operator) && !isName(field))
+    .map(({ field, operator }) =>
+      column(formatFieldPath(field), operator.startsWith('ARRAY') ? { arrayConfig: 'CONTAINS' } : {}),
+    );
   const order = orderBy
     .slice(0, orderBy.findIndex(({ field }) => isName(field)) + 1)
     .map(({ field, descending }) =>
       column(formatFieldPath(field), { order: descending ? 'DESCENDING' : 'ASCENDING' }),
     )
-    .filter(({ field }) => !equal.includes(field));
-  if (equal.length + containing.length === 0 && order.length === 1) return true;
+    .filter(({ field }) => !fixed.some((one) => one.field === field && one.by !== 'CONTAINS'));
+  return { fixed, order };
+}
 
+const FIXING: Operator[] = ['EQUAL', 'IN', 'ARRAY_CONTAINS', 'ARRAY_CONTAINS_ANY'];
+
+/**
+ * An index serves a query when it begins with fields that the query fixes and goes on with exactly its order. Several
+ * such indexes can be merged: then each fixed field must stand in one of them.
+ */
+function isMet({ fixed, order }: Need, indexes: Column[][]): boolean {
   const beginnings = indexes
     .filter((columns) => JSON.stringify(columns.slice(-order.length)) === JSON.stringify(order))
     .map((columns) => columns.slice(0, -order.length))
-    .filter((columns) =>
-      columns.every(({ field, by }) => (by === 'CONTAINS' ? containing : equal).includes(field)),
-    );
+    .filter((columns) => columns.every((one) => fixed.some(isLike(one))));
   const merged = beginnings.flat();
-  return (
-    beginnings.length > 0 &&
-    equal.every((fixed) => merged.some(({ field, by }) => field === fixed && by !== 'CONTAINS')) &&
-    containing.every((fixed) => merged.some(({ field, by }) => field === fixed && by === 'CONTAINS'))
-  );
+  return beginnings.length > 0 && fixed.every((one) => merged.some(isLike(one)));
 }
+
+/** A field is found by its value in either direction, but by a member of its list only where those are indexed. */
+const isLike = (one: Column) => (other: Column) =>
+  one.field === other.field && (one.by === 'CONTAINS') === (other.by === 'CONTAINS');
 
 /** A filter as a choice between lists of comparisons that all have to hold. */
 function alternatives(filter: Filter | undefined): FieldFilter[][] {

@@ -117,6 +117,10 @@ describe('what is no query is refused', () => {
     ['11 excluded values', { from, where: where('a', 'NOT_IN', many(11)) }],
     ['36 combinations', { from, where: and(where('a', 'IN', many(6)), where('b', 'IN', many(6))) }],
     ['101 filters', { from, where: and(...many(101).map((n) => where('a', 'EQUAL', n))) }],
+    [
+      'two members of lists at once',
+      { from, where: and(where('a', 'ARRAY_CONTAINS', 1), or(where('b', 'ARRAY_CONTAINS_ANY', [1]))) },
+    ],
     ['endless nesting', { from, where: nested(50) }],
     ['a broken field path', { from, where: where('a..b', 'EQUAL', 1) }],
     ['a cursor without its order', { from, startAt: at(true, reference('fridges/1'), value(1)) }],

@@ -32,6 +32,9 @@ export function parseQuery(parentName: unknown, structuredQuery: unknown): Query
   if (filter && alternativesIn(filter) > MOST_ALTERNATIVES) {
     throw malformed(`A query can have ${MOST_ALTERNATIVES} alternatives at most.`);
   }
+  if (filter && membersIn(filter) > 1) {
+    throw malformed('A query can look for one member of a list at most, in each of its alternatives.');
+  }
   const orderBy = completeOrder(orders, filter);
 
   return {
@@ -108,6 +111,13 @@ function alternativesIn(filter: Filter): number {
   if ('any' in filter) return filter.any.reduce((sum, part) => sum + alternativesIn(part), 0);
   if (filter.operator !== 'IN' && filter.operator !== 'ARRAY_CONTAINS_ANY') return 1;
   return 'arrayValue' in filter.value ? (filter.value.arrayValue.values?.length ?? 0) : 1;
+}
+
+/** How many members of lists must be there at once. */
+function membersIn(filter: Filter): number {
+  if ('all' in filter) return filter.all.reduce((sum, part) => sum + membersIn(part), 0);
+  if ('any' in filter) return Math.max(...filter.any.map(membersIn));
+  return filter.operator.startsWith('ARRAY_CONTAINS') ? 1 : 0;
 }
 
 function parseOrder(input: unknown): Order {
