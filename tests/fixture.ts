@@ -76,11 +76,15 @@ const CUT_NETWORK = /net::ERR_|healthy Internet connection|HTTP error has no sta
 /** To the browser, a no of the accounts service is an error too, and so is a transaction that came second. */
 const NO_FROM_SERVER = /accounts:|documents:commit/;
 
+/** A screen can live with a refused query, and would show nothing for ever. */
+const MISSING_INDEX = /requires an index/;
+
 /** Whether a page has written an error of its own. */
 const isFault = (message: ConsoleMessage) =>
-  message.type() === 'error' &&
-  !CUT_NETWORK.test(message.text()) &&
-  !NO_FROM_SERVER.test(message.location().url);
+  MISSING_INDEX.test(message.text()) ||
+  (message.type() === 'error' &&
+    !CUT_NETWORK.test(message.text()) &&
+    !NO_FROM_SERVER.test(message.location().url));
 
 async function signIn(page: Page, email: string) {
   await page.locator('#email').fill(email);

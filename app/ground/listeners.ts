@@ -45,14 +45,18 @@ export function follow<T>(
   slot: string,
   source: DocumentReference<T> | Query<T>,
   show: (answer: never) => void,
-  failed: Failed = (error) => console.warn(`${slot}: ${error.message}`),
+  failed?: Failed,
 ) {
   release(slot);
   const holds = (): boolean => slots.get(slot) === stop;
   const stop: () => void = followAlways(
     source as Query<T>,
     (answer) => holds() && show(answer as never),
-    (error) => holds() && failed(error),
+    (error) => {
+      if (!holds()) return;
+      console.warn(`${slot}: ${error.message}`);
+      failed?.(error);
+    },
   );
   slots.set(slot, stop);
 }

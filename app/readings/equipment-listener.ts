@@ -32,10 +32,7 @@ export function loadMacchinariConfig() {
   }
   showEquipment();
   if (stopOf(SLOT)) return;
-  follow(SLOT, equipmentOf(store), showFound, (error) => {
-    console.warn('Equipment:', error);
-    release(SLOT);
-  });
+  follow(SLOT, equipmentOf(store), showFound, () => release(SLOT));
 }
 
 function showFound(found: QuerySnapshot<EquipmentRecord>) {
