@@ -85,6 +85,8 @@ test('the client package writes, reads, queries and counts', async () => {
 
   const figures = await getAggregate(fridges, { all: count(), total: sum('t'), mean: average('t') });
   expect(figures.data()).toEqual({ all: 2, total: 5.5, mean: 2.75 });
+  const complete = await getAggregate(fridges, { all: count(), total: sum('t'), written: sum('written') });
+  expect(complete.data()).toEqual({ all: 1, total: 1.5, written: 0 });
   const none = await getAggregate(collection(db, 'none'), {
     all: count(),
     total: sum('t'),

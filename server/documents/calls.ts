@@ -2,7 +2,7 @@ import { Backlog } from '../backlog';
 import type { Caller, Identify } from '../caller';
 import { readJson, type Service, sendPacked, tokenOf } from '../http';
 import { Refusal } from '../refusal';
-import type { Documents, Guard, Query, StoredDocument, Value } from './model';
+import type { Documents, Guard, Query, Value } from './model';
 import { demand } from './permission';
 import { shapeOf } from './queries/matching';
 import { parseQuery } from './queries/parse-query';
@@ -93,30 +93,34 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
   };
 }
 
-/** Answers each aggregation under its alias. The documents are only read when their fields matter. */
+/**
+ * Answers each aggregation under its alias. Where fields are summed up, only documents that have them all are counted.
+ * The documents are only read when their fields matter.
+ */
 async function aggregate(
   documents: Documents,
   query: Query,
   aggregations: Record<string, unknown>[],
   isWanted: () => boolean,
 ) {
-  let results: Promise<StoredDocument[]> | undefined;
-  const numbersIn = async (aggregation: unknown): Promise<Value[]> => {
-    const field = parseFieldPath(asObject(asObject(aggregation).field).fieldPath);
-    results ??= documents.run(query, isWanted);
-    return (await results).map(({ fields }) => readField(fields, field)).filter(isNumber);
-  };
-  const total = (numbers: Value[]) => numbers.reduce(add, { integerValue: '0' });
+  const wanted = aggregations.map(({ alias, count, sum, avg }) => ({
+    alias: asText(alias),
+    field: count ? undefined : parseFieldPath(asObject(asObject(sum ?? avg).field).fieldPath),
+    isMean: !sum,
+  }));
+  const fields = wanted.flatMap(({ field }) => (field ? [field] : []));
+  const results = fields.length > 0 ? await documents.run(query, isWanted) : [];
+  const complete = results.filter((one) => fields.every((field) => readField(one.fields, field)));
+  const count = fields.length > 0 ? complete.length : await documents.count(query, isWanted);
 
-  const answer = async ({ count, sum, avg }: Record<string, unknown>): Promise<Value> => {
-    if (count) return { integerValue: String(await documents.count(query, isWanted)) };
-    const numbers = await numbersIn(sum ?? avg);
-    if (sum) return total(numbers);
-    return numbers.length ? double(numberIn(total(numbers)) / numbers.length) : { nullValue: null };
+  const answer = (field: string[] | undefined, isMean: boolean): Value => {
+    if (!field) return { integerValue: String(count) };
+    const numbers = complete.map((one) => readField(one.fields, field)).filter(isNumber);
+    const total = numbers.reduce(add, { integerValue: '0' });
+    if (!isMean) return total;
+    return numbers.length > 0 ? double(numberIn(total) / numbers.length) : { nullValue: null };
   };
-
-  const answers = aggregations.map(async (one) => [asText(one.alias), await answer(one)] as const);
-  return Object.fromEntries(await Promise.all(answers));
+  return Object.fromEntries(wanted.map(({ alias, field, isMean }) => [alias, answer(field, isMean)]));
 }
 
 function decoded(path: string): string {
