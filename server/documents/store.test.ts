@@ -105,6 +105,9 @@ describe('a write', () => {
       write({ verify: nameOf('a/1'), currentDocument: { updateTime } }, remove('a/1')),
     ).rejects.toEqual(refused('FAILED_PRECONDITION'));
     expect(read('a/1')).toEqual({});
+
+    vi.spyOn(guard, 'read').mockReturnValueOnce({ allowed: false, lookedUp: [] });
+    await expect(expecting('a/1', { exists: false })).rejects.toEqual(refused('PERMISSION_DENIED'));
   });
 
   const nested = (depth: number): object =>
@@ -127,6 +130,7 @@ describe('a write', () => {
       { update: { name: nameOf('a/1'), fields: { a: { integerValue: '9223372036854775808' } } } },
     ],
     ['a time that is none', { update: { name: nameOf('a/1'), fields: { a: { timestampValue: 'now' } } } }],
+    ['a list within a list', set('a/1', { a: [[1]] })],
     ['deep nesting', { update: { name: nameOf('a/1'), fields: { a: nested(21) } } }],
     ['more than 1 MiB', set('a/1', { a: 'x'.repeat(1024 * 1024) })],
   ])('is refused for good: %s', async (_, input) => {
@@ -154,6 +158,17 @@ describe('a commit', () => {
     );
     await expect(write(...many)).rejects.toEqual(refused('INVALID_ARGUMENT'));
     await write(...many.slice(1));
+  });
+
+  test('is refused when the access rules would look up too many documents for it', async () => {
+    guard.write.mockImplementation((_, { path }) => ({
+      allowed: true,
+      lookedUp: ['roles/me', `for/${path}`],
+    }));
+    const many = Array.from({ length: 20 }, (_, number) => set(`a/${number}`, {}));
+    await expect(write(...many)).rejects.toEqual(refused('PERMISSION_DENIED'));
+    await write(...many.slice(1));
+    guard.write.mockImplementation(() => allowed);
   });
 
   test('succeeds or fails alone among those that reach the disk with it, and all are told as one', async () => {

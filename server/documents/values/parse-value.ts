@@ -49,8 +49,11 @@ export function readValue(input: unknown, depth = 0): Value {
       return { referenceValue: String(content) };
     case 'geoPointValue':
       return { geoPointValue: readGeoPoint(asObject(content)) };
-    case 'arrayValue':
-      return { arrayValue: { values: readList(asObject(content).values, depth + 1) } };
+    case 'arrayValue': {
+      const values = readList(asObject(content).values, depth + 1);
+      if (values.some((item) => 'arrayValue' in item)) throw malformed('A list cannot hold another list.');
+      return { arrayValue: { values } };
+    }
     case 'mapValue':
       return { mapValue: { fields: readFields(asObject(content).fields, depth + 1) } };
   }

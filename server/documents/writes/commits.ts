@@ -2,13 +2,15 @@ import Sqlite from 'better-sqlite3';
 import type { Caller } from '../../caller';
 import type { Database } from '../../database';
 import { asRefusal, Refusal } from '../../refusal';
-import type { Change, Commit, CommitAnswer, Documents, Guard, Lookup, Micros } from '../model';
+import type { Change, Commit, CommitAnswer, Documents, Guard, Lookup, Micros, Verdict } from '../model';
 import { demand } from '../permission';
 import { timeText } from '../values/times';
-import { applyWrite, parseWrite, type Write } from './write';
+import { applyWrite, objectionTo, parseWrite, type Write } from './write';
 
 const MOST_WRITES = 500;
 const MOST_CHANGES_OF_LISTS = 500;
+/** By the access rules, for one commit. */
+const MOST_LOOKUPS = 20;
 /** In milliseconds. */
 const LONGEST_TURN = 30;
 
@@ -95,13 +97,23 @@ export function openCommits(
   const apply = database.transaction(({ caller, writes }: Request) => {
     const now = Math.max(Date.now() * 1000, time + 1);
     const changes = new Map<string, Change>();
+    const lookedUp = new Set<string>();
     const writeResults = writes.map((write) => {
       const before = changes.has(write.path) ? changes.get(write.path)!.after : find(write.path);
       const { after, transformResults } = applyWrite(write, before, now);
-      judge(caller, write, { path: write.path, before, after });
+      const objection = objectionTo(write, before, after);
+      if (caller !== 'server') {
+        const verdict = judge(caller, write, { path: write.path, before, after }, objection);
+        demand(verdict);
+        for (const path of verdict.lookedUp) lookedUp.add(path);
+      }
+      if (objection) throw objection;
       if (write.action !== 'verify') note(changes, { path: write.path, before, after });
       return { updateTime: timeText(after?.updateTime ?? now), transformResults };
     });
+    if (lookedUp.size > MOST_LOOKUPS) {
+      throw new Refusal('PERMISSION_DENIED', `The access rules look up ${MOST_LOOKUPS} documents at most.`);
+    }
 
     const changed = [...changes.values()].filter(({ before, after }) => before || after);
     for (const change of changed) save(change, now);
@@ -109,14 +121,11 @@ export function openCommits(
     return { answer: { time, writeResults }, changed };
   });
 
-  function judge(caller: Request['caller'], { action }: Write, change: Change): void {
-    if (caller === 'server') return;
-    demand(
-      action === 'verify'
-        ? guard.read(caller, change.path, change.before, find)
-        : guard.write(caller, change, find),
-    );
-  }
+  /** An objection tells about the document, so whoever is to hear it must be allowed to read. */
+  const judge = (caller: Caller | null, { action }: Write, change: Change, objection?: Refusal): Verdict =>
+    action === 'verify' || objection
+      ? guard.read(caller, change.path, change.before, find)
+      : guard.write(caller, change, find);
 
   function tell(commit: Commit): void {
     if (commit.changes.length === 0) return;

@@ -47,13 +47,12 @@ export function parseWrite(input: unknown): Write {
   };
 }
 
-/** What a write makes of a document. Refuses when the document is not as the write expects it. */
+/** What a write makes of a document. */
 export function applyWrite(
-  { path, expected, action }: Write,
+  { path, action }: Write,
   before: StoredDocument | undefined,
   time: Micros,
 ): { after?: StoredDocument; transformResults?: Value[] } {
-  checkExpectation(expected, before);
   if (action === 'verify') return { after: before };
   if (action === 'delete') return {};
 
@@ -66,10 +65,25 @@ export function applyWrite(
   });
 
   const after = { path, fields, createTime: before?.createTime ?? time, updateTime: time };
-  if (sizeOf(after) > LARGEST_DOCUMENT) {
-    throw new Refusal('INVALID_ARGUMENT', `The document ${path} would be larger than 1 MiB.`);
-  }
   return { after, ...(transformResults.length > 0 && { transformResults }) };
+}
+
+/** What speaks against a write: the document is not as expected, or would become too large. */
+export function objectionTo(
+  { path, expected: { exists, updateTime } }: Write,
+  before: StoredDocument | undefined,
+  after: StoredDocument | undefined,
+): Refusal | undefined {
+  if (exists === true && !before) return new Refusal('NOT_FOUND', `No document to update: ${path}`);
+  if (exists === false && before)
+    return new Refusal('ALREADY_EXISTS', `The document exists already: ${path}`);
+  if (updateTime !== undefined && before?.updateTime !== updateTime) {
+    return new Refusal('FAILED_PRECONDITION', `The document has changed in the meantime: ${path}`);
+  }
+  if (after && after !== before && sizeOf(after) > LARGEST_DOCUMENT) {
+    return new Refusal('INVALID_ARGUMENT', `The document would be larger than 1 MiB: ${path}`);
+  }
+  return undefined;
 }
 
 function parseExpectation(input: unknown): Write['expected'] {
@@ -77,16 +91,4 @@ function parseExpectation(input: unknown): Write['expected'] {
   if (exists !== undefined && typeof exists !== 'boolean')
     throw new Refusal('INVALID_ARGUMENT', 'Not a precondition.');
   return { exists, updateTime: updateTime === undefined ? undefined : microsOf(readTime(updateTime)) };
-}
-
-function checkExpectation(
-  { exists, updateTime }: Write['expected'],
-  before: StoredDocument | undefined,
-): void {
-  if (exists === true && !before) throw new Refusal('NOT_FOUND', 'No document to update.');
-  if (exists === false && before)
-    throw new Refusal('ALREADY_EXISTS', `The document exists already: ${before.path}`);
-  if (updateTime !== undefined && before?.updateTime !== updateTime) {
-    throw new Refusal('FAILED_PRECONDITION', 'The document has changed in the meantime.');
-  }
 }
