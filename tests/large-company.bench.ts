@@ -77,6 +77,12 @@ test('a large company', async ({ backstage, visit }) => {
       () => manager.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click(),
       picked,
     );
+    const rooms = manager.locator('#location-buttons-list details', { hasText: 'Strutture' });
+    await time(
+      `how its rooms stand, ${visit}`,
+      () => rooms.locator('summary').click(),
+      rooms.getByText('Da Pulire').first(),
+    );
     await manager.locator('#btn-back-sa-list').click();
   }
   await time(

@@ -28,43 +28,57 @@ const GROUPS: { type: StoreType; heading: () => string }[] = [
 
 let draws = 0;
 
-/** Lists the stores that the signed-in user may enter. The draw that was begun last is the one that is shown. */
+/**
+ * Lists the stores that the signed-in user may enter. The draw that was begun last is the one that is shown. Who has
+ * rooms to choose from sees how each stands as soon as today's register has told it; nobody waits for that.
+ */
 export async function loadLocalesForSelection() {
   const list = element('location-buttons-list');
   if (!list) return;
-  const draw = ++draws;
-  const put = (content: unknown) => draw === draws && render(content, list);
-
-  const officeRole = ['superadmin', 'tech', 'receptionist'].includes(state.CURRENT_ROLE);
-  show('btn-back-sa-list', officeRole);
-  put(html`<p class="empty">${text('js_caricamento')}</p>`);
-  try {
-    await showSoon(offer(SERVER), () => offer(DEVICE), put);
-  } catch (error) {
+  const number = ++draws;
+  const put = (content: unknown) => number === draws && render(content, list);
+  const fail = (error: unknown) => {
     console.warn(error);
     put(html`<p class="notice bad" role="alert">
       ${text('js_errore_connessione')}
     </p>`);
-  }
+  };
+
+  const officeRole = ['superadmin', 'tech', 'receptionist'].includes(state.CURRENT_ROLE);
+  show('btn-back-sa-list', officeRole);
+  put(html`<p class="empty">${text('js_caricamento')}</p>`);
+
+  let stores: Store[] | null = null;
+  let cleaned: Set<string> | undefined;
+  const draw = () => put(stores ? groups(stores, cleaned) : emptyRegistry);
+  const showCleaned = (found: Set<string>) => {
+    cleaned = found;
+    draw();
+  };
+  const showStores = (found: Store[] | null) => {
+    stores = found;
+    draw();
+    if (found?.some(isRoom))
+      showSoon(cleanedToday(readMany), () => cleanedToday(readManyKept), showCleaned).catch(fail);
+  };
+  await showSoon(openStores(SERVER), () => openStores(DEVICE), showStores).catch(fail);
 }
 
-/** Where the picker can ask: this device remembers the stores, but not who else has cleaned a room today. */
-const SERVER = { document: getDoc, documents: getDocs, rows: readMany };
-const DEVICE: typeof SERVER = { document: getDocFromCache, documents: getDocsFromCache, rows: readManyKept };
+const SERVER = { document: getDoc, documents: getDocs };
+const DEVICE: typeof SERVER = { document: getDocFromCache, documents: getDocsFromCache };
 
-async function offer(ask: typeof SERVER) {
-  const [role, records, cleaned] = await Promise.all([
+/** The stores that are open to the signed-in user; null while the company has none at all. */
+async function openStores(ask: typeof SERVER): Promise<Store[] | null> {
+  const [role, records] = await Promise.all([
     ask.document(roleRecord(auth.currentUser?.email ?? '')),
     ask.documents(storeRecords()),
-    cleanedToday(ask.rows),
   ]);
   if (records.empty && records.metadata.fromCache) throw new Error('This device remembers no store.');
-  if (records.empty) return emptyRegistry;
+  if (records.empty) return null;
   const assigned = assignedStores(role.data());
-  const stores = records.docs
+  return records.docs
     .map((document) => ({ name: document.id, record: document.data() }))
     .filter((store) => mayEnter(assigned, store.name));
-  return groups(stores, cleaned);
 }
 
 /** The stores of which today's register tells that they have been made ready. */
@@ -76,7 +90,9 @@ async function cleanedToday(read: typeof readMany): Promise<Set<string>> {
   return new Set(today.filter((row) => tellsOfCleaning(row.data.fase)).map((row) => row.data.locale));
 }
 
-function groups(stores: Store[], cleaned: Set<string>) {
+const isRoom = ({ record }: Store) => record.type === 'rooms';
+
+function groups(stores: Store[], cleaned: Set<string> | undefined) {
   const frontDesk = state.CURRENT_ROLE === 'receptionist';
   const offered = GROUPS.filter((group) => !frontDesk || group.type === 'rooms')
     .map((group) => ({
@@ -97,7 +113,7 @@ function groups(stores: Store[], cleaned: Set<string>) {
           ${repeat(
             group.stores,
             ({ name }) => name,
-            (store) => tile(store, cleaned.has(store.name), frontDesk),
+            (store) => tile(store, cleaned, frontDesk),
           )}
         </ul>
       </details>
@@ -105,9 +121,10 @@ function groups(stores: Store[], cleaned: Set<string>) {
   );
 }
 
-function tile({ name, record }: Store, cleaned: boolean, frontDesk: boolean) {
-  const isRoom = record.type === 'rooms';
-  const status = isRoom ? roomStatus(record, cleaned, calendarDay()) : null;
+function tile(store: Store, cleaned: Set<string> | undefined, frontDesk: boolean) {
+  const { name, record } = store;
+  const room = isRoom(store);
+  const status = room && cleaned ? roomStatus(record, cleaned.has(name), calendarDay()) : null;
   const serves = ['superadmin', 'admin', 'tech', 'receptionist'].includes(state.CURRENT_ROLE);
   const body = html`
     <span aria-hidden="true">${storeIcon(record.type)}</span>
@@ -121,8 +138,8 @@ function tile({ name, record }: Store, cleaned: boolean, frontDesk: boolean) {
           ? html`<div class="store-body">${body}</div>`
           : html`<button type="button" class="store-body" @click=${() => selectLocale(name)}>${body}</button>`
       }
-      ${isRoom && serves ? sideButton('🛎️', 'Reception / Gestione Camere', operations.openRoomsManagement, name) : nothing}
-      ${isRoom && serves ? sideButton('🍹', 'Conto Minibar / Consumazioni', operations.openMinibarAccount, name) : nothing}
+      ${room && serves ? sideButton('🛎️', 'Reception / Gestione Camere', operations.openRoomsManagement, name) : nothing}
+      ${room && serves ? sideButton('🍹', 'Conto Minibar / Consumazioni', operations.openMinibarAccount, name) : nothing}
       ${frontDesk ? nothing : sideButton('📂', 'Fascicolo Documenti', operations.openDocumentiHub, name)}
     </li>
   `;
