@@ -237,6 +237,11 @@ describe('a query', () => {
     ['up to a value', { orderBy: newestFirst, endAt: { before: false, values: [value(3)] } }, 'gbedc'],
     ['by name, after one', { startAt: { before: false, values: [reference('registri_haccp/e')] } }, 'fg'],
     ['equalities', { where: and(where('type', 'EQUAL', 'x'), where('locale', 'EQUAL', 'Bar')) }, 'abdg'],
+    [
+      'a field that decides nothing but must be there',
+      { orderBy: [by('__name__'), by('timestamp')] },
+      'abcdeg',
+    ],
     ['a field without a list', { where: where('other', 'EQUAL', null) }, ''],
   ])('gives the right results: %s', async (_, query, expected) => {
     expect(await ids('registri_haccp', query)).toBe(expected);

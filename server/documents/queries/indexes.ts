@@ -1,8 +1,8 @@
 import { Refusal } from '../../refusal';
-import type { FieldFilter, Filter, Operator, Order, Query } from '../model';
+import type { FieldFilter, Filter, Order, Query } from '../model';
 import { formatFieldPath } from '../values/field-paths';
 import { splitPath } from '../values/names';
-import { isName } from './matching';
+import { isEquality, isName } from './matching';
 
 /** The index definitions that a real project is given, as `firestore.indexes.json` holds them. */
 export interface IndexDefinitions {
@@ -71,7 +71,7 @@ interface Need {
 
 function needOf(filters: FieldFilter[], orderBy: Order[]): Need {
   const fixed = filters
-    .filter(({ field, operator }) => FIXING.includes(operator) && !isName(field))
+    .filter(({ field, operator }) => isEquality(operator) && !isName(field))
     .map(({ field, operator }) =>
       column(formatFieldPath(field), operator.startsWith('ARRAY') ? { arrayConfig: 'CONTAINS' } : {}),
     );
@@ -83,8 +83,6 @@ function needOf(filters: FieldFilter[], orderBy: Order[]): Need {
     .filter(({ field }) => !fixed.some((one) => one.field === field && one.by !== 'CONTAINS'));
   return { fixed, order };
 }
-
-const FIXING: Operator[] = ['EQUAL', 'IN', 'ARRAY_CONTAINS', 'ARRAY_CONTAINS_ANY'];
 
 /**
  * An index serves a query when it begins with fields that the query fixes and goes on with exactly its order. Several

@@ -121,6 +121,7 @@ describe('what is no query is refused', () => {
       'two members of lists at once',
       { from, where: and(where('a', 'ARRAY_CONTAINS', 1), or(where('b', 'ARRAY_CONTAINS_ANY', [1]))) },
     ],
+    ['two orders by one field', { from, orderBy: [by('a'), by('a', 'DESCENDING')] }],
     ['endless nesting', { from, where: nested(50) }],
     ['a broken field path', { from, where: where('a..b', 'EQUAL', 1) }],
     ['a cursor without its order', { from, startAt: at(true, reference('fridges/1'), value(1)) }],

@@ -1,4 +1,13 @@
-import type { Bound, FieldFilter, Filter, Query, QueryShape, StoredDocument, Value } from '../model';
+import type {
+  Bound,
+  FieldFilter,
+  Filter,
+  Operator,
+  Query,
+  QueryShape,
+  StoredDocument,
+  Value,
+} from '../model';
 import { formatFieldPath, readField } from '../values/field-paths';
 import { splitPath } from '../values/names';
 import { descending, type Key, keyOf, pathKey, typeOf } from '../values/order';
@@ -43,6 +52,10 @@ export function requiredFilters(filter: Filter | undefined): FieldFilter[] {
 
 /** Whether a field path stands for the document's own name. */
 export const isName = (field: readonly string[]): boolean => field.length === 1 && field[0] === '__name__';
+
+/** Whether a comparison looks for values as they are, so that the results need no order by them. */
+export const isEquality = (operator: Operator): boolean =>
+  ['EQUAL', 'IN', 'ARRAY_CONTAINS', 'ARRAY_CONTAINS_ANY'].includes(operator);
 
 function queryTest(query: Query): Test {
   const passesFilter: Test = query.filter ? filterTest(query.filter) : () => true;

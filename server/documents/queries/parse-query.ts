@@ -3,6 +3,7 @@ import type { Bound, Filter, Operator, Order, Query, Value } from '../model';
 import { formatFieldPath, parseFieldPath } from '../values/field-paths';
 import { isDocumentPath, pathOf } from '../values/names';
 import { asArray, asObject, readList, readValue } from '../values/parse-value';
+import { isEquality } from './matching';
 
 const MOST_COMPARISONS = 100;
 const MOST_ALTERNATIVES = 30;
@@ -47,8 +48,6 @@ export function parseQuery(parentName: unknown, structuredQuery: unknown): Query
     limit: parseNumber(input.limit),
   };
 }
-
-const EQUALITIES: readonly Operator[] = ['EQUAL', 'IN', 'ARRAY_CONTAINS', 'ARRAY_CONTAINS_ANY'];
 
 const UNARY: Record<string, [Operator, Value]> = {
   IS_NULL: ['EQUAL', { nullValue: null }],
@@ -129,6 +128,7 @@ function parseOrder(input: unknown): Order {
 function completeOrder(given: Order[], filter: Filter | undefined): Order[] {
   const descending = given.at(-1)?.descending ?? false;
   const orders = new Map(given.map((order) => [formatFieldPath(order.field), order]));
+  if (orders.size < given.length) throw malformed('A query is ordered by a field once.');
   const compared = rangeFields(filter).sort((a, b) => (formatFieldPath(a) < formatFieldPath(b) ? -1 : 1));
   for (const field of [...compared, NAME]) {
     const text = formatFieldPath(field);
@@ -141,7 +141,7 @@ function rangeFields(filter: Filter | undefined): string[][] {
   if (!filter) return [];
   if ('all' in filter) return filter.all.flatMap(rangeFields);
   if ('any' in filter) return filter.any.flatMap(rangeFields);
-  return EQUALITIES.includes(filter.operator) ? [] : [filter.field];
+  return isEquality(filter.operator) ? [] : [filter.field];
 }
 
 function parseBound(input: unknown, orderBy: Order[]): Bound | undefined {

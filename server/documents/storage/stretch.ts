@@ -60,6 +60,7 @@ export function chooseStretch(query: Query, lists: readonly List[]): Stretch {
       !query.startAt &&
       !query.endAt &&
       !hasAlternatives(query.filter) &&
+      isName(query.orderBy.at(-1)!.field) &&
       filters.every((filter) => leading.includes(filter) || ranges.includes(filter)),
   };
 }

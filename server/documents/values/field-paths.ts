@@ -2,7 +2,8 @@ import { Refusal, shown } from '../../refusal';
 import type { Fields, Value } from '../model';
 import { isReserved } from './names';
 
-const DEEPEST_FIELD = 20;
+/** A field inside as many maps as can be nested. */
+const DEEPEST_FIELD = 21;
 const LONGEST_FIELD_NAME = 1500;
 
 /** Reads a field path as the wire has it: dotted, unusual names in backquotes. */
