@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Documents } from './documents/model';
 import { nameOf } from './documents/values/names';
 
@@ -5,7 +6,9 @@ const PATH = 'accesso_master/pin';
 
 /** Keeps the master PIN of the settings where the access rules show it to managers alone. */
 export async function keepMasterPin(documents: Documents, pin: string | undefined) {
+  const fields = pin ? { pin: { stringValue: pin } } : undefined;
+  // With nothing to write, the server starts on a full disk too.
+  if (isDeepStrictEqual(documents.find(PATH)?.fields, fields)) return;
   const name = nameOf(PATH);
-  if (pin) await documents.commit('server', [{ update: { name, fields: { pin: { stringValue: pin } } } }]);
-  else if (documents.find(PATH)) await documents.commit('server', [{ delete: name }]);
+  await documents.commit('server', [fields ? { update: { name, fields } } : { delete: name }]);
 }

@@ -75,7 +75,6 @@ export function accountCalls(
 
     mustBeRecent(signedInSince);
     await accounts.setPassword(account.uid, text(input.password));
-    sessions.endAll(account.uid);
     return { ...describe(accounts.find(account.uid)!), ...(await signedIn(account)) };
   }
 
@@ -83,7 +82,6 @@ export function accountCalls(
     const { account, signedInSince } = await owner(input);
     mustBeRecent(signedInSince);
     await beforeDeletion(account);
-    sessions.endAll(account.uid);
     accounts.delete(account.uid);
     return {};
   }

@@ -2,10 +2,8 @@ import { createInterface } from 'node:readline/promises';
 import { Writable } from 'node:stream';
 import { openAccounts } from '../accounts/accounts';
 import { inventPassword } from '../accounts/passwords';
-import { openSessions } from '../accounts/sessions';
 import { CannotStart, endWithReason } from '../cannot-start';
 import { openDatabase } from '../database';
-import { openInstallation } from '../installation';
 import { existingData } from './existing-data';
 
 // `npm run password -- someone@example.com`: sets a new password and ends all sessions of the account.
@@ -27,7 +25,6 @@ const password = typed || inventPassword();
 await accounts.setPassword(account.uid, password).catch((error: Error) => {
   throw new CannotStart(error.message.replace(/^.* : /, ''));
 });
-openSessions(database, accounts, openInstallation(database).secret()).endAll(account.uid);
 database.close();
 console.log(typed ? 'The new password is set.' : `The new password of ${email} is ${password}`);
 

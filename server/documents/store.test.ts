@@ -190,6 +190,27 @@ describe('a commit', () => {
     ]);
   });
 
+  test('is refused for the time being when the disk is full, and nobody hears of it', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    await write(set('a/1', { n: 1 }));
+    const { time } = documents;
+    const told = vi.fn();
+    documents.follow(told);
+    const pages = database.pragma('page_count', { simple: true });
+    database.pragma(`max_page_count = ${pages}`);
+    const outcomes = await Promise.allSettled([
+      write(set('a/1', { n: 2 })),
+      write(set('a/2', { text: 'x'.repeat(100_000) })),
+    ]);
+    expect(outcomes).toEqual(Array(2).fill({ status: 'rejected', reason: refused('UNAVAILABLE') }));
+    expect(read('a/1')).toEqual(fields({ n: 1 }));
+    expect([documents.time, told.mock.calls]).toEqual([time, []]);
+
+    database.pragma('max_page_count = 1000000');
+    await write(set('a/1', { n: 3 }));
+    expect(read('a/1')).toEqual(fields({ n: 3 }));
+  });
+
   test('never carries an earlier time than the one before it, not even after a restart', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-01') });
     const first = await write(set('a/1', {}));

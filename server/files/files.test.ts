@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { Agent, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { openDatabase } from '../database';
 import { type Listening, listen } from '../listen';
 import type { FileAction } from './model';
@@ -39,8 +39,8 @@ afterAll(async () => {
 });
 
 /** As the client package sends a small file. */
-function upload(name: string, content: string, contentType = 'text/plain') {
-  const description = JSON.stringify({ contentType, metadata: { by: 'Zoë' } });
+function upload(name: string, content: string, contentType = 'text/plain', by = 'Zoë') {
+  const description = JSON.stringify({ contentType, metadata: { by } });
   const head = `--12345\r\nContent-Type: application/json; charset=utf-8\r\n\r\n${description}\r\n--12345\r\n`;
   return fetch(`${root}?name=${encodeURIComponent(name)}`, {
     method: 'POST',
@@ -100,6 +100,26 @@ test('a large file arrives in pieces, also when one of them is sent twice', asyn
     { size: '700000' },
   ]);
   expect(Buffer.from(await (await read('video.mp4')).arrayBuffer()).equals(content)).toBe(true);
+});
+
+test('a full disk refuses files for the time being, keeps nothing of them, and takes them when there is room', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const by = 'x'.repeat(10_000);
+  const begun = await fetch(`${root}?name=later`, {
+    method: 'POST',
+    headers: { 'X-Goog-Upload-Protocol': 'resumable', 'X-Goog-Upload-Header-Content-Length': '0' },
+    body: JSON.stringify({ metadata: { by } }),
+  });
+  const address = new URL(begun.headers.get('X-Goog-Upload-URL')!, root);
+  const finish = () => fetch(address, { method: 'POST', headers: { 'X-Goog-Upload-Command': 'finalize' } });
+  const present = readdirSync(folder);
+
+  database.pragma(`max_page_count = ${database.pragma('page_count', { simple: true })}`);
+  expect([(await upload('now', 'x', 'text/plain', by)).status, (await finish()).status]).toEqual([503, 503]);
+  expect(readdirSync(folder)).toEqual(present);
+  database.pragma('max_page_count = 1000000');
+  expect([(await finish()).status, (await read('later', '')).status]).toEqual([200, 200]);
+  vi.restoreAllMocks();
 });
 
 test('what the access rules refuse does not happen, but an address with its token opens without an account', async () => {

@@ -15,6 +15,7 @@ export interface StoredFile extends FileRecord {
 /** Content on its way in. It is no file before it is kept. */
 export interface Incoming {
   write(piece: Uint8Array, position: number): Promise<void>;
+  /** Makes a file of it. When this fails, as on a full disk, it can be tried again, or dropped. */
   keep(as: Pick<FileRecord, 'path' | 'size' | 'contentType' | 'metadata'>): Promise<StoredFile>;
   drop(): Promise<void>;
 }
@@ -51,7 +52,7 @@ export function openFiles(database: Database, contents: string) {
   const record = database.prepare(`
     INSERT OR REPLACE INTO files (path, content, token, size, contentType, metadata, created, updated)
     VALUES (@path, @content, @token, @size, @contentType, @metadata, @created, @updated)`);
-  const forget = database.prepare('DELETE FROM files WHERE path = ?');
+  const forget = database.prepare('DELETE FROM files WHERE path = ? AND content = ?');
 
   removeLeftovers();
 
@@ -87,7 +88,6 @@ export function openFiles(database: Database, contents: string) {
         /** The content is on the disk before its record is, and the record before anybody hears of it. */
         async keep(as) {
           await file.sync();
-          await file.close();
           await syncFolder(contents);
           const replaced = find(as.path);
           const now = Date.now();
@@ -100,7 +100,8 @@ export function openFiles(database: Database, contents: string) {
             updated: Math.max(now, (replaced?.updated ?? 0) + 1),
           });
           const kept = find(as.path)!;
-          if (replaced) await removeContent(replaced.content);
+          // The file is there now, whatever happens: what cannot be removed any more goes at the next start.
+          await Promise.allSettled([file.close(), replaced && removeContent(replaced.content)]);
           return kept;
         },
         async drop() {
@@ -110,8 +111,9 @@ export function openFiles(database: Database, contents: string) {
       };
     },
 
+    /** Leaves a file alone that has taken the place of this one in the meantime. */
     async delete(file: StoredFile): Promise<void> {
-      forget.run(file.path);
+      forget.run(file.path, file.content);
       await removeContent(file.content);
     },
 

@@ -34,17 +34,19 @@ export function uploads(files: Files, shown: (file: StoredFile) => object) {
     await mayStore(file);
     const incoming = await files.receive();
     let received = 0;
+    let stored: StoredFile;
     try {
       for await (const piece of content) {
         await incoming.write(piece, received);
         received += piece.length;
       }
       if (received !== size) throw new Refusal('INVALID_ARGUMENT', 'The upload ended too early.');
+      stored = await incoming.keep(file);
     } catch (error) {
       await incoming.drop();
       throw error;
     }
-    sendJson(response, shown(await incoming.keep(file)));
+    sendJson(response, shown(stored));
   }
 
   async function begin(
@@ -83,6 +85,9 @@ export function uploads(files: Files, shown: (file: StoredFile) => object) {
       if (upload.received !== upload.file.size)
         throw new Refusal('INVALID_ARGUMENT', 'The upload is incomplete.');
       upload.result = upload.incoming.keep(upload.file);
+      upload.result.catch(() => {
+        upload.result = undefined;
+      });
     }
     const result = await upload.result;
     response.setHeader('X-Goog-Upload-Status', result ? 'final' : 'active');

@@ -1,7 +1,6 @@
-import Sqlite from 'better-sqlite3';
 import type { Caller } from '../../caller';
 import type { Database } from '../../database';
-import { asRefusal, Refusal } from '../../refusal';
+import { asRefusal, isFaultOfMachine, Refusal } from '../../refusal';
 import type { Change, Commit, CommitAnswer, Documents, Guard, Lookup, Micros, Verdict } from '../model';
 import { demand } from '../permission';
 import { timeText } from '../values/times';
@@ -55,10 +54,12 @@ export function openCommits(
   function commitWaiting(): void {
     const requests: Request[] = [];
     const changes = new Map<string, Change>();
+    const timeBefore = time;
     let outcomes: (CommitAnswer | Refusal)[];
     try {
       outcomes = applyWaiting(requests, changes);
     } catch (error) {
+      time = timeBefore;
       console.error('The database could not be written.', error);
       const refusal = new Refusal('UNAVAILABLE', 'The database cannot be written at the moment.');
       for (const { reject } of requests) reject(refusal);
@@ -85,7 +86,7 @@ export function openCommits(
         for (const change of changed) note(changes, change);
         outcomes.push(answer);
       } catch (error) {
-        if (isFault(error)) throw error;
+        if (isFaultOfMachine(error)) throw error;
         outcomes.push(asRefusal(error));
       }
     } while (waiting.length > 0 && performance.now() < turnEnds);
@@ -155,8 +156,3 @@ function note(changes: Map<string, Change>, { path, before, after }: Change): vo
   const earlier = changes.get(path);
   changes.set(path, { path, before: earlier ? earlier.before : before, after });
 }
-
-/** Whether the disk is to blame, and not the request: then it is worth trying again. */
-const isFault = (error: unknown): boolean =>
-  error instanceof Sqlite.SqliteError &&
-  /FULL|IOERR|BUSY|LOCKED|READONLY|CANTOPEN|NOMEM|CORRUPT/.test(error.code);
