@@ -2,6 +2,7 @@ import {
   type DocumentReference,
   type DocumentSnapshot,
   type FirestoreError,
+  getDocFromCache,
   onSnapshot,
   type Query,
   type QuerySnapshot,
@@ -77,8 +78,40 @@ export function followAlways<T>(
   show: (answer: never) => void,
   failed: Failed = (error) => console.warn(error.message),
 ) {
-  // The package tells documents and queries apart by itself; only its types ask for two calls.
-  return onSnapshot(source as Query<T>, show as (results: QuerySnapshot<T>) => void, failed);
+  return source.type === 'document'
+    ? followDocument(source, show as (document: DocumentSnapshot<T>) => void, failed)
+    : onSnapshot(source, show as (results: QuerySnapshot<T>) => void, failed);
+}
+
+/**
+ * That this device has never read a document does not mean that there is none: defaults would take the place of what
+ * a colleague has configured. So a missing document counts once the server has said, now or earlier, that it is.
+ */
+function followDocument<T>(
+  source: DocumentReference<T>,
+  show: (document: DocumentSnapshot<T>) => void,
+  failed: Failed,
+) {
+  let stopWaiting = () => {};
+  const stop = onSnapshot(
+    source,
+    (found) => {
+      stopWaiting();
+      if (found.exists() || !found.metadata.fromCache) return show(found);
+      getDocFromCache(source).then(show, () => {});
+      // To the package, the server's word on a missing document is a mere change of metadata.
+      stopWaiting = onSnapshot(source, { includeMetadataChanges: true }, (confirmed) => {
+        if (confirmed.metadata.fromCache) return;
+        stopWaiting();
+        if (!confirmed.exists()) show(confirmed);
+      });
+    },
+    failed,
+  );
+  return () => {
+    stop();
+    stopWaiting();
+  };
 }
 
 /** Leaves the open store behind: stops all that runs for it and forgets what was loaded. */

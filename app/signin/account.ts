@@ -100,7 +100,7 @@ async function admit(email: string) {
   const data = record.data();
   if (!data) return refuse();
   // The copy on this device may have answered for a slow server, which is still to say whether it holds.
-  followAlways(roleRecord(email), (now) => !now.exists() && !now.metadata.fromCache && refuse());
+  followAlways(roleRecord(email), (now) => !now.exists() && refuse());
 
   state.CURRENT_ROLE = data.role ?? 'utente';
   state.CURRENT_USER_LOCALS = assignedStores(data);

@@ -39,10 +39,7 @@ export function configureLocale(store: string) {
   let open = false;
   follow('unsubStoreConfiguration', storeRecord(store), (snapshot) => {
     const record = snapshot.data();
-    if (!record) {
-      if (!snapshot.metadata.fromCache) announce(store, text('js_err_locale_non_trovato'));
-      return;
-    }
+    if (!record) return announce(store, text('js_err_locale_non_trovato'));
     const type = record.type ?? 'fisso';
     if (!open) fitScreen(store, type);
     showAddress(record.indirizzo);
