@@ -11,6 +11,8 @@ export default defineConfig({
   expect: { timeout: 20_000 },
   reporter: 'list',
   use: {
+    // A button that never comes ends the test while there is time to say what else went wrong.
+    actionTimeout: 20_000,
     launchOptions: { executablePath: findBrowser(), args: ['--no-sandbox'] },
   },
 });

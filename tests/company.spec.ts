@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
-import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
+import { answer, told } from './steps';
 
 // What every printed document says about the company, and the pictures that are made small on the way.
 
@@ -10,9 +10,6 @@ type Global = {
   COMPANY_LOGO_BASE64: string | null;
   compressImageFile(file: File): Promise<File>;
 };
-
-const ok = (page: Page) => page.locator('#sys-btn-confirm').click();
-const told = (page: Page) => page.locator('#sys-modal-msg');
 
 /** A picture of the given size, drawn by the browser. */
 const picture = async (page: Page, type: string, width: number, height: number) => ({
@@ -38,19 +35,21 @@ const sizeOf = (page: Page, address: string) =>
     return `${source.slice(5, source.indexOf(';'))} ${image.naturalWidth} x ${image.naturalHeight}`;
   }, address);
 
-test('the manager sets legal data, logo and legal language for every page', async ({ backstage, visit }) => {
-  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+test('the manager sets legal data, logo and legal language for every page', async ({
+  backstage,
+  openOffice,
+  visit,
+}) => {
   await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso' });
   await backstage.write('configurazione/azienda', { ragione_sociale: 'Old', piva: '0123' });
   const elsewhere = await visit();
-  const manager = await visit('manager');
-  await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
+  const manager = await openOffice('GESTIONE TOTALE');
   await manager.getByRole('button', { name: 'Impostazioni Azienda' }).click();
 
   await expect(manager.locator('#azienda-piva')).toHaveValue('0123');
   await manager.locator('#azienda-ragione-sociale').fill(' Da Gino & <b>Figli</b> ');
   await manager.getByRole('button', { name: 'Salva Dati Azienda' }).click();
-  await ok(manager);
+  await answer(manager);
   await expect(manager.locator('#topbar-company-title')).toHaveText('Da Gino & <b>Figli</b>');
   expect(await backstage.read('configurazione/azienda')).toEqual({
     ragione_sociale: 'Da Gino & <b>Figli</b>',
@@ -63,24 +62,24 @@ test('the manager sets legal data, logo and legal language for every page', asyn
   await manager.locator('#company-logo-file').setInputFiles(await picture(manager, 'image/png', 1200, 300));
   await saveLogo.click();
   await expect(told(manager)).toContainText('Logo Aziendale compresso e salvato');
-  await ok(manager);
+  await answer(manager);
   expect(await sizeOf(manager, await stored())).toBe('image/png 400 x 100');
   await manager.locator('#company-logo-file').setInputFiles(await picture(manager, 'image/jpeg', 300, 90));
   await saveLogo.click();
-  await ok(manager);
+  await answer(manager);
   const logo = await stored();
   expect(await sizeOf(manager, logo)).toBe('image/jpeg 300 x 90');
   const broken = { name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from('no picture') };
   await manager.locator('#company-logo-file').setInputFiles(broken);
   await saveLogo.click();
   await expect(told(manager)).toContainText('non è un’immagine leggibile');
-  await ok(manager);
+  await answer(manager);
   await expect(saveLogo).toBeEnabled();
   expect(await stored()).toBe(logo);
 
   await manager.locator('#company-legal-lang').selectOption('en');
   await manager.getByRole('button', { name: 'Salva Lingua Legale' }).click();
-  await ok(manager);
+  await answer(manager);
   const prints = (page: Page) =>
     page.evaluate(() => {
       const { getLegalLocaleStr, COMPANY_LOGO_BASE64 } = globalThis as unknown as Global;

@@ -1,11 +1,8 @@
 import type { Page } from '@playwright/test';
-import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
+import { answer, told } from './steps';
 
 // The equipment of a store, as its configuration keeps it.
-
-const answer = (page: Page, button: string) =>
-  page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
 
 const configure = async (page: Page, store: string) => {
   await page.getByRole('button', { name: `Opzioni Store: ${store}` }).click();
@@ -20,19 +17,17 @@ const fill = async (page: Page, fields: Record<string, string>) => {
 
 const saveForm = async (page: Page, outcome: string) => {
   await page.locator('#btn-save-macchinario').click();
-  await expect(page.locator('#sys-modal-msg')).toHaveText(outcome);
-  await answer(page, 'OK');
+  await expect(told(page)).toHaveText(outcome);
+  await answer(page);
 };
 
 test('equipment is added, changed, switched off and thrown away, each in its own store', async ({
   backstage,
-  visit,
+  openOffice,
 }) => {
   for (const store of ['Alfa', 'Beta'])
     await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso', features: { macchinari: true } });
-  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  const page = await visit('manager');
-  await page.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
+  const page = await openOffice('GESTIONE TOTALE');
   const list = page.locator('#loc-mac-list');
   const equipmentOf = (store: string) => backstage.list(`anagrafica_locali/${store}/macchinari`);
 
@@ -72,9 +67,9 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await fridge.getByRole('checkbox').uncheck();
   await expect(fridge).toContainText('[SPENTO]');
   await fridge.getByRole('button', { name: 'Elimina' }).click();
-  await expect(page.locator('#sys-modal-msg')).toContainText('Spostare "Frigo bar" nel Cestino?');
+  await expect(told(page)).toContainText('Spostare "Frigo bar" nel Cestino?');
   await answer(page, 'Conferma');
-  await answer(page, 'OK');
+  await answer(page);
   await expect(fridge).toHaveCount(0);
 
   expect(await equipmentOf('Alfa')).toContainEqual(

@@ -1,13 +1,8 @@
-import type { Page } from '@playwright/test';
 import { PASSWORD } from './accounts';
 import { expect, test } from './fixture';
+import { answer, told } from './steps';
 
 // The first day of a company: its manager starts from nothing, and in the end everybody finds their place.
-
-const answer = (page: Page, button = 'OK') =>
-  page.locator('#sys-modal').getByRole('button', { name: button }).click();
-
-const told = (page: Page) => page.locator('#sys-modal-msg');
 
 const BAR = `L'Angolo "Da Gino"`;
 

@@ -13,7 +13,7 @@ import { newServer, type Server } from './server';
 
 export { expect };
 
-interface Fixtures {
+export interface Fixtures {
   /** A server of the test's own, freshly installed. */
   server: Server;
   address: string;
@@ -21,6 +21,8 @@ interface Fixtures {
   backstage: Backstage;
   /** Opens the application in a browser of its own: as a first account, under an e-mail, or not signed in. */
   visit(as?: keyof typeof ACCOUNTS | (string & {}), device?: BrowserContextOptions): Promise<Page>;
+  /** Opens a workspace of the head office as the manager, who has accepted the privacy text long ago. */
+  openOffice(workspace: 'VISTA GENERALE' | 'GESTIONE TOTALE' | 'UNITÀ OPERATIVE'): Promise<Page>;
 }
 
 export const test = base.extend<Fixtures>({
@@ -66,6 +68,14 @@ export const test = base.extend<Fixtures>({
     await Promise.race([closed, new Promise((done) => setTimeout(done, LONGEST_CLOSING))]);
     expect(faults).toEqual([]);
   },
+
+  openOffice: ({ backstage, visit }, use) =>
+    use(async (workspace) => {
+      await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+      const page = await visit('manager');
+      await page.getByRole('button', { name: workspace }).click();
+      return page;
+    }),
 });
 
 const LONGEST_CLOSING = 10_000;

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
-import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
+import { answer, pickStore, told } from './steps';
 
 // Everybody's way from the sign-in card to the place where they work.
 
@@ -9,17 +9,6 @@ const shownTabs = (page: Page) =>
   page
     .locator('.sidebar-nav .tab:visible')
     .evaluateAll((tabs) => tabs.map((tab) => tab.id.replace('tab-', '').replace('btn-back-sa-app', 'menu')));
-
-const enter = async (page: Page, group: string, store: string) => {
-  await page.locator('#location-buttons-list summary', { hasText: group }).click();
-  await page.getByRole('button', { name: store }).first().click();
-};
-
-const answer = (page: Page, button: string) =>
-  page.locator('#sys-modal').getByRole('button', { name: button }).click();
-
-const acceptManager = (backstage: Backstage) =>
-  backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
 
 const MODULES = { macchinari: true, merci: true, etichette: false };
 
@@ -35,7 +24,7 @@ test('staff and administrators find their stores, and the tabs that are theirs',
 
   const cook = await visit('cook@example.com');
   await expect(cook.locator('#location-buttons-list')).not.toContainText('Trattoria');
-  await enter(cook, 'Sedi Fisse', 'Bar "Da Gino"');
+  await pickStore(cook, 'Bar "Da Gino"');
   await expect(cook.locator('#topbar-locale-title')).toHaveText('🏢 Bar "Da Gino"');
   await expect.poll(() => shownTabs(cook)).toEqual(['dashboard', 'rilevazione', 'merci', 'registro']);
 
@@ -43,7 +32,7 @@ test('staff and administrators find their stores, and the tabs that are theirs',
   await expect(cook.locator('#tab-scarti')).toBeVisible({ timeout: 1000 });
 
   const boss = await visit('boss@example.com');
-  await enter(boss, 'Sedi Fisse', 'Bar "Da Gino"');
+  await pickStore(boss, 'Bar "Da Gino"');
   await expect
     .poll(() => shownTabs(boss))
     .toEqual(['dashboard', 'rilevazione', 'merci', 'scarti', 'registro', 'report', 'opzioni']);
@@ -54,15 +43,17 @@ test('staff and administrators find their stores, and the tabs that are theirs',
   );
 });
 
-test('head office chooses between the group, the management and one store', async ({ backstage, visit }) => {
-  await acceptManager(backstage);
+test('head office chooses between the group, the management and one store', async ({
+  backstage,
+  openOffice,
+  visit,
+}) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '0042' });
   await backstage.write('anagrafica_locali/Camera 7', { type: 'rooms' });
   await backstage.hire('desk@example.com', { role: 'receptionist' });
   await backstage.hire('reader@example.com', { role: 'lettore' });
 
-  const manager = await visit('manager');
-  await manager.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  const manager = await openOffice('VISTA GENERALE');
   await expect.poll(() => shownTabs(manager)).toEqual(['menu', 'parco', 'registro', 'report']);
   await manager.locator('#btn-back-sa-app').click();
   await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
@@ -71,14 +62,14 @@ test('head office chooses between the group, the management and one store', asyn
 
   await manager.locator('#btn-back-sa-app').click();
   await manager.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
-  await enter(manager, 'Sedi Fisse', 'Alfa');
+  await pickStore(manager, 'Alfa');
   await manager.locator('#sys-modal-input').fill('42');
-  await answer(manager, 'OK');
-  await expect(manager.locator('#sys-modal-msg')).toContainText('PIN ERRATO');
-  await answer(manager, 'OK');
+  await answer(manager);
+  await expect(told(manager)).toContainText('PIN ERRATO');
+  await answer(manager);
   await manager.getByRole('button', { name: 'Alfa' }).first().click();
   await manager.locator('#sys-modal-input').fill(' 0042 ');
-  await answer(manager, 'OK');
+  await answer(manager);
   await expect
     .poll(() => shownTabs(manager))
     .toEqual(['menu', 'dashboard', 'rilevazione', 'labels', 'registro', 'report']);
@@ -107,14 +98,14 @@ test('the master PIN opens every store, but to managers only', async ({ backstag
   await backstage.hire('cook@example.com', { role: 'utente' });
   const enterWithMasterPin = async (email: string) => {
     const page = await visit(email);
-    await enter(page, 'Sedi Fisse', 'Alfa');
+    await pickStore(page, 'Alfa');
     await page.locator('#sys-modal-input').fill('2468');
-    await answer(page, 'OK');
+    await answer(page);
     return page;
   };
   await expect((await enterWithMasterPin('boss@example.com')).locator('#topbar-locale-title')).toBeVisible();
   const cook = await enterWithMasterPin('cook@example.com');
-  await expect(cook.locator('#sys-modal-msg')).toContainText('PIN ERRATO');
+  await expect(told(cook)).toContainText('PIN ERRATO');
   await expect(cook.locator('#location-select-card')).toBeVisible();
 });
 
@@ -158,8 +149,8 @@ test('the privacy text stands before the work, and an account without a role is 
   expect(await backstage.read('ruoli_utenti/new@example.com')).toMatchObject({ privacyAccepted: true });
 
   await backstage.fire('new@example.com');
-  await expect(page.locator('#sys-modal-msg')).toContainText('Accesso revocato.');
-  await Promise.all([page.waitForEvent('load'), answer(page, 'OK')]);
+  await expect(told(page)).toContainText('Accesso revocato.');
+  await Promise.all([page.waitForEvent('load'), answer(page)]);
   await expect(page.locator('#login-card')).toBeVisible();
 });
 
@@ -203,7 +194,7 @@ test('while the server is silent the cache opens the store', async ({ backstage,
   server.thaw();
   await expect(room).toContainText('Pronta');
 
-  await enter(cook, 'Sedi Fisse', 'Alfa');
+  await pickStore(cook, 'Alfa');
   await expect(cook.locator('#topbar-locale-title')).toHaveText('🏢 Alfa');
   await cook.evaluate(() => navigator.serviceWorker.ready);
   await cook.reload();

@@ -1,4 +1,5 @@
 import { expect, test } from './fixture';
+import { told } from './steps';
 
 const READINGS = 'anagrafica_locali/Bar/registrazioni';
 
@@ -40,7 +41,7 @@ test('photos wait for the network, and one whose record is gone holds up no othe
 
   await cook.context().setOffline(false);
   await expect(badge).toBeHidden();
-  await expect(cook.locator('#sys-modal-msg')).toContainText('Sincronizzazione di 3 foto');
+  await expect(told(cook)).toContainText('Sincronizzazione di 3 foto');
   await expect.poll(() => photoOf('third')).toMatch(/^http/);
   expect(await (await fetch(await photoOf('first'))).text()).toBe('first');
 

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { devices, type Page } from '@playwright/test';
 import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
+import { answer, enterStore, told } from './steps';
 
 // The main job: a cook stands before a machine, takes its reading, and goes back to work.
 
@@ -24,23 +25,14 @@ async function furnish(backstage: Backstage) {
   await backstage.hire(COOK, { role: 'utente' });
 }
 
-const enterStore = async (page: Page) => {
-  await page.locator('summary', { hasText: 'Sedi Fisse' }).click();
-  await page.getByRole('button', { name: 'Trattoria' }).first().click();
-  await expect(page.locator('#mode-dashboard')).toBeVisible();
-};
-
 const choose = async (page: Page, machine: string) => {
   await page.locator('#tab-rilevazione').click();
   await page.getByRole('button', { name: machine }).click();
 };
 
-const answer = (page: Page, button: string) =>
-  page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
-
 const save = async (page: Page) => {
   await page.locator('#btn-save-haccp').click();
-  await answer(page, 'OK');
+  await answer(page);
 };
 
 /** Has the display on every photo read as this. */
@@ -64,7 +56,7 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
   test.slow();
   await furnish(backstage);
   const page = await visit(COOK);
-  await enterStore(page);
+  await enterStore(page, 'Trattoria');
 
   type Case = [machine: string, typed: Record<string, string>, outcome: string, action?: string];
   const value = (typed: string) => ({ 'res-temp-input': typed });
@@ -136,7 +128,7 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
 test('on a phone six taps and the digits record a reading', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit(COOK, devices['Pixel 7']);
-  await enterStore(page);
+  await enterStore(page, 'Trattoria');
 
   await page.locator('#btn-menu').tap();
   await page.locator('#tab-rilevazione').tap();
@@ -157,7 +149,7 @@ test('a value that belongs to the photo is typed only by somebody who answers fo
 }) => {
   await furnish(backstage);
   const page = await visit(COOK);
-  await enterStore(page);
+  await enterStore(page, 'Trattoria');
   const value = page.locator('#res-temp-input');
 
   await showOnDisplay(page, '24/03/26 SET 4 -19,5°C');
@@ -170,8 +162,8 @@ test('a value that belongs to the photo is typed only by somebody who answers fo
   await showOnDisplay(page, 'Err 88');
   await choose(page, 'Congelatore');
   await photograph(page);
-  await expect(page.locator('#sys-modal-msg')).toContainText('Lettura fallita');
-  await answer(page, 'OK');
+  await expect(told(page)).toContainText('Lettura fallita');
+  await answer(page);
   await expect(value).toHaveValue('');
   await page.locator('#btn-unlock-temp').click();
   await answer(page, 'Annulla');
@@ -219,7 +211,7 @@ test('a reading taken without a network arrives once, with its photo and its tic
 }) => {
   await furnish(backstage);
   const page = await visit(COOK);
-  await enterStore(page);
+  await enterStore(page, 'Trattoria');
   await page.evaluate(async () => void (await navigator.serviceWorker.ready));
   await choose(page, 'Frigo banco');
 
@@ -234,7 +226,7 @@ test('a reading taken without a network arrives once, with its photo and its tic
   await expect(page.locator('#mode-registro')).toBeVisible();
 
   await page.reload();
-  await enterStore(page);
+  await enterStore(page, 'Trattoria');
   await choose(page, 'Friggitrice');
   await page.locator('#res-temp-input').fill('12');
   await save(page);
@@ -259,7 +251,7 @@ test('a reading taken without a network arrives once, with its photo and its tic
 test('a value read from one photo does not stay under the next', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit(COOK);
-  await enterStore(page);
+  await enterStore(page, 'Trattoria');
   await choose(page, 'Frigo banco');
   await showOnDisplay(page, '3.5');
   await photograph(page);
@@ -275,13 +267,13 @@ test('a value read from one photo does not stay under the next', async ({ backst
 test('a reading that the server refuses is not listed as taken', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit(COOK);
-  await enterStore(page);
+  await enterStore(page, 'Trattoria');
   await choose(page, 'Frigo banco');
   await backstage.write(`ruoli_utenti/${COOK}`, { role: 'lettore' });
   await page.locator('#res-temp-input').fill('3');
   await page.locator('#btn-save-haccp').click();
-  await expect(page.locator('#sys-modal-msg')).toContainText('Frigo banco: 3');
-  await answer(page, 'OK');
+  await expect(told(page)).toContainText('Frigo banco: 3');
+  await answer(page);
   await expect(page.locator('#res-temp-input')).toHaveValue('3');
   await page.locator('#tab-registro').click();
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
@@ -294,7 +286,7 @@ test('a network that answers nothing holds nobody up, and the photo follows by i
 }) => {
   await furnish(backstage);
   const page = await visit(COOK);
-  await enterStore(page);
+  await enterStore(page, 'Trattoria');
   await choose(page, 'Frigo banco');
 
   // What reads the displays is as silent as the server.
@@ -304,7 +296,7 @@ test('a network that answers nothing holds nobody up, and the photo follows by i
   await page.locator('#res-temp-input').fill('3');
   await page.locator('#btn-save-haccp').click();
   await expect(page.locator('#sys-modal-title')).toHaveText('Salvato Offline', { timeout: 10_000 });
-  await answer(page, 'OK');
+  await answer(page);
   await expect(page.locator('#mode-registro')).toContainText('Frigo banco');
 
   server.thaw();
@@ -316,7 +308,7 @@ test('a network that answers nothing holds nobody up, and the photo follows by i
 test('oil near its limit is asked about until it has been changed', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit(COOK);
-  await enterStore(page);
+  await enterStore(page, 'Trattoria');
   await choose(page, 'Friggitrice');
   await page.locator('#res-temp-input').fill('25');
   await save(page);
@@ -330,7 +322,7 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   });
 
   await page.reload();
-  await enterStore(page);
+  await enterStore(page, 'Trattoria');
   const question = page.locator('#sys-modal-msg', { hasText: 'ESEGUIRE IL CAMBIO OLIO ADESSO?' });
   await expect(question).toContainText('"Friggitrice"');
   await expect(question).toContainText('25%');
@@ -338,7 +330,7 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   await backstage.write(STORE, { indirizzo: 'Via Roma 1' });
   await expect(question).toBeVisible();
   await answer(page, 'Conferma');
-  await expect(page.locator('#sys-modal-msg')).toContainText('registrato con successo');
+  await expect(told(page)).toContainText('registrato con successo');
 
   const notices = await backstage.list(`${STORE}/avvisi_pendenti`);
   expect(notices.map(({ risolto }) => risolto)).toEqual([true, true]);

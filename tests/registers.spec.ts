@@ -1,21 +1,11 @@
-import type { Page } from '@playwright/test';
-import { ACCOUNTS } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
+import { answer, enterStore, told } from './steps';
 
 // What was recorded is found again: the store's register, its charts, and what stood on the buffet.
 
 const STORE = 'anagrafica_locali/Hotel Mare';
 const MODULES = { macchinari: true, merci: true, buffet: true };
-
-const enterStore = async (page: Page, store = 'Hotel Mare') => {
-  await page.locator('summary', { hasText: 'Sedi Fisse' }).click();
-  await page.getByRole('button', { name: store }).first().click();
-  await expect(page.locator('#tab-registro')).toBeVisible();
-};
-
-const answer = (page: Page, button: string) =>
-  page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
 
 /** A reading taken at nine on one of the last days. */
 const read = (backstage: Backstage, daysAgo: number, fields: Record<string, unknown>) => {
@@ -54,7 +44,7 @@ test('the register is filtered by day and machine, and follows what is recorded'
 }) => {
   await furnish(backstage);
   const page = await visit('anna@example.com');
-  await enterStore(page);
+  await enterStore(page, 'Hotel Mare');
   await page.locator('#tab-registro').click();
   const rows = page.locator('#list li');
   const machine = page.locator('#filter-machine');
@@ -93,7 +83,7 @@ test('a chart shows the readings of the machine that was chosen last', async ({ 
   await furnish(backstage);
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso', features: MODULES });
   const page = await visit('anna@example.com');
-  await enterStore(page);
+  await enterStore(page, 'Hotel Mare');
   await page.locator('#tab-registro').click();
   await expect(page.locator('#list li')).toHaveCount(3);
   await page.locator('#local-stats-panel summary').click();
@@ -108,23 +98,23 @@ test('a chart shows the readings of the machine that was chosen last', async ({ 
   await page.locator('#graph-date-start').fill('2020-01-01');
   await expect(page.locator('#graph-average')).toHaveText('3.8°C');
   await page.locator('#graph-date-end').fill('2020-01-02');
-  await expect(page.locator('#sys-modal-msg')).toContainText('Nessun dato trovato');
+  await expect(told(page)).toContainText('Nessun dato trovato');
   await expect(page.locator('#graph-area canvas')).toHaveCount(0);
 });
 
 test('a product goes on the buffet and comes back, once, with its record', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit('anna@example.com');
-  await enterStore(page);
+  await enterStore(page, 'Hotel Mare');
   await page.locator('#tab-buffet').click();
   await page.locator('#btn-start-buffet').click();
-  await expect(page.locator('#sys-modal-msg')).toHaveText("Inserisci Prodotto e Temperatura d'uscita.");
-  await answer(page, 'OK');
+  await expect(told(page)).toHaveText("Inserisci Prodotto e Temperatura d'uscita.");
+  await answer(page);
 
   await page.locator('#buffet-prodotto').fill(" Affettati dell'oste ");
   await page.locator('#buffet-temp').fill('0');
   await page.locator('#buffet-temp').press('Enter');
-  await answer(page, 'OK');
+  await answer(page);
   const exposed = page.locator('#buffet-active-list li');
   await expect(exposed).toContainText('Esposto da 0.0 ore');
   const [started] = await backstage.list(`${STORE}/buffet`);
@@ -139,19 +129,19 @@ test('a product goes on the buffet and comes back, once, with its record', async
   // A colleague's tablet still lists the product when it has been withdrawn.
   await backstage.hire('luca@example.com', { role: 'utente' });
   const colleague = await visit('luca@example.com');
-  await enterStore(colleague);
+  await enterStore(colleague, 'Hotel Mare');
   await colleague.locator('#tab-buffet').click();
   await expect(colleague.locator('#buffet-active-list li')).toHaveCount(1);
 
   await exposed.getByRole('button').click();
   await page.locator('#buffet-close-action').selectOption('ABBATTUTO E CONSERVATO');
   await page.locator('#btn-confirm-buffet').dblclick();
-  await answer(page, 'OK');
+  await answer(page);
   await expect(exposed).toHaveCount(0);
 
   await colleague.locator('#buffet-active-list button').click();
   await colleague.locator('#btn-confirm-buffet').click();
-  await expect(colleague.locator('#sys-modal-msg')).toContainText('già ritirato da anna');
+  await expect(told(colleague)).toContainText('già ritirato da anna');
   await expect(colleague.locator('#buffet-active-list li')).toHaveCount(0);
 
   expect(await backstage.list(`${STORE}/buffet`)).toEqual([
@@ -189,17 +179,17 @@ test('a product goes on the buffet and comes back, once, with its record', async
 test('the buffet goes on without a network', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit('anna@example.com');
-  await enterStore(page);
+  await enterStore(page, 'Hotel Mare');
   await page.locator('#tab-buffet').click();
   await page.context().setOffline(true);
   await page.locator('#buffet-prodotto').fill('Yogurt');
   await page.locator('#buffet-temp').fill('4.5');
   await page.locator('#btn-start-buffet').click();
-  await answer(page, 'OK');
+  await answer(page);
   await page.locator('#buffet-active-list button').click();
   await page.locator('#btn-confirm-buffet').click();
-  await expect(page.locator('#sys-modal-msg')).toHaveText('Buffet ritirato e salvato a registro.');
-  await answer(page, 'OK');
+  await expect(told(page)).toHaveText('Buffet ritirato e salvato a registro.');
+  await answer(page);
   await expect(page.locator('#buffet-active-list')).toHaveText('Nessun prodotto esposto.');
 
   await page.context().setOffline(false);
@@ -209,12 +199,10 @@ test('the buffet goes on without a network', async ({ backstage, visit }) => {
   expect(await backstage.list(`${STORE}/buffet`)).toEqual([expect.objectContaining({ stato: 'CHIUSO' })]);
 });
 
-test('the head office sees the charts of every store', async ({ backstage, visit }) => {
+test('the head office sees the charts of every store', async ({ backstage, openOffice }) => {
   await furnish(backstage);
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
-  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  const page = await visit('manager');
-  await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  const page = await openOffice('VISTA GENERALE');
   await page.locator('#tab-registro').click();
   const store = page.locator('#sa-graph-locale-select');
   const machine = page.locator('#sa-graph-machine-select');

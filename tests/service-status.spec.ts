@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
+import { answer, told } from './steps';
 
 // What the technician sets in the console, as it reaches everybody else.
 
@@ -118,33 +119,30 @@ test('a broadcast is shown once to each user, and a forced refresh starts the pa
   visit,
 }) => {
   const [technician, user] = await Promise.all([visit('technician'), visit('manager')]);
-  const said = (page: Page) => page.locator('#sys-modal-msg');
-  const press = (page: Page, button: string) =>
-    page.locator('#sys-modal').getByRole('button', { name: button }).click();
   const send = async (message: string) => {
     await technician.evaluate('void setBroadcastMessage()');
     await technician.locator('#sys-modal-input').fill(message);
     // The prompt; then, in either order, the word that it is sent and the message itself.
-    for (let dialog = 0; dialog < 3; dialog++) await press(technician, 'OK');
+    for (let dialog = 0; dialog < 3; dialog++) await answer(technician);
   };
 
   await send('Manutenzione <i>alle 22</i>');
-  await expect(said(user)).toContainText('Manutenzione <i>alle 22</i>');
-  await press(user, 'OK');
+  await expect(told(user)).toContainText('Manutenzione <i>alle 22</i>');
+  await answer(user);
   await user.reload();
   await send('Rimandata a domani');
-  await expect(said(user)).toContainText('Rimandata a domani');
-  await press(user, 'OK');
+  await expect(told(user)).toContainText('Rimandata a domani');
+  await answer(user);
 
   const refresh = async () => {
     await expect(curtain(technician)).toBeVisible();
     await technician.evaluate('void triggerGlobalRefresh()');
-    await press(technician, 'Conferma');
-    await expect(said(technician)).toContainText('Aggiornamento lanciato!');
-    await Promise.all([technician.waitForEvent('load'), press(technician, 'OK')]);
+    await answer(technician, 'Conferma');
+    await expect(told(technician)).toContainText('Aggiornamento lanciato!');
+    await Promise.all([technician.waitForEvent('load'), answer(technician)]);
   };
   await refresh();
   await refresh();
-  await expect(said(user)).toContainText('AGGIORNAMENTO SISTEMA');
-  await Promise.all([user.waitForEvent('load'), press(user, 'OK')]);
+  await expect(told(user)).toContainText('AGGIORNAMENTO SISTEMA');
+  await Promise.all([user.waitForEvent('load'), answer(user)]);
 });

@@ -1,21 +1,16 @@
 import type { Page } from '@playwright/test';
 import { ACCOUNTS, PASSWORD } from './accounts';
 import type { Backstage } from './backstage';
-import { expect, test } from './fixture';
+import { expect, type Fixtures, test } from './fixture';
+import { answer, told } from './steps';
 
 // The company manager's work with the people: accounts, rights, certificates.
 
-const answer = (page: Page, button: string) =>
-  page.locator('#sys-modal').getByRole('button', { name: button }).click();
-
-const dialog = (page: Page) => page.locator('#sys-modal-msg');
 const rowOf = (page: Page, email: string) => page.locator('#admin-users-list li', { hasText: email });
 
-async function openUsers(backstage: Backstage, visit: (as: string) => Promise<Page>) {
-  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+async function openUsers(backstage: Backstage, openOffice: Fixtures['openOffice']) {
   await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso' });
-  const manager = await visit('manager');
-  await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
+  const manager = await openOffice('GESTIONE TOTALE');
   await manager.getByRole('button', { name: 'Gestione Utenti' }).click();
   await expect(manager.locator('#admin-view-users')).toBeVisible();
   return manager;
@@ -31,20 +26,21 @@ const STORE = 'Bar "Da Gino" <i>';
 
 test('a user gets an account and a store, is changed, revoked, and comes back', async ({
   backstage,
+  openOffice,
   visit,
 }) => {
   await backstage.write(`anagrafica_locali/${STORE}`, { type: 'fisso' });
-  const manager = await openUsers(backstage, visit);
+  const manager = await openUsers(backstage, openOffice);
 
   await manager.locator('#new-user-email').fill('Cook@Example.com');
   await manager.locator('#new-user-pass').fill('short');
   await manager.getByRole('checkbox', { name: STORE }).check();
   await manager.locator('#btn-create-user').click();
-  await expect(dialog(manager)).toHaveText('Password min 6 caratteri.');
-  await answer(manager, 'OK');
+  await expect(told(manager)).toHaveText('Password min 6 caratteri.');
+  await answer(manager);
   await create(manager, 'Cook@Example.com');
-  await expect(dialog(manager)).toContainText('cook@example.com salvato con successo!');
-  await answer(manager, 'OK');
+  await expect(told(manager)).toContainText('cook@example.com salvato con successo!');
+  await answer(manager);
   await expect(manager.locator('#new-user-email')).toHaveValue('');
   await expect(rowOf(manager, 'cook@example.com')).toContainText(`📍 ${STORE}`);
   const created = await backstage.read('ruoli_utenti/cook@example.com');
@@ -63,7 +59,7 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   await expect(manager.getByRole('checkbox', { name: STORE })).toBeChecked();
   await manager.locator('#new-user-role').selectOption('manutentore');
   await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
-  await answer(manager, 'OK');
+  await answer(manager);
   await expect(manager.locator('#btn-create-user')).toHaveText('Crea Utente');
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({
     role: 'manutentore',
@@ -74,50 +70,54 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
 
   await rowOf(manager, 'cook@example.com').getByRole('button', { name: 'Revoca Accesso' }).click();
   await answer(manager, 'Conferma');
-  await expect(dialog(cook)).toHaveText('Accesso revocato.');
-  await answer(manager, 'OK');
+  await expect(told(cook)).toHaveText('Accesso revocato.');
+  await answer(manager);
   await expect(rowOf(manager, 'cook@example.com')).toHaveCount(0);
 
   // With the account's own password it is certain who comes back; with another one the manager is warned.
   await create(manager, 'cook@example.com');
-  await expect(dialog(manager)).toContainText('L’utente esiste già.');
-  await expect(dialog(manager)).not.toContainText('un’altra password');
+  await expect(told(manager)).toContainText('L’utente esiste già.');
+  await expect(told(manager)).not.toContainText('un’altra password');
   await answer(manager, 'Annulla');
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
   await create(manager, 'cook@example.com', 'something else');
-  await expect(dialog(manager)).toContainText('L’account ha un’altra password');
+  await expect(told(manager)).toContainText('L’account ha un’altra password');
   await answer(manager, 'Annulla');
   await create(manager, 'cook@example.com');
   await answer(manager, 'Conferma');
-  await answer(manager, 'OK');
+  await answer(manager);
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });
 });
 
-test('a manager is asked before they give up their own role', async ({ backstage, visit }) => {
-  const manager = await openUsers(backstage, visit);
+test('a manager is asked before they give up their own role', async ({ backstage, openOffice }) => {
+  const manager = await openUsers(backstage, openOffice);
   await rowOf(manager, ACCOUNTS.manager).getByRole('button', { name: 'Modifica Permessi' }).click();
   await expect(manager.locator('#new-user-email')).toHaveValue(ACCOUNTS.manager);
   await manager.locator('#new-user-role').selectOption('utente');
   await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
-  await expect(dialog(manager)).toContainText('Stai togliendo a te stesso');
+  await expect(told(manager)).toContainText('Stai togliendo a te stesso');
   await answer(manager, 'Annulla');
   expect(await backstage.read(`ruoli_utenti/${ACCOUNTS.manager}`)).toMatchObject({ role: 'superadmin' });
 });
 
-test('certificates are filed by the manager and read by their owner alone', async ({ backstage, visit }) => {
+test('certificates are filed by the manager and read by their owner alone', async ({
+  backstage,
+  openOffice,
+  visit,
+}) => {
   await backstage.hire('cook@example.com', { role: 'utente' });
-  const manager = await openUsers(backstage, visit);
+  const manager = await openUsers(backstage, openOffice);
   await create(manager, 'waiter@example.com');
-  await expect(dialog(manager)).toContainText('salvato con successo!');
-  await answer(manager, 'OK');
+  await expect(told(manager)).toContainText('salvato con successo!');
+  await answer(manager);
 
   await rowOf(manager, 'waiter@example.com').getByRole('button', { name: 'Fascicolo Documenti' }).click();
   const documents = manager.locator('#modal-user-docs');
   await expect(documents).toContainText('Nessun documento presente.');
   await manager.locator('#user-doc-name').fill('HACCP <b>2025</b>');
   await documents.getByRole('button', { name: 'Salva Documento' }).click();
-  await expect(dialog(manager)).toContainText('Seleziona un file PDF');
-  await answer(manager, 'OK');
+  await expect(told(manager)).toContainText('Seleziona un file PDF');
+  await answer(manager);
   await manager.locator('#user-doc-expiry').fill('2025-03-05');
   const file = {
     name: 'attestato #1.pdf',
@@ -126,8 +126,8 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   };
   await manager.locator('#user-doc-file').setInputFiles(file);
   await documents.getByRole('button', { name: 'Salva Documento' }).click();
-  await expect(dialog(manager)).toContainText('Documento caricato con successo!');
-  await answer(manager, 'OK');
+  await expect(told(manager)).toContainText('Documento caricato con successo!');
+  await answer(manager);
   await expect(documents.locator('li')).toContainText('HACCP <b>2025</b>');
 
   const waiter = await visit('waiter@example.com');

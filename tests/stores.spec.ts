@@ -1,15 +1,9 @@
 import type { Page } from '@playwright/test';
-import { ACCOUNTS, PASSWORD } from './accounts';
-import type { Backstage } from './backstage';
+import { PASSWORD } from './accounts';
 import { expect, test } from './fixture';
+import { answer, told } from './steps';
 
 // The head office builds up its stores, and takes one down again.
-
-const dialog = (page: Page) => page.locator('#sys-modal-msg');
-
-const answer = async (page: Page, button: string) => {
-  await page.locator('#sys-modal').getByRole('button', { name: button }).click();
-};
 
 const create = async (page: Page, name: string, type = 'fisso') => {
   await page.locator('#new-locale-name').fill(name);
@@ -23,19 +17,12 @@ const configure = async (page: Page, store: string) => {
   await expect(page.locator('#config-locale-cards')).toBeVisible();
 };
 
-async function manage(backstage: Backstage, visit: (as: 'manager') => Promise<Page>) {
-  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  const manager = await visit('manager');
-  await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
-  return manager;
-}
-
 test('a store of each kind is created with what it needs, under a name of its own, and entered', async ({
   backstage,
-  visit,
+  openOffice,
 }) => {
-  const manager = await manage(backstage, visit);
-  await answer(manager, 'OK');
+  const manager = await openOffice('GESTIONE TOTALE');
+  await answer(manager);
   const bar = `L'Angolo "Da Gino" <b>&amp;`;
   const stores = [
     [bar, 'fisso', 'Locale'],
@@ -44,8 +31,8 @@ test('a store of each kind is created with what it needs, under a name of its ow
   ] as const;
   for (const [name, type, kind] of stores) {
     await create(manager, ` ${name} `, type);
-    await expect(dialog(manager)).toHaveText(`✅ ${kind} '${name}' creato!`);
-    await answer(manager, 'OK');
+    await expect(told(manager)).toHaveText(`✅ ${kind} '${name}' creato!`);
+    await answer(manager);
     await expect(manager.locator('#new-locale-name')).toHaveValue('');
   }
   await expect(manager.locator('#admin-locales-list strong')).toHaveText(['AB123CD', 'Camera 7', bar]);
@@ -69,8 +56,8 @@ test('a store of each kind is created with what it needs, under a name of its ow
     ['ALL', 'Errore creazione'],
   ] as const) {
     await create(manager, name);
-    await expect(dialog(manager)).toContainText(refusal);
-    await answer(manager, 'OK');
+    await expect(told(manager)).toContainText(refusal);
+    await answer(manager);
   }
   await expect(manager.locator('#admin-locales-list tr')).toHaveCount(3);
 
@@ -87,14 +74,14 @@ test('a store of each kind is created with what it needs, under a name of its ow
 
 test('of two devices that create the same store at the same moment only one does', async ({
   backstage,
-  visit,
+  openOffice,
 }) => {
-  const devices = [await manage(backstage, visit), await manage(backstage, visit)];
-  for (const device of devices) await answer(device, 'OK');
+  const devices = [await openOffice('GESTIONE TOTALE'), await openOffice('GESTIONE TOTALE')];
+  for (const device of devices) await answer(device);
   await Promise.all([create(devices[0]!, 'Trattoria', 'fisso'), create(devices[1]!, 'Trattoria', 'mobile')]);
   const outcomes = await Promise.all(
     devices.map((device) =>
-      dialog(device)
+      told(device)
         .filter({ hasText: /creato|Esiste/ })
         .textContent(),
     ),
@@ -108,7 +95,7 @@ test('of two devices that create the same store at the same moment only one does
 
 test('a store is configured: its modules, its PIN, its address, its gas supplier', async ({
   backstage,
-  visit,
+  openOffice,
 }) => {
   await backstage.write('anagrafica_locali/Alfa', {
     features: { legionella_control: true, macchinari: true },
@@ -119,7 +106,7 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
     indirizzo: 'Via Beta 2',
     features: { gas: true, gas_hub_mode: 'SLAVE', gas_hub_servente: 'Alfa' },
   });
-  const manager = await manage(backstage, visit);
+  const manager = await openOffice('GESTIONE TOTALE');
   const modules = async (store: string) => (await backstage.read(`anagrafica_locali/${store}`))?.features;
 
   await configure(manager, 'Alfa');
@@ -142,12 +129,12 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   ] as const) {
     await pin.fill(typed);
     await pin.press('Enter');
-    await expect(dialog(manager)).toHaveText(outcome);
-    await answer(manager, 'OK');
+    await expect(told(manager)).toHaveText(outcome);
+    await answer(manager);
   }
   await manager.locator('#loc-indirizzo').fill(' Via Roma 1 ');
   await manager.locator('#loc-indirizzo').press('Enter');
-  await answer(manager, 'OK');
+  await answer(manager);
   expect(await backstage.read('anagrafica_locali/Alfa')).toMatchObject({
     security_pin: '0042',
     indirizzo: 'Via Roma 1',
@@ -198,13 +185,13 @@ test("a store's administrator configures that store, and it stays open", async (
 
 test('a store goes with its configuration, but only with the right password; its registers stay', async ({
   backstage,
-  visit,
+  openOffice,
 }) => {
   const store = "anagrafica_locali/L'Angolo";
   await backstage.write('anagrafica_locali/Beta', {});
   for (const path of ['', '/config/turni', '/macchinari/Frigo', '/registrazioni/1'])
     await backstage.write(store + path, { kept: true });
-  const manager = await manage(backstage, visit);
+  const manager = await openOffice('GESTIONE TOTALE');
   const remove = async (password: string | null) => {
     await manager.getByRole('button', { name: "Elimina Store: L'Angolo" }).click();
     await answer(manager, 'Conferma');
@@ -215,17 +202,17 @@ test('a store goes with its configuration, but only with the right password; its
 
   for (const none of [null, '']) {
     await remove(none);
-    await expect(dialog(manager)).toContainText('Eliminazione annullata.');
-    await answer(manager, 'OK');
+    await expect(told(manager)).toContainText('Eliminazione annullata.');
+    await answer(manager);
   }
   await remove('wrong');
-  await expect(dialog(manager)).toContainText('Password errata!');
-  await answer(manager, 'OK');
+  await expect(told(manager)).toContainText('Password errata!');
+  await answer(manager);
   expect(await backstage.read(store)).toEqual({ kept: true });
 
   await remove(PASSWORD);
-  await expect(dialog(manager)).toContainText(`"L'Angolo" è stato eliminato`);
-  await answer(manager, 'OK');
+  await expect(told(manager)).toContainText(`"L'Angolo" è stato eliminato`);
+  await answer(manager);
   await expect(manager.locator('#admin-locales-list strong')).toHaveText(['Beta']);
   for (const path of ['', '/config/turni', '/macchinari/Frigo'])
     expect(await backstage.read(store + path)).toBeUndefined();

@@ -1,0 +1,24 @@
+import type { Page } from '@playwright/test';
+import { expect } from './fixture';
+
+// Steps that many journeys take, in the words of whoever takes them.
+
+/** Opens a store from the picker, and waits for its home screen. */
+export async function enterStore(page: Page, store: string) {
+  await pickStore(page, store);
+  await expect(page.locator('#mode-dashboard')).toBeVisible();
+}
+
+/** Taps a store in the picker, which may then ask for its PIN. */
+export async function pickStore(page: Page, store: string) {
+  const group = page.locator('#location-buttons-list details', { hasText: store });
+  await group.locator('summary').click();
+  await group.locator('.store-body', { hasText: store }).first().click();
+}
+
+/** What the shared dialog says. */
+export const told = (page: Page) => page.locator('#sys-modal-msg');
+
+/** Presses a button of the shared dialog. */
+export const answer = (page: Page, button = 'OK') =>
+  page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
