@@ -1,27 +1,8 @@
 import { getApp } from 'firebase/app';
-import {
-  Bytes,
-  collection,
-  GeoPoint,
-  getDocsFromCache,
-  limit,
-  orderBy,
-  query,
-  Timestamp,
-  type WhereFilterOp,
-  waitForPendingWrites,
-  where,
-} from 'firebase/firestore';
+import { Bytes, GeoPoint, getDocsFromCache, Timestamp, waitForPendingWrites } from 'firebase/firestore';
 import { db, settings } from './cloud';
+import { type Selection, select } from './selection';
 import { pause, soon } from './silence';
-
-/** A one-time reading of many records, described apart from the package that carries it out. */
-export interface Reading {
-  from: string;
-  where?: [field: string, operator: WhereFilterOp, value: unknown][];
-  orderBy?: [field: string, direction: 'asc' | 'desc'][];
-  limit?: number;
-}
 
 export interface Row<T> {
   id: string;
@@ -33,40 +14,33 @@ export interface Row<T> {
  * seconds for thousands of records, its small sister client a fraction of one. Records written here a moment
  * ago are waited for; without a network the cache answers with what the caching client has read before.
  */
-export async function readMany<T>(reading: Reading): Promise<Row<T>[]> {
+export async function readMany<T>(selection: Selection<T>): Promise<Row<T>[]> {
   if (navigator.onLine) await Promise.race([waitForPendingWrites(db), pause(1500)]);
-  return readManyAtOnce(reading);
+  return readManyAtOnce(selection);
 }
 
 /**
  * The same without the wait, for a view that learns of new records in another way: while the caching client takes in
  * many records, it is late to say that it has nothing left to send.
  */
-export async function readManyAtOnce<T>(reading: Reading): Promise<Row<T>[]> {
-  if (!navigator.onLine) return readManyKept(reading);
+export async function readManyAtOnce<T>(selection: Selection<T>): Promise<Row<T>[]> {
+  if (!navigator.onLine) return readManyKept(selection);
   try {
-    return await fromServer<T>(reading);
+    return await fromServer<T>(selection);
   } catch (error) {
-    if ((error as { code?: string }).code === 'unavailable') return readManyKept(reading);
+    if ((error as { code?: string }).code === 'unavailable') return readManyKept(selection);
     throw error;
   }
 }
 
 /** `readMany` for a screen that is about to open and would rather show what this device knows than wait. */
-export const readManySoon = <T>(reading: Reading): Promise<Row<T>[]> =>
-  soon(readMany<T>(reading), () => readManyKept<T>(reading));
+export const readManySoon = <T>(selection: Selection<T>): Promise<Row<T>[]> =>
+  soon(readMany<T>(selection), () => readManyKept<T>(selection));
 
 /** The records among them that this device remembers. */
-export async function readManyKept<T>(reading: Reading): Promise<Row<T>[]> {
-  const results = await getDocsFromCache(
-    query(
-      collection(db, reading.from),
-      ...(reading.where ?? []).map((condition) => where(...condition)),
-      ...(reading.orderBy ?? []).map((order) => orderBy(...order)),
-      ...(reading.limit ? [limit(reading.limit)] : []),
-    ),
-  );
-  return results.docs.map((document) => ({ id: document.id, data: document.data() as T }));
+export async function readManyKept<T>(selection: Selection<T>): Promise<Row<T>[]> {
+  const results = await getDocsFromCache(select(selection));
+  return results.docs.map((document) => ({ id: document.id, data: document.data() }));
 }
 
 let lite: Promise<Awaited<ReturnType<typeof openLite>>> | undefined;
@@ -77,15 +51,15 @@ async function openLite() {
   return { client, database: client.initializeFirestore(getApp(), { ...own }) };
 }
 
-async function fromServer<T>(reading: Reading): Promise<Row<T>[]> {
+async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
   lite ??= openLite();
   const { client, database } = await lite;
   const results = await client.getDocs(
     client.query(
-      client.collection(database, reading.from),
-      ...(reading.where ?? []).map((condition) => client.where(...condition)),
-      ...(reading.orderBy ?? []).map((order) => client.orderBy(...order)),
-      ...(reading.limit ? [client.limit(reading.limit)] : []),
+      client.collection(database, selection.from.path),
+      ...(selection.where ?? []).map(([field, operator, value]) => client.where(field, operator, value)),
+      ...(selection.orderBy ?? []).map((order) => client.orderBy(...order)),
+      ...(selection.limit ? [client.limit(selection.limit)] : []),
     ),
   );
   return results.docs.map((document) => ({ id: document.id, data: asFullTypes(document.data()) as T }));

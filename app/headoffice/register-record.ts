@@ -58,7 +58,8 @@ export interface RegisterRow {
   lotti?: { lotto: string; scadenza: string }[];
 }
 
-export const registerRecords = () => collection(db, 'registri_haccp') as CollectionReference<RegisterRecord>;
+export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>() =>
+  collection(db, 'registri_haccp') as CollectionReference<Kind>;
 
 /** Adds a record of the signed-in user to the group register, together with the store's own copy. */
 export const addToRegister = <Kind extends RegisterRecord>(

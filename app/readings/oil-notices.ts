@@ -3,15 +3,14 @@ import {
   getDocs,
   getDocsFromCache,
   type Query,
-  query,
   Timestamp,
   updateDoc,
   type WriteBatch,
-  where,
   writeBatch,
 } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { auth, db } from '../ground/cloud';
+import { select } from '../ground/selection';
 import { soon } from '../ground/silence';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
@@ -56,7 +55,13 @@ export async function settleOilNotices(store: string, fryer: string) {
 }
 
 const openNotices = (store: string, fryer: string) =>
-  query(noticesOf(store), where('macchinario', '==', fryer), where('risolto', '==', false));
+  select({
+    from: noticesOf(store),
+    where: [
+      ['macchinario', '==', fryer],
+      ['risolto', '==', false],
+    ],
+  });
 
 /** Without an answer from the server, the notices that this device knows of; there may be none. */
 const readNotices = async (notices: Query<OilNotice>) =>
@@ -82,7 +87,13 @@ export async function checkOilWarnings() {
 }
 
 async function latestNotice(store: string): Promise<OilNotice | undefined> {
-  const open = query(noticesOf(store), where('risolto', '==', false), where('tipo', '==', 'CAMBIO_OLIO'));
+  const open = select({
+    from: noticesOf(store),
+    where: [
+      ['risolto', '==', false],
+      ['tipo', '==', 'CAMBIO_OLIO'],
+    ],
+  });
   const notices = (await readNotices(open)).map((found) => found.data());
   return notices.sort((one, other) => other.data_rilevazione.toMillis() - one.data_rilevazione.toMillis())[0];
 }

@@ -8,6 +8,7 @@ import { operations } from '../ground/operations';
 import { element, show } from '../ground/page';
 import { showSoon } from '../ground/silence';
 import { type StoreType, state } from '../ground/state';
+import { type RegisterRecord, registerRecords } from '../headoffice/register-record';
 import { calendarDay, startOfDay } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import { assignedStores, mayEnter, roleRecord } from '../stores/role-record';
@@ -83,8 +84,8 @@ async function openStores(ask: typeof SERVER): Promise<Store[] | null> {
 
 /** The stores of which today's register tells that they have been made ready. */
 async function cleanedToday(read: typeof readMany): Promise<Set<string>> {
-  const today = await read<{ fase?: string; locale: string }>({
-    from: 'registri_haccp',
+  const today = await read({
+    from: registerRecords<RegisterRecord & { fase?: string }>(),
     where: [['timestamp', '>=', startOfDay().getTime()]],
   });
   return new Set(today.filter((row) => tellsOfCleaning(row.data.fase)).map((row) => row.data.locale));

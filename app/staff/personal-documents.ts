@@ -4,13 +4,12 @@ import {
   collection,
   deleteDoc,
   doc,
-  orderBy,
   type QuerySnapshot,
-  query,
 } from 'firebase/firestore';
 import { deleteObject, getDownloadURL, ref, uploadBytes } from 'firebase/storage';
 import { db, storage } from '../ground/cloud';
 import { follow } from '../ground/listeners';
+import { select } from '../ground/selection';
 
 /** A certificate or licence of somebody who works here. */
 export interface PersonalDocument {
@@ -31,7 +30,7 @@ export const FOLLOWED_DOCUMENTS = 'unsubUserDocs';
 
 /** The latest upload first. */
 export const followDocuments = (user: string, show: (documents: QuerySnapshot<PersonalDocument>) => void) =>
-  follow(FOLLOWED_DOCUMENTS, query(documentsOf(user), orderBy('timestamp', 'desc')), show);
+  follow(FOLLOWED_DOCUMENTS, select({ from: documentsOf(user), orderBy: [['timestamp', 'desc']] }), show);
 
 export async function fileDocument(user: string, nome: string, scadenza: string | null, file: File) {
   const file_path = `utenti_docs/${user}/${Date.now()}_${file.name}`;

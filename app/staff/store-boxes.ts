@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { readManySoon } from '../ground/bulk';
 import { element } from '../ground/page';
 import { spoken, text } from '../shell/dictionary';
+import { storeRecords } from '../stores/store-record';
 
 /* The stores that a user may enter: a box for each, and one for all that there are and will be. */
 
@@ -22,7 +23,7 @@ async function readStores() {
   const grid = element('new-user-locales-grid')!;
   if (!known) render(html`<p class="muted">${text('loading_locali')}</p>`, grid);
   try {
-    const stores = await readManySoon({ from: 'anagrafica_locali' });
+    const stores = await readManySoon({ from: storeRecords() });
     // Without a network an empty answer only says that this device has never asked.
     known = stores.length > 0 || navigator.onLine;
     render(html`${repeat(stores, ({ id }) => id, storeBox)}`, grid);

@@ -32,7 +32,7 @@ export async function loadUsersList() {
   if (followed || state.CURRENT_ROLE === 'admin') return;
   followed = true;
   // A device needs seconds to store its first thousand users before it follows them: nobody has to wait for that.
-  const read = await readManySoon<RoleRecord>({ from: 'ruoli_utenti' }).catch(() => []);
+  const read = await readManySoon({ from: roleRecords() }).catch(() => []);
   if (read.length) showUsers(read.map(({ id, data }) => ({ email: id, record: data })));
   followAlways(
     roleRecords(),

@@ -4,7 +4,7 @@ import { db } from '../ground/cloud';
 import { type ModuleMap, type StoreType, WHOLE_GROUP } from '../ground/state';
 import { spoken, text } from '../shell/dictionary';
 import type { Checklists } from './checklists';
-import { storeCollection, storeConfig, storeRecord } from './store-record';
+import { storeCollection, storeConfig, storeRecord, storeRecords } from './store-record';
 
 interface Phase {
   active: boolean;
@@ -83,7 +83,7 @@ export async function createStore(name: string, type: StoreType): Promise<boolea
     throw new Error(spoken('questo nome è riservato al sistema.', 'this name is reserved for the system.'));
   if (!navigator.onLine) throw new Error(text('js_err_offline'));
 
-  const stores = await readMany({ from: 'anagrafica_locali' });
+  const stores = await readMany({ from: storeRecords() });
   if (stores.some((store) => store.id.toLowerCase() === name.toLowerCase())) return false;
 
   const { modules, schedule, checklists, compartment } = FIRST_RECORDS[type];

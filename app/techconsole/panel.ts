@@ -3,9 +3,9 @@ import { html, render } from 'lit-html';
 import { readMany } from '../ground/bulk';
 import { settings } from '../ground/cloud';
 import { element, show } from '../ground/page';
-import type { Role } from '../ground/state';
 import { type SystemControl, systemControl } from '../shell/system-control';
 import { CURRENT_APP_VERSION, packageAddress } from '../shell/versions';
+import { roleRecords } from '../stores/role-record';
 import { type Account, accountChoices } from './accounts';
 import { activateGhostMode } from './impersonation';
 import { saveSystemSettings, saveTechApkUpdate, saveTechPwaVersion } from './service-control';
@@ -17,7 +17,7 @@ export async function openTechPanel() {
   try {
     const [stored, accounts] = await Promise.all([
       getDoc(systemControl()),
-      readMany<{ role?: Role }>({ from: 'ruoli_utenti' }),
+      readMany({ from: roleRecords() }),
     ]);
     closePanel();
     const panel = document.createElement('div');

@@ -1,7 +1,7 @@
-import { orderBy, type Query, query, where } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { follow } from '../../ground/listeners';
 import { element } from '../../ground/page';
+import { select } from '../../ground/selection';
 import { openStore } from '../../ground/state';
 import { registerRecords } from '../../headoffice/register-record';
 import { dateText, timeText } from '../../shell/dates';
@@ -17,14 +17,16 @@ export function loadRegistroBuffet() {
   show(html`<p class="empty">📡 Sincronizzazione registro buffet...</p>`);
   follow(
     'unsubBuffetHistory',
-    query(
-      registerRecords() as Query<BuffetRecord>,
-      where('locale', '==', store),
-      where('type', '==', 'buffet'),
-      where('timestamp', '>=', from.getTime()),
-      where('timestamp', '<=', to.getTime()),
-      orderBy('timestamp', 'desc'),
-    ),
+    select({
+      from: registerRecords<BuffetRecord>(),
+      where: [
+        ['locale', '==', store],
+        ['type', '==', 'buffet'],
+        ['timestamp', '>=', from.getTime()],
+        ['timestamp', '<=', to.getTime()],
+      ],
+      orderBy: [['timestamp', 'desc']],
+    }),
     ({ docs }) =>
       show(
         docs.length

@@ -1,5 +1,6 @@
-import { doc, query, where, writeBatch } from 'firebase/firestore';
+import { doc, writeBatch } from 'firebase/firestore';
 import { db } from '../../ground/cloud';
+import { select } from '../../ground/selection';
 import { addToRegister, type RegisterRecord, type RegisterRow } from '../../headoffice/register-record';
 import { calendarDay } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
@@ -44,7 +45,7 @@ export const exposuresOf = (store: string) =>
   storeCollection<Exposure & Partial<Withdrawal>>(store, 'buffet');
 
 export const exposuresInProgress = (store: string) =>
-  query(exposuresOf(store), where('stato', '==', 'IN_CORSO'));
+  select({ from: exposuresOf(store), where: [['stato', '==', 'IN_CORSO']] });
 
 /** Closes an exposure and enters it in the group register: both, or neither. */
 export function writeWithdrawal(id: string, exposure: Exposure, withdrawal: Withdrawal) {

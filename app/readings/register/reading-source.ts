@@ -1,6 +1,6 @@
-import { limit, orderBy, query, where } from 'firebase/firestore';
 import { readManyAtOnce } from '../../ground/bulk';
 import { follow, release, stopOf } from '../../ground/listeners';
+import { type Selection, select } from '../../ground/selection';
 import { readingsOf, type StoredReading } from '../reading-record';
 
 export type ListedReading = StoredReading & { docId: string };
@@ -24,6 +24,13 @@ export function followReadings(
   show: (readings: ListedReading[]) => void,
   failed: (error: Error) => void,
 ): () => void {
+  const wanted: Selection<StoredReading> = {
+    from: readingsOf(store),
+    where: [
+      ['timestamp', '>=', from],
+      ['timestamp', '<=', to],
+    ],
+  };
   const known = new Map<string, ListedReading>();
   const showKnown = () => show([...known.values()].sort(newestFirst));
   const stopWith = (error: Error) => {
@@ -34,13 +41,7 @@ export function followReadings(
 
   follow(
     SLOT,
-    query(
-      readingsOf(store),
-      where('timestamp', '>=', from),
-      where('timestamp', '<=', to),
-      orderBy('timestamp', 'desc'),
-      limit(FOLLOWED),
-    ),
+    select({ ...wanted, orderBy: [['timestamp', 'desc']], limit: FOLLOWED }),
     (found) => {
       for (const document of found.docs) known.set(document.id, { ...document.data(), docId: document.id });
       const oldest = found.size < FOLLOWED ? from : found.docs.at(-1)!.data().timestamp.toDate();
@@ -59,13 +60,7 @@ export function followReadings(
     if (isAllAskedFor) return;
     isAllAskedFor = true;
     try {
-      const rows = await readManyAtOnce<StoredReading>({
-        from: readingsOf(store).path,
-        where: [
-          ['timestamp', '>=', from],
-          ['timestamp', '<=', to],
-        ],
-      });
+      const rows = await readManyAtOnce(wanted);
       if (mine !== stopOf(SLOT)) return;
       for (const { id, data } of rows) if (!known.has(id)) known.set(id, { ...data, docId: id });
       showKnown();

@@ -5,7 +5,7 @@ import { endOfDay, startOfDay } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
 import type { Equipment } from '../equipment';
-import type { StoredReading } from '../reading-record';
+import { readingsOf } from '../reading-record';
 import { daysOf, OLDEST_DAY, type Preset } from '../register/period';
 import type { Chart, Line } from './chart';
 import { type Trend, trendOf } from './trend';
@@ -129,8 +129,8 @@ async function readingsOfPeriod(panel: TrendPanel, { store, name }: Machine) {
   const [first, last] = [day(panel, 'start').value, day(panel, 'end').value];
   const monthAgo = new Date();
   monthAgo.setDate(monthAgo.getDate() - 30);
-  const rows = await readManyAtOnce<StoredReading>({
-    from: `anagrafica_locali/${store}/registrazioni`,
+  const rows = await readManyAtOnce({
+    from: readingsOf(store),
     where: [
       ['macchinario', '==', name],
       ['timestamp', '>=', first ? startOfDay(first) : monthAgo],

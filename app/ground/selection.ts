@@ -1,0 +1,50 @@
+import {
+  type CollectionReference,
+  limit,
+  orderBy,
+  type Query,
+  query,
+  type Timestamp,
+  type WhereFilterOp,
+  where,
+} from 'firebase/firestore';
+
+/**
+ * Which records of a collection are wanted. A query for a misspelt field, or for a number where a time is stored,
+ * finds nothing and says nothing: so the type of the record has a say here.
+ */
+export interface Selection<T> {
+  from: CollectionReference<T>;
+  where?: Condition<NoInfer<T>>[];
+  orderBy?: [field: keyof NoInfer<T> & string, direction: 'asc' | 'desc'][];
+  limit?: number;
+}
+
+type Condition<T> = {
+  [Field in keyof T & string]-?: [
+    field: Field,
+    operator: WhereFilterOp,
+    value: Comparable<NonNullable<T[Field]>>,
+  ];
+}[keyof T & string];
+
+/** A stored time is compared with a moment; a list with its members, and any value with a list of such values. */
+type Comparable<Value> = [Value] extends [Timestamp]
+  ? Date
+  : [Value] extends [readonly (infer Member)[]]
+    ? Member
+    : Value | readonly Value[];
+
+/** The selection as a query of the caching client, to follow it or to read it once. */
+export const select = <T>({
+  from,
+  where: conditions = [],
+  orderBy: orders = [],
+  limit: most,
+}: Selection<T>): Query<T> =>
+  query(
+    from,
+    ...conditions.map(([field, operator, value]) => where(field, operator, value)),
+    ...orders.map((order) => orderBy(...order)),
+    ...(most ? [limit(most)] : []),
+  );
