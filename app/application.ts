@@ -37,6 +37,7 @@ import { compressImageFile } from './shell/pictures';
 import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from './shell/print-texts';
 import { drawPrivacyText } from './shell/privacy-text';
 import { service } from './shell/service';
+import { drawSheet } from './shell/sheets';
 import { accountChanged } from './signin/account';
 import { navigation } from './signin/subsystem';
 import { staff } from './staff/subsystem';
@@ -86,6 +87,7 @@ export function startApplication() {
   drawStoreCards(Object.assign({}, ...subsystems.map((subsystem) => subsystem.storeCards)));
   drawRegisterParts(Object.assign({}, ...subsystems.map((subsystem) => subsystem.registerParts)));
   fillMarkers(workArea);
+  for (const sheet of subsystems.flatMap((subsystem) => subsystem.sheets ?? [])) drawSheet(sheet);
   drawPrivacyText();
   connectSidebar();
   followTabRows();

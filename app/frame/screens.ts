@@ -1,35 +1,9 @@
 import { operations } from '../ground/operations';
 import { element, hide, isDisplayed, show } from '../ground/page';
 import { isInsideOperationalUnit, openStore, state } from '../ground/state';
+import { entryActions } from './subsystem';
 import { markTab, unmarkAllTabs } from './tab-marks';
 import { isTillOnly, SIDEBAR, showModuleTabs, sidebarFor, standing } from './tabs';
-
-/** What runs each time a screen is about to be shown. A screen that is not listed needs nothing. */
-const ENTRY_ACTIONS: Record<string, () => void> = {
-  parco: () => operations.loadParkDashboard?.(),
-  rilevazione: () => operations.refillMachineSelect?.(),
-  merci: () => operations.initMerciUI?.(),
-  pulizie: () => operations.initPulizieUI?.(),
-  buffet: () => operations.loadActiveBuffets?.(),
-  scarti: () => operations.initScartiUI?.(),
-  laundry: () => {
-    operations.initLaundryUI?.();
-    operations.loadRegistroLaundry?.();
-  },
-  legionella: () => operations.switchLegionellaTab?.('temperature'),
-  gas: () => operations.initGasUI?.(),
-  smaltimento: () => operations.initSmaltimentoUI?.(),
-  tamponi: () => operations.initTamponiUI?.(),
-  allergeni: () => operations.loadLocalAllergeni?.(),
-  comande: () => operations.initComandeUI?.(),
-  labels: () => operations.loadLocalLabelsConfig?.(),
-  registro: openRegister,
-  report: () => {
-    operations.initSuperadminPrintUI?.();
-    operations.loadGlobalPrintHistory?.();
-  },
-  opzioni: openOptions,
-};
 
 const markTabOf = (id: string) => {
   const tab = element(id);
@@ -46,7 +20,7 @@ export function setMode(mode: string) {
   document.querySelector('.app-workspace')?.scrollTo(0, 0);
   document.body.classList.toggle('lock-tabs', !isInsideOperationalUnit());
   hideAllScreens();
-  if (Object.hasOwn(ENTRY_ACTIONS, mode)) ENTRY_ACTIONS[mode]!();
+  entryActions.get(mode)?.();
   show(`mode-${mode}`);
   markTabOf(`tab-${mode}`);
   showModuleTabs();
@@ -64,7 +38,7 @@ const REGISTER_VIEWS = ['checklist', 'buffet', 'merci', 'fornitori', 'pulizie'].
 );
 
 /** The register of the open store, or of all stores in the group view; both begin with the temperatures. */
-function openRegister() {
+export function openRegister() {
   const ofGroup =
     state.SUPERADMIN_MODE === 'VIEW' &&
     ['superadmin', 'tech', 'lettore', 'receptionist'].includes(state.CURRENT_ROLE);
@@ -101,7 +75,7 @@ export function showManagementView(view: string) {
 }
 
 /** A store's administrator configures that store; the head office gets the list of all stores. */
-function openOptions() {
+export function openOptions() {
   const store = openStore();
   const ofOneStore = state.CURRENT_ROLE === 'admin' && store !== null;
   const headOffice = state.CURRENT_ROLE === 'superadmin' || state.CURRENT_ROLE === 'tech';

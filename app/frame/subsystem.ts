@@ -1,14 +1,17 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { Operations } from '../ground/operations';
-import { spokenLabel } from '../shell/dictionary';
+import { spokenLabel, type TextKey } from '../shell/dictionary';
+import type { Sheet } from '../shell/sheets';
 
 /** A screen of the work area: `setMode(mode)` shows it, the sidebar's tab `tab-<mode>` leads to it. */
 export interface Screen {
   mode: string;
   /** The heading: a key of the dictionary with its Italian text. */
-  heading: [key: string | null, italian: string];
+  heading: [key: TextKey | null, italian: string];
   /** Drawn once, when the page is put together. A screen without content says that it is still to come. */
   content?: TemplateResult;
+  /** Runs each time the screen is about to be shown. */
+  opened?: () => void;
 }
 
 /** A view of the options screen in which the head office manages something for all stores. */
@@ -58,6 +61,8 @@ export interface Subsystem {
   storeCards?: Partial<Record<StoreCard, TemplateResult>>;
   /** What goes into the register screen. Its loader is an operation that runs when the view is opened. */
   registerParts?: Partial<Record<RegisterPart, TemplateResult>>;
+  /** Dialogs that its screens open over the page. */
+  sheets?: Sheet[];
   /** What lower floors set off here, by its given name. */
   operations?: Partial<Operations>;
   /** Further given names that are reached from outside, on the page's global object. */
@@ -76,8 +81,12 @@ export const STILL_TO_COME = html`
   </p>
 `;
 
+/** What runs each time a screen is about to be shown, by its mode. */
+export const entryActions = new Map<string, () => void>();
+
 /** Draws the sections of all screens, hidden, into the work area. */
 export function drawScreens(screens: Screen[], workArea: HTMLElement) {
+  for (const { mode, opened } of screens) if (opened) entryActions.set(mode, opened);
   const sections = document.createElement('div');
   sections.className = 'screens';
   workArea.append(sections);

@@ -3,27 +3,9 @@
  * them in; they are called as `operations.updateDashboard?.()`, which does nothing where a module is not there.
  */
 export interface Operations {
-  // Screens: what runs when one is shown.
-  loadParkDashboard(): void;
-  refillMachineSelect(): void;
-  initMerciUI(): void;
-  initPulizieUI(): void;
-  loadActiveBuffets(): void;
-  initScartiUI(): void;
-  initLaundryUI(): void;
-  loadRegistroLaundry(): void;
-  switchLegionellaTab(tab: 'temperature'): void;
-  initGasUI(): void;
-  initSmaltimentoUI(): void;
-  initTamponiUI(): void;
-  loadLocalAllergeni(): void;
-  initComandeUI(): void;
-  loadLocalLabelsConfig(): void;
+  // The screens of the frame.
   loadGlobalRegister(): void;
-  loadRegistro(): void;
   switchRegistroView(view: 'temp'): void;
-  initSuperadminPrintUI(): void;
-  loadGlobalPrintHistory(): void;
   configureLocale(store: string): void;
 
   // The store's register: what fills the views of other folders, for the days that it shows.
@@ -38,6 +20,7 @@ export interface Operations {
   loadChecklistConfig(): void;
   loadLocalePin(): void;
   loadAdminLocalesList(): void;
+  loadRegistro(): void;
   loadMacchinariConfig(): void;
   checkOilWarnings(): void;
   loadPrintersConfig(): void;
@@ -74,6 +57,9 @@ export interface Operations {
   // The technician's curtain.
   openTechPanel(): void;
   logout(): void;
+
+  // A product that has left the buffet: the list on the screen below.
+  loadActiveBuffets(): void;
 
   // A saved reading: the phase that has asked for it opens again.
   startWorkflow(phase: string): Promise<void>;

@@ -1,13 +1,8 @@
+import { openRegister } from '../frame/screens';
 import type { Subsystem } from '../frame/subsystem';
-import { drawLayer } from '../shell/layers';
 import { loadRegistroBuffet } from './buffet/buffet-register';
 import { buffetScreen, keepTimesTrue, loadActiveBuffets, startBuffetExposure } from './buffet/buffet-screen';
-import {
-  confirmCloseBuffet,
-  openCloseBuffetModal,
-  WITHDRAWAL_DIALOG,
-  withdrawalDialog,
-} from './buffet/withdrawal';
+import { confirmCloseBuffet, openCloseBuffetModal, withdrawalDialog } from './buffet/withdrawal';
 import {
   applyLocalFilters,
   loadedReadings,
@@ -23,9 +18,20 @@ import { drawn } from './trend/trend-panel';
 /** The store's registers with their charts, and the buffet. */
 export const registers: Subsystem = {
   screens: [
-    { mode: 'buffet', heading: ['buffet_titolo_reg', 'Registro Esposizione Buffet'], content: buffetScreen },
-    { mode: 'registro', heading: ['reg_titolo_archivio', 'Archivio & Registri'], content: registerScreen },
+    {
+      mode: 'buffet',
+      heading: ['buffet_titolo_reg', 'Registro Esposizione Buffet'],
+      content: buffetScreen,
+      opened: loadActiveBuffets,
+    },
+    {
+      mode: 'registro',
+      heading: ['reg_titolo_archivio', 'Archivio & Registri'],
+      content: registerScreen,
+      opened: openRegister,
+    },
   ],
+  sheets: [withdrawalDialog],
   operations: { loadActiveBuffets, loadRegistro, switchRegistroView, initSAGraphs },
   globals: {
     startBuffetExposure,
@@ -56,7 +62,6 @@ export const registers: Subsystem = {
     },
   },
   ready() {
-    drawLayer(WITHDRAWAL_DIALOG, withdrawalDialog);
     setLocalRegPreset('settimana');
     keepTimesTrue();
   },

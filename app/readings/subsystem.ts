@@ -20,17 +20,22 @@ import { taken } from './taken-photo';
 /** Readings of equipment. */
 export const readings: Subsystem = {
   screens: [
-    { mode: 'rilevazione', heading: ['rilevazione_titolo', 'Nuova Rilevazione'], content: readingScreen },
+    {
+      mode: 'rilevazione',
+      heading: ['rilevazione_titolo', 'Nuova Rilevazione'],
+      content: readingScreen,
+      opened: refillMachineSelect,
+    },
   ],
   storeCards: { 'card-config-macchinari': equipmentCard },
   operations: {
     loadMacchinariConfig,
     toggleMachineTypeUI,
-    refillMachineSelect,
     checkCompliance,
     checkOilWarnings,
   },
   globals: {
+    refillMachineSelect,
     toggleMachineActive,
     editMacchinario,
     addLocaleMachine,

@@ -2,12 +2,13 @@ import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { fileAddress } from '../ground/files';
 import { release } from '../ground/listeners';
-import { element, hide, show, write } from '../ground/page';
+import { element, show, write } from '../ground/page';
 import { auth } from '../ground/project';
 import { whileButtonWorks } from '../shell/busy-button';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
+import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import {
   FOLLOWED_DOCUMENTS,
   fileDocument,
@@ -19,12 +20,11 @@ import {
 /** Whose documents a manager has open; empty while the dialog is closed, or shows the user's own ones. */
 export let CURRENT_DOCS_USER_ID = '';
 
-export const documentsDialog = html`
-  <section class="sheet stack" role="dialog" aria-modal="true" aria-labelledby="user-docs-title" tabindex="-1">
-    <header class="toolbar">
-      <h2 id="user-docs-title" class="push"></h2>
-      <button type="button" class="btn btn-quiet btn-icon" aria-label="×" @click=${closeUserDocsModal}>×</button>
-    </header>
+export const documentsDialog: Sheet = {
+  id: 'modal-user-docs',
+  close: closeUserDocsModal,
+  heading: html`<span id="user-docs-title"></span>`,
+  content: html`
     <p id="user-docs-subtitle" class="muted"></p>
     <form id="user-docs-admin-panel" class="card stack hidden" novalidate @submit=${submit}>
       <h3 id="user-docs-new">➕ ${label('user_docs_nuovo_testo')}</h3>
@@ -45,8 +45,8 @@ export const documentsDialog = html`
     <footer class="toolbar">
       <button type="button" class="btn btn-quiet" @click=${closeUserDocsModal}>${label('user_docs_btn_chiudi')}</button>
     </footer>
-  </section>
-`;
+  `,
+};
 
 /** Shows the signed-in user their own certificates and licences. */
 export function openMyDocuments() {
@@ -67,13 +67,12 @@ function open(title: string, subtitle: string, user: string, manages: boolean) {
   write('user-docs-title', `📂 ${title}`);
   write('user-docs-subtitle', subtitle);
   show('user-docs-admin-panel', manages);
-  show('modal-user-docs');
-  element('modal-user-docs')!.querySelector<HTMLElement>('.sheet')!.focus();
+  openSheet('modal-user-docs');
   loadUserDocsList(user, manages);
 }
 
 export function closeUserDocsModal() {
-  hide('modal-user-docs');
+  closeSheet('modal-user-docs');
   release(FOLLOWED_DOCUMENTS);
   CURRENT_DOCS_USER_ID = '';
 }

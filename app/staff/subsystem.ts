@@ -2,7 +2,6 @@ import { html } from 'lit-html';
 import { showManagementView } from '../frame/screens';
 import type { Subsystem } from '../frame/subsystem';
 import { label } from '../shell/dictionary';
-import { drawLayer } from '../shell/layers';
 import {
   CURRENT_DOCS_USER_ID,
   closeUserDocsModal,
@@ -43,6 +42,7 @@ export const staff: Subsystem = {
       },
     },
   ],
+  sheets: [documentsDialog],
   operations: { openMyDocuments },
   globals: {
     loadUsersList,
@@ -61,5 +61,4 @@ export const staff: Subsystem = {
       return CURRENT_DOCS_USER_ID;
     },
   },
-  ready: () => drawLayer('modal-user-docs', documentsDialog),
 };

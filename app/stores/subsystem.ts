@@ -1,3 +1,4 @@
+import { openOptions } from '../frame/screens';
 import type { Subsystem } from '../frame/subsystem';
 import { checklists, checklistsRead, followChecklists } from './checklists';
 import { configureLocale } from './configuration';
@@ -16,7 +17,14 @@ import { announceStoreList, loadAdminLocalesList } from './store-list';
 
 /** The registry of the stores and their configuration. */
 export const stores: Subsystem = {
-  screens: [{ mode: 'opzioni', heading: ['opt_titolo_gen', '⚙️ Gestione Generale'], content: optionsScreen }],
+  screens: [
+    {
+      mode: 'opzioni',
+      heading: ['opt_titolo_gen', '⚙️ Gestione Generale'],
+      content: optionsScreen,
+      opened: openOptions,
+    },
+  ],
   operations: {
     configureLocale,
     loadAdminLocalesList,

@@ -1,7 +1,7 @@
 import { doc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { operations } from '../../ground/operations';
-import { element, hide, show, write } from '../../ground/page';
+import { element, write } from '../../ground/page';
 import { readSoon } from '../../ground/reading';
 import { openStore } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
@@ -9,16 +9,15 @@ import { operatorName } from '../../headoffice/register-record';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label } from '../../shell/dictionary';
+import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { type BuffetAction, exposuresOf, type Withdrawal, writeWithdrawal } from './exposure';
 
-export const WITHDRAWAL_DIALOG = 'buffet-close-modal';
+const DIALOG = 'buffet-close-modal';
 
-export const withdrawalDialog = html`
-  <section class="sheet stack" role="dialog" aria-modal="true" aria-labelledby="buffet-close-title">
-    <header class="toolbar">
-      <h2 id="buffet-close-title" class="push">🛑 ${label('buffet_modale_titolo')}</h2>
-      <button type="button" class="btn btn-quiet btn-icon" aria-label="Chiudi" @click=${close}>×</button>
-    </header>
+export const withdrawalDialog: Sheet = {
+  id: DIALOG,
+  heading: html`🛑 ${label('buffet_modale_titolo')}`,
+  content: html`
     <p id="buffet-close-product"></p>
     <label class="field">
       ${label('buffet_modale_azione')}
@@ -33,13 +32,13 @@ export const withdrawalDialog = html`
       <input id="buffet-close-note" type="text" autocomplete="off" data-i18n-placeholder="buffet_ph_note" />
     </label>
     <div class="toolbar">
-      <button type="button" class="btn btn-quiet" @click=${close}>${label('buffet_btn_annulla')}</button>
+      <button type="button" class="btn btn-quiet" @click=${() => closeSheet(DIALOG)}>${label('buffet_btn_annulla')}</button>
       <button id="btn-confirm-buffet" type="button" class="btn" @click=${confirmCloseBuffet}>
         ${label('buffet_btn_ritira')}
       </button>
     </div>
-  </section>
-`;
+  `,
+};
 
 /** The exposure that the dialog is about. */
 let asked = '';
@@ -48,12 +47,7 @@ export function openCloseBuffetModal(exposure: string, product: string) {
   asked = exposure;
   write('buffet-close-product', `Prodotto: ${product}`);
   element<HTMLInputElement>('buffet-close-note')!.value = '';
-  show(WITHDRAWAL_DIALOG);
-  element('buffet-close-action')!.focus();
-}
-
-function close() {
-  hide(WITHDRAWAL_DIALOG);
+  openSheet(DIALOG, 'buffet-close-action');
 }
 
 export function confirmCloseBuffet() {
@@ -76,7 +70,7 @@ async function withdraw(store: string, id: string, closing: Withdrawal) {
   // The list may be old: what a colleague has withdrawn stands in the register once, as the colleague said.
   const isNews = exposure.stato === 'IN_CORSO';
   if (isNews && !(await isSaved(writeWithdrawal(id, exposure, closing), failed))) return;
-  if (asked === id) close();
+  if (asked === id) closeSheet(DIALOG);
   operations.loadActiveBuffets?.();
   if (isNews) await showCustomAlert(html`Buffet ritirato e salvato a registro.`, 'Completato', '✅');
   else

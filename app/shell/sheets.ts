@@ -1,0 +1,45 @@
+import { html, type TemplateResult } from 'lit-html';
+import { element, hide, show } from '../ground/page';
+import { drawLayer } from './layers';
+
+/** A dialog of a screen: a sheet that lies over the page while somebody needs it. */
+export interface Sheet {
+  /** The given identifier of the whole layer. */
+  id: string;
+  heading: TemplateResult;
+  /** A toolbar at its end stays in sight. */
+  content: TemplateResult;
+  /** What its cross does where there is more to do than to close it. */
+  close?: () => void;
+}
+
+/** Draws a sheet, closed, when the page is put together. */
+export const drawSheet = ({ id, heading, content, close = () => closeSheet(id) }: Sheet) =>
+  drawLayer(
+    id,
+    html`
+      <section class="sheet stack" role="dialog" aria-modal="true" aria-labelledby="${id}-title" tabindex="-1">
+        <header class="toolbar">
+          <h2 id="${id}-title" class="push">${heading}</h2>
+          <button type="button" class="btn btn-quiet btn-icon" aria-label="Chiudi" @click=${close}>×</button>
+        </header>
+        ${content}
+      </section>
+    `,
+  );
+
+/** What had the focus before a sheet was opened, and gets it back. */
+const cameFrom = new Map<string, Element | null>();
+
+/** Shows a sheet. The keyboard begins at the given field, else at the top. */
+export function openSheet(id: string, field?: string) {
+  cameFrom.set(id, document.activeElement);
+  show(id);
+  const start = field ? element(field) : element(id)?.querySelector<HTMLElement>('.sheet');
+  start?.focus();
+}
+
+export function closeSheet(id: string) {
+  hide(id);
+  (cameFrom.get(id) as HTMLElement | null)?.focus();
+}
