@@ -96,7 +96,7 @@ test.each(asked)('has its index: %s', async (_, [from, conditions, order]) => {
 });
 
 test('no file with a query is missing in this list', () => {
-  const GENERAL = ['ground/bulk.ts'];
+  const GENERAL = ['ground/bulk.ts', 'ground/selection.ts'];
   const asking = readdirSync('app', { recursive: true, encoding: 'utf8' })
     .map((file) => file.replaceAll('\\', '/'))
     .filter((file) => /(?<!\.test)\.ts$/.test(file) && !GENERAL.includes(file))
