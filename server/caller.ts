@@ -4,8 +4,8 @@ export interface Caller {
   email: string;
   /** Everything that the token says, custom claims such as `role` included. */
   claims: Readonly<Record<string, unknown>>;
-  /** When the token ends, in epoch milliseconds. */
-  expires: number;
+  /** Anybody can make an account. Without a role it has the rights of a visitor who is not signed in. */
+  hasRole: boolean;
 }
 
 /**

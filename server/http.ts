@@ -1,9 +1,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Http2ServerRequest, Http2ServerResponse } from 'node:http2';
+import { isIPv6 } from 'node:net';
 import { promisify } from 'node:util';
 import { gzip, type ZlibOptions } from 'node:zlib';
 import { Backlog } from './backlog';
 import { asRefusal, Refusal } from './refusal';
+import { nextTurn } from './turns';
 
 /** The same code serves HTTP/1.1 and HTTP/2. */
 export type HttpRequest = IncomingMessage | Http2ServerRequest;
@@ -13,6 +15,7 @@ export type HttpResponse = ServerResponse | Http2ServerResponse;
 export type Service = (request: HttpRequest, response: HttpResponse, url: URL) => Promise<void> | void;
 
 const MEGABYTE = 1024 * 1024;
+const LARGE = 32 * 1024;
 
 /**
  * The body of a request as it arrives. Whoever stops reading leaves the connection open: the client then gets the
@@ -32,6 +35,8 @@ export async function readBody(request: HttpRequest, limit = MEGABYTE): Promise<
         throw new Refusal('INVALID_ARGUMENT', `The request is larger than ${limit} bytes.`);
       pieces.push(piece);
     }
+    // Many that arrive in the same moment would be read one after the other, while everybody else waits.
+    if (backlog.size > LARGE) await nextTurn();
   } finally {
     backlog.close();
   }
@@ -64,7 +69,6 @@ export async function sendPacked(request: HttpRequest, response: HttpResponse, t
   sendContent(response, await pack(content, { level: 1 }));
 }
 
-const LARGE = 32 * 1024;
 const pack = promisify<Buffer, ZlibOptions, Buffer>(gzip);
 
 function sendContent(response: HttpResponse, content: Buffer, status = 200): void {
@@ -80,6 +84,14 @@ function sendContent(response: HttpResponse, content: Buffer, status = 200): voi
 /** The token that the client package sends along: `Bearer` for most services, `Firebase` for the files. */
 export function tokenOf(request: HttpRequest): string | undefined {
   return /^(?:Bearer|Firebase) +(\S+)$/i.exec(request.headers.authorization ?? '')?.[1];
+}
+
+/** Where a request comes from. Whoever has one IPv6 address has the other 2^64 of its network as well. */
+export function addressOf(request: HttpRequest): string {
+  const address = request.socket?.remoteAddress ?? '';
+  if (!isIPv6(address) || address.includes('.')) return address;
+  const [beginning] = address.split('::');
+  return `${beginning}:0:0:0`.split(':').slice(0, 4).join(':');
 }
 
 /** Lets a service answer. Whatever it throws becomes an answer too, so that no request can end the process. */

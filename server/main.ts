@@ -42,13 +42,16 @@ takeFolder(settings.dataFolder);
 const database = openDatabase(join(settings.dataFolder, DATABASE_FILE));
 const installation = openInstallation(database);
 
-const accounts = openAccounts(database);
-const sessions = openSessions(database, accounts, installation.secret());
-const { identify } = sessions;
-
 const guard = documentGuard(projectFile('firestore.rules'));
 const indexes = JSON.parse(projectFile('firestore.indexes.json'));
 const documents = openDocuments({ database, indexes, guard });
+
+const accounts = openAccounts(database);
+const sessions = openSessions(database, accounts, installation.secret(), (email) =>
+  hasRole(documents, email),
+);
+const { identify } = sessions;
+
 const files = openFiles(database, join(settings.dataFolder, FILES_FOLDER));
 
 const first = { installation, accounts, documents };
@@ -59,9 +62,7 @@ await keepMasterPin(documents, settings.masterPin);
 const signIn = accountCalls(accounts, sessions, ({ email }) => takeRole(documents, email));
 
 const readPhoto = openPhotoReader(() => new Worker(join(import.meta.dirname, 'photo-worker.js')));
-const functions = {
-  analyzeImage: analyzeImage(readPhoto, ({ claims, email }) => 'role' in claims || hasRole(documents, email)),
-};
+const functions = { analyzeImage: analyzeImage(readPhoto) };
 
 const server = await listen(settings, [
   ['/identitytoolkit.googleapis.com/', signIn],

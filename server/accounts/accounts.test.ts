@@ -7,7 +7,7 @@ import { openSessions } from './sessions';
 
 const database = openDatabase(':memory:');
 const accounts = openAccounts(database);
-const sessions = openSessions(database, accounts, Buffer.alloc(32, 'secret'));
+const sessions = openSessions(database, accounts, Buffer.alloc(32, 'secret'), () => false);
 const forgotten: string[] = [];
 let server: Listening;
 

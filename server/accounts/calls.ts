@@ -1,9 +1,10 @@
 import type { HttpRequest, Service } from '../http';
-import { readBody, readJson, sendJson } from '../http';
+import { addressOf, readBody, readJson, sendJson } from '../http';
 import { PROJECT } from '../project';
 import { Refusal } from '../refusal';
 import type { Account, Accounts } from './accounts';
-import { addressOf, allowance } from './allowance';
+import { allowance } from './allowance';
+import { isEmail } from './passwords';
 import { type Sessions, signedInAt, TOKEN_SECONDS, type Tokens } from './sessions';
 
 type Input = Record<string, unknown>;
@@ -25,6 +26,8 @@ export function accountCalls(
   const guesses = allowance(10, 30_000);
   const guessesAtAccount = allowance(100, 5_000);
   const guessesFromAddress = allowance(100, 5_000);
+  // To compare a right password is hard work too, with which nobody may keep the server busy.
+  const signIns = allowance(60, 1_000);
   const newAccounts = allowance(50, 60_000);
   const renewals = allowance(60, 10_000);
 
@@ -36,6 +39,7 @@ export function accountCalls(
 
   async function signInWithPassword(input: Input, request: HttpRequest) {
     const email = text(input.email).trim().toLowerCase();
+    if (!isEmail(email)) throw new Refusal('INVALID_ARGUMENT', 'INVALID_EMAIL');
     const address = addressOf(request);
     const limits = [
       [guesses, `${email} ${address}`],
@@ -43,7 +47,7 @@ export function accountCalls(
       [guessesFromAddress, address],
     ] as const;
     // Counted before the password is compared, or many guesses at once would all slip through.
-    if (!limits.every(([limit, key]) => limit.take(key))) throw tooMany();
+    if (!signIns.take(address) || !limits.every(([limit, key]) => limit.take(key))) throw tooMany();
     const account = await accounts.signIn(email, text(input.password));
     if (!account) throw new Refusal('INVALID_ARGUMENT', 'INVALID_LOGIN_CREDENTIALS');
     for (const [limit, key] of limits) limit.giveBack(key);

@@ -29,7 +29,12 @@ interface Session {
 export type Sessions = ReturnType<typeof openSessions>;
 
 /** One session for each sign-in. It lasts until the password changes or nobody has used it for a year. */
-export function openSessions(database: Database, accounts: Accounts, secret: Uint8Array) {
+export function openSessions(
+  database: Database,
+  accounts: Accounts,
+  secret: Uint8Array,
+  hasRoleRecord: (email: string) => boolean,
+) {
   database.exec(`
     CREATE TABLE IF NOT EXISTS sessions (
       id TEXT PRIMARY KEY, uid TEXT NOT NULL, signedIn INTEGER NOT NULL, used INTEGER NOT NULL
@@ -84,7 +89,7 @@ export function openSessions(database: Database, accounts: Accounts, secret: Uin
       uid: account.uid,
       email: account.email,
       claims: account.role ? { ...claims, role: account.role } : claims,
-      expires: payload.exp! * 1000,
+      hasRole: account.role !== null || hasRoleRecord(account.email),
     };
   };
 

@@ -12,7 +12,7 @@ const caller = (role?: string): Caller => ({
   uid: 'a',
   email: 'a@example.com',
   claims: { role },
-  expires: 0,
+  hasRole: true,
 });
 
 beforeEach(async () => {

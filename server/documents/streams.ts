@@ -25,7 +25,7 @@ export function documentStreams({
 
   return channels(async (channel, url, token) => {
     const caller = await identify(token);
-    if (caller) channel.trust();
+    if (caller?.hasRole) channel.trust();
     const stream = url.pathname.includes('/Write/')
       ? openWriteStream(channel, caller, documents)
       : openListenStream(channel, caller, { documents, guard, live });

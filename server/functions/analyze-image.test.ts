@@ -2,14 +2,16 @@ import { expect, test } from 'vitest';
 import type { Caller } from '../caller';
 import { analyzeImage } from './analyze-image';
 
-const caller = (uid: string): Caller => ({ uid, email: `${uid}@example.com`, claims: {}, expires: 0 });
+const caller = (uid: string): Caller => ({
+  uid,
+  email: `${uid}@example.com`,
+  claims: {},
+  hasRole: uid !== 'stranger',
+});
 const photo = (text: string) => ({ image: Buffer.from(text).toString('base64') });
 
 test('only staff have photos read', async () => {
-  const call = analyzeImage(
-    async (photo) => Buffer.from(photo).toString() || null,
-    ({ uid }) => uid === 'anna',
-  );
+  const call = analyzeImage(async (photo) => Buffer.from(photo).toString() || null);
   await expect(call(photo('3.5'), null)).rejects.toMatchObject({ kind: 'UNAUTHENTICATED' });
   await expect(call(photo('3.5'), caller('stranger'))).rejects.toMatchObject({ kind: 'PERMISSION_DENIED' });
   await expect(call({ image: 5 }, caller('anna'))).rejects.toMatchObject({ kind: 'INVALID_ARGUMENT' });
@@ -20,13 +22,10 @@ test('only staff have photos read', async () => {
 test('an account has one photo read at a time, and only a few waiting', async () => {
   const started: string[] = [];
   const finish: (() => void)[] = [];
-  const call = analyzeImage(
-    (photo) => {
-      started.push(Buffer.from(photo).toString());
-      return new Promise((done) => finish.push(() => done('1.5')));
-    },
-    () => true,
-  );
+  const call = analyzeImage((photo) => {
+    started.push(Buffer.from(photo).toString());
+    return new Promise((done) => finish.push(() => done('1.5')));
+  });
   const answers = ['a1', 'a2', 'a3', 'a4', 'a5'].map((name) => call(photo(name), caller('anna')));
   answers.push(call(photo('b1'), caller('ben')));
   await expect(call(photo('a6'), caller('anna'))).rejects.toMatchObject({ kind: 'RESOURCE_EXHAUSTED' });

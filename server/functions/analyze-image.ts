@@ -1,4 +1,3 @@
-import type { Caller } from '../caller';
 import { Refusal } from '../refusal';
 import type { ReadPhoto } from '../thermometer/photo-reader';
 import type { CallableFunction } from './functions';
@@ -7,11 +6,11 @@ import type { CallableFunction } from './functions';
 const MOST_WAITING = 5;
 
 /** Reads the display on a photo (a JPEG file as base64). Without a certain value it answers that there is none. */
-export function analyzeImage(readPhoto: ReadPhoto, hasRole: (caller: Caller) => boolean): CallableFunction {
+export function analyzeImage(readPhoto: ReadPhoto): CallableFunction {
   const inTurn = oneAtATime(readPhoto);
   return async (data, caller) => {
     if (!caller) throw new Refusal('UNAUTHENTICATED', 'Sign in to have a photo read.');
-    if (!hasRole(caller)) throw new Refusal('PERMISSION_DENIED', 'Only staff can have a photo read.');
+    if (!caller.hasRole) throw new Refusal('PERMISSION_DENIED', 'Only staff can have a photo read.');
     const image = typeof data === 'object' && data !== null && 'image' in data ? data.image : undefined;
     if (typeof image !== 'string') throw new Refusal('INVALID_ARGUMENT', 'The photo is missing.');
     const number = await inTurn(caller.uid, Buffer.from(image, 'base64'));

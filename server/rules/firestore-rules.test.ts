@@ -21,7 +21,7 @@ const stored = (path: string, fields: Fields): StoredDocument => ({
 
 const account = (name: string, claims = {}): Caller => {
   const email = `${name}@example.com`;
-  return { uid: `uid-${name}`, email, claims: { email, ...claims }, expires: 0 };
+  return { uid: `uid-${name}`, email, claims: { email, ...claims }, hasRole: true };
 };
 
 const ROLES = ['lettore', 'utente', 'manutentore', 'receptionist', 'admin', 'superadmin', 'tech'];

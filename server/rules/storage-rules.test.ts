@@ -18,7 +18,7 @@ const roles = new Map(
 /** What this person may do with the file; `revoked` has an account, but no role record. */
 function rights(name: string, path: string): string {
   const email = `${name}@example.com`;
-  const caller = name === 'visitor' ? null : { uid: `uid-${name}`, email, claims: { email }, expires: 0 };
+  const caller = name === 'visitor' ? null : { uid: `uid-${name}`, email, claims: { email }, hasRole: true };
   const file = { path, size: 1, contentType: 'image/jpeg', metadata: {}, created: 1, updated: 1 };
   return actions
     .filter((action) =>
