@@ -2,6 +2,7 @@ import { Backlog } from '../backlog';
 import type { Caller, Identify } from '../caller';
 import { readJson, type Service, sendPacked, tokenOf } from '../http';
 import { Refusal } from '../refusal';
+import { nextTurn } from '../turns';
 import type { Documents, Guard, Query, Value } from './model';
 import { demand } from './permission';
 import { shapeOf } from './queries/matching';
@@ -14,6 +15,10 @@ import { timeText } from './values/times';
 import { wireText } from './values/wire';
 
 const LARGEST_REQUEST = 10 * 1024 * 1024;
+/** As many as a transaction can write. */
+const MOST_DOCUMENTS = 500;
+const LARGEST_ANSWER = 20 * 1024 * 1024;
+const MOST_AGGREGATIONS = 5;
 /** Enough for the largest document. Reading more keeps everybody else waiting, which no passer-by may do. */
 const LARGEST_OF_STRANGERS = 2 * 1024 * 1024;
 
@@ -42,14 +47,23 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
   }
 
   const calls: Record<string, Call> = {
-    batchGet(caller, body) {
-      const answers = asArray(body.documents).map((name) => {
+    async batchGet(caller, body) {
+      const names = asArray(body.documents);
+      if (names.length > MOST_DOCUMENTS) {
+        throw new Refusal('INVALID_ARGUMENT', `One call reads ${MOST_DOCUMENTS} documents at most.`);
+      }
+      const answers: string[] = [];
+      let size = 0;
+      for (const name of names) {
+        if (size > 0) await nextTurn();
         const path = documentPathOf(name);
         const document = documents.find(path);
         demand(guard.read(caller, path, document, documents.find));
         const answer = document ? `"found":${wireText(document)}` : `"missing":${JSON.stringify(name)}`;
-        return `{${answer},${readTime()}}`;
-      });
+        answers.push(`{${answer},${readTime()}}`);
+        size += answer.length;
+        if (size > LARGEST_ANSWER) throw new Refusal('RESOURCE_EXHAUSTED', 'These documents are too large.');
+      }
       return `[${answers}]`;
     },
 
@@ -86,7 +100,7 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
       throw new Refusal('UNIMPLEMENTED', 'There is no such call.');
     }
     const caller = await identify(tokenOf(request));
-    const body = await readJson(request, caller ? LARGEST_REQUEST : LARGEST_OF_STRANGERS);
+    const body = await readJson(request, caller?.hasRole ? LARGEST_REQUEST : LARGEST_OF_STRANGERS);
     const answer = await calls[name]!(caller, body, parentName, () => backlog.isOpen);
     backlog.add(answer.length);
     await sendPacked(request, response, answer);
@@ -103,6 +117,9 @@ async function aggregate(
   aggregations: Record<string, unknown>[],
   isWanted: () => boolean,
 ) {
+  if (aggregations.length > MOST_AGGREGATIONS) {
+    throw new Refusal('INVALID_ARGUMENT', `One call works out ${MOST_AGGREGATIONS} figures at most.`);
+  }
   const wanted = aggregations.map(({ alias, count, sum, avg }) => ({
     alias: asText(alias),
     field: count ? undefined : parseFieldPath(asObject(asObject(sum ?? avg).field).fieldPath),

@@ -130,8 +130,13 @@ describe('a write', () => {
       { update: { name: nameOf('a/1'), fields: { a: { integerValue: '9223372036854775808' } } } },
     ],
     ['a time that is none', { update: { name: nameOf('a/1'), fields: { a: { timestampValue: 'now' } } } }],
+    [
+      'a time that becomes one before the first year',
+      { update: { name: nameOf('a/1'), fields: { a: { timestampValue: '0001-01-01T00:00:00+01:00' } } } },
+    ],
     ['a list within a list', set('a/1', { a: [[1]] })],
     ['deep nesting', { update: { name: nameOf('a/1'), fields: { a: nested(21) } } }],
+    ['too many values', set('a/1', { a: Array(40_000).fill({}) })],
     ['more than 1 MiB', set('a/1', { a: 'x'.repeat(1024 * 1024) })],
   ])('is refused for good: %s', async (_, input) => {
     await expect(documents.commit(null, [input])).rejects.toEqual(refused('INVALID_ARGUMENT'));
@@ -151,13 +156,16 @@ describe('a commit', () => {
     expect([read('a/1'), read('a/2')]).toEqual([fields({ n: 3 }), undefined]);
   });
 
-  test('is refused when it would look through long lists for too long', async () => {
-    const transform = { fieldPath: 'list', appendMissingElements: { values: [value(1)] } };
-    const many = Array.from({ length: 101 }, () =>
-      set('a/1', {}, { updateTransforms: Array(5).fill(transform) }),
-    );
-    await expect(write(...many)).rejects.toEqual(refused('INVALID_ARGUMENT'));
-    await write(...many.slice(1));
+  test('is refused when somebody without a role would keep all others waiting with it', async () => {
+    const long = set('a/1', { list: Array.from({ length: 30_000 }, (_, index) => index) });
+    const small = set('a/1', { n: 1 }, { updateMask: { fieldPaths: ['n'] } });
+    const append = { fieldPath: 'list', appendMissingElements: { values: [value(1)] } };
+    await write(long);
+    for (const writes of [Array(5).fill(small), [{ ...small, updateTransforms: Array(5).fill(append) }]]) {
+      await expect(write(...writes)).rejects.toEqual(refused('INVALID_ARGUMENT'));
+      await documents.commit('server', writes);
+    }
+    await write(small);
   });
 
   test('is refused when the access rules would look up too many documents for it', async () => {

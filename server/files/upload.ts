@@ -7,6 +7,7 @@ import { readMultipart } from './multipart';
 import type { Files, Incoming, StoredFile } from './store';
 
 const LARGEST_FILE = 256 * 1024 * 1024;
+const LARGEST_DESCRIPTION = 16 * 1024;
 const UNUSED_MS = 60 * 60_000;
 
 type Described = Pick<FileRecord, 'path' | 'size' | 'contentType' | 'metadata'>;
@@ -57,7 +58,7 @@ export function uploads(files: Files, shown: (file: StoredFile) => object) {
     address: (id: string) => string,
   ) {
     const size = Number(request.headers['x-goog-upload-header-content-length']);
-    const file = describe(path, size, await readJson(request));
+    const file = describe(path, size, await readJson(request, LARGEST_DESCRIPTION));
     await mayStore(file);
     const id = randomBytes(16).toString('hex');
     const upload: Upload = {

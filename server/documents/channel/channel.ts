@@ -1,15 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import type { HttpRequest, HttpResponse, Service } from '../../http';
+import { addressOf, type HttpRequest, type HttpResponse, readBody, type Service } from '../../http';
 import { Refusal } from '../../refusal';
 import { type FormField, formFields } from './form-fields';
 import { answer, KEEP_ALIVE, TICK } from './outbox';
-import { type Channel, LONGEST_MESSAGE_OF_STRANGERS, Session, type Stream } from './session';
+import { type Channel, Session, type Stream } from './session';
 
 /** Opens the stream behind an address for a client that came with this token. */
 export type OpenStream = (channel: Channel, url: URL, token: string | undefined) => Promise<Stream>;
 
-const MOST_FIRST_FIELDS = 1_000;
-const MOST_SESSIONS_OF_AN_ADDRESS = 2_000;
+/** So many streams may come from one address beside those of the staff: a hotel's guests share one, for example. */
+const MOST_STRANGERS = 2_000;
 
 /**
  * The transport of the streams: a lasting connection in both directions, made of plain HTTP requests. The client
@@ -23,26 +23,27 @@ export function channels(open: OpenStream): Service {
   }, TICK).unref();
 
   async function shakeHands(request: HttpRequest, response: HttpResponse, url: URL) {
-    const address = request.socket.remoteAddress;
-    const neighbours = [...sessions.values()].filter((session) => session.address === address);
-    if (neighbours.length >= MOST_SESSIONS_OF_AN_ADDRESS) {
-      throw new Refusal('RESOURCE_EXHAUSTED', 'Too many open streams.');
-    }
-    const fields: FormField[] = [];
-    for await (const field of formFields(request, LONGEST_MESSAGE_OF_STRANGERS)) {
-      if (fields.push(field) > MOST_FIRST_FIELDS) throw new Refusal('INVALID_ARGUMENT', 'Too many messages.');
-    }
+    const form = new URLSearchParams((await readBody(request)).toString('utf8'));
     // The client packs its headers into the form, so that the browser need not ask the server for leave.
-    const headers = fields.find(({ name }) => name === 'headers')?.value ?? '';
-    const token = /^authorization:\s*bearer\s+(\S+)/im.exec(headers)?.[1];
+    const token = /^authorization:\s*bearer\s+(\S+)/im.exec(form.get('headers') ?? '')?.[1];
 
     const id = randomUUID();
-    const session = new Session(address, () => sessions.delete(id));
+    const session = new Session(addressOf(request), () => sessions.delete(id));
     sessions.set(id, session);
     await session.open(open(session, url, token));
+    if (!session.isTrusted && strangersFrom(session.address) > MOST_STRANGERS) {
+      session.close();
+      throw new Refusal('RESOURCE_EXHAUSTED', 'Too many open streams.');
+    }
     answer(response, [[0, ['c', id, '', 8, 14, KEEP_ALIVE]]]);
-    await takeMessages(session, fields);
+    await takeMessages(
+      session,
+      Array.from(form, ([name, value]) => ({ name, value })),
+    );
   }
+
+  const strangersFrom = (address: string) =>
+    [...sessions.values()].filter((one) => one.address === address && !one.isTrusted).length;
 
   return async (request, response, url) => {
     const id = url.searchParams.get('SID');

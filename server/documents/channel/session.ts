@@ -1,3 +1,4 @@
+import { Backlog } from '../../backlog';
 import { asRefusal, type Refusal } from '../../refusal';
 import { Outbox } from './outbox';
 
@@ -7,7 +8,7 @@ export interface Channel {
   send(message: string): void;
   /** Ends the stream and tells the client why, once every message that has arrived is answered. */
   end(refusal: Refusal): void;
-  /** Lets the client send messages as long as the largest commit, in place of short ones. */
+  /** Somebody of the staff: their messages may be as long as the largest commit, and their streams many. */
   trust(): void;
 }
 
@@ -24,7 +25,7 @@ export interface Stream {
 
 /** Messages are percent-encoded: the largest commit of 10 MB can grow to three times that. */
 const LONGEST_MESSAGE = 32_000_000;
-export const LONGEST_MESSAGE_OF_STRANGERS = 1_000_000;
+const LONGEST_MESSAGE_OF_STRANGERS = 1_000_000;
 /** So many messages of one client wait for their turn; the next ones stay in the network. */
 const MOST_WAITING = 10;
 /** A browser has up to ten posts under way at once, which may overtake each other. */
@@ -33,7 +34,9 @@ const MOST_EARLY = 1_000;
 /** One client's stream, over all the requests that make it up. */
 export class Session implements Channel {
   readonly outbox = new Outbox(() => this.close());
-  longestMessage = LONGEST_MESSAGE_OF_STRANGERS;
+  isTrusted = false;
+  /** What the client has sent and nobody has dealt with yet. */
+  readonly #arrived = new Backlog(() => this.close());
   #stream: Stream | undefined;
   #over = false;
   /** The number of the client's next message, and those that came before their turn. */
@@ -44,9 +47,13 @@ export class Session implements Channel {
 
   constructor(
     /** Where the client is. */
-    readonly address: string | undefined,
+    readonly address: string,
     readonly closed: () => void,
   ) {}
+
+  get longestMessage(): number {
+    return this.isTrusted ? LONGEST_MESSAGE : LONGEST_MESSAGE_OF_STRANGERS;
+  }
 
   async open(stream: Promise<Stream>): Promise<void> {
     try {
@@ -67,19 +74,20 @@ export class Session implements Channel {
   }
 
   trust(): void {
-    this.longestMessage = LONGEST_MESSAGE;
+    this.isTrusted = true;
   }
 
   /** Takes the client's message with this number, and settles when the next one may come. */
   async take(number: number, text: string | undefined): Promise<void> {
     // After a network fault the browser repeats a post whose messages may have arrived.
-    if (this.#over || !(number >= this.#expected)) return;
+    if (this.#over || !(number >= this.#expected) || this.#early.has(number)) return;
     this.#early.set(number, text);
+    this.#arrived.add(text?.length ?? 0);
     if (this.#early.size > MOST_EARLY) return this.close();
     for (; this.#early.has(this.#expected); this.#expected++) {
       const message = this.#early.get(this.#expected);
       this.#early.delete(this.#expected);
-      this.#inTurn(() => this.#stream?.receive(read(message)));
+      this.#inTurn(() => this.#stream?.receive(read(message)), message?.length);
     }
     if (this.#waiting >= MOST_WAITING) await this.#work;
   }
@@ -90,13 +98,16 @@ export class Session implements Channel {
     this.#stop();
   }
 
-  #inTurn(task: () => Promise<void> | void): void {
+  #inTurn(task: () => Promise<void> | void, itsSize = 0): void {
     this.#waiting++;
     this.#work = this.#work
       .then(() => this.outbox.room())
       .then(() => (this.#over ? undefined : task()))
       .catch((error) => this.#finish(asRefusal(error)))
-      .finally(() => this.#waiting--);
+      .finally(() => {
+        this.#waiting--;
+        this.#arrived.remove(itsSize);
+      });
   }
 
   #finish(refusal: Refusal): void {
@@ -107,6 +118,8 @@ export class Session implements Channel {
   #stop(): void {
     if (this.#over) return;
     this.#over = true;
+    this.#early.clear();
+    this.#arrived.close();
     this.#stream?.close();
   }
 }

@@ -84,30 +84,50 @@ function filterTest(filter: Filter): Test {
     const parts = filter.any.map(filterTest);
     return (document) => parts.some((test) => test(document));
   }
-  const test = comparison(filter);
+  const { field, operator, value } = filter;
+  if (operator === 'ARRAY_CONTAINS') return memberTest(field, [textOf(value)]);
+  if (operator === 'ARRAY_CONTAINS_ANY') return memberTest(field, [...membersOf(value)]);
+  const test = comparison(operator, value);
   return (document) => {
-    const key = keyIn(document, filter.field);
-    return key !== undefined && test(key, document);
+    const key = keyIn(document, field);
+    return key !== undefined && test(key);
   };
 }
+
+/** The test for a list that has one of these members at least. */
+function memberTest(field: string[], wanted: string[]): Test {
+  return ({ fields }) => {
+    const list = readField(fields, field);
+    return list !== undefined && wanted.some((member) => membersOf(list).has(member));
+  };
+}
+
+const members = new WeakMap<Value, Set<string>>();
+
+/** The members of a list, written as texts. A query may look for a hundred of them in the same long list. */
+function membersOf(list: Value): Set<string> {
+  let found = members.get(list);
+  if (!found) {
+    found = new Set('arrayValue' in list ? list.arrayValue.values?.map(textOf) : []);
+    members.set(list, found);
+  }
+  return found;
+}
+
+const textOf = (value: Value): string => keyOf(value).toString('latin1');
 
 const NULL = keyOf({ nullValue: null });
 
 /** The test for the key of a field that exists. Ranges hold only values of the type that they are given. */
-function comparison({
-  field,
-  operator,
-  value,
-}: FieldFilter): (key: Key, document: StoredDocument) => boolean {
+function comparison(
+  operator: Exclude<Operator, 'ARRAY_CONTAINS' | 'ARRAY_CONTAINS_ANY'>,
+  value: Value,
+): (key: Key) => boolean {
   const given = keyOf(value);
   const listed = 'arrayValue' in value ? (value.arrayValue.values ?? []).map(keyOf) : [];
   const within = (test: (order: number) => boolean) => (key: Key) =>
     typeOf(key) === typeOf(given) && test(Buffer.compare(key, given));
   const isListed = (key: Key) => listed.some((one) => one.equals(key));
-  const itemsOf = ({ fields }: StoredDocument) => {
-    const list = readField(fields, field);
-    return list && 'arrayValue' in list ? (list.arrayValue.values ?? []).map(keyOf) : [];
-  };
 
   switch (operator) {
     case 'EQUAL':
@@ -126,10 +146,6 @@ function comparison({
       return isListed;
     case 'NOT_IN':
       return (key) => !isListed(key) && !key.equals(NULL) && !isListed(NULL);
-    case 'ARRAY_CONTAINS':
-      return (_, document) => itemsOf(document).some((item) => item.equals(given));
-    case 'ARRAY_CONTAINS_ANY':
-      return (_, document) => itemsOf(document).some(isListed);
   }
 }
 

@@ -6,8 +6,16 @@ import { matches, positionOf } from '../queries/matching';
 /** More than this, as stored text, is no answer that a page could use. */
 const LARGEST_RESULT = 100 * 1024 * 1024;
 
-/** What all unfinished readings hold together, as stored text. */
+interface Gathering {
+  /** What it holds, as stored text. */
+  size: number;
+  dropSurplus(): void;
+}
+
+const unfinished = new Set<Gathering>();
 let heldByAll = 0;
+
+const largest = () => [...unfinished].reduce((one, other) => (other.size > one.size ? other : one));
 
 /**
  * The results of a query while they are being read. Others go on writing in the meantime: what they write counts as
@@ -18,19 +26,38 @@ export function gatherResults(query: Query) {
   const read = new Map<string, StoredDocument>();
   /** Results that may have their place in a part that was read before they were written. */
   const written = new Map<string, StoredDocument>();
-  let size = 0;
+  let isTooLarge = false;
 
-  function dropSurplus() {
-    if (read.size <= end) throw new Refusal('RESOURCE_EXHAUSTED', 'The result is too large: use a limit.');
-    const wanted = sorted(query, read.values()).slice(0, end);
-    read.clear();
-    for (const document of wanted) read.set(document.path, document);
-    forget();
+  const gathering: Gathering = { size: 0, dropSurplus };
+  unfinished.add(gathering);
+
+  function hold(size: number) {
+    gathering.size += size;
+    heldByAll += size;
   }
 
-  function forget() {
-    heldByAll -= size;
-    size = 0;
+  function keepOnly(documents: StoredDocument[]) {
+    read.clear();
+    hold(-gathering.size);
+    for (const document of documents) keep(document);
+  }
+
+  function keep(document: StoredDocument) {
+    read.set(document.path, document);
+    hold(document.text?.length ?? 0);
+  }
+
+  /** Where the query asks for most of what has been read, it is given up. */
+  function dropSurplus() {
+    const before = gathering.size;
+    if (read.size > end) keepOnly(sorted(query, read.values()).slice(0, end));
+    if (gathering.size <= before / 2) return;
+    isTooLarge = true;
+    keepOnly([]);
+  }
+
+  function mustNotBeTooLarge() {
+    if (isTooLarge) throw new Refusal('RESOURCE_EXHAUSTED', 'The result is too large: use a limit.');
   }
 
   return {
@@ -39,12 +66,13 @@ export function gatherResults(query: Query) {
       return read.size;
     },
 
-    add(document: StoredDocument, itsSize: number): void {
+    add(document: StoredDocument): void {
       written.delete(document.path);
-      read.set(document.path, document);
-      size += itsSize;
-      heldByAll += itsSize;
-      if (size > LARGEST_RESULT || heldByAll > MOST_HELD) dropSurplus();
+      keep(document);
+      if (gathering.size > LARGEST_RESULT) dropSurplus();
+      // Whoever asks for little is not refused because others ask for much.
+      if (heldByAll > MOST_HELD) largest().dropSurplus();
+      mustNotBeTooLarge();
     },
 
     takeIn({ changes }: Commit): void {
@@ -56,10 +84,14 @@ export function gatherResults(query: Query) {
     },
 
     /** To be called when the reading has ended, in whatever way. */
-    forget,
+    forget(): void {
+      hold(-gathering.size);
+      unfinished.delete(gathering);
+    },
 
     /** All that the query asks for. What was read may be in its order already. */
     finish(inOrder: boolean): StoredDocument[] {
+      mustNotBeTooLarge();
       const all = [...read.values(), ...written.values()];
       return (inOrder && written.size === 0 ? all : sorted(query, all)).slice(query.offset, end);
     },

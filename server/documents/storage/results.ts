@@ -1,6 +1,7 @@
 import { isRoom } from '../../backlog';
 import type { Database } from '../../database';
 import { Refusal } from '../../refusal';
+import { nextTurn } from '../../turns';
 import type { Documents, Query, StoredDocument } from '../model';
 import { type IndexDefinitions, requireIndex } from '../queries/indexes';
 import { matches } from '../queries/matching';
@@ -9,10 +10,9 @@ import { gatherResults } from './gathering';
 import type { Lists } from './lists';
 import { type DocumentRow, toDocument } from './rows';
 import { chooseStretch, restOf, type Stretch } from './stretch';
-import { nextTurn } from './turns';
 
-/** After so many documents a reading asks whether it is somebody else's turn. */
-const STEP = 200;
+/** After so many milliseconds a reading asks whether it is somebody else's turn. */
+const LONGEST_STEP = 2;
 
 interface Settings {
   database: Database;
@@ -51,15 +51,15 @@ export function openResults({
     const collections = collectionsOf(query);
     const results = gatherResults(query);
 
-    /** Reads one step of a collection, and returns what is left to read of it. */
+    /** Reads a collection for a moment, and returns what is left to read of it. */
     function read(collection: number, stretch: Stretch, enough: number): Stretch | undefined {
       const { list, from, to } = stretch;
-      let steps = 0;
+      const ends = performance.now() + LONGEST_STEP;
       for (const row of (stretch.backwards ? backwards : forwards).iterate(list.id, collection, from, to)) {
         const document = toDocument(row);
-        if (stretch.exact || matches(query, document)) results.add(document, row.fields.length);
+        if (stretch.exact || matches(query, document)) results.add(document);
         if (stretch.inOrder && results.count >= enough) return undefined;
-        if (++steps === STEP) return restOf(stretch, row.key);
+        if (performance.now() > ends) return restOf(stretch, row.key);
       }
       return undefined;
     }

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openDatabase } from '../../database';
 import type { Stream } from '../channel/session';
 import type { Documents, Guard, Verdict } from '../model';
@@ -144,7 +144,12 @@ test('every target holds its results after whatever happens, and after every abs
     for (const [id, target] of TARGETS.entries()) await page.follow(id, target);
     for (let round = 0; round < 10; round++) {
       for (const [id, target] of TARGETS.entries()) {
-        expect(page.holds.get(id), `target ${id}, round ${visit}.${round}`).toEqual(await answer(target));
+        // On a busy machine the page may hear of a change a moment later.
+        await vi.waitFor(
+          async () =>
+            expect(page.holds.get(id), `target ${id}, round ${visit}.${round}`).toEqual(await answer(target)),
+          { interval: 1 },
+        );
       }
       await Promise.all([commit(change(), change()), commit(change())]);
     }

@@ -12,6 +12,8 @@ import type { LiveTargets, News, Page, Target } from './targets';
 import { documentTopic, queryTopic, type Topic } from './topics';
 
 const MOST_TARGETS = 1_000;
+/** Each change is compared with what everybody follows. */
+const MOST_TARGETS_OF_STRANGERS = 50;
 /** A page that missed more changes than this hears all results anew. */
 const MOST_MISSED = 1_000;
 /** How often a page that hears no news learns that there are none. When it returns, it asks from there on. */
@@ -69,7 +71,8 @@ export function openListenStream(
     const id = numberOf(input.targetId);
     removeTarget(id);
     try {
-      if (targets.size >= MOST_TARGETS) throw new Refusal('RESOURCE_EXHAUSTED', 'Too many listeners.');
+      if (targets.size >= (caller?.hasRole ? MOST_TARGETS : MOST_TARGETS_OF_STRANGERS))
+        throw new Refusal('RESOURCE_EXHAUSTED', 'Too many listeners.');
       if (input.documents) followDocument(id, input.documents);
       else await followQuery(id, input.query, input);
       channel.send(say.current(id, documents.time));

@@ -41,19 +41,34 @@ export function readField(fields: Fields, path: readonly string[]): Value | unde
 }
 
 /**
- * The fields with one of them set, and the maps around it where they are missing, or without it when there is no
- * value. All else stays the very same objects: a document can be large, and a change of it small.
+ * A copy of a document's fields in which single ones can be changed. The maps inside are copied only when something in
+ * them changes, and only once: a document can be large, and a write can change thousands of its fields.
  */
-export function withField(fields: Fields, path: readonly string[], value: Value | undefined): Fields {
-  const [name, ...below] = path as [string, ...string[]];
-  if (below.length === 0) {
-    const changed = { ...fields };
-    if (value) changed[name] = value;
-    else delete changed[name];
-    return changed;
-  }
-  const present = readField(fields, [name]);
-  const inside = present && 'mapValue' in present ? present.mapValue.fields : undefined;
-  if (!inside && !value) return fields;
-  return { ...fields, [name]: { mapValue: { fields: withField(inside ?? {}, below, value) } } };
+export function copyToChange(original: Fields) {
+  const copies = new Set<Fields>();
+  const copyOf = (fields: Fields): Fields => {
+    if (copies.has(fields)) return fields;
+    const copy = { ...fields };
+    copies.add(copy);
+    return copy;
+  };
+  const fields = copyOf(original);
+
+  return {
+    fields,
+    /** Sets a field, and the maps around it where they are missing; without a value it removes the field. */
+    set(path: readonly string[], value: Value | undefined): void {
+      let around = fields;
+      for (const name of path.slice(0, -1)) {
+        const present = readField(around, [name]);
+        const inside = present && 'mapValue' in present ? present.mapValue.fields : undefined;
+        if (!inside && !value) return;
+        const copy = copyOf(inside ?? {});
+        around[name] = { mapValue: { fields: copy } };
+        around = copy;
+      }
+      if (value) around[path.at(-1)!] = value;
+      else delete around[path.at(-1)!];
+    },
+  };
 }

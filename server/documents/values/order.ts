@@ -32,30 +32,40 @@ export function keyOf(value: Value): Key {
   if ('booleanValue' in value) return Buffer.of(TYPE.boolean, value.booleanValue ? 1 : 0);
   if ('integerValue' in value) return numberKey(Number(value.integerValue));
   if ('doubleValue' in value) return numberKey(Number(value.doubleValue));
-  if ('timestampValue' in value) return typed(TYPE.timestamp, Buffer.from(value.timestampValue, 'latin1'));
-  if ('stringValue' in value) return typed(TYPE.text, textKey(value.stringValue));
+  if ('timestampValue' in value) return typed(TYPE.timestamp, [Buffer.from(value.timestampValue, 'latin1')]);
+  if ('stringValue' in value) return typed(TYPE.text, [textKey(value.stringValue)]);
   if ('bytesValue' in value) {
     const bytes = Buffer.from(value.bytesValue, 'base64').toString('latin1');
-    return typed(TYPE.bytes, Buffer.from(closed(bytes), 'latin1'));
+    return typed(TYPE.bytes, [Buffer.from(closed(bytes), 'latin1')]);
   }
   if ('referenceValue' in value) return pathKey(pathOf(value.referenceValue));
   if ('geoPointValue' in value) {
     const { latitude = 0, longitude = 0 } = value.geoPointValue;
-    return typed(TYPE.geoPoint, numberKey(latitude), numberKey(longitude));
+    return typed(TYPE.geoPoint, [numberKey(latitude), numberKey(longitude)]);
   }
-  if ('arrayValue' in value) return typed(TYPE.array, ...(value.arrayValue.values ?? []).map(keyOf), END);
-  return typed(TYPE.map, ...mapKey(value.mapValue.fields ?? {}), END);
+  let key = keysOfMany.get(value);
+  if (!key) {
+    key =
+      'arrayValue' in value
+        ? typed(TYPE.array, [...(value.arrayValue.values ?? []).map(keyOf), END])
+        : typed(TYPE.map, [...mapKey(value.mapValue.fields ?? {}), END]);
+    keysOfMany.set(value, key);
+  }
+  return key;
 }
+
+/** A list or a map can be long, and one query may compare it a hundred times. */
+const keysOfMany = new WeakMap<Value, Key>();
 
 export const typeOf = (key: Key): number => key[0]!;
 
 /** The place of a document among all others, the same as of a reference to it. */
-export const pathKey = (path: string): Key => typed(TYPE.reference, ...path.split('/').map(textKey), END);
+export const pathKey = (path: string): Key => typed(TYPE.reference, [...path.split('/').map(textKey), END]);
 
 /** Turns the order of keys round. */
 export const descending = (key: Key): Key => Buffer.from(key.map((byte) => 255 - byte));
 
-const typed = (type: number, ...parts: Buffer[]): Key => Buffer.concat([Buffer.of(type), ...parts]);
+const typed = (type: number, parts: Buffer[]): Key => Buffer.concat([Buffer.of(type), ...parts]);
 
 /** The bits of a double sort like the number once the sign is turned; those of a negative one are all turned. */
 function numberKey(number: number): Key {
@@ -77,7 +87,7 @@ const closed = (text: string): string =>
 
 function mapKey(fields: Fields): Key[] {
   return Object.entries(fields)
-    .map(([name, value]) => ({ name: typed(TYPE.text, textKey(name)), value }))
+    .map(([name, value]) => ({ name: typed(TYPE.text, [textKey(name)]), value }))
     .sort((a, b) => Buffer.compare(a.name, b.name))
     .flatMap(({ name, value }) => [name, keyOf(value)]);
 }

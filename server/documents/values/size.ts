@@ -3,12 +3,28 @@ import type { Fields, StoredDocument, Value } from '../model';
 /** The size of a document as the real service counts it, in bytes. */
 export const sizeOf = ({ path, fields }: StoredDocument): number => pathSize(path) + fieldsSize(fields) + 32;
 
+/** How many values there are, those inside lists and maps included. */
+export function valuesIn(fields: Fields): number {
+  let count = 0;
+  for (const name in fields) count += valuesOf(fields[name]!);
+  return count;
+}
+
+function valuesOf(value: Value): number {
+  if ('arrayValue' in value)
+    return (value.arrayValue.values ?? []).reduce((count, item) => count + valuesOf(item), 1);
+  return 1 + ('mapValue' in value ? valuesIn(value.mapValue.fields ?? {}) : 0);
+}
+
 const textSize = (text: string): number => Buffer.byteLength(text) + 1;
 
 const pathSize = (path: string): number => path.split('/').reduce((size, id) => size + textSize(id), 16);
 
-const fieldsSize = (fields: Fields): number =>
-  Object.entries(fields).reduce((size, [name, value]) => size + textSize(name) + valueSize(value), 0);
+export function fieldsSize(fields: Fields): number {
+  let size = 0;
+  for (const name in fields) size += textSize(name) + valueSize(fields[name]!);
+  return size;
+}
 
 function valueSize(value: Value): number {
   if ('nullValue' in value || 'booleanValue' in value) return 1;

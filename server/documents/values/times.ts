@@ -1,16 +1,20 @@
 import { Refusal, shown } from '../../refusal';
 import type { Micros } from '../model';
 
+const EARLIEST = Date.parse('0001-01-01T00:00:00Z');
+const LATEST = Date.parse('9999-12-31T23:59:59Z');
+
 /**
  * Reads a time of the wire (up to nine decimals, any offset) and writes it in the one form that is stored: UTC with
- * six decimals. Times in this form sort as texts.
+ * six decimals. Times in this form sort as texts, as long as the year has four figures.
  */
 export function readTime(input: unknown): string {
   const text = typeof input === 'string' ? input : '';
   const [, second, decimals = '', offset] =
     /^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)(?:\.(\d{1,9}))?(Z|[+-]\d\d:\d\d)$/.exec(text) ?? [];
   const time = Date.parse(`${second}${offset}`);
-  if (Number.isNaN(time)) throw new Refusal('INVALID_ARGUMENT', `Not a time: ${shown(input)}`);
+  if (!(time >= EARLIEST && time <= LATEST))
+    throw new Refusal('INVALID_ARGUMENT', `Not a time: ${shown(input)}`);
   return `${new Date(time).toISOString().slice(0, 19)}.${decimals.padEnd(6, '0').slice(0, 6)}Z`;
 }
 

@@ -4,10 +4,12 @@ import { asRefusal, isFaultOfMachine, Refusal } from '../../refusal';
 import type { Change, Commit, CommitAnswer, Documents, Guard, Lookup, Micros, Verdict } from '../model';
 import { demand } from '../permission';
 import { timeText } from '../values/times';
-import { applyWrite, objectionTo, parseWrite, type Write } from './write';
+import { applyWrite, objectionTo, parseWrite, type Write, workOf } from './write';
 
 const MOST_WRITES = 500;
-const MOST_CHANGES_OF_LISTS = 500;
+/** Everybody else waits for a commit. What those without a role may write, such as a guest's order, is short work. */
+const MOST_WORK = 200_000_000;
+const MOST_WORK_OF_STRANGERS = 30_000_000;
 /** By the access rules, for one commit. */
 const MOST_LOOKUPS = 20;
 /** In milliseconds. */
@@ -40,11 +42,6 @@ export function openCommits(
       throw new Refusal('INVALID_ARGUMENT', `A commit can have ${MOST_WRITES} writes at most.`);
     }
     const writes = inputs.map(parseWrite);
-    const transforms = writes.flatMap(({ action }) => (typeof action === 'object' ? action.transforms : []));
-    // Each of them looks through a whole list, which may be long.
-    if (transforms.filter(({ isList }) => isList).length > MOST_CHANGES_OF_LISTS) {
-      throw new Refusal('INVALID_ARGUMENT', `A commit can change ${MOST_CHANGES_OF_LISTS} lists at most.`);
-    }
     return new Promise((resolve, reject) => {
       if (waiting.length === 0) setImmediate(commitWaiting);
       waiting.push({ caller, writes, resolve, reject });
@@ -99,8 +96,12 @@ export function openCommits(
     const now = Math.max(Date.now() * 1000, time + 1);
     const changes = new Map<string, Change>();
     const lookedUp = new Set<string>();
+    let workLeft = caller === 'server' || caller?.hasRole ? MOST_WORK : MOST_WORK_OF_STRANGERS;
     const writeResults = writes.map((write) => {
       const before = changes.has(write.path) ? changes.get(write.path)!.after : find(write.path);
+      workLeft -= workOf(write, before);
+      if (workLeft < 0)
+        throw new Refusal('INVALID_ARGUMENT', 'These documents are too large for one commit.');
       const { after, transformResults } = applyWrite(write, before, now);
       const objection = objectionTo(write, before, after);
       if (caller !== 'server') {

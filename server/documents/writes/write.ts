@@ -1,13 +1,15 @@
 import { Refusal } from '../../refusal';
 import type { Fields, Micros, StoredDocument, Value } from '../model';
-import { parseFieldPath, readField, withField } from '../values/field-paths';
+import { copyToChange, parseFieldPath, readField } from '../values/field-paths';
 import { documentPathOf } from '../values/names';
 import { asArray, asObject, readFields } from '../values/parse-value';
-import { sizeOf } from '../values/size';
+import { fieldsSize, sizeOf, valuesIn } from '../values/size';
 import { microsOf, readTime } from '../values/times';
 import { parseTransform, type Transform } from './transforms';
 
 const LARGEST_DOCUMENT = 1024 * 1024;
+/** The real service has no room for more in its indexes. */
+const MOST_VALUES = 40_000;
 const MOST_TRANSFORMS = 500;
 
 /** One write of a commit, checked. */
@@ -47,6 +49,21 @@ export function parseWrite(input: unknown): Write {
   };
 }
 
+/**
+ * How much there is to go through for a write, counted in bytes: a value takes as long as a text of some length. A
+ * change of a list goes through all of it once more.
+ */
+export function workOf({ action }: Write, before: StoredDocument | undefined): number {
+  const present = workIn(before?.fields ?? {});
+  if (typeof action !== 'object') return present;
+  const changesOfLists = action.transforms.filter(({ isList }) => isList).length;
+  return (present + workIn(action.fields)) * (1 + changesOfLists);
+}
+
+const BYTES_PER_VALUE = 250;
+
+const workIn = (fields: Fields): number => fieldsSize(fields) + valuesIn(fields) * BYTES_PER_VALUE;
+
 /** What a write makes of a document. */
 export function applyWrite(
   { path, action }: Write,
@@ -56,11 +73,11 @@ export function applyWrite(
   if (action === 'verify') return { after: before };
   if (action === 'delete') return {};
 
-  let fields = action.mask ? (before?.fields ?? {}) : action.fields;
-  for (const field of action.mask ?? []) fields = withField(fields, field, readField(action.fields, field));
+  const { fields, set } = copyToChange(action.mask ? (before?.fields ?? {}) : action.fields);
+  for (const field of action.mask ?? []) set(field, readField(action.fields, field));
   const transformResults = action.transforms.map(({ field, apply, isList }): Value => {
     const value = apply(readField(fields, field), time);
-    fields = withField(fields, field, value);
+    set(field, value);
     return isList ? { nullValue: null } : value;
   });
 
@@ -82,6 +99,12 @@ export function objectionTo(
   }
   if (after && after !== before && sizeOf(after) > LARGEST_DOCUMENT) {
     return new Refusal('INVALID_ARGUMENT', `The document would be larger than 1 MiB: ${path}`);
+  }
+  if (after && after !== before && valuesIn(after.fields) > MOST_VALUES) {
+    return new Refusal(
+      'INVALID_ARGUMENT',
+      `The document would hold more than ${MOST_VALUES} values: ${path}`,
+    );
   }
   return undefined;
 }
