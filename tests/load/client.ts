@@ -2,12 +2,26 @@ import { PASSWORD } from '../accounts';
 import { nameOf, openStream, type PageStream } from './page-stream';
 
 /** Signs in as a page does, and returns the token that goes with each request. */
-export async function signIn(address: string, email: string): Promise<string> {
-  const answer = await fetch(`${address}/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword`, {
-    method: 'POST',
-    body: JSON.stringify({ email, password: PASSWORD }),
-  });
+export const signIn = (address: string, email: string, password = PASSWORD) =>
+  callAccounts(address, 'signInWithPassword', { email, password });
+
+export const signUp = (address: string, email: string, password: string) =>
+  callAccounts(address, 'signUp', { email, password });
+
+export const changePassword = (address: string, idToken: string, password: string) =>
+  callAccounts(address, 'update', { idToken, password });
+
+async function callAccounts(address: string, call: string, input: object): Promise<string> {
+  const path = `/identitytoolkit.googleapis.com/v1/accounts:${call}`;
+  const answer = await ask(address + path, { method: 'POST', body: JSON.stringify(input) });
   return (await answer.json()).idToken;
+}
+
+/** Throws what the server refuses. */
+async function ask(address: string | URL, request: RequestInit): Promise<Response> {
+  const answer = await fetch(address, request);
+  if (!answer.ok) throw new Error(await answer.text());
+  return answer;
 }
 
 export interface Writer extends Pick<PageStream, 'close'> {
@@ -32,6 +46,17 @@ export async function openWriter(address: string, token: string): Promise<Writer
   };
 }
 
+/** Writes as a transaction does: each commit is a request of its own. */
+export const openCaller = (address: string, token: string): Pick<Writer, 'commit'> => ({
+  async commit(writes) {
+    await ask(`${address}/v1/${nameOf('').slice(0, -1)}:commit`, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${token}` },
+      body: JSON.stringify({ writes }),
+    });
+  },
+});
+
 /** Follows a collection below a document; `heard` is called for each of its documents, and for each change. */
 export function follow(
   address: string,
@@ -46,10 +71,12 @@ export function follow(
   });
 }
 
+const fileAddress = (address: string) => `${address}/v0/b/local/o`;
+
 /** Stores a file; settles when the server has acknowledged it. */
 export async function upload(address: string, token: string, path: string, content: string) {
   const part = (text: string) => `--part\r\nContent-Type: text/plain\r\n\r\n${text}\r\n`;
-  const answer = await fetch(`${address}/v0/b/local/o?name=${encodeURIComponent(path)}`, {
+  await ask(`${fileAddress(address)}?name=${encodeURIComponent(path)}`, {
     method: 'POST',
     headers: {
       Authorization: `Firebase ${token}`,
@@ -58,5 +85,35 @@ export async function upload(address: string, token: string, path: string, conte
     },
     body: `${part('{}')}${part(content)}--part--`,
   });
-  if (!answer.ok) throw new Error(await answer.text());
+}
+
+/** Stores a file as a page does that sends a large one. */
+export async function uploadInPieces(address: string, token: string, path: string, content: string) {
+  const begun = await ask(`${fileAddress(address)}?name=${encodeURIComponent(path)}`, {
+    method: 'POST',
+    headers: {
+      Authorization: `Firebase ${token}`,
+      'X-Goog-Upload-Protocol': 'resumable',
+      'X-Goog-Upload-Header-Content-Length': `${content.length}`,
+    },
+  });
+  const target = new URL(begun.headers.get('X-Goog-Upload-URL')!, address);
+  const half = Math.floor(content.length / 2);
+  for (const [command, from, to] of [
+    ['upload', 0, half],
+    ['upload, finalize', half],
+  ] as const) {
+    await ask(target, {
+      method: 'POST',
+      headers: { 'X-Goog-Upload-Command': command, 'X-Goog-Upload-Offset': `${from}` },
+      body: content.slice(from, to),
+    });
+  }
+}
+
+export async function removeFile(address: string, token: string, path: string) {
+  await ask(`${fileAddress(address)}/${encodeURIComponent(path)}`, {
+    method: 'DELETE',
+    headers: { Authorization: `Firebase ${token}` },
+  });
 }

@@ -1,0 +1,115 @@
+import { ACCOUNTS } from '../accounts';
+import {
+  changePassword,
+  openCaller,
+  openWriter,
+  removeFile,
+  signIn,
+  signUp,
+  upload,
+  uploadInPieces,
+  type Writer,
+} from './client';
+import { type Ledger, openLedger } from './ledger';
+import { nameOf } from './page-stream';
+
+// People who save things of every kind without a break, and note what the server has acknowledged.
+
+const PEOPLE = 10;
+export const ITEMS = 20;
+
+export const READINGS = 'anagrafica_locali/Bar/registrazioni';
+export const STOCK = 'anagrafica_locali/Bar/magazzino';
+
+export const openLedgers = () => ({
+  readings: openLedger(),
+  stock: openLedger(),
+  photos: openLedger(),
+  passwords: openLedger(),
+});
+export type Ledgers = ReturnType<typeof openLedgers>;
+
+const each = <Result>(many: number, make: (number: number) => Result) =>
+  Array.from({ length: many }, (_, number) => make(number));
+
+/**
+ * Sets everybody to work. The function that it returns tells what has gone wrong so far, and sends them home: what
+ * fails after that is no fault of the server.
+ */
+export async function startWork(address: string, ledgers: Ledgers, day: string): Promise<() => unknown[]> {
+  const token = await signIn(address, ACCOUNTS.manager);
+  const writers = await Promise.all(each(2 * PEOPLE, () => openWriter(address, token)));
+  const faults: unknown[] = [];
+  const work = each(PEOPLE, (person) => [
+    takeReadings(writers[person]!, ledgers.readings, `${person}`, day),
+    // Half of them save as a transaction does.
+    countStock(
+      person % 2 ? writers[PEOPLE + person]! : openCaller(address, token),
+      ledgers.stock,
+      `${person}`,
+      day,
+    ),
+    takePhotos(address, token, ledgers.photos, `${person}`, day),
+  ]);
+  for (const task of [...work.flat(), changePasswords(address, ledgers.passwords, day)]) {
+    task.catch((error) => faults.push(error));
+  }
+  return () => {
+    for (const { close } of writers) close();
+    return [...faults];
+  };
+}
+
+/** Each reading is taken and corrected, and every other one is deleted again. */
+async function takeReadings({ commit }: Writer, ledger: Ledger, person: string, day: string) {
+  for (let number = 1; ; number++) {
+    const id = `${person} ${number}`;
+    const name = nameOf(`${READINGS}/${id}`);
+    for (const esito of [`${day} taken`, `${day} corrected`]) {
+      const fields = { id: { stringValue: id }, esito: { stringValue: esito } };
+      await ledger.save(id, esito, () => commit([{ update: { name, fields } }]));
+    }
+    if (number % 2) await ledger.save(id, undefined, () => commit([{ delete: name }]));
+  }
+}
+
+/** Each batch brings all items of one person to the next count. */
+async function countStock({ commit }: Pick<Writer, 'commit'>, ledger: Ledger, person: string, day: string) {
+  for (let number = 1; ; number++) {
+    const count = `${day} ${number}`;
+    const fields = { person: { stringValue: person }, count: { stringValue: count } };
+    const batch = each(ITEMS, (item) => ({
+      update: { name: nameOf(`${STOCK}/${person} ${item}`), fields },
+    }));
+    await ledger.save(person, count, () => commit(batch));
+  }
+}
+
+/** What a photo holds says which one it is, from the first byte to the last. */
+export const contentOf = (photo: string) => `${photo}\n`.repeat(10_000);
+
+/** Each photo is sent as a whole, replaced in pieces, and every third one deleted. */
+async function takePhotos(address: string, token: string, ledger: Ledger, person: string, day: string) {
+  for (let number = 1; ; number++) {
+    const path = `photos/${person} ${number}`;
+    const [first, second] = [`${path} ${day} first`, `${path} ${day} second`];
+    await ledger.save(path, first, () => upload(address, token, path, contentOf(first)));
+    await ledger.save(path, second, () => uploadInPieces(address, token, path, contentOf(second)));
+    if (number % 3 === 0) await ledger.save(path, undefined, () => removeFile(address, token, path));
+  }
+}
+
+/** Somebody signs up, and takes one new password after the other. */
+async function changePasswords(address: string, ledger: Ledger, day: string) {
+  const email = `${day}@example.com`;
+  let token = '';
+  await ledger.save(email, 'password', async () => {
+    token = await signUp(address, email, 'password');
+  });
+  for (let number = 1; ; number++) {
+    const password = `password ${number}`;
+    await ledger.save(email, password, async () => {
+      token = await changePassword(address, token, password);
+    });
+  }
+}
