@@ -1,9 +1,10 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, test } from '@playwright/test';
+import Database from 'better-sqlite3';
 
 // What a person does on the server itself: first start, new passwords, backup and restore.
 
@@ -161,4 +162,24 @@ test('a backup taken from a running server brings everything back, newer than al
     headers: { Authorization: `Firebase ${idToken}` },
   });
   expect(await file.text()).toBe('right');
+});
+
+test('a backup also takes the place of a damaged database, but never of one that is in use', async () => {
+  const backup = join(folder, 'backup');
+  const file = join(folder, 'data', 'database.sqlite');
+  await start({ ADMIN_PASSWORD: 'password' });
+  await write('limit', 'right', (await signIn('password')).idToken);
+  await run('backup', backup);
+  await stop('SIGKILL');
+
+  const other = new Database(file);
+  other.prepare('SELECT * FROM documents').all();
+  expect(await run('restore', backup)).toContain('Another command');
+  other.close();
+
+  writeFileSync(file, 'damaged');
+  expect(await run('restore', backup)).toContain('in place');
+  await start();
+  const restored = await read('limit', (await signIn('password')).idToken);
+  expect(restored.found.fields.text.stringValue).toBe('right');
 });

@@ -1,7 +1,8 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { CannotStart, endWithReason } from '../cannot-start';
 import { DATABASE_FILE, openDatabase } from '../database';
+import { copyDurably, syncFolder } from '../durable';
 import { FILES_FOLDER } from '../files/store';
 import { existingData } from './existing-data';
 
@@ -21,12 +22,14 @@ const unfinished = join(folder, 'unfinished.sqlite');
 
 let wanted = takeDatabase();
 // Users go on deleting files: one that vanished meanwhile is no longer in the next copy of the database.
-for (let attempt = 1; !copyFiles(wanted); attempt++) {
+for (let attempt = 1; !(await copyFiles(wanted)); attempt++) {
   if (attempt === 10)
     throw new CannotStart('Some files are missing in the data folder: the backup is incomplete.');
   wanted = takeDatabase();
 }
+await syncFolder(files);
 renameSync(unfinished, join(folder, DATABASE_FILE));
+await syncFolder(folder);
 for (const old of readdirSync(files)) if (!wanted.has(old)) rmSync(join(files, old));
 console.log(`Everything is in ${folder}: the database and ${wanted.size} files.`);
 
@@ -43,14 +46,13 @@ function takeDatabase(): Set<string> {
   return new Set(contents);
 }
 
-function copyFiles(contents: Set<string>): boolean {
+async function copyFiles(contents: Set<string>): Promise<boolean> {
   let complete = true;
   for (const content of contents) {
     const copy = join(files, content);
     if (existsSync(copy)) continue;
     try {
-      copyFileSync(join(data.folder, FILES_FOLDER, content), `${copy}.part`);
-      renameSync(`${copy}.part`, copy);
+      await copyDurably(join(data.folder, FILES_FOLDER, content), copy);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
       complete = false;

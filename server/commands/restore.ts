@@ -1,8 +1,10 @@
-import { copyFileSync, cpSync, existsSync, renameSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { CannotStart, endWithReason } from '../cannot-start';
 import { DATABASE_FILE, openDatabase } from '../database';
+import type { Micros } from '../documents/model';
 import { clockOf, renewDocuments } from '../documents/storage/renewal';
+import { copyDurably, syncFolder } from '../durable';
 import { FILES_FOLDER } from '../files/store';
 import { takeFolder } from '../installation';
 import { readSettings } from '../settings';
@@ -19,20 +21,45 @@ const { dataFolder } = readSettings(process.env);
 takeFolder(dataFolder);
 const present = join(dataFolder, DATABASE_FILE);
 const restored = join(dataFolder, 'restored.sqlite');
+const latestSeen = existsSync(present) ? closePresent() : 0;
 
-cpSync(join(source, FILES_FOLDER), join(dataFolder, FILES_FOLDER), { recursive: true });
-copyFileSync(join(source, DATABASE_FILE), restored);
-
-// Pages keep what they have seen last, and believe only what is newer than that.
-let latest = 0;
-if (existsSync(present)) {
-  const replaced = openDatabase(present);
-  latest = clockOf(replaced);
-  replaced.close();
+const files = join(dataFolder, FILES_FOLDER);
+mkdirSync(files, { recursive: true, mode: 0o700 });
+for (const file of readdirSync(join(source, FILES_FOLDER))) {
+  await copyDurably(join(source, FILES_FOLDER, file), join(files, file));
 }
+await syncFolder(files);
+
+copyFileSync(join(source, DATABASE_FILE), restored);
 const database = openDatabase(restored);
-renewDocuments(database, latest);
+renewDocuments(database, latestSeen);
 database.close();
 
+// What a damaged database has left beside it would get into the one that takes its place.
+for (const rest of ['-wal', '-shm', '-journal']) rmSync(present + rest, { force: true });
 renameSync(restored, present);
+await syncFolder(dataFolder);
 console.log(`The backup of ${source} is in place. Start the server again.`);
+
+/**
+ * Leaves the present database as one closed file, and returns the time of its latest commit: pages keep what they have
+ * seen last, and believe only what is newer than that.
+ */
+function closePresent(): Micros {
+  try {
+    const database = openDatabase(present);
+    const time = clockOf(database);
+    // Fails while somebody else works with it.
+    database.pragma('journal_mode = DELETE');
+    database.close();
+    return time;
+  } catch (error) {
+    const { code = '' } = error as { code?: string };
+    if (code === 'SQLITE_BUSY') {
+      throw new CannotStart('Another command is working with the data. Try again when it is done.');
+    }
+    // A damaged database is what backups are for.
+    if (/CORRUPT|NOTADB/.test(code)) return 0;
+    throw error;
+  }
+}

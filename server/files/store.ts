@@ -3,6 +3,7 @@ import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { type FileHandle, open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Database } from '../database';
+import { syncFolder } from '../durable';
 import type { FileRecord } from './model';
 
 export interface StoredFile extends FileRecord {
@@ -137,11 +138,4 @@ export function openFiles(database: Database, contents: string) {
       }
     },
   };
-}
-
-/** Makes the names in a folder durable, where the operating system knows of such a thing. */
-async function syncFolder(folder: string) {
-  if (process.platform === 'win32') return;
-  const handle = await open(folder);
-  await handle.sync().finally(() => handle.close());
 }

@@ -1,0 +1,21 @@
+import { copyFile, open, rename } from 'node:fs/promises';
+
+// What not even a power cut takes back.
+
+/** Copies a file so that the copy is whole, or not there at all. */
+export async function copyDurably(from: string, to: string): Promise<void> {
+  const part = `${to}.part`;
+  await copyFile(from, part);
+  await sync(part, 'r+');
+  await rename(part, to);
+}
+
+/** Makes the names in a folder durable, where the operating system knows of such a thing. */
+export async function syncFolder(folder: string): Promise<void> {
+  if (process.platform !== 'win32') await sync(folder, 'r');
+}
+
+async function sync(path: string, flags: string): Promise<void> {
+  const file = await open(path, flags);
+  await file.sync().finally(() => file.close());
+}
