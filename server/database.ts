@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import Database from 'better-sqlite3';
 
 export type { Database } from 'better-sqlite3';
@@ -13,4 +14,9 @@ export function openDatabase(file: string): Database.Database {
   database.pragma('synchronous = FULL');
   database.pragma('busy_timeout = 5000');
   return database;
+}
+
+/** Removes what a crash has left beside a database: it would get into the next one that comes under the same name. */
+export function clearBeside(file: string): void {
+  for (const ending of ['-wal', '-shm', '-journal']) rmSync(file + ending, { force: true });
 }

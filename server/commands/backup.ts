@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { CannotStart, endWithReason } from '../cannot-start';
-import { DATABASE_FILE, openDatabase } from '../database';
+import { clearBeside, DATABASE_FILE, openDatabase } from '../database';
 import { copyDurably, syncFolder } from '../durable';
 import { FILES_FOLDER } from '../files/store';
 import { existingData } from './existing-data';
@@ -36,6 +36,7 @@ console.log(`Everything is in ${folder}: the database and ${wanted.size} files.`
 /** Copies the database as it is at one moment, and tells which files belong to it. */
 function takeDatabase(): Set<string> {
   rmSync(unfinished, { force: true });
+  clearBeside(unfinished);
   const source = openDatabase(data.databaseFile);
   source.prepare('VACUUM INTO ?').run(unfinished);
   source.close();

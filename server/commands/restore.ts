@@ -1,7 +1,7 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { CannotStart, endWithReason } from '../cannot-start';
-import { DATABASE_FILE, openDatabase } from '../database';
+import { clearBeside, DATABASE_FILE, openDatabase } from '../database';
 import type { Micros } from '../documents/model';
 import { clockOf, renewDocuments } from '../documents/storage/renewal';
 import { copyDurably, syncFolder } from '../durable';
@@ -30,13 +30,13 @@ for (const file of readdirSync(join(source, FILES_FOLDER))) {
 }
 await syncFolder(files);
 
+clearBeside(restored);
 copyFileSync(join(source, DATABASE_FILE), restored);
 const database = openDatabase(restored);
 renewDocuments(database, latestSeen);
 database.close();
 
-// What a damaged database has left beside it would get into the one that takes its place.
-for (const rest of ['-wal', '-shm', '-journal']) rmSync(present + rest, { force: true });
+clearBeside(present);
 renameSync(restored, present);
 await syncFolder(dataFolder);
 console.log(`The backup of ${source} is in place. Start the server again.`);
