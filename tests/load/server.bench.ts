@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { closeSync, fdatasyncSync, openSync, readFileSync, writeSync } from 'node:fs';
 import { loadavg } from 'node:os';
 import { join } from 'node:path';
 import { DATABASE_FILE, openDatabase } from '../../server/database';
@@ -16,10 +16,10 @@ const each = <Result>(many: number, make: (number: number) => Result) =>
 const middle = (times: number[]) =>
   times.toSorted((one, other) => one - other)[Math.floor(times.length / 2)]!;
 
-function print(title: string, figures: [what: string, value: number, unit: string, aim: string][]) {
+function print(title: string, figures: [what: string, value: number, unit: string, aim?: string][]) {
   const lines = figures.map(([what, value, unit, aim]) => {
     const figure = value < 100 ? value.toFixed(1) : Math.round(value).toLocaleString('en');
-    return `  ${what.padEnd(48)}${figure.padStart(7)} ${unit.padEnd(4)} aim: ${aim}`;
+    return `  ${what.padEnd(48)}${figure.padStart(7)} ${aim ? `${unit.padEnd(4)} aim: ${aim}` : unit}`;
   });
   console.log(`\n${title} (load of the machine: ${loadavg()[0]!.toFixed(1)})\n${lines.join('\n')}`);
 }
@@ -37,7 +37,7 @@ const reading = (path: string) => ({
   updateTransforms: [{ fieldPath: 'timestamp', setToServerValue: 'REQUEST_TIME' }],
 });
 
-test('pages that write', async ({ address }) => {
+test('pages that write', async ({ server, address }) => {
   const PAGES = 50;
   const WRITES = 200;
   const token = await signIn(address, ACCOUNTS.manager);
@@ -64,8 +64,22 @@ test('pages that write', async ({ address }) => {
   print(`${PAGES} pages that write`, [
     ['acknowledged writes', (answers.length / duration) * 1000, '/s', '1,000'],
     ['answer to a write, median', middle(answers), 'ms', '30'],
+    ['the disk alone, to keep a small write', timeOfDisk(server.folder), 'ms'],
   ]);
 });
+
+/** Close to nothing would mean that the folder is not on a disk, and that the other figures say little. */
+function timeOfDisk(folder: string): number {
+  const file = openSync(join(folder, 'trial'), 'w');
+  const times = each(100, () => {
+    const began = performance.now();
+    writeSync(file, Buffer.alloc(4096));
+    fdatasyncSync(file);
+    return performance.now() - began;
+  });
+  closeSync(file);
+  return middle(times);
+}
 
 test('pages that follow', async ({ address }) => {
   const PAGES = 500;
