@@ -1,13 +1,14 @@
-import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import italian from './translation/it.json';
 
 // The browser is silent about a name that leads nowhere. So the sources are read here as one text.
 
-const source = readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' })
-  .filter((path) => /(?<!\.test)\.(ts|html)$/.test(path) && !path.startsWith('styles'))
-  .map((path) => readFileSync(`${import.meta.dirname}/${path}`, 'utf8'))
-  .join('\n');
+const files = import.meta.glob<string>(['./**/*.ts', './index.html', '!./**/*.test.ts'], {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+});
+const source = Object.values(files).join('\n');
 
 const all = (pattern: RegExp, text = source) => [...text.matchAll(pattern)].map((found) => found[1]!);
 
