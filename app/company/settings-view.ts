@@ -6,7 +6,7 @@ import { readSoon } from '../ground/reading';
 import { type Language, state } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from '../shell/busy-button';
-import { showCustomAlert } from '../shell/dialogs';
+import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
 import { companyData, companySettings } from './company-record';
 import { encodeLogo } from './logo';
@@ -153,5 +153,4 @@ const saving = () => `⏳ ${text('js_salvataggio_corso')}`;
 
 const isStored = (write: Promise<void>) => isSaved(write, complain);
 
-const complain = (error: Error) =>
-  showCustomAlert(html`${text('js_errore_salvataggio')}${error.message}`, text('js_errore'));
+const complain = (error: Error) => showFailure(text('js_errore_salvataggio'), error);

@@ -5,7 +5,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { element } from '../ground/page';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
-import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, text } from '../shell/dictionary';
 import { logAction } from '../stores/audit-log';
 import { type EquipmentRecord, equipmentOf, equipmentRecords, fromRecord, type PhotoRule } from './equipment';
@@ -69,10 +69,10 @@ function row({ id, record }: { id: string; record: EquipmentRecord }) {
 export async function toggleMachineActive(id: string, active: boolean) {
   const store = openStore();
   if (!store) return;
-  await isSaved(updateDoc(doc(equipmentOf(store), id), { active: !active }), ({ message }) => {
+  await isSaved(updateDoc(doc(equipmentOf(store), id), { active: !active }), (error) => {
     // The switch has moved already.
     showEquipmentList();
-    showCustomAlert(html`Impossibile aggiornare lo stato: ${message}`, 'Errore');
+    showFailure('Impossibile aggiornare lo stato: ', error);
   });
 }
 
@@ -87,8 +87,8 @@ export async function deleteMacchinario(id: string, name = id) {
   if (!(await showCustomConfirm(question, text('js_titolo_elimina_attr')))) return;
   if (openStore() !== store) return;
   const write = updateDoc(doc(equipmentOf(store), id), { deleted: true, deletedAt: Timestamp.now() });
-  const moved = await isSaved(write, ({ message }) =>
-    showCustomAlert(html`${text('js_errore_db')} ${message}`),
+  const moved = await isSaved(write, (error) =>
+    showFailure(`${text('js_errore_db')} `, error, text('js_avviso_default')),
   );
   if (!moved) return;
   if (editingMachineId() === id) emptyForm();

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { element, show, write } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
-import { showCustomAlert } from '../shell/dialogs';
+import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label } from '../shell/dictionary';
 import {
   CONFIG_MACCHINARI,
@@ -192,7 +192,7 @@ export async function addLocaleMachine() {
   await showCustomAlert(html`${outcome}`, 'Successo');
 }
 
-const failed = ({ message }: Error) => showCustomAlert(html`Errore: ${message}`, 'Errore');
+const failed = (error: Error) => showFailure('Errore: ', error);
 
 function typedRecord(): EquipmentRecord {
   const type = typeChosen();

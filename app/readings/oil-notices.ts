@@ -16,7 +16,7 @@ import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { addToRegister, type TemperatureRecord } from '../headoffice/register-record';
 import { dateText, legalDateText } from '../shell/dates';
-import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { filledText, richText, text } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
 import { readingsOf } from './reading-record';
@@ -134,8 +134,6 @@ export async function registerOilChange(fryer: string) {
   for (const { ref } of await readNotices(openNotices(store, fryer)))
     batch.update(ref, { risolto: true, data_risoluzione: Timestamp.fromDate(moment) });
 
-  const saved = await isSaved(batch.commit(), ({ message }) =>
-    showCustomAlert(html`${text('js_err_reg_cambio')}${message}`, text('js_errore')),
-  );
+  const saved = await isSaved(batch.commit(), (error) => showFailure(text('js_err_reg_cambio'), error));
   if (saved) await showCustomAlert(html`✅ ${filledText('js_cambio_reg_ok', [fryer])}`, text('js_successo'));
 }

@@ -50,6 +50,10 @@ export async function showCustomAlert(
   });
 }
 
+/** Tells what could not be done, with the failure's own words. */
+export const showFailure = (what: string, error: unknown, title: string = text('js_errore'), icon?: string) =>
+  showCustomAlert(html`${what}${(error as Error).message}`, title, icon);
+
 /** Tells that all went well. It can be tapped away, and goes away by itself: the work goes on. */
 export async function showPassingAlert(message: Message, title: string, icon: string): Promise<void> {
   await ask({ message, title, icon, confirm: text('js_ok_btn'), passes: true }, () => null);

@@ -3,7 +3,7 @@ import { waitForPendingWrites } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { auth, db } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
-import { showCustomAlert, showCustomConfirm, whileBusy } from '../shell/dialogs';
+import { showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { endImpersonation } from '../shell/impersonation';
 import { forgetUpdateAttempt } from '../shell/versions';
@@ -29,10 +29,7 @@ export async function logout() {
     await signOut(auth);
     location.reload();
   } catch (error) {
-    await showCustomAlert(
-      html`${text('js_errore_uscita')}${(error as Error).message}`,
-      text('js_errore_critico'),
-    );
+    await showFailure(text('js_errore_uscita'), error, text('js_errore_critico'));
   }
 }
 

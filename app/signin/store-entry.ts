@@ -5,7 +5,7 @@ import { operations } from '../ground/operations';
 import { hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { type ModuleMap, type StoreType, state, stay } from '../ground/state';
-import { showCustomAlert, showCustomPrompt } from '../shell/dialogs';
+import { showCustomAlert, showCustomPrompt, showFailure } from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
 import { defaultModules, type StoreRecord, storeIcon, storeRecord } from '../stores/store-record';
 import { opensWithMasterPin } from './master-pin';
@@ -26,11 +26,7 @@ export async function selectLocale(store: string, skipPin = false) {
     open(store, record);
   } catch (error) {
     console.error(error);
-    await showCustomAlert(
-      html`${text('js_err_accesso_locale')}${(error as Error).message}`,
-      text('js_err_critico'),
-      '❌',
-    );
+    await showFailure(text('js_err_accesso_locale'), error, text('js_err_critico'), '❌');
   }
 }
 

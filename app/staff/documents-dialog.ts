@@ -6,7 +6,7 @@ import { element, show, write } from '../ground/page';
 import { auth } from '../ground/project';
 import { whileButtonWorks } from '../shell/busy-button';
 import { dateText } from '../shell/dates';
-import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import {
@@ -141,10 +141,7 @@ export async function uploadUserDocument() {
     try {
       await fileDocument(user, name, expiry, file);
     } catch (error) {
-      return showCustomAlert(
-        html`${text('js_errore_caricamento')}${(error as Error).message}`,
-        text('js_errore'),
-      );
+      return showFailure(text('js_errore_caricamento'), error);
     }
     // The panel may stand open for somebody else by now.
     if (CURRENT_DOCS_USER_ID === user) emptyPanel();
@@ -158,9 +155,6 @@ export async function deleteUserDoc(user: string, id: string, path?: string) {
   try {
     await removeDocument(user, id, path);
   } catch (error) {
-    await showCustomAlert(
-      html`${text('js_errore_eliminazione')}${(error as Error).message}`,
-      text('js_errore'),
-    );
+    await showFailure(text('js_errore_eliminazione'), error);
   }
 }

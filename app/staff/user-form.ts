@@ -6,7 +6,7 @@ import { readSoon } from '../ground/reading';
 import type { Role } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from '../shell/busy-button';
-import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { accountEmail, assignedStores, type RoleRecord, roleRecord } from '../stores/role-record';
 import { accountFor, type OpenedAccount } from './new-account';
@@ -146,8 +146,7 @@ async function save(record: RoleRecord, { created, uid }: OpenedAccount) {
     },
     { merge: true },
   );
-  const refused = ({ message }: Error) =>
-    showCustomAlert(html`${text('js_errore_db')} ${message}`, text('js_errore'));
+  const refused = (error: Error) => showFailure(`${text('js_errore_db')} `, error);
   if (!(await isSaved(write, refused))) return;
   const saved = spoken(
     html`✅ Utente ${record.email} salvato con successo!`,
@@ -173,10 +172,7 @@ export async function editUser(key: string) {
     if (!record.exists()) return showCustomAlert(text('js_utente_non_trovato'), text('js_errore'));
     fillForm(key, record.data());
   } catch (error) {
-    await showCustomAlert(
-      html`${text('js_errore')}${(error as Error).message}`,
-      spoken('Errore DB', 'DB Error'),
-    );
+    await showFailure(text('js_errore'), error, spoken('Errore DB', 'DB Error'));
   }
 }
 

@@ -6,7 +6,7 @@ import { followAlways } from '../ground/listeners';
 import { element } from '../ground/page';
 import { auth, settings } from '../ground/project';
 import { state } from '../ground/state';
-import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, text } from '../shell/dictionary';
 import { assignedStores, type RoleRecord, roleRecord, roleRecords } from '../stores/role-record';
 import { openAdminUserDocs } from './documents-dialog';
@@ -110,6 +110,6 @@ export async function deleteUser(key: string) {
     await deleteDoc(roleRecord(key));
     await showCustomAlert(text('js_accesso_revocato'), text('js_successo'), '✅');
   } catch (error) {
-    await showCustomAlert(html`${text('js_errore')}${(error as Error).message}`, text('js_errore'));
+    await showFailure(text('js_errore'), error);
   }
 }

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { element } from '../ground/page';
 import type { StoreType } from '../ground/state';
 import { whileButtonWorks } from '../shell/busy-button';
-import { showCustomAlert } from '../shell/dialogs';
+import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
 import { createStore } from './new-store';
 import { loadAdminLocalesList } from './store-list';
@@ -47,7 +47,7 @@ export async function addNewLocale() {
       if (await createStore(name, type)) await welcome(name, type);
       else await showCustomAlert(nameTaken(), text('js_errore'));
     } catch (error) {
-      await showCustomAlert(html`${text('js_err_creazione')}${(error as Error).message}`, text('js_errore'));
+      await showFailure(text('js_err_creazione'), error);
     }
   });
 }

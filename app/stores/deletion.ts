@@ -5,7 +5,7 @@ import { auth, db } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { state } from '../ground/state';
-import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { askPassword } from '../shell/password-dialog';
 import { storeCollection, storeRecord } from './store-record';
@@ -39,12 +39,7 @@ export async function deleteLocale(store: string) {
   } catch (error) {
     if (isWrongPassword(error))
       await showCustomAlert(html`❌ ${text('js_pass_errata')}`, text('js_accesso_negato'), '⛔');
-    else
-      await showCustomAlert(
-        html`${text('js_err_del_gen')}${(error as Error).message}`,
-        text('js_err_critico'),
-        '❌',
-      );
+    else await showFailure(text('js_err_del_gen'), error, text('js_err_critico'), '❌');
   }
 }
 

@@ -4,8 +4,8 @@ import { element, refill, show } from '../ground/page';
 import { readAllSoon } from '../ground/reading';
 import { type ModuleMap, openStore, perStore, state, stay } from '../ground/state';
 import { isSaved } from '../ground/writing';
-import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
-import { label, spoken, spokenLabel, text } from '../shell/dictionary';
+import { showCustomConfirm, showFailure } from '../shell/dialogs';
+import { label, spoken, spokenLabel } from '../shell/dictionary';
 import { changesOf, DAILY_WORK, DOCUMENTS, moduleCards, moduleMapOf, type Offer, showsAsOn } from './modules';
 import { storeRecord, storeRecords } from './store-record';
 
@@ -119,10 +119,7 @@ export async function saveLocaleFeatures() {
   if (fields.length === 0) return;
   storedModules.value = { ...stored, ...modules };
   await isSaved(updateDoc(storeRecord(store), Object.fromEntries(fields)), (error) =>
-    showCustomAlert(
-      html`${spoken('Errore salvataggio moduli:', 'The modules could not be saved:')} ${error.message}`,
-      text('js_errore'),
-    ),
+    showFailure(`${spoken('Errore salvataggio moduli:', 'The modules could not be saved:')} `, error),
   );
 }
 

@@ -5,7 +5,7 @@ import { readSoon } from '../ground/reading';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from '../shell/busy-button';
-import { showCustomAlert } from '../shell/dialogs';
+import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
 import { storeRecord } from './store-record';
 
@@ -79,7 +79,7 @@ export async function saveLocaleAddress(button: HTMLButtonElement) {
   const indirizzo = field('loc-indirizzo').value.trim();
   await whileButtonWorks(button, '⏳...', async () => {
     const saved = await isSaved(updateDoc(storeRecord(store), { indirizzo }), (error) =>
-      showCustomAlert(html`${text('js_errore')}${error.message}`, text('js_errore')),
+      showFailure(text('js_errore'), error),
     );
     if (!saved) return;
     const done = spoken(html`Indirizzo aggiornato correttamente!`, html`Address updated.`);
@@ -115,7 +115,7 @@ export async function saveLocalePin() {
   if (/\D/.test(security_pin)) return showCustomAlert(text('js_pin_solo_numeri'), text('js_formato_errato'));
   if (security_pin.length > 4) return showCustomAlert(text('js_max_4_cifre'), text('js_attenzione'));
   const saved = await isSaved(updateDoc(storeRecord(store), { security_pin }), (error) =>
-    showCustomAlert(html`${text('js_errore_salvataggio')}${error.message}`, text('js_errore')),
+    showFailure(text('js_errore_salvataggio'), error),
   );
   if (!saved) return;
   const outcome = security_pin ? html`🔒 ${text('js_pin_impostato')}` : html`🔓 ${text('js_pin_rimosso')}`;

@@ -1,7 +1,7 @@
 import { serverTimestamp, setDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { leaveUnasked, stayAfterAll } from '../shell/broadcasts';
-import { showCustomAlert, showCustomConfirm, showCustomPrompt } from '../shell/dialogs';
+import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
 import { broadcast } from '../shell/system-control';
 import { startAfresh } from '../shell/versions';
@@ -50,5 +50,4 @@ async function deletePageCaches() {
   for (const name of await caches.keys()) await caches.delete(name);
 }
 
-const tellFailure = (error: unknown) =>
-  showCustomAlert(html`${text('js_errore')}${(error as Error).message}`);
+const tellFailure = (error: unknown) => showFailure(text('js_errore'), error, text('js_avviso_default'));

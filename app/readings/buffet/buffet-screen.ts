@@ -7,7 +7,7 @@ import { openStore, perStore, stay } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
 import { operatorName } from '../../headoffice/register-record';
 import { whileButtonWorks } from '../../shell/busy-button';
-import { showCustomAlert } from '../../shell/dialogs';
+import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
 import { openDynamicKP } from '../../shell/keypad';
 import { type Exposure, exposuresInProgress, exposuresOf, timeOnBuffet } from './exposure';
@@ -76,8 +76,8 @@ export async function startBuffetExposure() {
   };
   let saved = false;
   await whileButtonWorks(element<HTMLButtonElement>('btn-start-buffet')!, 'Avvio in corso...', async () => {
-    saved = await isSaved(setDoc(doc(exposuresOf(store)), exposure), ({ message }) =>
-      showCustomAlert(html`Errore salvataggio: ${message}`, 'Errore', '❌'),
+    saved = await isSaved(setDoc(doc(exposuresOf(store)), exposure), (error) =>
+      showFailure('Errore salvataggio: ', error, text('js_errore'), '❌'),
     );
   });
   if (!saved) return;

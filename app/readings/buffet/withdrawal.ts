@@ -7,8 +7,8 @@ import { openStore } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
 import { operatorName } from '../../headoffice/register-record';
 import { whileButtonWorks } from '../../shell/busy-button';
-import { showCustomAlert } from '../../shell/dialogs';
-import { label } from '../../shell/dictionary';
+import { showCustomAlert, showFailure } from '../../shell/dialogs';
+import { label, text } from '../../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { type BuffetAction, exposuresOf, type Withdrawal, writeWithdrawal } from './exposure';
 
@@ -81,5 +81,4 @@ async function withdraw(store: string, id: string, closing: Withdrawal) {
     );
 }
 
-const failed = ({ message }: Error) =>
-  showCustomAlert(html`Errore chiusura buffet: ${message}`, 'Errore', '❌');
+const failed = (error: Error) => showFailure('Errore chiusura buffet: ', error, text('js_errore'), '❌');

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { element, refill } from '../../ground/page';
 import { readAllSoon } from '../../ground/reading';
-import { showCustomAlert } from '../../shell/dialogs';
+import { showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { type Equipment, equipmentOf, fromRecord } from '../equipment';
@@ -63,8 +63,7 @@ export async function onSALocaleSelected() {
       kept.length ? 'js_sel_macchinario' : 'js_no_macchinari_conf',
     );
   } catch (error) {
-    const { message } = error as Error;
-    await showCustomAlert(html`${text('js_err_carica_macchinari')}${message}`, text('js_errore'), '❌');
+    await showFailure(text('js_err_carica_macchinari'), error, text('js_errore'), '❌');
   }
 }
 
@@ -97,7 +96,7 @@ export async function drawSuperAdminChart() {
       },
     );
   } catch (error) {
-    await showCustomAlert(html`Errore: ${(error as Error).message}`, text('js_errore_grafico'), '❌');
+    await showFailure('Errore: ', error, text('js_errore_grafico'), '❌');
   }
 }
 

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { element, refill } from '../../ground/page';
 import { openStore } from '../../ground/state';
-import { showCustomAlert } from '../../shell/dialogs';
+import { showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
 import { CONFIG_MACCHINARI } from '../equipment';
 import type { Preset } from '../register/period';
@@ -56,12 +56,7 @@ export async function loadMachineChart() {
       },
     );
   } catch (error) {
-    const { message } = error as Error;
-    await showCustomAlert(
-      html`${text('js_err_caricamento_grafico')}${message}`,
-      text('js_errore_grafico'),
-      '❌',
-    );
+    await showFailure(text('js_err_caricamento_grafico'), error, text('js_errore_grafico'), '❌');
   }
 }
 
