@@ -114,6 +114,24 @@ function followDocument<T>(
   };
 }
 
+/**
+ * Follows a document as the server has it, for as long as the page lives. What this device remembers from
+ * earlier or has yet to send does not count: a page that starts again on its word, without a network, is lost.
+ */
+export function followServer<T>(source: DocumentReference<T>, show: (record: T) => void) {
+  // Without the metadata, the server's word would go unheard wherever it confirms what the device remembers.
+  onSnapshot(
+    source,
+    { includeMetadataChanges: true },
+    (snapshot) => {
+      const record = snapshot.data();
+      const { fromCache, hasPendingWrites } = snapshot.metadata;
+      if (record && !fromCache && !hasPendingWrites) show(record);
+    },
+    (error) => console.info(`${source.path}: ${error.message}`),
+  );
+}
+
 /** Leaves the open store behind: stops all that runs for it and forgets what was loaded. */
 export function clearAllListeners() {
   for (const slot of [...slots.keys()]) release(slot);

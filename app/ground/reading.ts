@@ -25,6 +25,10 @@ export const readSoon = <T>(source: DocumentReference<T>): Promise<DocumentSnaps
 export const readAllSoon = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
   soon(getDocs(source), () => allKept(source));
 
+/** The same where nothing kept is an answer too: a slow server is not worth the wait. */
+export const readAllKnown = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
+  soon(getDocs(source), () => getDocsFromCache(source));
+
 /** Shows what a query finds: while the server is slow what this device remembers, and then the server's answer. */
 export const showAllSoon = <T>(source: Query<T>, show: (found: QuerySnapshot<T>) => void) =>
   showSoon(getDocs(source), () => allKept(source), show);

@@ -1,17 +1,8 @@
-import {
-  doc,
-  getDocs,
-  getDocsFromCache,
-  type Query,
-  Timestamp,
-  updateDoc,
-  type WriteBatch,
-  writeBatch,
-} from 'firebase/firestore';
+import { doc, Timestamp, updateDoc, type WriteBatch, writeBatch } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { auth, db } from '../ground/cloud';
+import { readAllKnown } from '../ground/reading';
 import { select } from '../ground/selection';
-import { soon } from '../ground/silence';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { addToRegister, type TemperatureRecord } from '../headoffice/register-record';
@@ -50,7 +41,7 @@ export const raiseOilNotice = (
 
 /** Settles all notices of a fryer whose oil is fresh. */
 export async function settleOilNotices(store: string, fryer: string) {
-  const notices = await readNotices(openNotices(store, fryer));
+  const notices = (await readAllKnown(openNotices(store, fryer))).docs;
   await Promise.all(notices.map(({ ref }) => updateDoc(ref, { risolto: true })));
 }
 
@@ -62,10 +53,6 @@ const openNotices = (store: string, fryer: string) =>
       ['risolto', '==', false],
     ],
   });
-
-/** Without an answer from the server, the notices that this device knows of; there may be none. */
-const readNotices = async (notices: Query<OilNotice>) =>
-  (await soon(getDocs(notices), () => getDocsFromCache(notices))).docs;
 
 let asking = false;
 
@@ -94,7 +81,7 @@ async function latestNotice(store: string): Promise<OilNotice | undefined> {
       ['tipo', '==', 'CAMBIO_OLIO'],
     ],
   });
-  const notices = (await readNotices(open)).map((found) => found.data());
+  const notices = (await readAllKnown(open)).docs.map((found) => found.data());
   return notices.sort((one, other) => other.data_rilevazione.toMillis() - one.data_rilevazione.toMillis())[0];
 }
 
@@ -131,7 +118,7 @@ export async function registerOilChange(fryer: string) {
     valore: 0,
     azione: text('js_sost_programmata'),
   });
-  for (const { ref } of await readNotices(openNotices(store, fryer)))
+  for (const { ref } of (await readAllKnown(openNotices(store, fryer))).docs)
     batch.update(ref, { risolto: true, data_risoluzione: Timestamp.fromDate(moment) });
 
   const saved = await isSaved(batch.commit(), (error) => showFailure(text('js_err_reg_cambio'), error));

@@ -1,4 +1,4 @@
-import { type DocumentReference, doc, onSnapshot, type Timestamp } from 'firebase/firestore';
+import { type DocumentReference, doc, type Timestamp } from 'firebase/firestore';
 import { db } from '../ground/cloud';
 
 /** How the service runs; anything else that is stored counts as `active`. */
@@ -25,21 +25,3 @@ export interface Broadcast {
 
 export const systemControl = () => doc(db, 'system_control', 'config') as DocumentReference<SystemControl>;
 export const broadcast = () => doc(db, 'sys_config', 'global') as DocumentReference<Broadcast>;
-
-/**
- * Follows a document as the server has it, for as long as the page lives. What this device remembers from
- * earlier or has yet to send does not count: a page that starts again on its word, without a network, is lost.
- */
-export function followServer<T>(source: DocumentReference<T>, show: (record: T) => void) {
-  // Without the metadata, the server's word would go unheard wherever it confirms what the device remembers.
-  onSnapshot(
-    source,
-    { includeMetadataChanges: true },
-    (snapshot) => {
-      const record = snapshot.data();
-      const { fromCache, hasPendingWrites } = snapshot.metadata;
-      if (record && !fromCache && !hasPendingWrites) show(record);
-    },
-    (error) => console.info(`${source.path}: ${error.message}`),
-  );
-}

@@ -1,8 +1,8 @@
 import { auth } from '../ground/cloud';
-import { followAlways } from '../ground/listeners';
+import { followAlways, followServer } from '../ground/listeners';
 import { isTechnicianAtWork } from './impersonation';
 import { registerNativePush } from './push';
-import { followServer, systemControl } from './system-control';
+import { systemControl } from './system-control';
 import { clearNotices, removeCurtain, showBanner, showCurtain, showLockScreen } from './system-screens';
 import { checkNativeAppUpdates, runExpectedVersion } from './versions';
 
