@@ -10,7 +10,7 @@ import { gasAndOil } from './gasoil/subsystem';
 import { goods } from './goods/subsystem';
 import { auth, connectCloud, db, settings, storage } from './ground/cloud';
 import { watchServer } from './ground/connection';
-import { expose, exposeValues } from './ground/globals';
+import { addNames, expose, exposeStoreValues, exposeValues } from './ground/globals';
 import { clearAllListeners } from './ground/listeners';
 import { operations } from './ground/operations';
 import { isDisplayed } from './ground/page';
@@ -77,7 +77,7 @@ export function startApplication() {
   if (settings.own) watchServer();
   watchConnection();
 
-  for (const subsystem of subsystems) Object.assign(operations, subsystem.operations);
+  for (const subsystem of subsystems) addNames(operations, subsystem.operations);
   const workArea = document.querySelector<HTMLElement>('.app-workspace')!;
   drawScreens(
     subsystems.flatMap((subsystem) => subsystem.screens ?? []),
@@ -94,7 +94,8 @@ export function startApplication() {
 
   exposeValues(state);
   expose({ auth, db, storage });
-  expose({ ...operations, setMode, syncRegTabsUI: markTab, clearAllListeners, isInsideOperationalUnit });
+  expose(operations);
+  expose({ setMode, syncRegTabsUI: markTab, clearAllListeners, isInsideOperationalUnit });
   expose({ showCustomAlert, showCustomConfirm, showCustomPrompt, _getSysEls, _resetSysModal });
   expose({ getPrintText, getLabelHTML, getLegalLocaleStr, translateDBValue, applicaTraduzioni, traduzioni });
   expose({ compressImageFile });
@@ -104,7 +105,7 @@ export function startApplication() {
     },
   });
   for (const subsystem of subsystems) {
-    expose(subsystem.globals ?? {});
+    exposeStoreValues(subsystem.storeValues ?? {});
     subsystem.ready?.();
   }
   const showTime = () => isDisplayed('dash-clock') && operations.updateDashboard?.();

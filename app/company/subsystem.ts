@@ -27,7 +27,12 @@ export const company: Subsystem = {
       },
     },
   ],
-  operations: { loadCompanyData },
-  globals: { openCompanySettings, saveCompanyData, saveCompanyLegalLang, saveCompanyLogo },
+  operations: {
+    loadCompanyData,
+    openCompanySettings,
+    saveCompanyData,
+    saveCompanyLegalLang,
+    saveCompanyLogo,
+  },
   ready: readCompanySettings,
 };

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { Operations } from '../ground/operations';
+import type { StoreValue } from '../ground/state';
 import { spokenLabel, type TextKey } from '../shell/dictionary';
 import type { Sheet } from '../shell/sheets';
 
@@ -63,10 +64,10 @@ export interface Subsystem {
   registerParts?: Partial<Record<RegisterPart, TemplateResult>>;
   /** Dialogs that its screens open over the page. */
   sheets?: Sheet[];
-  /** What lower floors set off here, by its given name. */
-  operations?: Partial<Operations>;
-  /** Further given names that are reached from outside, on the page's global object. */
-  globals?: Record<string, unknown>;
+  /** All that has a given name: lower floors set it off, and it is reached from outside. */
+  operations?: Partial<Operations> & Record<string, unknown>;
+  /** The same for values of the open store. */
+  storeValues?: Record<string, StoreValue<unknown>>;
   /** Runs once, when the page is complete and nobody has signed in yet. */
   ready?: () => void;
 }

@@ -1,19 +1,30 @@
+import type { StoreValue } from './state';
+
 /**
  * The page's global object carries the given operations and shared values under their given names: the Android
  * shell, a technician at the console and tests from outside reach them there. Our own code imports what it calls.
  */
-export function expose(names: object) {
-  Object.defineProperties(globalThis, Object.getOwnPropertyDescriptors(names));
-}
+export const expose = (names: object) => addNames(globalThis, names);
+
+/** Adds names to an object. What is read anew at each use stays so. */
+export const addNames = (holder: object, names: object = {}) =>
+  Object.defineProperties(holder, Object.getOwnPropertyDescriptors(names));
 
 /** Makes the values of a typed object readable and writable as global ones. */
 export function exposeValues<T extends object>(values: T) {
-  for (const name of Object.keys(values) as (keyof T & string)[])
-    Object.defineProperty(globalThis, name, {
-      get: () => values[name],
-      set: (value) => {
-        values[name] = value;
-      },
-      configurable: true,
-    });
+  for (const name of Object.keys(values) as (keyof T & string)[]) exposeValue(name, values, name);
 }
+
+/** The same for values of the open store. */
+export function exposeStoreValues(values: Record<string, StoreValue<unknown>>) {
+  for (const [name, stored] of Object.entries(values)) exposeValue(name, stored, 'value');
+}
+
+const exposeValue = <T extends object>(name: string, holder: T, key: keyof T) =>
+  Object.defineProperty(globalThis, name, {
+    get: () => holder[key],
+    set: (value) => {
+      holder[key] = value;
+    },
+    configurable: true,
+  });

@@ -61,8 +61,12 @@ export const isInsideOperationalUnit = () =>
 
 const resets: (() => void)[] = [];
 
+export interface StoreValue<T> {
+  value: T;
+}
+
 /** A value that belongs to the open store: leaving the store gives it its initial content again. */
-export function perStore<T>(initial: () => T): { value: T } {
+export function perStore<T>(initial: () => T): StoreValue<T> {
   const cell = { value: initial() };
   resets.push(() => {
     cell.value = initial();

@@ -6,7 +6,7 @@ import { soon } from './silence';
  * Whether a record is safe: with the server, or, while that is silent, in the queue of this device. A write that
  * is queued does not settle until the server has answered; `refused` hears of a refusal also when it comes late.
  */
-export const isSaved = (write: Promise<void>, refused: (error: Error) => void): Promise<boolean> =>
+export const isSaved = (write: Promise<unknown>, refused: (error: Error) => void): Promise<boolean> =>
   soon(
     write.then(
       () => true,

@@ -4,5 +4,5 @@ import { suonaNotifica } from './notification-sounds';
 /** Orders on their way: the live feed, the kitchen display and the tickets. */
 export const kitchen: Subsystem = {
   screens: [{ mode: 'comande', heading: [null, '📝 Comande & KDS'] }],
-  globals: { suonaNotifica },
+  operations: { suonaNotifica },
 };

@@ -32,8 +32,11 @@ export const registers: Subsystem = {
     },
   ],
   sheets: [withdrawalDialog],
-  operations: { loadActiveBuffets, loadRegistro, switchRegistroView, initSAGraphs },
-  globals: {
+  operations: {
+    loadActiveBuffets,
+    loadRegistro,
+    switchRegistroView,
+    initSAGraphs,
     startBuffetExposure,
     openCloseBuffetModal,
     confirmCloseBuffet,

@@ -28,13 +28,12 @@ export const readings: Subsystem = {
     },
   ],
   storeCards: { 'card-config-macchinari': equipmentCard },
+  storeValues: { CONFIG_MACCHINARI, JUST_MEASURED_MACHINES },
   operations: {
     loadMacchinariConfig,
     toggleMachineTypeUI,
     checkCompliance,
     checkOilWarnings,
-  },
-  globals: {
     refillMachineSelect,
     toggleMachineActive,
     editMacchinario,
@@ -48,17 +47,11 @@ export const readings: Subsystem = {
     populateResults,
     handleSave,
     registerOilChange,
-    get CONFIG_MACCHINARI() {
-      return CONFIG_MACCHINARI.value;
-    },
     get machinesLoaded() {
       return equipmentRecords.value !== null;
     },
     get editingMachineId() {
       return editingMachineId();
-    },
-    get JUST_MEASURED_MACHINES() {
-      return JUST_MEASURED_MACHINES.value;
     },
     get returnToWorkflow() {
       return waitingPhase.value !== null;

@@ -76,7 +76,7 @@ const markup = html`
 
 export const keyboard: Subsystem = {
   ready: start,
-  globals: {
+  operations: {
     openKeyboard,
     closeKeyboard,
     typeKeyboardKey,

@@ -62,7 +62,7 @@ const markup = html`
 
 export const keypad: Subsystem = {
   ready: start,
-  globals: {
+  operations: {
     openKeypad,
     openDynamicKP,
     closeKeypad,

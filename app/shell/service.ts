@@ -14,7 +14,7 @@ import { CURRENT_APP_VERSION, checkNativeAppUpdates, LOCAL_APK_VERSION } from '.
 /** How the page stands with the service behind it: its mode, its versions, its messages, what waits to be sent. */
 export const service: Subsystem = {
   ready: initSystemControl,
-  globals: {
+  operations: {
     CURRENT_APP_VERSION,
     LOCAL_APK_VERSION,
     checkNativeAppUpdates,

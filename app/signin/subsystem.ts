@@ -15,8 +15,8 @@ import { backToSuperadminMenu, enterSuperadminMode } from './workspaces';
 
 /** The way from the sign-in to the place where somebody works. */
 export const navigation: Subsystem = {
-  operations: { logout },
-  globals: {
+  operations: {
+    logout,
     selectLocale,
     loadLocalesForSelection,
     enterSuperadminMode,

@@ -43,8 +43,8 @@ export const staff: Subsystem = {
     },
   ],
   sheets: [documentsDialog],
-  operations: { openMyDocuments },
-  globals: {
+  operations: {
+    openMyDocuments,
     loadUsersList,
     openUserManagement,
     toggleAllLocales,

@@ -25,14 +25,13 @@ export const stores: Subsystem = {
       opened: openOptions,
     },
   ],
+  storeValues: { CONFIG_CHECKLISTS: checklists, checklistLoaded: checklistsRead },
   operations: {
     configureLocale,
     loadAdminLocalesList,
     loadLocalePin,
     loadLocaleFeaturesUI,
     loadChecklistConfig: followChecklists,
-  },
-  globals: {
     addNewLocale,
     deleteLocale,
     backToLocaliList,
@@ -42,12 +41,6 @@ export const stores: Subsystem = {
     saveLocalePin,
     saveLocaleAddress,
     loadChecklistSafe: followChecklists,
-    get CONFIG_CHECKLISTS() {
-      return checklists.value;
-    },
-    get checklistLoaded() {
-      return checklistsRead.value;
-    },
   },
   ready: announceStoreList,
 };

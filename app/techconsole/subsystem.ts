@@ -6,8 +6,7 @@ import { saveSystemSettings, saveTechApkUpdate, saveTechPwaVersion } from './ser
 
 /** The platform technician's console. */
 export const techconsole: Subsystem = {
-  operations: { openTechPanel },
-  globals: {
+  operations: {
     activateGhostMode,
     openTechPanel,
     saveSystemSettings,
