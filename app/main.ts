@@ -1,3 +1,4 @@
+import { keepFormsHere } from './ground/page';
 import { openProject } from './ground/project';
 import { loadSettings } from './ground/settings';
 import { keepFocusOnTop } from './shell/layers';
@@ -7,6 +8,7 @@ import { offerNewStart, startSignInCard } from './signin/signin-card';
 try {
   // The sign-in card comes first and alone: everything else arrives while somebody types the password.
   openProject(await loadSettings());
+  keepFormsHere();
   keepFocusOnTop();
   const [, { startApplication }] = await Promise.all([startSignInCard(), import('./application')]);
   startApplication();

@@ -1,7 +1,7 @@
 import { setDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { showManagementView } from '../frame/screens';
-import { element, show } from '../ground/page';
+import { element, field, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { type Language, state } from '../ground/state';
 import { isSaved } from '../ground/writing';
@@ -69,7 +69,6 @@ export const settingsView = html`
   </section>
 `;
 
-const input = (id: string) => element<HTMLInputElement>(id)!;
 const button = (id: string) => element<HTMLButtonElement>(id)!;
 
 /** Opens the company's settings, to the company manager alone. */
@@ -78,7 +77,7 @@ export function openCompanySettings() {
     return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'), '🚫');
   showManagementView('admin-view-company-settings');
   showLogo();
-  element<HTMLSelectElement>('company-legal-lang')!.value = state.COMPANY_LEGAL_LANG;
+  field('company-legal-lang').value = state.COMPANY_LEGAL_LANG;
 }
 
 function showLogo() {
@@ -101,7 +100,7 @@ export async function loadCompanyData() {
   try {
     const stored = await readSoon(companyData());
     known = true;
-    if (stored.exists()) for (const [field, id] of fields) input(id).value = stored.data()[field] ?? '';
+    if (stored.exists()) for (const [name, id] of fields) field(id).value = stored.data()[name] ?? '';
   } catch (error) {
     console.info('Company data:', (error as Error).message);
   }
@@ -112,7 +111,7 @@ function saveFromButton({ currentTarget }: Event) {
 }
 
 export async function saveCompanyData(pressed: HTMLButtonElement) {
-  const typed = fields.map(([field, id]) => [field, input(id).value.trim()] as const);
+  const typed = fields.map(([name, id]) => [name, field(id).value.trim()] as const);
   // A field that was never filled from the record is empty for want of an answer, not because it was emptied.
   const data = Object.fromEntries(typed.filter(([, value]) => value || known));
   await whileButtonWorks(pressed, saving(), async () => {
@@ -122,7 +121,7 @@ export async function saveCompanyData(pressed: HTMLButtonElement) {
 }
 
 export async function saveCompanyLogo() {
-  const file = input('company-logo-file').files?.[0];
+  const file = field('company-logo-file').files?.[0];
   if (!file) return showCustomAlert(text('js_seleziona_img_logo'), text('js_attenzione'));
   await whileButtonWorks(button('btn-save-company-logo'), `⏳ ${text('js_compressione_corso')}`, async () => {
     let logo: string | null;
@@ -140,7 +139,7 @@ export async function saveCompanyLogo() {
 }
 
 export async function saveCompanyLegalLang() {
-  const language = element<HTMLSelectElement>('company-legal-lang')!.value as Language | '';
+  const language = field('company-legal-lang').value as Language | '';
   if (!language) return;
   await whileButtonWorks(button('btn-save-legal-lang'), saving(), async () => {
     if (!(await isStored(setDoc(companySettings(), { legal_lang: language }, { merge: true })))) return;

@@ -1,6 +1,9 @@
 /** An element of the page by its identifier. Markup with a given identifier is drawn once, at the start. */
 export const element = <T extends HTMLElement>(id: string) => document.getElementById(id) as T | null;
 
+/** A field of a form: an input, unless told otherwise. */
+export const field = <T extends HTMLElement = HTMLInputElement>(id: string) => element<T>(id)!;
+
 /** Shows or hides an element by the page's `hidden` class; an element that the page lacks is skipped. */
 export const show = (id: string, visible = true) => element(id)?.classList.toggle('hidden', !visible);
 
@@ -16,6 +19,9 @@ export const write = (id: string, text: string) => {
   const place = element(id);
   if (place) place.textContent = text;
 };
+
+/** Nothing is sent where a form says: what pressing its button or Enter does is up to its screen. */
+export const keepFormsHere = () => document.addEventListener('submit', (event) => event.preventDefault());
 
 /** Gives a select its options anew. What was chosen stays chosen; where it is gone, the first option is. */
 export function refill(

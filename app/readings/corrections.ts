@@ -1,4 +1,4 @@
-import { element, refill } from '../ground/page';
+import { field, refill } from '../ground/page';
 import { text } from '../shell/dictionary';
 import type { EquipmentType } from './equipment';
 
@@ -41,4 +41,4 @@ export function offerCorrections(type: EquipmentType) {
 }
 
 /** The chosen action as it is stored; empty when none is. */
-export const chosenCorrection = () => element<HTMLSelectElement>(SELECT)!.value;
+export const chosenCorrection = () => field(SELECT).value;

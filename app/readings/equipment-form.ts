@@ -1,6 +1,6 @@
 import { addDoc, doc, serverTimestamp, updateDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { element, show, write } from '../ground/page';
+import { element, field, show, write } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
@@ -32,7 +32,7 @@ const numberField = (id: string, caption: unknown, placeholder = '') => html`
 
 /** Where a store's equipment is described: new equipment, or one that is being changed. */
 export const equipmentForm = html`
-  <form id="loc-mac-form" class="stack" @submit=${submitted}>
+  <form id="loc-mac-form" class="stack" @submit=${addLocaleMachine}>
     <div class="fields">
       <label class="field">
         ${label('opt_tipo')}
@@ -88,9 +88,7 @@ export const equipmentForm = html`
   </form>
 `;
 
-const field = (id: string) => element<HTMLInputElement>(id)!;
-const choice = (id: string) => element<HTMLSelectElement>(id)!;
-const typeChosen = () => (choice('loc-mac-type').value || 'freddo') as EquipmentType;
+const typeChosen = () => (field('loc-mac-type').value || 'freddo') as EquipmentType;
 
 /** The record that the form changes; without one it describes new equipment. */
 const edited = perStore<{ id: string; name: string } | null>(() => null);
@@ -129,9 +127,9 @@ export function editMacchinario(id: string, name: string) {
   const equipment = CONFIG_MACCHINARI.value[name];
   if (!equipment) return;
   edit({ id, name });
-  choice('loc-mac-type').value = equipment.type;
-  choice('loc-mac-photo').value = equipment.photoRule;
-  choice('loc-mac-probe').value = equipment.iot_probe;
+  field('loc-mac-type').value = equipment.type;
+  field('loc-mac-photo').value = equipment.photoRule;
+  field('loc-mac-probe').value = equipment.iot_probe;
   field('loc-mac-locked').checked = equipment.locked === true;
   fillFields({
     name,
@@ -164,11 +162,6 @@ export function emptyForm() {
   toggleMachineTypeUI();
 }
 
-function submitted(event: Event) {
-  event.preventDefault();
-  addLocaleMachine();
-}
-
 /** Saves the form: as new equipment, or into the record that is being changed. */
 export async function addLocaleMachine() {
   const store = openStore();
@@ -185,7 +178,7 @@ export async function addLocaleMachine() {
   const id = editingMachineId();
   const write = id
     ? updateDoc(doc(equipmentOf(store), id), { ...record })
-    : addDoc(equipmentOf(store), { ...record, creato_il: serverTimestamp() }).then(() => {});
+    : addDoc(equipmentOf(store), { ...record, creato_il: serverTimestamp() });
   if (!(await isSaved(write, failed))) return;
   if (openStore() === store) emptyForm();
   const outcome = id ? '✅ Attrezzatura modificata con successo!' : '✅ Attrezzatura aggiunta!';
@@ -203,9 +196,9 @@ function typedRecord(): EquipmentRecord {
     min: number('min'),
     max: number('max'),
     locked: FORM_OF_TYPE[type].locked === true && field('loc-mac-locked').checked,
-    photoRule: FORM_OF_TYPE[type].photo ? (choice('loc-mac-photo').value as PhotoRule) : 'NONE',
+    photoRule: FORM_OF_TYPE[type].photo ? (field('loc-mac-photo').value as PhotoRule) : 'NONE',
     iot_id: field('loc-mac-iot').value.trim().toUpperCase() || null,
-    iot_probe: choice('loc-mac-probe').value as 'interna' | 'esterna',
+    iot_probe: field('loc-mac-probe').value as 'interna' | 'esterna',
     ...(type === 'spa' &&
       Object.fromEntries(POOL_FIELDS.map(([limit]) => [limit, number(limit) ?? POOL_LIMITS[limit]]))),
     ...(type === 'ambiente' && { umidita_max: number('umidita'), lux_max: number('lux') }),

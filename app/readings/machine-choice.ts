@@ -1,11 +1,11 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { element, refill } from '../ground/page';
+import { element, field, refill } from '../ground/page';
 import { spoken, text } from '../shell/dictionary';
 import { CONFIG_MACCHINARI, type Equipment, equipmentRecords, inUse } from './equipment';
 import { equipmentIcon, limitsText } from './equipment-texts';
 
-const select = () => element<HTMLSelectElement>('haccp-machine-select')!;
+const select = () => field<HTMLSelectElement>('haccp-machine-select');
 
 export const chosenMachine = () => select().value;
 export const chosenEquipment = (): Equipment | undefined => CONFIG_MACCHINARI.value[chosenMachine()];

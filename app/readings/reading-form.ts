@@ -1,4 +1,4 @@
-import { element, hide, show, write } from '../ground/page';
+import { element, field, hide, show, write } from '../ground/page';
 import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
 import { offerCorrections } from './corrections';
@@ -10,7 +10,6 @@ import { typedNumber } from './numbers';
 import type { PoolCheck, ThermalCycle } from './reading-record';
 import { taken } from './taken-photo';
 
-const field = (id: string) => element<HTMLInputElement>(id)!;
 const numberIn = (id: string) => typedNumber(field(id).value);
 export const valueField = () => field('res-temp-input');
 
@@ -171,7 +170,7 @@ export function resetScan() {
   for (const id of EMPTIED) field(id).value = '';
   field('res-spa-lavaggio').checked = false;
   field('res-termico-sonda').checked = true;
-  element<HTMLSelectElement>('res-termico-tipo')!.selectedIndex = 0;
+  field<HTMLSelectElement>('res-termico-tipo').selectedIndex = 0;
   checkCompliance();
 }
 

@@ -5,11 +5,6 @@ import { checkCompliance, machineChosen, startAgain, unlockValue } from './readi
 import { handleSave } from './save';
 import './readings.css';
 
-const submitted = (event: Event) => {
-  event.preventDefault();
-  handleSave();
-};
-
 const numberField = (id: string, caption: unknown, placeholder: string) => html`
   <label class="field">
     ${caption}
@@ -117,7 +112,7 @@ const measuredValue = html`
 export const readingScreen = html`
   <div class="reading">
     <ul id="machine-tiles" class="machines"></ul>
-    <form id="reading-form" class="card stack" @submit=${submitted}>
+    <form id="reading-form" class="card stack" @submit=${handleSave}>
       <label class="field">
         ${label('rilevazione_seleziona_macchinario')}
         <select id="haccp-machine-select" @change=${machineChosen}></select>

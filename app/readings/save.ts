@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { setMode } from '../frame/screens';
 import { auth } from '../ground/cloud';
 import { operations } from '../ground/operations';
-import { element, isDisplayed } from '../ground/page';
+import { element, field, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from '../shell/busy-button';
@@ -45,7 +45,7 @@ export async function handleSave() {
     return refuse('Inserisci il Prodotto Lavorato (Es. Lasagna, Gelato...).', 'Dati Mancanti');
 
   const ofPool = equipment.type === 'spa' ? { chlorine, ph } : { chlorine: null, ph: null };
-  const note = element<HTMLInputElement>('res-note')!.value;
+  const note = field('res-note').value;
   const seen = { ...taken.value };
   const machine = chosenMachine();
   const reading = { store, user, machine, equipment, value, judgement, action, note, extra, seen, ...ofPool };

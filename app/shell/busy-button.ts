@@ -1,4 +1,10 @@
-/** Shows on a button that its work goes on, and takes no second press until it has ended. */
+import { showFailure } from './dialogs';
+import { text } from './dictionary';
+
+/**
+ * Shows on a button that its work goes on, and takes no second press until it has ended. Whoever pressed it hears of
+ * a failure that the work itself has no words for.
+ */
 export async function whileButtonWorks(button: HTMLButtonElement, says: string, work: () => Promise<void>) {
   if (button.disabled) return;
   const label = [...button.childNodes];
@@ -7,6 +13,9 @@ export async function whileButtonWorks(button: HTMLButtonElement, says: string, 
   button.ariaBusy = 'true';
   try {
     await work();
+  } catch (error) {
+    console.error(error);
+    showFailure(text('js_errore'), error);
   } finally {
     button.replaceChildren(...label);
     button.disabled = false;

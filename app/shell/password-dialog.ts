@@ -32,10 +32,7 @@ export function askPassword({
       cameFrom?.focus();
       settle(password);
     };
-    const submit = (event: Event) => {
-      event.preventDefault();
-      answer(field.value || null);
-    };
+    const submit = () => answer(field.value || null);
     render(
       html`
         <form class="sys-card" role="dialog" aria-modal="true" aria-labelledby="${name}-title" @submit=${submit}>

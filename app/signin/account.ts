@@ -8,6 +8,7 @@ import { operations } from '../ground/operations';
 import { element, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { type Role, state } from '../ground/state';
+import { operatorName } from '../headoffice/register-record';
 import { checkSystemConfig } from '../shell/broadcasts';
 import { showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
@@ -159,14 +160,12 @@ export function _finalizeUserLogin(role: Role) {
   }
 }
 
-const nameOf = (email: string) => email.split('@')[0]!;
-
 /** The chip in the sidebar tells who works here, and leads the technician to the console. */
 function showUserChip(email: string, technician: boolean, ghost: string | null) {
   const chip = element<HTMLButtonElement>('user-chip');
   if (!chip) return;
   const leadsToConsole = technician && !ghost;
-  chip.textContent = ghost ? `👻 ${nameOf(ghost)}` : leadsToConsole ? '👨💻 TECH' : nameOf(email);
+  chip.textContent = ghost ? `👻 ${operatorName(ghost)}` : leadsToConsole ? '👨💻 TECH' : operatorName(email);
   chip.classList.toggle('chip-ghost', Boolean(ghost));
   chip.classList.toggle('chip-tech', leadsToConsole);
   chip.title = leadsToConsole ? text('js_apri_tech') : '';

@@ -1,5 +1,5 @@
 import { signInWithEmailAndPassword } from 'firebase/auth';
-import { element, show } from '../ground/page';
+import { element, field, show } from '../ground/page';
 import { auth, settings } from '../ground/project';
 import { linguaAttuale, loadTable, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
@@ -47,8 +47,7 @@ function offerSupport() {
   }
 }
 
-async function signIn(event: Event) {
-  event.preventDefault();
+async function signIn() {
   const button = element<HTMLButtonElement>('btn-login')!;
   const error = element('login-error')!;
   error.textContent = '';
@@ -57,11 +56,7 @@ async function signIn(event: Event) {
   await texts;
   button.textContent = text('js_accesso_login');
   try {
-    await signInWithEmailAndPassword(
-      auth,
-      element<HTMLInputElement>('email')!.value,
-      element<HTMLInputElement>('password')!.value,
-    );
+    await signInWithEmailAndPassword(auth, field('email').value, field('password').value);
     // The button goes on working until the application takes the card away, which may still be on its way.
   } catch (reason) {
     error.textContent = text('js_errore') + explain(reason as Error & { code?: string });
@@ -121,9 +116,9 @@ function explain(reason: Error & { code?: string }): string {
 
 /** Shows the typed password, or hides it again. */
 function togglePassword() {
-  const field = element<HTMLInputElement>('password')!;
-  const readable = field.type === 'password';
-  field.type = readable ? 'text' : 'password';
+  const password = field('password');
+  const readable = password.type === 'password';
+  password.type = readable ? 'text' : 'password';
   show('icon-eye-open', !readable);
   show('icon-eye-closed', readable);
   element('btn-toggle-password')?.setAttribute('aria-pressed', String(readable));

@@ -1,4 +1,5 @@
 import './store-picker.css';
+// biome-ignore lint/style/noRestrictedImports: both documents are needed from the same side, which showSoon chooses
 import { getDoc, getDocFromCache, getDocs, getDocsFromCache } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';

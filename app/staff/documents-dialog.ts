@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { fileAddress } from '../ground/files';
 import { release } from '../ground/listeners';
-import { element, show, write } from '../ground/page';
+import { element, field, show, write } from '../ground/page';
 import { auth } from '../ground/project';
 import { whileButtonWorks } from '../shell/busy-button';
 import { dateText } from '../shell/dates';
@@ -26,7 +26,7 @@ export const documentsDialog: Sheet = {
   heading: html`<span id="user-docs-title"></span>`,
   content: html`
     <p id="user-docs-subtitle" class="muted"></p>
-    <form id="user-docs-admin-panel" class="card stack hidden" novalidate @submit=${submit}>
+    <form id="user-docs-admin-panel" class="card stack hidden" novalidate @submit=${uploadUserDocument}>
       <h3 id="user-docs-new">➕ ${label('user_docs_nuovo_testo')}</h3>
       <input id="user-doc-name" type="text" autocomplete="off" data-i18n-placeholder="user_docs_ph_nome" aria-labelledby="user-docs-new" />
       <div class="fields">
@@ -115,27 +115,20 @@ const row = ({ nome, scadenza, file_url }: PersonalDocument, remove: (() => void
   </li>
 `;
 
-function submit(event: Event) {
-  event.preventDefault();
-  uploadUserDocument();
-}
-
-const input = (id: string) => element<HTMLInputElement>(id)!;
-
 function emptyPanel() {
-  for (const id of ['user-doc-name', 'user-doc-expiry', 'user-doc-file']) input(id).value = '';
+  for (const id of ['user-doc-name', 'user-doc-expiry', 'user-doc-file']) field(id).value = '';
 }
 
 /** Files the chosen document under the user whose documents are open. */
 export async function uploadUserDocument() {
   const user = CURRENT_DOCS_USER_ID;
-  const name = input('user-doc-name').value.trim();
-  const file = input('user-doc-file').files?.[0];
+  const name = field('user-doc-name').value.trim();
+  const file = field('user-doc-file').files?.[0];
   if (!user) return;
   if (!name) return showCustomAlert(text('js_inserisci_nome_doc'), text('js_attenzione'));
   if (!file) return showCustomAlert(text('js_seleziona_file_pdf_img'), text('js_attenzione'));
 
-  const expiry = input('user-doc-expiry').value || null;
+  const expiry = field('user-doc-expiry').value || null;
   const uploading = `⏳ ${text('js_caricamento_upload')}`;
   await whileButtonWorks(element<HTMLButtonElement>('btn-upload-user-doc')!, uploading, async () => {
     try {

@@ -1,13 +1,13 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { readManySoon } from '../ground/bulk';
-import { element } from '../ground/page';
+import { element, field } from '../ground/page';
 import { spoken, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
 
 /* The stores that a user may enter: a box for each, and one for all that there are and will be. */
 
-const everywhere = () => element<HTMLInputElement>('new-user-loc-all')!;
+const everywhere = () => field('new-user-loc-all');
 const boxes = () => [...document.querySelectorAll<HTMLInputElement>('.user-loc-checkbox')];
 
 /** Ends when the boxes stand, or have failed to come: only then can a user's stores be ticked. */

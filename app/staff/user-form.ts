@@ -1,6 +1,6 @@
 import { serverTimestamp, setDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { element, show } from '../ground/page';
+import { element, field, show } from '../ground/page';
 import { auth } from '../ground/project';
 import { readSoon } from '../ground/reading';
 import type { Role } from '../ground/state';
@@ -15,7 +15,7 @@ import { couldNotRead, storesRead, tickedStores, tickStores, toggleAllLocales } 
 
 /** Where a user is created, or their role and stores are changed. */
 export const userForm = html`
-  <form id="user-form" class="card stack" novalidate @submit=${submit}>
+  <form id="user-form" class="card stack" novalidate @submit=${createNewUser}>
     <div class="fields">
       <label class="field">
         ${label('label_email')}
@@ -77,13 +77,7 @@ export const userForm = html`
   </form>
 `;
 
-const input = (id: string) => element<HTMLInputElement>(id)!;
-const isEditing = () => input('new-user-email').disabled;
-
-function submit(event: Event) {
-  event.preventDefault();
-  createNewUser();
-}
+const isEditing = () => field('new-user-email').disabled;
 
 function takeAllStores({ currentTarget }: Event) {
   toggleAllLocales((currentTarget as HTMLInputElement).checked);
@@ -93,8 +87,8 @@ function takeAllStores({ currentTarget }: Event) {
 export async function createNewUser() {
   if (isTurnedAway()) return;
   await storesRead;
-  const email = accountEmail(input('new-user-email').value);
-  const password = input('new-user-pass').value.trim();
+  const email = accountEmail(field('new-user-email').value);
+  const password = field('new-user-pass').value.trim();
   const locali_assegnati = tickedStores();
   const editing = isEditing();
 
@@ -105,10 +99,10 @@ export async function createNewUser() {
 
   const record: RoleRecord = {
     email,
-    role: input('new-user-role').value as Role,
+    role: field('new-user-role').value as Role,
     locali_assegnati,
-    notifiche_attive: input('new-user-notifiche').checked,
-    chat_globale: input('new-user-chat-globale').checked,
+    notifiche_attive: field('new-user-notifiche').checked,
+    chat_globale: field('new-user-chat-globale').checked,
   };
   if (givesUpOwnRights(record) && !(await isSure())) return;
 
@@ -177,11 +171,11 @@ export async function editUser(key: string) {
 }
 
 function fillForm(email: string, record: RoleRecord) {
-  input('new-user-email').value = email;
+  field('new-user-email').value = email;
   setEditing(true);
-  input('new-user-role').value = offeredRole(record);
-  input('new-user-notifiche').checked = record.notifiche_attive !== false;
-  input('new-user-chat-globale').checked = record.chat_globale !== false;
+  field('new-user-role').value = offeredRole(record);
+  field('new-user-notifiche').checked = record.notifiche_attive !== false;
+  field('new-user-chat-globale').checked = record.chat_globale !== false;
   tickStores(assignedStores(record));
   element('user-form')!.scrollIntoView({ behavior: 'smooth' });
 }
@@ -189,23 +183,23 @@ function fillForm(email: string, record: RoleRecord) {
 /** Empties the form, ready for the next new user. */
 export function cancelUserEdit() {
   asked = '';
-  input('new-user-email').value = '';
+  field('new-user-email').value = '';
   setEditing(false);
-  input('new-user-role').value = 'utente';
-  input('new-user-notifiche').checked = true;
-  input('new-user-chat-globale').checked = true;
+  field('new-user-role').value = 'utente';
+  field('new-user-notifiche').checked = true;
+  field('new-user-chat-globale').checked = true;
   tickStores([]);
 }
 
 /** Only the role and the rights of a user can be changed here: who they are, and their password, stay. */
 function setEditing(editing: boolean) {
-  const password = input('new-user-pass');
+  const password = field('new-user-pass');
   password.value = '';
   password.placeholder = editing
     ? spoken('Non modificabile da qui', 'Cannot be changed here')
     : text('opt_ph_pass');
   password.disabled = editing;
-  input('new-user-email').disabled = editing;
+  field('new-user-email').disabled = editing;
   show('btn-cancel-user', editing);
   nameTheButton();
 }

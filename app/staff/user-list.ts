@@ -8,6 +8,7 @@ import { auth, settings } from '../ground/project';
 import { state } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, text } from '../shell/dictionary';
+import { rowButton } from '../shell/row-button';
 import { assignedStores, type RoleRecord, roleRecord, roleRecords } from '../stores/role-record';
 import { openAdminUserDocs } from './documents-dialog';
 import { isTurnedAway } from './roles';
@@ -81,12 +82,12 @@ function row({ email, record }: User) {
           <span class="staff-assigned" title=${stores}>📍 ${stores}</span>
         </span>
       </div>
-      ${button('📂', spoken('Fascicolo Documenti', 'Documents File'), email, () => openAdminUserDocs(record.uid ?? email, email))}
-      ${button('✏️', spoken('Modifica Permessi', 'Change Rights'), email, () => editUser(email))}
+      ${rowButton('📂', spoken('Fascicolo Documenti', 'Documents File'), email, () => openAdminUserDocs(record.uid ?? email, email))}
+      ${rowButton('✏️', spoken('Modifica Permessi', 'Change Rights'), email, () => editUser(email))}
       ${
         email === auth.currentUser?.email
           ? html`<span class="staff-self muted">(${text('js_tu')})</span>`
-          : button('🗑️', text('js_revoca_accesso_titolo'), email, () => deleteUser(email))
+          : rowButton('🗑️', text('js_revoca_accesso_titolo'), email, () => deleteUser(email))
       }
     </li>
   `;
@@ -94,12 +95,6 @@ function row({ email, record }: User) {
 
 const mark = (icon: string, on: boolean, meaning: string) =>
   html`<span role="img" class=${on ? 'on' : 'off'} title=${meaning} aria-label=${meaning}>${icon}</span>`;
-
-const button = (icon: string, purpose: string, email: string, act: () => void) => html`
-  <button type="button" class="btn btn-quiet btn-icon" title=${purpose} aria-label="${purpose}: ${email}" @click=${act}>
-    ${icon}
-  </button>
-`;
 
 /** Takes a user's role away, and with it every right; the account alone opens nothing. */
 export async function deleteUser(key: string) {

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { element } from '../ground/page';
+import { element, field } from '../ground/page';
 import type { StoreType } from '../ground/state';
 import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
@@ -9,7 +9,7 @@ import { loadAdminLocalesList } from './store-list';
 
 /** The row above the list of the stores in which a new one gets its name and its kind. */
 export const creationRow = html`
-  <form class="toolbar" @submit=${create}>
+  <form class="toolbar" @submit=${addNewLocale}>
     <input
       id="new-locale-name"
       type="text"
@@ -26,11 +26,6 @@ export const creationRow = html`
   </form>
 `;
 
-function create(event: Event) {
-  event.preventDefault();
-  addNewLocale();
-}
-
 const KINDS: Record<StoreType, () => string> = {
   fisso: () => text('js_locale'),
   mobile: () => text('js_mezzo_mobile'),
@@ -39,8 +34,8 @@ const KINDS: Record<StoreType, () => string> = {
 
 /** Creates the store that the row above the list describes. */
 export async function addNewLocale() {
-  const name = element<HTMLInputElement>('new-locale-name')!.value.trim();
-  const type = element<HTMLSelectElement>('new-locale-type')!.value as StoreType;
+  const name = field('new-locale-name').value.trim();
+  const type = field('new-locale-type').value as StoreType;
   if (!name) return showCustomAlert(text('js_err_nome_unita'), text('js_dati_mancanti'));
   await whileButtonWorks(element<HTMLButtonElement>('btn-new-locale')!, '⏳...', async () => {
     try {
@@ -54,7 +49,7 @@ export async function addNewLocale() {
 
 async function welcome(name: string, type: StoreType) {
   await showCustomAlert(html`✅ ${KINDS[type]()} '${name}' ${text('js_creato')}`, text('js_successo'), '🎉');
-  element<HTMLInputElement>('new-locale-name')!.value = '';
+  field('new-locale-name').value = '';
   await loadAdminLocalesList();
 }
 

@@ -1,6 +1,6 @@
 import { updateDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { element, refill, show } from '../ground/page';
+import { field, refill, show } from '../ground/page';
 import { readAllSoon } from '../ground/reading';
 import { type ModuleMap, openStore, perStore, state, stay } from '../ground/state';
 import { isSaved } from '../ground/writing';
@@ -54,9 +54,6 @@ export const gasHubFields = html`
   </div>
 `;
 
-const box = (id: string) => element<HTMLInputElement>(id);
-const choice = (id: string) => element<HTMLSelectElement>(id);
-
 /** The module map as it is stored, once the configuration screen has read it. */
 export const storedModules = perStore<ModuleMap | undefined>(() => undefined);
 
@@ -67,9 +64,9 @@ const suppliers = perStore<string[] | null>(() => null);
 export function loadLocaleFeaturesUI(modules: ModuleMap) {
   if (!openStore()) return;
   for (const [module, id] of [...DAILY_WORK, ...DOCUMENTS])
-    box(id)!.checked = showsAsOn(modules, module, state.CURRENT_LOCALE_TYPE);
-  box('feat-switch-pos-only')!.checked = modules.pos_only === true;
-  choice('loc-gas-hub-mode')!.value = modules.gas_hub_mode || 'MASTER';
+    field(id).checked = showsAsOn(modules, module, state.CURRENT_LOCALE_TYPE);
+  field('feat-switch-pos-only').checked = modules.pos_only === true;
+  field('loc-gas-hub-mode').value = modules.gas_hub_mode || 'MASTER';
   toggleGasHubSelect();
   updateAdminConfigVisibility(modules);
 }
@@ -97,7 +94,7 @@ export function updateAdminConfigVisibility(modules: ModuleMap) {
 }
 
 export const toggleGasHubSelect = () =>
-  show('loc-gas-hub-servente-container', choice('loc-gas-hub-mode')!.value === 'SLAVE');
+  show('loc-gas-hub-servente-container', field('loc-gas-hub-mode').value === 'SLAVE');
 
 function gasHubModeChosen() {
   toggleGasHubSelect();
@@ -109,10 +106,10 @@ export async function saveLocaleFeatures() {
   const store = openStore();
   if (!store) return;
   const stored = storedModules.value;
-  const modules = moduleMapOf((id) => box(id)!.checked, {
-    gas_hub_mode: choice('loc-gas-hub-mode')!.value as 'MASTER' | 'SLAVE',
+  const modules = moduleMapOf((id) => field(id).checked, {
+    gas_hub_mode: field('loc-gas-hub-mode').value as 'MASTER' | 'SLAVE',
     gas_hub_servente: suppliers.value
-      ? choice('loc-gas-hub-servente')!.value
+      ? field('loc-gas-hub-servente').value
       : (state.CURRENT_LOCALE_FEATURES?.gas_hub_servente ?? ''),
   });
   const fields = Object.entries(changesOf(modules, stored)).map(([key, value]) => [`features.${key}`, value]);
@@ -125,8 +122,8 @@ export async function saveLocaleFeatures() {
 
 /** A store that takes orders may be a till and nothing else: whoever switches the orders on decides. */
 async function ordersSwitched() {
-  const on = box('feat-switch-comande')!.checked;
-  const tillOnly = box('feat-switch-pos-only')!;
+  const on = field('feat-switch-comande').checked;
+  const tillOnly = field('feat-switch-pos-only');
   if (!on) tillOnly.checked = false;
   saveLocaleFeatures();
   if (!on) return;

@@ -1,6 +1,6 @@
 import { updateDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { element } from '../ground/page';
+import { element, field } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
@@ -29,7 +29,7 @@ export const addressCard = html`
 `;
 
 export const pinCard = html`
-  <form class="card stack" @submit=${pinSubmitted}>
+  <form class="card stack" @submit=${saveLocalePin}>
     <header>
       <h3>🔐 ${label('opt_pin_accesso_testo')}</h3>
       <p class="muted small">${label('opt_pin_desc')} ${label('opt_pin_vuoto')}</p>
@@ -50,16 +50,8 @@ export const pinCard = html`
 `;
 
 function addressSubmitted(event: SubmitEvent) {
-  event.preventDefault();
   saveLocaleAddress(event.submitter as HTMLButtonElement);
 }
-
-function pinSubmitted(event: Event) {
-  event.preventDefault();
-  saveLocalePin();
-}
-
-const field = (id: string) => element<HTMLInputElement>(id)!;
 
 /** Shows the stored address, also a newer one that comes later, but never over what somebody is typing. */
 export function showAddress(address = '') {

@@ -5,6 +5,7 @@ import { element, refill } from '../ground/page';
 import { showAllSoon } from '../ground/reading';
 import { isInsideOperationalUnit } from '../ground/state';
 import { label, text } from '../shell/dictionary';
+import { rowButton } from '../shell/row-button';
 import { configureLocale } from './configuration';
 import { deleteLocale } from './deletion';
 import { type StoreRecord, storeIcon, storeRecords } from './store-record';
@@ -64,21 +65,11 @@ const row = ({ name, record }: Store) => html`
     <td>${storeIcon(record.type)} <strong>${name}</strong></td>
     <td>
       <div class="toolbar">
-        ${action('⚙️', text('js_opzioni_store'), name, configureLocale)}
-        ${action('🗑️', text('js_elimina_store'), name, deleteLocale)}
+        ${rowButton('⚙️', text('js_opzioni_store'), name, () => configureLocale(name))}
+        ${rowButton('🗑️', text('js_elimina_store'), name, () => deleteLocale(name))}
       </div>
     </td>
   </tr>
-`;
-
-const action = (icon: string, hint: string, store: string, run: (store: string) => void) => html`
-  <button
-    type="button"
-    class="btn btn-quiet btn-icon"
-    title=${hint}
-    aria-label="${hint}: ${store}"
-    @click=${() => run(store)}
-  >${icon}</button>
 `;
 
 const wholeGroup = () => ['ALL', `🌍 ${text('js_tutte_le_unita')} (${text('js_vista_globale')})`] as const;

@@ -1,13 +1,14 @@
+// biome-ignore lint/style/noRestrictedImports: only the server knows who has a role now
 import { getDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
-import { element, isDisplayed } from '../ground/page';
+import { element, field, isDisplayed } from '../ground/page';
 import { text } from '../shell/dictionary';
 import { impersonate, leaveImpersonation, wayBackLabel } from '../shell/impersonation';
 import { accountEmail, roleRecord } from '../stores/role-record';
 
 /** Starts the page again as another account: the given one, or the one typed into the console. */
 export async function activateGhostMode(email?: string) {
-  const target = email ?? accountEmail(element<HTMLInputElement>('ghost-email')!.value);
+  const target = email ?? accountEmail(field('ghost-email').value);
   if (!target) {
     alert(text('js_ins_email_utente'));
     return;

@@ -1,8 +1,9 @@
+// biome-ignore lint/style/noRestrictedImports: what the console shows is saved again, so it must not be old
 import { getDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { readMany } from '../ground/bulk';
 import { settings } from '../ground/cloud';
-import { element, show } from '../ground/page';
+import { element, field, show } from '../ground/page';
 import { type SystemControl, systemControl } from '../shell/system-control';
 import { CURRENT_APP_VERSION, packageAddress } from '../shell/versions';
 import { roleRecords } from '../stores/role-record';
@@ -171,5 +172,5 @@ const impersonationCard = (accounts: Account[]) => {
 
 function takeChosenAccount({ currentTarget }: Event) {
   const { value } = currentTarget as HTMLSelectElement;
-  if (value) element<HTMLInputElement>('ghost-email')!.value = value;
+  if (value) field('ghost-email').value = value;
 }

@@ -1,10 +1,10 @@
 import { type PartialWithFieldValue, serverTimestamp, setDoc } from 'firebase/firestore';
-import { element } from '../ground/page';
+import { element, field } from '../ground/page';
 import { pause } from '../ground/silence';
 import { whileButtonWorks } from '../shell/busy-button';
 import { type ServiceMode, type SystemControl, systemControl } from '../shell/system-control';
 
-const typed = (id: string) => element<HTMLInputElement>(id)!.value.trim();
+const typed = (id: string) => field(id).value.trim();
 
 /** Sets how the service runs and what its users are told. */
 export async function saveSystemSettings() {

@@ -1,7 +1,7 @@
 import { doc, setDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { element, isDisplayed } from '../../ground/page';
+import { element, field, isDisplayed } from '../../ground/page';
 import { readAllSoon } from '../../ground/reading';
 import { openStore, perStore, stay } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
@@ -17,7 +17,7 @@ import { openCloseBuffetModal } from './withdrawal';
 export const buffetScreen = html`
   <p class="muted">${label('buffet_descrizione')}</p>
   <div class="buffet">
-    <form class="card stack" novalidate @submit=${submitted}>
+    <form class="card stack" novalidate @submit=${startBuffetExposure}>
       <h2>➕ ${label('buffet_inizia_nuova')}</h2>
       <label class="field">
         ${label('buffet_lbl_prodotto')}
@@ -50,16 +50,12 @@ export const buffetScreen = html`
   </div>
 `;
 
-function submitted(event: Event) {
-  event.preventDefault();
-  startBuffetExposure();
-}
-
 export async function startBuffetExposure() {
   const store = openStore();
-  const [product, temperature] = ['buffet-prodotto', 'buffet-temp'].map(
-    (id) => element<HTMLInputElement>(id)!,
-  ) as [HTMLInputElement, HTMLInputElement];
+  const [product, temperature] = ['buffet-prodotto', 'buffet-temp'].map((id) => field(id)) as [
+    HTMLInputElement,
+    HTMLInputElement,
+  ];
   const prodotto = product.value.trim();
   if (!store) return;
   if (!prodotto || !temperature.value) {

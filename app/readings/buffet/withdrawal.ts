@@ -1,7 +1,7 @@
 import { doc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { operations } from '../../ground/operations';
-import { element, write } from '../../ground/page';
+import { element, field, write } from '../../ground/page';
 import { readSoon } from '../../ground/reading';
 import { openStore } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
@@ -46,7 +46,7 @@ let asked = '';
 export function openCloseBuffetModal(exposure: string, product: string) {
   asked = exposure;
   write('buffet-close-product', `Prodotto: ${product}`);
-  element<HTMLInputElement>('buffet-close-note')!.value = '';
+  field('buffet-close-note').value = '';
   openSheet(DIALOG, 'buffet-close-action');
 }
 
@@ -57,8 +57,8 @@ export function confirmCloseBuffet() {
   const closing = {
     timestamp_fine: Date.now(),
     operatore_chiusura: operatorName(),
-    azione_reso: element<HTMLSelectElement>('buffet-close-action')!.value as BuffetAction,
-    note_chiusura: element<HTMLInputElement>('buffet-close-note')!.value.trim(),
+    azione_reso: field('buffet-close-action').value as BuffetAction,
+    note_chiusura: field('buffet-close-note').value.trim(),
   };
   const button = element<HTMLButtonElement>('btn-confirm-buffet')!;
   whileButtonWorks(button, 'Salvataggio...', () => withdraw(store, id, closing).catch(failed));

@@ -1,4 +1,4 @@
-import { element } from '../../ground/page';
+import { field } from '../../ground/page';
 import { calendarDay, endOfDay, startOfDay } from '../../shell/dates';
 
 /** Periods that end today, by how many days before today they begin. */
@@ -15,7 +15,7 @@ export function daysOf(preset: Preset, today = new Date()): [first: string, last
 /** While somebody types a year, the browser reports each figure: no record is as old as the year 20. */
 export const OLDEST_DAY = '2000-01-01';
 
-const day = (id: 'filter-date-start' | 'filter-date-end') => element<HTMLInputElement>(id)!;
+const day = (id: 'filter-date-start' | 'filter-date-end') => field(id);
 
 /** The preset that the register's days come from, as long as nobody has typed others. */
 let chosen: Preset | null = null;

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { element, isDisplayed, refill } from '../../ground/page';
+import { element, field, isDisplayed, refill } from '../../ground/page';
 import { openStore, perStore } from '../../ground/state';
 import { text } from '../../shell/dictionary';
 import { CONFIG_MACCHINARI } from '../equipment';
@@ -44,14 +44,13 @@ export function loadRegistro() {
 }
 
 const typeOf = (machine: string) => CONFIG_MACCHINARI.value[machine]?.type;
-const choiceIn = (id: string) => element<HTMLSelectElement>(id)!.value;
 
 /** Offers the machines of the chosen type, all of them chosen at first. */
 export const updateMacchinariFilterOptions = () => offerMachines('ALL');
 
 /** A reading that arrives, or a machine that is added, leaves alone what somebody has chosen. */
 export function offerMachines(chosen?: string) {
-  const type = choiceIn('filter-type');
+  const type = field('filter-type').value;
   const machines = Object.keys(CONFIG_MACCHINARI.value).filter(
     (machine) => type === 'ALL' || typeOf(machine) === type,
   );
@@ -68,7 +67,7 @@ export function applyLocalFilters() {
   const loaded = readings.value;
   if (!loaded) return showMessage(`📡 ${text('js_caricamento_reg')}`);
   if (!loaded.length) return showMessage(text('js_nessun_dato_periodo'));
-  const [type, machine] = [choiceIn('filter-type'), choiceIn('filter-machine')];
+  const [type, machine] = [field('filter-type').value, field('filter-machine').value];
   const passing = loaded.filter(
     ({ macchinario }) =>
       (machine === 'ALL' || macchinario === machine) &&

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { element, refill } from '../../ground/page';
+import { field, refill } from '../../ground/page';
 import { readAllSoon } from '../../ground/reading';
 import { showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
@@ -32,7 +32,7 @@ export const groupTrendPanel = html`
   </section>
 `;
 
-const chosen = (id: string) => element<HTMLSelectElement>(id)!.value;
+const chosen = (id: string) => field(id).value;
 
 /** Offers the names of all stores. */
 export async function initSAGraphs() {
@@ -77,7 +77,7 @@ function offerMachines(
 ) {
   machines = offered;
   refill(MACHINE, [['', text(instruction)], ...[...offered.keys()].map((name) => [name, name] as const)], '');
-  element<HTMLSelectElement>(MACHINE)!.disabled = !offered.size;
+  field(MACHINE).disabled = !offered.size;
 }
 
 export async function drawSuperAdminChart() {

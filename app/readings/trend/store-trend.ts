@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { element, refill } from '../../ground/page';
+import { element, field, refill } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
@@ -41,7 +41,7 @@ export function populateGraphSelect() {
 
 export async function loadMachineChart() {
   const store = openStore();
-  const name = element<HTMLSelectElement>(MACHINE)!.value;
+  const name = field(MACHINE).value;
   const machine = CONFIG_MACCHINARI.value[name];
   if (!store || !machine) return clearTrend('graph');
   try {

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { readManyAtOnce } from '../../ground/bulk';
-import { element, hide, show, write } from '../../ground/page';
+import { element, field, hide, show, write } from '../../ground/page';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
@@ -65,7 +65,7 @@ export const trendControls = (
   `;
 };
 
-const day = (panel: TrendPanel, end: 'start' | 'end') => element<HTMLInputElement>(`${panel}-date-${end}`)!;
+const day = (panel: TrendPanel, end: 'start' | 'end') => field(`${panel}-date-${end}`);
 
 export function setDays(panel: TrendPanel, preset: Preset) {
   [day(panel, 'start').value, day(panel, 'end').value] = daysOf(preset);
