@@ -5,6 +5,7 @@ import { ACCOUNTS } from '../accounts';
 import { expect, test } from '../fixture';
 import { openWriter, signIn } from './client';
 import { type Damaged, damage, randomFrom } from './damage';
+import { DEAR_DOCUMENTS, DEAR_REQUESTS } from './dear-requests';
 import { nameOf } from './page-stream';
 import { REQUESTS } from './requests';
 
@@ -64,6 +65,43 @@ test('damaged requests are refused, and neither stop the server nor hold anybody
   expect(unanswered).toEqual([]);
   expect(server.complaints).toBe('');
   expect(await stopWorking()).toBeLessThan(LONGEST_WAIT);
+});
+
+test('requests that are hard work to answer keep nobody waiting', async ({ server }) => {
+  const post = async (address: string, content: object) => {
+    const answer = await fetch(`${server.address}${address}`, {
+      method: 'POST',
+      body: JSON.stringify(content),
+    });
+    return `${answer.status} ${await answer.text()}`;
+  };
+  for (const write of DEAR_DOCUMENTS) {
+    expect(await post(`/v1/${nameOf('').slice(0, -1)}:commit`, { writes: [write] })).toMatch(/^200/);
+  }
+  const token = await signIn(server.address, ACCOUNTS.manager);
+  for (const { what, address, content } of DEAR_REQUESTS) {
+    const stopWorking = await startWorking(server.address, token);
+    await post(address, content);
+    expect(await stopWorking(), what).toBeLessThan(LONGEST_WAIT);
+  }
+  expect(server.complaints).toBe('');
+});
+
+test('a client that keeps the server waiting for a message cannot fill it with later ones', async ({
+  server,
+}) => {
+  await server.kill();
+  await server.start({ NODE_OPTIONS: '--max-old-space-size=200' });
+  const stopWorking = await startWorking(server.address, await signIn(server.address, ACCOUNTS.manager));
+  const channel = `${server.address}/google.firestore.v1.Firestore/Listen/channel`;
+  const greeting = await (await fetch(`${channel}?VER=8`, { method: 'POST', body: 'ofs=0' })).text();
+  const session = /"c","([^"]+)"/.exec(greeting)![1];
+  for (let later = 1; later <= 300; later++) {
+    const body = `ofs=${later}&req0___data__=${'x'.repeat(900_000)}`;
+    await fetch(`${channel}?SID=${session}`, { method: 'POST', body }).catch(() => {});
+  }
+  expect(await stopWorking()).toBeLessThan(LONGEST_WAIT);
+  expect(server.complaints).toBe('');
 });
 
 test('clients that read nothing or never finish their request take nothing from the others', async ({

@@ -85,6 +85,7 @@ const file = (method: string, address: string, more: Partial<Request> = {}): Req
 /** At least one for every address of the server. */
 export const REQUESTS: Request[] = [
   accountCall('signUp', { email: 'a@example.com', password: 'a long password' }),
+  accountCall('signInWithPassword', { email: 'b@example.com', password: 'a long password' }),
   accountCall('lookup', { idToken: 'none' }),
   accountCall('update', { idToken: 'none', displayName: 'Anna', photoUrl: null }),
   accountCall('delete', { idToken: 'none' }),
@@ -125,7 +126,7 @@ export const REQUESTS: Request[] = [
   file('GET', '/photos%2F1'),
   file('GET', '/photos%2F1?alt=media', { headers: { Range: 'bytes=0-3' } }),
   file('DELETE', '/photos%2F1'),
-  { address: '/functions/any', content: { data: 1 } },
+  { address: '/functions/analyzeImage', content: { data: { image: 'AAAA' } } },
   { method: 'GET', address: '/__/firebase/init.json' },
   { method: 'GET', address: '/deployment.json' },
   { method: 'GET', address: '/health' },
