@@ -1,7 +1,7 @@
 import type { DocumentReference } from 'firebase/firestore';
-import { getDownloadURL, ref, uploadBytes } from 'firebase/storage';
-import { auth, storage } from '../ground/cloud';
+import { auth } from '../ground/cloud';
 import { pause } from '../ground/silence';
+import { storeFile } from '../ground/stored-files';
 import { queueOfflinePhoto, WAITING_FOR_NETWORK } from '../shell/offline-photos';
 
 /** How long a weak network may keep somebody waiting for a photo to leave. */
@@ -26,13 +26,13 @@ export async function storePhoto<T>(photo: string, record: DocumentReference<T>)
 
 /** The address of the sent file, or `null` when the network did not carry it in time. */
 async function send(path: string, file: Blob): Promise<string | null> {
-  const place = ref(storage, path);
-  const sent = uploadBytes(place, file)
-    .then(() => getDownloadURL(place))
-    .catch((error) => {
+  const sent = storeFile(path, file).then(
+    ({ file_url }) => file_url,
+    (error) => {
       if (error.code === 'storage/retry-limit-exceeded') return null;
       throw error;
-    });
+    },
+  );
   return Promise.race([sent, pause(PATIENCE).then(() => null)]);
 }
 

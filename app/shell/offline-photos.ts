@@ -1,8 +1,8 @@
 import { doc, writeBatch } from 'firebase/firestore';
-import { getDownloadURL, ref, uploadBytes } from 'firebase/storage';
 import { createStore, del, get, keys, promisifyRequest, type UseStore } from 'idb-keyval';
 import { html } from 'lit-html';
-import { auth, db, storage } from '../ground/cloud';
+import { auth, db } from '../ground/cloud';
+import { storeFile } from '../ground/stored-files';
 import { showCustomAlert } from './dialogs';
 
 /** What a record holds in place of the address of a photo that waits for the network. */
@@ -84,13 +84,11 @@ async function sendAll(announce: (waiting: number) => void) {
 }
 
 async function send({ fileBlob, storagePath, targets }: OfflinePhoto) {
-  const file = ref(storage, storagePath);
-  await uploadBytes(file, fileBlob);
-  const address = await getDownloadURL(file);
+  const { file_url } = await storeFile(storagePath, fileBlob);
   if (!targets.length) return;
   const batch = writeBatch(db);
   for (const { collection, docId, urlField } of targets) {
-    batch.update(doc(db, collection, docId), { [urlField]: address });
+    batch.update(doc(db, collection, docId), { [urlField]: file_url });
   }
   await batch.commit();
 }

@@ -6,18 +6,16 @@ import {
   doc,
   type QuerySnapshot,
 } from 'firebase/firestore';
-import { deleteObject, getDownloadURL, ref, uploadBytes } from 'firebase/storage';
-import { db, storage } from '../ground/cloud';
+import { db } from '../ground/cloud';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
+import { deleteFile, type StoredFile, storeFile } from '../ground/stored-files';
 
 /** A certificate or licence of somebody who works here. */
-export interface PersonalDocument {
+export interface PersonalDocument extends StoredFile {
   nome: string;
   /** A calendar day, YYYY-MM-DD. */
   scadenza: string | null;
-  file_url: string;
-  file_path: string;
   /** When it was uploaded, in epoch milliseconds. */
   timestamp: number;
 }
@@ -33,15 +31,12 @@ export const followDocuments = (user: string, show: (documents: QuerySnapshot<Pe
   follow(FOLLOWED_DOCUMENTS, select({ from: documentsOf(user), orderBy: [['timestamp', 'desc']] }), show);
 
 export async function fileDocument(user: string, nome: string, scadenza: string | null, file: File) {
-  const file_path = `utenti_docs/${user}/${Date.now()}_${file.name}`;
-  const stored = ref(storage, file_path);
-  await uploadBytes(stored, file);
-  const file_url = await getDownloadURL(stored);
-  await addDoc(documentsOf(user), { nome, scadenza, file_url, file_path, timestamp: Date.now() });
+  const stored = await storeFile(`utenti_docs/${user}/${Date.now()}_${file.name}`, file);
+  await addDoc(documentsOf(user), { nome, scadenza, ...stored, timestamp: Date.now() });
 }
 
 /** The record goes first: a file that nobody lists any more harms less than a record whose file is gone. */
 export async function removeDocument(user: string, id: string, path?: string) {
   await deleteDoc(doc(documentsOf(user), id));
-  if (path) await deleteObject(ref(storage, path)).catch((error) => console.warn(error.message));
+  if (path) await deleteFile(path);
 }
