@@ -86,6 +86,9 @@ const CUT_NETWORK = /net::ERR_|healthy Internet connection|HTTP error has no sta
 /** To the browser, a no of the accounts service is an error too, and so is a transaction that came second. */
 const NO_FROM_SERVER = /accounts:|documents:commit/;
 
+/** Of a page whose clock a journey has set, with `page.clock.setFixedTime`. */
+const CLOCK_SET = /update time that is in the future/;
+
 /** A screen can live with a refused query, and would show nothing for ever. */
 const MISSING_INDEX = /requires an index/;
 
@@ -94,6 +97,7 @@ const isFault = (message: ConsoleMessage) =>
   MISSING_INDEX.test(message.text()) ||
   (message.type() === 'error' &&
     !CUT_NETWORK.test(message.text()) &&
+    !CLOCK_SET.test(message.text()) &&
     !NO_FROM_SERVER.test(message.location().url));
 
 async function signIn(page: Page, email: string) {

@@ -131,7 +131,10 @@ test('a product goes on the buffet and comes back, once, with its record', async
   const colleague = await visit('luca@example.com');
   await enterStore(colleague, 'Hotel Mare');
   await colleague.locator('#tab-buffet').click();
-  await expect(colleague.locator('#buffet-active-list li')).toHaveCount(1);
+  await expect(colleague.locator('#buffet-active-list li')).toHaveClass(/ok/);
+  await colleague.clock.setFixedTime(Date.now() + 2 * 3_600_000);
+  await colleague.getByRole('button', { name: 'Aggiorna' }).click();
+  await expect(colleague.locator('#buffet-active-list li')).toHaveClass(/bad/);
 
   await exposed.getByRole('button').click();
   await page.locator('#buffet-close-action').selectOption('ABBATTUTO E CONSERVATO');
