@@ -32,6 +32,7 @@ test('a server that is killed while it saves keeps all that it acknowledged, and
     await server.start();
     await expectAll(server, backstage);
   }
+  expect(server.complaints).toBe('');
 });
 
 test('a backup taken while people save holds all that was there when it began, and nothing by halves', async ({
