@@ -37,7 +37,7 @@ export const TABLES = `
     collection INTEGER NOT NULL,
     time INTEGER NOT NULL
   ) WITHOUT ROWID;
-  CREATE INDEX IF NOT EXISTS deletions_by_time ON deletions (time);
+  CREATE INDEX IF NOT EXISTS deletions_by_collection ON deletions (collection, time);
 
   CREATE TABLE IF NOT EXISTS clock (time INTEGER NOT NULL);
   -- A page takes the time 0 for none at all.

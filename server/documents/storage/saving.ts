@@ -22,7 +22,7 @@ export function openSaving(database: Database, lists: Lists): (change: Change, t
   const remove = database.prepare('DELETE FROM documents WHERE id = ?');
   const noteDeletion = database.prepare('INSERT INTO deletions (path, collection, time) VALUES (?, ?, ?)');
   const dropDeletion = database.prepare('DELETE FROM deletions WHERE path = ?');
-  const dropOldDeletions = database.prepare('DELETE FROM deletions WHERE time < ?');
+  const dropOldDeletions = database.prepare('DELETE FROM deletions WHERE collection = ? AND time < ?');
 
   const collectionAt = (path: string): number =>
     collection.get(path) ?? Number(addCollection.run(path, splitPath(path)[1]).lastInsertRowid);
@@ -34,7 +34,7 @@ export function openSaving(database: Database, lists: Lists): (change: Change, t
     if (!after) {
       remove.run(present);
       noteDeletion.run(path, collection, time);
-      dropOldDeletions.run(time - DELETIONS_KEPT);
+      dropOldDeletions.run(collection, time - DELETIONS_KEPT);
       lists.move(collection, present!, before);
     } else if (present) {
       update.run(after.text, after.createTime, after.updateTime, present);
