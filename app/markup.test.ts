@@ -1,14 +1,16 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import italian from './translation/it.json';
 
 // The browser is silent about a name that leads nowhere. So the sources are read here as one text.
 
-const files = import.meta.glob<string>(['./**/*.ts', './index.html', '!./**/*.test.ts'], {
-  query: '?raw',
-  import: 'default',
-  eager: true,
-});
-const source = Object.values(files).join('\n');
+const files = readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' });
+const read = (file: string) => readFileSync(`${import.meta.dirname}/${file}`, 'utf8');
+const source = files
+  .filter((file) => file === 'index.html' || /(?<!\.test)\.ts$/.test(file))
+  .map(read)
+  .join('\n');
+const sheets = files.filter((file) => file.endsWith('.css'));
 
 const all = (pattern: RegExp, text = source) => [...text.matchAll(pattern)].map((found) => found[1]!);
 
@@ -21,6 +23,17 @@ test('every marker names a text of the dictionary', () => {
 test('every screen that the code opens is there', () => {
   const screens = all(/\bmode: '(\w+)'/g);
   expect(all(/\bsetMode\('(\w+)'\)/g).filter((mode) => !screens.includes(mode))).toEqual([]);
+});
+
+test('every class has its styles, or is looked for', () => {
+  const known = new Set(all(/\.([a-z][\w-]*)/g, source + sheets.map(read).join('\n')));
+  const used = all(/\bclass="([\w -]+)["$]/g).flatMap((names) => names.trim().split(/ +/));
+  expect(used.filter((name) => !known.has(name))).toEqual([]);
+});
+
+test('the styles of every folder lie in a layer, or they would beat all others', () => {
+  const inLayer = /^(\/\*.*?\*\/\s*)*@(layer \w+ \{|import .* layer\()/s;
+  expect(sheets.filter((file) => !/^styles\b/.test(file) && !inLayer.test(read(file)))).toEqual([]);
 });
 
 test('no two elements have the same identifier', () => {
