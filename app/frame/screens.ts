@@ -1,6 +1,6 @@
 import { operations } from '../ground/operations';
 import { element, hide, isDisplayed, show } from '../ground/page';
-import { isInsideOperationalUnit, openStore, state } from '../ground/state';
+import { isHeadOffice, isInsideOperationalUnit, openStore, state } from '../ground/state';
 import { entryActions } from './subsystem';
 import { markTab, unmarkAllTabs } from './tab-marks';
 import { isTillOnly, SIDEBAR, showModuleTabs, sidebarFor, standing } from './tabs';
@@ -78,11 +78,10 @@ export function showManagementView(view: string) {
 export function openOptions() {
   const store = openStore();
   const ofOneStore = state.CURRENT_ROLE === 'admin' && store !== null;
-  const headOffice = state.CURRENT_ROLE === 'superadmin' || state.CURRENT_ROLE === 'tech';
   if (ofOneStore) operations.configureLocale?.(store);
   else {
-    if (headOffice && state.SUPERADMIN_MODE !== 'FULL') leaveStoreForManagement();
-    if (headOffice || state.SUPERADMIN_MODE === 'FULL') showManagementView('admin-view-locali');
+    if (isHeadOffice() && state.SUPERADMIN_MODE !== 'FULL') leaveStoreForManagement();
+    if (isHeadOffice() || state.SUPERADMIN_MODE === 'FULL') showManagementView('admin-view-locali');
   }
   show('btn-back-locali-list', !ofOneStore);
 }

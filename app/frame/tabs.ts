@@ -1,6 +1,8 @@
 import { show } from '../ground/page';
 import {
+  isHeadOffice,
   isInsideOperationalUnit,
+  isManager,
   type ModuleMap,
   openStore,
   type Role,
@@ -80,9 +82,8 @@ export const isTillOnly = ({ mode, inStore, modules }: Standing) =>
 /** The entries of the sidebar that somebody sees. */
 export function sidebarFor(standing: Standing): Set<string> {
   const { role, mode } = standing;
-  const headOffice = role === 'superadmin' || role === 'tech';
-  const manages = headOffice || role === 'admin';
-  const above = headOffice || role === 'receptionist';
+  const manages = isManager(role);
+  const above = isHeadOffice(role) || role === 'receptionist';
   const entries = new Set<string>();
   if (above) entries.add('btn-back-sa-app');
 

@@ -55,6 +55,12 @@ export const state = {
 /** The open store, when it is a real one: `null` in the group view and where no store is open. */
 export const openStore = () => (state.CURRENT_LOCALE === WHOLE_GROUP ? null : state.CURRENT_LOCALE);
 
+/** Whether a role manages the whole company. */
+export const isHeadOffice = (role = state.CURRENT_ROLE) => role === 'superadmin' || role === 'tech';
+
+/** Whether a role configures stores and deletes what was recorded there, as the access rules have it too. */
+export const isManager = (role = state.CURRENT_ROLE) => isHeadOffice(role) || role === 'admin';
+
 /** Whether the user works inside a store, as its staff do, and not above the stores. */
 export const isInsideOperationalUnit = () =>
   openStore() !== null && state.SUPERADMIN_MODE !== 'FULL' && state.SUPERADMIN_MODE !== 'VIEW';
