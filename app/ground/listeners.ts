@@ -100,11 +100,12 @@ function followDocument<T>(
       if (found.exists() || !found.metadata.fromCache) return show(found);
       getDocFromCache(source).then(show, () => {});
       // To the package, the server's word on a missing document is a mere change of metadata.
-      stopWaiting = onSnapshot(source, { includeMetadataChanges: true }, (confirmed) => {
+      const confirm = (confirmed: DocumentSnapshot<T>) => {
         if (confirmed.metadata.fromCache) return;
         stopWaiting();
         if (!confirmed.exists()) show(confirmed);
-      });
+      };
+      stopWaiting = onSnapshot(source, { includeMetadataChanges: true }, confirm, () => {});
     },
     failed,
   );
