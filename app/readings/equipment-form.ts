@@ -5,6 +5,7 @@ import { openStore, perStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label } from '../shell/dictionary';
+import { typedNumber } from '../shell/numbers';
 import {
   CONFIG_MACCHINARI,
   type EquipmentRecord,
@@ -14,7 +15,6 @@ import {
   type PhotoRule,
 } from './equipment';
 import { POOL_LIMITS } from './judgement';
-import { typedNumber } from './numbers';
 
 const POOL_FIELDS = [
   ['minCloro', 'Cloro Min (mg/l)'],

@@ -1,7 +1,7 @@
 import type { Timestamp } from 'firebase/firestore';
 import { perStore } from '../ground/state';
+import { typedNumber } from '../shell/numbers';
 import { storeCollection } from '../stores/store-record';
-import { typedNumber } from './numbers';
 
 /** Fridge or freezer, thermal cycle, fryer, pool, ambient sensor. */
 export type EquipmentType = 'freddo' | 'caldo' | 'olio' | 'spa' | 'ambiente';

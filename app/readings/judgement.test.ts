@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
+import { typedNumber } from '../shell/numbers';
 import { type EquipmentRecord, fromRecord } from './equipment';
 import { isOilChangeDue, judge, type Measured } from './judgement';
-import { typedNumber } from './numbers';
 
 const room: Partial<EquipmentRecord> = { min: 0, max: 4 };
 const freezer: Partial<EquipmentRecord> = { min: -22, max: -18 };

@@ -1,12 +1,12 @@
 import { element, field, hide, show, write } from '../ground/page';
 import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
+import { typedNumber } from '../shell/numbers';
 import { offerCorrections } from './corrections';
 import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment';
 import { rangeText } from './equipment-texts';
 import { cycleGoal, judge, withPoolLimits } from './judgement';
 import { chosenEquipment, chosenMachine, showTiles } from './machine-choice';
-import { typedNumber } from './numbers';
 import type { PoolCheck, ThermalCycle } from './reading-record';
 import { taken } from './taken-photo';
 
