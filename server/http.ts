@@ -99,9 +99,9 @@ export async function serve(service: Service, request: HttpRequest, response: Ht
   try {
     await service(request, response, url);
   } catch (error) {
-    if (isBrokenOff(error)) return;
-    const refusal = asRefusal(error);
-    if (response.headersSent) response.destroy();
+    const refusal = isBrokenOff(error) ? undefined : asRefusal(error);
+    // Under HTTP/2 a client whose request was broken off here would otherwise wait for an answer.
+    if (!refusal || response.headersSent) response.destroy();
     else sendJson(response, refusal.toHttp(), refusal.httpStatus);
   } finally {
     // What nobody has read, and whoever stopped reading it, would block the connection for the client's next request.

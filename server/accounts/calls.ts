@@ -1,5 +1,6 @@
 import type { HttpRequest, Service } from '../http';
 import { addressOf, readBody, readJson, sendJson } from '../http';
+import { oneAtATime } from '../one-at-a-time';
 import { PROJECT } from '../project';
 import { Refusal } from '../refusal';
 import type { Account, Accounts } from './accounts';
@@ -27,13 +28,15 @@ export function accountCalls(
   const guessesAtAccount = allowance(100, 5_000);
   const guessesFromAddress = allowance(100, 5_000);
   // To compare a right password is hard work too, with which nobody may keep the server busy.
-  const signIns = allowance(60, 1_000);
-  const newAccounts = allowance(50, 60_000);
+  const signIns = allowance(30, 1_000);
+  const newAccounts = allowance(30, 30_000);
+  const inTurn = oneAtATime(100, tooMany);
   const renewals = allowance(60, 10_000);
 
   async function signUp(input: Input, request: HttpRequest) {
     if (!newAccounts.take(addressOf(request))) throw tooMany();
-    const account = await accounts.create(text(input.email), text(input.password));
+    const [email, password] = [text(input.email), text(input.password)];
+    const account = await inTurn(addressOf(request), () => accounts.create(email, password));
     return { kind: 'identitytoolkit#SignupNewUserResponse', ...(await signedIn(account)) };
   }
 
@@ -48,7 +51,8 @@ export function accountCalls(
     ] as const;
     // Counted before the password is compared, or many guesses at once would all slip through.
     if (!signIns.take(address) || !limits.every(([limit, key]) => limit.take(key))) throw tooMany();
-    const account = await accounts.signIn(email, text(input.password));
+    const password = text(input.password);
+    const account = await inTurn(address, () => accounts.signIn(email, password));
     if (!account) throw new Refusal('INVALID_ARGUMENT', 'INVALID_LOGIN_CREDENTIALS');
     for (const [limit, key] of limits) limit.giveBack(key);
     return { kind: 'identitytoolkit#VerifyPasswordResponse', registered: true, ...(await signedIn(account)) };

@@ -1,3 +1,4 @@
+import { oneAtATime } from '../one-at-a-time';
 import { Refusal } from '../refusal';
 import type { ReadPhoto } from '../thermometer/photo-reader';
 import type { CallableFunction } from './functions';
@@ -7,29 +8,16 @@ const MOST_WAITING = 5;
 
 /** Reads the display on a photo (a JPEG file as base64). Without a certain value it answers that there is none. */
 export function analyzeImage(readPhoto: ReadPhoto): CallableFunction {
-  const inTurn = oneAtATime(readPhoto);
+  const inTurn = oneAtATime(
+    MOST_WAITING,
+    () => new Refusal('RESOURCE_EXHAUSTED', 'Too many photos at once.'),
+  );
   return async (data, caller) => {
     if (!caller) throw new Refusal('UNAUTHENTICATED', 'Sign in to have a photo read.');
     if (!caller.hasRole) throw new Refusal('PERMISSION_DENIED', 'Only staff can have a photo read.');
     const image = typeof data === 'object' && data !== null && 'image' in data ? data.image : undefined;
     if (typeof image !== 'string') throw new Refusal('INVALID_ARGUMENT', 'The photo is missing.');
-    const number = await inTurn(caller.uid, Buffer.from(image, 'base64'));
+    const number = await inTurn(caller.uid, () => readPhoto(Buffer.from(image, 'base64')));
     return number === null ? { success: false } : { success: true, rawText: number };
-  };
-}
-
-/** An account's next photo waits for the one before, so that nobody holds up everybody else. */
-function oneAtATime(readPhoto: ReadPhoto) {
-  const waiting = new Map<string, Promise<string | null>[]>();
-  return async (uid: string, photo: Uint8Array) => {
-    const before = waiting.get(uid) ?? [];
-    if (before.length >= MOST_WAITING) throw new Refusal('RESOURCE_EXHAUSTED', 'Too many photos at once.');
-    const answer = Promise.resolve(before.at(-1)).then(() => readPhoto(photo));
-    waiting.set(uid, [...before, answer]);
-    const number = await answer;
-    const rest = waiting.get(uid)!.filter((other) => other !== answer);
-    if (rest.length) waiting.set(uid, rest);
-    else waiting.delete(uid);
-    return number;
   };
 }

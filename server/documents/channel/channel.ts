@@ -9,7 +9,7 @@ import { type Channel, Session, type Stream } from './session';
 export type OpenStream = (channel: Channel, url: URL, token: string | undefined) => Promise<Stream>;
 
 /** So many streams may come from one address beside those of the staff: a hotel's guests share one, for example. */
-const MOST_STRANGERS = 2_000;
+const MOST_STRANGERS = 1_000;
 
 /**
  * The transport of the streams: a lasting connection in both directions, made of plain HTTP requests. The client

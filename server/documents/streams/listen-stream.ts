@@ -12,8 +12,9 @@ import type { LiveTargets, News, Page, Target } from './targets';
 import { documentTopic, queryTopic, type Topic } from './topics';
 
 const MOST_TARGETS = 1_000;
-/** Each change is compared with what everybody follows. */
-const MOST_TARGETS_OF_STRANGERS = 50;
+/** What anybody follows takes memory, and is compared with each change. Strangers get enough for a page of guests. */
+const MOST_TARGETS_OF_STRANGERS = 20;
+const LONGEST_QUERIES_OF_STRANGERS = 20_000;
 /** A page that missed more changes than this hears all results anew. */
 const MOST_MISSED = 1_000;
 /** How often a page that hears no news learns that there are none. When it returns, it asks from there on. */
@@ -71,8 +72,7 @@ export function openListenStream(
     const id = numberOf(input.targetId);
     removeTarget(id);
     try {
-      if (targets.size >= (caller?.hasRole ? MOST_TARGETS : MOST_TARGETS_OF_STRANGERS))
-        throw new Refusal('RESOURCE_EXHAUSTED', 'Too many listeners.');
+      if (targets.size >= (caller?.hasRole ? MOST_TARGETS : MOST_TARGETS_OF_STRANGERS)) throw tooMany();
       if (input.documents) followDocument(id, input.documents);
       else await followQuery(id, input.query, input);
       channel.send(say.current(id, documents.time));
@@ -90,6 +90,8 @@ export function openListenStream(
   }
 
   function follow(id: number, topic: Topic, judge: () => Verdict) {
+    const length = [...targets.values()].reduce((sum, one) => sum + one.topic.key.length, topic.key.length);
+    if (!caller?.hasRole && length > LONGEST_QUERIES_OF_STRANGERS) throw tooMany();
     const target = { id, page, topic, judge };
     live.add(target);
     targets.set(id, target);
@@ -172,6 +174,8 @@ export function openListenStream(
     },
   };
 }
+
+const tooMany = () => new Refusal('RESOURCE_EXHAUSTED', 'Too many listeners.');
 
 /** The page's own number for a target. */
 function numberOf(target: unknown): number {
