@@ -10,9 +10,12 @@ export async function copyDurably(from: string, to: string): Promise<void> {
   await rename(part, to);
 }
 
-/** Makes the names in a folder durable, where the operating system knows of such a thing. */
+/** Makes the names in a folder durable, where the operating system and the disk know of such a thing. */
 export async function syncFolder(folder: string): Promise<void> {
-  if (process.platform !== 'win32') await sync(folder, 'r');
+  if (process.platform === 'win32') return;
+  await sync(folder, 'r').catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EINVAL' && error.code !== 'ENOTSUP') throw error;
+  });
 }
 
 async function sync(path: string, flags: string): Promise<void> {
