@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openDatabase } from '../database';
 import { type Listening, listen } from '../listen';
 import { openAccounts } from './accounts';
@@ -44,6 +44,18 @@ test('an account is created once, signs in under any spelling of its address, an
   });
   const renewed = await renew(signedIn.refreshToken!);
   expect(await sessions.identify(renewed.id_token)).toMatchObject({ uid: created.localId });
+});
+
+test('a sign-in lasts while nothing can be written, but none begins', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const account = { email: 'bruno@example.com', password: 'password' };
+  const { refreshToken } = await call('signUp', account);
+  database.pragma('query_only = ON');
+  expect(await renew(refreshToken!)).toHaveProperty('id_token');
+  expect(await call('signInWithPassword', account)).toMatchObject({ error: { status: 'UNAVAILABLE' } });
+  database.pragma('query_only = OFF');
+  expect(await call('signInWithPassword', account)).toHaveProperty('idToken');
+  vi.restoreAllMocks();
 });
 
 test.each([

@@ -3,7 +3,7 @@ import { errors, jwtVerify, SignJWT } from 'jose';
 import type { Caller, Identify } from '../caller';
 import type { Database } from '../database';
 import { PROJECT } from '../project';
-import { Refusal } from '../refusal';
+import { isFaultOfMachine, Refusal } from '../refusal';
 import type { Account, Accounts } from './accounts';
 
 /** The client package renews a token five minutes before its end, so it must live much longer than that. */
@@ -93,6 +93,15 @@ export function openSessions(
     };
   };
 
+  function noteUse(session: string) {
+    try {
+      use.run(Date.now(), session);
+    } catch (error) {
+      // Whoever is signed in stays so on a full disk, and can go on reading.
+      if (!isFaultOfMachine(error)) throw error;
+    }
+  }
+
   return {
     identify,
 
@@ -107,7 +116,7 @@ export function openSessions(
       const session = byId.get(fingerprint(refreshToken));
       const account = session && accounts.find(session.uid);
       if (!account) throw new Refusal('INVALID_ARGUMENT', 'TOKEN_EXPIRED');
-      use.run(Date.now(), session.id);
+      noteUse(session.id);
       return { uid: account.uid, idToken: await sign(account, session), refreshToken };
     },
   };
