@@ -8,6 +8,7 @@ import { isKiosk } from './kiosk';
 import {
   canBeTypedInto,
   changeField,
+  closePanel,
   drawPanel,
   type Field,
   listenToKeyboard,
@@ -30,7 +31,7 @@ const STORE_PIN = 'loc-config-pin';
 const keysOf = (characters: string) =>
   [...characters].map((key) => html`<button type="button" data-key=${key}>${key}</button>`);
 
-const DELETE = html`<button type="button" class="keys-wide" data-key="DEL" aria-label="Cancella">⌫</button>`;
+const DELETE = html`<button type="button" class="keys-wide" data-key="DEL" data-i18n-label="js_elimina_btn">⌫</button>`;
 const SPACE = html`<button type="button" class="keys-space" data-key="SPACE" data-i18n="vk_spazio">SPAZIO</button>`;
 const OK = html`
   <button type="button" class="keys-wide keys-done" data-i18n="vk_ok" @click=${closeKeyboard}>✔ OK</button>
@@ -125,13 +126,13 @@ export function openKeyboard(field: Field | null) {
   vkIsShifted = false;
   updateKeyboardCaseUI();
   showSymbols(false);
-  openPanel(element('virtual-keyboard')!);
+  openPanel(element('virtual-keyboard')!, field);
   updateKeyboardPreview();
 }
 
 /** Closes the keyboard. A chat message that was being written is sent: there is no other key for it. */
 export function closeKeyboard() {
-  element('virtual-keyboard')!.classList.add('hidden');
+  closePanel(element('virtual-keyboard')!);
   const field = activeKeyboardInput;
   activeKeyboardInput = null;
   if (field?.id === 'chat-input-text') operations.sendChatMessage?.();

@@ -5,6 +5,7 @@ import { element } from '../ground/page';
 import {
   canBeTypedInto,
   changeField,
+  closePanel,
   drawPanel,
   type Field,
   listenToKeyboard,
@@ -53,7 +54,7 @@ const markup = html`
       )}
     </div>
     <div class="keys-row">
-      <button type="button" data-key="DEL" aria-label="Cancella">⌫</button>
+      <button type="button" data-key="DEL" data-i18n-label="js_elimina_btn">⌫</button>
       <button type="button" class="keys-done" data-i18n="keypad_conferma" @click=${closeKeypad}>CONFERMA OK</button>
     </div>
   </section>
@@ -96,7 +97,7 @@ export function openKeypad(field = element<HTMLInputElement>(READING) as Field |
   if (!field || !canBeTypedInto(field) || !needsKeypad()) return;
   activeKeypadInput = field;
   typed = field.value;
-  openPanel(element('virtual-keypad')!);
+  openPanel(element('virtual-keypad')!, field);
   updateNumpadPreview();
   // The panel covers the lower part of the page, which has made room for that.
   const whole = field.closest('.field, [data-seen-while-typing]') ?? field;
@@ -104,7 +105,7 @@ export function openKeypad(field = element<HTMLInputElement>(READING) as Field |
 }
 
 export function closeKeypad() {
-  element('virtual-keypad')!.classList.add('hidden');
+  closePanel(element('virtual-keypad')!);
   activeKeypadInput = null;
 }
 

@@ -58,9 +58,21 @@ export function listenToKeyboard(panel: HTMLElement, press: (key: string) => voi
 }
 
 /** Shows a panel above everything. It takes the focus, so that the device's own keyboard goes away. */
-export function openPanel(panel: HTMLElement) {
+export function openPanel(panel: HTMLElement, field: Field) {
+  markTarget(field);
   panel.classList.remove('hidden');
   panel.focus({ preventScroll: true });
+}
+
+export function closePanel(panel: HTMLElement) {
+  markTarget(null);
+  panel.classList.add('hidden');
+}
+
+/** Marks the field that the keys type into, as the focus would. */
+function markTarget(field: Field | null) {
+  document.querySelector('[data-typing]')?.removeAttribute('data-typing');
+  field?.setAttribute('data-typing', '');
 }
 
 /** Shows the end of a value that is longer than its line. */
