@@ -7,6 +7,7 @@ import { registerRecords } from '../../headoffice/register-record';
 import { dateText, timeText } from '../../shell/dates';
 import { text } from '../../shell/dictionary';
 import { registerPeriod } from '../register/period';
+import { recordOrigin } from '../register/record-origin';
 import type { BuffetRecord } from './exposure';
 
 /** Follows what left the open store's buffet on the days that the register shows. */
@@ -46,9 +47,7 @@ const withdrawn = (record: BuffetRecord) => {
       <p class="record-name"><strong>🥐 ${record.prodotto}</strong></p>
       <p class="record-details">${record.dettagli || 'Nessun dettaglio extra.'}</p>
       <p class="record-outcome"><span class="chip ${tone}">${sign} ${record.esito.toUpperCase()}</span></p>
-      <p class="record-origin">
-        📅 ${dateText(record.timestamp)} - ${timeText(record.timestamp)} • 👤 ${record.operatore || 'Op.'}
-      </p>
+      ${recordOrigin(`📅 ${dateText(record.timestamp)} - ${timeText(record.timestamp)}`, record.operatore || 'Op.')}
     </li>
   `;
 };

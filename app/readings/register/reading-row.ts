@@ -5,6 +5,7 @@ import { text } from '../../shell/dictionary';
 import type { EquipmentType } from '../equipment';
 import type { StoredReading } from '../reading-record';
 import { ICONS, kindOf, momentOf, outcomeOf, valuesOf } from './reading-facts';
+import { recordOrigin } from './record-origin';
 
 export const readingRow = (reading: StoredReading, equipment: EquipmentType | undefined) => {
   const kind = kindOf(reading, equipment);
@@ -19,7 +20,7 @@ export const readingRow = (reading: StoredReading, equipment: EquipmentType | un
       </p>
       <p class="record-value">${valuesOf(reading, kind).map((value) => html`<span>${value}</span>`)}</p>
       <p class="record-outcome"><span class="chip ${action ? 'bad' : 'ok'}">${outcomeOf(reading)}</span></p>
-      <p class="record-origin">${momentOf(reading)} • 👤 ${operatorOf(reading)}</p>
+      ${recordOrigin(momentOf(reading), operatorOf(reading))}
       ${action ? html`<p class="record-more"><b>⚠️ ${text('js_azione')}:</b> ${action}</p>` : nothing}
       ${note ? html`<p class="record-more"><b>📝 Note:</b> ${note}</p>` : nothing}
       ${

@@ -23,7 +23,7 @@ function openTickets(event: Event) {
 }
 
 const tabs = html`
-  <nav id="local-reg-tabs-container" class="tabs" aria-label="Registri">
+  <nav id="local-reg-tabs-container" class="tabs" aria-labelledby="heading-registro">
     ${tab('btn-reg-temp', 'temp', '🌡️', 'reg_tab_macchinari')}
     ${tab('btn-reg-check', 'checklist', '✅', 'reg_tab_checklist')}
     ${tab('btn-reg-buffet', 'buffet', '🥐', 'reg_tab_buffet')}
@@ -65,12 +65,12 @@ const controls = html`
     </div>
     <div class="record-days">${day('filter-date-start', 'reg_da')} ${day('filter-date-end', 'reg_a')}</div>
     <div id="register-machine-filters">
-      <select id="filter-type" aria-label="Tipo" @change=${updateMacchinariFilterOptions}>
+      <select id="filter-type" data-i18n-label="opt_tipo" @change=${updateMacchinariFilterOptions}>
         <option value="ALL" data-i18n="reg_tutti_tipi"></option>
         <option value="freddo" data-i18n="reg_tipo_freddo_opt"></option>
         <option value="olio" data-i18n="reg_tipo_olio_opt"></option>
       </select>
-      <select id="filter-machine" aria-label="Macchinario" @change=${applyLocalFilters}>
+      <select id="filter-machine" data-i18n-label="js_macchinario" @change=${applyLocalFilters}>
         <option value="ALL" data-i18n="js_tutti_macchinari"></option>
       </select>
     </div>

@@ -6,7 +6,7 @@ import { showCustomAlert } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
 import type { Equipment } from '../equipment';
 import { readingsOf } from '../reading-record';
-import { daysOf, OLDEST_DAY, type Preset } from '../register/period';
+import { daysOf, markPreset, OLDEST_DAY, type Preset } from '../register/period';
 import type { Chart, Line } from './chart';
 import { type Trend, trendOf } from './trend';
 
@@ -36,8 +36,15 @@ export const trendControls = (
   choosePreset: (preset: Preset) => void,
 ) => {
   const preset = (name: Preset, caption: string) => html`
-    <button type="button" class="btn btn-quiet" @click=${() => choosePreset(name)}>${caption}</button>
+    <button type="button" class="btn btn-quiet" data-preset=${name} @click=${() => choosePreset(name)}>
+      ${caption}
+    </button>
   `;
+  const dayTyped = (event: Event) => {
+    if (!(event.target as HTMLInputElement).validity.valid) return;
+    markPreset(element(`${panel}-period`)!, null);
+    redraw();
+  };
   const dayField = (end: 'start' | 'end', caption: string) => html`
     <label>
       ${caption}
@@ -45,12 +52,12 @@ export const trendControls = (
         id="${panel}-date-${end}"
         type="date"
         min=${OLDEST_DAY}
-        @change=${(event: Event) => (event.target as HTMLInputElement).validity.valid && redraw()}
+        @change=${dayTyped}
       />
     </label>
   `;
   return html`
-    <div class="record-filters">
+    <div id="${panel}-period" class="record-filters">
       <div class="record-presets">
         ${preset('oggi', 'Oggi')} ${preset('settimana', '7gg')} ${preset('quindici', '15gg')}
         ${preset('mese', '30gg')}
@@ -68,6 +75,7 @@ export const trendControls = (
 const day = (panel: TrendPanel, end: 'start' | 'end') => field(`${panel}-date-${end}`);
 
 export function setDays(panel: TrendPanel, preset: Preset) {
+  markPreset(element(`${panel}-period`)!, preset);
   [day(panel, 'start').value, day(panel, 'end').value] = daysOf(preset);
 }
 
