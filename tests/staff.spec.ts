@@ -111,7 +111,8 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   await expect(told(manager)).toContainText('salvato con successo!');
   await answer(manager);
 
-  await rowOf(manager, 'waiter@example.com').getByRole('button', { name: 'Fascicolo Documenti' }).click();
+  const folder = rowOf(manager, 'waiter@example.com').getByRole('button', { name: 'Fascicolo Documenti' });
+  await folder.click();
   const documents = manager.locator('#modal-user-docs');
   await expect(documents).toContainText('Nessun documento presente.');
   await manager.locator('#user-doc-name').fill('HACCP <b>2025</b>');
@@ -141,9 +142,11 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   await own.getByRole('link', { name: 'Apri' }).click();
   expect(await (await waiter.request.get((await opened).url())).text()).toBe('%PDF certificate');
 
-  await documents.getByRole('button', { name: '🗑️' }).click();
+  await documents.getByRole('button', { name: 'Elimina: HACCP' }).click();
   await answer(manager, 'Conferma');
   await expect(own).toHaveCount(0);
+  await documents.getByRole('button', { name: 'Chiudi' }).first().click();
+  await expect(folder).toBeFocused();
 
   const cook = await visit('cook@example.com');
   await cook.locator('#btn-my-documents').click();

@@ -50,7 +50,7 @@ export const settingsView = html`
   </section>
 
   <section class="card stack">
-    <h3>⚖️ ${spokenLabel('Lingua Legale dell’Azienda', 'Legal Language of the Company')}</h3>
+    <h3 id="heading-legal-lang">⚖️ ${spokenLabel('Lingua Legale dell’Azienda', 'Legal Language of the Company')}</h3>
     <p class="muted">
       ${spokenLabel(
         'Imposta la lingua ufficiale per tutte le stampe (PDF e Etichette) richieste dalle autorità.',
@@ -58,7 +58,7 @@ export const settingsView = html`
       )}
     </p>
     <div class="toolbar">
-      <select id="company-legal-lang" aria-label="Lingua legale">
+      <select id="company-legal-lang" aria-labelledby="heading-legal-lang">
         <option value="it" data-i18n="opt_lang_it"></option>
         <option value="en" data-i18n="opt_lang_en"></option>
       </select>

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { label } from '../shell/dictionary';
+import { label, spokenLabel } from '../shell/dictionary';
 import { photoTaken, takePhoto } from './photo-reading';
 import { checkCompliance, machineChosen, startAgain, unlockValue } from './reading-form';
 import { handleSave } from './save';
@@ -72,7 +72,7 @@ const photoArea = html`
     <button id="btn-camera" type="button" class="btn btn-quiet" disabled @click=${takePhoto}></button>
     <input id="cameraInput" type="file" accept="image/*" capture="environment" hidden @change=${photoTaken} />
   </div>
-  <img id="res-photo-preview" class="hidden" alt="Foto" />
+  <img id="res-photo-preview" class="hidden" alt="Foto" data-i18n-label="js_lbl_foto" />
   <p id="res-time-line" class="muted small hidden">
     ${label('rilevazione_rif_temporale')}: <span id="res-time">--</span>
   </p>
@@ -90,10 +90,10 @@ const measuredValue = html`
         type="button"
         class="btn btn-quiet btn-icon hidden"
         title="Sblocca"
-        aria-label="Sblocca"
         @click=${unlockValue}
       >
-        🔓
+        <span aria-hidden="true">🔓</span>
+        <span class="unseen">${spokenLabel('Sblocca', 'Unlock')}</span>
       </button>
     </div>
     <p id="res-manual-notice" class="hidden">✍️ ${label('rilevazione_modifica_manuale_testo')}</p>

@@ -40,4 +40,8 @@ export function fillMarkers(root: ParentNode) {
     const placeholder = text(field.dataset.i18nPlaceholder as TextKey);
     if (placeholder) field.placeholder = placeholder;
   }
+  for (const element of root.querySelectorAll<HTMLElement>('[data-i18n-label]')) {
+    const name = text(element.dataset.i18nLabel as TextKey);
+    if (name) element.ariaLabel = name;
+  }
 }

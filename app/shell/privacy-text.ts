@@ -1,12 +1,13 @@
 import { html, type TemplateResult } from 'lit-html';
-import { element, hide, show, write } from '../ground/page';
+import { element, show, write } from '../ground/page';
 import { drawLayer } from './layers';
+import { closeSheet } from './sheets';
 import './privacy-text.css';
 
 /** Draws the privacy notice over the page, hidden, when the page is put together. */
 export function drawPrivacyText() {
   drawLayer('privacy-modal', notice());
-  element('btn-privacy-close')?.addEventListener('click', () => hide('privacy-modal'));
+  element('btn-privacy-close')?.addEventListener('click', () => closeSheet('privacy-modal'));
   element('privacy-close-x')?.addEventListener('click', () => element('btn-privacy-close')?.click());
 }
 

@@ -1,15 +1,16 @@
 import { html, nothing } from 'lit-html';
 import { settings } from '../ground/cloud';
-import { element, hide, show } from '../ground/page';
+import { element } from '../ground/page';
 import { drawLayer } from '../shell/layers';
+import { closeSheet, openSheet } from '../shell/sheets';
 import { CURRENT_APP_VERSION } from '../shell/versions';
 import { supportLetter } from './support';
 
 const version = CURRENT_APP_VERSION.replaceAll('_', '.');
 
 const about = () => html`
-  <section class="sheet stack about" role="dialog" aria-modal="true" aria-labelledby="info-title">
-    <button type="button" class="btn btn-quiet btn-icon" aria-label="×" @click=${() => element('btn-info-close')?.click()}>×</button>
+  <section class="sheet stack about" role="dialog" aria-modal="true" aria-labelledby="info-title" tabindex="-1">
+    <button type="button" class="btn btn-quiet btn-icon" aria-labelledby="btn-info-close" @click=${() => element('btn-info-close')?.click()}>×</button>
     <img src="/logo.svg" alt="" width="72" height="72" />
     <h2 id="info-title">Zelu Velto+</h2>
     <p data-i18n="info_sottotitolo"></p>
@@ -30,11 +31,11 @@ const about = () => html`
         : nothing
     }
     <p class="muted" data-i18n="info_copyright"></p>
-    <button id="btn-info-close" type="button" class="btn" data-i18n="user_docs_btn_chiudi" @click=${() => hide('info-modal')}></button>
+    <button id="btn-info-close" type="button" class="btn" data-i18n="user_docs_btn_chiudi" @click=${() => closeSheet('info-modal')}></button>
   </section>
 `;
 
 /** Draws the text about the product over the page, hidden, when the page is put together. */
 export const drawInfoText = () => drawLayer('info-modal', about());
 
-export const openInfoModal = () => show('info-modal');
+export const openInfoModal = () => openSheet('info-modal');

@@ -4,11 +4,12 @@ import { auth } from '../ground/cloud';
 import { element, hide, show } from '../ground/page';
 import { showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
+import { openSheet } from '../shell/sheets';
 import { roleRecord } from '../stores/role-record';
 
 /** Shows the privacy text: to read it, with a way to close it, or to accept it, without one. */
 export function openPrivacyModal(toAccept = false) {
-  show('privacy-modal');
+  openSheet('privacy-modal');
   show('btn-privacy-accept', toAccept);
   show('btn-privacy-close', !toAccept);
   show('privacy-close-x', !toAccept);

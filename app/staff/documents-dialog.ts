@@ -111,7 +111,7 @@ const row = ({ nome, scadenza, file_url }: PersonalDocument, remove: (() => void
       }
     </span>
     <a class="btn btn-quiet" href=${fileAddress(file_url) ?? nothing} target="_blank" rel="noopener">${text('js_apri_btn')}</a>
-    ${remove ? html`<button type="button" class="btn btn-quiet btn-icon" aria-label="🗑️ ${nome}" @click=${remove}>🗑️</button>` : nothing}
+    ${remove ? html`<button type="button" class="btn btn-quiet btn-icon" aria-label="${text('js_elimina_btn')}: ${nome}" @click=${remove}>🗑️</button>` : nothing}
   </li>
 `;
 

@@ -17,7 +17,7 @@ export const creationRow = html`
       aria-labelledby="heading-new-locale"
       data-i18n-placeholder="opt_ph_nome_unita"
     />
-    <select id="new-locale-type" aria-label="Tipo">
+    <select id="new-locale-type" data-i18n-label="opt_tipo">
       <option value="fisso" data-i18n="opt_sede_fissa"></option>
       <option value="mobile" data-i18n="opt_mezzo_mobile"></option>
       <option value="rooms">🛏️ Struttura Ricettiva (Rooms)</option>
@@ -50,7 +50,8 @@ export async function addNewLocale() {
 async function welcome(name: string, type: StoreType) {
   await showCustomAlert(html`✅ ${KINDS[type]()} '${name}' ${text('js_creato')}`, text('js_successo'), '🎉');
   field('new-locale-name').value = '';
-  await loadAdminLocalesList();
+  // The next one can be typed and created while the list is on its way.
+  loadAdminLocalesList();
 }
 
 const nameTaken = () =>

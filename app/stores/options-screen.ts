@@ -12,7 +12,7 @@ export const optionsScreen = html`
     ${managementTiles}
     <div class="card stack">
       <header>
-        <h3 id="heading-new-locale">📋 ${label('opt_elenco_unita_testo')}</h3>
+        <h2 id="heading-new-locale">📋 ${label('opt_elenco_unita_testo')}</h2>
         <p class="muted small">${label('opt_agg_mod_sedi')}</p>
       </header>
       ${creationRow} ${storeTable}

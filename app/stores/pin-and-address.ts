@@ -12,7 +12,7 @@ import { storeRecord } from './store-record';
 export const addressCard = html`
   <form class="card stack" @submit=${addressSubmitted}>
     <header>
-      <h3>📍 ${label('opt_indirizzo_sede_testo')}</h3>
+      <h3 id="heading-address">📍 ${label('opt_indirizzo_sede_testo')}</h3>
       <p class="muted small">${label('opt_desc_indirizzo_sede')}</p>
     </header>
     <div class="toolbar">
@@ -20,7 +20,7 @@ export const addressCard = html`
         id="loc-indirizzo"
         type="text"
         autocomplete="off"
-        aria-label="Indirizzo"
+        aria-labelledby="heading-address"
         data-i18n-placeholder="opt_ph_indirizzo_sede"
       />
       <button type="submit" class="btn">${label('opt_btn_salva')}</button>
@@ -31,7 +31,7 @@ export const addressCard = html`
 export const pinCard = html`
   <form class="card stack" @submit=${saveLocalePin}>
     <header>
-      <h3>🔐 ${label('opt_pin_accesso_testo')}</h3>
+      <h3 id="heading-pin">🔐 ${label('opt_pin_accesso_testo')}</h3>
       <p class="muted small">${label('opt_pin_desc')} ${label('opt_pin_vuoto')}</p>
     </header>
     <fieldset id="loc-pin-fields" class="toolbar">
@@ -41,7 +41,7 @@ export const pinCard = html`
         inputmode="numeric"
         maxlength="4"
         autocomplete="one-time-code"
-        aria-label="PIN"
+        aria-labelledby="heading-pin"
         placeholder="####"
       />
       <button type="submit" class="btn">${label('opt_btn_salva')}</button>

@@ -1,4 +1,4 @@
-import { field } from '../../ground/page';
+import { element, field } from '../../ground/page';
 import { calendarDay, endOfDay, startOfDay } from '../../shell/dates';
 
 /** Periods that end today, by how many days before today they begin. */
@@ -20,16 +20,16 @@ const day = (id: 'filter-date-start' | 'filter-date-end') => field(id);
 /** The preset that the register's days come from, as long as nobody has typed others. */
 let chosen: Preset | null = null;
 
-/** Marks, among the buttons of some periods, the one that is shown. */
-export function markPreset(buttons: HTMLElement, preset: Preset | null) {
-  for (const button of buttons.querySelectorAll<HTMLElement>('[data-preset]'))
+/** Marks, among the periods that a place offers, the one that it shows. */
+export function markPreset(place: string, preset: Preset | null) {
+  for (const button of element(place)!.querySelectorAll<HTMLElement>('[data-preset]'))
     button.ariaPressed = String(button.dataset.preset === preset);
 }
 
 /** Lets the register show a period up to today, or the days that were typed. */
 export function choosePreset(preset: Preset | null) {
   chosen = preset;
-  markPreset(element('local-reg-controls')!, preset);
+  markPreset('local-reg-controls', preset);
   if (preset) [day('filter-date-start').value, day('filter-date-end').value] = daysOf(preset);
 }
 

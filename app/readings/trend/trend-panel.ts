@@ -42,7 +42,7 @@ export const trendControls = (
   `;
   const dayTyped = (event: Event) => {
     if (!(event.target as HTMLInputElement).validity.valid) return;
-    markPreset(element(`${panel}-period`)!, null);
+    markPreset(`${panel}-period`, null);
     redraw();
   };
   const dayField = (end: 'start' | 'end', caption: string) => html`
@@ -75,7 +75,7 @@ export const trendControls = (
 const day = (panel: TrendPanel, end: 'start' | 'end') => field(`${panel}-date-${end}`);
 
 export function setDays(panel: TrendPanel, preset: Preset) {
-  markPreset(element(`${panel}-period`)!, preset);
+  markPreset(`${panel}-period`, preset);
   [day(panel, 'start').value, day(panel, 'end').value] = daysOf(preset);
 }
 
