@@ -1,5 +1,5 @@
 import { type DocumentReference, doc } from 'firebase/firestore';
-import { db } from '../ground/cloud';
+import { db } from '../ground/database';
 import type { Language } from '../ground/state';
 
 /** The company's legal data, as printed headers and the privacy notice show them. */

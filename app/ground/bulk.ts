@@ -1,6 +1,7 @@
 import { getApp } from 'firebase/app';
 import { Bytes, GeoPoint, getDocsFromCache, Timestamp, waitForPendingWrites } from 'firebase/firestore';
-import { db, settings } from './cloud';
+import { settings } from './cloud';
+import { db } from './database';
 import { type Selection, select } from './selection';
 import { pause, soon } from './silence';
 

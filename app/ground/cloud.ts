@@ -1,32 +1,25 @@
-import {
-  type Firestore,
-  initializeFirestore,
-  persistentLocalCache,
-  persistentMultipleTabManager,
-} from 'firebase/firestore';
+import { persistentLocalCache, persistentMultipleTabManager } from 'firebase/firestore';
 import { type Functions, getFunctions } from 'firebase/functions';
 import { connectStorageEmulator, type FirebaseStorage, getStorage } from 'firebase/storage';
+import { connectDatabase } from './database';
 import { app, settings } from './project';
 
 export { auth, isTechnicianAccount, settings, withSecondSignIn } from './project';
 
-/** The services that hold the records, the files and the functions of the project, there from `connectCloud` on. */
-export let db: Firestore;
+/** The services that hold the files and the functions of the project, there from `connectCloud` on. */
 export let storage: FirebaseStorage;
 export let functions: Functions;
 
 export function connectCloud() {
-  const secure = location.protocol === 'https:';
-  db = initializeFirestore(app, {
+  connectDatabase(settings.own, {
     localCache: persistentLocalCache({ tabManager: persistentMultipleTabManager() }),
-    ...(settings.own && { host: location.host, ssl: secure }),
   });
   storage = getStorage(app);
   storage.maxOperationRetryTime = 15_000;
   storage.maxUploadRetryTime = 15_000;
   if (settings.own) {
     // The official call always means http; behind https the public accessor of the class does, which the types lack.
-    if (secure) Object.assign(storage, { host: location.host });
+    if (location.protocol === 'https:') Object.assign(storage, { host: location.host });
     else connectStorageEmulator(storage, location.hostname, Number(location.port || 80));
   }
   functions = getFunctions(app, settings.own ? `${location.origin}/functions` : settings.region);

@@ -1,5 +1,5 @@
 import { disableNetwork, enableNetwork } from 'firebase/firestore';
-import { db } from './cloud';
+import { db } from './database';
 
 const WELL = 3000;
 const LOST = 500;

@@ -1,5 +1,5 @@
 import { doc, getDocFromCache } from 'firebase/firestore';
-import { db } from './cloud';
+import { db } from './database';
 import { soon } from './silence';
 
 /**

@@ -1,5 +1,6 @@
 import { type CollectionReference, collection, doc, type WriteBatch } from 'firebase/firestore';
-import { auth, db } from '../ground/cloud';
+import { auth } from '../ground/cloud';
+import { db } from '../ground/database';
 import type { PoolCheck, ThermalCycle } from '../readings/reading-record';
 
 /** What happened, as the group register sorts it. */

@@ -1,6 +1,7 @@
 import { doc, Timestamp, updateDoc, type WriteBatch, writeBatch } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { auth, db } from '../ground/cloud';
+import { auth } from '../ground/cloud';
+import { db } from '../ground/database';
 import { readAllKnown } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore } from '../ground/state';

@@ -1,6 +1,6 @@
 import type { User } from 'firebase/auth';
 import { type DocumentReference, Timestamp, type WriteBatch, writeBatch } from 'firebase/firestore';
-import { db } from '../ground/cloud';
+import { db } from '../ground/database';
 import { addToRegister, type TemperatureRecord } from '../headoffice/register-record';
 import { openTicket } from '../tickets/ticket-record';
 import type { Equipment } from './equipment';

@@ -1,7 +1,8 @@
 import { doc, writeBatch } from 'firebase/firestore';
 import { createStore, del, get, keys, promisifyRequest, type UseStore } from 'idb-keyval';
 import { html } from 'lit-html';
-import { auth, db } from '../ground/cloud';
+import { auth } from '../ground/cloud';
+import { db } from '../ground/database';
 import { storeFile } from '../ground/stored-files';
 import { showCustomAlert } from './dialogs';
 

@@ -1,7 +1,8 @@
 import { getApp } from 'firebase/app';
 import { arrayUnion, doc, setDoc } from 'firebase/firestore';
 import type { Messaging } from 'firebase/messaging';
-import { auth, db, settings } from '../ground/cloud';
+import { auth, settings } from '../ground/cloud';
+import { db } from '../ground/database';
 import { pushBridge } from './android';
 
 /** The web-push service: none with our own server, and none where the browser has no web push. */

@@ -1,5 +1,5 @@
 import { type DocumentReference, doc, type Timestamp } from 'firebase/firestore';
-import { db } from '../ground/cloud';
+import { db } from '../ground/database';
 
 /** How the service runs; anything else that is stored counts as `active`. */
 export type ServiceMode = 'active' | 'warning' | 'locked';

@@ -1,5 +1,5 @@
 import { type DocumentReference, doc } from 'firebase/firestore';
-import { db } from '../ground/cloud';
+import { db } from '../ground/database';
 import { readSoon } from '../ground/reading';
 import { isManager } from '../ground/state';
 

@@ -1,7 +1,8 @@
 import { signOut } from 'firebase/auth';
 import { waitForPendingWrites } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { auth, db } from '../ground/cloud';
+import { auth } from '../ground/cloud';
+import { db } from '../ground/database';
 import { clearAllListeners } from '../ground/listeners';
 import { showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';

@@ -6,7 +6,7 @@ import {
   doc,
   type QuerySnapshot,
 } from 'firebase/firestore';
-import { db } from '../ground/cloud';
+import { db } from '../ground/database';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
 import { deleteFile, type StoredFile, storeFile } from '../ground/stored-files';

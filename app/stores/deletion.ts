@@ -1,7 +1,8 @@
 import { EmailAuthProvider, reauthenticateWithCredential } from 'firebase/auth';
 import { getDocsFromServer, runTransaction } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { auth, db } from '../ground/cloud';
+import { auth } from '../ground/cloud';
+import { db } from '../ground/database';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { state } from '../ground/state';

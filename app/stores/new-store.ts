@@ -1,6 +1,6 @@
 import { doc, runTransaction, serverTimestamp } from 'firebase/firestore';
 import { readMany } from '../ground/bulk';
-import { db } from '../ground/cloud';
+import { db } from '../ground/database';
 import { type ModuleMap, type StoreType, WHOLE_GROUP } from '../ground/state';
 import { spoken, text } from '../shell/dictionary';
 import type { Checklists } from './checklists';

@@ -5,7 +5,7 @@ import {
   doc,
   type Timestamp,
 } from 'firebase/firestore';
-import { db } from '../ground/cloud';
+import { db } from '../ground/database';
 import type { Role } from '../ground/state';
 
 /** What one account may do, kept under its e-mail address in lower case. Every writer merges its own fields. */

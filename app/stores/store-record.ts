@@ -5,7 +5,7 @@ import {
   doc,
   type Timestamp,
 } from 'firebase/firestore';
-import { db } from '../ground/cloud';
+import { db } from '../ground/database';
 import type { ModuleMap, StoreType } from '../ground/state';
 
 /** One place where the company works: a fixed site, a vehicle or a hotel room. Its name is its identifier. */

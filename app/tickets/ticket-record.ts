@@ -1,5 +1,5 @@
 import { type CollectionReference, collection, doc, type WriteBatch } from 'firebase/firestore';
-import { db } from '../ground/cloud';
+import { db } from '../ground/database';
 
 /** The states of a ticket. They are compared as whole texts, signs included. */
 export const TICKET_STATES = {

@@ -1,5 +1,5 @@
 import { doc, writeBatch } from 'firebase/firestore';
-import { db } from '../../ground/cloud';
+import { db } from '../../ground/database';
 import { select } from '../../ground/selection';
 import { addToRegister, type RegisterRecord, type RegisterRow } from '../../headoffice/register-record';
 import { calendarDay } from '../../shell/dates';
