@@ -15,7 +15,7 @@ const sheets = files.filter((file) => file.endsWith('.css'));
 const all = (pattern: RegExp, text = source) => [...text.matchAll(pattern)].map((found) => found[1]!);
 
 test('every marker names a text of the dictionary', () => {
-  const keys = all(/data-i18n(?:-placeholder)?="([\w]+)"/g);
+  const keys = all(/data-i18n(?:-placeholder|-label)?="([\w]+)"/g);
   expect(keys.length).toBeGreaterThan(100);
   expect(keys.filter((key) => !(key in italian))).toEqual([]);
 });

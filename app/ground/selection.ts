@@ -35,6 +35,18 @@ type Comparable<Value> = [Value] extends [Timestamp]
     ? Member
     : Value | readonly Value[];
 
+/**
+ * The condition that a record's time lies in a period, ends included. The collections of a store hold times, the group
+ * register epoch milliseconds.
+ */
+export const during = <Moment extends Date | number>(
+  from: Moment,
+  to: Moment,
+): [field: 'timestamp', operator: WhereFilterOp, value: Moment][] => [
+  ['timestamp', '>=', from],
+  ['timestamp', '<=', to],
+];
+
 /** The selection as a query of the caching client, to follow it or to read it once. */
 export const select = <T>({
   from,

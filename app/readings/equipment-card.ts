@@ -1,12 +1,12 @@
 import { doc, Timestamp, updateDoc } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { element } from '../ground/page';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, text } from '../shell/dictionary';
+import { listed } from '../shell/listed';
 import { logAction } from '../stores/audit-log';
 import { type EquipmentRecord, equipmentOf, equipmentRecords, fromRecord, type PhotoRule } from './equipment';
 import { editingMachineId, editMacchinario, emptyForm, equipmentForm } from './equipment-form';
@@ -25,9 +25,7 @@ export function showEquipmentList() {
   render(
     records === null
       ? html`<p class="empty">${text('js_caricamento')}</p>`
-      : records.length
-        ? html`<ul class="list">${repeat(records, ({ id }) => id, row)}</ul>`
-        : html`<p class="empty">Nessun macchinario: aggiungi il primo qui sopra.</p>`,
+      : listed(records, row, 'Nessun macchinario: aggiungi il primo qui sopra.'),
     element('loc-mac-list')!,
   );
 }

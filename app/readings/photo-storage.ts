@@ -1,7 +1,7 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
+import { storeFile } from '../ground/files';
 import { pause } from '../ground/silence';
-import { storeFile } from '../ground/stored-files';
 import { queueOfflinePhoto, WAITING_FOR_NETWORK } from '../shell/offline-photos';
 
 /** How long a weak network may keep somebody waiting for a photo to leave. */

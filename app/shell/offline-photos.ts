@@ -3,7 +3,7 @@ import { createStore, del, get, keys, promisifyRequest, type UseStore } from 'id
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
-import { storeFile } from '../ground/stored-files';
+import { storeFile } from '../ground/files';
 import { showCustomAlert } from './dialogs';
 
 /** What a record holds in place of the address of a photo that waits for the network. */

@@ -1,5 +1,5 @@
+import type { QueryDocumentSnapshot } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { fileAddress } from '../ground/files';
 import { release } from '../ground/listeners';
 import { element, field, show, write } from '../ground/page';
@@ -8,6 +8,7 @@ import { whileButtonWorks } from '../shell/busy-button';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
+import { listed } from '../shell/listed';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import {
   FOLLOWED_DOCUMENTS,
@@ -80,23 +81,12 @@ export function closeUserDocsModal() {
 export function loadUserDocsList(user: string, manages: boolean) {
   const list = element('user-docs-list')!;
   render(html`<p class="empty">${text('js_ricerca_documenti')}</p>`, list);
+  const documentRow = (document: QueryDocumentSnapshot<PersonalDocument>) => {
+    const data = document.data();
+    return row(data, manages ? () => deleteUserDoc(user, document.id, data.file_path) : null);
+  };
   followDocuments(user, ({ docs }) =>
-    render(
-      docs.length
-        ? html`<ul class="list">
-            ${repeat(
-              docs,
-              ({ id }) => id,
-              (document) =>
-                row(
-                  document.data(),
-                  manages ? () => deleteUserDoc(user, document.id, document.data().file_path) : null,
-                ),
-            )}
-          </ul>`
-        : html`<p class="empty">${text('js_nessun_documento_pres')}</p>`,
-      list,
-    ),
+    render(listed(docs, documentRow, text('js_nessun_documento_pres')), list),
   );
 }
 

@@ -7,9 +7,9 @@ import {
   type QuerySnapshot,
 } from 'firebase/firestore';
 import { db } from '../ground/database';
+import { deleteFile, type StoredFile, storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
-import { deleteFile, type StoredFile, storeFile } from '../ground/stored-files';
 
 /** A certificate or licence of somebody who works here. */
 export interface PersonalDocument extends StoredFile {

@@ -1,11 +1,12 @@
 import { html, render } from 'lit-html';
 import { follow } from '../../ground/listeners';
 import { element } from '../../ground/page';
-import { select } from '../../ground/selection';
+import { during, select } from '../../ground/selection';
 import { openStore } from '../../ground/state';
 import { registerRecords } from '../../headoffice/register-record';
 import { dateText, timeText } from '../../shell/dates';
 import { text } from '../../shell/dictionary';
+import { listed } from '../../shell/listed';
 import { registerPeriod } from '../register/period';
 import { recordOrigin } from '../register/record-origin';
 import type { BuffetRecord } from './exposure';
@@ -20,19 +21,17 @@ export function loadRegistroBuffet() {
     'unsubBuffetHistory',
     select({
       from: registerRecords<BuffetRecord>(),
-      where: [
-        ['locale', '==', store],
-        ['type', '==', 'buffet'],
-        ['timestamp', '>=', from.getTime()],
-        ['timestamp', '<=', to.getTime()],
-      ],
+      where: [['locale', '==', store], ['type', '==', 'buffet'], ...during(from.getTime(), to.getTime())],
       orderBy: [['timestamp', 'desc']],
     }),
     ({ docs }) =>
       show(
-        docs.length
-          ? html`<ol class="records">${docs.map((document) => withdrawn(document.data()))}</ol>`
-          : html`<p class="empty">Nessuna esposizione buffet registrata nel periodo.</p>`,
+        listed(
+          docs,
+          (document) => withdrawn(document.data()),
+          'Nessuna esposizione buffet registrata nel periodo.',
+          'records',
+        ),
       ),
     () => show(html`<p class="notice bad">${text('js_err_sincro_riprova')}</p>`),
   );

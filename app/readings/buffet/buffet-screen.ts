@@ -1,6 +1,5 @@
 import { doc, setDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { element, field, isDisplayed } from '../../ground/page';
 import { readAllSoon } from '../../ground/reading';
 import { openStore, perStore, stay } from '../../ground/state';
@@ -10,6 +9,7 @@ import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
 import { openDynamicKP } from '../../shell/keypad';
+import { listed } from '../../shell/listed';
 import { type Exposure, exposuresInProgress, exposuresOf, timeOnBuffet } from './exposure';
 import { openCloseBuffetModal } from './withdrawal';
 
@@ -107,9 +107,7 @@ export async function loadActiveBuffets() {
 
 function showExposures() {
   render(
-    exposures.value.length
-      ? html`<ol class="records">${repeat(exposures.value, ({ id }) => id, exposed)}</ol>`
-      : html`<p class="empty">${text('buffet_nessun_prodotto')}</p>`,
+    listed(exposures.value, exposed, text('buffet_nessun_prodotto'), 'records'),
     element('buffet-active-list')!,
   );
 }

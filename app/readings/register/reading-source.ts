@@ -1,6 +1,6 @@
 import { readManyAtOnce } from '../../ground/bulk';
 import { follow, release, stopOf } from '../../ground/listeners';
-import { type Selection, select } from '../../ground/selection';
+import { during, type Selection, select } from '../../ground/selection';
 import { readingsOf, type StoredReading } from '../reading-record';
 
 export type ListedReading = StoredReading & { docId: string };
@@ -26,10 +26,7 @@ export function followReadings(
 ): () => void {
   const wanted: Selection<StoredReading> = {
     from: readingsOf(store),
-    where: [
-      ['timestamp', '>=', from],
-      ['timestamp', '<=', to],
-    ],
+    where: during(from, to),
   };
   const known = new Map<string, ListedReading>();
   const showKnown = () => show([...known.values()].sort(newestFirst));

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { readManyAtOnce } from '../../ground/bulk';
 import { element, field, hide, show, write } from '../../ground/page';
+import { during } from '../../ground/selection';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
@@ -141,8 +142,7 @@ async function readingsOfPeriod(panel: TrendPanel, { store, name }: Machine) {
     from: readingsOf(store),
     where: [
       ['macchinario', '==', name],
-      ['timestamp', '>=', first ? startOfDay(first) : monthAgo],
-      ['timestamp', '<=', last ? endOfDay(last) : new Date()],
+      ...during(first ? startOfDay(first) : monthAgo, last ? endOfDay(last) : new Date()),
     ],
     orderBy: [['timestamp', 'asc']],
   });
