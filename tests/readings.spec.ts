@@ -309,6 +309,8 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   await furnish(backstage);
   const page = await visit(COOK);
   await enterStore(page, 'Trattoria');
+  // A second after somebody has come in, the store asks about the notices that it has by then.
+  await page.waitForTimeout(1500);
   await choose(page, 'Friggitrice');
   await page.locator('#res-temp-input').fill('25');
   await save(page);
