@@ -14,7 +14,7 @@ import { db } from './ground/database';
 import { addNames, expose, exposeStoreValues, exposeValues } from './ground/globals';
 import { clearAllListeners } from './ground/listeners';
 import { operations } from './ground/operations';
-import { isDisplayed } from './ground/page';
+import { keepFresh } from './ground/page';
 import { isInsideOperationalUnit, state } from './ground/state';
 import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
@@ -109,8 +109,7 @@ export function startApplication() {
     exposeStoreValues(subsystem.storeValues ?? {});
     subsystem.ready?.();
   }
-  const showTime = () => isDisplayed('dash-clock') && operations.updateDashboard?.();
-  expose({ dashboardTimer: setInterval(showTime, 30_000) });
+  expose({ dashboardTimer: keepFresh('dash-clock', () => operations.updateDashboard?.(), 30_000) });
   onAuthStateChanged(auth, accountChanged);
   // Printed documents may speak another language than the screen.
   loadAllTables();

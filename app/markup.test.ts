@@ -53,7 +53,7 @@ const STILL_TO_COME = [
 
 test('every element that the code looks for is drawn somewhere', () => {
   const lookups =
-    /\b(?:(?:element|field)(?:<\w+>)?|show|hide|write|isDisplayed|refill)\(((?:'[\w-]+'(?:, )?)+)/g;
+    /\b(?:(?:element|field)(?:<\w+>)?|show|hide|write|isDisplayed|refill|whileButtonWorks|keepFresh)\(((?:'[\w-]+'(?:, )?)+)/g;
   const wanted = new Set(all(lookups).flatMap((names) => all(/'([\w-]+)'/g, names)));
   const rest = source.replace(lookups, '');
   const families = all(/\sid="?([\w-]+-)\$\{/g, rest);

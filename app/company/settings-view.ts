@@ -69,8 +69,6 @@ export const settingsView = html`
   </section>
 `;
 
-const button = (id: string) => element<HTMLButtonElement>(id)!;
-
 /** Opens the company's settings, to the company manager alone. */
 export function openCompanySettings() {
   if (state.CURRENT_ROLE !== 'superadmin')
@@ -123,7 +121,7 @@ export async function saveCompanyData(pressed: HTMLButtonElement) {
 export async function saveCompanyLogo() {
   const file = field('company-logo-file').files?.[0];
   if (!file) return showCustomAlert(text('js_seleziona_img_logo'), text('js_attenzione'));
-  await whileButtonWorks(button('btn-save-company-logo'), `⏳ ${text('js_compressione_corso')}`, async () => {
+  await whileButtonWorks('btn-save-company-logo', `⏳ ${text('js_compressione_corso')}`, async () => {
     let logo: string | null;
     try {
       logo = await encodeLogo(file);
@@ -141,7 +139,7 @@ export async function saveCompanyLogo() {
 export async function saveCompanyLegalLang() {
   const language = field('company-legal-lang').value as Language | '';
   if (!language) return;
-  await whileButtonWorks(button('btn-save-legal-lang'), saving(), async () => {
+  await whileButtonWorks('btn-save-legal-lang', saving(), async () => {
     if (!(await isStored(setDoc(companySettings(), { legal_lang: language }, { merge: true })))) return;
     state.COMPANY_LEGAL_LANG = language;
     await showCustomAlert(text('js_lingua_leg_ok'), text('js_completato'), '✅');

@@ -14,6 +14,10 @@ export const hide = (...ids: string[]) => {
 /** Whether an element and all that it lies in are displayed. */
 export const isDisplayed = (id: string) => Boolean(element(id)?.checkVisibility());
 
+/** Draws something anew from time to time while it is displayed: hours pass also where no record changes. */
+export const keepFresh = (id: string, draw: () => void, milliseconds: number) =>
+  setInterval(() => isDisplayed(id) && draw(), milliseconds);
+
 /** Puts text into an element, as text. */
 export const write = (id: string, text: string) => {
   const place = element(id);

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { setMode } from '../frame/screens';
 import { auth } from '../ground/cloud';
 import { operations } from '../ground/operations';
-import { element, field, isDisplayed } from '../ground/page';
+import { field, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from '../shell/busy-button';
@@ -49,9 +49,7 @@ export async function handleSave() {
   const seen = { ...taken.value };
   const machine = chosenMachine();
   const reading = { store, user, machine, equipment, value, judgement, action, note, extra, seen, ...ofPool };
-  await whileButtonWorks(element<HTMLButtonElement>('btn-save-haccp')!, 'Salvataggio...', () =>
-    save(reading).catch(failed(reading)),
-  );
+  await whileButtonWorks('btn-save-haccp', 'Salvataggio...', () => save(reading).catch(failed(reading)));
 }
 
 const refuse = (message: string, title: string) => showCustomAlert(html`${message}`, title);

@@ -1,11 +1,17 @@
+import { field } from '../ground/page';
 import { showFailure } from './dialogs';
 import { text } from './dictionary';
 
 /**
- * Shows on a button that its work goes on, and takes no second press until it has ended. Whoever pressed it hears of
+ * Shows on a button, given by its identifier or as it was pressed, that its work goes on, and takes no second press until it has ended. Whoever pressed it hears of
  * a failure that the work itself has no words for.
  */
-export async function whileButtonWorks(button: HTMLButtonElement, says: string, work: () => Promise<void>) {
+export async function whileButtonWorks(
+  pressed: string | HTMLButtonElement,
+  says: string,
+  work: () => Promise<void>,
+) {
+  const button = typeof pressed === 'string' ? field<HTMLButtonElement>(pressed) : pressed;
   if (button.disabled) return;
   const label = [...button.childNodes];
   button.replaceChildren(says);

@@ -120,7 +120,7 @@ export async function uploadUserDocument() {
 
   const expiry = field('user-doc-expiry').value || null;
   const uploading = `⏳ ${text('js_caricamento_upload')}`;
-  await whileButtonWorks(element<HTMLButtonElement>('btn-upload-user-doc')!, uploading, async () => {
+  await whileButtonWorks('btn-upload-user-doc', uploading, async () => {
     try {
       await fileDocument(user, name, expiry, file);
     } catch (error) {

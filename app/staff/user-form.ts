@@ -107,7 +107,7 @@ export async function createNewUser() {
   if (givesUpOwnRights(record) && !(await isSure())) return;
 
   const working = spoken('⏳ Lavorazione...', '⏳ Working...');
-  await whileButtonWorks(element<HTMLButtonElement>('btn-create-user')!, working, async () => {
+  await whileButtonWorks('btn-create-user', working, async () => {
     // The account comes first: whoever opened one under an e-mail that has a record would get its role.
     const account = editing ? { created: false } : await accountFor(email, password);
     if (account) await save(record, account);

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { element, field } from '../ground/page';
+import { field } from '../ground/page';
 import type { StoreType } from '../ground/state';
 import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
@@ -37,7 +37,7 @@ export async function addNewLocale() {
   const name = field('new-locale-name').value.trim();
   const type = field('new-locale-type').value as StoreType;
   if (!name) return showCustomAlert(text('js_err_nome_unita'), text('js_dati_mancanti'));
-  await whileButtonWorks(element<HTMLButtonElement>('btn-new-locale')!, '⏳...', async () => {
+  await whileButtonWorks('btn-new-locale', '⏳...', async () => {
     try {
       if (await createStore(name, type)) await welcome(name, type);
       else await showCustomAlert(nameTaken(), text('js_errore'));

@@ -1,6 +1,6 @@
 import { doc, setDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
-import { element, field, isDisplayed } from '../../ground/page';
+import { element, field, keepFresh } from '../../ground/page';
 import { readAllSoon } from '../../ground/reading';
 import { openStore, perStore, stay } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
@@ -71,7 +71,7 @@ export async function startBuffetExposure() {
     stato: 'IN_CORSO',
   };
   let saved = false;
-  await whileButtonWorks(element<HTMLButtonElement>('btn-start-buffet')!, 'Avvio in corso...', async () => {
+  await whileButtonWorks('btn-start-buffet', 'Avvio in corso...', async () => {
     saved = await isSaved(setDoc(doc(exposuresOf(store)), exposure), (error) =>
       showFailure('Errore salvataggio: ', error, text('js_errore'), '❌'),
     );
@@ -134,5 +134,4 @@ const exposed = (exposure: Exposure & { id: string }) => {
 const MINUTE = 60_000;
 
 /** Two hours are over while somebody looks at the screen, too. */
-export const keepTimesTrue = () =>
-  setInterval(() => isDisplayed('buffet-active-list') && showExposures(), MINUTE);
+export const keepTimesTrue = () => keepFresh('buffet-active-list', showExposures, MINUTE);

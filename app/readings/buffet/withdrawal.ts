@@ -1,7 +1,7 @@
 import { doc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { operations } from '../../ground/operations';
-import { element, field, write } from '../../ground/page';
+import { field, write } from '../../ground/page';
 import { readSoon } from '../../ground/reading';
 import { openStore } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
@@ -60,8 +60,7 @@ export function confirmCloseBuffet() {
     azione_reso: field('buffet-close-action').value as BuffetAction,
     note_chiusura: field('buffet-close-note').value.trim(),
   };
-  const button = element<HTMLButtonElement>('btn-confirm-buffet')!;
-  whileButtonWorks(button, 'Salvataggio...', () => withdraw(store, id, closing).catch(failed));
+  whileButtonWorks('btn-confirm-buffet', 'Salvataggio...', () => withdraw(store, id, closing).catch(failed));
 }
 
 async function withdraw(store: string, id: string, closing: Withdrawal) {
