@@ -4,8 +4,11 @@ export interface Caller {
   email: string;
   /** Everything that the token says, custom claims such as `role` included. */
   claims: Readonly<Record<string, unknown>>;
-  /** Anybody can make an account. Without a role it has the rights of a visitor who is not signed in. */
-  hasRole: boolean;
+  /**
+   * Whether the account has a role now. Anybody can make one, and without a role it has the rights of a visitor who is
+   * not signed in.
+   */
+  readonly hasRole: boolean;
 }
 
 /**

@@ -89,7 +89,9 @@ export function openSessions(
       uid: account.uid,
       email: account.email,
       claims: account.role ? { ...claims, role: account.role } : claims,
-      hasRole: account.role !== null || hasRoleRecord(account.email),
+      get hasRole() {
+        return account.role !== null || hasRoleRecord(account.email);
+      },
     };
   };
 

@@ -8,11 +8,11 @@ import { documentStreams } from './streams';
 
 let server: Listening;
 let identify: () => Promise<Caller>;
-const caller = (role?: string): Caller => ({
+const caller = (role?: string, hasRole = true): Caller => ({
   uid: 'a',
   email: 'a@example.com',
   claims: { role },
-  hasRole: true,
+  hasRole,
 });
 
 beforeEach(async () => {
@@ -32,6 +32,7 @@ afterEach(async () => {
 test.each([
   ['goes on while nothing changes', async () => caller('admin'), false],
   ['ends when the account gets another role', async () => caller('lettore'), true],
+  ['ends when the account loses its role record', async () => caller('admin', false), true],
   ['ends with its session', () => Promise.reject(new Refusal('UNAUTHENTICATED', 'Ended.')), true],
 ])('a stream %s', async (_, later, ends) => {
   identify = async () => caller('admin');

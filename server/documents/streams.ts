@@ -34,9 +34,10 @@ export function documentStreams({
 }
 
 /**
- * Ends the stream when its token does, or the role that the account itself carries has changed. Whatever the reason,
- * the client hears that the service is unavailable: it returns at once with a fresh token, and learns then if there is
- * none to be had. Any other error could be taken for the answer to a write.
+ * Ends the stream when its token does, when the role that the account itself carries has changed, or when the account
+ * has got its role record or lost it. Whatever the reason, the client hears that the service is unavailable: it returns
+ * at once with a fresh token, and learns then if there is none to be had. Any other error could be taken for the answer
+ * to a write.
  */
 function whileUnchanged(
   caller: Caller,
@@ -44,9 +45,12 @@ function whileUnchanged(
   channel: Channel,
   identifyAgain: () => Promise<Caller | null>,
 ): Stream {
+  const { hasRole } = caller;
+  const isAsBefore = (now: Caller | null) =>
+    now?.claims.role === caller.claims.role && now?.hasRole === hasRole;
   const end = () => channel.end(new Refusal('UNAVAILABLE', 'Sign in again.'));
   const timer = setInterval(() => {
-    identifyAgain().then((now) => now?.claims.role !== caller.claims.role && end(), end);
+    identifyAgain().then((now) => isAsBefore(now) || end(), end);
   }, IDENTITY_CHECK).unref();
 
   return {
