@@ -4,7 +4,7 @@ import { readJson, type Service, sendPacked, tokenOf } from '../http';
 import { Refusal } from '../refusal';
 import { nextTurn } from '../turns';
 import type { Documents, Guard, Query, Value } from './model';
-import { demand } from './permission';
+import { demand, largestResultFor } from './permission';
 import { shapeOf } from './queries/matching';
 import { parseQuery } from './queries/parse-query';
 import { parseFieldPath, readField } from './values/field-paths';
@@ -41,7 +41,7 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
   const readTime = () => `"readTime":"${timeText(documents.time)}"`;
 
   function permittedQuery(caller: Caller | null, parentName: string, structuredQuery: unknown): Query {
-    const query = parseQuery(parentName, structuredQuery);
+    const query = parseQuery(parentName, structuredQuery, largestResultFor(caller));
     demand(guard.query(caller, shapeOf(query), documents.find));
     return query;
   }
@@ -127,15 +127,24 @@ async function aggregate(
   }));
   const fields = wanted.flatMap(({ field }) => (field ? [field] : []));
   const results = fields.length > 0 ? await documents.run(query, isWanted) : [];
-  const complete = results.filter((one) => fields.every((field) => readField(one.fields, field)));
-  const count = fields.length > 0 ? complete.length : await documents.count(query, isWanted);
+  const numbers = fields.map((): Value[] => []);
+  let complete = 0;
+  // One by one, and each is let go: a document whose fields have been read takes ten times the memory of its text.
+  for (let document = results.pop(); document; document = results.pop()) {
+    await nextTurn();
+    const values = fields.map((field) => readField(document!.fields, field));
+    if (!values.every((value) => value !== undefined)) continue;
+    complete++;
+    for (const [index, value] of values.entries()) if (isNumber(value)) numbers[index]!.push(value);
+  }
+  const count = fields.length > 0 ? complete : await documents.count(query, isWanted);
 
   const answer = (field: string[] | undefined, isMean: boolean): Value => {
     if (!field) return { integerValue: String(count) };
-    const numbers = complete.map((one) => readField(one.fields, field)).filter(isNumber);
-    const total = numbers.reduce(add, { integerValue: '0' });
+    const summands = numbers[fields.indexOf(field)]!;
+    const total = summands.reduce(add, { integerValue: '0' });
     if (!isMean) return total;
-    return numbers.length > 0 ? double(numberIn(total) / numbers.length) : { nullValue: null };
+    return summands.length > 0 ? double(numberIn(total) / summands.length) : { nullValue: null };
   };
   return Object.fromEntries(wanted.map(({ alias, field, isMean }) => [alias, answer(field, isMean)]));
 }

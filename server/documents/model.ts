@@ -121,6 +121,8 @@ export interface Query {
   endAt?: Bound;
   offset?: number;
   limit?: number;
+  /** A larger result, as stored text, is refused. */
+  largest?: number;
 }
 
 /** The document database, as the streams, the access rules and the other services use it. */
@@ -144,11 +146,11 @@ export interface Documents {
   follow(listener: (commit: Commit) => void): () => void;
   /**
    * Documents of a query's collection (or collection group) that were written after a time, in any order, whether
-   * or not they match its filter: what a page that was away may have to learn. No more than `most` are read.
+   * or not they match its filter: what a page that was away may have to learn. Each is read when it is asked for.
    */
-  changedSince(query: Query, time: Micros, most: number): StoredDocument[];
+  changedSince(query: Query, time: Micros): Iterable<StoredDocument>;
   /** Paths below a collection (or collection group) that were deleted after a time, as far back as they are kept. */
-  deletedSince(query: Query, time: Micros, most: number): string[];
+  deletedSince(query: Query, time: Micros): Iterable<string>;
 }
 
 export interface CommitAnswer {

@@ -320,8 +320,7 @@ describe('a query', () => {
     let reading = true;
     const results = documents.run(parsed).then((found) => {
       reading = false;
-      const expected = documents
-        .changedSince(parsed, 0, 10_000)
+      const expected = [...documents.changedSince(parsed, 0)]
         .filter((document) => matches(parsed, document))
         .sort((a, b) => Buffer.compare(positionOf(parsed, a), positionOf(parsed, b)))
         .slice(0, parsed.limit);
@@ -359,8 +358,8 @@ test('a page that was away learns what was written and deleted since', async () 
   const { time } = await write(set('s/1/a/known', {}));
   await write(remove('s/1/a/gone'), remove('s/1/a/back'), remove('s/2/a/gone'), set('s/1/a/new', {}));
   await write(set('s/1/a/back', {}));
-  expect(documents.changedSince(group, time, 9).map(({ path }) => path)).toEqual(['s/1/a/new', 's/1/a/back']);
-  expect(documents.deletedSince(group, time, 9)).toEqual(['s/1/a/gone']);
-  expect(documents.changedSince(group, 0, 3)).toHaveLength(3);
+  const changed = Array.from(documents.changedSince(group, time), ({ path }) => path);
+  expect(changed).toEqual(['s/1/a/new', 's/1/a/back']);
+  expect([...documents.deletedSince(group, time)]).toEqual(['s/1/a/gone']);
   expect(await documents.run(group)).toHaveLength(4);
 });

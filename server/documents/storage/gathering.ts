@@ -2,9 +2,14 @@ import { MOST_HELD } from '../../backlog';
 import { Refusal } from '../../refusal';
 import type { Commit, Query, StoredDocument } from '../model';
 import { matches, positionOf } from '../queries/matching';
+import type { Key } from '../values/order';
 
-/** More than this, as stored text, is no answer that a page could use. */
-const LARGEST_RESULT = 100 * 1024 * 1024;
+interface Result {
+  /** With its fields as text alone: read, they take ten times the memory. */
+  document: StoredDocument;
+  /** Its place among the results, where they are not read in order. */
+  position?: Key;
+}
 
 interface Gathering {
   /** What it holds, as stored text. */
@@ -23,7 +28,7 @@ const largest = () => [...unfinished].reduce((one, other) => (other.size > one.s
  */
 export function gatherResults(query: Query) {
   const end = (query.offset ?? 0) + (query.limit ?? Number.POSITIVE_INFINITY);
-  const read = new Map<string, StoredDocument>();
+  const read = new Map<string, Result>();
   /** Results that may have their place in a part that was read before they were written. */
   const written = new Map<string, StoredDocument>();
   let isTooLarge = false;
@@ -36,21 +41,21 @@ export function gatherResults(query: Query) {
     heldByAll += size;
   }
 
-  function keepOnly(documents: StoredDocument[]) {
+  function keepOnly(results: Result[]) {
     read.clear();
     hold(-gathering.size);
-    for (const document of documents) keep(document);
+    for (const result of results) keep(result);
   }
 
-  function keep(document: StoredDocument) {
-    read.set(document.path, document);
-    hold(document.text?.length ?? 0);
+  function keep(result: Result) {
+    read.set(result.document.path, result);
+    hold(result.document.text?.length ?? 0);
   }
 
   /** Where the query asks for most of what has been read, it is given up. */
   function dropSurplus() {
     const before = gathering.size;
-    if (read.size > end) keepOnly(sorted(query, read.values()).slice(0, end));
+    if (read.size > end) keepOnly(sorted(query, [...read.values()]).slice(0, end));
     if (gathering.size <= before / 2) return;
     isTooLarge = true;
     keepOnly([]);
@@ -66,10 +71,10 @@ export function gatherResults(query: Query) {
       return read.size;
     },
 
-    add(document: StoredDocument): void {
-      written.delete(document.path);
-      keep(document);
-      if (gathering.size > LARGEST_RESULT) dropSurplus();
+    add(result: Result): void {
+      written.delete(result.document.path);
+      keep(result);
+      if (query.largest && gathering.size > query.largest) dropSurplus();
       // Whoever asks for little is not refused because others ask for much.
       if (heldByAll > MOST_HELD) largest().dropSurplus();
       mustNotBeTooLarge();
@@ -92,14 +97,14 @@ export function gatherResults(query: Query) {
     /** All that the query asks for. What was read may be in its order already. */
     finish(inOrder: boolean): StoredDocument[] {
       mustNotBeTooLarge();
-      const all = [...read.values(), ...written.values()];
-      return (inOrder && written.size === 0 ? all : sorted(query, all)).slice(query.offset, end);
+      const all = [...read.values(), ...Array.from(written.values(), (document) => ({ document }))];
+      const results = inOrder && written.size === 0 ? all : sorted(query, all);
+      return results.slice(query.offset, end).map(({ document }) => document);
     },
   };
 }
 
-function sorted(query: Query, documents: Iterable<StoredDocument>): StoredDocument[] {
-  return Array.from(documents, (document) => ({ document, position: positionOf(query, document) }))
-    .sort((a, b) => Buffer.compare(a.position, b.position))
-    .map(({ document }) => document);
-}
+const sorted = (query: Query, results: Result[]): Result[] =>
+  results
+    .map(({ document, position = positionOf(query, document) }) => ({ document, position }))
+    .sort((a, b) => Buffer.compare(a.position, b.position));

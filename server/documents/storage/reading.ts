@@ -17,13 +17,11 @@ export function openReading(
   const documentAt = database.prepare<[number, string, Buffer], DocumentRow>(`
     SELECT documents.* FROM places JOIN documents ON documents.id = document
     WHERE list = ? AND places.collection = (SELECT id FROM collections WHERE path = ?) AND key = ?`);
-  const changed = database.prepare<[number, number, number], DocumentRow>(
-    'SELECT * FROM documents WHERE collection = ? AND updated > ? LIMIT ?',
+  const changed = database.prepare<[number, number], DocumentRow>(
+    'SELECT * FROM documents WHERE collection = ? AND updated > ?',
   );
   const deleted = database
-    .prepare<[number, number, number], string>(
-      'SELECT path FROM deletions WHERE collection = ? AND time > ? LIMIT ?',
-    )
+    .prepare<[number, number], string>('SELECT path FROM deletions WHERE collection = ? AND time > ?')
     .pluck();
 
   const find: Lookup = (path) => {
@@ -42,30 +40,18 @@ export function openReading(
   return {
     find,
     collectionsOf,
-    changedSince: (query, time, most) =>
-      upTo(most, collectionsOf(query), (collection, more) => changed.all(collection, time, more)).map(
-        toDocument,
-      ),
-    deletedSince: (query, time, most) =>
-      upTo(most, collectionsOf(query), (collection, more) => deleted.all(collection, time, more)),
+    *changedSince(query, time) {
+      for (const collection of collectionsOf(query)) {
+        for (const row of changed.iterate(collection, time)) yield toDocument(row);
+      }
+    },
+    *deletedSince(query, time) {
+      for (const collection of collectionsOf(query)) yield* deleted.iterate(collection, time);
+    },
   };
 }
 
 interface Collection {
   id: number;
   path: string;
-}
-
-/** Reads one collection after the other until there is enough. */
-function upTo<Row>(
-  most: number,
-  collections: number[],
-  read: (collection: number, more: number) => Row[],
-): Row[] {
-  const rows: Row[] = [];
-  for (const collection of collections) {
-    if (rows.length >= most) break;
-    rows.push(...read(collection, most - rows.length));
-  }
-  return rows;
 }

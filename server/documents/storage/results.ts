@@ -4,7 +4,7 @@ import { Refusal } from '../../refusal';
 import { nextTurn } from '../../turns';
 import type { Documents, Query, StoredDocument } from '../model';
 import { type IndexDefinitions, requireIndex } from '../queries/indexes';
-import { matches } from '../queries/matching';
+import { matches, positionOf } from '../queries/matching';
 import { splitPath } from '../values/names';
 import { gatherResults } from './gathering';
 import type { Lists } from './lists';
@@ -50,6 +50,7 @@ export function openResults({
     const whole = stretchOf(query);
     const collections = collectionsOf(query);
     const results = gatherResults(query);
+    const isInOrder = whole.inOrder && collections.length < 2;
 
     /** Reads a collection for a moment, and returns what is left to read of it. */
     function read(collection: number, stretch: Stretch, enough: number): Stretch | undefined {
@@ -57,7 +58,10 @@ export function openResults({
       const ends = performance.now() + LONGEST_STEP;
       for (const row of (stretch.backwards ? backwards : forwards).iterate(list.id, collection, from, to)) {
         const document = toDocument(row);
-        if (stretch.exact || matches(query, document)) results.add(document);
+        if (stretch.exact || matches(query, document)) {
+          const position = isInOrder ? undefined : positionOf(query, document);
+          results.add({ document: toDocument(row), position });
+        }
         if (stretch.inOrder && results.count >= enough) return undefined;
         if (performance.now() > ends) return restOf(stretch, row.key);
       }
@@ -79,7 +83,7 @@ export function openResults({
       stopFollowing();
       results.forget();
     }
-    return results.finish(whole.inOrder && collections.length < 2);
+    return results.finish(isInOrder);
   }
 
   return {

@@ -2,7 +2,7 @@ import type { Caller } from '../../caller';
 import { asRefusal, Refusal } from '../../refusal';
 import type { Channel, Stream } from '../channel/session';
 import type { Documents, Guard, Micros, Query, StoredDocument, Verdict } from '../model';
-import { demand } from '../permission';
+import { demand, largestResultFor } from '../permission';
 import { matches, shapeOf } from '../queries/matching';
 import { parseQuery } from '../queries/parse-query';
 import { documentPathOf } from '../values/names';
@@ -15,8 +15,9 @@ const MOST_TARGETS = 1_000;
 /** What anybody follows takes memory, and is compared with each change. Strangers get enough for a page of guests. */
 const MOST_TARGETS_OF_STRANGERS = 20;
 const LONGEST_QUERIES_OF_STRANGERS = 20_000;
-/** A page that missed more changes than this hears all results anew. */
+/** A page that missed more changes than this, or more stored text, hears all results anew. */
 const MOST_MISSED = 1_000;
+const LARGEST_MISSED = 5_000_000;
 /** How often a page that hears no news learns that there are none. When it returns, it asks from there on. */
 const REASSURANCE = 5 * 60_000;
 
@@ -114,7 +115,7 @@ export function openListenStream(
 
   async function followQuery(id: number, input: unknown, asked: Record<string, unknown>): Promise<void> {
     const { parent, structuredQuery } = asObject(input);
-    const query = parseQuery(parent, structuredQuery);
+    const query = parseQuery(parent, structuredQuery, largestResultFor(caller));
     const shape = shapeOf(query);
     const judge = () => guard.query(caller, shape, documents.find);
     demand(judge());
@@ -149,13 +150,17 @@ export function openListenStream(
     query: Query,
   ): { path: string; document?: StoredDocument }[] | undefined {
     if (time === undefined || time > documents.time) return undefined;
-    const changed = documents.changedSince(query, time, MOST_MISSED + 1);
-    const deleted = documents.deletedSince(query, time, MOST_MISSED + 1);
-    if (changed.length + deleted.length > MOST_MISSED) return undefined;
-    return [
-      ...changed.map((document) => ({ path: document.path, document })),
-      ...deleted.map((path) => ({ path })),
-    ];
+    const missed: { path: string; document?: StoredDocument }[] = [];
+    let size = 0;
+    for (const document of documents.changedSince(query, time)) {
+      size += document.text?.length ?? 0;
+      if (missed.push({ path: document.path, document }) > MOST_MISSED || size > LARGEST_MISSED)
+        return undefined;
+    }
+    for (const path of documents.deletedSince(query, time)) {
+      if (missed.push({ path }) > MOST_MISSED) return undefined;
+    }
+    return missed;
   }
 
   return {
