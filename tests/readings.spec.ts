@@ -143,6 +143,27 @@ test('on a phone six taps and the digits record a reading', async ({ backstage, 
   expect(await backstage.list('registri_haccp')).toHaveLength(1);
 });
 
+test('the keyboard alone leads from the sign-in to a saved reading', async ({ backstage, visit }) => {
+  await furnish(backstage);
+  const page = await visit(COOK);
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  await expect(page.locator('#location-buttons-list summary')).toBeVisible();
+  await press('Tab', 'Enter', 'Tab', 'Enter');
+  await expect(page.locator('#mode-dashboard')).toBeVisible();
+  await page.locator('#tab-rilevazione').press('Enter');
+  await expect(page.locator('#machine-tiles button')).toHaveCount(Object.keys(MACHINES).length);
+  await press('Tab');
+  await expect(page.getByRole('button', { name: 'Abbattitore' })).toBeFocused();
+  await page.getByRole('button', { name: 'Frigo banco' }).press('Enter');
+  await press('3', 'Enter');
+  await expect(told(page)).toContainText('Salvato');
+  await press('Enter');
+  await expect(page.locator('#heading-registro')).toBeFocused();
+  await expect(page.locator('#list')).toContainText('Frigo banco');
+});
+
 test('a value that belongs to the photo is typed only by somebody who answers for it', async ({
   backstage,
   visit,

@@ -1,5 +1,5 @@
 import { operations } from '../ground/operations';
-import { element, hide, isDisplayed, show } from '../ground/page';
+import { element, goOnAt, hide, isDisplayed, show } from '../ground/page';
 import { isHeadOffice, isInsideOperationalUnit, openStore, state } from '../ground/state';
 import { entryActions } from './subsystem';
 import { markTab, unmarkAllTabs } from './tab-marks';
@@ -24,6 +24,7 @@ export function setMode(mode: string) {
   show(`mode-${mode}`);
   markTabOf(`tab-${mode}`);
   showModuleTabs();
+  goOnAt(`#mode-${mode} > h1`);
 }
 
 const STORE_REGISTER = [
@@ -72,6 +73,7 @@ export function showManagementView(view: string) {
   hide(...MANAGEMENT_VIEWS);
   show(view);
   document.querySelector('.app-workspace')?.scrollTo({ top: 0, behavior: 'smooth' });
+  goOnAt(`#${view} h2`);
 }
 
 /** A store's administrator configures that store; the head office gets the list of all stores. */

@@ -24,6 +24,14 @@ export const write = (id: string, text: string) => {
   if (place) place.textContent = text;
 };
 
+/** Lets whoever uses the keyboard or a screen reader go on at the heading of what has just come into sight. */
+export function goOnAt(heading: string) {
+  if (document.activeElement?.closest('.overlay')) return;
+  const place = document.querySelector<HTMLElement>(heading);
+  if (place) place.tabIndex = -1;
+  place?.focus({ preventScroll: true });
+}
+
 /** Nothing is sent where a form says: what pressing its button or Enter does is up to its screen. */
 export const keepFormsHere = () => document.addEventListener('submit', (event) => event.preventDefault());
 

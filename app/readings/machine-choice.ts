@@ -59,8 +59,9 @@ const tile = ([name, equipment]: [string, Equipment]) => html`
   </li>
 `;
 
-/** On a phone the form lies below the tiles. */
+/** On a phone the form lies below the tiles; at a desk the value can be typed at once. */
 function pick(name: string) {
   chooseMachine(name);
   element('reading-form')?.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  if (matchMedia('(pointer: fine)').matches) field('res-temp-input').focus({ preventScroll: true });
 }

@@ -5,7 +5,7 @@ import { hideAllScreens } from '../frame/screens';
 import { auth, isTechnicianAccount } from '../ground/cloud';
 import { followAlways } from '../ground/listeners';
 import { operations } from '../ground/operations';
-import { element, hide, show, write } from '../ground/page';
+import { element, goOnAt, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { type Role, state } from '../ground/state';
 import { operatorName } from '../headoffice/register-record';
@@ -143,6 +143,7 @@ export function _finalizeUserLogin(role: Role) {
       show('sa-card-full', role !== 'receptionist');
       if (role !== 'receptionist') setTimeout(() => operations.checkMonthlyReportsBacklog?.(), 1500);
       operations.loadAdminLocalesList?.();
+      goOnAt('#superadmin-menu-card h1');
       return;
     case 'lettore':
       return enterSuperadminMode('VIEW');
@@ -156,6 +157,7 @@ export function _finalizeUserLogin(role: Role) {
       hide('superadmin-menu-card', 'app-tabs');
       hideAllScreens();
       show('location-select-card');
+      goOnAt('#location-select-card h1');
       loadLocalesForSelection();
   }
 }

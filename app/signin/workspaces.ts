@@ -3,7 +3,7 @@ import { applyRolePermissions, hideAllScreens, MANAGEMENT_VIEWS } from '../frame
 import { auth } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
-import { element, hide, show } from '../ground/page';
+import { element, goOnAt, hide, show } from '../ground/page';
 import { readAllSoon } from '../ground/reading';
 import { state, WHOLE_GROUP, type WorkspaceMode } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
@@ -21,6 +21,7 @@ export function enterSuperadminMode(mode: WorkspaceMode) {
   else if (mode === 'FULL') openManagement();
   else {
     show('location-select-card');
+    goOnAt('#location-select-card h1');
     loadLocalesForSelection();
   }
 }
@@ -66,4 +67,5 @@ export async function backToSuperadminMenu() {
   state.CURRENT_LOCALE = null;
   state.SUPERADMIN_MODE = null;
   element('app')?.scrollTo({ top: 0, behavior: 'smooth' });
+  goOnAt('#superadmin-menu-card h1');
 }
