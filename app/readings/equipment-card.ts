@@ -5,7 +5,7 @@ import { element } from '../ground/page';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
-import { label, richText, text } from '../shell/dictionary';
+import { label, richText, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { logAction } from '../stores/audit-log';
 import { type EquipmentRecord, equipmentOf, equipmentRecords, fromRecord, type PhotoRule } from './equipment';
@@ -25,7 +25,14 @@ export function showEquipmentList() {
   render(
     records === null
       ? html`<p class="empty">${text('js_caricamento')}</p>`
-      : listed(records, row, 'Nessun macchinario: aggiungi il primo qui sopra.'),
+      : listed(
+          records,
+          row,
+          spoken(
+            'Nessun macchinario: aggiungi il primo qui sopra.',
+            'No equipment yet: add the first above.',
+          ),
+        ),
     element('loc-mac-list')!,
   );
 }

@@ -4,7 +4,7 @@ import { element, field, show, write } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
-import { label } from '../shell/dictionary';
+import { label, spokenLabel } from '../shell/dictionary';
 import { typedNumber } from '../shell/numbers';
 import {
   CONFIG_MACCHINARI,
@@ -75,8 +75,10 @@ export const equipmentForm = html`
         </label>
       </div>
       <p class="muted small">
-        Con un sensore le temperature arrivano da sole. Lo stesso indirizzo può servire due macchinari, con canali
-        diversi.
+        ${spokenLabel(
+          'Con un sensore le temperature arrivano da sole. Lo stesso indirizzo può servire due macchinari, con canali diversi.',
+          'With a sensor the temperatures come by themselves. One address can serve two machines, on different channels.',
+        )}
       </p>
     </fieldset>
     <div class="toolbar">

@@ -31,6 +31,9 @@ const notices: Dialog[] = [];
 /** How long a message stays that is read at a glance. */
 const AT_A_GLANCE = 3000;
 
+/** The sign of a question after which something is gone. */
+const DELETION = '🗑️';
+
 /** Work that is done sooner needs no notice that only flashes up. */
 const WORTH_A_NOTICE = 200;
 
@@ -175,6 +178,7 @@ function show(dialog: Dialog) {
   input.placeholder = dialog.input?.placeholder ?? '';
   label(confirm, dialog.confirm);
   label(cancel, dialog.cancel);
+  confirm.classList.toggle('btn-danger', dialog.icon === DELETION);
 
   const accept = () => dialog.answer(input.value.trim());
   confirm.onclick = accept;

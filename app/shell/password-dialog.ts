@@ -51,7 +51,7 @@ export function askPassword({
             <button id="${name}-btn-cancel" type="button" class="btn btn-quiet" @click=${() => answer(null)}>
               ${text('js_annulla_btn')}
             </button>
-            <button id="${name}-btn-confirm" type="submit" class="btn">${confirm}</button>
+            <button id="${name}-btn-confirm" type="submit" class="btn btn-danger">${confirm}</button>
           </div>
         </form>
       `,
