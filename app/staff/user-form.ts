@@ -47,7 +47,7 @@ export const userForm = html`
       </p>
     </fieldset>
 
-    <div class="fields">
+    <div class="fields switches">
       <label class="switch">
         <span>
           <strong>🔔 ${label('opt_user_notif')}</strong>

@@ -82,6 +82,7 @@ function row({ email, record }: User) {
           <span class="staff-assigned" title=${stores}>📍 ${stores}</span>
         </span>
       </div>
+      <div class="toolbar">
       ${rowButton('📂', spoken('Fascicolo Documenti', 'Documents File'), email, () => openAdminUserDocs(record.uid ?? email, email))}
       ${rowButton('✏️', spoken('Modifica Permessi', 'Change Rights'), email, () => editUser(email))}
       ${
@@ -89,6 +90,7 @@ function row({ email, record }: User) {
           ? html`<span class="staff-self muted">(${text('js_tu')})</span>`
           : rowButton('🗑️', text('js_revoca_accesso_titolo'), email, () => deleteUser(email))
       }
+      </div>
     </li>
   `;
 }

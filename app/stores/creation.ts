@@ -22,7 +22,8 @@ export const creationRow = html`
       <option value="mobile" data-i18n="opt_mezzo_mobile"></option>
       <option value="rooms">🛏️ Struttura Ricettiva (Rooms)</option>
     </select>
-    <button id="btn-new-locale" type="submit" class="btn">➕ ${label('opt_btn_crea_testo')}</button>
+    <button id="btn-new-locale" type="submit" class="btn">
+      <span class="sign">➕</span> ${label('opt_btn_crea_testo')}</button>
   </form>
 `;
 
