@@ -12,7 +12,7 @@ import { type DocumentRow, toDocument } from './rows';
 import { chooseStretch, restOf, type Stretch } from './stretch';
 
 /** After so many milliseconds a reading asks whether it is somebody else's turn. */
-const LONGEST_STEP = 2;
+const LONGEST_STEP = 5;
 
 interface Settings {
   database: Database;
@@ -60,7 +60,7 @@ export function openResults({
         const document = toDocument(row);
         if (stretch.exact || matches(query, document)) {
           const position = isInOrder ? undefined : positionOf(query, document);
-          results.add({ document: toDocument(row), position });
+          results.add({ document: stretch.exact && isInOrder ? document : toDocument(row), position });
         }
         if (stretch.inOrder && results.count >= enough) return undefined;
         if (performance.now() > ends) return restOf(stretch, row.key);
