@@ -16,6 +16,8 @@ export interface Listening {
 
 /** A connection on which nothing moves for so long is given up. Whoever is alive says something more often. */
 const SILENCE = 2 * 60_000;
+/** On one connection under HTTP/2, which would let a client begin any number of them. */
+const MOST_REQUESTS_AT_ONCE = 250;
 
 export async function listen(
   { host, port, tls }: Pick<Settings, 'host' | 'port' | 'tls'>,
@@ -60,7 +62,8 @@ function secureServer(
 ) {
   try {
     const pair = { cert: readFileSync(cert), key: readFileSync(key) };
-    return createSecureServer({ ...pair, allowHTTP1: true }, answer);
+    const settings = { maxConcurrentStreams: MOST_REQUESTS_AT_ONCE };
+    return createSecureServer({ ...pair, allowHTTP1: true, settings }, answer);
   } catch (error) {
     throw new CannotStart(`TLS_CERT and TLS_KEY cannot be used: ${(error as Error).message}`);
   }

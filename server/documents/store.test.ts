@@ -156,6 +156,21 @@ describe('a commit', () => {
     expect([read('a/1'), read('a/2')]).toEqual([fields({ n: 3 }), undefined]);
   });
 
+  test('of the staff goes before those of strangers that wait', async () => {
+    const served: string[] = [];
+    const send = async (who: string, caller: Parameters<Documents['commit']>[0]) => {
+      await documents.commit(caller, [set(`a/${who}`, {})]);
+      served.push(who);
+    };
+    const anna = { uid: 'anna', email: 'anna@example.com', claims: {}, hasRole: true };
+    await Promise.all([
+      send('guest', null),
+      send('former cook', { ...anna, hasRole: false }),
+      send('anna', anna),
+    ]);
+    expect(served).toEqual(['anna', 'guest', 'former cook']);
+  });
+
   test('is refused when somebody without a role would keep all others waiting with it', async () => {
     const long = set('a/1', { list: Array.from({ length: 30_000 }, (_, index) => index) });
     const small = set('a/1', { n: 1 }, { updateMask: { fieldPaths: ['n'] } });

@@ -17,6 +17,8 @@ const LONGEST_TURN = 30;
 
 interface Request {
   caller: Caller | null | 'server';
+  /** Somebody without a role, such as a guest who orders. */
+  isStranger: boolean;
   writes: Write[];
   resolve: (answer: CommitAnswer) => void;
   reject: (refusal: Refusal) => void;
@@ -44,7 +46,10 @@ export function openCommits(
     const writes = inputs.map(parseWrite);
     return new Promise((resolve, reject) => {
       if (waiting.length === 0) setImmediate(commitWaiting);
-      waiting.push({ caller, writes, resolve, reject });
+      const isStranger = caller !== 'server' && !caller?.hasRole;
+      // The staff go first, or anybody could make them wait by sending much.
+      const ahead = isStranger ? -1 : waiting.findIndex((other) => other.isStranger);
+      waiting.splice(ahead < 0 ? waiting.length : ahead, 0, { caller, isStranger, writes, resolve, reject });
     });
   }
 
@@ -92,11 +97,11 @@ export function openCommits(
   });
 
   /** Being a transaction inside the common one, it leaves nothing behind when it fails. */
-  const apply = database.transaction(({ caller, writes }: Request) => {
+  const apply = database.transaction(({ caller, isStranger, writes }: Request) => {
     const now = Math.max(Date.now() * 1000, time + 1);
     const changes = new Map<string, Change>();
     const lookedUp = new Set<string>();
-    let workLeft = caller === 'server' || caller?.hasRole ? MOST_WORK : MOST_WORK_OF_STRANGERS;
+    let workLeft = isStranger ? MOST_WORK_OF_STRANGERS : MOST_WORK;
     const writeResults = writes.map((write) => {
       const before = changes.has(write.path) ? changes.get(write.path)!.after : find(write.path);
       workLeft -= workOf(write, before);
