@@ -81,7 +81,7 @@ test('requests that are hard work to answer keep nobody waiting', async ({ serve
   const token = await signIn(server.address, ACCOUNTS.manager);
   for (const { what, address, content } of DEAR_REQUESTS) {
     const stopWorking = await startWorking(server.address, token);
-    await post(address, content);
+    await Promise.all(Array.from({ length: 5 }, () => post(address, content)));
     expect(await stopWorking(), what).toBeLessThan(LONGEST_WAIT);
   }
   expect(server.complaints).toBe('');
