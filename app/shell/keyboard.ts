@@ -109,10 +109,13 @@ function start() {
     (key) => change(key === 'DEL' ? withoutLast : (value) => value + key),
     closeKeyboard,
   );
-  document.addEventListener('click', ({ target }) => {
+  const typeInto = (target: EventTarget | null) => {
     if (isTextField(target) && !KEYPAD_FIELDS.includes(target.id) && target.id !== STORE_PIN)
       openKeyboard(target);
-  });
+  };
+  document.addEventListener('click', ({ target }) => typeInto(target));
+  // The sign-in card is there before the keyboard, and its first field may have been tapped already.
+  typeInto(document.activeElement);
 }
 
 const isTextField = (target: EventTarget | null): target is Field =>
