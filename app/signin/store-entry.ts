@@ -47,7 +47,8 @@ function open(store: string, record: StoreRecord) {
   operations.closeOrderDialogs?.();
   hide('location-select-card', 'superadmin-menu-card');
   show('app-tabs');
-  setMode('dashboard');
+  // Total management stays where it is, above the store.
+  if (state.SUPERADMIN_MODE !== 'FULL') setMode('dashboard');
   applyRolePermissions();
 
   // Before all that takes longer: somebody may be standing before a machine already.

@@ -5,7 +5,7 @@ import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, goOnAt, hide, show } from '../ground/page';
 import { readAllSoon } from '../ground/reading';
-import { state, WHOLE_GROUP, type WorkspaceMode } from '../ground/state';
+import { state, stay, WHOLE_GROUP, type WorkspaceMode } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { CENTRAL_WAREHOUSE, storeRecords } from '../stores/store-record';
@@ -36,18 +36,16 @@ function openGroupView() {
 
 /** Total management works above the stores while the central warehouse, or else the first store, stands open. */
 async function openManagement() {
+  hide('topbar-locale-title');
+  // The permissions of total management leave its tab alone and open the options.
+  applyRolePermissions();
   setTimeout(() => operations.loadCompanyData?.(), 500);
+  const mine = stay;
   try {
     const stores = (await readAllSoon(storeRecords())).docs.map((store) => store.id);
-    if (state.SUPERADMIN_MODE !== 'FULL') return;
-    show('btn-back-sa-app');
-    hide('topbar-locale-title');
-    if (stores.length > 0) {
-      await selectLocale(stores.includes(CENTRAL_WAREHOUSE) ? CENTRAL_WAREHOUSE : stores[0]!, true);
-      return;
-    }
-    showCustomAlert(text('js_err_nessun_locale_sys'), text('js_sistema_vuoto'));
-    applyRolePermissions();
+    if (mine !== stay) return;
+    if (stores.length === 0) showCustomAlert(text('js_err_nessun_locale_sys'), text('js_sistema_vuoto'));
+    else await selectLocale(stores.includes(CENTRAL_WAREHOUSE) ? CENTRAL_WAREHOUSE : stores[0]!, true);
   } catch (error) {
     console.error(error);
   }
@@ -62,7 +60,7 @@ export async function backToSuperadminMenu() {
   }
   clearAllListeners();
   hideAllScreens();
-  hide('app-tabs', 'location-select-card', ...MANAGEMENT_VIEWS);
+  hide('app-tabs', 'location-select-card', 'topbar-locale-title', ...MANAGEMENT_VIEWS);
   show('superadmin-menu-card');
   state.CURRENT_LOCALE = null;
   state.SUPERADMIN_MODE = null;
