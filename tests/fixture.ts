@@ -100,7 +100,7 @@ const isFault = (message: ConsoleMessage) =>
     !CLOCK_SET.test(message.text()) &&
     !NO_FROM_SERVER.test(message.location().url));
 
-async function signIn(page: Page, email: string) {
+export async function signIn(page: Page, email: string) {
   await page.locator('#email').fill(email);
   await page.locator('#password').fill(PASSWORD);
   await page.locator('#btn-login').click();

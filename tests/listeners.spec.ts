@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './fixture';
+import { expect, signIn, test } from './fixture';
+import { told } from './steps';
 
 // What a page follows while the network comes and goes.
 
@@ -48,4 +49,53 @@ test('what this device has never read is not taken for missing', async ({ backst
   await page.context().setOffline(true);
   await follow(page, 'Mensa');
   await expect.poll(() => items(page)).toBe(0);
+});
+
+test('whoever signs in on a new device while the network goes is shown the way when it is back', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
+  await backstage.hire('anna@example.com', { role: 'utente' });
+  const page = await visit();
+  const database = /google\.firestore/;
+  await page.route(database, (request) => request.abort());
+  const [problem] = await Promise.all([
+    page.waitForEvent('dialog').then(async (dialog) => {
+      await dialog.accept();
+      return dialog.message();
+    }),
+    signIn(page, 'anna@example.com'),
+  ]);
+  expect(problem).toContain('Errore accesso database');
+  await expect(told(page)).toContainText('In attesa del server');
+  await page.unroute(database);
+  await expect(page.locator('#location-buttons-list summary')).toBeVisible();
+  await expect(told(page)).toBeHidden();
+});
+
+test('a device that knows no store yet does not say that there is none', async ({ backstage, visit }) => {
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
+  await backstage.hire('fixer@example.com', { role: 'manutentore' });
+  const page = await visit('fixer@example.com');
+  await expect(page.locator('#maintenance-dashboard')).toBeVisible();
+  const stores = page.locator('#admin-locales-list');
+
+  await page.context().setOffline(true);
+  await page.evaluate(() => {
+    const shared = globalThis as unknown as { CURRENT_ROLE: string; _finalizeUserLogin(role: string): void };
+    shared.CURRENT_ROLE = 'superadmin';
+    shared._finalizeUserLogin('superadmin');
+  });
+  await page.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
+  await page.waitForTimeout(1000);
+  await expect(stores).toContainText('Caricamento');
+  await expect(told(page)).toBeHidden();
+  await page.locator('#btn-back-sa-app').click();
+  await page.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
+  await expect(page.locator('#location-buttons-list')).toContainText('Errore di connessione');
+
+  await page.context().setOffline(false);
+  await expect(page.locator('#location-buttons-list summary')).toBeVisible();
+  await expect(stores).toContainText('Bar');
 });

@@ -26,7 +26,7 @@ export const write = (id: string, text: string) => {
 
 /** Lets whoever uses the keyboard or a screen reader go on at the heading of what has just come into sight. */
 export function goOnAt(heading: string) {
-  if (document.activeElement?.closest('.overlay')) return;
+  if (document.activeElement?.closest('.overlay:not(.hidden)')) return;
   const place = document.querySelector<HTMLElement>(heading);
   if (place) place.tabIndex = -1;
   place?.focus({ preventScroll: true });

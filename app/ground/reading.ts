@@ -5,6 +5,7 @@ import {
   getDocFromCache,
   getDocs,
   getDocsFromCache,
+  onSnapshot,
   type Query,
   type QuerySnapshot,
 } from 'firebase/firestore';
@@ -23,7 +24,7 @@ export const readSoon = <T>(source: DocumentReference<T>): Promise<DocumentSnaps
 
 /** The same for a query. */
 export const readAllSoon = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
-  soon(getDocs(source), () => allKept(source));
+  soon(ask(source), () => allKept(source));
 
 /** The same where nothing kept is an answer too: a slow server is not worth the wait. */
 export const readAllKnown = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
@@ -31,7 +32,24 @@ export const readAllKnown = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
 
 /** Shows what a query finds: while the server is slow what this device remembers, and then the server's answer. */
 export const showAllSoon = <T>(source: Query<T>, show: (found: QuerySnapshot<T>) => void) =>
-  showSoon(getDocs(source), () => allKept(source), show);
+  showSoon(ask(source), () => allKept(source), show);
+
+/** A lost server has found nothing, says the package; where nothing is kept either, the server is waited for. */
+async function ask<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
+  const found = await getDocs(source);
+  return found.empty && found.metadata.fromCache ? answerOfServer(source) : found;
+}
+
+/** What the server itself says, however late. */
+export const answerOfServer = <T>(source: Query<T>) =>
+  new Promise<QuerySnapshot<T>>((answered, refused) => {
+    const hear = (found: QuerySnapshot<T>) => {
+      if (found.metadata.fromCache) return;
+      stop();
+      answered(found);
+    };
+    const stop = onSnapshot(source, { includeMetadataChanges: true }, hear, refused);
+  });
 
 async function allKept<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
   const kept = await getDocsFromCache(source);

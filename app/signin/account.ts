@@ -1,5 +1,6 @@
 import { signOut, type User } from 'firebase/auth';
 import { type DocumentSnapshot, serverTimestamp, setDoc } from 'firebase/firestore';
+import { html } from 'lit-html';
 import { followCompanyName } from '../company/company-name';
 import { hideAllScreens } from '../frame/screens';
 import { auth, isTechnicianAccount } from '../ground/cloud';
@@ -7,11 +8,12 @@ import { followAlways } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, goOnAt, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
+import { pause } from '../ground/silence';
 import { type Role, state } from '../ground/state';
 import { operatorName } from '../headoffice/register-record';
 import { checkSystemConfig } from '../shell/broadcasts';
-import { showCustomAlert } from '../shell/dialogs';
-import { text } from '../shell/dictionary';
+import { showCustomAlert, whileBusy } from '../shell/dialogs';
+import { spoken, text } from '../shell/dictionary';
 import { endImpersonation, impersonated } from '../shell/impersonation';
 import { requestPushNotificationPermission } from '../shell/push';
 import { handleSystemStatus, systemAdminMessage, systemStatus } from '../shell/system-status';
@@ -91,13 +93,13 @@ function openTechnicianView(account: User) {
 }
 
 async function admit(email: string) {
-  let record: DocumentSnapshot<RoleRecord>;
-  try {
-    record = await readSoon(roleRecord(email));
-  } catch (error) {
-    alert(text('js_err_db_acc') + (error as Error).message);
-    return;
-  }
+  const answer = ownRecord(email);
+  await Promise.race([answer, pause(WORTH_A_WORD)]);
+  const record = await whileBusy(
+    answer,
+    spoken(html`In attesa del server...`, html`Waiting for the server...`),
+    text('js_caricamento'),
+  );
   const data = record.data();
   if (!data) return refuse();
   // The copy on this device may have answered for a slow server, which is still to say whether it holds.
@@ -110,6 +112,24 @@ async function admit(email: string) {
   else {
     hide('location-select-card', 'superadmin-menu-card');
     openPrivacyModal(true);
+  }
+}
+
+/** How long the page may stay empty without a word. */
+const WORTH_A_WORD = 1000;
+
+/** Without this record nobody can be shown anything: where this device has none, a lost server is waited for. */
+async function ownRecord(email: string): Promise<DocumentSnapshot<RoleRecord>> {
+  try {
+    return await readSoon(roleRecord(email));
+  } catch (error) {
+    alert(text('js_err_db_acc') + (error as Error).message);
+    return new Promise((found) => {
+      const stop = followAlways(roleRecord(email), (record) => {
+        stop();
+        found(record);
+      });
+    });
   }
 }
 

@@ -7,6 +7,7 @@ import { readMany, readManyKept } from '../ground/bulk';
 import { auth } from '../ground/cloud';
 import { operations } from '../ground/operations';
 import { element, show } from '../ground/page';
+import { answerOfServer } from '../ground/reading';
 import { showSoon } from '../ground/silence';
 import { type StoreType, state } from '../ground/state';
 import { type RegisterRecord, registerRecords } from '../headoffice/register-record';
@@ -63,7 +64,15 @@ export async function loadLocalesForSelection() {
     if (found?.some(isRoom))
       showSoon(cleanedToday(readMany), () => cleanedToday(readManyKept), showCleaned).catch(fail);
   };
-  await showSoon(openStores(SERVER), () => openStores(DEVICE), showStores).catch(fail);
+  try {
+    await showSoon(openStores(SERVER), () => openStores(DEVICE), showStores);
+  } catch (error) {
+    fail(error);
+    // Nobody has to ask a second time: the list comes with the server.
+    answerOfServer(storeRecords()).then(() => {
+      if (number === draws) loadLocalesForSelection();
+    }, console.warn);
+  }
 }
 
 const SERVER = { document: getDoc, documents: getDocs };
