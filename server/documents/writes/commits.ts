@@ -7,7 +7,10 @@ import { timeText } from '../values/times';
 import { applyWrite, objectionTo, parseWrite, type Write, workOf } from './write';
 
 const MOST_WRITES = 500;
-/** Everybody else waits for a commit. What those without a role may write, such as a guest's order, is short work. */
+/**
+ * As `workOf` counts it: everybody else waits for a commit. What those without a role may write, such as a guest's
+ * order, is short work.
+ */
 const MOST_WORK = 200_000_000;
 const MOST_WORK_OF_STRANGERS = 30_000_000;
 /** By the access rules, for one commit. */
