@@ -10,6 +10,8 @@ import { type Sessions, signedInAt, TOKEN_SECONDS, type Tokens } from './session
 
 type Input = Record<string, unknown>;
 
+const LARGEST_CALL = 16 * 1024;
+
 /** A new password or the end of the account is granted only to someone who typed the password lately. */
 const RECENT_MS = 5 * 60_000;
 
@@ -95,7 +97,7 @@ export function accountCalls(
   }
 
   async function renew(request: HttpRequest) {
-    const form = new URLSearchParams((await readBody(request)).toString('utf8'));
+    const form = new URLSearchParams((await readBody(request, LARGEST_CALL)).toString('utf8'));
     const refreshToken = form.get('refresh_token') ?? '';
     if (!renewals.take(refreshToken.slice(0, 100))) throw tooMany();
     const tokens = await sessions.renew(refreshToken);
@@ -140,7 +142,7 @@ export function accountCalls(
     const name = /^\/identitytoolkit\.googleapis\.com\/v1\/accounts:(\w+)$/.exec(url.pathname)?.[1] ?? '';
     const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
     if (!call) throw new Refusal('NOT_FOUND', 'OPERATION_NOT_ALLOWED');
-    sendJson(response, await call(await readJson(request), request));
+    sendJson(response, await call(await readJson(request, LARGEST_CALL), request));
   };
 }
 
