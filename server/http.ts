@@ -14,7 +14,6 @@ export type HttpResponse = ServerResponse | Http2ServerResponse;
 /** One service of the server. It answers the request itself; what it throws becomes an error answer. */
 export type Service = (request: HttpRequest, response: HttpResponse, url: URL) => Promise<void> | void;
 
-const MEGABYTE = 1024 * 1024;
 const LARGE = 32 * 1024;
 
 /**
@@ -25,7 +24,7 @@ export const piecesOf = (request: HttpRequest) =>
   request.iterator({ destroyOnReturn: false }) as AsyncIterableIterator<Buffer>;
 
 /** Reads the whole body of a request; one that is larger than the limit is refused. */
-export async function readBody(request: HttpRequest, limit = MEGABYTE): Promise<Buffer> {
+export async function readBody(request: HttpRequest, limit: number, isStranger = true): Promise<Buffer> {
   const pieces: Buffer[] = [];
   const backlog = new Backlog(() => request.destroy());
   try {
@@ -36,7 +35,7 @@ export async function readBody(request: HttpRequest, limit = MEGABYTE): Promise<
       pieces.push(piece);
     }
     // Many that arrive in the same moment would be read one after the other, while everybody else waits.
-    if (backlog.size > LARGE) await nextTurn();
+    if (backlog.size > LARGE) await nextTurn(isStranger);
   } finally {
     backlog.close();
   }
@@ -44,8 +43,12 @@ export async function readBody(request: HttpRequest, limit = MEGABYTE): Promise<
 }
 
 /** Reads a body that holds one JSON object, whatever type it says it has. */
-export async function readJson(request: HttpRequest, limit?: number): Promise<Record<string, unknown>> {
-  const text = (await readBody(request, limit)).toString('utf8');
+export async function readJson(
+  request: HttpRequest,
+  limit: number,
+  isStranger?: boolean,
+): Promise<Record<string, unknown>> {
+  const text = (await readBody(request, limit, isStranger)).toString('utf8');
   try {
     const value: unknown = JSON.parse(text || '{}');
     if (typeof value === 'object' && value !== null && !Array.isArray(value)) {

@@ -4,15 +4,29 @@ import { isRoom, room } from './backlog';
 const LONGEST_TURN = 5;
 
 let turnEnds = 0;
-let waiting: Promise<void> = Promise.resolve();
+let isGivingTurns = false;
+const staff: (() => void)[] = [];
+const strangers: (() => void)[] = [];
 
 /**
- * Long work asks for this between its steps. Of all that wait, one goes on at a time, and none while too much lies ready
- * that nobody takes.
+ * Long work asks for this between its steps. Of all that wait, one goes on at a time, the staff's first, and none while
+ * too much lies ready that nobody takes.
  */
-export async function nextTurn(): Promise<void> {
+export async function nextTurn(isStranger: boolean): Promise<void> {
   if (performance.now() < turnEnds && isRoom()) return;
-  waiting = waiting.then(() => new Promise<void>((begin) => setImmediate(begin))).then(room);
-  await waiting;
-  turnEnds = performance.now() + LONGEST_TURN;
+  await new Promise<void>((begin) => {
+    (isStranger ? strangers : staff).push(begin);
+    if (!isGivingTurns) void giveTurns();
+  });
+}
+
+async function giveTurns() {
+  isGivingTurns = true;
+  while (staff.length + strangers.length > 0) {
+    await new Promise((begin) => setImmediate(begin));
+    await room();
+    turnEnds = performance.now() + LONGEST_TURN;
+    (staff.shift() ?? strangers.shift())!();
+  }
+  isGivingTurns = false;
 }

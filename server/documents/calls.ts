@@ -4,7 +4,7 @@ import { readJson, type Service, sendPacked, tokenOf } from '../http';
 import { Refusal } from '../refusal';
 import { nextTurn } from '../turns';
 import type { Documents, Guard, Query, Value } from './model';
-import { demand, largestResultFor } from './permission';
+import { demand } from './permission';
 import { shapeOf } from './queries/matching';
 import { parseQuery } from './queries/parse-query';
 import { parseFieldPath, readField } from './values/field-paths';
@@ -41,7 +41,7 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
   const readTime = () => `"readTime":"${timeText(documents.time)}"`;
 
   function permittedQuery(caller: Caller | null, parentName: string, structuredQuery: unknown): Query {
-    const query = parseQuery(parentName, structuredQuery, largestResultFor(caller));
+    const query = parseQuery(parentName, structuredQuery, !caller?.hasRole);
     demand(guard.query(caller, shapeOf(query), documents.find));
     return query;
   }
@@ -55,7 +55,7 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
       const answers: string[] = [];
       let size = 0;
       for (const name of names) {
-        if (size > 0) await nextTurn();
+        if (size > 0) await nextTurn(!caller?.hasRole);
         const path = documentPathOf(name);
         const document = documents.find(path);
         demand(guard.read(caller, path, document, documents.find));
@@ -100,7 +100,8 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
       throw new Refusal('UNIMPLEMENTED', 'There is no such call.');
     }
     const caller = await identify(tokenOf(request));
-    const body = await readJson(request, caller?.hasRole ? LARGEST_REQUEST : LARGEST_OF_STRANGERS);
+    const isStranger = !caller?.hasRole;
+    const body = await readJson(request, isStranger ? LARGEST_OF_STRANGERS : LARGEST_REQUEST, isStranger);
     const answer = await calls[name]!(caller, body, parentName, () => backlog.isOpen);
     backlog.add(answer.length);
     await sendPacked(request, response, answer);
@@ -131,7 +132,7 @@ async function aggregate(
   let complete = 0;
   // One by one, and each is let go: a document whose fields have been read takes ten times the memory of its text.
   for (let document = results.pop(); document; document = results.pop()) {
-    await nextTurn();
+    await nextTurn(query.isOfStranger);
     const values = fields.map((field) => readField(document!.fields, field));
     if (!values.every((value) => value !== undefined)) continue;
     complete++;

@@ -121,8 +121,8 @@ export interface Query {
   endAt?: Bound;
   offset?: number;
   limit?: number;
-  /** A larger result, as stored text, is refused. */
-  largest?: number;
+  /** Asked by somebody without a role, who gets less and waits longer. */
+  isOfStranger: boolean;
 }
 
 /** The document database, as the streams, the access rules and the other services use it. */

@@ -5,6 +5,8 @@ import { Refusal } from '../refusal';
 /** A function that the pages call by name. What it returns, or the refusal that it throws, reaches the page. */
 export type CallableFunction = (data: unknown, caller: Caller | null) => Promise<unknown>;
 
+const LARGEST_INPUT = 1024 * 1024;
+
 /** Answers `POST /functions/<name>` with what the function of this name returns. */
 export function callableFunctions(
   functions: Readonly<Record<string, CallableFunction>>,
@@ -16,7 +18,7 @@ export function callableFunctions(
     if (!called || request.method !== 'POST')
       throw new Refusal('NOT_FOUND', `There is no function "${name}".`);
     const caller = await identify(tokenOf(request));
-    const { data } = await readJson(request);
+    const { data } = await readJson(request, LARGEST_INPUT, !caller?.hasRole);
     sendJson(response, { result: (await called(data, caller)) ?? null });
   };
 }

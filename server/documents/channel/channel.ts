@@ -8,6 +8,7 @@ import { type Channel, Session, type Stream } from './session';
 /** Opens the stream behind an address for a client that came with this token. */
 export type OpenStream = (channel: Channel, url: URL, token: string | undefined) => Promise<Stream>;
 
+const LARGEST_FIRST_POST = 1_000_000;
 /** So many streams may come from one address beside those of the staff: a hotel's guests share one, for example. */
 const MOST_STRANGERS = 1_000;
 
@@ -23,7 +24,7 @@ export function channels(open: OpenStream): Service {
   }, TICK).unref();
 
   async function shakeHands(request: HttpRequest, response: HttpResponse, url: URL) {
-    const form = new URLSearchParams((await readBody(request)).toString('utf8'));
+    const form = new URLSearchParams((await readBody(request, LARGEST_FIRST_POST)).toString('utf8'));
     // The client packs its headers into the form, so that the browser need not ask the server for leave.
     const token = /^authorization:\s*bearer\s+(\S+)/im.exec(form.get('headers') ?? '')?.[1];
 

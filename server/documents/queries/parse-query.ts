@@ -14,7 +14,7 @@ const DEEPEST_FILTER = 20;
 const NAME = ['__name__'];
 
 /** Reads a query as the pages send it, below the document (or root) that `parentName` names. */
-export function parseQuery(parentName: unknown, structuredQuery: unknown, largest?: number): Query {
+export function parseQuery(parentName: unknown, structuredQuery: unknown, isOfStranger = false): Query {
   const parent = pathOf(parentName);
   if (parent && !isDocumentPath(parent)) throw malformed('A query starts at a document or at the root.');
 
@@ -46,7 +46,7 @@ export function parseQuery(parentName: unknown, structuredQuery: unknown, larges
     endAt: parseBound(input.endAt, orderBy),
     offset: parseNumber(input.offset),
     limit: parseNumber(input.limit),
-    largest,
+    isOfStranger,
   };
 }
 

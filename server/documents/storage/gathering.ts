@@ -4,6 +4,10 @@ import type { Commit, Query, StoredDocument } from '../model';
 import { matches, positionOf } from '../queries/matching';
 import type { Key } from '../values/order';
 
+/** More, as stored text, is no answer that a page could use. */
+const LARGEST_RESULT = 100 * 1024 * 1024;
+const LARGEST_OF_STRANGERS = 10 * 1024 * 1024;
+
 interface Result {
   /** With its fields as text alone: read, they take ten times the memory. */
   document: StoredDocument;
@@ -31,6 +35,7 @@ export function gatherResults(query: Query) {
   const read = new Map<string, Result>();
   /** Results that may have their place in a part that was read before they were written. */
   const written = new Map<string, StoredDocument>();
+  const most = query.isOfStranger ? LARGEST_OF_STRANGERS : LARGEST_RESULT;
   let isTooLarge = false;
 
   const gathering: Gathering = { size: 0, dropSurplus };
@@ -74,7 +79,7 @@ export function gatherResults(query: Query) {
     add(result: Result): void {
       written.delete(result.document.path);
       keep(result);
-      if (query.largest && gathering.size > query.largest) dropSurplus();
+      if (gathering.size > most) dropSurplus();
       // Whoever asks for little is not refused because others ask for much.
       if (heldByAll > MOST_HELD) largest().dropSurplus();
       mustNotBeTooLarge();

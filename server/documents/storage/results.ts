@@ -46,7 +46,8 @@ export function openResults({
 
   async function run(query: Query, isWanted = () => true): Promise<StoredDocument[]> {
     requireIndex(indexes, query);
-    if (!isRoom()) await nextTurn();
+    const myTurn = () => nextTurn(query.isOfStranger);
+    if (query.isOfStranger || !isRoom()) await myTurn();
     const whole = stretchOf(query);
     const collections = collectionsOf(query);
     const results = gatherResults(query);
@@ -74,7 +75,7 @@ export function openResults({
         const enough = results.count + (query.offset ?? 0) + (query.limit ?? Number.POSITIVE_INFINITY);
         let rest = read(collection, whole, enough);
         while (rest) {
-          await nextTurn();
+          await myTurn();
           if (!isWanted()) throw new Refusal('UNAVAILABLE', 'Nobody waits for the results any more.');
           rest = read(collection, rest, enough);
         }

@@ -2,7 +2,7 @@ import type { Caller } from '../../caller';
 import { asRefusal, Refusal } from '../../refusal';
 import type { Channel, Stream } from '../channel/session';
 import type { Documents, Guard, Micros, Query, StoredDocument, Verdict } from '../model';
-import { demand, largestResultFor } from '../permission';
+import { demand } from '../permission';
 import { matches, shapeOf } from '../queries/matching';
 import { parseQuery } from '../queries/parse-query';
 import { documentPathOf } from '../values/names';
@@ -115,7 +115,7 @@ export function openListenStream(
 
   async function followQuery(id: number, input: unknown, asked: Record<string, unknown>): Promise<void> {
     const { parent, structuredQuery } = asObject(input);
-    const query = parseQuery(parent, structuredQuery, largestResultFor(caller));
+    const query = parseQuery(parent, structuredQuery, !caller?.hasRole);
     const shape = shapeOf(query);
     const judge = () => guard.query(caller, shape, documents.find);
     demand(judge());
