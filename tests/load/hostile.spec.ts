@@ -11,6 +11,8 @@ import { REQUESTS } from './requests';
 
 // Guests and strangers reach the server too. Whatever they send, or leave unread, the staff go on working.
 
+const ROOT = nameOf('').slice(0, -1);
+
 /** Nobody may wait longer, not even on a busy machine. */
 const LONGEST_WAIT = 5_000;
 
@@ -18,13 +20,20 @@ const LONGEST_WAIT = 5_000;
 async function startWorking(address: string, token: string): Promise<() => Promise<number>> {
   const { commit, close } = await openWriter(address, token);
   const write = { update: { name: nameOf('sys_config/work'), fields: { done: { booleanValue: true } } } };
+  const lookUp = {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${token}` },
+    body: JSON.stringify({ structuredQuery: { from: [{ collectionId: 'sys_config' }] } }),
+  };
   let longest = 0;
   let working = true;
   const work = (async () => {
     while (working) {
       const began = performance.now();
       await commit([write]);
-      await (await fetch(`${address}/health`)).text();
+      const answer = await fetch(`${address}/v1/${ROOT}:runQuery`, lookUp);
+      if (!answer.ok) throw new Error(await answer.text());
+      await answer.text();
       longest = Math.max(longest, performance.now() - began);
       await pause(20);
     }
@@ -76,7 +85,7 @@ test('requests that are hard work to answer keep nobody waiting', async ({ serve
     return `${answer.status} ${await answer.text()}`;
   };
   for (const write of DEAR_DOCUMENTS) {
-    expect(await post(`/v1/${nameOf('').slice(0, -1)}:commit`, { writes: [write] })).toMatch(/^200/);
+    expect(await post(`/v1/${ROOT}:commit`, { writes: [write] })).toMatch(/^200/);
   }
   const token = await signIn(server.address, ACCOUNTS.manager);
   for (const { what, address, content } of DEAR_REQUESTS) {
@@ -122,9 +131,8 @@ test('clients that read nothing or never finish their request take nothing from 
 
   const { hostname, port } = new URL(server.address);
   const query = { from: [{ collectionId: catalogue }] };
-  const root = nameOf('').slice(0, -1);
   const follow = JSON.stringify({
-    addTarget: { targetId: 2, query: { parent: root, structuredQuery: query } },
+    addTarget: { targetId: 2, query: { parent: ROOT, structuredQuery: query } },
   });
   const read = JSON.stringify({ structuredQuery: query });
   const post = (address: string, body: string, length = body.length) =>
@@ -134,8 +142,8 @@ test('clients that read nothing or never finish their request take nothing from 
       '/google.firestore.v1.Firestore/Listen/channel?VER=8',
       `ofs=0&req0___data__=${encodeURIComponent(follow)}`,
     ),
-    post(`/v1/${root}:runQuery`, read),
-    post(`/v1/${root}:runQuery`, read.padEnd(900_000), 1_000_000),
+    post(`/v1/${ROOT}:runQuery`, read),
+    post(`/v1/${ROOT}:runQuery`, read.padEnd(900_000), 1_000_000),
     'GET /health HTTP/1.1\r\nHost:',
   ];
 
