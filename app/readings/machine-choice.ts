@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { element, field, refill } from '../ground/page';
 import { spoken, text } from '../shell/dictionary';
+import { needsKeypad } from '../shell/typing';
 import { CONFIG_MACCHINARI, type Equipment, equipmentRecords, inUse } from './equipment';
 import { equipmentIcon, limitsText } from './equipment-texts';
 
@@ -59,9 +60,10 @@ const tile = ([name, equipment]: [string, Equipment]) => html`
   </li>
 `;
 
-/** On a phone the form lies below the tiles; at a desk the value can be typed at once. */
+/** On a phone the form lies below the tiles; where there is a real keyboard the value can be typed at once. */
 function pick(name: string) {
   chooseMachine(name);
   element('reading-form')?.scrollIntoView({ behavior: 'smooth', block: 'start' });
-  if (matchMedia('(pointer: fine)').matches) field('res-temp-input').focus({ preventScroll: true });
+  if (matchMedia('(pointer: fine)').matches && !needsKeypad())
+    field('res-temp-input').focus({ preventScroll: true });
 }
