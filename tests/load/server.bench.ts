@@ -37,33 +37,42 @@ const reading = (path: string) => ({
   updateTransforms: [{ fieldPath: 'timestamp', setToServerValue: 'REQUEST_TIME' }],
 });
 
-test('pages that write', async ({ server, address }) => {
-  const PAGES = 50;
-  const WRITES = 200;
-  const token = await signIn(address, ACCOUNTS.manager);
-  const pages = await Promise.all(each(PAGES, () => openWriter(address, token)));
+const WRITING_PAGES = 50;
 
-  /** Every page writes one reading after the other. */
-  async function round(name: string): Promise<{ answers: number[]; duration: number }> {
+/** Every page writes one record after the other, in two rounds, of which the second counts. */
+async function writeTogether(address: string, token: string, write: (page: number) => object) {
+  const WRITES = 200;
+  const pages = await Promise.all(each(WRITING_PAGES, () => openWriter(address, token)));
+
+  async function round() {
     const answers: number[] = [];
     const began = performance.now();
     await Promise.all(
       pages.map(async ({ commit }, page) => {
         for (let number = 0; number < WRITES; number++) {
           const sent = performance.now();
-          await commit([reading(`anagrafica_locali/Bar ${page}/registrazioni/${name} ${number}`)]);
+          await commit([write(page)]);
           answers.push(performance.now() - sent);
         }
       }),
     );
-    return { answers, duration: performance.now() - began };
+    return { perSecond: (answers.length / (performance.now() - began)) * 1000, answer: middle(answers) };
   }
 
-  await round('first');
-  const { answers, duration } = await round('second');
-  print(`${PAGES} pages that write`, [
-    ['acknowledged writes', (answers.length / duration) * 1000, '/s', '1,000'],
-    ['answer to a write, median', middle(answers), 'ms', '30'],
+  await round();
+  const result = await round();
+  for (const { close } of pages) close();
+  return result;
+}
+
+test('pages that write', async ({ server, address }) => {
+  const token = await signIn(address, ACCOUNTS.manager);
+  const { perSecond, answer } = await writeTogether(address, token, (page) =>
+    reading(`anagrafica_locali/Bar ${page}/registrazioni/${crypto.randomUUID()}`),
+  );
+  print(`${WRITING_PAGES} pages that write`, [
+    ['acknowledged writes', perSecond, '/s', '1,000'],
+    ['answer to a write, median', answer, 'ms', '30'],
     ['the disk alone, to keep a small write', timeOfDisk(server.folder), 'ms'],
   ]);
 });
@@ -120,14 +129,21 @@ test('a register of many years', async ({ server }) => {
   const DAYS = 730;
   const BEGIN = Date.parse('2025-01-01');
 
+  const record = (number: number) => ({
+    update: {
+      name: nameOf(`registri_haccp/${crypto.randomUUID()}`),
+      fields: {
+        locale: { stringValue: `Bar ${number % STORES}` },
+        type: { stringValue: KINDS[Math.floor(number / STORES) % KINDS.length]! },
+        timestamp: { integerValue: String(BEGIN + Math.floor((number / RECORDS) * DAYS * DAY)) },
+        operatore: { stringValue: ACCOUNTS.manager },
+        note: { stringValue: 'Tutto regolare, controllato prima del servizio' },
+      },
+    },
+  });
+
   await server.kill();
-  await fillRegister(join(server.folder, DATABASE_FILE), RECORDS, (number) => ({
-    locale: { stringValue: `Bar ${number % STORES}` },
-    type: { stringValue: KINDS[Math.floor(number / STORES) % KINDS.length]! },
-    timestamp: { integerValue: String(BEGIN + Math.floor((number / RECORDS) * DAYS * DAY)) },
-    operatore: { stringValue: ACCOUNTS.manager },
-    note: { stringValue: 'Tutto regolare, controllato prima del servizio' },
-  }));
+  await fillRegister(join(server.folder, DATABASE_FILE), RECORDS, record);
   const began = performance.now();
   await server.start();
   const start = performance.now() - began;
@@ -148,6 +164,12 @@ test('a register of many years', async ({ server }) => {
     ['... of one kind, newest first', await first('DESCENDING', store, kind, ...month), 'ms', '20'],
     ['... of one kind, all stores', await first('ASCENDING', kind, ...month), 'ms', '20'],
     ['memory of the server', server.memory(), 'MB', '300'],
+  ]);
+  let written = RECORDS;
+  const { perSecond, answer } = await writeTogether(server.address, token, () => record(written++));
+  print(`${WRITING_PAGES} pages that write into this register`, [
+    ['acknowledged writes', perSecond, '/s', '1,000'],
+    ['answer to a write, median', answer, 'ms', '30'],
   ]);
 });
 
@@ -179,7 +201,7 @@ async function timeOfQuery(address: string, token: string, filters: object[], di
 }
 
 /** Writes the records straight into the database of a server that is not running. */
-async function fillRegister(file: string, records: number, fieldsOf: (number: number) => object) {
+async function fillRegister(file: string, records: number, write: (number: number) => object) {
   const database = openDatabase(file);
   // One large transaction: the tables are written once, at its end.
   database.pragma('cache_size = -1000000');
@@ -194,9 +216,7 @@ async function fillRegister(file: string, records: number, fieldsOf: (number: nu
   for (let first = 0; first < records; first += BATCH) {
     await documents.commit(
       'server',
-      each(BATCH, (index) => ({
-        update: { name: nameOf(`registri_haccp/${crypto.randomUUID()}`), fields: fieldsOf(first + index) },
-      })),
+      each(BATCH, (index) => write(first + index)),
     );
   }
   database.exec('COMMIT');
