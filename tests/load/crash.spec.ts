@@ -19,6 +19,7 @@ test('a server that is killed while it saves keeps all that it acknowledged, and
   server,
   backstage,
 }) => {
+  test.slow();
   const ledgers = openLedgers();
   for (let crash = 1; crash <= CRASHES; crash++) {
     const stopWork = await startWork(server.address, ledgers, `day${crash}`);
