@@ -110,6 +110,7 @@ test('the master PIN opens every store, but to managers only', async ({ backstag
 });
 
 test('a maintenance worker has a page of their own, and the technician who looks in finds the way back', async ({
+  address,
   backstage,
   visit,
 }) => {
@@ -121,7 +122,12 @@ test('a maintenance worker has a page of their own, and the technician who looks
   };
   const fixer = await visit('fixer@example.com');
   await expect(fixer.locator('#tech-email-display')).toHaveText('fixer@example.com');
-  await signOut(fixer, '#maintenance-dashboard');
+  // Who signs out in one tab has left the others, too.
+  const otherTab = await fixer.context().newPage();
+  await otherTab.goto(address);
+  await signOut(otherTab, '#maintenance-dashboard');
+  await expect(fixer.locator('#maintenance-dashboard')).toBeHidden();
+  await expect(fixer.locator('#btn-login')).toBeEnabled();
 
   const technician = await visit('technician');
   await technician.getByRole('button', { name: 'Apri Console di Controllo' }).click();

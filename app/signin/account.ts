@@ -24,9 +24,14 @@ import { openPrivacyModal } from './privacy-gate';
 import { loadLocalesForSelection } from './store-picker';
 import { enterSuperadminMode } from './workspaces';
 
+let signedIn = false;
+
 /** Runs whenever the signed-in account changes: routes it to the place where its work is. */
 export async function accountChanged(account: User | null) {
-  if (!account) return showSignIn();
+  // Nothing of a user who has left, perhaps in another tab, may lie open for the next one.
+  if (signedIn) return location.reload();
+  if (!account) return;
+  signedIn = true;
   const email = account.email ?? '';
   const technician = isTechnicianAccount();
   const ghost = technician ? impersonated() : null;
@@ -41,16 +46,6 @@ export async function accountChanged(account: User | null) {
   if (ghost) await impersonate(ghost);
   else if (technician) openTechnicianView(account);
   else await admit(email);
-}
-
-function showSignIn() {
-  hide('app', 'location-select-card', 'superadmin-menu-card');
-  show('login-card');
-  document.body.classList.remove('is-tech-instance');
-  for (const id of ['tech-curtain', 'exit-ghost-btn']) element(id)?.remove();
-  state.CURRENT_ROLE = 'utente';
-  state.CURRENT_LOCALE = null;
-  state.SUPERADMIN_MODE = null;
 }
 
 /** The technician sees the application as the other user does, under that user's role and nothing else of theirs. */
@@ -142,7 +137,6 @@ async function refuse() {
   const title = text('js_accesso_negato');
   await showCustomAlert(text('js_accesso_revocato'), title, '🚫');
   await signOut(auth);
-  location.reload();
 }
 
 /** Shows a signed-in user the first screen of their role. */

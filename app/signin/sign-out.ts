@@ -19,7 +19,6 @@ export async function eseguiLogout() {
   endImpersonation();
   forgetUpdateAttempt();
   await signOut(auth);
-  location.reload();
 }
 
 /** The sign-out that asks first. */
@@ -28,7 +27,6 @@ export async function logout() {
   if (!sure || !(await maySignOut())) return;
   try {
     await signOut(auth);
-    location.reload();
   } catch (error) {
     await showFailure(text('js_errore_uscita'), error, text('js_errore_critico'));
   }

@@ -55,7 +55,6 @@ async function openManagement() {
 export async function backToSuperadminMenu() {
   if (state.CURRENT_ROLE === 'lettore') {
     await signOut(auth);
-    location.reload();
     return;
   }
   clearAllListeners();
