@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { fileAddress } from '../../ground/files';
 import { operatorName } from '../../headoffice/register-record';
-import { text } from '../../shell/dictionary';
+import { spoken, text } from '../../shell/dictionary';
 import type { EquipmentType } from '../equipment';
 import type { StoredReading } from '../reading-record';
 import { ICONS, kindOf, momentOf, outcomeOf, valuesOf } from './reading-facts';
@@ -25,7 +25,7 @@ export const readingRow = (reading: StoredReading, equipment: EquipmentType | un
       ${note ? html`<p class="record-more"><b>📝 Note:</b> ${note}</p>` : nothing}
       ${
         photo
-          ? html`<a class="record-action" href=${photo} target="_blank" rel="noopener">📸 Vedi Foto <span>Originale</span></a>`
+          ? html`<a class="record-action" href=${photo} target="_blank" rel="noopener">${spoken(html`📸 Vedi Foto <span>Originale</span>`, html`📸 See Photo`)}</a>`
           : nothing
       }
     </li>

@@ -1,10 +1,10 @@
-import { html } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { readManyAtOnce } from '../../ground/bulk';
 import { element, field, hide, show, write } from '../../ground/page';
 import { during } from '../../ground/selection';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
-import { label, text } from '../../shell/dictionary';
+import { label, spokenLabel, text } from '../../shell/dictionary';
 import type { Equipment } from '../equipment';
 import { readingsOf } from '../reading-record';
 import { daysOf, markPreset, OLDEST_DAY, type Preset } from '../register/period';
@@ -36,7 +36,7 @@ export const trendControls = (
   redraw: () => void,
   choosePreset: (preset: Preset) => void,
 ) => {
-  const preset = (name: Preset, caption: string) => html`
+  const preset = (name: Preset, caption: TemplateResult) => html`
     <button type="button" class="btn btn-quiet" data-preset=${name} @click=${() => choosePreset(name)}>
       ${caption}
     </button>
@@ -46,7 +46,7 @@ export const trendControls = (
     markPreset(`${panel}-period`, null);
     redraw();
   };
-  const dayField = (end: 'start' | 'end', caption: string) => html`
+  const dayField = (end: 'start' | 'end', caption: TemplateResult) => html`
     <label>
       ${caption}
       <input
@@ -60,14 +60,16 @@ export const trendControls = (
   return html`
     <div id="${panel}-period" class="record-filters">
       <div class="record-presets">
-        ${preset('oggi', 'Oggi')} ${preset('settimana', '7gg')} ${preset('quindici', '15gg')}
-        ${preset('mese', '30gg')}
+        ${preset('oggi', label('reg_oggi'))} ${preset('settimana', label('reg_7gg'))}
+        ${preset('quindici', spokenLabel('15gg', '15 days'))} ${preset('mese', label('reg_30gg'))}
       </div>
-      <div class="record-days">${dayField('start', 'Dal:')} ${dayField('end', 'Al:')}</div>
+      <div class="record-days">
+        ${dayField('start', spokenLabel('Dal:', 'From:'))} ${dayField('end', spokenLabel('Al:', 'To:'))}
+      </div>
     </div>
     <div id="${panel}-area" class="trend-area"></div>
     <div id="${panel}-stats" class="trend-figures hidden">
-      <p class="figure"><b id="${panel}-average"></b> Media Periodo</p>
+      <p class="figure"><b id="${panel}-average"></b> ${spokenLabel('Media Periodo', 'Period Average')}</p>
       <p class="figure"><b id="${panel}-peak"></b> ${label('reg_picco_max')}</p>
     </div>
   `;
