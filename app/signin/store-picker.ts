@@ -40,12 +40,6 @@ export async function loadLocalesForSelection() {
   if (!list) return;
   const number = ++draws;
   const put = (content: unknown) => number === draws && render(content, list);
-  const fail = (error: unknown) => {
-    console.warn(error);
-    put(html`<p class="notice bad" role="alert">
-      ${text('js_errore_connessione')}
-    </p>`);
-  };
 
   const officeRole = ['superadmin', 'tech', 'receptionist'].includes(state.CURRENT_ROLE);
   show('btn-back-sa-list', officeRole);
@@ -62,12 +56,15 @@ export async function loadLocalesForSelection() {
     stores = found;
     draw();
     if (found?.some(isRoom))
-      showSoon(cleanedToday(readMany), () => cleanedToday(readManyKept), showCleaned).catch(fail);
+      showSoon(cleanedToday(readMany), () => cleanedToday(readManyKept), showCleaned).catch(console.warn);
   };
   try {
     await showSoon(openStores(SERVER), () => openStores(DEVICE), showStores);
   } catch (error) {
-    fail(error);
+    console.warn(error);
+    put(html`<p class="notice bad" role="alert">
+      ${text('js_errore_connessione')}
+    </p>`);
     // Nobody has to ask a second time: the list comes with the server.
     answerOfServer(storeRecords()).then(() => {
       if (number === draws) loadLocalesForSelection();
