@@ -157,7 +157,12 @@ test('the keyboard alone leads from the sign-in to a saved reading', async ({ ba
   await press('Tab');
   await expect(page.getByRole('button', { name: 'Abbattitore' })).toBeFocused();
   await page.getByRole('button', { name: 'Frigo banco' }).press('Enter');
-  await press('3', 'Enter');
+  await press('9', 'Enter');
+  await expect(told(page)).toContainText('Azione Correttiva');
+  await press('Enter');
+  await expect(page.locator('#res-correction')).toBeFocused();
+  await page.locator('#res-correction').selectOption('Regolazione termostato');
+  await page.locator('#btn-save-haccp').press('Enter');
   await expect(told(page)).toContainText('Salvato');
   await press('Enter');
   await expect(page.locator('#heading-registro')).toBeFocused();

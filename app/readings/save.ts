@@ -36,13 +36,18 @@ export async function handleSave() {
   if (!equipment || value === null || !judgement)
     return equipment?.type === 'spa'
       ? refuse('Inserisci Temperatura, Cloro e pH.', 'Dati Mancanti')
-      : refuse('Dati incompleti.', 'Attenzione');
+      : refuse('Dati incompleti.', 'Attenzione', 'res-temp-input');
 
   const action = chosenCorrection();
-  if (!judgement.compliant && !action) return refuse("⚠️ È richiesta un'Azione Correttiva.", 'Attenzione');
+  if (!judgement.compliant && !action)
+    return refuse("⚠️ È richiesta un'Azione Correttiva.", 'Attenzione', 'res-correction');
   const extra = extractExtraRilevazioneData(equipment.type);
   if (extra.prodotto_lavorato?.trim() === '')
-    return refuse('Inserisci il Prodotto Lavorato (Es. Lasagna, Gelato...).', 'Dati Mancanti');
+    return refuse(
+      'Inserisci il Prodotto Lavorato (Es. Lasagna, Gelato...).',
+      'Dati Mancanti',
+      'res-termico-prodotto',
+    );
 
   const ofPool = equipment.type === 'spa' ? { chlorine, ph } : { chlorine: null, ph: null };
   const note = field('res-note').value;
@@ -52,7 +57,11 @@ export async function handleSave() {
   await whileButtonWorks('btn-save-haccp', 'Salvataggio...', () => save(reading).catch(failed(reading)));
 }
 
-const refuse = (message: string, title: string) => showCustomAlert(html`${message}`, title);
+/** Says what is missing, and leads to the field where it goes. */
+async function refuse(message: string, title: string, missing?: string) {
+  await showCustomAlert(html`${message}`, title);
+  if (missing) field(missing).focus();
+}
 
 /** A refusal may come when somebody has long gone on, so it names the reading. */
 const failed =
