@@ -1,7 +1,7 @@
 import { keepFormsHere } from './ground/page';
 import { openProject } from './ground/project';
 import { loadSettings } from './ground/settings';
-import { keepFocusOnTop } from './shell/layers';
+import { closeWithEscape, keepFocusOnTop } from './shell/layers';
 import { registerWorker } from './shell/worker-registration';
 import { offerNewStart, startSignInCard } from './signin/signin-card';
 
@@ -10,6 +10,7 @@ try {
   openProject(await loadSettings());
   keepFormsHere();
   keepFocusOnTop();
+  closeWithEscape();
   const [, { startApplication }] = await Promise.all([startSignInCard(), import('./application')]);
   startApplication();
   registerWorker();

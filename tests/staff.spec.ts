@@ -145,7 +145,7 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   await documents.getByRole('button', { name: 'Elimina: HACCP' }).click();
   await answer(manager, 'Conferma');
   await expect(own).toHaveCount(0);
-  await documents.getByRole('button', { name: 'Chiudi' }).first().click();
+  await manager.keyboard.press('Escape');
   await expect(folder).toBeFocused();
 
   const cook = await visit('cook@example.com');

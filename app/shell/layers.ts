@@ -29,6 +29,16 @@ export function keepFocusOnTop() {
   });
 }
 
+/** Lets Escape press the cross of the sheet on top. What has no cross waits for an answer. */
+export function closeWithEscape() {
+  document.addEventListener('keydown', (event) => {
+    // In an open list of choices the key closes that list.
+    if (event.key !== 'Escape' || event.defaultPrevented || event.target instanceof HTMLSelectElement) return;
+    const cross = topLayer()?.querySelector<HTMLElement>('[data-cross]');
+    if (cross?.checkVisibility()) cross.click();
+  });
+}
+
 function topLayer(): HTMLElement | undefined {
   const height = (layer: HTMLElement) => Number(getComputedStyle(layer).zIndex) || 0;
   return [...document.querySelectorAll<HTMLElement>('.overlay')]

@@ -29,7 +29,7 @@ const notice = () => html`
   <section class="sheet privacy" role="dialog" aria-modal="true" aria-labelledby="privacy-title" tabindex="-1">
     <header class="toolbar">
       <h2 id="privacy-title" class="push" data-i18n="privacy_titolo"></h2>
-      <button id="privacy-close-x" type="button" class="btn btn-quiet btn-icon" aria-labelledby="btn-privacy-close">×</button>
+      <button id="privacy-close-x" type="button" class="btn btn-quiet btn-icon" data-cross aria-labelledby="btn-privacy-close">×</button>
     </header>
 
     <div class="notice">

@@ -21,7 +21,7 @@ export const drawSheet = ({ id, heading, content, close = () => closeSheet(id) }
       <section class="sheet stack" role="dialog" aria-modal="true" aria-labelledby="${id}-title" tabindex="-1">
         <header class="toolbar">
           <h2 id="${id}-title" class="push">${heading}</h2>
-          <button type="button" class="btn btn-quiet btn-icon" data-i18n-label="js_chiudi" @click=${close}>×</button>
+          <button type="button" class="btn btn-quiet btn-icon" data-cross data-i18n-label="js_chiudi" @click=${close}>×</button>
         </header>
         ${content}
       </section>

@@ -10,7 +10,7 @@ const version = CURRENT_APP_VERSION.replaceAll('_', '.');
 
 const about = () => html`
   <section class="sheet stack about" role="dialog" aria-modal="true" aria-labelledby="info-title" tabindex="-1">
-    <button type="button" class="btn btn-quiet btn-icon" aria-labelledby="btn-info-close" @click=${() => element('btn-info-close')?.click()}>×</button>
+    <button type="button" class="btn btn-quiet btn-icon" data-cross aria-labelledby="btn-info-close" @click=${() => element('btn-info-close')?.click()}>×</button>
     <img src="/logo.svg" alt="" width="72" height="72" />
     <h2 id="info-title">Zelu Velto+</h2>
     <p data-i18n="info_sottotitolo"></p>
