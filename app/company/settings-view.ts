@@ -14,8 +14,10 @@ import { encodeLogo } from './logo';
 export const settingsView = html`
   <p class="muted">${label('opt_conf_dati_glob')}</p>
   <section class="card stack">
-    <h3>🏛️ ${label('opt_titolo_azienda_madre_testo')}</h3>
-    <p class="muted">${label('opt_desc_azienda_madre')}</p>
+    <header>
+      <h3>🏛️ ${label('opt_titolo_azienda_madre_testo')}</h3>
+      <p class="muted small">${label('opt_desc_azienda_madre')}</p>
+    </header>
     <div class="fields">
       <label class="field">
         ${label('opt_ragione_sociale')}
@@ -38,8 +40,10 @@ export const settingsView = html`
   </section>
 
   <section class="card stack">
-    <h3>🖼️ ${label('opt_logo_pdf')}</h3>
-    <p class="muted">${label('opt_carica_img')}</p>
+    <header>
+      <h3>🖼️ ${label('opt_logo_pdf')}</h3>
+      <p class="muted small">${label('opt_carica_img')}</p>
+    </header>
     <img id="company-logo-preview" class="company-logo hidden" alt="Logo" />
     <div class="toolbar">
       <input id="company-logo-file" type="file" accept="image/png,image/jpeg" aria-label="Logo" />
@@ -50,13 +54,15 @@ export const settingsView = html`
   </section>
 
   <section class="card stack">
-    <h3 id="heading-legal-lang">⚖️ ${spokenLabel('Lingua Legale dell’Azienda', 'Legal Language of the Company')}</h3>
-    <p class="muted">
-      ${spokenLabel(
-        'Imposta la lingua ufficiale per tutte le stampe (PDF e Etichette) richieste dalle autorità.',
-        'Sets the official language of everything printed for the authorities (PDF files and labels).',
-      )}
-    </p>
+    <header>
+      <h3 id="heading-legal-lang">⚖️ ${spokenLabel('Lingua Legale dell’Azienda', 'Legal Language of the Company')}</h3>
+      <p class="muted small">
+        ${spokenLabel(
+          'Imposta la lingua ufficiale per tutte le stampe (PDF e Etichette) richieste dalle autorità.',
+          'Sets the official language of everything printed for the authorities (PDF files and labels).',
+        )}
+      </p>
+    </header>
     <div class="toolbar">
       <select id="company-legal-lang" aria-labelledby="heading-legal-lang">
         <option value="it" data-i18n="opt_lang_it"></option>
