@@ -12,7 +12,7 @@ const MOST_WRITES = 500;
  * order, is short work.
  */
 const MOST_WORK = 200_000_000;
-const MOST_WORK_OF_STRANGERS = 30_000_000;
+const MOST_WORK_OF_STRANGERS = 12_000_000;
 /** By the access rules, for one commit. */
 const MOST_LOOKUPS = 20;
 /** In milliseconds. */
