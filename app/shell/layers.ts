@@ -32,12 +32,15 @@ export function keepFocusOnTop() {
 /** Lets Escape press the cross of the sheet on top. What has no cross waits for an answer. */
 export function closeWithEscape() {
   document.addEventListener('keydown', (event) => {
-    // In an open list of choices the key closes that list.
-    if (event.key !== 'Escape' || event.defaultPrevented || event.target instanceof HTMLSelectElement) return;
+    if (event.key !== 'Escape' || event.defaultPrevented || isOpenList(event.target)) return;
     const cross = topLayer()?.querySelector<HTMLElement>('[data-cross]');
     if (cross?.checkVisibility()) cross.click();
   });
 }
+
+/** In an open list of choices Escape closes that list. Browsers that cannot tell keep the key to themselves then. */
+const isOpenList = (target: EventTarget | null) =>
+  target instanceof HTMLSelectElement && CSS.supports('selector(:open)') && target.matches(':open');
 
 function topLayer(): HTMLElement | undefined {
   const height = (layer: HTMLElement) => Number(getComputedStyle(layer).zIndex) || 0;
