@@ -96,7 +96,8 @@ async function save(reading: Reading) {
     ph: reading.ph ?? '--',
   };
   await tellSaved(photoAddress === WAITING_FOR_NETWORK);
-  if (mine !== stay) return;
+  // While a weak network took its time, somebody may have begun with the next machine.
+  if (mine !== stay || chosenMachine() !== machine) return;
   resetScan();
   await goOn();
 }
