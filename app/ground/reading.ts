@@ -30,6 +30,10 @@ export const readAllSoon = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
 export const readAllKnown = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
   soon(getDocs(source), () => getDocsFromCache(source));
 
+/** Shows what is known of a query so far, be it nothing, and the server's word whenever it comes. */
+export const showAllKnown = <T>(source: Query<T>, show: (found: QuerySnapshot<T>) => void) =>
+  showSoon(answerOfServer(source), () => getDocsFromCache(source), show);
+
 /** Shows what a query finds: while the server is slow what this device remembers, and then the server's answer. */
 export const showAllSoon = <T>(source: Query<T>, show: (found: QuerySnapshot<T>) => void) =>
   showSoon(ask(source), () => allKept(source), show);

@@ -1,7 +1,7 @@
 import { doc, setDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { element, field, keepFresh } from '../../ground/page';
-import { readAllKnown } from '../../ground/reading';
+import { showAllKnown } from '../../ground/reading';
 import { openStore, perStore, stay } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
 import { operatorName } from '../../headoffice/register-record';
@@ -94,12 +94,13 @@ export async function loadActiveBuffets() {
   const [mine, here] = [++latest, stay];
   showExposures();
   try {
-    const found = await readAllKnown(exposuresInProgress(store));
-    if (mine !== latest || here !== stay) return;
-    exposures.value = found.docs
-      .map((document) => ({ ...document.data(), id: document.id }))
-      .sort((one, other) => one.timestamp_inizio - other.timestamp_inizio);
-    showExposures();
+    await showAllKnown(exposuresInProgress(store), ({ docs }) => {
+      if (mine !== latest || here !== stay) return;
+      exposures.value = docs
+        .map((document) => ({ ...document.data(), id: document.id }))
+        .sort((one, other) => one.timestamp_inizio - other.timestamp_inizio);
+      showExposures();
+    });
   } catch (error) {
     console.warn('Buffet:', error);
   }
