@@ -290,6 +290,19 @@ test('a value read from one photo does not stay under the next', async ({ backst
   await expect(page.locator('#res-temp-input')).toHaveValue('');
 });
 
+test('a reading is judged by the limits that hold when it is taken', async ({ backstage, visit }) => {
+  await furnish(backstage);
+  const page = await visit(COOK);
+  await enterStore(page, 'Trattoria');
+  await choose(page, 'Frigo banco');
+  await page.locator('#res-temp-input').fill('4');
+  await expect(page.locator('#res-status')).toHaveText('✅ CONFORME');
+  await backstage.write(`${STORE}/macchinari/Frigo banco`, { min: -22, max: -18 });
+  await expect(page.locator('#res-status')).toHaveText('⚠️ FUORI RANGE');
+  await expect(page.locator('#res-value-limits')).toHaveText('(-22° / -18°)');
+  await expect(page.locator('#res-correction')).toBeVisible();
+});
+
 test('a reading that the server refuses is not listed as taken', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit(COOK);
@@ -321,14 +334,25 @@ test('a network that answers nothing holds nobody up, and the photo follows by i
   await photograph(page);
   await page.locator('#res-temp-input').fill('3');
   await page.locator('#btn-save-haccp').click();
+  // Meanwhile the cook stands before the next machine.
+  await page.getByRole('button', { name: 'Friggitrice' }).click();
+  await page.locator('#res-temp-input').fill('12');
   await expect(page.locator('#sys-modal-title')).toHaveText('Salvato Offline', { timeout: 10_000 });
   await answer(page);
+  await expect(page.locator('#res-temp-input')).toHaveValue('12');
+  await page.locator('#btn-save-haccp').click();
+  await expect(page.locator('#mode-registro')).toContainText('Friggitrice');
   await expect(page.locator('#mode-registro')).toContainText('Frigo banco');
 
   server.thaw();
-  const photo = async () => (await backstage.list(`${STORE}/registrazioni`))[0]?.url_immagine;
-  await expect.poll(photo).toMatch(/^http/);
-  expect(await backstage.list('registri_haccp')).toHaveLength(1);
+  const photos = async () =>
+    (await backstage.list(`${STORE}/registrazioni`)).map(({ macchinario, url_immagine }) => [
+      macchinario,
+      url_immagine,
+    ]);
+  await expect.poll(photos).toContainEqual(['Frigo banco', expect.stringMatching(/^http/)]);
+  expect(await photos()).toContainEqual(['Friggitrice', null]);
+  expect(await backstage.list('registri_haccp')).toHaveLength(2);
 });
 
 test('oil near its limit is asked about until it has been changed', async ({ backstage, visit }) => {

@@ -137,6 +137,9 @@ test('a product goes on the buffet and comes back, once, with its record', async
   await expect(colleague.locator('#buffet-active-list li')).toHaveClass(/bad/);
 
   await exposed.getByRole('button').click();
+  await page.keyboard.press('Escape');
+  await expect(page.locator('#buffet-close-modal')).toBeHidden();
+  await exposed.getByRole('button').click();
   await page.locator('#buffet-close-action').selectOption('ABBATTUTO E CONSERVATO');
   await page.locator('#btn-confirm-buffet').dblclick();
   await answer(page);
@@ -179,7 +182,7 @@ test('a product goes on the buffet and comes back, once, with its record', async
   await expect(page.locator('#register-machine-filters')).toBeVisible();
 });
 
-test('the buffet goes on without a network', async ({ backstage, visit }) => {
+test('the buffet goes on without a network', async ({ backstage, server, visit }) => {
   await furnish(backstage);
   const page = await visit('anna@example.com');
   await enterStore(page, 'Hotel Mare');
@@ -200,6 +203,18 @@ test('the buffet goes on without a network', async ({ backstage, visit }) => {
     .poll(() => backstage.list('registri_haccp'))
     .toEqual([expect.objectContaining({ prodotto: 'Yogurt', esito: 'SMALTITO (Food Waste)' })]);
   expect(await backstage.list(`${STORE}/buffet`)).toEqual([expect.objectContaining({ stato: 'CHIUSO' })]);
+
+  // What a colleague has put there is listed as soon as a slow server has said so.
+  await backstage.write(`${STORE}/buffet/latte`, {
+    prodotto: 'Latte',
+    timestamp_inizio: Date.now(),
+    stato: 'IN_CORSO',
+  });
+  server.freeze();
+  await page.getByRole('button', { name: 'Aggiorna' }).click();
+  await page.waitForTimeout(2000);
+  server.thaw();
+  await expect(page.locator('#buffet-active-list')).toContainText('Latte');
 });
 
 test('the head office sees the charts of every store', async ({ backstage, openOffice }) => {

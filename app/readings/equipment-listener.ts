@@ -12,7 +12,7 @@ import {
 import { showEquipmentList } from './equipment-card';
 import { emptyForm } from './equipment-form';
 import { showMachineChoices } from './machine-choice';
-import { forgetReading } from './reading-form';
+import { forgetReading, showLimits } from './reading-form';
 import { offerMachines } from './register/reading-list';
 import { populateGraphSelect } from './trend/store-trend';
 
@@ -58,6 +58,7 @@ function showFound(found: QuerySnapshot<EquipmentRecord>) {
 
 function showEquipment() {
   showMachineChoices();
+  showLimits();
   showEquipmentList();
   offerMachines();
   populateGraphSelect();

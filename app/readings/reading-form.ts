@@ -29,8 +29,14 @@ export function machineChosen() {
   write('btn-camera', cameraLabel(equipment));
   field('btn-camera').disabled = equipment === undefined;
   lockValue(equipment?.photoRule === 'MANDATORY');
-  if (equipment) describeValue(equipment);
   updateCorrectionDropdown(chosenMachine());
+  showLimits();
+}
+
+/** Holds what is typed against the limits of the machine, which may be changed meanwhile. */
+export function showLimits() {
+  const equipment = chosenEquipment();
+  if (equipment) describeValue(equipment);
   checkCompliance();
 }
 
