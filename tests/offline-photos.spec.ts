@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test';
 import { expect, test } from './fixture';
 import { told } from './steps';
 
@@ -10,14 +11,14 @@ function queuePhotos(readings: string[]) {
   return new Promise<void>((done) => {
     opening.onsuccess = () => {
       const writing = opening.result.transaction('offline_photos_queue', 'readwrite');
-      readings.forEach((docId, index) => {
+      for (const docId of readings) {
         const photo = {
           fileBlob: new Blob([docId], { type: 'image/jpeg' }),
           storagePath: `foto_rilevazioni/haccp_${docId}.jpg`,
           targets: [{ collection: 'anagrafica_locali/Bar/registrazioni', docId, urlField: 'url_immagine' }],
         };
-        writing.objectStore('offline_photos_queue').add(photo, `photo_${index}`);
-      });
+        writing.objectStore('offline_photos_queue').add(photo, `photo_${docId}`);
+      }
       writing.oncomplete = () => done();
     };
   });
@@ -50,4 +51,23 @@ test('photos wait for the network, and one whose record is gone holds up no othe
   await cook.reload();
   await expect.poll(() => photoOf('second')).toMatch(/^http/);
   await expect(cook.locator('#sys-modal')).toBeHidden();
+});
+
+test('a photo that is left here while others are on their way follows them', async ({ backstage, visit }) => {
+  await backstage.hire('cook@example.com', { role: 'utente' });
+  const readings = ['first', 'second'];
+  for (const reading of readings) await backstage.write(`${READINGS}/${reading}`, { valore: 4 });
+  const cook = await visit('cook@example.com');
+  const leaveSecond = async (route: Route) => {
+    await cook.evaluate(queuePhotos, ['second']);
+    await route.continue();
+  };
+  await cook.context().route('**/*haccp_first*', leaveSecond, { times: 1 });
+  await cook.context().setOffline(true);
+  await cook.evaluate(queuePhotos, ['first']);
+  await cook.context().setOffline(false);
+  for (const reading of readings)
+    await expect
+      .poll(async () => (await backstage.read(`${READINGS}/${reading}`))?.url_immagine)
+      .toMatch(/^http/);
 });

@@ -69,9 +69,14 @@ async function drain(announce: (waiting: number) => void) {
 }
 
 async function sendAll(announce: (waiting: number) => void) {
-  const waiting = await keys<string>(queue());
+  const tried = new Set<string>();
+  const untried = async () => (await keys<string>(queue())).filter((key) => !tried.has(key));
+  let waiting = await untried();
   if (waiting.length) announce(waiting.length);
-  for (const key of waiting) {
+  // While a weak network carries these, the next reading may leave its photo here as well.
+  for (; waiting.length; waiting = await untried()) {
+    const key = waiting[0]!;
+    tried.add(key);
     try {
       const photo = await get<OfflinePhoto>(key, queue());
       if (!photo) continue;
