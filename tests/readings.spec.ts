@@ -355,6 +355,32 @@ test('a network that answers nothing holds nobody up, and the photo follows by i
   expect(await backstage.list('registri_haccp')).toHaveLength(2);
 });
 
+test('a photo waits for a lost server, also over a new visit', async ({ backstage, server, visit }) => {
+  await furnish(backstage);
+  const page = await visit(COOK);
+  await enterStore(page, 'Trattoria');
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+  await choose(page, 'Frigo banco');
+  await server.kill();
+  await photograph(page);
+  await page.locator('#res-temp-input').fill('3');
+  await page.locator('#btn-save-haccp').click();
+  await expect(page.locator('#sys-modal-title')).toHaveText('Salvato Offline', { timeout: 10_000 });
+
+  // Whoever sends a photo now gives up at once, and not only after a quarter of a minute.
+  let isLost = true;
+  await page
+    .context()
+    .route('**/v0/b/**', (route) => (isLost ? route.fulfill({ status: 400 }) : route.continue()));
+  await page.reload();
+  await enterStore(page, 'Trattoria');
+  await page.waitForTimeout(4000);
+  isLost = false;
+  await server.start();
+  const photo = async () => (await backstage.list(`${STORE}/registrazioni`))[0]?.url_immagine;
+  await expect.poll(photo).toMatch(/^http/);
+});
+
 test('oil near its limit is asked about until it has been changed', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit(COOK);

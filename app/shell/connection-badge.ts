@@ -1,5 +1,7 @@
 import { onAuthStateChanged } from 'firebase/auth';
+import { waitForPendingWrites } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
+import { db } from '../ground/database';
 import { hide, show } from '../ground/page';
 import { processOfflinePhotoQueue, sendLeftPhotos } from './offline-photos';
 
@@ -26,10 +28,11 @@ export function watchConnection() {
     onceSettled(processOfflinePhotoQueue);
   });
 
-  // Photos of an earlier visit would wait for ever on a device that never loses its network again.
+  // Photos of an earlier visit would wait for ever on a device that never loses its network again. The records which
+  // that visit has left go first: once they have arrived, the server is there for sure.
   const stop = onAuthStateChanged(auth, (account) => {
     if (!account) return;
-    onceSettled(sendLeftPhotos);
+    onceSettled(() => waitForPendingWrites(db).then(sendLeftPhotos, console.warn));
     stop();
   });
 }
