@@ -16,7 +16,7 @@ const fill = async (page: Page, fields: Record<string, string>) => {
 };
 
 const saveForm = async (page: Page, outcome: string) => {
-  await page.locator('#btn-save-macchinario').click();
+  await page.locator('#btn-save-macchinario').dblclick();
   await expect(told(page)).toHaveText(outcome);
   await answer(page);
 };
@@ -41,7 +41,9 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await page.locator('#loc-mac-type').selectOption('spa');
   await fill(page, { name: 'Vasca', min: '26', max: '30', minCloro: '' });
   await saveForm(page, '✅ Attrezzatura aggiunta!');
-  expect(await equipmentOf('Alfa')).toEqual(
+  const added = await equipmentOf('Alfa');
+  expect(added).toHaveLength(2);
+  expect(added).toEqual(
     expect.arrayContaining([
       expect.objectContaining({ name: 'Frigo <b>1</b>', type: 'freddo', min: 0, max: 4, iot_id: 'E8:DB:84' }),
       expect.objectContaining({ name: 'Vasca', photoRule: 'NONE', minCloro: 0.7, maxPh: 7.5 }),

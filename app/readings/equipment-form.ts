@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { element, field, show, write } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
+import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spokenLabel } from '../shell/dictionary';
 import { typedNumber } from '../shell/numbers';
@@ -178,10 +179,15 @@ export async function addLocaleMachine() {
     return;
   }
   const id = editingMachineId();
-  const write = id
-    ? updateDoc(doc(equipmentOf(store), id), { ...record })
-    : addDoc(equipmentOf(store), { ...record, creato_il: serverTimestamp() });
-  if (!(await isSaved(write, failed))) return;
+  const write = () =>
+    id
+      ? updateDoc(doc(equipmentOf(store), id), { ...record })
+      : addDoc(equipmentOf(store), { ...record, creato_il: serverTimestamp() });
+  let saved = false;
+  await whileButtonWorks('btn-save-macchinario', 'Salvataggio...', async () => {
+    saved = await isSaved(write(), failed);
+  });
+  if (!saved) return;
   if (openStore() === store) emptyForm();
   const outcome = id ? '✅ Attrezzatura modificata con successo!' : '✅ Attrezzatura aggiunta!';
   await showCustomAlert(html`${outcome}`, 'Successo');
