@@ -79,6 +79,22 @@ test('the register is filtered by day and machine, and follows what is recorded'
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
 });
 
+test('a register that was left open over night goes on with the new day', async ({ backstage, visit }) => {
+  await furnish(backstage);
+  const page = await visit('anna@example.com');
+  await page.clock.install();
+  await page.reload();
+  await enterStore(page, 'Hotel Mare');
+  await page.locator('#tab-registro').click();
+  await page.locator('#local-reg-controls').getByRole('button', { name: 'Oggi' }).click();
+  await expect(page.locator('#list li')).toHaveCount(1);
+  const timestamp = new Date(Date.now() + 24 * 3_600_000);
+  await backstage.write(`${STORE}/registrazioni/next`, { macchinario: 'Frigo', temperatura: 2.5, timestamp });
+  await page.clock.fastForward('24:00:00');
+  await expect(page.locator('#list')).toContainText('2.5°C');
+  await expect(page.locator('#list li')).toHaveCount(1);
+});
+
 test('a chart shows the readings of the machine that was chosen last', async ({ backstage, visit }) => {
   await furnish(backstage);
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso', features: MODULES });

@@ -10,7 +10,13 @@ import {
   updateMacchinariFilterOptions,
 } from './register/reading-list';
 import { registerScreen } from './register/register-screen';
-import { applyCorrectFilter, CURRENT_REG_TAB, setLocalRegPreset, switchRegistroView } from './register/views';
+import {
+  applyCorrectFilter,
+  CURRENT_REG_TAB,
+  keepDaysTrue,
+  setLocalRegPreset,
+  switchRegistroView,
+} from './register/views';
 import { drawSuperAdminChart, initSAGraphs, onSALocaleSelected, setSAGraphPreset } from './trend/group-trend';
 import { loadMachineChart, populateGraphSelect, setGraphPreset } from './trend/store-trend';
 import { drawn } from './trend/trend-panel';
@@ -67,5 +73,6 @@ export const registers: Subsystem = {
   ready() {
     setLocalRegPreset('settimana');
     keepTimesTrue();
+    keepDaysTrue();
   },
 };

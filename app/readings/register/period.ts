@@ -33,6 +33,9 @@ export function choosePreset(preset: Preset | null) {
   if (preset) [day('filter-date-start').value, day('filter-date-end').value] = daysOf(preset);
 }
 
+/** Whether a period up to today was shown, and today is over. */
+export const isDayOver = () => chosen !== null && day('filter-date-end').value !== calendarDay();
+
 /**
  * The days that all views of the store's register show, from the first moment to the last. A preset goes on with the
  * calendar: on a tablet that is never switched off, this morning's readings are there too.

@@ -1,9 +1,9 @@
 import { markTab } from '../../frame/tab-marks';
 import { operations } from '../../ground/operations';
-import { element, show } from '../../ground/page';
+import { element, keepFresh, show } from '../../ground/page';
 import { loadRegistroBuffet } from '../buffet/buffet-register';
 import { refreshStoreTrend } from '../trend/store-trend';
-import { choosePreset, type Preset } from './period';
+import { choosePreset, isDayOver, type Preset } from './period';
 import { loadRegistro } from './reading-list';
 
 interface View {
@@ -42,6 +42,12 @@ export function switchRegistroView(view: RegisterView) {
 
 /** Shows the view that is open for the days that are chosen now. */
 export const applyCorrectFilter = () => VIEWS[CURRENT_REG_TAB].load();
+
+const MINUTE = 60_000;
+
+/** A register that was left open over night goes on with the new day. */
+export const keepDaysTrue = () =>
+  keepFresh('local-reg-controls', () => isDayOver() && applyCorrectFilter(), MINUTE);
 
 export function setLocalRegPreset(preset: Preset) {
   choosePreset(preset);
