@@ -205,7 +205,7 @@ test('the buffet goes on without a network', async ({ backstage, server, visit }
   await page.locator('#tab-buffet').click();
   await page.context().setOffline(true);
   await page.locator('#buffet-prodotto').fill('Yogurt');
-  await page.locator('#buffet-temp').fill('4.5');
+  await page.locator('#buffet-temp').pressSequentially('4,5');
   await page.locator('#btn-start-buffet').click();
   await answer(page);
   await page.locator('#buffet-active-list button').click();
@@ -217,7 +217,13 @@ test('the buffet goes on without a network', async ({ backstage, server, visit }
   await page.context().setOffline(false);
   await expect
     .poll(() => backstage.list('registri_haccp'))
-    .toEqual([expect.objectContaining({ prodotto: 'Yogurt', esito: 'SMALTITO (Food Waste)' })]);
+    .toEqual([
+      expect.objectContaining({
+        prodotto: 'Yogurt',
+        dettagli: 'Temp. Uscita: 4.5°C',
+        esito: 'SMALTITO (Food Waste)',
+      }),
+    ]);
   expect(await backstage.list(`${STORE}/buffet`)).toEqual([expect.objectContaining({ stato: 'CHIUSO' })]);
 
   // What a colleague has put there is listed as soon as a slow server has said so.

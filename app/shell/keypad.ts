@@ -35,6 +35,7 @@ export const KEYPAD_FIELDS = [
   'res-spa-torbidita',
   'res-spa-reintegro',
   'res-spa-bagnanti',
+  'buffet-temp',
 ];
 
 /** The field that the keypad types into. */

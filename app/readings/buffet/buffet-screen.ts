@@ -8,8 +8,8 @@ import { operatorName } from '../../headoffice/register-record';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
-import { openDynamicKP } from '../../shell/keypad';
 import { listed } from '../../shell/listed';
+import { typedNumber } from '../../shell/numbers';
 import { type Exposure, exposuresInProgress, exposuresOf, timeOnBuffet } from './exposure';
 import { openCloseBuffetModal } from './withdrawal';
 
@@ -27,13 +27,10 @@ export const buffetScreen = html`
         ${label('buffet_lbl_temp')}
         <input
           id="buffet-temp"
-          type="number"
-          step="0.1"
+          type="text"
           inputmode="decimal"
           autocomplete="off"
           data-i18n-placeholder="buffet_ph_temp"
-          @click=${openDynamicKP}
-          @focus=${openDynamicKP}
         />
       </label>
       <button id="btn-start-buffet" type="submit" class="btn">⏱️ ${label('buffet_btn_avvia')}</button>
@@ -58,7 +55,8 @@ export async function startBuffetExposure() {
   ];
   const prodotto = product.value.trim();
   if (!store) return;
-  if (!prodotto || !temperature.value) {
+  const temp_uscita = typedNumber(temperature.value);
+  if (!prodotto || temp_uscita === null) {
     await showCustomAlert(html`Inserisci Prodotto e Temperatura d'uscita.`, 'Dati Mancanti');
     return;
   }
@@ -66,7 +64,7 @@ export async function startBuffetExposure() {
     locale: store,
     operatore_apertura: operatorName(),
     prodotto,
-    temp_uscita: Number(temperature.value),
+    temp_uscita,
     timestamp_inizio: Date.now(),
     stato: 'IN_CORSO',
   };
