@@ -290,6 +290,30 @@ test('a value read from one photo does not stay under the next', async ({ backst
   await expect(page.locator('#res-temp-input')).toHaveValue('');
 });
 
+test('a photo belongs to its reading also where a slow phone is still scaling it', async ({
+  backstage,
+  visit,
+}) => {
+  await furnish(backstage);
+  const page = await visit(COOK);
+  await page.evaluate(() => {
+    const draw = createImageBitmap;
+    window.createImageBitmap = async (picture: ImageBitmapSource) => {
+      await new Promise((done) => setTimeout(done, 1000));
+      return draw(picture);
+    };
+  });
+  await enterStore(page, 'Trattoria');
+  await choose(page, 'Frigo banco');
+  await page.locator('#res-temp-input').fill('3');
+  await photograph(page);
+  await save(page);
+  await expect(page.locator('#mode-registro')).toBeVisible();
+  expect(await backstage.list('registri_haccp')).toEqual([
+    expect.objectContaining({ valore: 3, url_immagine: expect.stringMatching(/^http/) }),
+  ]);
+});
+
 test('a reading is judged by the limits that hold when it is taken', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit(COOK);

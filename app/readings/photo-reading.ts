@@ -47,7 +47,9 @@ export async function handleImageUpload(file: File) {
   hide('res-photo-error');
   write('res-photo-progress', text('js_ottimizzazione'));
   try {
-    const photo = await resizeImage(file, 800);
+    const scaling = resizeImage(file, 800);
+    reading.scaling = scaling;
+    const photo = await scaling;
     if (!counts()) return;
     reading.photo = photo;
     showPhoto();

@@ -25,6 +25,8 @@ const FRESH_OIL = 10;
 
 /** Saves the reading that the form holds, and leads back to the work that it belongs to. */
 export async function handleSave() {
+  // Whoever takes a photo and saves at once means to save it too.
+  await taken.value.scaling.catch(() => {});
   const store = openStore();
   const user = auth.currentUser;
   if (!store) return refuse('Nessun locale selezionato!', 'Errore');
