@@ -198,6 +198,24 @@ test('a product goes on the buffet and comes back, once, with its record', async
   await expect(page.locator('#register-machine-filters')).toBeVisible();
 });
 
+test('what was typed for the buffet of one store is not put on that of the next', async ({
+  backstage,
+  visit,
+}) => {
+  await furnish(backstage);
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso', features: MODULES });
+  const page = await visit('anna@example.com');
+  await enterStore(page, 'Hotel Mare');
+  await page.locator('#tab-buffet').click();
+  await page.locator('#buffet-prodotto').fill('Latte');
+  await page.evaluate(() =>
+    (globalThis as unknown as { selectLocale(store: string): void }).selectLocale('Bar'),
+  );
+  await expect(page.locator('#topbar-locale-title')).toContainText('Bar');
+  await page.locator('#tab-buffet').click();
+  await expect(page.locator('#buffet-prodotto')).toHaveValue('');
+});
+
 test('the buffet goes on without a network', async ({ backstage, server, visit }) => {
   await furnish(backstage);
   const page = await visit('anna@example.com');

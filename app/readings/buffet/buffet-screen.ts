@@ -49,13 +49,9 @@ export const buffetScreen = html`
 
 export async function startBuffetExposure() {
   const store = openStore();
-  const [product, temperature] = ['buffet-prodotto', 'buffet-temp'].map((id) => field(id)) as [
-    HTMLInputElement,
-    HTMLInputElement,
-  ];
-  const prodotto = product.value.trim();
   if (!store) return;
-  const temp_uscita = typedNumber(temperature.value);
+  const prodotto = field('buffet-prodotto').value.trim();
+  const temp_uscita = typedNumber(field('buffet-temp').value);
   if (!prodotto || temp_uscita === null) {
     await showCustomAlert(html`Inserisci Prodotto e Temperatura d'uscita.`, 'Dati Mancanti');
     return;
@@ -75,11 +71,17 @@ export async function startBuffetExposure() {
     );
   });
   if (!saved) return;
-  product.value = '';
-  temperature.value = '';
+  emptyForm();
   loadActiveBuffets();
   await showCustomAlert(html`Esposizione per ${prodotto} avviata!`, 'Avviata', '⏱️');
 }
+
+const emptyForm = () => {
+  for (const id of ['buffet-prodotto', 'buffet-temp']) field(id).value = '';
+};
+
+/** The stay in a store in which the form was last used: what was typed in one store is not saved in the next. */
+let formOf = stay;
 
 /** What stands on the open store's buffet, the longest first. */
 const exposures = perStore<(Exposure & { id: string })[]>(() => []);
@@ -90,6 +92,8 @@ export async function loadActiveBuffets() {
   const store = openStore();
   if (!store) return;
   const [mine, here] = [++latest, stay];
+  if (formOf !== here) emptyForm();
+  formOf = here;
   showExposures();
   try {
     await showAllKnown(exposuresInProgress(store), ({ docs }) => {
