@@ -187,8 +187,10 @@ export async function addLocaleMachine() {
   await whileButtonWorks('btn-save-macchinario', 'Salvataggio...', async () => {
     saved = await isSaved(write(), failed);
   });
+  // The button had other words meanwhile, and somebody may have turned to the next record, or store.
+  edit(edited.value);
   if (!saved) return;
-  if (openStore() === store) emptyForm();
+  if (openStore() === store && editingMachineId() === id) emptyForm();
   const outcome = id ? '✅ Attrezzatura modificata con successo!' : '✅ Attrezzatura aggiunta!';
   await showCustomAlert(html`${outcome}`, 'Successo');
 }
