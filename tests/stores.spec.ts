@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { PASSWORD } from './accounts';
 import { expect, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, enterStore, told } from './steps';
 
 // The head office builds up its stores, and takes one down again.
 
@@ -186,11 +186,19 @@ test("a store's administrator configures that store, and it stays open", async (
 test('a store goes with its configuration, but only with the right password; its registers stay', async ({
   backstage,
   openOffice,
+  visit,
 }) => {
   const store = "anagrafica_locali/L'Angolo";
   await backstage.write('anagrafica_locali/Beta', {});
   for (const path of ['', '/config/turni', '/macchinari/Frigo', '/registrazioni/1'])
     await backstage.write(store + path, { kept: true });
+  await backstage.hire('boss@example.com', { role: 'admin' });
+  const boss = await visit('boss@example.com');
+  await enterStore(boss, "L'Angolo");
+  await boss.locator('#tab-opzioni').click();
+  const configuration = boss.locator('#config-locale-cards');
+  await expect(configuration).toBeVisible();
+
   const manager = await openOffice('GESTIONE TOTALE');
   const remove = async (password: string | null) => {
     await manager.getByRole('button', { name: "Elimina Store: L'Angolo" }).click();
@@ -217,4 +225,11 @@ test('a store goes with its configuration, but only with the right password; its
   for (const path of ['', '/config/turni', '/macchinari/Frigo'])
     expect(await backstage.read(store + path)).toBeUndefined();
   expect(await backstage.read(`${store}/registrazioni/1`)).toEqual({ kept: true });
+
+  // Whoever has it open elsewhere is told, and goes on when a store of that name is there again.
+  await expect(boss.locator('#config-locale-state')).toContainText('Locale non trovato');
+  await expect(configuration).toBeHidden();
+  await backstage.write(store, { type: 'rooms' });
+  await expect(boss.locator('#config-locale-title')).toHaveText("🛏️ Configurazione: L'Angolo");
+  await expect(configuration).toBeVisible();
 });

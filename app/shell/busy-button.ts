@@ -3,8 +3,8 @@ import { showFailure } from './dialogs';
 import { text } from './dictionary';
 
 /**
- * Shows on a button, given by its identifier or as it was pressed, that its work goes on, and takes no second press until it has ended. Whoever pressed it hears of
- * a failure that the work itself has no words for.
+ * Shows on a button, given by its identifier or as it was pressed, that its work goes on, and takes no second press
+ * until it has ended. Whoever pressed it hears of a failure that the work itself has no words for.
  */
 export async function whileButtonWorks(
   pressed: string | HTMLButtonElement,

@@ -83,13 +83,13 @@ function row({ email, record }: User) {
         </span>
       </div>
       <div class="toolbar">
-      ${rowButton('📂', spoken('Fascicolo Documenti', 'Documents File'), email, () => openAdminUserDocs(record.uid ?? email, email))}
-      ${rowButton('✏️', spoken('Modifica Permessi', 'Change Rights'), email, () => editUser(email))}
-      ${
-        email === auth.currentUser?.email
-          ? html`<span class="staff-self muted">(${text('js_tu')})</span>`
-          : rowButton('🗑️', text('js_revoca_accesso_titolo'), email, () => deleteUser(email))
-      }
+        ${rowButton('📂', spoken('Fascicolo Documenti', 'Documents File'), email, () => openAdminUserDocs(record.uid ?? email, email))}
+        ${rowButton('✏️', spoken('Modifica Permessi', 'Change Rights'), email, () => editUser(email))}
+        ${
+          email === auth.currentUser?.email
+            ? html`<span class="staff-self muted">(${text('js_tu')})</span>`
+            : rowButton('🗑️', text('js_revoca_accesso_titolo'), email, () => deleteUser(email))
+        }
       </div>
     </li>
   `;

@@ -39,7 +39,10 @@ export function configureLocale(store: string) {
   let open = false;
   follow('unsubStoreConfiguration', storeRecord(store), (snapshot) => {
     const record = snapshot.data();
-    if (!record) return announce(store, text('js_err_locale_non_trovato'));
+    if (!record) {
+      open = false;
+      return announce(store, text('js_err_locale_non_trovato'));
+    }
     const type = record.type ?? 'fisso';
     if (!open) fitScreen(store, type);
     showAddress(record.indirizzo);
