@@ -89,6 +89,23 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });
 });
 
+test('a slow network takes no store from a user who is changed', async ({ backstage, openOffice }) => {
+  const manager = await openUsers(backstage, openOffice);
+  await manager.waitForFunction(() => (globalThis as { CURRENT_LOCALE?: string }).CURRENT_LOCALE);
+  await backstage.hire('cook@example.com', { role: 'utente', locali_assegnati: ['New Bar'] });
+  // This device has read all stores by now, but not the one that a colleague adds.
+  await backstage.write('anagrafica_locali/New Bar', { type: 'fisso' });
+  await manager.route(/documents:runQuery/, async (request) => {
+    await new Promise((late) => setTimeout(late, 2000));
+    await request.continue();
+  });
+  await manager.locator('#admin-view-users').getByRole('button', { name: 'Indietro' }).click();
+  await manager.getByRole('button', { name: 'Gestione Utenti' }).click();
+  await rowOf(manager, 'cook@example.com').getByRole('button', { name: 'Modifica Permessi' }).click();
+  await expect(manager.locator('#new-user-email')).toHaveValue('cook@example.com');
+  await expect(manager.getByRole('checkbox', { name: 'New Bar' })).toBeChecked();
+});
+
 test('a manager is asked before they give up their own role', async ({ backstage, openOffice }) => {
   const manager = await openUsers(backstage, openOffice);
   await rowOf(manager, ACCOUNTS.manager).getByRole('button', { name: 'Modifica Permessi' }).click();

@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { readManySoon } from '../ground/bulk';
+import { readMany } from '../ground/bulk';
 import { element, field } from '../ground/page';
 import { spoken, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
@@ -23,7 +23,8 @@ async function readStores() {
   const grid = element('new-user-locales-grid')!;
   if (!known) render(html`<p class="muted">${text('loading_locali')}</p>`, grid);
   try {
-    const stores = await readManySoon({ from: storeRecords() });
+    // A slow server is waited for: a store without a box would be taken from every user who is changed.
+    const stores = await readMany({ from: storeRecords() });
     // Without a network an empty answer only says that this device has never asked.
     known = stores.length > 0 || navigator.onLine;
     render(html`${repeat(stores, ({ id }) => id, storeBox)}`, grid);

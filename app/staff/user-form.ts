@@ -86,7 +86,8 @@ function takeAllStores({ currentTarget }: Event) {
 /** Creates the user that the form describes, or saves the changes to the one that is being edited. */
 export async function createNewUser() {
   if (isTurnedAway()) return;
-  await storesRead;
+  const working = spoken('⏳ Lavorazione...', '⏳ Working...');
+  await whileButtonWorks('btn-create-user', working, () => storesRead);
   const email = accountEmail(field('new-user-email').value);
   const password = field('new-user-pass').value.trim();
   const locali_assegnati = tickedStores();
@@ -106,7 +107,6 @@ export async function createNewUser() {
   };
   if (givesUpOwnRights(record) && !(await isSure())) return;
 
-  const working = spoken('⏳ Lavorazione...', '⏳ Working...');
   await whileButtonWorks('btn-create-user', working, async () => {
     // The account comes first: whoever opened one under an e-mail that has a record would get its role.
     const account = editing ? { created: false } : await accountFor(email, password);
