@@ -99,12 +99,16 @@ const fields = Object.entries(FIELDS) as [keyof typeof FIELDS, string][];
 
 let known = false;
 
-/** Shows the stored legal data. */
+/** Shows the stored legal data, save where somebody has begun to type before they came. */
 export async function loadCompanyData() {
+  const shown = fields.map(([, id]) => field(id).value);
   try {
     const stored = await readSoon(companyData());
     known = true;
-    if (stored.exists()) for (const [name, id] of fields) field(id).value = stored.data()[name] ?? '';
+    const data = stored.data();
+    if (!data) return;
+    for (const [index, [name, id]] of fields.entries())
+      if (field(id).value === shown[index]) field(id).value = data[name] ?? '';
   } catch (error) {
     console.info('Company data:', (error as Error).message);
   }
