@@ -142,6 +142,7 @@ test('a maintenance worker has a page of their own, and the technician who looks
 
 test('the privacy text stands before the work, and an account without a role is turned away', async ({
   backstage,
+  server,
   visit,
 }) => {
   await backstage.hire('new@example.com', { role: 'utente', privacyAccepted: false });
@@ -149,10 +150,16 @@ test('the privacy text stands before the work, and an account without a role is 
   await expect(page.locator('#privacy-modal')).toBeVisible();
   await expect(page.locator('#btn-privacy-close')).toBeHidden();
   await page.keyboard.press('Escape');
+  // What is accepted is kept on the device until the server answers again.
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  server.freeze();
   await page.locator('#btn-privacy-accept').click();
   await expect(page.locator('#location-select-card')).toBeVisible();
+  server.thaw();
   await expect(page.locator('#location-buttons-list')).toContainText('Nessuna unità operativa');
-  expect(await backstage.read('ruoli_utenti/new@example.com')).toMatchObject({ privacyAccepted: true });
+  await expect
+    .poll(() => backstage.read('ruoli_utenti/new@example.com'))
+    .toMatchObject({ privacyAccepted: true });
 
   await backstage.fire('new@example.com');
   await expect(told(page)).toContainText('Accesso revocato.');

@@ -1,8 +1,9 @@
 import { serverTimestamp, updateDoc } from 'firebase/firestore';
-import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
-import { element, hide, show } from '../ground/page';
-import { showCustomAlert } from '../shell/dialogs';
+import { hide, show } from '../ground/page';
+import { isSaved } from '../ground/writing';
+import { whileButtonWorks } from '../shell/busy-button';
+import { showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { openSheet } from '../shell/sheets';
 import { roleRecord } from '../stores/role-record';
@@ -18,19 +19,11 @@ export function openPrivacyModal(toAccept = false) {
 /** Records that the signed-in user accepts the privacy text, and starts again: the gate is open then. */
 export async function acceptPrivacy() {
   const email = auth.currentUser?.email;
-  const button = element<HTMLButtonElement>('btn-privacy-accept');
-  if (!email || !button) return;
-  const label = button.textContent;
-  button.textContent = text('js_salvataggio');
-  button.disabled = true;
-  try {
-    await updateDoc(roleRecord(email), { privacyAccepted: true, privacyDate: serverTimestamp() });
+  if (!email) return;
+  await whileButtonWorks('btn-privacy-accept', text('js_salvataggio'), async () => {
+    const write = updateDoc(roleRecord(email), { privacyAccepted: true, privacyDate: serverTimestamp() });
+    if (!(await isSaved(write, (error) => showFailure(text('js_errore_salvataggio'), error)))) return;
     hide('privacy-modal');
     location.reload();
-  } catch (error) {
-    const reason = html`${text('js_errore_salvataggio')}${(error as Error).message}`;
-    await showCustomAlert(reason, text('js_errore'));
-    button.textContent = label;
-    button.disabled = false;
-  }
+  });
 }

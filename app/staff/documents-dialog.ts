@@ -4,6 +4,7 @@ import { fileAddress } from '../ground/files';
 import { release } from '../ground/listeners';
 import { element, field, show, write } from '../ground/page';
 import { auth } from '../ground/project';
+import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from '../shell/busy-button';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
@@ -121,11 +122,9 @@ export async function uploadUserDocument() {
   const expiry = field('user-doc-expiry').value || null;
   const uploading = `⏳ ${text('js_caricamento_upload')}`;
   await whileButtonWorks('btn-upload-user-doc', uploading, async () => {
-    try {
-      await fileDocument(user, name, expiry, file);
-    } catch (error) {
-      return showFailure(text('js_errore_caricamento'), error);
-    }
+    const failed = (error: Error) => showFailure(text('js_errore_caricamento'), error);
+    const filed = await fileDocument(user, name, expiry, file).catch(failed);
+    if (!filed || !(await isSaved(filed.write, failed))) return;
     // The panel may stand open for somebody else by now.
     if (CURRENT_DOCS_USER_ID === user) emptyPanel();
     await showCustomAlert(html`✅ ${text('js_doc_caricato_ok')}`, text('js_completato'), '✅');

@@ -30,9 +30,10 @@ export const FOLLOWED_DOCUMENTS = 'unsubUserDocs';
 export const followDocuments = (user: string, show: (documents: QuerySnapshot<PersonalDocument>) => void) =>
   follow(FOLLOWED_DOCUMENTS, select({ from: documentsOf(user), orderBy: [['timestamp', 'desc']] }), show);
 
+/** Stores a file. Its record is being written then: in an object, or the caller would have to wait for that too. */
 export async function fileDocument(user: string, nome: string, scadenza: string | null, file: File) {
   const stored = await storeFile(`utenti_docs/${user}/${Date.now()}_${file.name}`, file);
-  await addDoc(documentsOf(user), { nome, scadenza, ...stored, timestamp: Date.now() });
+  return { write: addDoc(documentsOf(user), { nome, scadenza, ...stored, timestamp: Date.now() }) };
 }
 
 /** The record goes first: a file that nobody lists any more harms less than a record whose file is gone. */
