@@ -1,6 +1,6 @@
+import { getDocsFromCache, getDocsFromServer } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { readMany } from '../ground/bulk';
 import { element, field } from '../ground/page';
 import { spoken, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
@@ -24,13 +24,13 @@ async function readStores() {
   if (!known) render(html`<p class="muted">${text('loading_locali')}</p>`, grid);
   try {
     // A slow server is waited for: a store without a box would be taken from every user who is changed.
-    const stores = await readMany({ from: storeRecords() });
+    const { docs } = await (navigator.onLine ? getDocsFromServer : getDocsFromCache)(storeRecords());
     // Without a network an empty answer only says that this device has never asked.
-    known = stores.length > 0 || navigator.onLine;
-    render(html`${repeat(stores, ({ id }) => id, storeBox)}`, grid);
+    known = docs.length > 0 || navigator.onLine;
+    render(html`${repeat(docs, ({ id }) => id, storeBox)}`, grid);
     if (everywhere().checked) toggleAllLocales(true);
   } catch (error) {
-    console.error(error);
+    console.warn(error);
     if (!known) render(html`<p class="notice bad" role="alert">${couldNotRead()}</p>`, grid);
   }
 }

@@ -1,5 +1,4 @@
-import { doc, runTransaction, serverTimestamp } from 'firebase/firestore';
-import { readMany } from '../ground/bulk';
+import { doc, getDocsFromServer, runTransaction, serverTimestamp } from 'firebase/firestore';
 import { db } from '../ground/database';
 import { type ModuleMap, type StoreType, WHOLE_GROUP } from '../ground/state';
 import { spoken, text } from '../shell/dictionary';
@@ -83,8 +82,11 @@ export async function createStore(name: string, type: StoreType): Promise<boolea
     throw new Error(spoken('questo nome è riservato al sistema.', 'this name is reserved for the system.'));
   if (!navigator.onLine) throw new Error(text('js_err_offline'));
 
-  const stores = await readMany({ from: storeRecords() });
-  if (stores.some((store) => store.id.toLowerCase() === name.toLowerCase())) return false;
+  // Asked past the cache: without an answer the transaction would wait for one, too.
+  const stores = await getDocsFromServer(storeRecords()).catch((error) => {
+    throw error.code === 'unavailable' ? new Error(text('js_err_offline')) : error;
+  });
+  if (stores.docs.some((store) => store.id.toLowerCase() === name.toLowerCase())) return false;
 
   const { modules, schedule, checklists, compartment } = FIRST_RECORDS[type];
   const creato_il = serverTimestamp();
