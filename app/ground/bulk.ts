@@ -1,7 +1,7 @@
 import { getApp } from 'firebase/app';
 import { Bytes, GeoPoint, getDocsFromCache, Timestamp, waitForPendingWrites } from 'firebase/firestore';
 import { settings } from './cloud';
-import { db } from './database';
+import { db, ownPlace } from './database';
 import { type Selection, select } from './selection';
 import { pause, soon } from './silence';
 
@@ -48,8 +48,7 @@ let lite: Promise<Awaited<ReturnType<typeof openLite>>> | undefined;
 
 async function openLite() {
   const client = await import('firebase/firestore/lite');
-  const own = settings.own && { host: location.host, ssl: location.protocol === 'https:' };
-  return { client, database: client.initializeFirestore(getApp(), { ...own }) };
+  return { client, database: client.initializeFirestore(getApp(), settings.own ? ownPlace() : {}) };
 }
 
 async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {

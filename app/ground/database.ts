@@ -8,6 +8,9 @@ export let db: Firestore;
 export function connectDatabase(ownServer: boolean | undefined, options: FirestoreSettings) {
   db = initializeFirestore(getApp(), {
     ...options,
-    ...(ownServer && { host: location.host, ssl: location.protocol === 'https:' }),
+    ...(ownServer && ownPlace()),
   });
 }
+
+/** Where our own server's database answers. */
+export const ownPlace = () => ({ host: location.host, ssl: location.protocol === 'https:' });

@@ -3,6 +3,7 @@ import { arrayUnion, doc, setDoc } from 'firebase/firestore';
 import type { Messaging } from 'firebase/messaging';
 import { auth, settings } from '../ground/cloud';
 import { db } from '../ground/database';
+import { pause } from '../ground/silence';
 import { pushBridge } from './android';
 
 /** The web-push service: none with our own server, and none where the browser has no web push. */
@@ -70,7 +71,7 @@ export async function registerNativePush() {
 
 /** The token may come while somebody is still signing in; one that nobody takes comes again. */
 async function storeNativeToken(token: string) {
-  await new Promise((done) => setTimeout(done, 1500));
+  await pause(1500);
   const email = auth.currentUser?.email;
   if (!email) return;
   try {

@@ -4,6 +4,7 @@ import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
 import { clearAllListeners } from '../ground/listeners';
+import { pause } from '../ground/silence';
 import { showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { endImpersonation } from '../shell/impersonation';
@@ -38,7 +39,7 @@ export async function logout() {
  */
 async function maySignOut(): Promise<boolean> {
   const sent = waitForPendingWrites(db).then(() => true);
-  const patience = new Promise<boolean>((done) => setTimeout(done, PATIENCE, false));
+  const patience = pause(PATIENCE).then(() => false);
   const title = spoken('Dati non ancora inviati', 'Data not sent yet');
   const sending = spoken(html`Invio degli ultimi dati...`, html`Sending the latest data...`);
   if (await whileBusy(Promise.race([sent, patience]), sending, title, '📤')) return true;

@@ -2,14 +2,6 @@ import { legalDateText } from '../../shell/dates';
 import type { EquipmentType } from '../equipment';
 import type { StoredReading } from '../reading-record';
 
-export const ICONS: Record<EquipmentType, string> = {
-  olio: '🍟',
-  spa: '🏊',
-  caldo: '🔥',
-  ambiente: '📡',
-  freddo: '❄️',
-};
-
 /** What a reading is about: its equipment knows, or else the fields that only such equipment has. */
 export function kindOf(reading: StoredReading, equipment: EquipmentType | undefined): EquipmentType {
   if (equipment === 'olio') return 'olio';

@@ -3,8 +3,9 @@ import { fileAddress } from '../../ground/files';
 import { operatorName } from '../../headoffice/register-record';
 import { spoken, text } from '../../shell/dictionary';
 import type { EquipmentType } from '../equipment';
+import { equipmentIcon } from '../equipment-texts';
 import type { StoredReading } from '../reading-record';
-import { ICONS, kindOf, momentOf, outcomeOf, valuesOf } from './reading-facts';
+import { kindOf, momentOf, outcomeOf, valuesOf } from './reading-facts';
 import { recordOrigin } from './record-origin';
 
 export const readingRow = (reading: StoredReading, equipment: EquipmentType | undefined) => {
@@ -14,7 +15,7 @@ export const readingRow = (reading: StoredReading, equipment: EquipmentType | un
   return html`
     <li class=${action ? 'bad' : 'ok'}>
       <p class="record-name">
-        <strong>${ICONS[kind]} ${reading.macchinario}</strong>
+        <strong>${equipmentIcon(kind)} ${reading.macchinario}</strong>
         ${reading.is_edited ? html`<span class="chip">✏️ MANUAL</span>` : nothing}
         ${reading.is_iot ? html`<span class="chip info">📡 IOT AUTO</span>` : nothing}
       </p>
