@@ -26,7 +26,7 @@ export function publicSettings(settings: Settings, technician: string): Service 
   return (_request, response) => sendJson(response, shown);
 }
 
-const process = randomUUID();
+const thisStart = randomUUID();
 
 /** Tells the pages that the server is there, and by a new id that it has been started again meanwhile. */
-export const health: Service = (_request, response) => sendJson(response, { id: process });
+export const health: Service = (_request, response) => sendJson(response, { id: thisStart });

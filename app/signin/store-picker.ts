@@ -9,7 +9,7 @@ import { operations } from '../ground/operations';
 import { element, show } from '../ground/page';
 import { answerOfServer } from '../ground/reading';
 import { showSoon } from '../ground/silence';
-import { type StoreType, state } from '../ground/state';
+import { isHeadOffice, isManager, type StoreType, state } from '../ground/state';
 import { type RegisterRecord, registerRecords } from '../headoffice/register-record';
 import { calendarDay, startOfDay } from '../shell/dates';
 import { text } from '../shell/dictionary';
@@ -41,8 +41,7 @@ export async function loadLocalesForSelection() {
   const number = ++draws;
   const put = (content: unknown) => number === draws && render(content, list);
 
-  const officeRole = ['superadmin', 'tech', 'receptionist'].includes(state.CURRENT_ROLE);
-  show('btn-back-sa-list', officeRole);
+  show('btn-back-sa-list', isHeadOffice() || state.CURRENT_ROLE === 'receptionist');
   put(html`<p class="empty">${text('js_caricamento')}</p>`);
 
   let stores: Store[] | null = null;
@@ -133,7 +132,7 @@ function tile(store: Store, cleaned: Set<string> | undefined, frontDesk: boolean
   const { name, record } = store;
   const room = isRoom(store);
   const status = room && cleaned ? roomStatus(record, cleaned.has(name), calendarDay()) : null;
-  const serves = ['superadmin', 'admin', 'tech', 'receptionist'].includes(state.CURRENT_ROLE);
+  const serves = isManager() || frontDesk;
   const body = html`
     <span aria-hidden="true">${storeIcon(record.type)}</span>
     <strong>${name}</strong>

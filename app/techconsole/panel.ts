@@ -44,10 +44,10 @@ const closePanel = () => element('haccp-tech-panel')?.remove();
 const consoleOf = (control: SystemControl, accounts: Account[]) => html`
   <header class="toolbar">
     <h1 class="push">Zelu Velto+ <span>/ System Control</span></h1>
-    <button type="button" class="btn btn-quiet btn-icon" aria-label="Chiudi" @click=${closePanel}>×</button>
+    <button type="button" class="btn btn-quiet btn-icon" data-cross aria-label="Chiudi" @click=${closePanel}>×</button>
   </header>
   <nav class="tabs">
-    <button type="button" class="tab active" data-opens="tech-core" @click=${openTab}>CORE</button>
+    <button type="button" class="tab active" aria-current="true" data-opens="tech-core" @click=${openTab}>CORE</button>
     <button type="button" class="tab" data-opens="tech-versions" @click=${openTab}>VERSIONI</button>
     <button type="button" class="tab" data-opens="tech-tools" @click=${openTab}>TOOLS</button>
   </nav>
@@ -59,10 +59,8 @@ const consoleOf = (control: SystemControl, accounts: Account[]) => html`
 
 function openTab({ currentTarget }: Event) {
   const chosen = currentTarget as HTMLElement;
-  for (const tab of chosen.parentElement!.querySelectorAll<HTMLElement>('.tab')) {
-    tab.classList.toggle('active', tab === chosen);
+  for (const tab of chosen.parentElement!.querySelectorAll<HTMLElement>('.tab'))
     show(tab.dataset.opens!, tab === chosen);
-  }
 }
 
 const MODES = [
