@@ -11,17 +11,18 @@ import { goods } from './goods/subsystem';
 import { auth, connectCloud, settings, storage } from './ground/cloud';
 import { watchServer } from './ground/connection';
 import { db } from './ground/database';
-import { addNames, expose, exposeStoreValues, exposeValues } from './ground/globals';
+import { expose, exposeStoreValues, exposeValues } from './ground/globals';
 import { clearAllListeners } from './ground/listeners';
-import { operations } from './ground/operations';
+import { type Operations, offer, operations, type StillToCome } from './ground/operations';
 import { keepFresh } from './ground/page';
 import { isInsideOperationalUnit, state } from './ground/state';
 import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
-import { drawRegisterParts } from './readings/register/register-screen';
 import { registers } from './readings/registers';
 import { readings } from './readings/subsystem';
+import { drawRegister } from './register/register-screen';
+import { register } from './register/subsystem';
 import { watchConnection } from './shell/connection-badge';
 import {
   _getSysEls,
@@ -50,13 +51,14 @@ import { tickets } from './tickets/subsystem';
 import { workflow } from './workflow/subsystem';
 
 /** All that the page consists of, in the order in which it is put together. */
-const subsystems: Subsystem[] = [
+const parts = [
   stores,
   staff,
   company,
   workflow,
   readings,
   registers,
+  register,
   goods,
   cleaning,
   hotel,
@@ -70,7 +72,16 @@ const subsystems: Subsystem[] = [
   keypad,
   keyboard,
   service,
-];
+] as const;
+const subsystems: readonly Subsystem[] = parts;
+
+type OfferedBy<Part> = Part extends { operations: infer Offered } ? keyof Offered : never;
+
+/** Operations that are called, but that nobody offers: an error here names them. */
+const _missing: Record<
+  Exclude<keyof Operations, OfferedBy<(typeof parts)[number]> | StillToCome>,
+  never
+> = {};
 
 /** Puts the subsystems together, and then lets the signed-in account find its place. */
 export function startApplication() {
@@ -78,7 +89,7 @@ export function startApplication() {
   if (settings.own) watchServer();
   watchConnection();
 
-  for (const subsystem of subsystems) addNames(operations, subsystem.operations);
+  for (const subsystem of subsystems) offer(subsystem.operations ?? {});
   const workArea = document.querySelector<HTMLElement>('.app-workspace')!;
   drawScreens(
     subsystems.flatMap((subsystem) => subsystem.screens ?? []),
@@ -86,7 +97,10 @@ export function startApplication() {
   );
   drawManagementViews(subsystems.flatMap((subsystem) => subsystem.managementViews ?? []));
   drawStoreCards(Object.assign({}, ...subsystems.map((subsystem) => subsystem.storeCards)));
-  drawRegisterParts(Object.assign({}, ...subsystems.map((subsystem) => subsystem.registerParts)));
+  drawRegister(
+    subsystems.flatMap((subsystem) => subsystem.registerViews ?? []),
+    subsystems.find((subsystem) => subsystem.groupRegister)?.groupRegister,
+  );
   fillMarkers(workArea);
   for (const sheet of subsystems.flatMap((subsystem) => subsystem.sheets ?? [])) drawSheet(sheet);
   drawPrivacyText();
@@ -106,10 +120,11 @@ export function startApplication() {
     },
   });
   for (const subsystem of subsystems) {
+    expose(subsystem.outside ?? {});
     exposeStoreValues(subsystem.storeValues ?? {});
     subsystem.ready?.();
   }
-  expose({ dashboardTimer: keepFresh('dash-clock', () => operations.updateDashboard?.(), 30_000) });
+  expose({ dashboardTimer: keepFresh('dash-clock', () => operations.updateDashboard(), 30_000) });
   onAuthStateChanged(auth, accountChanged);
   // Printed documents may speak another language than the screen.
   loadAllTables();

@@ -195,7 +195,7 @@ test('a product goes on the buffet and comes back, once, with its record', async
   await page.locator('#tab-dashboard').click();
   await page.locator('#tab-registro').click();
   await expect(page.locator('#view-reg-merci')).toBeHidden();
-  await expect(page.locator('#register-machine-filters')).toBeVisible();
+  await expect(page.locator('#filters-temp')).toBeVisible();
 });
 
 test('what was typed for the buffet of one store is not put on that of the next', async ({

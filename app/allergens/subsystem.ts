@@ -1,9 +1,9 @@
 import type { Subsystem } from '../frame/subsystem';
 
 /** Allergen sheets and expiry labels. */
-export const allergens: Subsystem = {
+export const allergens = {
   screens: [
     { mode: 'allergeni', heading: ['tab_allergeni', '🌾 Menù & Allergeni'] },
     { mode: 'labels', heading: ['tab_etichette', '🏷️ Etichette Scadenze'] },
   ],
-};
+} satisfies Subsystem;

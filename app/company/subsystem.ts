@@ -12,7 +12,7 @@ import {
 import { readCompanySettings } from './start';
 
 /** What every printed document says about the company: its legal data, its logo and its legal language. */
-export const company: Subsystem = {
+export const company = {
   managementViews: [
     {
       id: 'admin-view-company-settings',
@@ -29,10 +29,12 @@ export const company: Subsystem = {
   ],
   operations: {
     loadCompanyData,
+  },
+  outside: {
     openCompanySettings,
     saveCompanyData,
     saveCompanyLegalLang,
     saveCompanyLogo,
   },
   ready: readCompanySettings,
-};
+} satisfies Subsystem;

@@ -27,32 +27,6 @@ export function setMode(mode: string) {
   goOnAt(`#mode-${mode} > h1`);
 }
 
-const STORE_REGISTER = [
-  'local-reg-controls',
-  'local-stats-panel',
-  'local-print-panel',
-  'local-reg-tabs-container',
-];
-const GROUP_REGISTER = ['sa-register-controls', 'sa-global-graph-panel'];
-const REGISTER_VIEWS = ['checklist', 'buffet', 'merci', 'fornitori', 'pulizie'].map(
-  (view) => `view-reg-${view}`,
-);
-
-/** The register of the open store, or of all stores in the group view; both begin with the temperatures. */
-export function openRegister() {
-  const ofGroup =
-    state.SUPERADMIN_MODE === 'VIEW' &&
-    ['superadmin', 'tech', 'lettore', 'receptionist'].includes(state.CURRENT_ROLE);
-  for (const id of STORE_REGISTER) show(id, !ofGroup);
-  for (const id of GROUP_REGISTER) show(id, ofGroup);
-  if (ofGroup) {
-    hide(...REGISTER_VIEWS);
-    show('view-reg-temp');
-    operations.loadGlobalRegister?.();
-  } else if (state.CURRENT_LOCALE) operations.switchRegistroView?.('temp');
-  else console.info('Registro: nessun locale aperto.');
-}
-
 /** The views of total management, the store list first; one of them is shown at a time. */
 export const MANAGEMENT_VIEWS = [
   'admin-view-locali',
@@ -80,7 +54,7 @@ export function showManagementView(view: string) {
 export function openOptions() {
   const store = openStore();
   const ofOneStore = state.CURRENT_ROLE === 'admin' && store !== null;
-  if (ofOneStore) operations.configureLocale?.(store);
+  if (ofOneStore) operations.configureLocale(store);
   else {
     if (isHeadOffice() && state.SUPERADMIN_MODE !== 'FULL') leaveStoreForManagement();
     if (isHeadOffice() || state.SUPERADMIN_MODE === 'FULL') showManagementView('admin-view-locali');

@@ -18,6 +18,6 @@ export function connectSidebar() {
     if (tab.id.startsWith('tab-')) tab.addEventListener('click', () => setMode(tab.id.slice('tab-'.length)));
   }
   element('tab-opzioni')?.addEventListener('click', () =>
-    setTimeout(() => operations.loadTurniConfig?.(), 100),
+    setTimeout(() => operations.loadTurniConfig(), 100),
   );
 }

@@ -46,13 +46,22 @@ export type StoreCard =
   | 'loc-config-pulizie-card'
   | 'loc-config-stampanti-card';
 
-/** The parts of the register screen that belong to other folders, by their given identifiers. */
-export type RegisterPart =
-  | 'view-reg-checklist'
-  | 'view-reg-merci'
-  | 'view-reg-fornitori'
-  | 'view-reg-pulizie'
-  | 'sa-register-controls';
+/** One view of a store's register: what its folder brings, and the register shows for the chosen days. */
+export interface RegisterView {
+  /** Its given name: `switchRegistroView` opens it, and it is drawn into `view-reg-<id>`. */
+  id: 'temp' | 'checklist' | 'buffet' | 'merci' | 'fornitori' | 'pulizie';
+  tab: { id: string; icon: string; name: TextKey };
+  /** Drawn once. What changes later goes into an element of its own in it. */
+  content: TemplateResult;
+  /** Filters of its own, beside the days. */
+  filters?: TemplateResult;
+  /** Whether it shows what happened on the days of the register (`registerPeriod`), and not something of its own choice. */
+  ofPeriod: boolean;
+  /** Runs when somebody turns to the view, before it is loaded. */
+  opened?: () => void;
+  /** Runs when the view is opened, and when the days change. */
+  load: () => void;
+}
 
 /** What one folder brings to the page. `application.ts` lists them all and puts them together. */
 export interface Subsystem {
@@ -60,12 +69,16 @@ export interface Subsystem {
   managementViews?: ManagementView[];
   /** What goes into the cards of a store's configuration, below their headings. */
   storeCards?: Partial<Record<StoreCard, TemplateResult>>;
-  /** What goes into the register screen. Its loader is an operation that runs when the view is opened. */
-  registerParts?: Partial<Record<RegisterPart, TemplateResult>>;
+  /** Views of the store's register. */
+  registerViews?: RegisterView[];
+  /** The controls of the group's register. */
+  groupRegister?: TemplateResult;
   /** Dialogs that its screens open over the page. */
   sheets?: Sheet[];
-  /** All that has a given name: lower floors set it off, and it is reached from outside. */
-  operations?: Partial<Operations> & Record<string, unknown>;
+  /** What lower floors set off here. */
+  operations?: Partial<Operations>;
+  /** What has a given name beside that, and is reached by it from outside alone. */
+  outside?: Record<string, unknown>;
   /** The same for values of the open store. */
   storeValues?: Record<string, StoreValue<unknown>>;
   /** Runs once, when the page is complete and nobody has signed in yet. */

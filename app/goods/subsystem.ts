@@ -1,9 +1,25 @@
-import type { Subsystem } from '../frame/subsystem';
+import { STILL_TO_COME, type Subsystem } from '../frame/subsystem';
 
 /** Goods receipt, suppliers and waste. */
-export const goods: Subsystem = {
+export const goods = {
   screens: [
     { mode: 'merci', heading: ['tab_ricevimento', '📦 Ricevimento'] },
     { mode: 'scarti', heading: ['tab_scarti', '🗑️ Scarti & Sprechi'] },
   ],
-};
+  registerViews: [
+    {
+      id: 'merci',
+      tab: { id: 'btn-reg-merci', icon: '📦', name: 'reg_tab_ricevimenti' },
+      content: STILL_TO_COME,
+      ofPeriod: true,
+      load() {},
+    },
+    {
+      id: 'fornitori',
+      tab: { id: 'btn-reg-fornitori', icon: '🏆', name: 'reg_tab_fornitori' },
+      content: STILL_TO_COME,
+      ofPeriod: false,
+      load() {},
+    },
+  ],
+} satisfies Subsystem;

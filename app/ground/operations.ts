@@ -1,18 +1,13 @@
 /**
- * Operations of the upper floors that the lower ones set off, by their given names. `application.ts` fills
- * them in; they are called as `operations.updateDashboard?.()`, which does nothing where a module is not there.
+ * Operations of the upper floors that the lower ones set off, by their given names. Exactly one folder offers each in
+ * its `subsystem.ts`: the compiler names one that nobody offers, and the page does not start with one offered twice.
  */
 export interface Operations {
   // The screens of the frame.
   loadGlobalRegister(): void;
-  switchRegistroView(view: 'temp'): void;
   configureLocale(store: string): void;
 
-  // The store's register: what fills the views of other folders, for the days that it shows.
-  loadRegistroChecklist(): void;
-  loadRegistroMerci(): void;
-  loadAlboFornitori(): void;
-  loadRegistroPulizie(): void;
+  // The store's register.
   openTicketModal(mode: 'LOCALE' | 'GLOBAL'): void;
 
   // The open store: what runs when one is entered and when its record changes.
@@ -76,4 +71,55 @@ export interface Operations {
   openMyDocuments(): void;
 }
 
-export const operations: Partial<Operations> = {};
+/**
+ * Operations whose folder is still to be built. Until then they do nothing; who offers one takes it from this list, and
+ * the last subsystem takes the list away.
+ */
+const STILL_TO_COME = [
+  'checkDailyStatus',
+  'checkMonthlyReportsBacklog',
+  'closeOrderDialogs',
+  'forgetMerciConfig',
+  'initGlobalLaundryListener',
+  'initTeamChat',
+  'loadGasImpiantiAdmin',
+  'loadGlobalProductsForDropdown',
+  'loadGlobalRegister',
+  'loadLaundryConfig',
+  'loadLocalLaundryAdminConfig',
+  'loadMaintenanceDashboard',
+  'loadMcsAdminConfig',
+  'loadMerciConfig',
+  'loadMerciToday',
+  'loadOlioConfigAdmin',
+  'loadPrintersConfig',
+  'loadProductConfig',
+  'loadProductSafe',
+  'loadTurniConfig',
+  'openDocumentiHub',
+  'openMinibarAccount',
+  'openRoomsManagement',
+  'openTicketModal',
+  'renderChecklistAdmin',
+  'searchOperativeLabels',
+  'sendChatMessage',
+  'startMcsBadgeListener',
+  'startWorkflow',
+  'updateDashboard',
+  'updatePhaseDropdowns',
+] as const satisfies readonly (keyof Operations)[];
+
+export type StillToCome = (typeof STILL_TO_COME)[number];
+
+export const operations = {} as Operations;
+for (const name of STILL_TO_COME) operations[name] = async () => {};
+
+/** Whether the folder that offers an operation is there: what leads nowhere yet is not shown. */
+export const isThere = (name: keyof Operations) => !(STILL_TO_COME as readonly string[]).includes(name);
+
+/** Takes in what a folder offers, getters included. */
+export function offer(offered: Partial<Operations>) {
+  for (const name of Object.keys(offered))
+    if (name in operations) throw new Error(`"${name}" is offered twice, or still listed as to come.`);
+  Object.defineProperties(operations, Object.getOwnPropertyDescriptors(offered));
+}

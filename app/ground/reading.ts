@@ -3,13 +3,15 @@ import {
   type DocumentSnapshot,
   getDoc,
   getDocFromCache,
+  getDocFromServer,
   getDocs,
   getDocsFromCache,
+  getDocsFromServer,
   onSnapshot,
   type Query,
   type QuerySnapshot,
 } from 'firebase/firestore';
-import { showSoon, soon } from './silence';
+import { inTime, showSoon, soon } from './silence';
 
 /**
  * Reads a document once, for a screen that is about to open. That this device remembers none is no answer: it may
@@ -42,6 +44,16 @@ export const showAllSoon = <T>(source: Query<T>, show: (found: QuerySnapshot<T>)
 async function ask<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
   const found = await getDocs(source);
   return found.empty && found.metadata.fromCache ? answerOfServer(source) : found;
+}
+
+/**
+ * What the server itself has, for whatever decides a write: what this device remembers may be old, and an empty list
+ * may be one that it has never read. Fails within seconds when there is no answer.
+ */
+export function readOnServer<T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>>;
+export function readOnServer<T>(source: Query<T>): Promise<QuerySnapshot<T>>;
+export function readOnServer<T>(source: DocumentReference<T> | Query<T>) {
+  return inTime<unknown>(source.type === 'document' ? getDocFromServer(source) : getDocsFromServer(source));
 }
 
 /** What the server itself says, however late. */

@@ -40,6 +40,25 @@ export async function showSoon<T>(
 
 export const pause = (milliseconds: number) => new Promise<void>((done) => setTimeout(done, milliseconds));
 
+/** Why something has failed that needs the server's word: nothing has changed, or nobody can say yet. */
+export class NoAnswer extends Error {
+  constructor(readonly outcome: 'nothing changed' | 'unknown') {
+    super(`The server does not answer: ${outcome}.`);
+  }
+}
+
+/** How long a question may take to which only the server has the answer, and a change that was sent to it. */
+const LONGEST = { 'nothing changed': 6000, unknown: 12_000 };
+
+/** Takes the server's answer, or fails when there is none within some seconds. */
+export const inTime = <T>(answer: Promise<T>, outcome: NoAnswer['outcome'] = 'nothing changed'): Promise<T> =>
+  Promise.race([
+    answer,
+    pause(navigator.onLine ? LONGEST[outcome] : 0).then(() => {
+      throw new NoAnswer(outcome);
+    }),
+  ]);
+
 /**
  * At its start the sign-in service asks the server about the remembered user, and would wait half a minute for a
  * silent one. Given a network error in time, it goes on with what it remembers.

@@ -65,19 +65,36 @@ export const isManager = (role = state.CURRENT_ROLE) => isHeadOffice(role) || ro
 export const isInsideOperationalUnit = () =>
   openStore() !== null && state.SUPERADMIN_MODE !== 'FULL' && state.SUPERADMIN_MODE !== 'VIEW';
 
-const resets: (() => void)[] = [];
-
+/** A value that belongs to the open store. */
 export interface StoreValue<T> {
   value: T;
+  /** Lets a screen show the value each time it is set. Whoever loads it knows none of them. */
+  whenSet(show: (value: T) => void): void;
 }
 
-/** A value that belongs to the open store: leaving the store gives it its initial content again. */
+const resets: (() => () => void)[] = [];
+
+/** Declares a value that belongs to the open store: leaving the store gives it its initial content again. */
 export function perStore<T>(initial: () => T): StoreValue<T> {
-  const cell = { value: initial() };
+  let current = initial();
+  const readers: ((value: T) => void)[] = [];
+  const tell = () => {
+    for (const show of readers) show(current);
+  };
   resets.push(() => {
-    cell.value = initial();
+    current = initial();
+    return tell;
   });
-  return cell;
+  return {
+    get value() {
+      return current;
+    },
+    set value(given) {
+      current = given;
+      tell();
+    },
+    whenSet: (show) => void readers.push(show),
+  };
 }
 
 /**
@@ -89,7 +106,8 @@ export let stay = 0;
 /** Gives all values of the open store their initial content again, once its listeners are stopped. */
 export function forgetStore() {
   stay++;
-  for (const reset of resets) reset();
   state.CURRENT_LOCALE_TYPE = null;
   state.CURRENT_LOCALE_FEATURES = null;
+  // A screen may read several of them, so all are empty before the first is told.
+  for (const tell of resets.map((reset) => reset())) tell();
 }

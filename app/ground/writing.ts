@@ -1,6 +1,6 @@
-import { doc, getDocFromCache } from 'firebase/firestore';
+import { doc, getDocFromCache, runTransaction, type Transaction } from 'firebase/firestore';
 import { db } from './database';
-import { soon } from './silence';
+import { inTime, NoAnswer, soon } from './silence';
 
 /**
  * Whether a record is safe: with the server, or, while that is silent, in the queue of this device. A write that
@@ -16,6 +16,7 @@ export const isSaved = (write: Promise<unknown>, refused: (error: Error) => void
       },
     ),
     async () => {
+      await Promise.allSettled(changes);
       await earlierWritesAreKept();
       return true;
     },
@@ -23,3 +24,27 @@ export const isSaved = (write: Promise<unknown>, refused: (error: Error) => void
 
 /** The package works in turn: a look into its cache, whatever it finds, ends after the writes before it are stored. */
 const earlierWritesAreKept = () => getDocFromCache(doc(db, 'any/document')).catch(() => {});
+
+/** Changes that wait for the server's word. None of them is safe before. */
+const changes = new Set<Promise<unknown>>();
+
+/**
+ * Changes records as the server has them at this moment, so that what two people do at once is kept of both. It takes
+ * a network: without one, and with a silent server, it fails within seconds. Identifiers of new records are drawn
+ * before, so that a repeated change adds nothing twice.
+ */
+export async function changeOnServer<T>(change: (transaction: Transaction) => Promise<T>): Promise<T> {
+  if (!navigator.onLine) throw new NoAnswer('nothing changed');
+  const work = runTransaction(db, (transaction) => {
+    const get = transaction.get.bind(transaction);
+    transaction.get = (record) => inTime(get(record));
+    return change(transaction);
+  });
+  const answer = inTime(work, 'unknown');
+  changes.add(answer);
+  try {
+    return await answer;
+  } finally {
+    changes.delete(answer);
+  }
+}

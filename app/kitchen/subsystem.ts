@@ -2,7 +2,9 @@ import type { Subsystem } from '../frame/subsystem';
 import { suonaNotifica } from './notification-sounds';
 
 /** Orders on their way: the live feed, the kitchen display and the tickets. */
-export const kitchen: Subsystem = {
+export const kitchen = {
   screens: [{ mode: 'comande', heading: [null, '📝 Comande & KDS'] }],
-  operations: { suonaNotifica },
-};
+  outside: {
+    suonaNotifica,
+  },
+} satisfies Subsystem;

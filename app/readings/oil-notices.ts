@@ -6,7 +6,7 @@ import { readAllKnown } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
-import { addToRegister, type TemperatureRecord } from '../headoffice/register-record';
+import { addToRegister, type TemperatureRecord } from '../register/register-record';
 import { dateText, legalDateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { filledText, richText, text } from '../shell/dictionary';

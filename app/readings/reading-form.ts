@@ -1,4 +1,5 @@
 import { element, field, hide, show, write } from '../ground/page';
+import type { PoolCheck, ThermalCycle } from '../register/register-record';
 import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
 import { typedNumber } from '../shell/numbers';
@@ -7,7 +8,6 @@ import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipme
 import { rangeText } from './equipment-texts';
 import { cycleGoal, judge, withPoolLimits } from './judgement';
 import { chosenEquipment, chosenMachine, showTiles } from './machine-choice';
-import type { PoolCheck, ThermalCycle } from './reading-record';
 import { taken } from './taken-photo';
 
 const numberIn = (id: string) => typedNumber(field(id).value);

@@ -1,23 +1,6 @@
 import type { Timestamp } from 'firebase/firestore';
+import type { PoolCheck, ThermalCycle } from '../register/register-record';
 import { storeCollection } from '../stores/store-record';
-
-/** What a pool's reading says beyond temperature, chlorine and pH. */
-export interface PoolCheck {
-  cloro_combinato: number | null;
-  torbidita: number | null;
-  reintegro_mc: number | null;
-  num_bagnanti: number | null;
-  lavaggio_filtri: boolean;
-}
-
-/** What a thermal cycle's reading says beyond its last core temperature. */
-export interface ThermalCycle {
-  prodotto_lavorato: string;
-  tipo_ciclo: string;
-  temp_iniziale: number | null;
-  minuti_ciclo: number | null;
-  sonda_cuore: boolean;
-}
 
 /**
  * The store's copy of a reading. Three write them: the reading screen, the registration of an oil change, and the

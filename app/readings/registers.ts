@@ -1,6 +1,5 @@
-import { openRegister } from '../frame/screens';
 import type { Subsystem } from '../frame/subsystem';
-import { loadRegistroBuffet } from './buffet/buffet-register';
+import { buffetView, loadRegistroBuffet } from './buffet/buffet-register';
 import { buffetScreen, keepTimesTrue, loadActiveBuffets, startBuffetExposure } from './buffet/buffet-screen';
 import { confirmCloseBuffet, openCloseBuffetModal, withdrawalDialog } from './buffet/withdrawal';
 import {
@@ -9,20 +8,13 @@ import {
   loadRegistro,
   updateMacchinariFilterOptions,
 } from './register/reading-list';
-import { registerScreen } from './register/register-screen';
-import {
-  applyCorrectFilter,
-  CURRENT_REG_TAB,
-  keepDaysTrue,
-  setLocalRegPreset,
-  switchRegistroView,
-} from './register/views';
+import { readingsView } from './register/reading-view';
 import { drawSuperAdminChart, initSAGraphs, onSALocaleSelected, setSAGraphPreset } from './trend/group-trend';
 import { loadMachineChart, populateGraphSelect, setGraphPreset } from './trend/store-trend';
 import { drawn } from './trend/trend-panel';
 
 /** The store's registers with their charts, and the buffet. */
-export const registers: Subsystem = {
+export const registers = {
   screens: [
     {
       mode: 'buffet',
@@ -30,27 +22,21 @@ export const registers: Subsystem = {
       content: buffetScreen,
       opened: loadActiveBuffets,
     },
-    {
-      mode: 'registro',
-      heading: ['reg_titolo_archivio', 'Archivio & Registri'],
-      content: registerScreen,
-      opened: openRegister,
-    },
   ],
+  registerViews: [readingsView, buffetView],
   sheets: [withdrawalDialog],
   operations: {
     loadActiveBuffets,
     loadRegistro,
-    switchRegistroView,
     initSAGraphs,
+  },
+  outside: {
     startBuffetExposure,
     openCloseBuffetModal,
     confirmCloseBuffet,
     loadRegistroBuffet,
     applyLocalFilters,
     updateMacchinariFilterOptions,
-    setLocalRegPreset,
-    applyCorrectFilter,
     populateGraphSelect,
     loadMachineChart,
     setGraphPreset,
@@ -60,9 +46,6 @@ export const registers: Subsystem = {
     get LOCAL_REGISTRY_DATA() {
       return loadedReadings();
     },
-    get CURRENT_REG_TAB() {
-      return CURRENT_REG_TAB;
-    },
     get myChartInstance() {
       return drawn.graph;
     },
@@ -71,8 +54,6 @@ export const registers: Subsystem = {
     },
   },
   ready() {
-    setLocalRegPreset('settimana');
     keepTimesTrue();
-    keepDaysTrue();
   },
-};
+} satisfies Subsystem;

@@ -120,7 +120,7 @@ const tellSaved = (photoWaits: boolean) =>
 async function goOn() {
   const phase = waitingPhase.value;
   if (phase) {
-    await operations.startWorkflow?.(phase);
+    await operations.startWorkflow(phase);
     waitingPhase.value = null;
   } else if (isDisplayed('mode-rilevazione')) setMode('registro');
 }

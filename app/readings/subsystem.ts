@@ -18,7 +18,7 @@ import { handleSave } from './save';
 import { taken } from './taken-photo';
 
 /** Readings of equipment. */
-export const readings: Subsystem = {
+export const readings = {
   screens: [
     {
       mode: 'rilevazione',
@@ -34,6 +34,8 @@ export const readings: Subsystem = {
     toggleMachineTypeUI,
     checkCompliance,
     checkOilWarnings,
+  },
+  outside: {
     refillMachineSelect,
     toggleMachineActive,
     editMacchinario,
@@ -63,4 +65,4 @@ export const readings: Subsystem = {
       return taken.value.originalOcrValue;
     },
   },
-};
+} satisfies Subsystem;

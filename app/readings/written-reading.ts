@@ -1,12 +1,17 @@
 import type { User } from 'firebase/auth';
 import { type DocumentReference, Timestamp, type WriteBatch, writeBatch } from 'firebase/firestore';
 import { db } from '../ground/database';
-import { addToRegister, type TemperatureRecord } from '../headoffice/register-record';
+import {
+  addToRegister,
+  type PoolCheck,
+  type TemperatureRecord,
+  type ThermalCycle,
+} from '../register/register-record';
 import { openTicket } from '../tickets/ticket-record';
 import type { Equipment } from './equipment';
 import { isOilChangeDue, type Judgement } from './judgement';
 import { raiseOilNotice } from './oil-notices';
-import type { PoolCheck, StoredReading, ThermalCycle } from './reading-record';
+import type { StoredReading } from './reading-record';
 import type { taken } from './taken-photo';
 
 /** A reading as it was taken, ready to be written. */

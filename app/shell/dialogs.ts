@@ -1,7 +1,8 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { element } from '../ground/page';
-import { type Text, text } from './dictionary';
+import { NoAnswer } from '../ground/silence';
+import { spoken, type Text, text } from './dictionary';
 
 /**
  * What a dialog says: a text of the dictionary, or a template, which escapes the values put into it. A string
@@ -53,9 +54,20 @@ export async function showCustomAlert(
   });
 }
 
-/** Tells what could not be done, with the failure's own words. */
+/** Tells what could not be done, and why. */
 export const showFailure = (what: string, error: unknown, title: string = text('js_errore'), icon?: string) =>
-  showCustomAlert(html`${what}${(error as Error).message}`, title, icon);
+  showCustomAlert(html`${what}${reasonOf(error as Error)}`, title, icon);
+
+/** A missing network is told in plain words, all else in the failure's own. */
+function reasonOf(error: Error) {
+  if (error instanceof NoAnswer && error.outcome === 'unknown')
+    return spoken(
+      'Il server non ha ancora risposto. Prima di ripetere, controlla se la modifica è arrivata.',
+      'The server has not answered yet. Before you repeat it, check whether the change has arrived.',
+    );
+  const isOffline = error instanceof NoAnswer || (error as { code?: string }).code === 'unavailable';
+  return isOffline ? text('js_err_offline') : error.message;
+}
 
 /** Tells that all went well. It can be tapped away, and goes away by itself: the work goes on. */
 export async function showPassingAlert(message: Message, title: string, icon: string): Promise<void> {

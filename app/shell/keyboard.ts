@@ -75,9 +75,9 @@ const markup = html`
   </div>
 `;
 
-export const keyboard: Subsystem = {
+export const keyboard = {
   ready: start,
-  operations: {
+  outside: {
     openKeyboard,
     closeKeyboard,
     typeKeyboardKey,
@@ -92,7 +92,7 @@ export const keyboard: Subsystem = {
       return vkIsShifted;
     },
   },
-};
+} satisfies Subsystem;
 
 /** Draws the keyboard and lets every text field open it, those of screens that are still to come as well. */
 function start() {
@@ -138,7 +138,7 @@ export function closeKeyboard() {
   closePanel(element('virtual-keyboard')!);
   const field = activeKeyboardInput;
   activeKeyboardInput = null;
-  if (field?.id === 'chat-input-text') operations.sendChatMessage?.();
+  if (field?.id === 'chat-input-text') operations.sendChatMessage();
 }
 
 export function updateKeyboardPreview() {
@@ -160,7 +160,7 @@ function change(edit: (value: string) => string) {
   if (!field) return;
   changeField(field, edit(field.value));
   updateKeyboardPreview();
-  if (field.id === 'search-operative-labels') operations.searchOperativeLabels?.();
+  if (field.id === 'search-operative-labels') operations.searchOperativeLabels();
 }
 
 /** A text after one more key. Shift is for letters: it changes no digit and no sign. */

@@ -62,9 +62,9 @@ const markup = html`
   </div>
 `;
 
-export const keypad: Subsystem = {
+export const keypad = {
   ready: start,
-  operations: {
+  outside: {
     openKeypad,
     openDynamicKP,
     closeKeypad,
@@ -74,7 +74,7 @@ export const keypad: Subsystem = {
       return activeKeypadInput;
     },
   },
-};
+} satisfies Subsystem;
 
 /** Draws the keypad and lets its fields open it. */
 function start() {
@@ -121,7 +121,7 @@ export function typeKey(key: string) {
   typed = value;
   changeField(field!, isNumberField(field!) ? finished(value) : value);
   updateNumpadPreview();
-  if (field!.id === READING) operations.checkCompliance?.();
+  if (field!.id === READING) operations.checkCompliance();
 }
 
 // A number field holds finished numbers only and empties itself at "-" and "12.": what is typed is kept here.

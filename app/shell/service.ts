@@ -12,9 +12,9 @@ import {
 import { CURRENT_APP_VERSION, checkNativeAppUpdates, LOCAL_APK_VERSION } from './versions';
 
 /** How the page stands with the service behind it: its mode, its versions, its messages, what waits to be sent. */
-export const service: Subsystem = {
+export const service = {
   ready: initSystemControl,
-  operations: {
+  outside: {
     CURRENT_APP_VERSION,
     LOCAL_APK_VERSION,
     checkNativeAppUpdates,
@@ -34,4 +34,4 @@ export const service: Subsystem = {
       return systemAdminMessage;
     },
   },
-};
+} satisfies Subsystem;

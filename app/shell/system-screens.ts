@@ -20,10 +20,10 @@ export function showCurtain(status: string, message: string) {
         <h1>Zelu System Control</h1>
         <p class="system-panel-subtitle">Console Amministrazione SaaS • ${settings.technician}</p>
         <div id="tech-curtain-status-slot" role="status"></div>
-        <button type="button" class="btn" @click=${() => operations.openTechPanel?.()}>
+        <button type="button" class="btn" @click=${() => operations.openTechPanel()}>
           Apri Console di Controllo
         </button>
-        <button type="button" class="btn btn-quiet" @click=${() => operations.logout?.()}>Esci</button>
+        <button type="button" class="btn btn-quiet" @click=${() => operations.logout()}>Esci</button>
       </section>`,
     );
   }

@@ -1,5 +1,5 @@
-import { getDocFromServer } from 'firebase/firestore';
 import { settings } from '../ground/cloud';
+import { readOnServer } from '../ground/reading';
 import { isInAndroidShell, openInDeviceBrowser } from './android';
 import { systemControl } from './system-control';
 import { showUpdateNotice } from './system-screens';
@@ -34,7 +34,7 @@ export async function startAfresh() {
 export async function checkNativeAppUpdates() {
   if (!isInAndroidShell()) return;
   try {
-    const control = (await getDocFromServer(systemControl())).data();
+    const control = (await readOnServer(systemControl())).data();
     if (!control || (control.apk_version || '01_00') === LOCAL_APK_VERSION) return;
     const address = control.apk_download_link || packageAddress();
     showUpdateNotice(() => openInDeviceBrowser(address));

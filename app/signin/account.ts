@@ -10,7 +10,7 @@ import { element, goOnAt, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { pause } from '../ground/silence';
 import { type Role, state } from '../ground/state';
-import { operatorName } from '../headoffice/register-record';
+import { operatorName } from '../register/register-record';
 import { checkSystemConfig } from '../shell/broadcasts';
 import { showCustomAlert, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
@@ -36,7 +36,7 @@ export async function accountChanged(account: User | null) {
   const technician = isTechnicianAccount();
   const ghost = technician ? impersonated() : null;
 
-  operations.initGlobalLaundryListener?.();
+  operations.initGlobalLaundryListener();
   followCompanyName();
   handleSystemStatus(systemStatus, systemAdminMessage);
   checkSystemConfig();
@@ -84,7 +84,7 @@ function openTechnicianView(account: User) {
   setDoc(roleRecord(account.email!), own, { merge: true }).catch((error) => console.warn(error.message));
   hide('location-select-card');
   show('superadmin-menu-card');
-  operations.loadAdminLocalesList?.();
+  operations.loadAdminLocalesList();
 }
 
 async function admit(email: string) {
@@ -143,7 +143,7 @@ async function refuse() {
 export function _finalizeUserLogin(role: Role) {
   const email = auth.currentUser?.email ?? '';
   requestPushNotificationPermission(email);
-  operations.initTeamChat?.();
+  operations.initTeamChat();
   show('app');
   hide('login-card');
 
@@ -155,8 +155,8 @@ export function _finalizeUserLogin(role: Role) {
       hideAllScreens();
       show('superadmin-menu-card');
       show('sa-card-full', role !== 'receptionist');
-      if (role !== 'receptionist') setTimeout(() => operations.checkMonthlyReportsBacklog?.(), 1500);
-      operations.loadAdminLocalesList?.();
+      if (role !== 'receptionist') setTimeout(() => operations.checkMonthlyReportsBacklog(), 1500);
+      operations.loadAdminLocalesList();
       goOnAt('#superadmin-menu-card h1');
       return;
     case 'lettore':
@@ -165,7 +165,7 @@ export function _finalizeUserLogin(role: Role) {
       hide('superadmin-menu-card', 'location-select-card', 'app');
       show('maintenance-dashboard');
       write('tech-email-display', email);
-      operations.loadMaintenanceDashboard?.();
+      operations.loadMaintenanceDashboard();
       return;
     default:
       hide('superadmin-menu-card', 'app-tabs');

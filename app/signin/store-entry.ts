@@ -44,7 +44,7 @@ async function isPinGiven(store: string, pin: string): Promise<boolean> {
 function open(store: string, record: StoreRecord) {
   state.CURRENT_LOCALE = store;
   const { type, modules } = takeRecord(store, record);
-  operations.closeOrderDialogs?.();
+  operations.closeOrderDialogs();
   hide('location-select-card', 'superadmin-menu-card');
   show('app-tabs');
   // Total management stays where it is, above the store.
@@ -52,12 +52,12 @@ function open(store: string, record: StoreRecord) {
   applyRolePermissions();
 
   // Before all that takes longer: somebody may be standing before a machine already.
-  if (usesEquipment(type, modules)) operations.loadMacchinariConfig?.();
-  operations.loadRegistro?.();
-  operations.loadTurniConfig?.();
-  operations.loadChecklistConfig?.();
-  operations.loadLocalePin?.();
-  operations.loadAdminLocalesList?.();
+  if (usesEquipment(type, modules)) operations.loadMacchinariConfig();
+  operations.loadRegistro();
+  operations.loadTurniConfig();
+  operations.loadChecklistConfig();
+  operations.loadLocalePin();
+  operations.loadAdminLocalesList();
 
   follow('unsubLocaleFeatures', storeRecord(store), (snapshot) => {
     const changed = snapshot.data();
@@ -83,19 +83,19 @@ function storeChanged(store: string, record: StoreRecord) {
   const { type, modules } = takeRecord(store, record);
 
   if (usesEquipment(type, modules)) {
-    operations.loadMacchinariConfig?.();
-    setTimeout(() => state.CURRENT_LOCALE === store && operations.checkOilWarnings?.(), 1000);
+    operations.loadMacchinariConfig();
+    setTimeout(() => state.CURRENT_LOCALE === store && operations.checkOilWarnings(), 1000);
   }
-  if (modules.comande) operations.loadPrintersConfig?.();
-  if (modules.prodotti) operations.loadProductConfig?.();
+  if (modules.comande) operations.loadPrintersConfig();
+  if (modules.prodotti) operations.loadProductConfig();
   if (modules.merci) {
-    operations.loadMerciConfig?.();
-    operations.loadMerciToday?.();
-  } else operations.forgetMerciConfig?.();
-  if (modules.hotel_laundry) operations.loadLaundryConfig?.();
-  operations.checkDailyStatus?.();
-  operations.updateDashboard?.();
-  operations.loadLocaleFeaturesUI?.(modules);
-  if (modules.pulizie) operations.startMcsBadgeListener?.();
+    operations.loadMerciConfig();
+    operations.loadMerciToday();
+  } else operations.forgetMerciConfig();
+  if (modules.hotel_laundry) operations.loadLaundryConfig();
+  operations.checkDailyStatus();
+  operations.updateDashboard();
+  operations.loadLocaleFeaturesUI(modules);
+  if (modules.pulizie) operations.startMcsBadgeListener();
   applyRolePermissions();
 }

@@ -10,7 +10,7 @@ import { element, show } from '../ground/page';
 import { answerOfServer } from '../ground/reading';
 import { showSoon } from '../ground/silence';
 import { isHeadOffice, isManager, type StoreType, state } from '../ground/state';
-import { type RegisterRecord, registerRecords } from '../headoffice/register-record';
+import { type RegisterRecord, registerRecords } from '../register/register-record';
 import { calendarDay, startOfDay } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import { assignedStores, mayEnter, roleRecord } from '../stores/role-record';

@@ -14,9 +14,11 @@ import { connectUserControls } from './user-controls';
 import { backToSuperadminMenu, enterSuperadminMode } from './workspaces';
 
 /** The way from the sign-in to the place where somebody works. */
-export const navigation: Subsystem = {
+export const navigation = {
   operations: {
     logout,
+  },
+  outside: {
     selectLocale,
     loadLocalesForSelection,
     enterSuperadminMode,
@@ -34,8 +36,6 @@ export const navigation: Subsystem = {
     for (const id of ['btn-back-sa-app', 'btn-back-sa-list'])
       element(id)?.addEventListener('click', backToSuperadminMenu);
     element('btn-privacy-accept')?.addEventListener('click', acceptPrivacy);
-    const { openMyDocuments } = operations;
-    element('btn-my-documents')?.classList.toggle('hidden', !openMyDocuments);
-    element('btn-my-documents')?.addEventListener('click', () => openMyDocuments?.());
+    element('btn-my-documents')?.addEventListener('click', () => operations.openMyDocuments());
   },
-};
+} satisfies Subsystem;

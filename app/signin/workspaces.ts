@@ -31,7 +31,7 @@ function openGroupView() {
   hide('topbar-locale-title');
   // The permissions of the group view show its tabs and open the control room.
   applyRolePermissions();
-  operations.initSAGraphs?.();
+  operations.initSAGraphs();
 }
 
 /** Total management works above the stores while the central warehouse, or else the first store, stands open. */
@@ -39,7 +39,7 @@ async function openManagement() {
   hide('topbar-locale-title');
   // The permissions of total management leave its tab alone and open the options.
   applyRolePermissions();
-  setTimeout(() => operations.loadCompanyData?.(), 500);
+  setTimeout(() => operations.loadCompanyData(), 500);
   const mine = stay;
   try {
     const stores = (await readAllSoon(storeRecords())).docs.map((store) => store.id);

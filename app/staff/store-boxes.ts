@@ -1,7 +1,8 @@
-import { getDocsFromCache, getDocsFromServer } from 'firebase/firestore';
+import { getDocsFromCache } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { element, field } from '../ground/page';
+import { answerOfServer } from '../ground/reading';
 import { spoken, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
 
@@ -24,7 +25,7 @@ async function readStores() {
   if (!known) render(html`<p class="muted">${text('loading_locali')}</p>`, grid);
   try {
     // A slow server is waited for: a store without a box would be taken from every user who is changed.
-    const { docs } = await (navigator.onLine ? getDocsFromServer : getDocsFromCache)(storeRecords());
+    const { docs } = await (navigator.onLine ? answerOfServer : getDocsFromCache)(storeRecords());
     // Without a network an empty answer only says that this device has never asked.
     known = docs.length > 0 || navigator.onLine;
     render(html`${repeat(docs, ({ id }) => id, storeBox)}`, grid);

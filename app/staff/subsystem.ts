@@ -26,7 +26,7 @@ function openUserManagement() {
 }
 
 /** The people who work here: their accounts, their rights and their certificates. */
-export const staff: Subsystem = {
+export const staff = {
   managementViews: [
     {
       id: 'admin-view-users',
@@ -45,6 +45,8 @@ export const staff: Subsystem = {
   sheets: [documentsDialog],
   operations: {
     openMyDocuments,
+  },
+  outside: {
     loadUsersList,
     openUserManagement,
     toggleAllLocales,
@@ -61,4 +63,4 @@ export const staff: Subsystem = {
       return CURRENT_DOCS_USER_ID;
     },
   },
-};
+} satisfies Subsystem;

@@ -28,7 +28,7 @@ export function followChecklists() {
   follow('unsubscribeChecklist', storeConfig<Checklists>(store, 'checklist'), (snapshot) => {
     checklists.value = snapshot.data() ?? emptyChecklists();
     checklistsRead.value = true;
-    operations.renderChecklistAdmin?.();
+    operations.renderChecklistAdmin();
   });
 }
 

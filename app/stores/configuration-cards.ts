@@ -20,7 +20,7 @@ const CARDS: Card[] = [
   {
     id: 'card-config-checklist',
     heading: html`✅ ${label('opt_check_op_testo')}`,
-    opened: () => operations.renderChecklistAdmin?.(),
+    opened: () => operations.renderChecklistAdmin(),
   },
   { id: 'card-config-prodotti', heading: html`🥩 ${label('opt_prod_audit_testo')}` },
   {
@@ -33,13 +33,13 @@ const CARDS: Card[] = [
   {
     id: 'loc-config-olio-card',
     heading: html`🛢️ ${spokenLabel('Config. Smaltimento Oli', 'Used Oil Disposal')}`,
-    opened: () => operations.loadOlioConfigAdmin?.(),
+    opened: () => operations.loadOlioConfigAdmin(),
   },
   { id: 'loc-config-pulizie-card', heading: html`🧹 ${label('opt_conf_pulizie_testo')}` },
   {
     id: 'loc-config-stampanti-card',
     heading: html`🖨️ ${spokenLabel('Configurazione Stampanti (Rete IP)', 'Printers (IP Network)')}`,
-    opened: () => operations.loadPrintersConfig?.(),
+    opened: () => operations.loadPrintersConfig(),
   },
 ];
 

@@ -48,7 +48,7 @@ export function configureLocale(store: string) {
     showAddress(record.indirizzo);
     storedModules.value = record.features;
     takeModules(store, record.features ?? defaultModules(store, type));
-    if (open) operations.updatePhaseDropdowns?.();
+    if (open) operations.updatePhaseDropdowns();
     else startLoaders();
     open = true;
   });
@@ -78,16 +78,16 @@ function takeModules(store: string, modules: ModuleMap) {
 
 function startLoaders() {
   loadLocalePin();
-  operations.loadTurniConfig?.();
-  operations.loadMacchinariConfig?.();
-  operations.loadMerciConfig?.();
-  operations.loadLocalLaundryAdminConfig?.();
-  operations.loadGasImpiantiAdmin?.();
-  operations.loadOlioConfigAdmin?.();
-  operations.loadMcsAdminConfig?.();
-  if (state.CURRENT_LOCALE_FEATURES?.pulizie) operations.startMcsBadgeListener?.();
+  operations.loadTurniConfig();
+  operations.loadMacchinariConfig();
+  operations.loadMerciConfig();
+  operations.loadLocalLaundryAdminConfig();
+  operations.loadGasImpiantiAdmin();
+  operations.loadOlioConfigAdmin();
+  operations.loadMcsAdminConfig();
+  if (state.CURRENT_LOCALE_FEATURES?.pulizie) operations.startMcsBadgeListener();
   followChecklists();
-  operations.loadProductSafe?.();
-  operations.loadGlobalProductsForDropdown?.();
-  operations.toggleMachineTypeUI?.();
+  operations.loadProductSafe();
+  operations.loadGlobalProductsForDropdown();
+  operations.toggleMachineTypeUI();
 }

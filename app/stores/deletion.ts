@@ -1,11 +1,11 @@
 import { EmailAuthProvider, reauthenticateWithCredential } from 'firebase/auth';
-import { getDocsFromServer, runTransaction } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
-import { db } from '../ground/database';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
+import { readOnServer } from '../ground/reading';
 import { state } from '../ground/state';
+import { changeOnServer } from '../ground/writing';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { askPassword } from '../shell/password-dialog';
@@ -36,7 +36,7 @@ export async function deleteLocale(store: string) {
       text('js_operazione_ok'),
       '✅',
     );
-    operations.loadAdminLocalesList?.();
+    operations.loadAdminLocalesList();
   } catch (error) {
     if (isWrongPassword(error))
       await showCustomAlert(html`❌ ${text('js_pass_errata')}`, text('js_accesso_negato'), '⛔');
@@ -66,9 +66,9 @@ async function removeStore(store: string) {
   // Else a loader of the configuration screen would miss its document and write it anew.
   if (state.CURRENT_LOCALE === store) clearAllListeners();
   const configuration = await Promise.all(
-    ['config', 'macchinari'].map((name) => getDocsFromServer(storeCollection(store, name))),
+    ['config', 'macchinari'].map((name) => readOnServer(storeCollection(store, name))),
   );
-  await runTransaction(db, async (transaction) => {
+  await changeOnServer(async (transaction) => {
     for (const { ref } of configuration.flatMap((found) => found.docs)) transaction.delete(ref);
     transaction.delete(storeRecord(store));
   });

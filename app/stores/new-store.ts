@@ -1,7 +1,8 @@
-import { doc, getDocsFromServer, runTransaction, serverTimestamp } from 'firebase/firestore';
-import { db } from '../ground/database';
+import { doc, serverTimestamp } from 'firebase/firestore';
+import { readOnServer } from '../ground/reading';
 import { type ModuleMap, type StoreType, WHOLE_GROUP } from '../ground/state';
-import { spoken, text } from '../shell/dictionary';
+import { changeOnServer } from '../ground/writing';
+import { spoken } from '../shell/dictionary';
 import type { Checklists } from './checklists';
 import { storeCollection, storeConfig, storeRecord, storeRecords } from './store-record';
 
@@ -80,17 +81,12 @@ export async function createStore(name: string, type: StoreType): Promise<boolea
     throw new Error(spoken('il nome non può contenere "/".', 'the name must not contain "/".'));
   if (RESERVED.includes(name))
     throw new Error(spoken('questo nome è riservato al sistema.', 'this name is reserved for the system.'));
-  if (!navigator.onLine) throw new Error(text('js_err_offline'));
-
-  // Asked past the cache: without an answer the transaction would wait for one, too.
-  const stores = await getDocsFromServer(storeRecords()).catch((error) => {
-    throw error.code === 'unavailable' ? new Error(text('js_err_offline')) : error;
-  });
+  const stores = await readOnServer(storeRecords());
   if (stores.docs.some((store) => store.id.toLowerCase() === name.toLowerCase())) return false;
 
   const { modules, schedule, checklists, compartment } = FIRST_RECORDS[type];
   const creato_il = serverTimestamp();
-  return runTransaction(db, async (transaction) => {
+  return changeOnServer(async (transaction) => {
     const record = storeRecord(name);
     if ((await transaction.get(record)).exists()) return false;
     transaction.set(record, { creato_il, attivo: true, type, features: modules });

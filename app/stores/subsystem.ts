@@ -16,7 +16,7 @@ import { loadLocalePin, saveLocaleAddress, saveLocalePin } from './pin-and-addre
 import { announceStoreList, loadAdminLocalesList } from './store-list';
 
 /** The registry of the stores and their configuration. */
-export const stores: Subsystem = {
+export const stores = {
   screens: [
     {
       mode: 'opzioni',
@@ -32,6 +32,8 @@ export const stores: Subsystem = {
     loadLocalePin,
     loadLocaleFeaturesUI,
     loadChecklistConfig: followChecklists,
+  },
+  outside: {
     addNewLocale,
     deleteLocale,
     backToLocaliList,
@@ -43,4 +45,4 @@ export const stores: Subsystem = {
     loadChecklistSafe: followChecklists,
   },
   ready: announceStoreList,
-};
+} satisfies Subsystem;

@@ -5,10 +5,12 @@ import { openTechPanel } from './panel';
 import { saveSystemSettings, saveTechApkUpdate, saveTechPwaVersion } from './service-control';
 
 /** The platform technician's console. */
-export const techconsole: Subsystem = {
+export const techconsole = {
   operations: {
-    activateGhostMode,
     openTechPanel,
+  },
+  outside: {
+    activateGhostMode,
     saveSystemSettings,
     saveTechApkUpdate,
     saveTechPwaVersion,
@@ -16,4 +18,4 @@ export const techconsole: Subsystem = {
     showExitGhostButton,
     triggerGlobalRefresh,
   },
-};
+} satisfies Subsystem;

@@ -11,7 +11,7 @@ const dashboard = html`
       <h1>🛠️ ${label('js_manutentore_dash')}</h1>
       <p id="tech-email-display" class="muted"></p>
     </div>
-    <button type="button" class="btn btn-quiet" @click=${() => operations.logout?.()}>
+    <button type="button" class="btn btn-quiet" @click=${() => operations.logout()}>
       🚪 ${label('manutentore_btn_esci_testo')}
     </button>
   </header>

@@ -1,14 +1,15 @@
 import { html, render } from 'lit-html';
+import type { RegisterView } from '../../frame/subsystem';
 import { follow } from '../../ground/listeners';
 import { element } from '../../ground/page';
 import { during, select } from '../../ground/selection';
 import { openStore } from '../../ground/state';
-import { registerRecords } from '../../headoffice/register-record';
+import { registerPeriod } from '../../register/period';
+import { recordOrigin } from '../../register/record-origin';
+import { registerRecords } from '../../register/register-record';
 import { dateText, timeText } from '../../shell/dates';
 import { text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
-import { registerPeriod } from '../register/period';
-import { recordOrigin } from '../register/record-origin';
 import type { BuffetRecord } from './exposure';
 
 /** Follows what left the open store's buffet on the days that the register shows. */
@@ -37,7 +38,7 @@ export function loadRegistroBuffet() {
   );
 }
 
-const show = (content: unknown) => render(content, element('view-reg-buffet')!);
+const show = (content: unknown) => render(content, element('buffet-records')!);
 
 const withdrawn = (record: BuffetRecord) => {
   const { sign, tone } = outcomeOf(record.esito.toUpperCase());
@@ -57,3 +58,12 @@ function outcomeOf(action: string) {
   if (action.includes('RESO IN FRIGO')) return { sign: '🧊', tone: 'info' };
   return { sign: '✅', tone: 'ok' };
 }
+
+/** What was on the buffet, and what became of it. */
+export const buffetView: RegisterView = {
+  id: 'buffet',
+  tab: { id: 'btn-reg-buffet', icon: '🥐', name: 'reg_tab_buffet' },
+  content: html`<div id="buffet-records"></div>`,
+  ofPeriod: true,
+  load: loadRegistroBuffet,
+};

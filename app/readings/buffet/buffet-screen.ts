@@ -4,7 +4,7 @@ import { element, field, keepFresh } from '../../ground/page';
 import { showAllKnown } from '../../ground/reading';
 import { openStore, perStore, stay } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
-import { operatorName } from '../../headoffice/register-record';
+import { operatorName } from '../../register/register-record';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';

@@ -1,7 +1,7 @@
 import { doc, writeBatch } from 'firebase/firestore';
 import { db } from '../../ground/database';
 import { select } from '../../ground/selection';
-import { addToRegister, type RegisterRecord, type RegisterRow } from '../../headoffice/register-record';
+import { addToRegister, type RegisterRecord, type RegisterRow } from '../../register/register-record';
 import { calendarDay } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
 

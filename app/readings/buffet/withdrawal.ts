@@ -5,7 +5,7 @@ import { field, write } from '../../ground/page';
 import { readSoon } from '../../ground/reading';
 import { openStore } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
-import { operatorName } from '../../headoffice/register-record';
+import { operatorName } from '../../register/register-record';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
@@ -70,7 +70,7 @@ async function withdraw(store: string, id: string, closing: Withdrawal) {
   const isNews = exposure.stato === 'IN_CORSO';
   if (isNews && !(await isSaved(writeWithdrawal(id, exposure, closing), failed))) return;
   if (asked === id) closeSheet(DIALOG);
-  operations.loadActiveBuffets?.();
+  operations.loadActiveBuffets();
   if (isNews) await showCustomAlert(html`Buffet ritirato e salvato a registro.`, 'Completato', '✅');
   else
     await showCustomAlert(

@@ -1,9 +1,9 @@
 import { html, render } from 'lit-html';
 import { element, field, isDisplayed, refill } from '../../ground/page';
 import { openStore, perStore } from '../../ground/state';
+import { registerPeriod } from '../../register/period';
 import { text } from '../../shell/dictionary';
 import { CONFIG_MACCHINARI } from '../equipment';
-import { registerPeriod } from './period';
 import { readingRow } from './reading-row';
 import { followReadings, isFollowing, type ListedReading } from './reading-source';
 

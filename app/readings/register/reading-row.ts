@@ -1,12 +1,12 @@
 import { html, nothing } from 'lit-html';
 import { fileAddress } from '../../ground/files';
-import { operatorName } from '../../headoffice/register-record';
+import { recordOrigin } from '../../register/record-origin';
+import { operatorName } from '../../register/register-record';
 import { spoken, text } from '../../shell/dictionary';
 import type { EquipmentType } from '../equipment';
 import { equipmentIcon } from '../equipment-texts';
 import type { StoredReading } from '../reading-record';
 import { kindOf, momentOf, outcomeOf, valuesOf } from './reading-facts';
-import { recordOrigin } from './record-origin';
 
 export const readingRow = (reading: StoredReading, equipment: EquipmentType | undefined) => {
   const kind = kindOf(reading, equipment);

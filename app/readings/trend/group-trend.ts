@@ -1,11 +1,11 @@
 import { html } from 'lit-html';
 import { field, refill } from '../../ground/page';
 import { readAllSoon } from '../../ground/reading';
+import type { Preset } from '../../register/period';
 import { showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { type Equipment, equipmentOf, fromRecord } from '../equipment';
-import type { Preset } from '../register/period';
 import { clearTrend, drawTrend, hasDays, setDays, trendControls } from './trend-panel';
 
 const STORE = 'sa-graph-locale-select';

@@ -1,10 +1,10 @@
 import { html } from 'lit-html';
 import { element, field, refill } from '../../ground/page';
 import { openStore } from '../../ground/state';
+import type { Preset } from '../../register/period';
 import { showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
 import { CONFIG_MACCHINARI } from '../equipment';
-import type { Preset } from '../register/period';
 import { clearTrend, drawTrend, hasDays, setDays, trendControls } from './trend-panel';
 
 const PANEL = 'local-stats-panel';

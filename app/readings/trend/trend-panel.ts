@@ -2,12 +2,12 @@ import { html, type TemplateResult } from 'lit-html';
 import { readManyAtOnce } from '../../ground/bulk';
 import { element, field, hide, show, write } from '../../ground/page';
 import { during } from '../../ground/selection';
+import { daysOf, markPreset, OLDEST_DAY, type Preset } from '../../register/period';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, spokenLabel, text } from '../../shell/dictionary';
 import type { Equipment } from '../equipment';
 import { readingsOf } from '../reading-record';
-import { daysOf, markPreset, OLDEST_DAY, type Preset } from '../register/period';
 import type { Chart, Line } from './chart';
 import { type Trend, trendOf } from './trend';
 

@@ -1,7 +1,6 @@
 import { type CollectionReference, collection, doc, type WriteBatch } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
-import type { PoolCheck, ThermalCycle } from '../readings/reading-record';
 
 /** What happened, as the group register sorts it. */
 export type RegisterKind =
@@ -33,6 +32,24 @@ export interface RegisterRecord {
   /** What it is about: equipment, installation, container, product, room. */
   macchinario?: string;
   azione?: string | null;
+}
+
+/** What a pool's reading says beyond temperature, chlorine and pH. */
+export interface PoolCheck {
+  cloro_combinato: number | null;
+  torbidita: number | null;
+  reintegro_mc: number | null;
+  num_bagnanti: number | null;
+  lavaggio_filtri: boolean;
+}
+
+/** What a thermal cycle's reading says beyond its last core temperature. */
+export interface ThermalCycle {
+  prodotto_lavorato: string;
+  tipo_ciclo: string;
+  temp_iniziale: number | null;
+  minuti_ciclo: number | null;
+  sonda_cuore: boolean;
 }
 
 /** A reading of equipment. */

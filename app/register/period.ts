@@ -1,5 +1,5 @@
-import { element, field } from '../../ground/page';
-import { calendarDay, endOfDay, startOfDay } from '../../shell/dates';
+import { element, field } from '../ground/page';
+import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
 
 /** Periods that end today, by how many days before today they begin. */
 const DAYS_BACK = { oggi: 0, settimana: 7, quindici: 15, mese: 30 };

@@ -1,0 +1,85 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { type RegisterView, STILL_TO_COME } from '../frame/subsystem';
+import { isThere, operations } from '../ground/operations';
+import { element } from '../ground/page';
+import { label, type TextKey } from '../shell/dictionary';
+import { choosePreset, OLDEST_DAY, type Preset } from './period';
+import { applyCorrectFilter, setLocalRegPreset, switchRegistroView, takeViews } from './views';
+import './register.css';
+
+const tabOf = ({ id, tab }: RegisterView) => html`
+  <button id=${tab.id} type="button" class="tab" @click=${() => switchRegistroView(id)}>
+    ${tab.icon} ${label(tab.name)}
+  </button>
+`;
+
+/** The tickets open over the register: its own view stays marked. */
+function openTickets(event: Event) {
+  event.stopPropagation();
+  operations.openTicketModal('LOCALE');
+}
+
+const ticketTab = () => html`
+  <button id="btn-reg-ticket" type="button" class="tab ${isThere('openTicketModal') ? '' : 'hidden'}" @click=${openTickets}>
+    🛠️ ${label('reg_tab_ticket')}
+  </button>
+`;
+
+function dayTyped(event: Event) {
+  if (!(event.target as HTMLInputElement).validity.valid) return;
+  choosePreset(null);
+  applyCorrectFilter();
+}
+
+const day = (id: string, name: TextKey) => html`
+  <label>
+    ${label(name)} <input id=${id} type="date" min=${OLDEST_DAY} @change=${dayTyped} />
+  </label>
+`;
+
+const preset = (name: Preset, caption: TextKey) => html`
+  <button type="button" class="btn btn-quiet" data-preset=${name} @click=${() => setLocalRegPreset(name)}>
+    ${label(caption)}
+  </button>
+`;
+
+const controls = html`
+  <section id="local-reg-controls" class="record-filters">
+    <header>
+      <h2>🔍 ${label('reg_filtri_ril_testo')}</h2>
+      <p>Cloud Sync <b>${label('reg_sync_attivo')}</b></p>
+    </header>
+    <div class="record-presets">
+      ${preset('oggi', 'reg_oggi')} ${preset('settimana', 'reg_7gg')} ${preset('mese', 'reg_30gg')}
+    </div>
+    <div class="record-days">${day('filter-date-start', 'reg_da')} ${day('filter-date-end', 'reg_a')}</div>
+    <div id="register-filters"></div>
+  </section>
+`;
+
+/** The archive of a store. In the group view the register of all stores takes its place, and its `list`. */
+export const registerScreen = html`
+  <section id="sa-register-controls" class="stack hidden"></section>
+  <nav id="local-reg-tabs-container" class="tabs" aria-labelledby="heading-registro"></nav>
+  ${controls}
+  <div id="register-views" class="stack"></div>
+`;
+
+/** Draws the views that the folders bring, and the controls of the group's register. */
+export function drawRegister(brought: RegisterView[], groupControls: TemplateResult = STILL_TO_COME) {
+  const views = takeViews(brought);
+  render([views.map(tabOf), ticketTab()], element('local-reg-tabs-container')!);
+  render(
+    views.map(
+      ({ id, filters }) => filters && html`<div id="filters-${id}" class="register-filters">${filters}</div>`,
+    ),
+    element('register-filters')!,
+  );
+  render(
+    views.map(
+      ({ id, content }) => html`<section id="view-reg-${id}" class="stack hidden">${content}</section>`,
+    ),
+    element('register-views')!,
+  );
+  render(groupControls, element('sa-register-controls')!);
+}

@@ -1,0 +1,34 @@
+import type { Subsystem } from '../frame/subsystem';
+import { registerScreen } from './register-screen';
+import {
+  applyCorrectFilter,
+  CURRENT_REG_TAB,
+  keepDaysTrue,
+  openRegister,
+  setLocalRegPreset,
+  switchRegistroView,
+} from './views';
+
+/** The screen that shows what was recorded in a period. The folders that record it bring the views. */
+export const register = {
+  screens: [
+    {
+      mode: 'registro',
+      heading: ['reg_titolo_archivio', 'Archivio & Registri'],
+      content: registerScreen,
+      opened: openRegister,
+    },
+  ],
+  outside: {
+    switchRegistroView,
+    setLocalRegPreset,
+    applyCorrectFilter,
+    get CURRENT_REG_TAB() {
+      return CURRENT_REG_TAB;
+    },
+  },
+  ready() {
+    setLocalRegPreset('settimana');
+    keepDaysTrue();
+  },
+} satisfies Subsystem;

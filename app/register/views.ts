@@ -1,0 +1,67 @@
+import type { RegisterView } from '../frame/subsystem';
+import { markTab } from '../frame/tab-marks';
+import { operations } from '../ground/operations';
+import { element, hide, keepFresh, show } from '../ground/page';
+import { state } from '../ground/state';
+import { choosePreset, isDayOver, type Preset } from './period';
+
+/** The views that the folders have brought, in the order of their tabs. */
+let views: RegisterView[] = [];
+
+/** The view that is open, by its given name. */
+export let CURRENT_REG_TAB: RegisterView['id'] = 'temp';
+
+const ORDER: RegisterView['id'][] = ['temp', 'checklist', 'buffet', 'merci', 'fornitori', 'pulizie'];
+
+/** Takes in the views of all folders, and returns them in their order. */
+export function takeViews(brought: RegisterView[]) {
+  views = brought.toSorted((one, other) => ORDER.indexOf(one.id) - ORDER.indexOf(other.id));
+  return views;
+}
+
+const openView = () => views.find(({ id }) => id === CURRENT_REG_TAB)!;
+
+export function switchRegistroView(id: RegisterView['id']) {
+  CURRENT_REG_TAB = id;
+  for (const view of views) {
+    show(`view-reg-${view.id}`, view.id === id);
+    show(`filters-${view.id}`, view.id === id);
+  }
+  const { tab, ofPeriod, opened, load } = openView();
+  show('local-reg-controls', ofPeriod);
+  markTab(element(tab.id)!);
+  opened?.();
+  load();
+}
+
+/** Shows the view that is open for the days that are chosen now. */
+export const applyCorrectFilter = () => openView().load();
+
+const MINUTE = 60_000;
+
+/** A register that was left open over night goes on with the new day. */
+export const keepDaysTrue = () =>
+  keepFresh('local-reg-controls', () => isDayOver() && applyCorrectFilter(), MINUTE);
+
+export function setLocalRegPreset(preset: Preset) {
+  choosePreset(preset);
+  applyCorrectFilter();
+}
+
+const OF_STORE = ['local-reg-controls', 'local-stats-panel', 'local-print-panel', 'local-reg-tabs-container'];
+const OF_GROUP = ['sa-register-controls', 'sa-global-graph-panel'];
+
+/** The register of the open store, or of all stores in the group view; both begin with the temperatures. */
+export function openRegister() {
+  const ofGroup =
+    state.SUPERADMIN_MODE === 'VIEW' &&
+    ['superadmin', 'tech', 'lettore', 'receptionist'].includes(state.CURRENT_ROLE);
+  for (const id of OF_STORE) show(id, !ofGroup);
+  for (const id of OF_GROUP) show(id, ofGroup);
+  if (ofGroup) {
+    hide(...views.map(({ id }) => `view-reg-${id}`));
+    show('view-reg-temp');
+    operations.loadGlobalRegister();
+  } else if (state.CURRENT_LOCALE) switchRegistroView('temp');
+  else console.info('Registro: nessun locale aperto.');
+}

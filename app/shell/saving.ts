@@ -1,0 +1,43 @@
+import { isSaved } from '../ground/writing';
+import { whileButtonWorks } from './busy-button';
+import { showFailure } from './dialogs';
+import { spoken, text } from './dictionary';
+
+interface Saving<Prepared> {
+  /** The button that was pressed, or its identifier. It works until the record is safe. */
+  button?: string | HTMLButtonElement;
+  /** What the button says meanwhile. */
+  says?: string;
+  /** What has to be there before the record can be written: a photo on its way, an answer of the server. */
+  prepare?: () => Promise<Prepared>;
+  /** Writes, at once: a function of the record's own file. */
+  write: (prepared: Prepared) => Promise<unknown>;
+  /** Tells of a failure, also when it comes after somebody has gone on; without it, a dialog does. */
+  failed?: (error: Error) => unknown;
+}
+
+/**
+ * Saves what somebody has entered, and says whether it is safe: with the server, or without a network in the queue of
+ * this device. After a failure, which has been told by then, the form is left as it is.
+ */
+export async function save<Prepared = void>({
+  button,
+  says = spoken('Salvataggio...', 'Saving...'),
+  prepare,
+  write,
+  failed = (error) => showFailure(text('js_errore'), error),
+}: Saving<Prepared>): Promise<boolean> {
+  let saved = false;
+  const work = async () => {
+    try {
+      const prepared = (await prepare?.()) as Prepared;
+      saved = await isSaved(write(prepared), failed);
+    } catch (error) {
+      console.warn(error);
+      await failed(error as Error);
+    }
+  };
+  if (button) await whileButtonWorks(button, says, work);
+  else await work();
+  return saved;
+}
