@@ -1,4 +1,5 @@
 import type { Subsystem } from '../frame/subsystem';
+import { saveGlobalPrintLog } from './print-log-record';
 import { registerScreen } from './register-screen';
 import {
   applyCorrectFilter,
@@ -20,6 +21,7 @@ export const register = {
     },
   ],
   outside: {
+    saveGlobalPrintLog,
     switchRegistroView,
     setLocalRegPreset,
     applyCorrectFilter,

@@ -1,0 +1,116 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { element } from '../ground/page';
+import { pause } from '../ground/silence';
+import { showCustomAlert } from './dialogs';
+import { spoken, type Text, text } from './dictionary';
+import { isKiosk } from './kiosk';
+import './print.css';
+
+/*
+ * The one way to paper: a document is drawn into the print area of the page and handed to the device's print dialog. A
+ * till has no such dialog: there it is shown in a tab of its own, to read.
+ */
+
+/** A document to be printed. Its classes are those of `print.css`; whatever it needs beyond stands in its page style. */
+export interface Paper {
+  /** Heads the tab on a till. */
+  title: string;
+  /** Page size, margins and what only this document has, as CSS. */
+  pageStyle: string;
+  content: TemplateResult;
+  /** What a till says beside the tab. */
+  notice?: Text;
+  /** What a till says when its browser refuses the tab. */
+  refused?: Text;
+  /** How wide the sheet is in the tab, in pixels. */
+  width?: number;
+}
+
+export interface Printer {
+  /** Prints the document, or shows it. `false` when the browser refused the tab for it. */
+  print(paper: Paper): boolean;
+  /** There is nothing to print after all. */
+  cancel(): void;
+}
+
+/**
+ * Begins to print. It is called as soon as a button is pressed, before anything is read: a till's browser opens a tab for
+ * a press, and none for an answer that comes later.
+ */
+export function beginPrint(): Printer {
+  if (!isKiosk()) return { print: printOnPaper, cancel() {} };
+  const tab = window.open('', '_blank');
+  if (tab) tab.document.body.textContent = spoken('Caricamento...', 'Loading...');
+  return {
+    print: (paper) => showInTab(tab, paper),
+    cancel: () => tab?.close(),
+  };
+}
+
+const STYLE = 'page-orientation-style';
+
+/** One document after the other: the second waits until the first has been handed over. */
+let earlier = Promise.resolve();
+let present: object | undefined;
+
+/** The print dialog takes what stands in the page at that moment, so the page needs time to draw it. */
+const TIME_TO_DRAW = 500;
+/** Browsers that do not tell the end of printing still get their page back. */
+const LONGEST_DIALOG = 120_000;
+
+function printOnPaper({ pageStyle, content }: Paper) {
+  earlier = earlier.then(async () => {
+    const mine = {};
+    present = mine;
+    document.getElementById(STYLE)?.remove();
+    const style = document.createElement('style');
+    style.id = STYLE;
+    style.textContent = pageStyle;
+    document.head.append(style);
+    render(content, element('print-content')!);
+    await pause(TIME_TO_DRAW);
+    window.print();
+
+    const tidyUp = () => {
+      removeEventListener('afterprint', tidyUp);
+      if (present !== mine) return;
+      style.remove();
+      render(null, element('print-content')!);
+    };
+    addEventListener('afterprint', tidyUp);
+    setTimeout(tidyUp, LONGEST_DIALOG);
+  });
+  return true;
+}
+
+function showInTab(tab: Window | null, paper: Paper) {
+  if (!tab) {
+    showCustomAlert(paper.refused ?? text('js_err_popup'), text('js_attenzione'));
+    return false;
+  }
+  const { title, pageStyle, content, width = 1100, notice } = paper;
+  tab.document.title = title;
+  const style = tab.document.createElement('style');
+  style.textContent = `${pageStyle}\n${sheetStyle(width)}`;
+  tab.document.head.append(style);
+  tab.document.body.replaceChildren();
+  render(html`<main>${content}</main>`, tab.document.body);
+  if (notice) showCustomAlert(notice, text('js_titolo_pos_protetta'));
+  return true;
+}
+
+/** The tab is a page of its own and knows none of the application's styles. */
+const sheetStyle = (width: number) => `
+  body { margin: 0; padding: 16px; background: #e2e8f0; color: #000; font-family: sans-serif; }
+  main { box-sizing: border-box; max-width: ${width}px; margin: auto; padding: 24px; background: #fff; }
+  main table { width: 100%; border-collapse: collapse; font-size: 11px; }
+  main :is(th, td) { padding: 6px; border: 1px solid #cbd5e1; text-align: left; }
+  main th { background: #f1f5f9; }
+  main .table-spacer { border: 0; }
+  main .text-center { text-align: center; }
+  main .print-danger { color: #dc2626; font-weight: bold; }
+`;
+
+/** The number under which a printed document is found again: its family, and the moment at which it was begun. */
+export const reportId = (family: `${string}-` | 'MCS_', moment = Date.now()) =>
+  family + moment.toString(36).toUpperCase();
