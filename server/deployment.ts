@@ -19,6 +19,7 @@ export function publicSettings(settings: Settings, technician: string): Service 
     technician,
     VAPID_KEY: settings.vapidKey,
     Zelu_MENU_DOMAIN: settings.menuDomain,
+    system: settings.systemEmail,
     support: settings.supportEmail,
     manual: settings.manualUrl,
     app: settings.apkUrl,

@@ -15,6 +15,7 @@ export interface Settings {
   masterPin?: string;
   vapidKey?: string;
   menuDomain?: string;
+  systemEmail: string;
   supportEmail?: string;
   manualUrl?: string;
   apkUrl?: string;
@@ -72,6 +73,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     masterPin: text('MASTER_PIN'),
     vapidKey: text('VAPID_KEY'),
     menuDomain: link('Zelu_MENU_DOMAIN'),
+    systemEmail: email('SYSTEM_EMAIL') ?? 'system@zelu.local',
     supportEmail: email('SUPPORT_EMAIL'),
     manualUrl: link('MANUAL_URL'),
     apkUrl: link('APK_URL'),

@@ -13,6 +13,8 @@ export interface Settings {
   Zelu_MENU_DOMAIN?: string;
   /** E-mail address of the platform technician's account. */
   technician?: string;
+  /** E-mail address that records carry which the system writes by itself. */
+  system?: string;
   /** E-mail address for support, address of the user manual and of the Android package. */
   support?: string;
   manual?: string;

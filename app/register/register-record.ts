@@ -69,7 +69,7 @@ export interface RegisterRow {
   task: string;
   /** 1 is compliant, 0 is not. */
   esito: 0 | 1;
-  valore: string;
+  valore?: string;
   tipo: 'check' | 'prodotto' | 'macchinari';
   lotto?: string;
   scadenza?: string;

@@ -5,7 +5,6 @@ import { operations } from '../ground/operations';
 import { hide, show, write } from '../ground/page';
 import { type ModuleMap, type StoreType, state } from '../ground/state';
 import { text } from '../shell/dictionary';
-import { followChecklists } from './checklists';
 import { storeCards } from './configuration-cards';
 import { backButton } from './management-views';
 import { loadLocaleFeaturesUI, modulesCard, offerSuppliers, storedModules } from './module-switches';
@@ -86,7 +85,7 @@ function startLoaders() {
   operations.loadOlioConfigAdmin();
   operations.loadMcsAdminConfig();
   if (state.CURRENT_LOCALE_FEATURES?.pulizie) operations.startMcsBadgeListener();
-  followChecklists();
+  operations.loadChecklistConfig();
   operations.loadProductSafe();
   operations.loadGlobalProductsForDropdown();
   operations.toggleMachineTypeUI();

@@ -3,36 +3,25 @@ import { readOnServer } from '../ground/reading';
 import { type ModuleMap, type StoreType, WHOLE_GROUP } from '../ground/state';
 import { changeOnServer } from '../ground/writing';
 import { spoken } from '../shell/dictionary';
-import type { Checklists } from './checklists';
+import type { Checklists } from '../workflow/checks-record';
+import { DEFAULT_SCHEDULE, type PhaseEntry, type Schedule } from '../workflow/schedule-record';
 import { storeCollection, storeConfig, storeRecord, storeRecords } from './store-record';
-
-interface Phase {
-  active: boolean;
-  /** Whole hours of the local clock. */
-  start: number;
-  end: number;
-}
 
 /** What a new store of one kind begins with. */
 interface FirstRecords {
   modules: ModuleMap;
-  schedule: Record<string, Phase | boolean | number>;
+  schedule: Schedule;
   checklists: Checklists;
   /** The load compartment of a vehicle: its equipment from the first day. */
   compartment?: string;
 }
 
-const phase = (start: number, end: number, active = true): Phase => ({ active, start, end });
+const phase = (start: number, end: number, active = true): PhaseEntry => ({ active, start, end });
 
 export const FIRST_RECORDS: Record<StoreType, FirstRecords> = {
   fisso: {
     modules: { merci: false, macchinari: true, prodotti: false },
-    schedule: {
-      daily_mode: false,
-      APERTURA: phase(7, 11),
-      TURNO: phase(14, 16, false),
-      CHIUSURA: phase(18, 23),
-    },
+    schedule: DEFAULT_SCHEDULE,
     checklists: { APERTURA: [], TURNO: [], CHIUSURA: [] },
   },
   mobile: {

@@ -1,6 +1,5 @@
 import { openOptions } from '../frame/screens';
 import type { Subsystem } from '../frame/subsystem';
-import { checklists, checklistsRead, followChecklists } from './checklists';
 import { configureLocale } from './configuration';
 import { addNewLocale } from './creation';
 import { deleteLocale } from './deletion';
@@ -25,13 +24,11 @@ export const stores = {
       opened: openOptions,
     },
   ],
-  storeValues: { CONFIG_CHECKLISTS: checklists, checklistLoaded: checklistsRead },
   operations: {
     configureLocale,
     loadAdminLocalesList,
     loadLocalePin,
     loadLocaleFeaturesUI,
-    loadChecklistConfig: followChecklists,
   },
   outside: {
     addNewLocale,
@@ -42,7 +39,6 @@ export const stores = {
     toggleGasHubSelect,
     saveLocalePin,
     saveLocaleAddress,
-    loadChecklistSafe: followChecklists,
   },
   ready: announceStoreList,
 } satisfies Subsystem;

@@ -60,6 +60,7 @@ const QUERIES: Record<string, Asked[]> = {
   ],
   'signin/store-picker.ts': [['registri_haccp', [['timestamp', '>=']]]],
   'staff/personal-documents.ts': [['users/anna/documenti', [], ['timestamp', 'desc']]],
+  'workflow/lost-phase-record.ts': [['anagrafica_locali/Bar/checklist', [['fase', '=='], ...period]]],
 };
 
 const allowed = { allowed: true, lookedUp: [] };

@@ -1,0 +1,81 @@
+import { doc, setDoc, Timestamp, writeBatch } from 'firebase/firestore';
+import { settings } from '../ground/cloud';
+import { db } from '../ground/database';
+import { readOnServer } from '../ground/reading';
+import { during, select } from '../ground/selection';
+import { registerRecords } from '../register/register-record';
+import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
+import { type ChecklistRecord, checklistsOf, originOf, type StoredChecklist } from './checklist-record';
+import { GRACE_HOURS } from './phases';
+
+/** A phase that nobody has done on one day. */
+export interface LostPhase {
+  store: string;
+  phase: string;
+  /** The hour at which it ended. */
+  end: number;
+  /** Any moment of its day. */
+  day: Date;
+  isDaily: boolean;
+}
+
+/** The moment from which a phase can no longer be completed. */
+export const deadlineOf = ({ end, day }: Pick<LostPhase, 'end' | 'day'>) =>
+  new Date(day.getFullYear(), day.getMonth(), day.getDate(), end + GRACE_HOURS);
+
+/** Both copies of the record of a lost phase. Every device and the head office give it the same identifiers. */
+export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
+  const { store, phase, day, isDaily } = lost;
+  // A record lies in the day that it tells of, where later checks find it.
+  const moment = new Date(Math.min(deadlineOf(lost).getTime(), endOfDay(day).getTime()));
+  const name = `${phase}_${calendarDay(day)}`;
+  const inBoth = { fase: phase, is_daily_mode: isDaily, note: '', is_lost: true, giustificata: false };
+  const storeCopy: StoredChecklist = {
+    ...inBoth,
+    uid: 'SYSTEM',
+    email: systemEmail,
+    checklist: {},
+    controlli_eseguiti: ['❌ FASE NON ESEGUITA (Tempo scaduto)'],
+    timestamp: Timestamp.fromDate(moment),
+    data_stringa: moment.toLocaleString(),
+    firmato: false,
+    is_late: true,
+  };
+  const registerCopy: ChecklistRecord = {
+    ...inBoth,
+    ...originOf(store, moment, 'SISTEMA'),
+    esito: 'PERSA',
+    dati: [{ task: 'Controllo Workflow', esito: 0, valore: 'Fase non eseguita.', tipo: 'check' }],
+  };
+  return {
+    storeId: `LOST_${name}`,
+    storeCopy,
+    registerId: `LOST_${store.replace(/[^A-Za-z0-9]/g, '')}_${name}`,
+    registerCopy,
+  };
+}
+
+/** Whether the server knows any record of a phase on a day, signed or lost. */
+export async function isRecorded({ store, phase, day }: LostPhase): Promise<boolean> {
+  const ofPhase = select({
+    from: checklistsOf(store),
+    where: [['fase', '==', phase], ...during(startOfDay(day), endOfDay(day))],
+  });
+  return !(await readOnServer(ofPhase)).empty;
+}
+
+/** Writes down that a phase was not done. However often and on however many devices, it is there once. */
+export async function recordLostPhase(lost: LostPhase) {
+  const { storeId, storeCopy, registerId, registerCopy } = lostPhaseRecords(lost, settings.system ?? '');
+  const inStore = doc(checklistsOf(lost.store), storeId);
+  const batch = writeBatch(db);
+  batch.set(inStore, storeCopy, { merge: true });
+  batch.set(doc(registerRecords<ChecklistRecord>(), registerId), registerCopy, { merge: true });
+  try {
+    await batch.commit();
+  } catch (error) {
+    // Staff may add to the register, but change nothing in it: a copy is there already.
+    if ((error as { code?: string }).code !== 'permission-denied') throw error;
+    await setDoc(inStore, storeCopy, { merge: true });
+  }
+}

@@ -1,0 +1,83 @@
+import { perStore } from '../ground/state';
+import { changeOnServer } from '../ground/writing';
+import { storeConfig } from '../stores/store-record';
+
+/** The phases of a working day, by the names under which they are recorded. */
+export type PhaseKey =
+  | 'APERTURA'
+  | 'TURNO'
+  | 'CHIUSURA'
+  | 'HK_FERMATA'
+  | 'HK_PARTENZA'
+  | 'INIZIO_CORSA'
+  | 'SOSTA'
+  | 'DESTINAZIONE'
+  | 'FINE_CORSA';
+
+/** When a phase is due, in whole hours of the local clock, and whether the store uses it. */
+export interface PhaseEntry {
+  start?: number;
+  end?: number;
+  /** Only `false` switches it off. */
+  active?: boolean;
+}
+
+/** How a store divides its day. */
+export type Schedule = { [phase in PhaseKey]?: PhaseEntry } & {
+  /** One phase a day, recorded as `APERTURA`. */
+  daily_mode?: boolean;
+  /** Only `false` gives that one phase hours of its own. */
+  daily_h24?: boolean;
+  daily_start?: number;
+  daily_end?: number;
+};
+
+/** The schedule of a store that has none of its own. */
+export const DEFAULT_SCHEDULE = {
+  daily_mode: false,
+  APERTURA: { start: 7, end: 11, active: true },
+  TURNO: { start: 14, end: 16, active: false },
+  CHIUSURA: { start: 18, end: 23, active: true },
+} satisfies Schedule;
+
+/** The open store's schedule. It is empty until it has been read: nobody judges by the hours of another store. */
+export const CONFIG_FASI = perStore<Schedule>(() => ({}));
+
+export const isRead = (schedule: Schedule) => Object.keys(schedule).length > 0;
+
+export const scheduleOf = (store: string) => storeConfig<Schedule>(store, 'turni');
+
+/** A stored schedule as the screens use it: whatever is missing or odd in it is settled. */
+export function scheduleFrom(stored: Schedule | undefined): Schedule {
+  const schedule = Object.fromEntries(
+    Object.entries(stored ?? {})
+      .map(([name, value]) => [name, name.startsWith('daily_') ? simple(value) : entry(value)])
+      .filter(([, value]) => value !== undefined),
+  ) as Schedule;
+  return isRead(schedule) ? schedule : structuredClone(DEFAULT_SCHEDULE);
+}
+
+const entry = (stored: unknown): PhaseEntry | undefined => {
+  if (typeof stored !== 'object' || stored === null) return undefined;
+  const { start, end, active } = stored as Record<string, unknown>;
+  return {
+    ...(hour(start) !== undefined && { start: hour(start) }),
+    ...(hour(end) !== undefined && { end: hour(end) }),
+    ...(typeof active === 'boolean' && { active }),
+  };
+};
+
+const simple = (stored: unknown) => (typeof stored === 'boolean' ? stored : hour(stored));
+
+const hour = (stored: unknown) => {
+  const number = typeof stored === 'string' ? Number.parseInt(stored, 10) : stored;
+  return typeof number === 'number' && Number.isFinite(number) ? Math.trunc(number) : undefined;
+};
+
+/** Changes a store's schedule as the server has it now. Only what the change returns is written. */
+export const changeSchedule = (store: string, change: (schedule: Schedule) => Schedule) =>
+  changeOnServer(async (transaction) => {
+    const record = scheduleOf(store);
+    const stored = await transaction.get(record);
+    transaction.set(record, change(scheduleFrom(stored.data())), { merge: true });
+  });
