@@ -16,7 +16,11 @@ export default defineConfig({
     target: 'es2022',
     // The database client alone is as large; `npm run bench` watches what the start loads.
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { input: ['app/index.html'] },
+    rolldownOptions: {
+      input: ['app/index.html'],
+      // The PDF writer would fetch these to print markup, which nothing here does.
+      external: ['html2canvas', 'canvg', 'dompurify'],
+    },
   },
   plugins: [release()],
 });

@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest';
+import { state } from '../ground/state';
+import { asciiOnly, drawLogo, inFont, logoSize, newPdf, pdfName, withoutSymbols, writeText } from './pdf';
+
+test.each([
+  [400, 100, 40, 10],
+  [100, 100, 20, 20],
+  [300, 150, 40, 20],
+  [20, 10, 40, 20],
+])('a logo of %i × %i pixels takes %i × %i mm', (width, height, printedWidth, printedHeight) => {
+  expect(logoSize({ width, height })).toEqual({ width: printedWidth, height: printedHeight });
+});
+
+test('texts are cleaned for print in one of two ways', () => {
+  expect(asciiOnly('✅ Perché è così')).toBe(' Perch  cos');
+  expect(withoutSymbols('🥛 Latte è qui ✅')).toBe('Latte è qui');
+  expect(pdfName('PestControl', 'Bar del Porto')).toBe('PestControl_Bar_del_Porto.pdf');
+});
+
+test('a document is written with what the typeface has, and without a logo that nobody can read', async () => {
+  expect(inFont('Ionuț Łęcki, così: 4 € 🐀 Иван')).toBe('Ionut Lecki, così: 4 €  ????');
+
+  const pdf = await newPdf();
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  state.COMPANY_LOGO_BASE64 = 'data:image/png;base64,nothing';
+  expect(drawLogo(pdf)).toBe(0);
+  expect(warned).toHaveBeenCalled();
+  expect(writeText(pdf, 'una frase molto lunga '.repeat(12), 20, { size: 11, width: 180 })).toBe(3);
+  pdf.table({ startY: 50, head: [['Ionuț']], body: [['Ștefan ✅']] });
+  const printed = pdf.output();
+  expect(printed).toContain('(Ionut)');
+  expect(printed).toContain('(Stefan )');
+});

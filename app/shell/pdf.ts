@@ -1,0 +1,108 @@
+import type { jsPDF, TextOptionsLight } from 'jspdf';
+import type { UserOptions } from 'jspdf-autotable';
+import { state } from '../ground/state';
+import type { TextKey } from './dictionary';
+import { getPrintText } from './print-texts';
+
+/*
+ * What all PDF documents have in common. They are put together on the device and handed over as a download. Positions
+ * are in millimetres from the top left corner, sizes of type in points.
+ */
+
+/** The edges between which text and lines run on an upright page, and the width to which paragraphs are wrapped. */
+export const LEFT = 14;
+export const RIGHT = 196;
+export const PARAGRAPH = 180;
+
+type Colour = readonly [red: number, green: number, blue: number];
+export const INK: Colour = [15, 23, 42];
+export const SOFT_INK: Colour = [100, 116, 139];
+
+/** An A4 document that is being written, with a table that goes on over as many pages as it needs. */
+export type Pdf = jsPDF & { table(content: UserOptions): void };
+
+/** Begins a document. Its writer is large, and fetched when somebody first wants one. */
+export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait'): Promise<Pdf> {
+  const [{ jsPDF }, { autoTable }] = await Promise.all([import('jspdf'), import('jspdf-autotable')]);
+  const page = new jsPDF({ orientation });
+  const print = page.text.bind(page);
+  page.text = (words, ...place) =>
+    print(
+      [words].flat().flatMap((line) => inFont(line).split('\n')),
+      ...place,
+    );
+  return Object.assign(page, { table: (content: UserOptions) => autoTable(page, content) });
+}
+
+interface Look {
+  size: number;
+  colour?: Colour;
+  bold?: boolean;
+  x?: number;
+  align?: TextOptionsLight['align'];
+  /** Wraps the text to this width. */
+  width?: number;
+}
+
+/** Writes a text, its first line on the given height, and tells how many lines it has taken. */
+export function writeText(
+  pdf: Pdf,
+  words: string,
+  y: number,
+  { size, colour = INK, bold = false, x = LEFT, align = 'left', width }: Look,
+): number {
+  pdf
+    .setFont('helvetica', bold ? 'bold' : 'normal')
+    .setFontSize(size)
+    .setTextColor(...colour);
+  const lines: string[] = width ? pdf.splitTextToSize(words, width) : words.split('\n');
+  pdf.text(lines, x, y, { align });
+  return lines.length;
+}
+
+const LOGO = { width: 40, height: 20 };
+
+/** The size at which a picture fills the logo's place without being distorted. */
+export function logoSize(picture: { width: number; height: number }) {
+  const scale = Math.min(LOGO.width / picture.width, LOGO.height / picture.height);
+  return { width: picture.width * scale, height: picture.height * scale };
+}
+
+/** Draws the company's logo at the top left, and returns its height: none without a logo that can be read. */
+export function drawLogo(pdf: Pdf): number {
+  const logo = state.COMPANY_LOGO_BASE64;
+  if (!logo) return 0;
+  try {
+    const { width, height } = logoSize(pdf.getImageProperties(logo));
+    pdf.addImage(logo, LEFT, 10, width, height, undefined, 'FAST');
+    return height;
+  } catch (error) {
+    console.warn('The logo cannot be printed:', error);
+    return 0;
+  }
+}
+
+/** A label that has to stay on one line, in both languages where they differ. */
+export const printLine = (key: TextKey, between = ' / ') => getPrintText(key).replaceAll('\n', between);
+
+/** Text without emoji and without accented letters. */
+export const asciiOnly = (text: string) => text.replace(/\P{ASCII}/gu, '');
+
+/** Text without emoji and other symbols; accented letters stay. */
+export const withoutSymbols = (text: string) => text.replace(/[\u1000-\uffff]/g, '').trim();
+
+/** What a document is called on the device: what it is, and whose. */
+export const pdfName = (kind: string, name: string) => `${kind}_${name.replaceAll(' ', '_')}.pdf`;
+
+/** All that the built-in typeface can show. Anything else would come out as some other letter. */
+const NOT_IN_FONT = /[^\p{ASCII}\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]/gu;
+
+const PLAIN: Record<string, string> = { ł: 'l', Ł: 'L', đ: 'd', Đ: 'D', ı: 'i' };
+
+/** A text in letters that can be printed: the name Ionuț keeps its t, and emoji go. */
+export const inFont = (text: string) =>
+  text.normalize('NFC').replace(NOT_IN_FONT, (sign) => {
+    const plain = PLAIN[sign] ?? sign.normalize('NFD')[0]!;
+    if (plain < '\x7f') return plain;
+    return /[\p{L}\p{N}]/u.test(sign) ? '?' : '';
+  });
