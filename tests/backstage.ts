@@ -19,7 +19,9 @@ import { ACCOUNTS, PASSWORD } from './accounts';
 
 type Fields = Record<string, unknown>;
 
-const LARGEST_BATCH = 500;
+/** The access rules look up the manager's role for each document, and for 20 of one commit at most. */
+const LARGEST_BATCH = 20;
+const AT_ONCE = 50;
 
 /** What a test prepares and looks up behind the pages' backs, with the rights of the first manager. */
 export interface Backstage {
@@ -46,12 +48,19 @@ export async function openBackstage(address: string): Promise<Backstage & { clos
   return {
     write,
     async writeMany(documents) {
-      for (let from = 0; from < documents.length; from += LARGEST_BATCH) {
-        const batch = writeBatch(db);
-        for (const [path, fields] of documents.slice(from, from + LARGEST_BATCH))
-          batch.set(doc(db, path), fields);
-        await batch.commit();
-      }
+      const writeNext = async () => {
+        for (
+          let next = rest.splice(0, LARGEST_BATCH);
+          next.length > 0;
+          next = rest.splice(0, LARGEST_BATCH)
+        ) {
+          const batch = writeBatch(db);
+          for (const [path, fields] of next) batch.set(doc(db, path), fields);
+          await batch.commit();
+        }
+      };
+      const rest = [...documents];
+      await Promise.all(Array.from({ length: AT_ONCE }, writeNext));
     },
     read: async (path) => (await getDoc(doc(db, path))).data(),
     list: async (path) => (await getDocs(collection(db, path))).docs.map((found) => found.data()),

@@ -415,13 +415,16 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   await page.locator('#res-temp-input').fill('25');
   await save(page);
   await expect(page.locator('#mode-registro')).toBeVisible();
-  await backstage.write(`${STORE}/avvisi_pendenti/earlier`, {
+  const earlier = {
     tipo: 'CAMBIO_OLIO',
     macchinario: 'Friggitrice',
     valore_tpm: 22,
     data_rilevazione: new Date(0),
     risolto: false,
-  });
+  };
+  await backstage.writeMany(
+    Array.from({ length: 20 }, (_, index) => [`${STORE}/avvisi_pendenti/${index}`, earlier]),
+  );
 
   await page.reload();
   await enterStore(page, 'Trattoria');
@@ -434,8 +437,9 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   await answer(page, 'Conferma');
   await expect(told(page)).toContainText('registrato con successo');
 
-  const notices = await backstage.list(`${STORE}/avvisi_pendenti`);
-  expect(notices.map(({ risolto }) => risolto)).toEqual([true, true]);
+  const settled = async () =>
+    (await backstage.list(`${STORE}/avvisi_pendenti`)).filter(({ risolto }) => risolto).length;
+  await expect.poll(settled).toBe(21);
   expect(await backstage.list('registri_haccp')).toContainEqual(
     expect.objectContaining({ esito: 'CAMBIO OLIO', macchinario: 'Friggitrice', valore: 0 }),
   );

@@ -210,6 +210,9 @@ test('a store goes with its configuration, but only with the right password; its
   await backstage.write('anagrafica_locali/Beta', {});
   for (const path of ['', '/config/turni', '/macchinari/Frigo', '/registrazioni/1'])
     await backstage.write(store + path, { kept: true });
+  await backstage.writeMany(
+    Array.from({ length: 25 }, (_, machine) => [`${store}/macchinari/${machine}`, { name: 'Frigo' }]),
+  );
   await backstage.hire('boss@example.com', { role: 'admin' });
   const boss = await visit('boss@example.com');
   await enterStore(boss, "L'Angolo");
@@ -240,8 +243,8 @@ test('a store goes with its configuration, but only with the right password; its
   await expect(told(manager)).toContainText(`"L'Angolo" è stato eliminato`);
   await answer(manager);
   await expect(manager.locator('#admin-locales-list strong')).toHaveText(['Beta']);
-  for (const path of ['', '/config/turni', '/macchinari/Frigo'])
-    expect(await backstage.read(store + path)).toBeUndefined();
+  for (const path of ['', '/config/turni']) expect(await backstage.read(store + path)).toBeUndefined();
+  expect(await backstage.list(`${store}/macchinari`)).toEqual([]);
   expect(await backstage.read(`${store}/registrazioni/1`)).toEqual({ kept: true });
 
   // Whoever has it open elsewhere is told, and goes on when a store of that name is there again.

@@ -25,6 +25,15 @@ export const isSaved = (write: Promise<unknown>, refused: (error: Error) => void
 /** The package works in turn: a look into its cache, whatever it finds, ends after the writes before it are stored. */
 const earlierWritesAreKept = () => getDocFromCache(doc(db, 'any/document')).catch(() => {});
 
+/** So many documents can be written in one commit: a cloud project looks up the writer's role for each of them anew. */
+export const MOST_TOGETHER = 20;
+
+/** Divides what is too much for one commit. After an interruption, whoever asks for what is left goes on. */
+export const inPortions = <T>(things: T[]): T[][] =>
+  Array.from({ length: Math.ceil(things.length / MOST_TOGETHER) }, (_, portion) =>
+    things.slice(portion * MOST_TOGETHER, (portion + 1) * MOST_TOGETHER),
+  );
+
 /** Changes that wait for the server's word. None of them is safe before. */
 const changes = new Set<Promise<unknown>>();
 

@@ -5,7 +5,7 @@ import { db } from '../ground/database';
 import { readAllKnown } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore } from '../ground/state';
-import { isSaved } from '../ground/writing';
+import { isSaved, MOST_TOGETHER } from '../ground/writing';
 import { addToRegister, type TemperatureRecord } from '../register/register-record';
 import { dateText, legalDateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
@@ -119,9 +119,13 @@ export async function registerOilChange(fryer: string) {
     valore: 0,
     azione: text('js_sost_programmata'),
   });
-  for (const { ref } of (await readAllKnown(openNotices(store, fryer))).docs)
-    batch.update(ref, { risolto: true, data_risoluzione: Timestamp.fromDate(moment) });
+  const settled = { risolto: true, data_risoluzione: Timestamp.fromDate(moment) };
+  const notices = (await readAllKnown(openNotices(store, fryer))).docs.map(({ ref }) => ref);
+  for (const notice of notices.splice(0, MOST_TOGETHER - 2)) batch.update(notice, settled);
 
   const saved = await isSaved(batch.commit(), (error) => showFailure(text('js_err_reg_cambio'), error));
+  if (saved)
+    for (const notice of notices)
+      updateDoc(notice, settled).catch((error) => console.warn('Oil notices:', error));
   if (saved) await showCustomAlert(html`✅ ${filledText('js_cambio_reg_ok', [fryer])}`, text('js_successo'));
 }

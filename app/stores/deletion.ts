@@ -1,11 +1,12 @@
 import { EmailAuthProvider, reauthenticateWithCredential } from 'firebase/auth';
+import type { DocumentReference } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { readOnServer } from '../ground/reading';
 import { state } from '../ground/state';
-import { changeOnServer } from '../ground/writing';
+import { changeOnServer, inPortions } from '../ground/writing';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { askPassword } from '../shell/password-dialog';
@@ -59,8 +60,9 @@ const isWrongPassword = (error: unknown) =>
   ['auth/wrong-password', 'auth/invalid-credential'].includes((error as { code?: string }).code ?? '');
 
 /**
- * Removes the store's record and what configures it. Its registers stay: they are legal records. A transaction
- * either removes all of it now or fails, while a plain write could lie in the queue of a device without network.
+ * Removes the store's record and what configures it. Its registers stay: they are legal records. The record goes last:
+ * until then the store stands in the list, and whoever was interrupted deletes what is left. A transaction works now or
+ * fails, while a plain write could lie in the queue of a device without network.
  */
 async function removeStore(store: string) {
   // Else a loader of the configuration screen would miss its document and write it anew.
@@ -68,8 +70,9 @@ async function removeStore(store: string) {
   const configuration = await Promise.all(
     ['config', 'macchinari'].map((name) => readOnServer(storeCollection(store, name))),
   );
-  await changeOnServer(async (transaction) => {
-    for (const { ref } of configuration.flatMap((found) => found.docs)) transaction.delete(ref);
-    transaction.delete(storeRecord(store));
-  });
+  const records = configuration.flatMap((found) => found.docs.map(({ ref }) => ref));
+  for (const portion of inPortions([...records, storeRecord(store)] as DocumentReference[]))
+    await changeOnServer(async (transaction) => {
+      for (const record of portion) transaction.delete(record);
+    });
 }

@@ -30,9 +30,9 @@ import { type Listening, listen } from '../listen';
 import { PROJECT } from '../project';
 import { documentCalls } from './calls';
 import type { Documents, Guard } from './model';
+import { verdict } from './samples';
 import { openDocuments } from './store';
 
-const verdict = (allowed: boolean) => ({ allowed, lookedUp: [] });
 const guard: Guard = {
   read: (_, path) => verdict(!path.startsWith('secret/')),
   query: (_, { path }) => verdict(path !== 'secret'),

@@ -4,7 +4,7 @@ import { readJson, type Service, sendPacked, tokenOf } from '../http';
 import { Refusal } from '../refusal';
 import { nextTurn } from '../turns';
 import type { Documents, Guard, Query, Value } from './model';
-import { demand } from './permission';
+import { demand, demandTogether } from './permission';
 import { shapeOf } from './queries/matching';
 import { parseQuery } from './queries/parse-query';
 import { parseFieldPath, readField } from './values/field-paths';
@@ -53,12 +53,13 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
         throw new Refusal('INVALID_ARGUMENT', `One call reads ${MOST_DOCUMENTS} documents at most.`);
       }
       const answers: string[] = [];
+      const demandNext = demandTogether();
       let size = 0;
       for (const name of names) {
         if (size > 0) await nextTurn(!caller?.hasRole);
         const path = documentPathOf(name);
         const document = documents.find(path);
-        demand(guard.read(caller, path, document, documents.find));
+        demandNext(guard.read(caller, path, document, documents.find));
         const answer = document ? `"found":${wireText(document)}` : `"missing":${JSON.stringify(name)}`;
         answers.push(`{${answer},${readTime()}}`);
         size += answer.length;

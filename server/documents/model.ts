@@ -44,10 +44,15 @@ export interface Commit {
   changes: Change[];
 }
 
-/** The answer of a rule, with the documents it looked up: when one of them changes, the answer may too. */
+/** The answer of a rule, and what it took to find it. */
 export interface Verdict {
   allowed: boolean;
+  /** The documents that the rule looked up: when one of them changes, the answer may too. */
   lookedUp: readonly string[];
+  /** How often it asked for a document. The same question asked again is free. */
+  reads: number;
+  /** How many expressions it worked out. */
+  expressions: number;
 }
 
 /** Looks a document up for a rule, or for whoever needs just one. */
@@ -70,7 +75,8 @@ export interface QueryShape {
 export interface Guard {
   read(caller: Caller | null, path: string, document: StoredDocument | undefined, lookup: Lookup): Verdict;
   query(caller: Caller | null, shape: QueryShape, lookup: Lookup): Verdict;
-  write(caller: Caller | null, change: Change, lookup: Lookup): Verdict;
+  /** `lookupAfter` finds documents as they will be when the whole commit has succeeded. */
+  write(caller: Caller | null, change: Change, lookup: Lookup, lookupAfter?: Lookup): Verdict;
 }
 
 export type Operator =

@@ -1,7 +1,7 @@
-import type { Fields, StoredDocument, Value } from './model';
+import type { Fields, Guard, StoredDocument, Value, Verdict } from './model';
 import { nameOf } from './values/names';
 
-/** For tests: values, documents and queries written in short. */
+/** For tests: values, documents, queries and access rules written in short. */
 
 type Plain = null | boolean | number | string | Date | Plain[] | { [name: string]: Plain };
 
@@ -28,6 +28,21 @@ export const document = (path: string, plain: { [name: string]: Plain } = {}): S
 });
 
 export const reference = (path: string): Value => ({ referenceValue: nameOf(path) });
+
+export const verdict = (allowed: boolean, more: Partial<Verdict> = {}): Verdict => ({
+  allowed,
+  lookedUp: [],
+  reads: 0,
+  expressions: 0,
+  ...more,
+});
+
+/** Rules that allow everything. */
+export const openToAll: Guard = {
+  read: () => verdict(true),
+  query: () => verdict(true),
+  write: () => verdict(true),
+};
 
 /** Parts of a query as they travel on the wire. */
 export const where = (fieldPath: string, op: string, plain: Plain) => ({

@@ -3,18 +3,17 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Database, openDatabase } from '../database';
-import type { Commit, Documents, Guard } from './model';
+import type { Commit, Documents } from './model';
 import type { IndexDefinitions } from './queries/indexes';
 import { matches, positionOf } from './queries/matching';
 import { parseQuery } from './queries/parse-query';
-import { and, by, fields, reference, value, where } from './samples';
+import { and, by, fields, openToAll, reference, value, verdict, where } from './samples';
 import { openDocuments } from './store';
 import { nameOf } from './values/names';
 import { timeText } from './values/times';
 
 const indexes: IndexDefinitions = JSON.parse(readFileSync('firestore.indexes.json', 'utf8'));
-const allowed = { allowed: true, lookedUp: [] };
-const guard = { read: () => allowed, query: () => allowed, write: vi.fn<Guard['write']>(() => allowed) };
+const guard = { ...openToAll, write: vi.fn(openToAll.write) };
 
 let folder: string;
 let database: Database;
@@ -106,7 +105,7 @@ describe('a write', () => {
     ).rejects.toEqual(refused('FAILED_PRECONDITION'));
     expect(read('a/1')).toEqual({});
 
-    vi.spyOn(guard, 'read').mockReturnValueOnce({ allowed: false, lookedUp: [] });
+    vi.spyOn(guard, 'read').mockReturnValueOnce(verdict(false));
     await expect(expecting('a/1', { exists: false })).rejects.toEqual(refused('PERMISSION_DENIED'));
   });
 
@@ -183,28 +182,43 @@ describe('a commit', () => {
     await write(small);
   });
 
-  test('is refused when the access rules would look up too many documents for it', async () => {
-    guard.write.mockImplementation((_, { path }) => ({
-      allowed: true,
-      lookedUp: ['roles/me', `for/${path}`],
-    }));
-    const many = Array.from({ length: 20 }, (_, number) => set(`a/${number}`, {}));
-    await expect(write(...many)).rejects.toEqual(refused('PERMISSION_DENIED'));
-    await write(...many.slice(1));
-    guard.write.mockImplementation(() => allowed);
+  test.each([
+    { reads: 1, most: 20 },
+    { reads: 2, most: 10 },
+    { expressions: 100, most: 10 },
+  ])(
+    'is refused when its rules would cost more than a real project allows: %o',
+    async ({ most, ...cost }) => {
+      guard.write.mockImplementation(() => verdict(true, { lookedUp: ['roles/me'], ...cost }));
+      const many = Array.from({ length: most + 1 }, (_, number) => set(`a/${number}`, {}));
+      await expect(write(...many)).rejects.toEqual(refused('PERMISSION_DENIED'));
+      await write(...many.slice(1));
+      guard.write.mockImplementation(openToAll.write);
+    },
+  );
+
+  test('shows its rules what it leaves behind as a whole', async () => {
+    await write(set('a/1', { n: 1 }));
+    guard.write.mockImplementation((_, { path }, find, findAfter) =>
+      verdict(path !== 'a/1' || (!find('a/2') && !!findAfter?.('a/2'))),
+    );
+    await expect(write(set('a/1', { n: 2 }))).rejects.toEqual(refused('PERMISSION_DENIED'));
+    await write(set('a/1', { n: 3 }), set('a/2', {}));
+    guard.write.mockImplementation(openToAll.write);
+    expect(read('a/1')).toEqual(fields({ n: 3 }));
   });
 
   test('succeeds or fails alone among those that reach the disk with it, and all are told as one', async () => {
     const told: Commit[] = [];
     documents.follow((commit) => told.push(commit));
-    guard.write.mockImplementation((_, { path }) => ({ allowed: path !== 'a/2', lookedUp: [] }));
+    guard.write.mockImplementation((_, { path }) => verdict(path !== 'a/2'));
     const outcomes = await Promise.allSettled([
       write(set('a/1', { n: 1 })),
       write(set('a/3', {}), set('a/2', {})),
       write(set('a/1', { n: 2 })),
       write(remove('a/missing')),
     ]);
-    guard.write.mockImplementation(() => allowed);
+    guard.write.mockImplementation(openToAll.write);
     expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled', 'fulfilled']);
     expect(outcomes[1]).toMatchObject({ reason: { kind: 'PERMISSION_DENIED' } });
     expect(read('a/3')).toBeUndefined();

@@ -3,6 +3,7 @@ import type { Caller } from '../caller';
 import { openDatabase } from '../database';
 import { type Listening, listen } from '../listen';
 import { Refusal } from '../refusal';
+import { openToAll } from './samples';
 import { openDocuments } from './store';
 import { documentStreams } from './streams';
 
@@ -17,11 +18,9 @@ const caller = (role?: string, hasRole = true): Caller => ({
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] });
-  const yes = () => ({ allowed: true, lookedUp: [] });
-  const guard = { read: yes, query: yes, write: yes };
   const indexes = { indexes: [], fieldOverrides: [] };
-  const documents = openDocuments({ database: openDatabase(':memory:'), indexes, guard });
-  const streams = documentStreams({ documents, guard, identify: () => identify() });
+  const documents = openDocuments({ database: openDatabase(':memory:'), indexes, guard: openToAll });
+  const streams = documentStreams({ documents, guard: openToAll, identify: () => identify() });
   server = await listen({ host: '127.0.0.1', port: 0 }, [['/', streams]]);
 });
 afterEach(async () => {

@@ -76,6 +76,14 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
   }
 
   function compile(expression: Expression, scope: Scope): Evaluate {
+    const evaluate = meaningOf(expression, scope);
+    return (run) => {
+      run.count();
+      return evaluate(run);
+    };
+  }
+
+  function meaningOf(expression: Expression, scope: Scope): Evaluate {
     const ready = (inner: Expression) => compile(inner, scope);
 
     switch (expression.kind) {

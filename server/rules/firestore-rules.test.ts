@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { describe, expect, it } from 'vitest';
 import type { Caller } from '../caller';
-import type { Fields, StoredDocument, Value } from '../documents/model';
+import type { Fields, StoredDocument, Value, Verdict } from '../documents/model';
 import { documentGuard } from './guard';
 
 const guard = documentGuard(readFileSync('firestore.rules', 'utf8'));
@@ -55,21 +55,23 @@ const lookup = (path: string) => {
 
 type Action = 'read' | 'create' | 'update' | 'delete';
 
-function allows(
+function judge(
   caller: Caller | null,
   action: Action,
   path: string,
   before: Fields = {},
   after = before,
-): boolean {
-  if (action === 'read') return guard.read(caller, path, stored(path, before), lookup).allowed;
+): Verdict {
+  if (action === 'read') return guard.read(caller, path, stored(path, before), lookup);
   const change = {
     path,
     ...(action !== 'create' && { before: stored(path, before) }),
     ...(action !== 'delete' && { after: stored(path, after) }),
   };
-  return guard.write(caller, change, lookup).allowed;
+  return guard.write(caller, change, lookup);
 }
+
+const allows = (...asked: Parameters<typeof judge>) => judge(...asked).allowed;
 
 const managers = ['admin', 'superadmin', 'tech'];
 const WHO = {
@@ -123,9 +125,13 @@ describe('each kind of caller', () => {
     [`${store}/registrazioni/1/foto/2`, 'users', 'staff', 'staff', 'managers'],
   ])('%s: %s read, %s create, %s update, %s delete', (path, ...expected) => {
     const allowed = (['read', 'create', 'update', 'delete'] as const).map((action) =>
-      [...callers].flatMap(([name, caller]) =>
-        allows(caller, action, path, { x: text('old') }, { x: text('new') }) ? [name] : [],
-      ),
+      [...callers].flatMap(([name, caller]) => {
+        const verdict = judge(caller, action, path, { x: text('old') }, { x: text('new') });
+        // Twenty such writes fit into one commit.
+        if (verdict.allowed && action !== 'read')
+          expect([verdict.reads <= 1, verdict.expressions <= 50]).toEqual([true, true]);
+        return verdict.allowed ? [name] : [];
+      }),
     );
     expect(allowed).toEqual(expected.map((who) => WHO[who]));
   });
@@ -169,6 +175,7 @@ describe('rights that depend on the document', () => {
       [false, 'visitor', 'update', `${store}/config/comande_menu`, menu('a'), { ...menu('a'), x: text('') }],
 
       [true, 'visitor', 'create', `${store}/spooler_stampe/1`, job('10.0.0.7')],
+      [true, 'visitor', 'create', `${store}/spooler_stampe/1`, job(' 10.0.0.7')],
       [false, 'visitor', 'create', `${store}/spooler_stampe/1`, job('10.0.0.9')],
       [false, 'admin', 'create', `${store}/spooler_stampe/1`, job('10.0.0.9')],
       [false, 'visitor', 'create', `${store}/spooler_stampe/1`, { printerIp: { nullValue: null } }],
@@ -265,6 +272,14 @@ describe('rights that depend on the document', () => {
     expect(allows(account('revoked', { role: 'utente' }), 'create', 'registri_haccp/1')).toBe(true);
     expect(allows(account('norole'), 'create', 'registri_haccp/1')).toBe(true);
     expect(allows(account('norole'), 'delete', 'registri_haccp/1')).toBe(false);
+  });
+
+  it('leaves room for an order in the commit that prints it on nine printers', () => {
+    const costs = Array.from({ length: 9 }, (_, number) =>
+      judge(null, 'create', 'anagrafica_locali/Grande/spooler_stampe/1', job(`10.0.0.${number + 1}`)),
+    );
+    expect(costs.every(({ allowed, reads }) => allowed && reads === 1)).toBe(true);
+    expect(costs.reduce((sum, { expressions }) => sum + expressions, 0)).toBeLessThan(600);
   });
 
   it('names the documents that an answer depends on', () => {

@@ -25,8 +25,10 @@ const common: Record<string, BuiltIn> = {
 export const documentFunctions = new Map<string, BuiltIn>(
   Object.entries({
     ...common,
-    get: (run, path) => run.document(path),
-    exists: (run, path) => run.document(path) !== null,
+    get: (run, path) => run.document(path, 'get'),
+    exists: (run, path) => run.document(path, 'exists') !== null,
+    getAfter: (run, path) => run.document(path, 'getAfter'),
+    existsAfter: (run, path) => run.document(path, 'existsAfter') !== null,
   }),
 );
 
@@ -34,7 +36,7 @@ export const documentFunctions = new Map<string, BuiltIn>(
 export const fileFunctions = new Map<string, BuiltIn>(
   Object.entries({
     ...common,
-    'firestore.get': (run, path) => run.document(path),
-    'firestore.exists': (run, path) => run.document(path) !== null,
+    'firestore.get': (run, path) => run.document(path, 'get'),
+    'firestore.exists': (run, path) => run.document(path, 'exists') !== null,
   }),
 );

@@ -21,13 +21,13 @@ export function documentGuard(source: string): Guard {
       return rules('list', queriedPath(shape), known, lookup);
     },
 
-    write(caller, { path, before, after }, lookup) {
+    write(caller, { path, before, after }, lookup, lookupAfter) {
       const method = !after ? 'delete' : before ? 'update' : 'create';
       const known = {
         request: request(caller, { resource: documentValue(after) }),
         resource: documentValue(before),
       };
-      return rules(method, fullPath(path), known, lookup);
+      return rules(method, fullPath(path), known, lookup, lookupAfter);
     },
   };
 }

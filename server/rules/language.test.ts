@@ -91,16 +91,32 @@ describe('expressions', () => {
     expect(outcome(expression)).toBe(expected);
   });
 
-  it('looks a document up once, and no more than ten of them', () => {
-    const lookedUp = (count: number) => {
-      const paths = Array.from({ length: count }, (_, index) => `!exists(/databases/x/documents/a/${index})`);
-      return documentGuard(
-        rulesWith(`match /a/{id} { allow get: if ${[...paths, ...paths].join(' && ')}; }`),
-      ).read(null, 'a/b', undefined, () => undefined);
+  const verdictOf = (condition: string) =>
+    documentGuard(rulesWith(`match /a/{id} { allow get: if ${condition}; }`)).read(
+      null,
+      'a/b',
+      undefined,
+      () => undefined,
+    );
+
+  it('asks for ten documents at most, where the same question again is free, and another function is not', () => {
+    const asks = (...names: string[]) => {
+      const questions = names.map((name) => `!exists(/databases/x/documents/a/${name})`);
+      return [...questions, ...questions].join(' && ');
     };
-    expect(lookedUp(2)).toEqual({ allowed: true, lookedUp: ['a/0', 'a/1'] });
-    expect(lookedUp(10).allowed).toBe(true);
-    expect(lookedUp(11).allowed).toBe(false);
+    expect(verdictOf(asks('0', '1'))).toMatchObject({ allowed: true, lookedUp: ['a/0', 'a/1'], reads: 2 });
+    const ten = asks(...'0123456789');
+    expect(verdictOf(ten).allowed).toBe(true);
+    expect(verdictOf(`${ten} && get(/databases/x/documents/a/0) == null`).allowed).toBe(false);
+    expect(verdictOf(`get(/databases/x/documents/a/10) == 1 || !(${ten}) || true`).allowed).toBe(false);
+  });
+
+  it('works out a thousand expressions at most', () => {
+    // So many values, and one sign less between them.
+    const values = (count: number) => Array(count).fill('true').join(' && ');
+    expect(verdictOf(values(500))).toMatchObject({ allowed: true, expressions: 999 });
+    expect(verdictOf(values(501)).allowed).toBe(false);
+    expect(verdictOf(`${values(501)} || true`).allowed).toBe(false);
   });
 });
 

@@ -2,7 +2,7 @@ import type { Lookup, Verdict } from '../documents/model';
 import { createCompiler, type Evaluate, type Scope, truth } from './evaluator';
 import type { BuiltIn } from './functions';
 import { parseRules } from './parser';
-import { Run } from './run';
+import { Run, TOO_DEAR } from './run';
 import type { Match, Method } from './syntax';
 import { expectFailure, Path, type RuleValue } from './values';
 
@@ -27,7 +27,13 @@ interface Known {
 }
 
 /** Applies one rules file to one request. */
-export type Ruleset = (method: Method, path: AskedPath, known: Known, lookup: Lookup) => Verdict;
+export type Ruleset = (
+  method: Method,
+  path: AskedPath,
+  known: Known,
+  lookup: Lookup,
+  lookupAfter?: Lookup,
+) => Verdict;
 
 export function readRules(
   source: string,
@@ -57,11 +63,22 @@ export function readRules(
   const everywhere = compiler.declareVariables(nothing, ['request', 'resource']);
   const rules = prepare(parseRules(source, file, service), everywhere);
 
-  return (method, path, { request, resource }, lookup) => {
-    const run = new Run(lookup);
+  return (method, path, { request, resource }, lookup, lookupAfter) => {
+    const run = new Run(lookup, lookupAfter);
     run.variables.push(request, resource);
-    return { allowed: passes(rules, 0, path, 0, method, run), lookedUp: run.lookedUp };
+    const allowed = isAffordable(() => passes(rules, 0, path, 0, method, run));
+    return { allowed, lookedUp: run.lookedUp, reads: run.reads, expressions: run.expressions };
   };
+}
+
+/** Whether the rules allow it, at a cost that a request may have. */
+function isAffordable(allows: () => boolean): boolean {
+  try {
+    return allows();
+  } catch (error) {
+    if (error !== TOO_DEAR) throw error;
+    return false;
+  }
 }
 
 /** Whether a rule at or behind this gate allows it, once the gate's path has been held against the asked one. */

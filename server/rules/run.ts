@@ -1,31 +1,51 @@
 import type { Lookup, StoredDocument } from '../documents/model';
+import { MOST_EXPRESSIONS, MOST_READS } from '../documents/permission';
 import { fail, fromFields, mapOf, Path, type RuleValue } from './values';
 
-/** The real service ends a rule that asks for more documents. */
-const MOST_LOOKUPS = 10;
+/** Ends all rules of a request, and not only the one that has cost too much. */
+export const TOO_DEAR = new Error('The rules cost more than a request may.');
 
 /** One request while its rules are worked out. */
 export class Run {
   /** What each name of the rules file stands for now; undefined where a query leaves it open. */
   readonly variables: (RuleValue | undefined)[] = [];
-  private readonly documents = new Map<string, RuleValue>();
+  expressions = 0;
+  readonly #documents = new Map<string, RuleValue>();
+  readonly #lookedUp = new Set<string>();
 
-  constructor(private readonly lookup: Lookup) {}
+  constructor(
+    private readonly lookup: Lookup,
+    private readonly lookupAfter = lookup,
+  ) {}
 
-  /** The document as a rule sees it, or null. Each is looked up once, however often the rules ask. */
-  document(path: RuleValue | undefined): RuleValue {
+  /** Counts one more expression. */
+  count(): void {
+    if (++this.expressions > MOST_EXPRESSIONS) throw TOO_DEAR;
+  }
+
+  /**
+   * The document as a rule sees it, or null. A real project remembers what one function has found, and counts anew when
+   * another one asks for the same document.
+   */
+  document(path: RuleValue | undefined, asking: 'get' | 'exists' | 'getAfter' | 'existsAfter'): RuleValue {
     const name = path instanceof Path ? nameOf(path) : fail();
-    let document = this.documents.get(name);
+    const question = `${asking} ${name}`;
+    let document = this.#documents.get(question);
     if (document === undefined) {
-      if (this.documents.size === MOST_LOOKUPS) fail();
-      document = documentValue(this.lookup(name));
-      this.documents.set(name, document);
+      document = documentValue(asking.endsWith('After') ? this.lookupAfter(name) : this.lookup(name));
+      this.#documents.set(question, document);
+      this.#lookedUp.add(name);
+      if (this.reads > MOST_READS) throw TOO_DEAR;
     }
     return document;
   }
 
+  get reads(): number {
+    return this.#documents.size;
+  }
+
   get lookedUp(): string[] {
-    return [...this.documents.keys()];
+    return [...this.#lookedUp];
   }
 }
 

@@ -2,6 +2,7 @@ import { closeSync, fdatasyncSync, openSync, readFileSync, writeSync } from 'nod
 import { loadavg } from 'node:os';
 import { join } from 'node:path';
 import { DATABASE_FILE, openDatabase } from '../../server/database';
+import { openToAll } from '../../server/documents/samples';
 import { openDocuments } from '../../server/documents/store';
 import { ACCOUNTS } from '../accounts';
 import { test } from '../fixture';
@@ -206,11 +207,10 @@ async function fillRegister(file: string, records: number, write: (number: numbe
   // One large transaction: the tables are written once, at its end.
   database.pragma('cache_size = -1000000');
   database.exec('BEGIN');
-  const yes = () => ({ allowed: true, lookedUp: [] });
   const documents = openDocuments({
     database,
     indexes: JSON.parse(readFileSync('firestore.indexes.json', 'utf8')),
-    guard: { read: yes, query: yes, write: yes },
+    guard: openToAll,
   });
   const BATCH = 500;
   for (let first = 0; first < records; first += BATCH) {

@@ -12,6 +12,7 @@ import {
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openDatabase } from '../../database';
 import { PROJECT } from '../../project';
+import { openToAll } from '../samples';
 import { openDocuments } from '../store';
 import { parseQuery } from './parse-query';
 
@@ -63,11 +64,10 @@ const QUERIES: Record<string, Asked[]> = {
   'workflow/lost-phase-record.ts': [['anagrafica_locali/Bar/checklist', [['fase', '=='], ...period]]],
 };
 
-const allowed = { allowed: true, lookedUp: [] };
 const documents = openDocuments({
   database: openDatabase(':memory:'),
   indexes: JSON.parse(readFileSync('firestore.indexes.json', 'utf8')),
-  guard: { read: () => allowed, query: () => allowed, write: () => allowed },
+  guard: openToAll,
 });
 const app = initializeApp({ projectId: PROJECT, apiKey: 'local' });
 

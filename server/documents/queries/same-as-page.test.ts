@@ -4,6 +4,7 @@ import * as bulk from 'firebase/firestore/lite';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openDatabase } from '../../database';
 import { PROJECT } from '../../project';
+import { openToAll } from '../samples';
 import { openDocuments } from '../store';
 import { timeText } from '../values/times';
 import { wireText } from '../values/wire';
@@ -28,11 +29,10 @@ const valuesFor = ({ Bytes, doc, GeoPoint, Timestamp }: Sdk, db: bulk.Firestore)
   ...[{}, { a: 1 }, { a: 1, b: 0 }, { a: 'x' }, { b: 0 }],
 ];
 
-const allowed = { allowed: true, lookedUp: [] };
 const documents = openDocuments({
   database: openDatabase(':memory:'),
   indexes: { indexes: [], fieldOverrides: [] },
-  guard: { read: () => allowed, query: () => allowed, write: () => allowed },
+  guard: openToAll,
 });
 
 /** Takes the place of the network under the package's bulk form. */

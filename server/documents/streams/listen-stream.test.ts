@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openDatabase } from '../../database';
 import type { Stream } from '../channel/session';
-import type { Documents, Guard, Verdict } from '../model';
+import type { Documents, Guard } from '../model';
 import { parseQuery } from '../queries/parse-query';
-import { by, fields, where } from '../samples';
+import { by, fields, openToAll, verdict, where } from '../samples';
 import { openDocuments } from '../store';
 import { nameOf, pathOf } from '../values/names';
 import { timeText } from '../values/times';
@@ -17,8 +17,7 @@ let live: LiveTargets;
 let guard: Guard;
 
 beforeEach(() => {
-  const yes = () => ({ allowed: true, lookedUp: [] });
-  guard = { read: yes, query: yes, write: yes };
+  guard = { ...openToAll };
   documents = openDocuments({
     database: openDatabase(':memory:'),
     indexes: { indexes: [], fieldOverrides: [] },
@@ -182,7 +181,7 @@ describe('a page that returns', () => {
     page.connect();
     await page.follow(1, queryOf('sales', { where: where('n', 'EQUAL', 1) }));
     page.disconnect();
-    guard.read = () => ({ allowed: false, lookedUp: [] });
+    guard.read = () => verdict(false);
     await commit(set('bars/one/sales/his', 3), set('bars/one/sales/theirs', 4));
     await commit(remove('bars/one/sales/theirs'));
     page.heard = [];
@@ -209,7 +208,7 @@ describe('a page that returns', () => {
 });
 
 describe('a right', () => {
-  const judged = (allowed: boolean, lookedUp: string[] = []): Verdict => ({ allowed, lookedUp });
+  const judged = (allowed: boolean, lookedUp: string[] = []) => verdict(allowed, { lookedUp });
 
   test('ends its targets when the grounds for it are gone', async () => {
     guard.query = () => judged(!!documents.find('roles/anna'), ['roles/anna']);

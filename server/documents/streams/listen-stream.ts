@@ -106,8 +106,8 @@ export function openListenStream(
     }
     const path = documentPathOf(names[0]);
     follow(id, documentTopic(path), () => {
-      const { allowed, lookedUp } = guard.read(caller, path, documents.find(path), documents.find);
-      return { allowed, lookedUp: [...lookedUp, path] };
+      const verdict = guard.read(caller, path, documents.find(path), documents.find);
+      return { ...verdict, lookedUp: [...verdict.lookedUp, path] };
     });
     const document = documents.find(path);
     channel.send(document ? say.documentIs(document, [id]) : say.documentDeleted(path, [id], documents.time));

@@ -1,8 +1,18 @@
 import type { Caller } from '../../caller';
 import type { Database } from '../../database';
 import { asRefusal, isFaultOfMachine, Refusal } from '../../refusal';
-import type { Change, Commit, CommitAnswer, Documents, Guard, Lookup, Micros, Verdict } from '../model';
-import { demand } from '../permission';
+import type {
+  Change,
+  Commit,
+  CommitAnswer,
+  Documents,
+  Guard,
+  Lookup,
+  Micros,
+  Value,
+  Verdict,
+} from '../model';
+import { demandTogether } from '../permission';
 import { timeText } from '../values/times';
 import { applyWrite, objectionTo, parseWrite, type Write, workOf } from './write';
 
@@ -13,8 +23,6 @@ const MOST_WRITES = 500;
  */
 const MOST_WORK = 200_000_000;
 const MOST_WORK_OF_STRANGERS = 12_000_000;
-/** By the access rules, for one commit. */
-const MOST_LOOKUPS = 20;
 /** In milliseconds. */
 const LONGEST_TURN = 30;
 
@@ -25,6 +33,15 @@ interface Request {
   writes: Write[];
   resolve: (answer: CommitAnswer) => void;
   reject: (refusal: Refusal) => void;
+}
+
+/** What one write of a commit comes to. */
+interface Step {
+  write: Write;
+  change: Change;
+  transformResults?: Value[];
+  /** The commit fails here, and nothing after it is looked at. */
+  objection?: Refusal;
 }
 
 /**
@@ -103,39 +120,44 @@ export function openCommits(
   const apply = database.transaction(({ caller, isStranger, writes }: Request) => {
     const now = Math.max(Date.now() * 1000, time + 1);
     const changes = new Map<string, Change>();
-    const lookedUp = new Set<string>();
+    const findAfter: Lookup = (path) => (changes.has(path) ? changes.get(path)!.after : find(path));
     let workLeft = isStranger ? MOST_WORK_OF_STRANGERS : MOST_WORK;
-    const writeResults = writes.map((write) => {
-      const before = changes.has(write.path) ? changes.get(write.path)!.after : find(write.path);
+    const steps: Step[] = [];
+    for (const write of writes) {
+      const before = findAfter(write.path);
       workLeft -= workOf(write, before);
       if (workLeft < 0)
         throw new Refusal('INVALID_ARGUMENT', 'These documents are too large for one commit.');
       const { after, transformResults } = applyWrite(write, before, now);
       const objection = objectionTo(write, before, after);
-      if (caller !== 'server') {
-        const verdict = judge(caller, write, { path: write.path, before, after }, objection);
-        demand(verdict);
-        for (const path of verdict.lookedUp) lookedUp.add(path);
-      }
-      if (objection) throw objection;
+      steps.push({ write, change: { path: write.path, before, after }, transformResults, objection });
+      if (objection) break;
       if (write.action !== 'verify') note(changes, { path: write.path, before, after });
-      return { updateTime: timeText(after?.updateTime ?? now), transformResults };
-    });
-    if (lookedUp.size > MOST_LOOKUPS) {
-      throw new Refusal('PERMISSION_DENIED', `The access rules look up ${MOST_LOOKUPS} documents at most.`);
     }
+
+    // Only now, since a rule may ask what the whole commit leaves behind.
+    if (caller !== 'server') {
+      const demand = demandTogether();
+      for (const step of steps) demand(judge(caller, step, findAfter));
+    }
+    const objection = steps.at(-1)?.objection;
+    if (objection) throw objection;
 
     const changed = [...changes.values()].filter(({ before, after }) => before || after);
     for (const change of changed) save(change, now);
     time = now;
+    const writeResults = steps.map(({ change: { after }, transformResults }) => ({
+      updateTime: timeText(after?.updateTime ?? now),
+      transformResults,
+    }));
     return { answer: { time, writeResults }, changed };
   });
 
   /** An objection tells about the document, so whoever is to hear it must be allowed to read. */
-  const judge = (caller: Caller | null, { action }: Write, change: Change, objection?: Refusal): Verdict =>
-    action === 'verify' || objection
+  const judge = (caller: Caller | null, { write, change, objection }: Step, findAfter: Lookup): Verdict =>
+    write.action === 'verify' || objection
       ? guard.read(caller, change.path, change.before, find)
-      : guard.write(caller, change, find);
+      : guard.write(caller, change, find, findAfter);
 
   function tell(commit: Commit): void {
     if (commit.changes.length === 0) return;
