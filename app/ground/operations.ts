@@ -56,8 +56,8 @@ export interface Operations {
   // A product that has left the buffet: the list on the screen below.
   loadActiveBuffets(): void;
 
-  // A saved reading: the phase that has asked for it opens again.
-  startWorkflow(phase: string): Promise<void>;
+  // The home screen, and a saved reading that a phase has asked for. Only `forceEarly` opens a phase before its hours.
+  startWorkflow(phase: string, forceEarly?: boolean): Promise<void>;
 
   // The on-screen keys: what follows a key at once, and what closing the keyboard sends.
   checkCompliance(): void;
