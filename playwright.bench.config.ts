@@ -5,7 +5,7 @@ import journeys from './playwright.config';
 export default defineConfig({
   ...journeys,
   testMatch: '*.bench.ts',
-  globalSetup: undefined,
+  globalSetup: './tests/installation.ts',
   fullyParallel: false,
   workers: 1,
   timeout: 300_000,

@@ -4,7 +4,7 @@ import { findBrowser } from './setup/programs.mjs';
 export default defineConfig({
   testDir: 'tests',
   outputDir: 'dist/test-results',
-  globalSetup: './tests/cloud/build-page.ts',
+  globalSetup: ['./tests/installation.ts', './tests/cloud/build-page.ts'],
   fullyParallel: true,
   workers: '50%',
   timeout: 60_000,

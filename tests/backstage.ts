@@ -1,23 +1,19 @@
 import { deleteApp, initializeApp } from 'firebase/app';
 import {
-  connectAuthEmulator,
-  createUserWithEmailAndPassword,
-  getAuth,
-  signInWithEmailAndPassword,
-} from 'firebase/auth';
-import {
   collection,
+  connectFirestoreEmulator,
   deleteDoc,
   doc,
   getDoc,
   getDocs,
-  initializeFirestore,
+  getFirestore,
   setDoc,
   writeBatch,
 } from 'firebase/firestore/lite';
-import { ACCOUNTS, PASSWORD } from './accounts';
+import { ACCOUNTS } from './accounts';
+import { hasAccount, signUp, tokenOf } from './installation';
 
-type Fields = Record<string, unknown>;
+export type Fields = Record<string, unknown>;
 
 /** The access rules look up the manager's role for each document, and for 20 of one commit at most. */
 const LARGEST_BATCH = 20;
@@ -31,7 +27,7 @@ export interface Backstage {
   read(path: string): Promise<Fields | undefined>;
   /** All documents of a collection. */
   list(path: string): Promise<Fields[]>;
-  /** Creates an account with its role record; the privacy text counts as accepted. */
+  /** Gives somebody an account and a role record; the privacy text counts as accepted. */
   hire(email: string, record: Fields): Promise<void>;
   fire(email: string): Promise<void>;
 }
@@ -39,10 +35,10 @@ export interface Backstage {
 export async function openBackstage(address: string): Promise<Backstage & { close(): Promise<void> }> {
   const options = await (await fetch(`${address}/__/firebase/init.json`)).json();
   const app = initializeApp(options, `backstage ${address}`);
-  const auth = getAuth(app);
-  connectAuthEmulator(auth, address, { disableWarnings: true });
-  const db = initializeFirestore(app, { host: new URL(address).host, ssl: false });
-  await signInWithEmailAndPassword(auth, ACCOUNTS.manager, PASSWORD);
+  const db = getFirestore(app);
+  const { hostname, port } = new URL(address);
+  const mockUserToken = await tokenOf(address, ACCOUNTS.manager);
+  connectFirestoreEmulator(db, hostname, Number(port), { mockUserToken });
 
   const write = (path: string, fields: Fields) => setDoc(doc(db, path), fields, { merge: true });
   return {
@@ -65,11 +61,7 @@ export async function openBackstage(address: string): Promise<Backstage & { clos
     read: async (path) => (await getDoc(doc(db, path))).data(),
     list: async (path) => (await getDocs(collection(db, path))).docs.map((found) => found.data()),
     async hire(email, record) {
-      const other = initializeApp(options, `hire ${email}`);
-      const others = getAuth(other);
-      connectAuthEmulator(others, address, { disableWarnings: true });
-      await createUserWithEmailAndPassword(others, email, PASSWORD);
-      await deleteApp(other);
+      if (!hasAccount(email)) await signUp(address, email);
       await write(`ruoli_utenti/${email}`, { email, privacyAccepted: true, ...record });
     },
     fire: (email) => deleteDoc(doc(db, `ruoli_utenti/${email}`)),

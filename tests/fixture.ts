@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import {
   type BrowserContext,
   type BrowserContextOptions,
@@ -7,9 +6,10 @@ import {
   expect,
   type Page,
 } from '@playwright/test';
-import { ACCOUNTS, PASSWORD } from './accounts';
-import { type Backstage, openBackstage } from './backstage';
-import { newServer, type Server } from './server';
+import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
+import { type Backstage, type Fields, openBackstage } from './backstage';
+import { hasAccount, installedServer, signedInBefore } from './installation';
+import type { Server } from './server';
 
 export { expect };
 
@@ -19,21 +19,55 @@ export interface Fixtures {
   address: string;
   /** What the test prepares and looks up behind the pages' backs. */
   backstage: Backstage;
-  /** Opens the application in a browser of its own: as a first account, under an e-mail, or not signed in. */
-  visit(as?: keyof typeof ACCOUNTS | (string & {}), device?: BrowserContextOptions): Promise<Page>;
+  /**
+   * Opens the application in a browser of its own: as a first account, under an e-mail, or not signed in. Who has
+   * an account from the start has signed in there before; others type their password.
+   */
+  visit(as?: keyof typeof ACCOUNTS | (string & {}), device?: Device): Promise<Page>;
   /** Opens a workspace of the head office as the manager, who has accepted the privacy text long ago. */
   openOffice(workspace: 'VISTA GENERALE' | 'GESTIONE TOTALE' | 'UNITÀ OPERATIVE'): Promise<Page>;
+  /**
+   * A page inside a store, which is where most journeys begin: the store, its records and whoever works there are
+   * written behind the scenes, and the page opens signed in.
+   *
+   *     const page = await workIn(['macchinari'], {
+   *       'macchinari/frigo': { name: 'Frigo', type: 'freddo', min: 0, max: 4 },
+   *       '/registri_haccp/1': { type: 'temperature', locale: 'Trattoria' },
+   *     });
+   *     expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(1);
+   *
+   * Modules are those that the store has switched on. Records stand under their place in the store, or with a slash
+   * before it in the whole company. Everything else is said where it matters:
+   *
+   *     workIn([], {}, { role: 'admin', device: devices['Pixel 7'], type: 'rooms', at: '2026-03-02T11:30' })
+   *
+   * Called again it opens a second device: `workIn([], {}, { role: 'admin' })` lets the boss into the same store.
+   */
+  workIn(modules: string[], records?: Record<string, Fields>, circumstances?: Circumstances): Promise<Page>;
 }
+
+interface Device extends BrowserContextOptions {
+  /** The time at which its clock stands still. */
+  at?: string | number | Date;
+}
+
+interface Circumstances extends Pick<Device, 'at'> {
+  /** Staff (`utente`) unless told otherwise; `STAFF` has everybody's e-mail. */
+  role?: 'utente' | 'admin' | 'superadmin';
+  /** Another store than the trattoria. */
+  store?: string;
+  type?: 'fisso' | 'mobile' | 'rooms';
+  device?: Device;
+}
+
+/** The store of `workIn`, and its place in the database. */
+export const STORE_NAME = 'Trattoria';
+export const STORE = `anagrafica_locali/${STORE_NAME}`;
 
 export const test = base.extend<Fixtures>({
   // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the names of the fixtures from here
   server: async ({}, use) => {
-    const server = newServer(join(import.meta.dirname, '../dist/server/main.js'), {
-      TECH_EMAIL: ACCOUNTS.technician,
-      TECH_PASSWORD: PASSWORD,
-      ADMIN_EMAIL: ACCOUNTS.manager,
-      ADMIN_PASSWORD: PASSWORD,
-    });
+    const server = installedServer();
     await server.start();
     await use(server);
     await server.remove();
@@ -47,19 +81,27 @@ export const test = base.extend<Fixtures>({
     await backstage.close();
   },
 
-  visit: async ({ address, browser }, use) => {
+  visit: async ({ server, address, browser }, use) => {
     const faults: string[] = [];
     const opened: BrowserContext[] = [];
-    await use(async (as, device) => {
-      const context = await browser.newContext({ locale: 'it-IT', ...device });
+    await use(async (as, { at, ...device } = {}) => {
+      const email = as && as in ACCOUNTS ? ACCOUNTS[as as keyof typeof ACCOUNTS] : as;
+      const isKnown = email !== undefined && hasAccount(email);
+      const context = await browser.newContext({
+        locale: 'it-IT',
+        ...device,
+        ...(isKnown && { storageState: await signedInBefore(server.address, address, email) }),
+      });
       opened.push(context);
+      if (at) await context.clock.setFixedTime(at);
       const page = await context.newPage();
       page.on('pageerror', (error) => faults.push(error.message));
       page.on('console', (message) => {
         if (isFault(message)) faults.push(`${message.text()} ${message.location().url}`);
       });
       await page.goto(address);
-      if (as) await signIn(page, as in ACCOUNTS ? ACCOUNTS[as as keyof typeof ACCOUNTS] : as);
+      if (isKnown) await expect(page.locator('#login-card')).toBeHidden();
+      else if (email) await signIn(page, email);
       return page;
     });
     // Left open, the pages would go on looking for their server while the next tests run.
@@ -76,7 +118,36 @@ export const test = base.extend<Fixtures>({
       await page.getByRole('button', { name: workspace }).click();
       return page;
     }),
+
+  workIn: ({ backstage, visit }, use) =>
+    use(async (modules, records = {}, circumstances = {}) => {
+      const { role = 'utente', store = STORE_NAME, type = 'fisso', device, at } = circumstances;
+      const place = `anagrafica_locali/${store}`;
+      await Promise.all([
+        backstage.write(place, { type, features: Object.fromEntries(modules.map((name) => [name, true])) }),
+        backstage.hire(STAFF[role], { role }),
+        ...Object.entries(records).map(([path, fields]) =>
+          backstage.write(path.startsWith('/') ? path.slice(1) : `${place}/${path}`, fields),
+        ),
+      ]);
+      const page = await visit(STAFF[role], { ...device, at });
+      await page.locator('#location-select-card, #superadmin-menu-card').filter({ visible: true }).waitFor();
+      await page.evaluate(async (store) => {
+        const { enterSuperadminMode, selectLocale, CURRENT_ROLE } = globalThis as unknown as Entrance;
+        if (CURRENT_ROLE === 'superadmin') enterSuperadminMode('LOCALE');
+        await selectLocale(store, true);
+      }, store);
+      await expect(page.locator('#mode-dashboard')).toBeVisible();
+      return page;
+    }),
 });
+
+/** By what the page itself leads into a store, and past its PIN. */
+interface Entrance {
+  CURRENT_ROLE: string;
+  enterSuperadminMode(mode: string): void;
+  selectLocale(store: string, skipPin: boolean): Promise<void>;
+}
 
 const LONGEST_CLOSING = 10_000;
 

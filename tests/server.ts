@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -11,6 +11,8 @@ export interface Server {
   start(settings?: Record<string, string>): Promise<void>;
   /** Ends the server as a power cut would. */
   kill(): Promise<void>;
+  /** Ends the server as Ctrl+C does. */
+  stop(): Promise<void>;
   /** Lets connections stand open and answers none, as a dead access point does. */
   freeze(): void;
   thaw(): void;
@@ -22,10 +24,18 @@ export interface Server {
   remove(): Promise<void>;
 }
 
-export function newServer(program: string, basics: Record<string, string>): Server {
+/** A server that is yet to be started, with no data or with a copy of these. */
+export function newServer(program: string, basics: Record<string, string>, data?: string): Server {
   const folder = mkdtempSync(join(tmpdir(), 'journey-'));
+  if (data) cpSync(data, folder, { recursive: true });
   let running: ChildProcess | undefined;
   let settings: Record<string, string> = {};
+  const end = async (signal: NodeJS.Signals) => {
+    if (!running || running.exitCode !== null || running.signalCode !== null) return;
+    const ended = new Promise((done) => running!.once('exit', done));
+    running.kill(signal);
+    await ended;
+  };
   const server: Server = {
     address: '',
     folder,
@@ -51,12 +61,8 @@ export function newServer(program: string, basics: Record<string, string>): Serv
         });
       });
     },
-    async kill() {
-      if (!running || running.exitCode !== null || running.signalCode !== null) return;
-      const ended = new Promise((done) => running!.once('exit', done));
-      running.kill('SIGKILL');
-      await ended;
-    },
+    kill: () => end('SIGKILL'),
+    stop: () => end('SIGTERM'),
     freeze: () => void running?.kill('SIGSTOP'),
     thaw: () => void running?.kill('SIGCONT'),
     memory() {

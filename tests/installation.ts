@@ -1,0 +1,100 @@
+import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { ACCOUNTS, PASSWORD, PEOPLE } from './accounts';
+import { newServer } from './server';
+
+// To install a server and sign everybody in takes longer than most journeys: it is done once, before all of them,
+// and each begins with a copy.
+
+const FOLDER = join(import.meta.dirname, '../dist/journeys');
+const DATA = join(FOLDER, 'data');
+const SESSIONS = join(FOLDER, 'sessions.json');
+
+/** What a device keeps of a sign-in. */
+interface Session {
+  localId: string;
+  refreshToken: string;
+}
+
+/** The built server with the first two accounts; with all the others too where it begins with the copy. */
+const install = (data?: string) =>
+  newServer(
+    join(import.meta.dirname, '../dist/server/main.js'),
+    {
+      TECH_EMAIL: ACCOUNTS.technician,
+      TECH_PASSWORD: PASSWORD,
+      ADMIN_EMAIL: ACCOUNTS.manager,
+      ADMIN_PASSWORD: PASSWORD,
+    },
+    data,
+  );
+
+export const installedServer = () => install(DATA);
+
+/** Runs once before all journeys. */
+export default async function prepareInstallation() {
+  const server = install();
+  await server.start();
+  const sessions = PEOPLE.map(async (email) => {
+    const isThere = Object.values(ACCOUNTS).includes(email);
+    return [email, await callAccounts(server.address, isThere ? 'signInWithPassword' : 'signUp', email)];
+  });
+  const known = Object.fromEntries(await Promise.all(sessions));
+  await server.stop();
+  rmSync(FOLDER, { recursive: true, force: true });
+  cpSync(server.folder, DATA, { recursive: true });
+  writeFileSync(SESSIONS, JSON.stringify(known));
+  await server.remove();
+}
+
+let sessions: Record<string, Session> | undefined;
+
+/** The sign-in of somebody who has an account from the start. */
+const sessionOf = (email: string) => {
+  sessions ??= JSON.parse(readFileSync(SESSIONS, 'utf8')) as Record<string, Session>;
+  return sessions[email];
+};
+
+export const hasAccount = (email: string) => PEOPLE.includes(email);
+
+export const signUp = (address: string, email: string) => callAccounts(address, 'signUp', email);
+
+async function callAccounts(address: string, call: string, email: string): Promise<Session> {
+  const answer = await fetch(`${address}/identitytoolkit.googleapis.com/v1/accounts:${call}`, {
+    method: 'POST',
+    body: JSON.stringify({ email, password: PASSWORD }),
+  });
+  if (!answer.ok) throw new Error(`${email}: ${await answer.text()}`);
+  return answer.json();
+}
+
+/** A fresh token of somebody who has an account from the start. */
+export async function tokenOf(address: string, email: string): Promise<string> {
+  const answer = await fetch(`${address}/securetoken.googleapis.com/v1/token`, {
+    method: 'POST',
+    body: new URLSearchParams({
+      grant_type: 'refresh_token',
+      refresh_token: sessionOf(email)!.refreshToken,
+    }),
+  });
+  return (await answer.json()).id_token;
+}
+
+/** What the pages at this address find in the device's storage when somebody has signed in there before. */
+export async function signedInBefore(server: string, pages: string, email: string) {
+  const { localId: uid, refreshToken } = sessionOf(email)!;
+  const user = {
+    uid,
+    email,
+    emailVerified: false,
+    isAnonymous: false,
+    providerData: [],
+    stsTokenManager: {
+      refreshToken,
+      accessToken: await tokenOf(server, email),
+      expirationTime: Date.now() + 3_600_000,
+    },
+  };
+  const localStorage = [{ name: 'firebase:authUser:local:[DEFAULT]', value: JSON.stringify(user) }];
+  return { cookies: [], origins: [{ origin: pages, localStorage }] };
+}
