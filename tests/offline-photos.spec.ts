@@ -1,6 +1,7 @@
+import { join } from 'node:path';
 import type { Route } from '@playwright/test';
 import { expect, test } from './fixture';
-import { told } from './steps';
+import { answer, enterStore, told } from './steps';
 
 const READINGS = 'anagrafica_locali/Bar/registrazioni';
 
@@ -70,4 +71,57 @@ test('a photo that is left here while others are on their way follows them', asy
     await expect
       .poll(async () => (await backstage.read(`${READINGS}/${reading}`))?.url_immagine)
       .toMatch(/^http/);
+});
+
+test('a photo that hangs on a weak network is told at the sign-out, and may arrive twice', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso', features: { macchinari: true } });
+  await backstage.write('anagrafica_locali/Bar/macchinari/Frigo', { name: 'Frigo', min: 0, max: 4 });
+  await backstage.hire('cook@example.com', { role: 'utente' });
+  const cook = await visit('cook@example.com');
+  await enterStore(cook, 'Bar');
+  const attempts: Route[] = [];
+  await cook.context().route('**/v0/b/*/o?name=*', (route) => void attempts.push(route));
+  await cook.locator('#tab-rilevazione').click();
+  await cook.getByRole('button', { name: 'Frigo' }).click();
+  await cook
+    .locator('#cameraInput')
+    .setInputFiles(join(import.meta.dirname, '../app/public/icona_app_192.png'));
+  await cook.locator('#res-temp-input').fill('3');
+  await cook.locator('#btn-save-haccp').click();
+  await expect(cook.locator('#sys-modal-title')).toHaveText('Salvato Offline');
+  await answer(cook);
+
+  await cook.locator('#logout-btn').click();
+  await expect(told(cook)).toContainText('1 foto');
+  await answer(cook, 'Annulla');
+  // The second attempt arrives first.
+  const photo = async () => (await backstage.list(READINGS))[0]?.url_immagine as string;
+  await attempts[1]!.continue();
+  await expect.poll(photo).toMatch(/^http/);
+  const late = cook.waitForResponse('**/v0/b/*/o?name=*');
+  await attempts[0]!.continue();
+  expect((await late).ok()).toBe(true);
+  expect((await fetch(await photo())).status).toBe(200);
+});
+
+test('a photo that did not leave is tried again by itself', async ({ backstage, visit }) => {
+  await backstage.hire('cook@example.com', { role: 'utente' });
+  await backstage.write(`${READINGS}/first`, { valore: 4 });
+  const cook = await visit('cook@example.com');
+  await cook.evaluate(queuePhotos, ['first']);
+  await cook.clock.install();
+  const lose = (route: Route) => route.abort();
+  await cook.context().route('**/*haccp_first*', lose);
+  const lost = cook.waitForEvent('requestfailed', (request) => request.url().includes('haccp_first'));
+  await cook.reload();
+  await lost;
+  const givenUp = cook.waitForEvent('console', (message) => message.text().includes('non inviata'));
+  await cook.clock.fastForward(15_000);
+  await givenUp;
+  await cook.context().unroute('**/*haccp_first*', lose);
+  await cook.clock.fastForward(60_000);
+  await expect.poll(async () => (await backstage.read(`${READINGS}/first`))?.url_immagine).toMatch(/^http/);
 });

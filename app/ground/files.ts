@@ -1,5 +1,5 @@
 import { deleteObject, getDownloadURL, ref, uploadBytes } from 'firebase/storage';
-import { settings, storage } from './cloud';
+import { auth, settings, storage } from './cloud';
 
 /** What a record keeps of a file. `fileAddress` opens it. */
 export interface StoredFile {
@@ -7,10 +7,13 @@ export interface StoredFile {
   file_path: string;
 }
 
-/** Stores a file. Its record is written afterwards, so that no record names a file that never arrived. */
+/**
+ * Stores a file. Its record is written afterwards, so that no record names a file that never arrived. The file says who
+ * has sent it (`uid` in its metadata): by the access rules nobody else of the staff can put another in its place.
+ */
 export async function storeFile(path: string, file: Blob): Promise<StoredFile> {
   const place = ref(storage, path);
-  await uploadBytes(place, file);
+  await uploadBytes(place, file, { customMetadata: { uid: auth.currentUser!.uid } });
   return { file_url: await getDownloadURL(place), file_path: path };
 }
 

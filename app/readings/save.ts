@@ -8,13 +8,14 @@ import { openStore, stay } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
-import { sendLeftPhotos, WAITING_FOR_NETWORK } from '../shell/offline-photos';
+import { WAITING_FOR_NETWORK } from '../shell/offline-photos';
+import { inField, storePhoto } from '../shell/photo-storage';
+import { fileOf } from '../shell/pictures';
 import { chosenCorrection } from './corrections';
 import { JUST_MEASURED_MACHINES, waitingPhase } from './hand-off';
 import { judge } from './judgement';
 import { chosenEquipment, chosenMachine } from './machine-choice';
 import { settleOilNotices } from './oil-notices';
-import { storePhoto } from './photo-storage';
 import { extractExtraRilevazioneData, measured, resetScan } from './reading-form';
 import { readingsOf } from './reading-record';
 import { taken } from './taken-photo';
@@ -80,12 +81,14 @@ async function save(reading: Reading) {
   const mine = stay;
   const storeCopy = doc(readingsOf(store));
   const { photo } = reading.seen;
-  const photoAddress = photo && (await storePhoto(photo, storeCopy));
+  const photoAddress =
+    photo &&
+    (await storePhoto(fileOf(photo), `foto_rilevazioni/haccp_${Date.now()}_${reading.user.uid}.jpg`, [
+      inField(storeCopy, 'url_immagine'),
+    ]));
 
   const written = writeReading(reading, storeCopy, photoAddress);
   if (!(await isSaved(written, failed(reading)))) return;
-  // A photo that a weak network did not carry follows as soon as the record has found its way.
-  if (photoAddress === WAITING_FOR_NETWORK && navigator.onLine) written.then(sendLeftPhotos, () => {});
   if (equipment.type === 'olio' && (value < FRESH_OIL || action.includes('CAMBIO')))
     settleOilNotices(store, machine).catch((error) => console.warn('Oil notices:', error));
 

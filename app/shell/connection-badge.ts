@@ -8,6 +8,9 @@ import { processOfflinePhotoQueue, sendLeftPhotos } from './offline-photos';
 /** How long a connection must hold before photos are put on it. */
 const SETTLING = 3000;
 
+/** Photos that a weak network did not carry are tried again so often. */
+const AGAIN = 60_000;
+
 let settling: ReturnType<typeof setTimeout>;
 
 function onceSettled(send: () => void) {
@@ -28,8 +31,10 @@ export function watchConnection() {
     onceSettled(processOfflinePhotoQueue);
   });
 
-  // Photos of an earlier visit would wait for ever on a device that never loses its network again. The records which
-  // that visit has left go first: once they have arrived, the server is there for sure.
+  setInterval(sendLeftPhotos, AGAIN);
+
+  // Photos of an earlier visit leave soon after the sign-in. The records which that visit has left go first: once they
+  // have arrived, the server is there for sure.
   const stop = onAuthStateChanged(auth, (account) => {
     if (!account) return;
     onceSettled(() => waitForPendingWrites(db).then(sendLeftPhotos, console.warn));

@@ -22,6 +22,12 @@ export async function drawPicture(file: Blob, widest: number, type: 'image/jpeg'
   return canvas;
 }
 
+/** The file that a picture's data address holds. */
+export function fileOf(dataAddress: string): Blob {
+  const [, type, content] = /^data:([^;]*);base64,(.*)$/.exec(dataAddress)!;
+  return new Blob([Uint8Array.from(atob(content!), (letter) => letter.charCodeAt(0))], { type });
+}
+
 /** Makes a photo small enough to be sent from anywhere. A PDF file passes through as it is. */
 export async function compressImageFile(file: File): Promise<File> {
   if (file.type === 'application/pdf') return file;

@@ -8,6 +8,7 @@ import { pause } from '../ground/silence';
 import { showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { endImpersonation } from '../shell/impersonation';
+import { countLeftPhotos, sendLeftPhotos } from '../shell/offline-photos';
 import { forgetUpdateAttempt } from '../shell/versions';
 
 /** How long a sign-out waits for records that are still on their way to the server. */
@@ -34,24 +35,36 @@ export async function logout() {
 }
 
 /**
- * Records that have not reached the server are sent only while the person who made them is signed in. They get a
- * moment to arrive; if some are left, that person decides.
+ * Records that have not reached the server are sent only while the person who made them is signed in, and photos only
+ * from this device. They get a moment to arrive; if some are left, that person decides.
  */
 async function maySignOut(): Promise<boolean> {
-  const sent = waitForPendingWrites(db).then(() => true);
-  const patience = pause(PATIENCE).then(() => false);
   const title = spoken('Dati non ancora inviati', 'Data not sent yet');
   const sending = spoken(html`Invio degli ultimi dati...`, html`Sending the latest data...`);
-  if (await whileBusy(Promise.race([sent, patience]), sending, title, '📤')) return true;
+  const left = await whileBusy(whatIsLeft(), sending, title, '📤');
+  if (!left) return true;
   return showCustomConfirm(
     spoken(
-      html`Alcuni dati che hai inserito non hanno ancora raggiunto il server.<br /><br />
-        Se esci adesso <b>restano su questo dispositivo</b> e partiranno solo quando accederai di nuovo qui.`,
-      html`Some of the data you entered has not reached the server yet.<br /><br />
+      html`Non ancora arrivato al server: <b>${left}</b>.<br /><br />
+        Se esci adesso <b>resta su questo dispositivo</b> e partirà solo quando accederai di nuovo qui.`,
+      html`Not at the server yet: <b>${left}</b>.<br /><br />
         If you log out now it <b>stays on this device</b> and is sent only when you sign in here again.`,
     ),
     title,
     '📤',
     spoken('Esci comunque', 'Log out anyway'),
   );
+}
+
+async function whatIsLeft(): Promise<string> {
+  const patience = pause(PATIENCE).then(() => true);
+  const [recordsLeft] = await Promise.all([
+    Promise.race([waitForPendingWrites(db).then(() => false), patience]),
+    Promise.race([sendLeftPhotos(), patience]),
+  ]);
+  const photos = await countLeftPhotos();
+  return [
+    ...(recordsLeft ? [spoken('alcuni dati che hai inserito', 'some of the data you entered')] : []),
+    ...(photos ? [spoken(`${photos} foto`, `${photos} ${photos === 1 ? 'photo' : 'photos'}`)] : []),
+  ].join(', ');
 }
