@@ -46,6 +46,15 @@ async function ask<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
   return found.empty && found.metadata.fromCache ? answerOfServer(source) : found;
 }
 
+/** Whether there is a document, as far as anybody can say at once. */
+export const isThere = (source: DocumentReference): Promise<boolean> => {
+  const exists = (document: DocumentSnapshot) => document.exists();
+  const nobodyKnows = () => false;
+  return soon(getDoc(source).then(exists, nobodyKnows), () =>
+    getDocFromCache(source).then(exists, nobodyKnows),
+  );
+};
+
 /**
  * What the server itself has, for whatever decides a write: what this device remembers may be old, and an empty list
  * may be one that it has never read. Fails within seconds when there is no answer.

@@ -30,6 +30,8 @@ export interface StoredReading extends Partial<PoolCheck>, Partial<ThermalCycle>
   /** Who took it, where the record names no account. */
   operatore?: string;
   is_iot?: boolean;
+  /** Some sensors send their value under this name. */
+  valore?: number;
   umidita?: number | string;
   lux?: number | string;
 }

@@ -1,0 +1,49 @@
+import type { JustMeasured } from '../readings/hand-off';
+import type { StoredReading } from '../readings/reading-record';
+import { startOfDay } from '../shell/dates';
+import type { PhaseKey, Schedule } from './schedule-record';
+
+/** What the phase shows of a machine that has been read. */
+export interface MachineStatus {
+  done: true;
+  hasPhoto: boolean;
+  valore: number | string;
+  cloro: number | string;
+  ph: number | string;
+  /** A sensor has read it. */
+  is_iot?: boolean;
+}
+
+/** From when on the readings of today count for a phase: from its first hour, or from now where it opens sooner. */
+export function readingsCountFrom(phase: string, schedule: Schedule, now: Date): Date {
+  const from = startOfDay(now);
+  const entry = schedule[phase as PhaseKey];
+  if (entry) from.setHours(Math.min(entry.start ?? 0, now.getHours()));
+  return from;
+}
+
+/** The machines that have been read, by name: the last reading counts, and one saved here a moment ago before all. */
+export function machineStatuses(
+  readings: readonly Pick<
+    StoredReading,
+    'macchinario' | 'temperatura' | 'valore' | 'cloro' | 'ph' | 'url_immagine' | 'is_iot' | 'timestamp'
+  >[],
+  from: Date,
+  justMeasured: Record<string, JustMeasured>,
+): Map<string, MachineStatus> {
+  const counting = readings
+    .filter(({ timestamp }) => timestamp.toMillis() >= from.getTime())
+    .sort((one, other) => one.timestamp.toMillis() - other.timestamp.toMillis())
+    .map((reading): [string, MachineStatus] => [
+      reading.macchinario,
+      {
+        done: true,
+        hasPhoto: Boolean(reading.url_immagine),
+        valore: reading.temperatura ?? reading.valore ?? '--',
+        cloro: reading.cloro ?? '--',
+        ph: reading.ph ?? '--',
+        is_iot: reading.is_iot === true,
+      },
+    ]);
+  return new Map<string, MachineStatus>([...counting, ...Object.entries(justMeasured)]);
+}

@@ -1,0 +1,33 @@
+import type { DocumentReference } from 'firebase/firestore';
+import { readSoon } from '../ground/reading';
+import { type StoreRecord, storeRecord } from '../stores/store-record';
+import type { Bill, Inventory, Lot } from './minibar';
+
+/** A room is a store, whose record also keeps its minibar. Checking out deletes the bill. */
+export interface RoomRecord extends StoreRecord {
+  /** The lots in the fridge, by the names of the products. */
+  minibar_inventory?: Inventory;
+  /** What the guest has taken so far. */
+  minibar_consumo_attuale?: Bill;
+}
+
+export const roomRecord = (room: string) => storeRecord(room) as DocumentReference<RoomRecord>;
+
+export const readRoom = async (room: string) => (await readSoon(roomRecord(room))).data();
+
+export const fridgeOf = (room: RoomRecord | undefined): Inventory =>
+  mapped(room?.minibar_inventory, (lots) => (Array.isArray(lots) ? lots.map(lotFrom) : []));
+
+export const billOf = (room: RoomRecord | undefined): Bill =>
+  mapped(room?.minibar_consumo_attuale, (charge) => ({
+    code: String(charge?.code ?? ''),
+    qty: Number(charge?.qty) || 0,
+  }));
+
+const lotFrom = (stored: Partial<Lot> | null): Lot => ({
+  lotto: String(stored?.lotto ?? ''),
+  scadenza: String(stored?.scadenza ?? ''),
+});
+
+const mapped = <Stored, T>(map: Record<string, Stored> | undefined, change: (stored: Stored) => T) =>
+  Object.fromEntries(Object.entries(map ?? {}).map(([name, stored]) => [name, change(stored)]));

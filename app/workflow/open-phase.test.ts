@@ -1,0 +1,129 @@
+import { Timestamp } from 'firebase/firestore';
+import { describe, expect, it, test } from 'vitest';
+import type { Product } from '../goods/product-record';
+import { fromRecord } from '../readings/equipment';
+import { machineStatuses, readingsCountFrom } from './machine-status';
+import { assemble, type PhaseSources } from './open-phase';
+import { productText } from './phase-tasks';
+import { DEFAULT_SCHEDULE } from './schedule-record';
+
+const opening = { store: 'Trattoria', phase: 'APERTURA', place: '', early: false };
+const equipment = (machines: Record<string, string>) =>
+  Object.entries(machines).map(([name, type]) => [name, fromRecord({ name, type } as never)] as const);
+const product = (name: string, category = 'Latticini') =>
+  ({ code: name.toUpperCase(), name, category, pos_ven: null }) as Product;
+const item = (name: string, rest = {}) => ({ isCategory: false, code: name.toUpperCase(), name, ...rest });
+
+const sources = (given: Partial<PhaseSources>): PhaseSources => ({
+  checks: [],
+  products: { random: false, items: [] },
+  catalogue: [],
+  equipment: [],
+  statuses: new Map(),
+  inventory: null,
+  ...given,
+});
+
+describe('what a phase asks for', () => {
+  it('is each product once, wherever it was configured first', () => {
+    const catalogue = [product('Burro'), product('Latte'), product('Uova', 'Varie')];
+    const items = [
+      item('Latte', { loc: 'Banco' }),
+      { isCategory: true, name: 'Latticini', loc: 'Cella' },
+      item('Uova'),
+    ];
+    const { products } = assemble(
+      opening,
+      sources({ products: { random: false, items }, catalogue }),
+      {},
+      'a',
+    );
+    expect(products.map(productText)).toEqual([
+      'Latte (LATTE) [Banco]',
+      'Burro (BURRO) [Cella]',
+      'Uova (UOVA) ',
+    ]);
+  });
+
+  test.each([
+    ['temp_control', ['Bar', 'Forno', 'cella']],
+    ['macchinario_Forno', ['Forno']],
+    ['macchinario_Sold', undefined],
+    ['tipo_freddo', ['Bar', 'cella']],
+    ['tipo_olio', undefined],
+  ])('are the machines of %s', (type, machines) => {
+    const checks = [{ text: 'Temperature', type }];
+    const found = sources({
+      checks,
+      equipment: equipment({ cella: 'freddo', Forno: 'caldo', Bar: 'freddo' }),
+    });
+    expect(assemble(opening, found, {}, 'a').blocks).toEqual(
+      machines ? [{ title: 'Temperature', machines }] : [],
+    );
+    expect(assemble(opening, sources({ checks }), {}, 'a').blocks).toEqual([
+      { title: 'Controllo Parametri', machines: [] },
+    ]);
+  });
+});
+
+describe('a lot that was typed before', () => {
+  const names = ['Burro', 'Latte', 'Panna', 'Uova', 'Yogurt'];
+  const lots = (typed: Record<string, string>, random: boolean, items = names) => {
+    const rows = Object.keys(typed);
+    const draft = {
+      products: rows.map((name, row) => ({ index: `${row}`, lotto: typed[name]!, scad: '' })),
+    };
+    const bearings = { products: rows.map((name) => name.toUpperCase()) };
+    const products = { random, items: items.map((name) => item(name)) };
+    const open = assemble(opening, sources({ products }), { draft, bearings }, 'a');
+    return open.products.map(({ name, lotto }) => `${name} ${lotto}`.trim());
+  };
+
+  it('keeps the whole sample as it was drawn', () => {
+    for (let opened = 0; opened < 20; opened++)
+      expect(lots({ Yogurt: '', Latte: 'L1', Burro: '' }, true)).toEqual(['Yogurt', 'Latte L1', 'Burro']);
+  });
+
+  it('stays with its product when the list has changed', () => {
+    expect(lots({ Latte: 'L1', Uova: 'L2' }, false, ['Burro', 'Uova', 'Latte'])).toEqual([
+      'Burro',
+      'Uova L2',
+      'Latte L1',
+    ]);
+    const sample = lots({ Latte: 'L1', Uova: 'L2', Burro: '' }, true, ['Panna', 'Uova', 'Yogurt']);
+    expect(sample.toSorted()).toEqual(['Panna', 'Uova L2', 'Yogurt']);
+  });
+});
+
+it('takes up the answers of the questions that are still asked, whatever their words are', () => {
+  const checks = ['constructor', "L'acqua è calda?", '__proto__'].map((text) => ({ text, type: 'standard' }));
+  const draft = JSON.parse(
+    '{"checksObj":{"__proto__":{"status":true,"note":""},"Old":{"status":true,"note":""}}}',
+  );
+  expect([...assemble(opening, sources({ checks }), { draft }, 'a').answers.keys()]).toEqual(['__proto__']);
+});
+
+test('a machine counts as read by its last reading since the phase began, or by one just saved', () => {
+  const at = (hour: number, minute = 0) => new Date(2026, 2, 24, hour, minute);
+  const reading = (macchinario: string, moment: Date, rest = {}) => ({
+    macchinario,
+    temperatura: 3,
+    timestamp: Timestamp.fromDate(moment),
+    ...rest,
+  });
+  const readings = [
+    reading('Bar', at(8), { temperatura: 4 }),
+    reading('Bar', at(7), { url_immagine: 'x' }),
+    reading('Cella', at(6, 50)),
+    reading('Forno', at(7), { is_iot: true }),
+  ];
+  const just = { Forno: { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--' } } as const;
+  const from = readingsCountFrom('APERTURA', DEFAULT_SCHEDULE, at(8, 30));
+  const statuses = machineStatuses(readings, from, just);
+  expect([...statuses].map(([name, { valore, hasPhoto }]) => [name, valore, hasPhoto])).toEqual([
+    ['Bar', 4, false],
+    ['Forno', 70, true],
+  ]);
+  expect(readingsCountFrom('CHIUSURA', DEFAULT_SCHEDULE, at(15, 30))).toEqual(at(15));
+  expect(readingsCountFrom('HK_FERMATA', DEFAULT_SCHEDULE, at(15, 30))).toEqual(at(0));
+});

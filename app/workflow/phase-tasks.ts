@@ -1,0 +1,98 @@
+import type { Product } from '../goods/product-record';
+import type { Equipment } from '../readings/equipment';
+import type { Check } from './checks-record';
+import type { PhaseProducts } from './product-checks-record';
+
+/** A product that a phase asks for. */
+export interface AskedProduct {
+  code: string;
+  name: string;
+  /** Where it stands; empty when nobody has said it. */
+  loc: string;
+  /** In a room: how many pieces the full minibar holds. */
+  qty: number;
+}
+
+/** The products configured for a phase, each once: a category stands for whatever the catalogue has in it now. */
+export function askedProducts(
+  { items }: PhaseProducts,
+  catalogue: readonly Pick<Product, 'code' | 'name' | 'category' | 'pos_ven'>[],
+): AskedProduct[] {
+  const all = items.flatMap(({ isCategory, code = '', name, loc = '', qty = 0 }) =>
+    isCategory
+      ? catalogue
+          .filter(({ category }) => category === name)
+          .map((product) => ({
+            code: product.code,
+            name: product.name,
+            loc: loc || (product.pos_ven ?? ''),
+            qty,
+          }))
+      : [{ code, name, loc, qty }],
+  );
+  const byCode = new Map<string, AskedProduct>();
+  for (const product of all) if (!byCode.has(productKey(product))) byCode.set(productKey(product), product);
+  return [...byCode.values()];
+}
+
+/** What a product is known by: its code, or its name where an older list has none. */
+export const productKey = ({ code, name }: Pick<AskedProduct, 'code' | 'name'>) => code || name;
+
+const SAMPLE = 3;
+
+/** Draws the products of a random sample. Those that are `kept` stay in it, in their order. */
+export function sampleOf(products: AskedProduct[], kept: readonly string[], random = Math.random) {
+  const stay = kept.flatMap((key) => products.filter((product) => productKey(product) === key));
+  const others = products.filter((product) => !stay.includes(product));
+  while (stay.length < SAMPLE && others.length)
+    stay.push(...others.splice(Math.floor(random() * others.length), 1));
+  return stay;
+}
+
+/** How a product is named on the screen of a phase, and in its record. */
+export const productText = ({ name, code, loc }: AskedProduct) =>
+  `${name} (${code}) ${loc ? `[${loc}]` : ''}`;
+
+/** Machines that must be read in a phase, under the text that asks for them. */
+export interface MachineBlock {
+  title: string;
+  /** Their names; none when the store has no equipment at all. */
+  machines: string[];
+}
+
+const ALL_MACHINES = 'temp_control';
+const ONE_MACHINE = 'macchinario_';
+const MACHINES_OF_TYPE = 'tipo_';
+
+const isQuestion = ({ type }: Check) =>
+  type !== ALL_MACHINES && !type.startsWith(ONE_MACHINE) && !type.startsWith(MACHINES_OF_TYPE);
+
+/** What is answered with yes or no. */
+export const questionsOf = (checks: readonly Check[]) => checks.filter(isQuestion).map(({ text }) => text);
+
+/** The machines to read: where all are asked for, then single ones, then those of one type. */
+export function machineBlocks(
+  checks: readonly Check[],
+  equipment: readonly (readonly [name: string, Pick<Equipment, 'type'>])[],
+): MachineBlock[] {
+  const asking = checks.filter((check) => !isQuestion(check));
+  if (asking.length && !equipment.length) return [{ title: 'Controllo Parametri', machines: [] }];
+  const names = (wanted: (name: string, type: string) => boolean) =>
+    equipment
+      .filter(([name, { type }]) => wanted(name, type))
+      .map(([name]) => name)
+      .sort();
+  const blocks = (kind: string, wanted: (name: string, type: string, which: string) => boolean) =>
+    asking
+      .filter(({ type }) => type.startsWith(kind))
+      .map(({ type, text }) => ({
+        title: text,
+        machines: names((name, ofType) => wanted(name, ofType, type.slice(kind.length))),
+      }))
+      .filter(({ machines }) => machines.length);
+  return [
+    ...blocks(ALL_MACHINES, () => true),
+    ...blocks(ONE_MACHINE, (name, _, which) => name === which),
+    ...blocks(MACHINES_OF_TYPE, (_, type, which) => type === which),
+  ];
+}

@@ -1,0 +1,79 @@
+import { beforeAll, expect, it, test } from 'vitest';
+import { loadTable } from '../shell/dictionary';
+import type { Answer, OpenPhase } from './open-phase';
+import { DEFAULT_SCHEDULE } from './schedule-record';
+import { missingIn, signedRecords } from './signature';
+
+beforeAll(() => loadTable('it'));
+
+const YES = { status: true, note: '' };
+const no = (note: string) => ({ status: false, note });
+const milk = { code: 'M1', name: 'Latte', loc: '', qty: 0, lotto: ' L1 ', scadenza: '2027-01-31' };
+
+/** A phase with two questions, one product and one machine, listed twice, that has been read. */
+const phase = (answers: Record<string, Answer>, changed: Partial<OpenPhase> = {}): OpenPhase => ({
+  store: 'Trattoria',
+  phase: 'APERTURA',
+  place: '',
+  early: false,
+  questions: ['Luci', 'Gas', 'Luci'],
+  answers: new Map(Object.entries(answers)),
+  products: [milk],
+  isSample: false,
+  minibar: null,
+  fridge: {},
+  blocks: [
+    { title: 'Tutti', machines: ['Frigo'] },
+    { title: 'Frigo', machines: ['Frigo'] },
+  ],
+  machines: new Map([
+    [
+      'Frigo',
+      {
+        type: 'freddo',
+        photoRule: 'OPTIONAL',
+        status: { done: true, hasPhoto: false, valore: 3, cloro: '--', ph: '--' },
+      },
+    ],
+  ]),
+  notes: 'Tutto bene',
+  record: 'a',
+  ...changed,
+});
+
+test.each<[string, OpenPhase, unknown]>([
+  ['an answer, the last one first', phase({}), { what: 'answer', question: 'Luci' }],
+  ['a reason', phase({ Luci: YES, Gas: no('  ') }), { what: 'reason', question: 'Gas' }],
+  ['a reading', phase({ Luci: YES, Gas: YES }, { machines: new Map(), products: [] }), { what: 'readings' }],
+  ['a lot', phase({ Luci: YES, Gas: YES }, { products: [{ ...milk, lotto: ' ' }] }), { what: 'lots' }],
+  ['nothing', phase({ Luci: YES, Gas: no('Guasto') }), null],
+])('what is missing: %s', (_, open, missing) => {
+  expect(missingIn(open)).toEqual(missing);
+});
+
+it('records what was answered, in the store and in the register', () => {
+  const open = phase({ Luci: YES, Gas: no(' Guasto ') });
+  const signer = { uid: 'u1', email: 'anna.rossi@example.com' };
+  const moment = new Date(2026, 2, 24, 11);
+  const { storeCopy, registerCopy } = signedRecords(open, DEFAULT_SCHEDULE, signer, moment);
+  expect(storeCopy).toMatchObject({
+    checklist: { Luci: YES, Gas: no('Guasto') },
+    controlli_eseguiti: [
+      '✅ Luci',
+      '⚠️ NO: Gas (Motivo: Guasto)',
+      '✅ Luci',
+      '📦 Latte (M1)  (L: L1 - Scad: 2027-01-31)',
+      'RILEVAZIONE PARAMETRI COMPLETA (2 Macchine)',
+    ],
+    email: 'anna.rossi@example.com',
+    is_late: true,
+    firmato: true,
+  });
+  expect(registerCopy).toMatchObject({ esito: 'RITARDO', operatore: 'anna.rossi', note: 'Tutto bene' });
+  expect(registerCopy.dati).toEqual([
+    { task: 'Latte (M1) ', esito: 1, tipo: 'prodotto', lotto: 'L1', scadenza: '2027-01-31' },
+    { task: 'Luci', esito: 1, valore: '', tipo: 'check' },
+    { task: 'Gas', esito: 0, valore: 'Guasto', tipo: 'check' },
+    { task: 'Rilevazione Parametri', esito: 1, valore: '2/2 Macchine', tipo: 'macchinari' },
+  ]);
+});

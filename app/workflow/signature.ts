@@ -1,0 +1,116 @@
+import { Timestamp } from 'firebase/firestore';
+import { operatorName, type RegisterRow } from '../register/register-record';
+import { text } from '../shell/dictionary';
+import { type ChecklistRecord, originOf, type StoredChecklist } from './checklist-record';
+import { markIncomplete, minibarLines, minibarRows, type Settled } from './minibar';
+import type { OpenPhase, ProductRow } from './open-phase';
+import { productText } from './phase-tasks';
+import { isSignedLate } from './phases';
+import type { Schedule } from './schedule-record';
+
+/** What still keeps a phase from being signed. */
+export type Missing = { what: 'answer' | 'reason'; question: string } | { what: 'readings' | 'lots' };
+
+/** What is missing first. Of several open questions the last one is named. */
+export function missingIn(open: OpenPhase): Missing | null {
+  const { questions, answers, machines, products, minibar } = open;
+  const question = questions.findLast((asked) => !isAnswered(open, asked));
+  if (question !== undefined) return { what: answers.has(question) ? 'reason' : 'answer', question };
+  if (machinesOf(open).some((name) => !machines.get(name)?.status)) return { what: 'readings' };
+  return (minibar ? markIncomplete(minibar) : !products.every(hasLot)) ? { what: 'lots' } : null;
+}
+
+/** A no needs its reason. */
+export function isAnswered({ answers }: OpenPhase, question: string) {
+  const answer = answers.get(question);
+  return answer !== undefined && (answer.status || answer.note.trim() !== '');
+}
+
+export const hasLot = ({ lotto, scadenza }: ProductRow) => lotto.trim() !== '' && scadenza !== '';
+
+/** The machines to read, each as often as it is listed. */
+const machinesOf = ({ blocks }: OpenPhase) => blocks.flatMap(({ machines }) => machines);
+
+export interface Signer {
+  uid: string;
+  email: string | null;
+}
+
+/** Both copies of the record of a signed phase. In a room, `settled` says what came of its minibar. */
+export function signedRecords(
+  open: OpenPhase,
+  schedule: Schedule,
+  signer: Signer,
+  moment: Date,
+  settled: readonly Settled[] = [],
+): { storeCopy: StoredChecklist; registerCopy: ChecklistRecord } {
+  const { store, phase, questions, products, notes } = open;
+  const isLate = isSignedLate(phase, schedule, moment);
+  const inBoth = { fase: phase, is_daily_mode: schedule.daily_mode === true, note: notes };
+  const answers = questions.map((question) => {
+    const { status, note } = open.answers.get(question)!;
+    return { question, status, note: status ? '' : note.trim() };
+  });
+  const checklist = Object.fromEntries(
+    answers.map(({ question, status, note }) => [fieldName(question), { status, note }]),
+  );
+  const machines = machinesOf(open).length;
+  return {
+    storeCopy: {
+      ...inBoth,
+      uid: signer.uid,
+      email: signer.email ?? '',
+      checklist,
+      controlli_eseguiti: [
+        ...answers.map(({ question, status, note }) =>
+          status ? `✅ ${question}` : `⚠️ NO: ${question} (${text('js_motivo')} ${note})`,
+        ),
+        ...minibarLines(settled),
+        ...products.map(
+          (product) => `📦 ${productText(product)} (L: ${product.lotto.trim()} - Scad: ${product.scadenza})`,
+        ),
+        ...(machines ? [`RILEVAZIONE PARAMETRI COMPLETA (${machines} Macchine)`] : []),
+      ],
+      timestamp: Timestamp.fromDate(moment),
+      data_stringa: moment.toLocaleString(),
+      firmato: true,
+      is_late: isLate,
+    },
+    registerCopy: {
+      ...inBoth,
+      ...originOf(store, moment, operatorName(signer.email)),
+      esito: isLate ? 'RITARDO' : 'COMPLETED',
+      dati: [
+        ...minibarRows(settled),
+        ...products.map(
+          (product): RegisterRow => ({
+            task: productText(product),
+            esito: 1,
+            tipo: 'prodotto',
+            lotto: product.lotto.trim(),
+            scadenza: product.scadenza,
+          }),
+        ),
+        ...new Map(answers.map((answer) => [answer.question, checkRow(answer)])).values(),
+        ...(machines ? [machinesRow(machines)] : []),
+      ],
+    },
+  };
+}
+
+const checkRow = (answer: { question: string; status: boolean; note: string }): RegisterRow => ({
+  task: answer.question,
+  esito: answer.status ? 1 : 0,
+  valore: answer.note,
+  tipo: 'check',
+});
+
+const machinesRow = (machines: number): RegisterRow => ({
+  task: 'Rilevazione Parametri',
+  esito: 1,
+  valore: `${machines}/${machines} Macchine`,
+  tipo: 'macchinari',
+});
+
+/** The database takes no name that begins and ends with two underscores. */
+const fieldName = (question: string) => (/^__.*__$/s.test(question) ? `${question} ` : question);
