@@ -5,7 +5,12 @@ const mark = (tab: Element, open: boolean) => {
 
 /** Marks a tab as the open one of its row. */
 export function markTab(tab: Element) {
-  for (const other of tab.parentElement!.querySelectorAll(':scope > .tab')) mark(other, other === tab);
+  const row = tab.parentElement!;
+  for (const other of row.querySelectorAll(':scope > .tab')) mark(other, other === tab);
+  // Where the row is longer than the page, the open tab is the one to be seen.
+  const [seen, own] = [row.getBoundingClientRect(), tab.getBoundingClientRect()];
+  if (own.left < seen.left || own.right > seen.right)
+    row.scrollBy({ left: own.left + own.width / 2 - seen.left - seen.width / 2, behavior: 'smooth' });
 }
 
 export function unmarkAllTabs() {

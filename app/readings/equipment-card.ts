@@ -1,6 +1,7 @@
 import { doc, Timestamp, updateDoc } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { listThenForm } from '../frame/list-then-form';
 import { element } from '../ground/page';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
@@ -13,13 +14,15 @@ import { editingMachineId, editMacchinario, emptyForm, equipmentForm } from './e
 import { allLimitsText, equipmentIcon } from './equipment-texts';
 
 /** The card of a store's configuration in which its equipment is kept. */
-export const equipmentCard = html`
-  ${equipmentForm}
-  <h4>${label('opt_lista_macc')}</h4>
-  <div id="loc-mac-list"></div>
-`;
+export const equipmentCard = listThenForm({
+  list: html`
+    <h4>${label('opt_lista_macc')}</h4>
+    <div id="loc-mac-list"></div>
+  `,
+  form: equipmentForm,
+});
 
-/** Shows the equipment of the open store below the form. */
+/** Shows the equipment of the open store beside the form. */
 export function showEquipmentList() {
   const records = equipmentRecords.value;
   render(
@@ -28,10 +31,7 @@ export function showEquipmentList() {
       : listed(
           records,
           row,
-          spoken(
-            'Nessun macchinario: aggiungi il primo qui sopra.',
-            'No equipment yet: add the first above.',
-          ),
+          spoken('Nessun macchinario: aggiungi il primo.', 'No equipment yet: add the first.'),
         ),
     element('loc-mac-list')!,
   );

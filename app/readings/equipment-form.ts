@@ -1,5 +1,6 @@
 import { addDoc, doc, serverTimestamp, updateDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
+import { goToForm } from '../frame/list-then-form';
 import { element, field, show, write } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
@@ -31,6 +32,8 @@ const numberField = (id: string, caption: unknown, placeholder = '') => html`
   </label>
 `;
 
+const poolField = ([name, caption]: (typeof POOL_FIELDS)[number]) => numberField(`loc-mac-${name}`, caption);
+
 /** Where a store's equipment is described: new equipment, or one that is being changed. */
 export const equipmentForm = html`
   <form id="loc-mac-form" class="stack" @submit=${addLocaleMachine}>
@@ -43,11 +46,16 @@ export const equipmentForm = html`
         ${label('opt_nome_attrez')}
         <input id="loc-mac-name" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_nome_attr" />
       </label>
-      ${numberField('loc-mac-min', html`<span id="lbl-mac-min"></span>`)}
-      ${numberField('loc-mac-max', html`<span id="lbl-mac-max"></span>`)}
-      ${POOL_FIELDS.map(([field, caption]) => numberField(`loc-mac-${field}`, caption))}
-      ${numberField('loc-mac-umidita', 'Umidità Max (%)', 'Es. 65')}
-      ${numberField('loc-mac-lux', 'Lux Max', 'Es. 100')}
+      <div class="pair">
+        ${numberField('loc-mac-min', html`<span id="lbl-mac-min"></span>`)}
+        ${numberField('loc-mac-max', html`<span id="lbl-mac-max"></span>`)}
+      </div>
+      <div class="pair">${POOL_FIELDS.slice(0, 2).map(poolField)}</div>
+      <div class="pair">${POOL_FIELDS.slice(2).map(poolField)}</div>
+      <div class="pair">
+        ${numberField('loc-mac-umidita', 'Umidità Max (%)', 'Es. 65')}
+        ${numberField('loc-mac-lux', 'Lux Max', 'Es. 100')}
+      </div>
       <label id="row-loc-mac-photo" class="field">
         ${label('opt_regola_foto')}
         <select id="loc-mac-photo">
@@ -144,7 +152,7 @@ export function editMacchinario(id: string, name: string) {
     ...Object.fromEntries(POOL_FIELDS.map(([limit]) => [limit, equipment[limit]])),
   });
   toggleMachineTypeUI();
-  element('card-config-macchinari')?.scrollIntoView({ behavior: 'smooth' });
+  goToForm(element('loc-mac-form')!);
 }
 
 function edit(equipment: typeof edited.value) {

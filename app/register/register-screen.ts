@@ -2,8 +2,9 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { type RegisterView, STILL_TO_COME } from '../frame/subsystem';
 import { isThere, operations } from '../ground/operations';
 import { element } from '../ground/page';
-import { label, type TextKey } from '../shell/dictionary';
-import { choosePreset, OLDEST_DAY, type Preset } from './period';
+import { label } from '../shell/dictionary';
+import { dayFilter, filters, periods } from './filters';
+import { choosePreset } from './period';
 import { applyCorrectFilter, setLocalRegPreset, switchRegistroView, takeViews } from './views';
 import './register.css';
 
@@ -25,37 +26,24 @@ const ticketTab = () => html`
   </button>
 `;
 
-function dayTyped(event: Event) {
-  if (!(event.target as HTMLInputElement).validity.valid) return;
+function dayTyped() {
   choosePreset(null);
   applyCorrectFilter();
 }
 
-const day = (id: string, name: TextKey) => html`
-  <label>
-    ${label(name)} <input id=${id} type="date" min=${OLDEST_DAY} @change=${dayTyped} />
-  </label>
-`;
-
-const preset = (name: Preset, caption: TextKey) => html`
-  <button type="button" class="btn btn-quiet" data-preset=${name} @click=${() => setLocalRegPreset(name)}>
-    ${label(caption)}
-  </button>
-`;
-
-const controls = html`
-  <section id="local-reg-controls" class="record-filters">
-    <header>
+const controls = filters({
+  id: 'local-reg-controls',
+  atHand: periods(['oggi', 'settimana', 'mese'], setLocalRegPreset),
+  rest: html`
+    <header class="register-sync">
       <h2>🔍 ${label('reg_filtri_ril_testo')}</h2>
       <p>Cloud Sync <b>${label('reg_sync_attivo')}</b></p>
     </header>
-    <div class="record-presets">
-      ${preset('oggi', 'reg_oggi')} ${preset('settimana', 'reg_7gg')} ${preset('mese', 'reg_30gg')}
-    </div>
-    <div class="record-days">${day('filter-date-start', 'reg_da')} ${day('filter-date-end', 'reg_a')}</div>
+    ${dayFilter('filter-date-start', label('reg_da'), dayTyped)}
+    ${dayFilter('filter-date-end', label('reg_a'), dayTyped)}
     <div id="register-filters"></div>
-  </section>
-`;
+  `,
+});
 
 /** The archive of a store. In the group view the register of all stores takes its place, and its `list`. */
 export const registerScreen = html`
@@ -70,9 +58,7 @@ export function drawRegister(brought: RegisterView[], groupControls: TemplateRes
   const views = takeViews(brought);
   render([views.map(tabOf), ticketTab()], element('local-reg-tabs-container')!);
   render(
-    views.map(
-      ({ id, filters }) => filters && html`<div id="filters-${id}" class="register-filters">${filters}</div>`,
-    ),
+    views.map(({ id, filters }) => filters && html`<div id="filters-${id}">${filters}</div>`),
     element('register-filters')!,
   );
   render(

@@ -1,4 +1,4 @@
-import { html } from 'lit-html';
+import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { Subsystem } from '../frame/subsystem';
 import { label } from '../shell/dictionary';
@@ -31,7 +31,7 @@ export const staff = {
     {
       id: 'admin-view-users',
       heading: label('opt_gest_staff_ruoli_testo'),
-      content: html`<p class="muted">${label('opt_crea_nuovi_acc')}</p>${userForm}${userList}`,
+      content: listThenForm({ list: userList, form: userForm, add: label('opt_btn_crea_utente') }),
       tile: {
         id: 'tile-user-management',
         icon: '👥',

@@ -1,5 +1,6 @@
 import { serverTimestamp, setDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
+import { goToForm } from '../frame/list-then-form';
 import { element, field, show } from '../ground/page';
 import { auth } from '../ground/project';
 import { readSoon } from '../ground/reading';
@@ -16,6 +17,7 @@ import { couldNotRead, storesRead, tickedStores, tickStores, toggleAllLocales } 
 /** Where a user is created, or their role and stores are changed. */
 export const userForm = html`
   <form id="user-form" class="card stack" novalidate @submit=${createNewUser}>
+    <p class="muted">${label('opt_crea_nuovi_acc')}</p>
     <div class="fields">
       <label class="field">
         ${label('label_email')}
@@ -177,7 +179,7 @@ function fillForm(email: string, record: RoleRecord) {
   field('new-user-notifiche').checked = record.notifiche_attive !== false;
   field('new-user-chat-globale').checked = record.chat_globale !== false;
   tickStores(assignedStores(record));
-  element('user-form')!.scrollIntoView({ behavior: 'smooth' });
+  goToForm(element('user-form')!);
 }
 
 /** Empties the form, ready for the next new user. */

@@ -1,8 +1,9 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html } from 'lit-html';
 import { readManyAtOnce } from '../../ground/bulk';
 import { element, field, hide, show, write } from '../../ground/page';
 import { during } from '../../ground/selection';
-import { daysOf, markPreset, OLDEST_DAY, type Preset } from '../../register/period';
+import { dayFilter, periods } from '../../register/filters';
+import { daysOf, markPreset, type Preset } from '../../register/period';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, spokenLabel, text } from '../../shell/dictionary';
@@ -36,36 +37,15 @@ export const trendControls = (
   redraw: () => void,
   choosePreset: (preset: Preset) => void,
 ) => {
-  const preset = (name: Preset, caption: TemplateResult) => html`
-    <button type="button" class="btn btn-quiet" data-preset=${name} @click=${() => choosePreset(name)}>
-      ${caption}
-    </button>
-  `;
-  const dayTyped = (event: Event) => {
-    if (!(event.target as HTMLInputElement).validity.valid) return;
+  const dayTyped = () => {
     markPreset(`${panel}-period`, null);
     redraw();
   };
-  const dayField = (end: 'start' | 'end', caption: TemplateResult) => html`
-    <label>
-      ${caption}
-      <input
-        id="${panel}-date-${end}"
-        type="date"
-        min=${OLDEST_DAY}
-        @change=${dayTyped}
-      />
-    </label>
-  `;
   return html`
-    <div id="${panel}-period" class="record-filters">
-      <div class="record-presets">
-        ${preset('oggi', label('reg_oggi'))} ${preset('settimana', label('reg_7gg'))}
-        ${preset('quindici', spokenLabel('15gg', '15 days'))} ${preset('mese', label('reg_30gg'))}
-      </div>
-      <div class="record-days">
-        ${dayField('start', spokenLabel('Dal:', 'From:'))} ${dayField('end', spokenLabel('Al:', 'To:'))}
-      </div>
+    <div id="${panel}-period" class="filters">
+      ${periods(['oggi', 'settimana', 'quindici', 'mese'], choosePreset)}
+      ${dayFilter(`${panel}-date-start`, spokenLabel('Dal:', 'From:'), dayTyped)}
+      ${dayFilter(`${panel}-date-end`, spokenLabel('Al:', 'To:'), dayTyped)}
     </div>
     <div id="${panel}-area" class="trend-area"></div>
     <div id="${panel}-stats" class="trend-figures hidden">

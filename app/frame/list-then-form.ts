@@ -1,0 +1,32 @@
+import { html, type TemplateResult } from 'lit-html';
+import { label } from '../shell/dictionary';
+
+interface Managed {
+  /** What is there already, below its heading. */
+  list: TemplateResult;
+  /** Where something is added to the list, or changed. */
+  form: TemplateResult;
+  /** What the button says that leads to the form where both do not fit beside each other. */
+  add?: TemplateResult;
+}
+
+/** What is managed: `listThenForm({ list, form, add })` puts the form beside its list, on a narrow page below it. */
+export const listThenForm = ({ list, form, add = label('opt_btn_agg_testo') }: Managed) => html`
+  <div class="managed">
+    <div class="stack">
+      ${list}
+      <button type="button" class="btn managed-add" @click=${leadToForm}><span class="sign">➕</span> ${add}</button>
+    </div>
+    <div class="managed-form">${form}</div>
+  </div>
+`;
+
+const leadToForm = ({ currentTarget }: Event) =>
+  goToForm((currentTarget as Element).closest('.managed')!.querySelector('form')!);
+
+/** Brings a form into sight, for whoever has pressed a record of its list, and lets the keyboard go on there. */
+export function goToForm(form: HTMLElement) {
+  form.tabIndex = -1;
+  form.focus({ preventScroll: true });
+  form.scrollIntoView({ behavior: 'smooth', block: 'start' });
+}
