@@ -123,5 +123,5 @@ function readPage(folder: string, name: string): Page {
 
 const compress = (content: Buffer, encoding: Encoding) =>
   encoding === 'br'
-    ? promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } })
+    ? promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 6 } })
     : promisify(gzip)(content);
