@@ -35,6 +35,9 @@ const products = () => collection(db, 'global_products') as CollectionReference<
 /** The catalogue as it was last read, in the order of the names. All stores share it. */
 export let GLOBAL_PRODUCTS_CACHE: ListedProduct[] = [];
 
+/** The product with a code. */
+export const productOf = (code: string) => GLOBAL_PRODUCTS_CACHE.findLast((product) => product.code === code);
+
 const readers: (() => void)[] = [];
 
 /** Lets a screen show the catalogue each time it has changed. */

@@ -83,7 +83,6 @@ const STILL_TO_COME = [
   'initGlobalLaundryListener',
   'initTeamChat',
   'loadGasImpiantiAdmin',
-  'loadGlobalProductsForDropdown',
   'loadGlobalRegister',
   'loadLaundryConfig',
   'loadLocalLaundryAdminConfig',
@@ -93,20 +92,15 @@ const STILL_TO_COME = [
   'loadMerciToday',
   'loadOlioConfigAdmin',
   'loadPrintersConfig',
-  'loadProductConfig',
-  'loadProductSafe',
-  'loadTurniConfig',
   'openDocumentiHub',
   'openMinibarAccount',
   'openRoomsManagement',
   'openTicketModal',
-  'renderChecklistAdmin',
   'searchOperativeLabels',
   'sendChatMessage',
   'startMcsBadgeListener',
   'startWorkflow',
   'updateDashboard',
-  'updatePhaseDropdowns',
 ] as const satisfies readonly (keyof Operations)[];
 
 export type StillToCome = (typeof STILL_TO_COME)[number];

@@ -1,7 +1,41 @@
 import { STILL_TO_COME, type Subsystem } from '../frame/subsystem';
+import { GLOBAL_PRODUCTS_CACHE, whenCatalogueChanges } from '../goods/product-record';
+import { equipmentRecords } from '../readings/equipment';
+import { readDailyModeFrom } from '../shell/print-texts';
+import { loadGlobalProductsForDropdown, offerCatalogue } from './catalogue-selects';
+import {
+  addLocaleCheckitem,
+  checksCard,
+  deleteChecklistItem,
+  renderChecklistAdmin,
+  saveChecklistToDB,
+} from './checks-card';
 import { CONFIG_CHECKLISTS, checklistLoaded, loadChecklistConfig } from './checks-record';
 import { COMPLETED_TODAY } from './completed-today';
+import { updatePhaseDropdowns } from './phase-selects';
+import {
+  addProductItem,
+  deleteProductItem,
+  loadProductConfig,
+  productChecksCard,
+  renderProductConfig,
+  saveProductDB,
+  saveProductGlobalSettings,
+  toggleProdAddMode,
+} from './product-checks-card';
 import { CONFIG_PRODUCTS, productConfigLoaded } from './product-checks-record';
+import {
+  gestisciMasterSwitch,
+  gestisciSwitchTurno,
+  loadTurniConfig,
+  riempiOrariInput,
+  salvaFase,
+  salvaSoloOrari,
+  scheduleCard,
+  showSchedule,
+  toggleDailyH24,
+  toggleDailyModeUI,
+} from './schedule-card';
 import { CONFIG_FASI } from './schedule-record';
 
 /** The day of a store: its phases, their checks, and the home screen that shows how it goes. */
@@ -27,6 +61,48 @@ export const workflow = {
     productConfigLoaded,
     COMPLETED_TODAY,
   },
-  operations: { loadChecklistConfig },
-  outside: { loadChecklistSafe: loadChecklistConfig },
+  storeCards: {
+    'card-config-turni': scheduleCard,
+    'card-config-checklist': checksCard,
+    'card-config-prodotti': productChecksCard,
+  },
+  operations: {
+    loadTurniConfig,
+    loadChecklistConfig,
+    loadProductConfig,
+    loadProductSafe: loadProductConfig,
+    loadGlobalProductsForDropdown,
+    renderChecklistAdmin,
+    updatePhaseDropdowns,
+  },
+  outside: {
+    loadChecklistSafe: loadChecklistConfig,
+    toggleDailyModeUI,
+    toggleDailyH24,
+    riempiOrariInput,
+    gestisciMasterSwitch,
+    gestisciSwitchTurno,
+    salvaSoloOrari,
+    salvaFase,
+    addLocaleCheckitem,
+    deleteChecklistItem,
+    saveChecklistToDB,
+    renderProductConfig,
+    toggleProdAddMode,
+    addProductItem,
+    deleteProductItem,
+    saveProductGlobalSettings,
+    saveProductDB,
+    get GLOBAL_PRODUCTS_FOR_SELECT() {
+      return Object.fromEntries(GLOBAL_PRODUCTS_CACHE.map((product) => [product.code, product]));
+    },
+  },
+  ready() {
+    readDailyModeFrom(() => CONFIG_FASI.value.daily_mode === true);
+    CONFIG_FASI.whenSet(showSchedule);
+    for (const shown of [CONFIG_CHECKLISTS, checklistLoaded, equipmentRecords])
+      shown.whenSet(renderChecklistAdmin);
+    for (const shown of [CONFIG_PRODUCTS, productConfigLoaded]) shown.whenSet(renderProductConfig);
+    whenCatalogueChanges(offerCatalogue);
+  },
 } satisfies Subsystem;

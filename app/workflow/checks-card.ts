@@ -1,0 +1,142 @@
+import { html, render } from 'lit-html';
+import { element, field, refill } from '../ground/page';
+import { openStore, state } from '../ground/state';
+import { type EquipmentType, equipmentRecords, fromRecord } from '../readings/equipment';
+import { equipmentIcon } from '../readings/equipment-texts';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
+import { label, spoken, text } from '../shell/dictionary';
+import { rowButton } from '../shell/row-button';
+import { save } from '../shell/saving';
+import {
+  type Check,
+  type Checklists,
+  CONFIG_CHECKLISTS,
+  changeChecklists,
+  checklistLoaded,
+} from './checks-record';
+import { without } from './list-changes';
+
+/** The card of a store's configuration that says what staff confirm in each phase. */
+export const checksCard = html`
+  <p class="muted small">${label('opt_sel_fase_check')}</p>
+  <select id="loc-check-phase" data-i18n-label="opt_sel_fase_check" @change=${renderChecklistAdmin}></select>
+  <h4>${label('opt_ctrl_attivi')}</h4>
+  <div id="loc-check-list"></div>
+  <form class="toolbar" @submit=${addLocaleCheckitem}>
+    <input id="loc-check-new" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_luci" />
+    <select id="loc-check-type" data-i18n-label="opt_tipo_check"></select>
+    <button id="btn-add-check" type="submit" class="btn btn-icon" data-i18n-label="opt_btn_agg_prod_testo">+</button>
+  </form>
+`;
+
+/** Shows what the chosen phase asks for, and what could be added. */
+export function renderChecklistAdmin() {
+  refill('loc-check-type', typeOptions());
+  const phase = field<HTMLSelectElement>('loc-check-phase').value;
+  const checks = CONFIG_CHECKLISTS.value[phase] ?? [];
+  const none = text(checklistLoaded.value ? 'js_check_nessun_conf' : 'opt_caricamento_voci');
+  render(
+    checks.length
+      ? html`<ul class="list">${checks.map((check, position) => row(check, phase, position))}</ul>`
+      : html`<p class="empty">${none}</p>`,
+    element('loc-check-list')!,
+  );
+}
+
+const row = (check: Check, phase: string, position: number) => html`
+  <li>
+    <div class="configured">
+      ${check.text}
+      <p><span class="chip">${badge(check.type)}</span></p>
+    </div>
+    ${rowButton('🗑️', spoken('Elimina', 'Delete'), check.text, () => deleteChecklistItem(phase, position))}
+  </li>
+`;
+
+/** How a group of equipment is called, and in short. */
+function groupNames(type: string): [string, string] {
+  const both = (name: string): [string, string] => [name, name];
+  if (type === 'olio') return both(spoken('Friggitrici', 'Fryers'));
+  if (type === 'spa') return [spoken('Piscine / SPA', 'Pools / Spa'), spoken('SPA/Piscine', 'Spa/Pools')];
+  if (type === 'caldo')
+    return [spoken('Abbattitori / Caldo', 'Blast Chillers / Hot'), spoken('Caldo', 'Hot')];
+  return both(spoken('Frigo/Celle', 'Fridges/Cold Rooms'));
+}
+
+function badge(type: string) {
+  const [, kind, subject = ''] = /^(macchinario|tipo)_(.*)$/s.exec(type) ?? [];
+  if (kind === 'macchinario') return `🌡️ ${spoken('SINGOLO', 'SINGLE')} (${subject})`;
+  if (kind === 'tipo')
+    return `${equipmentIcon(subject as EquipmentType)} ${spoken('GRUPPO', 'GROUP')} (${groupNames(subject)[1]})`;
+  return type === 'temp_control' ? `🌡️ ${text('js_check_lbl_temp')}` : `☑️ ${text('js_check_lbl_check')}`;
+}
+
+/** A question, or readings: of all equipment, of one type, or of one machine. */
+function typeOptions(): [value: string, label: string][] {
+  const machines = equipmentRecords.value ?? [];
+  const active = machines
+    .map(({ record }) => ({ name: record.name, ...fromRecord(record) }))
+    .filter(isActive);
+  const types = [...new Set(active.map(({ type }) => type))];
+  const all = spoken('🌡️ Temp. (Tutti i Macchinari)', '🌡️ Temp. (All Equipment)');
+  return [
+    ['standard', '☑️ Check'],
+    ...(machines.length ? [['temp_control', all] as [string, string]] : []),
+    ...types.map((type): [string, string] => [
+      `tipo_${type}`,
+      `${equipmentIcon(type)} ${spoken('GRUPPO: Tutte le', 'GROUP: All')} ${groupNames(type)[0]}`,
+    ]),
+    ...active.map(({ name, type }): [string, string] => [
+      `macchinario_${name}`,
+      `${equipmentIcon(type)} ${spoken('SINGOLO:', 'SINGLE:')} ${name}`,
+    ]),
+  ];
+}
+
+const isActive = ({ active }: { active: boolean }) => active;
+
+/** Adds what was typed to the chosen phase. */
+export async function addLocaleCheckitem() {
+  if (!checklistLoaded.value) return showNotYetRead();
+  const typed = field('loc-check-new');
+  const check: Check = { text: typed.value.trim(), type: field('loc-check-type').value };
+  if (!check.text) return showCustomAlert(text('js_check_req_nome'), text('js_dati_mancanti'));
+  const phase = field('loc-check-phase').value;
+  const adding = (lists: Checklists) => ({ ...lists, [phase]: [...(lists[phase] ?? []), check] });
+  if (!(await saveChecklistToDB(adding, 'btn-add-check'))) return;
+  typed.value = '';
+  typed.focus();
+  refill('loc-check-type', typeOptions(), 'standard');
+}
+
+/** Deletes a check, after a question. Meanwhile it may have moved, or somebody else may have deleted it. */
+export async function deleteChecklistItem(phase: string, position: number) {
+  const store = openStore();
+  const asked = CONFIG_CHECKLISTS.value[phase]?.[position];
+  if (!asked) return;
+  const question = html`${text('js_check_conferma_el')}<br /><strong>${asked.text}</strong>`;
+  if (!(await showCustomConfirm(question, text('js_conferma_eliminazione'), '🗑️')) || openStore() !== store)
+    return;
+  await saveChecklistToDB((lists) => ({ ...lists, [phase]: without(lists[phase], asked, position) }));
+}
+
+/** Stores the checklists of the open store: changed as the server has them now, or as this device has them. */
+export async function saveChecklistToDB(
+  change: (lists: Checklists) => Checklists = () => CONFIG_CHECKLISTS.value,
+  button?: string,
+) {
+  const store = openStore();
+  if (!store) return false;
+  if (!checklistLoaded.value) {
+    await showNotYetRead();
+    return false;
+  }
+  return save({
+    button,
+    says: '⏳',
+    write: () => changeChecklists(store, state.CURRENT_LOCALE_TYPE, change),
+    failed: (error) => showFailure(text('js_check_err_salva'), error, text('js_errore_db')),
+  });
+}
+
+const showNotYetRead = () => showCustomAlert(text('js_check_attendi'), text('js_caricamento_corso'), '⏳');

@@ -1,0 +1,195 @@
+import { html, type TemplateResult } from 'lit-html';
+import { follow } from '../ground/listeners';
+import { element, field, show } from '../ground/page';
+import { openStore, state } from '../ground/state';
+import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs';
+import { label, spokenLabel, text } from '../shell/dictionary';
+import { save } from '../shell/saving';
+import './configuration.css';
+import { updatePhaseDropdowns } from './phase-selects';
+import {
+  isStoreOn,
+  type TimedPhase,
+  typedHours,
+  withPhaseSwitched,
+  withStoreSwitched,
+} from './schedule-changes';
+import {
+  CONFIG_FASI,
+  changeSchedule,
+  isRead,
+  type PhaseKey,
+  type Schedule,
+  scheduleFrom,
+  scheduleOf,
+} from './schedule-record';
+
+const hourField = (id: string, caption: TemplateResult) => html`
+  <label class="hour">
+    <span class="unseen">${caption}</span>
+    <input id=${id} type="text" inputmode="numeric" maxlength="2" autocomplete="off" /><i>:00</i>
+  </label>
+`;
+
+/** A phase and the two hours between which it is due. */
+const hoursRow = (phase: TimedPhase, name: TemplateResult) => html`
+  <div class="hours" role="group" aria-labelledby="name-${phase}">
+    <div id="name-${phase}">${name}</div>
+    ${hourField(`hour-${phase}-start`, spokenLabel('Dalle ore', 'From'))}
+    <span aria-hidden="true">–</span>
+    ${hourField(`hour-${phase}-end`, spokenLabel('Alle ore', 'To'))}
+  </div>
+`;
+
+/** The card of a store's configuration that says when it works, and in which phases. */
+export const scheduleCard = html`
+  <label class="switch">
+    <span><b id="lbl-master-switch">${label('opt_stato_store_testo')}</b><small>${label('opt_stato_chiuso')}</small></span>
+    <input id="master-switch-locale" type="checkbox" @change=${switched(gestisciMasterSwitch)} />
+  </label>
+  <form id="time-blocks-container" class="stack" @submit=${salvaSoloOrari}>
+    <label class="switch">
+      <span>${label('opt_giornaliero_testo')}<small>${label('opt_giornaliero_desc')}</small></span>
+      <input id="loc-daily-mode" type="checkbox" @change=${switched(({ checked }) => toggleDailyModeUI(checked))} />
+    </label>
+    <div id="loc-phase-hours">
+      ${hoursRow('APERTURA', html`☀️ ${label('opt_apertura_testo')}<small>${label('opt_mattina')}</small>`)}
+      ${hoursRow(
+        'TURNO',
+        html`
+          <label class="switch">
+            <span>🔄 ${label('opt_turno_testo')}<small>${label('opt_intermedio')}</small></span>
+            <input id="loc-time-turn-active" type="checkbox" @change=${switched(gestisciSwitchTurno)} />
+          </label>
+        `,
+      )}
+      ${hoursRow('CHIUSURA', html`🌙 ${label('opt_chiusura_testo')}<small>${label('opt_sera')}</small>`)}
+    </div>
+    <div id="loc-daily-hours" class="hidden">
+      <label class="switch">
+        <span>🕒 ${label('opt_orario_operativo_testo')}<small>H24</small></span>
+        <input id="loc-daily-h24" type="checkbox" @change=${switched(({ checked }) => toggleDailyH24(checked))} />
+      </label>
+      <div id="loc-daily-window">${hoursRow('daily', label('opt_fascia_oraria'))}</div>
+    </div>
+    <div class="toolbar">
+      <button id="btn-salva-orari" type="submit" class="btn">${label('opt_btn_salva_orari_testo')}</button>
+    </div>
+  </form>
+`;
+
+function switched(turn: (control: HTMLInputElement) => unknown) {
+  return (event: Event) => turn(event.currentTarget as HTMLInputElement);
+}
+
+/** Follows the schedule of the open store. */
+export function loadTurniConfig() {
+  const store = openStore();
+  if (!store) return;
+  follow('unsubTurniConfig', scheduleOf(store), (snapshot) => {
+    CONFIG_FASI.value = scheduleFrom(snapshot.data());
+  });
+}
+
+/** Shows the schedule in its card. Hours that somebody is typing stay. */
+export function showSchedule(schedule: Schedule) {
+  if (!isRead(schedule)) return forgetTypedHours();
+  field('master-switch-locale').checked = isStoreOn(schedule, state.CURRENT_LOCALE_TYPE);
+  field('loc-time-turn-active').checked = schedule.TURNO?.active === true;
+  field('loc-daily-mode').defaultChecked = schedule.daily_mode === true;
+  field('loc-daily-h24').defaultChecked = schedule.daily_h24 !== false;
+  riempiOrariInput(schedule);
+  fillHours('daily', schedule.daily_start ?? 8, schedule.daily_end || 23);
+  toggleDailyModeUI(field('loc-daily-mode').checked);
+  toggleDailyH24(field('loc-daily-h24').checked);
+}
+
+const forgetTypedHours = () => element<HTMLFormElement>('time-blocks-container')!.reset();
+
+export function riempiOrariInput(schedule: Schedule) {
+  for (const phase of ['APERTURA', 'TURNO', 'CHIUSURA'] as const) {
+    const entry = schedule[phase];
+    if (entry) fillHours(phase, entry.start, entry.end);
+  }
+}
+
+function fillHours(phase: TimedPhase, start?: number, end?: number) {
+  field(`hour-${phase}-start`).defaultValue = String(start ?? '');
+  field(`hour-${phase}-end`).defaultValue = String(end ?? '');
+}
+
+/** Shows the hours of three phases or of one. Nothing is stored before the hours are saved. */
+export function toggleDailyModeUI(isDaily: boolean) {
+  updatePhaseDropdowns(isDaily);
+  show('loc-daily-hours', isDaily);
+  show('loc-phase-hours', !isDaily);
+}
+
+export const toggleDailyH24 = (isAllDay: boolean) => show('loc-daily-window', !isAllDay);
+
+/** Switches the whole store on or off. */
+export async function gestisciMasterSwitch(control: HTMLInputElement) {
+  const { checked } = control;
+  const type = state.CURRENT_LOCALE_TYPE;
+  if (!(await changeBySwitch(control, (schedule) => withStoreSwitched(schedule, type, checked)))) return;
+  const outcome = text(checked ? 'js_stato_attivato' : 'js_stato_disattivato');
+  const store = text(type === 'mobile' ? 'js_mezzo_mobile' : 'js_sede_fissa');
+  await showPassingAlert(html`${store} ${outcome}`, text('js_stato_aggiornato'), checked ? '✅' : '⛔');
+}
+
+/** Switches the shift change on or off; in a store that is closed it stays off. */
+export async function gestisciSwitchTurno(control: HTMLInputElement) {
+  if (control.checked && !field('master-switch-locale').checked) {
+    control.checked = false;
+    return showCustomAlert(html`⚠️ ${text('js_err_master_spento')}`, text('js_azione_non_cons'));
+  }
+  await salvaFase('TURNO', control);
+}
+
+export async function salvaFase(phase: PhaseKey, control: HTMLInputElement) {
+  const { checked } = control;
+  await changeBySwitch(control, (schedule) => withPhaseSwitched(schedule, phase, checked));
+}
+
+/** Stores at once what a switch says. When that fails, the switch goes back to what is true. */
+async function changeBySwitch(control: HTMLInputElement, change: (schedule: Schedule) => Schedule) {
+  const store = openStore();
+  const before = !control.checked;
+  const failed = (error: Error) => {
+    if (openStore() === store) control.checked = before;
+    return showFailure(text('js_errore_salvataggio'), error);
+  };
+  if (store && isRead(CONFIG_FASI.value)) return save({ write: () => changeSchedule(store, change), failed });
+  control.checked = before;
+  await (store ? showNotYetRead() : showCustomAlert(text('js_err_no_locale_ext'), text('js_errore')));
+  return false;
+}
+
+const showNotYetRead = () =>
+  showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
+
+/** Saves the hours and whether the store works in one phase a day. */
+export async function salvaSoloOrari() {
+  const store = openStore();
+  if (!store) return showCustomAlert(text('js_err_no_locale'), text('js_errore'));
+  if (!isRead(CONFIG_FASI.value)) return showNotYetRead();
+  const typed = (phase: TimedPhase) =>
+    typedHours(phase, field(`hour-${phase}-start`).value, field(`hour-${phase}-end`).value);
+  const daily = typed('daily');
+  const [opening, shift, closing] = [typed('APERTURA'), typed('TURNO'), typed('CHIUSURA')];
+  const modes = {
+    daily_mode: field('loc-daily-mode').checked,
+    daily_h24: field('loc-daily-h24').checked,
+    daily_start: daily.start,
+    daily_end: daily.end,
+  };
+  const write = () =>
+    changeSchedule(store, ({ APERTURA, TURNO, CHIUSURA }) => ({
+      ...modes,
+      APERTURA: { ...opening, active: APERTURA?.active ?? true },
+      TURNO: { ...shift, active: TURNO?.active ?? false },
+      CHIUSURA: { ...closing, active: CHIUSURA?.active ?? true },
+    }));
+  if (!(await save({ button: 'btn-salva-orari', write }))) return;
+  await showPassingAlert(text('js_orari_agg'), text('js_salvataggio_titolo'), '✅');
+}

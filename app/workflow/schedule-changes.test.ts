@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest';
+import { isStoreOn, typedHours, withPhaseSwitched, withStoreSwitched } from './schedule-changes';
+import { DEFAULT_SCHEDULE } from './schedule-record';
+
+it('closes a store with its shift change, and opens it again without', () => {
+  const withShift = withPhaseSwitched(DEFAULT_SCHEDULE, 'TURNO', true);
+  const closed = withStoreSwitched(withShift, 'fisso', false);
+  const open = withStoreSwitched(closed, 'fisso', true);
+  const active = [closed, open].map(({ APERTURA, TURNO, CHIUSURA }) =>
+    [APERTURA, TURNO, CHIUSURA].map((phase) => phase?.active),
+  );
+  expect(active).toEqual([
+    [false, false, false],
+    [true, false, true],
+  ]);
+  expect([closed, open].map((schedule) => isStoreOn(schedule, 'fisso'))).toEqual([false, true]);
+});
+
+it('gives a store the phases that its schedule lacks when it is switched on', () => {
+  expect(withStoreSwitched({ APERTURA: { start: 6 } }, 'fisso', true)).toEqual({
+    ...{ APERTURA: { start: 6, active: true } },
+    ...{ TURNO: { start: 14, end: 16, active: false }, CHIUSURA: { start: 18, end: 23, active: true } },
+  });
+  const van = withStoreSwitched({ SOSTA: { start: 5, end: 9 } }, 'mobile', false);
+  expect(van.SOSTA).toEqual({ start: 5, end: 9, active: false });
+  expect(van.FINE_CORSA).toEqual({ start: 0, end: 23, active: false });
+  expect(isStoreOn(van, 'mobile')).toBe(false);
+});
+
+it.each([
+  ['0', '0', { start: 0, end: 11 }],
+  ['', '', { start: 7, end: 11 }],
+  ['8.5', '12 h', { start: 8, end: 12 }],
+  ['presto', 'tardi', { start: 7, end: 11 }],
+])('takes the hours "%s" and "%s" of an opening', (start, end, hours) => {
+  expect(typedHours('APERTURA', start, end)).toEqual(hours);
+});
