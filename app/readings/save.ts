@@ -2,7 +2,6 @@ import { doc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { setMode } from '../frame/screens';
 import { auth } from '../ground/cloud';
-import { operations } from '../ground/operations';
 import { field, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { isSaved } from '../ground/writing';
@@ -12,7 +11,7 @@ import { WAITING_FOR_NETWORK } from '../shell/offline-photos';
 import { inField, storePhoto } from '../shell/photo-storage';
 import { fileOf } from '../shell/pictures';
 import { chosenCorrection } from './corrections';
-import { JUST_MEASURED_MACHINES, waitingPhase } from './hand-off';
+import { markMeasured, waitingPhase } from './hand-off';
 import { judge } from './judgement';
 import { chosenEquipment, chosenMachine } from './machine-choice';
 import { settleOilNotices } from './oil-notices';
@@ -93,13 +92,12 @@ async function save(reading: Reading) {
     settleOilNotices(store, machine).catch((error) => console.warn('Oil notices:', error));
 
   if (mine !== stay) return;
-  JUST_MEASURED_MACHINES.value[machine] = {
-    done: true,
+  markMeasured(machine, {
     hasPhoto: photoAddress !== null,
     valore: value,
     cloro: reading.chlorine ?? '--',
     ph: reading.ph ?? '--',
-  };
+  });
   await tellSaved(photoAddress === WAITING_FOR_NETWORK);
   // While a weak network took its time, somebody may have begun with the next machine.
   if (mine !== stay || chosenMachine() !== machine) return;
@@ -121,9 +119,8 @@ const tellSaved = (photoWaits: boolean) =>
 
 /** Back to the phase that has asked for the reading, or on to the register that now shows it. */
 async function goOn() {
-  const phase = waitingPhase.value;
-  if (phase) {
-    await operations.startWorkflow(phase);
-    waitingPhase.value = null;
-  } else if (isDisplayed('mode-rilevazione')) setMode('registro');
+  const openPhase = waitingPhase.value;
+  waitingPhase.value = null;
+  if (openPhase) await openPhase();
+  else if (isDisplayed('mode-rilevazione')) setMode('registro');
 }

@@ -1,6 +1,6 @@
 import type { JustMeasured } from '../readings/hand-off';
 import type { StoredReading } from '../readings/reading-record';
-import { startOfDay } from '../shell/dates';
+import { calendarDay, startOfDay } from '../shell/dates';
 import type { PhaseKey, Schedule } from './schedule-record';
 
 /** What the phase shows of a machine that has been read. */
@@ -45,5 +45,6 @@ export function machineStatuses(
         is_iot: reading.is_iot === true,
       },
     ]);
-  return new Map<string, MachineStatus>([...counting, ...Object.entries(justMeasured)]);
+  const ofToday = Object.entries(justMeasured).filter(([, { day }]) => day === calendarDay(from));
+  return new Map<string, MachineStatus>([...counting, ...ofToday]);
 }

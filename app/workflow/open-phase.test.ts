@@ -117,7 +117,8 @@ test('a machine counts as read by its last reading since the phase began, or by 
     reading('Cella', at(6, 50)),
     reading('Forno', at(7), { is_iot: true }),
   ];
-  const just = { Forno: { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--' } } as const;
+  const saved = { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--' } as const;
+  const just = { Forno: { ...saved, day: '2026-03-24' }, Cella: { ...saved, day: '2026-03-23' } };
   const from = readingsCountFrom('APERTURA', DEFAULT_SCHEDULE, at(8, 30));
   const statuses = machineStatuses(readings, from, just);
   expect([...statuses].map(([name, { valore, hasPhoto }]) => [name, valore, hasPhoto])).toEqual([
