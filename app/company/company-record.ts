@@ -1,6 +1,7 @@
-import { type DocumentReference, doc } from 'firebase/firestore';
+import { type DocumentReference, doc, setDoc } from 'firebase/firestore';
 import { db } from '../ground/database';
 import type { Language } from '../ground/state';
+import { asText, settled } from '../ground/stored';
 
 /** The company's legal data, as printed headers and the privacy notice show them. */
 export interface CompanyData {
@@ -9,7 +10,12 @@ export interface CompanyData {
   sede_legale?: string;
 }
 
-export const companyData = () => doc(db, 'configurazione', 'azienda') as DocumentReference<CompanyData>;
+export const companyData = (): DocumentReference<CompanyData> =>
+  doc(db, 'configurazione', 'azienda').withConverter(
+    settled<CompanyData>({ ragione_sociale: asText, piva: asText, sede_legale: asText }),
+  );
+
+export const changeCompanyData = (change: CompanyData) => setDoc(companyData(), change, { merge: true });
 
 /** What every page reads at its start, also before somebody signs in. */
 export interface CompanySettings {
@@ -21,3 +27,6 @@ export interface CompanySettings {
 
 export const companySettings = () =>
   doc(db, 'system_control', 'company_settings') as DocumentReference<CompanySettings>;
+
+export const changeCompanySettings = (change: CompanySettings) =>
+  setDoc(companySettings(), change, { merge: true });

@@ -1,15 +1,13 @@
-import { setDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { showManagementView } from '../frame/screens';
 import { element, field, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { type Language, state } from '../ground/state';
-import { isSaved } from '../ground/writing';
-import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
-import { companyData, companySettings } from './company-record';
-import { encodeLogo } from './logo';
+import { save } from '../shell/saving';
+import { changeCompanyData, changeCompanySettings, companyData } from './company-record';
+import { encodeLogo, TooLarge } from './logo';
 
 export const settingsView = html`
   <p class="muted">${label('opt_conf_dati_glob')}</p>
@@ -122,42 +120,41 @@ export async function saveCompanyData(pressed: HTMLButtonElement) {
   const typed = fields.map(([name, id]) => [name, field(id).value.trim()] as const);
   // A field that was never filled from the record is empty for want of an answer, not because it was emptied.
   const data = Object.fromEntries(typed.filter(([, value]) => value || known));
-  await whileButtonWorks(pressed, saving(), async () => {
-    if (await isStored(setDoc(companyData(), data, { merge: true })))
-      await showCustomAlert(text('js_dati_salvati'), text('js_successo'), '✅');
-  });
+  if (await save({ button: pressed, says: saving(), write: () => changeCompanyData(data), failed }))
+    await showCustomAlert(text('js_dati_salvati'), text('js_successo'), '✅');
 }
 
 export async function saveCompanyLogo() {
   const file = field('company-logo-file').files?.[0];
   if (!file) return showCustomAlert(text('js_seleziona_img_logo'), text('js_attenzione'));
-  await whileButtonWorks('btn-save-company-logo', `⏳ ${text('js_compressione_corso')}`, async () => {
-    let logo: string | null;
-    try {
+  let logo = '';
+  const saved = await save({
+    button: 'btn-save-company-logo',
+    says: `⏳ ${text('js_compressione_corso')}`,
+    prepare: async () => {
       logo = await encodeLogo(file);
-    } catch (error) {
-      return complain(error as Error);
-    }
-    if (!logo) return showCustomAlert(text('js_err_img_troppo_grande'), text('js_errore_fb'));
-    if (!(await isStored(setDoc(companySettings(), { logo_base64: logo }, { merge: true })))) return;
-    state.COMPANY_LOGO_BASE64 = logo;
-    showLogo();
-    await showCustomAlert(text('js_logo_salvato_ok'), text('js_successo'), '✅');
+    },
+    write: () => changeCompanySettings({ logo_base64: logo }),
+    failed: (error) =>
+      error instanceof TooLarge
+        ? showCustomAlert(text('js_err_img_troppo_grande'), text('js_errore_fb'))
+        : failed(error),
   });
+  if (!saved) return;
+  state.COMPANY_LOGO_BASE64 = logo;
+  showLogo();
+  await showCustomAlert(text('js_logo_salvato_ok'), text('js_successo'), '✅');
 }
 
 export async function saveCompanyLegalLang() {
   const language = field('company-legal-lang').value as Language | '';
   if (!language) return;
-  await whileButtonWorks('btn-save-legal-lang', saving(), async () => {
-    if (!(await isStored(setDoc(companySettings(), { legal_lang: language }, { merge: true })))) return;
-    state.COMPANY_LEGAL_LANG = language;
-    await showCustomAlert(text('js_lingua_leg_ok'), text('js_completato'), '✅');
-  });
+  const write = () => changeCompanySettings({ legal_lang: language });
+  if (!(await save({ button: 'btn-save-legal-lang', says: saving(), write, failed }))) return;
+  state.COMPANY_LEGAL_LANG = language;
+  await showCustomAlert(text('js_lingua_leg_ok'), text('js_completato'), '✅');
 }
 
 const saving = () => `⏳ ${text('js_salvataggio_corso')}`;
 
-const isStored = (write: Promise<void>) => isSaved(write, complain);
-
-const complain = (error: Error) => showFailure(text('js_errore_salvataggio'), error);
+const failed = (error: Error) => showFailure(text('js_errore_salvataggio'), error);

@@ -62,7 +62,12 @@ async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
       ...(selection.limit ? [client.limit(selection.limit)] : []),
     ),
   );
-  return results.docs.map((document) => ({ id: document.id, data: asFullTypes(document.data()) as T }));
+  const { converter } = selection.from;
+  return results.docs.map((document) => {
+    const stored = asFullTypes(document.data()) as T;
+    const data = converter ? converter.fromFirestore({ data: () => stored } as never) : stored;
+    return { id: document.id, data };
+  });
 
   /** The two clients have types of their own for times, places and bytes; the application knows one kind. */
   function asFullTypes(value: unknown): unknown {

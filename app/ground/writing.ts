@@ -1,4 +1,11 @@
-import { doc, getDocFromCache, runTransaction, type Transaction } from 'firebase/firestore';
+import {
+  type DocumentReference,
+  doc,
+  getDocFromCache,
+  type PartialWithFieldValue,
+  runTransaction,
+  type Transaction,
+} from 'firebase/firestore';
 import { db } from './database';
 import { inTime, NoAnswer, soon } from './silence';
 
@@ -57,3 +64,7 @@ export async function changeOnServer<T>(change: (transaction: Transaction) => Pr
     changes.delete(answer);
   }
 }
+
+/** Merges fields into a record that counts for everybody: now, or not at all. */
+export const mergeOnServer = <T>(record: DocumentReference<T>, fields: PartialWithFieldValue<T>) =>
+  changeOnServer(async (transaction) => void transaction.set(record, fields, { merge: true }));

@@ -8,7 +8,7 @@ import { isSaved } from '../ground/writing';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
-import { logAction } from '../stores/audit-log';
+import { logAction } from '../stores/audit-record';
 import { type EquipmentRecord, equipmentOf, equipmentRecords, fromRecord, type PhotoRule } from './equipment';
 import { editingMachineId, editMacchinario, emptyForm, equipmentForm } from './equipment-form';
 import { allLimitsText, equipmentIcon } from './equipment-texts';

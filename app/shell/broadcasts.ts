@@ -1,9 +1,9 @@
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { followServer } from '../ground/listeners';
+import { broadcast } from './broadcast-record';
 import { showCustomAlert } from './dialogs';
 import { richText, text } from './dictionary';
-import { broadcast } from './system-control';
 import { startAfresh } from './versions';
 
 /** Set while the page is on its way out: what is sent meanwhile is there again after the start. */

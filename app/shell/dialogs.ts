@@ -59,7 +59,7 @@ export const showFailure = (what: string, error: unknown, title: string = text('
   showCustomAlert(html`${what}${reasonOf(error as Error)}`, title, icon);
 
 /** A missing network is told in plain words, all else in the failure's own. */
-function reasonOf(error: Error) {
+export function reasonOf(error: Error) {
   if (error instanceof NoAnswer && error.outcome === 'unknown')
     return spoken(
       'Il server non ha ancora risposto. Prima di ripetere, controlla se la modifica è arrivata.',

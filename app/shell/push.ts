@@ -1,10 +1,9 @@
 import { getApp } from 'firebase/app';
-import { arrayUnion, doc, setDoc } from 'firebase/firestore';
 import type { Messaging } from 'firebase/messaging';
 import { auth, settings } from '../ground/cloud';
-import { db } from '../ground/database';
 import { pause } from '../ground/silence';
 import { pushBridge } from './android';
+import { addPushDevice, notePushRefused } from './role-record';
 
 /** The web-push service: none with our own server, and none where the browser has no web push. */
 export let messaging: Messaging | null = null;
@@ -22,7 +21,7 @@ export async function requestPushNotificationPermission(email: string) {
 
     if ((await Notification.requestPermission()) !== 'granted') {
       console.info("🔔 L'utente ha negato il permesso per le notifiche.");
-      await noteInRoleRecord(email, { notificationsEnabled: false });
+      await notePushRefused(email);
       return;
     }
     const token = await client.getToken(messaging, {
@@ -34,7 +33,7 @@ export async function requestPushNotificationPermission(email: string) {
       console.info('🔔 Nessun token di registrazione disponibile.');
       return;
     }
-    await noteInRoleRecord(email, { fcmTokens: arrayUnion(token), notificationsEnabled: true });
+    await addPushDevice(email, token, 'notificationsEnabled');
     console.info('🔔 Token salvato.');
   } catch (error) {
     console.warn('🔔 Errore durante la richiesta di permesso notifiche:', error);
@@ -75,12 +74,9 @@ async function storeNativeToken(token: string) {
   const email = auth.currentUser?.email;
   if (!email) return;
   try {
-    await noteInRoleRecord(email, { fcmTokens: arrayUnion(token), nativeNotificationsEnabled: true });
+    await addPushDevice(email, token, 'nativeNotificationsEnabled');
     console.info('🔔 Token nativo salvato per', email);
   } catch (error) {
     console.warn('❌ Errore salvataggio token nativo:', error);
   }
 }
-
-const noteInRoleRecord = (email: string, fields: Record<string, unknown>) =>
-  setDoc(doc(db, 'ruoli_utenti', email), fields, { merge: true });

@@ -2,7 +2,7 @@ import { auth } from '../ground/cloud';
 import { followAlways, followServer } from '../ground/listeners';
 import { isTechnicianAtWork } from './impersonation';
 import { registerNativePush } from './push';
-import { systemControl } from './system-control';
+import { systemControl } from './system-control-record';
 import { clearNotices, removeCurtain, showBanner, showCurtain, showLockScreen } from './system-screens';
 import { checkNativeAppUpdates, runExpectedVersion } from './versions';
 

@@ -1,7 +1,7 @@
 import { settings } from '../ground/cloud';
 import { readOnServer } from '../ground/reading';
 import { isInAndroidShell, openInDeviceBrowser } from './android';
-import { systemControl } from './system-control';
+import { systemControl } from './system-control-record';
 import { showUpdateNotice } from './system-screens';
 
 /** The version of these pages, and of the Android package that they are made for. Compared, never read. */

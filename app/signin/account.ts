@@ -1,5 +1,5 @@
 import { signOut, type User } from 'firebase/auth';
-import { type DocumentSnapshot, serverTimestamp, setDoc } from 'firebase/firestore';
+import type { DocumentSnapshot } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { followCompanyName } from '../company/company-name';
 import { hideAllScreens } from '../frame/screens';
@@ -16,8 +16,8 @@ import { showCustomAlert, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { endImpersonation, impersonated } from '../shell/impersonation';
 import { requestPushNotificationPermission } from '../shell/push';
+import { assignedStores, noteTechnician, type RoleRecord, roleRecord } from '../shell/role-record';
 import { handleSystemStatus, systemAdminMessage, systemStatus } from '../shell/system-status';
-import { assignedStores, type RoleRecord, roleRecord } from '../stores/role-record';
 import { showExitGhostButton } from '../techconsole/impersonation';
 import { openTechPanel } from '../techconsole/panel';
 import { openPrivacyModal } from './privacy-gate';
@@ -74,14 +74,7 @@ async function impersonate(target: string) {
 function openTechnicianView(account: User) {
   state.CURRENT_ROLE = 'tech';
   show('app');
-  const own = {
-    email: account.email!,
-    role: 'tech',
-    privacyAccepted: true,
-    uid: account.uid,
-    lastLogin: serverTimestamp(),
-  } as const;
-  setDoc(roleRecord(account.email!), own, { merge: true }).catch((error) => console.warn(error.message));
+  noteTechnician(account).catch((error) => console.warn(error.message));
   hide('location-select-card');
   show('superadmin-menu-card');
   operations.loadAdminLocalesList();

@@ -1,12 +1,10 @@
-import { serverTimestamp, updateDoc } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { hide, show } from '../ground/page';
-import { isSaved } from '../ground/writing';
-import { whileButtonWorks } from '../shell/busy-button';
 import { showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
+import { acceptPrivacyText } from '../shell/role-record';
+import { save } from '../shell/saving';
 import { openSheet } from '../shell/sheets';
-import { roleRecord } from '../stores/role-record';
 
 /** Shows the privacy text: to read it, with a way to close it, or to accept it, without one. */
 export function openPrivacyModal(toAccept = false) {
@@ -20,10 +18,13 @@ export function openPrivacyModal(toAccept = false) {
 export async function acceptPrivacy() {
   const email = auth.currentUser?.email;
   if (!email) return;
-  await whileButtonWorks('btn-privacy-accept', text('js_salvataggio'), async () => {
-    const write = updateDoc(roleRecord(email), { privacyAccepted: true, privacyDate: serverTimestamp() });
-    if (!(await isSaved(write, (error) => showFailure(text('js_errore_salvataggio'), error)))) return;
-    hide('privacy-modal');
-    location.reload();
+  const accepted = await save({
+    button: 'btn-privacy-accept',
+    says: text('js_salvataggio'),
+    write: () => acceptPrivacyText(email),
+    failed: (error) => showFailure(text('js_errore_salvataggio'), error),
   });
+  if (!accepted) return;
+  hide('privacy-modal');
+  location.reload();
 }

@@ -13,7 +13,7 @@ import { isHeadOffice, isManager, type StoreType, state } from '../ground/state'
 import { type RegisterRecord, registerRecords } from '../register/register-record';
 import { calendarDay, startOfDay } from '../shell/dates';
 import { text } from '../shell/dictionary';
-import { assignedStores, mayEnter, roleRecord } from '../stores/role-record';
+import { assignedStores, mayEnter, roleRecord } from '../shell/role-record';
 import { type StoreRecord, storeIcon, storeRecords } from '../stores/store-record';
 import { roomStatus, tellsOfCleaning } from './room-status';
 import { selectLocale } from './store-entry';

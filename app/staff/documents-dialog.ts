@@ -17,7 +17,7 @@ import {
   followDocuments,
   type PersonalDocument,
   removeDocument,
-} from './personal-documents';
+} from './personal-document-record';
 
 /** Whose documents a manager has open; empty while the dialog is closed, or shows the user's own ones. */
 export let CURRENT_DOCS_USER_ID = '';

@@ -1,7 +1,7 @@
 import { type Role, state } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { type TextKey, text } from '../shell/dictionary';
-import type { RoleRecord } from '../stores/role-record';
+import type { RoleRecord } from '../shell/role-record';
 
 /** The roles that the company gives to its people, by the names that the form offers. */
 export const OFFERED_ROLES = {

@@ -1,16 +1,22 @@
-import { serverTimestamp, setDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { goToForm } from '../frame/list-then-form';
 import { element, field, show } from '../ground/page';
 import { auth } from '../ground/project';
 import { readSoon } from '../ground/reading';
 import type { Role } from '../ground/state';
-import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
-import { accountEmail, assignedStores, type RoleRecord, roleRecord } from '../stores/role-record';
-import { accountFor, type OpenedAccount } from './new-account';
+import {
+  accountEmail,
+  assignedStores,
+  grantRights,
+  type Rights,
+  type RoleRecord,
+  roleRecord,
+} from '../shell/role-record';
+import { save } from '../shell/saving';
+import { accountFor } from './new-account';
 import { isTurnedAway, OFFERED_ROLES, offeredRole } from './roles';
 import { couldNotRead, storesRead, tickedStores, tickStores, toggleAllLocales } from './store-boxes';
 
@@ -100,25 +106,27 @@ export async function createNewUser() {
   if (!editing && password.length < 6)
     return showCustomAlert(text('js_err_pass_corta'), text('js_pass_debole'));
 
-  const record: RoleRecord = {
+  const rights: Rights = {
     email,
     role: field('new-user-role').value as Role,
     locali_assegnati,
     notifiche_attive: field('new-user-notifiche').checked,
     chat_globale: field('new-user-chat-globale').checked,
   };
-  if (givesUpOwnRights(record) && !(await isSure())) return;
+  if (givesUpOwnRights(rights) && !(await isSure())) return;
 
   await whileButtonWorks('btn-create-user', working, async () => {
     // The account comes first: whoever opened one under an e-mail that has a record would get its role.
     const account = editing ? { created: false } : await accountFor(email, password);
-    if (account) await save(record, account);
+    const write = () => grantRights(rights, account!);
+    const failed = (error: Error) => showFailure(`${text('js_errore_db')} `, error);
+    if (account && (await save({ write, failed }))) await tellSaved(email);
   });
   nameTheButton();
 }
 
 /** Nobody but a company manager can give the rights back, and there may be no other one. */
-const givesUpOwnRights = ({ email, role }: RoleRecord) =>
+const givesUpOwnRights = ({ email, role }: Rights) =>
   email === auth.currentUser?.email && role !== 'superadmin';
 
 const isSure = () =>
@@ -131,23 +139,8 @@ const isSure = () =>
     '⚠️',
   );
 
-async function save(record: RoleRecord, { created, uid }: OpenedAccount) {
-  const write = setDoc(
-    roleRecord(record.email!),
-    {
-      ...record,
-      aggiornato_il: serverTimestamp(),
-      ...(created && { creato_il: serverTimestamp() }),
-      ...(uid && { uid }),
-    },
-    { merge: true },
-  );
-  const refused = (error: Error) => showFailure(`${text('js_errore_db')} `, error);
-  if (!(await isSaved(write, refused))) return;
-  const saved = spoken(
-    html`✅ Utente ${record.email} salvato con successo!`,
-    html`✅ User ${record.email} saved!`,
-  );
+async function tellSaved(email: string) {
+  const saved = spoken(html`✅ Utente ${email} salvato con successo!`, html`✅ User ${email} saved!`);
   await showCustomAlert(saved, text('js_successo'), '✅');
   cancelUserEdit();
 }

@@ -1,4 +1,3 @@
-import { deleteDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { readManySoon } from '../ground/bulk';
@@ -6,10 +5,11 @@ import { followAlways } from '../ground/listeners';
 import { element } from '../ground/page';
 import { auth, settings } from '../ground/project';
 import { state } from '../ground/state';
-import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
+import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, richText, spoken, text } from '../shell/dictionary';
+import { assignedStores, type RoleRecord, revokeRights, roleRecords } from '../shell/role-record';
 import { rowButton } from '../shell/row-button';
-import { assignedStores, type RoleRecord, roleRecord, roleRecords } from '../stores/role-record';
+import { save } from '../shell/saving';
 import { openAdminUserDocs } from './documents-dialog';
 import { isTurnedAway } from './roles';
 import { editUser } from './user-form';
@@ -103,10 +103,6 @@ export async function deleteUser(key: string) {
   if (isTurnedAway()) return;
   const title = text('js_revoca_accesso_titolo');
   if (!(await showCustomConfirm(richText('js_revocare_accesso', [key]), title, '🗑️'))) return;
-  try {
-    await deleteDoc(roleRecord(key));
+  if (await save({ write: () => revokeRights(key) }))
     await showCustomAlert(text('js_accesso_revocato'), text('js_successo'), '✅');
-  } catch (error) {
-    await showFailure(text('js_errore'), error);
-  }
 }

@@ -1,16 +1,13 @@
 import { EmailAuthProvider, reauthenticateWithCredential } from 'firebase/auth';
-import type { DocumentReference } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
-import { readOnServer } from '../ground/reading';
 import { state } from '../ground/state';
-import { changeOnServer, inPortions } from '../ground/writing';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { askPassword } from '../shell/password-dialog';
-import { storeCollection, storeRecord } from './store-record';
+import { deleteStore } from './store-record';
 
 /** Deletes a store with its configuration, once its name and the user's own password have been confirmed. */
 export async function deleteLocale(store: string) {
@@ -31,7 +28,9 @@ export async function deleteLocale(store: string) {
   }
   try {
     await reauthenticateWithCredential(user, EmailAuthProvider.credential(user.email, password));
-    await removeStore(store);
+    // Else a loader of the configuration screen would miss its document and write it anew.
+    if (state.CURRENT_LOCALE === store) clearAllListeners();
+    await deleteStore(store);
     await showCustomAlert(
       html`🗑️ ${text('js_store')} "${store}" ${text('js_del_successo')}`,
       text('js_operazione_ok'),
@@ -58,21 +57,3 @@ const isSure = (store: string) =>
 
 const isWrongPassword = (error: unknown) =>
   ['auth/wrong-password', 'auth/invalid-credential'].includes((error as { code?: string }).code ?? '');
-
-/**
- * Removes the store's record and what configures it. Its registers stay: they are legal records. The record goes last:
- * until then the store stands in the list, and whoever was interrupted deletes what is left. A transaction works now or
- * fails, while a plain write could lie in the queue of a device without network.
- */
-async function removeStore(store: string) {
-  // Else a loader of the configuration screen would miss its document and write it anew.
-  if (state.CURRENT_LOCALE === store) clearAllListeners();
-  const configuration = await Promise.all(
-    ['config', 'macchinari'].map((name) => readOnServer(storeCollection(store, name))),
-  );
-  const records = configuration.flatMap((found) => found.docs.map(({ ref }) => ref));
-  for (const portion of inPortions([...records, storeRecord(store)] as DocumentReference[]))
-    await changeOnServer(async (transaction) => {
-      for (const record of portion) transaction.delete(record);
-    });
-}

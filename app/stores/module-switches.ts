@@ -1,13 +1,12 @@
-import { updateDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { field, refill, show } from '../ground/page';
 import { readAllSoon } from '../ground/reading';
 import { type ModuleMap, openStore, perStore, state, stay } from '../ground/state';
-import { isSaved } from '../ground/writing';
 import { showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel } from '../shell/dictionary';
-import { changesOf, DAILY_WORK, DOCUMENTS, moduleCards, moduleMapOf, type Offer, showsAsOn } from './modules';
-import { storeRecord, storeRecords } from './store-record';
+import { save } from '../shell/saving';
+import { DAILY_WORK, DOCUMENTS, moduleCards, moduleMapOf, type Offer, showsAsOn, switched } from './modules';
+import { changeModules, completeModules, storeRecords } from './store-record';
 
 const switchOf = ([module, id, icon, name]: Offer) => html`
   <label id="row-feat-${module}" class="switch">
@@ -106,18 +105,21 @@ export async function saveLocaleFeatures() {
   const store = openStore();
   if (!store) return;
   const stored = storedModules.value;
-  const modules = moduleMapOf((id) => field(id).checked, {
+  const switches = moduleMapOf((id) => field(id).checked, {
     gas_hub_mode: field('loc-gas-hub-mode').value as 'MASTER' | 'SLAVE',
     gas_hub_servente: suppliers.value
       ? field('loc-gas-hub-servente').value
       : (state.CURRENT_LOCALE_FEATURES?.gas_hub_servente ?? ''),
   });
-  const fields = Object.entries(changesOf(modules, stored)).map(([key, value]) => [`features.${key}`, value]);
-  if (fields.length === 0) return;
-  storedModules.value = { ...stored, ...modules };
-  await isSaved(updateDoc(storeRecord(store), Object.fromEntries(fields)), (error) =>
-    showFailure(`${spoken('Errore salvataggio moduli:', 'The modules could not be saved:')} `, error),
-  );
+  const changes = switched(switches, stored, state.CURRENT_LOCALE_TYPE);
+  storedModules.value = { ...stored, ...changes };
+  const write = changeModules(store, changes);
+  write.then(() => completeModules(store)).catch((error) => console.warn('Modules:', error.message));
+  await save({
+    write: () => write,
+    failed: (error) =>
+      showFailure(`${spoken('Errore salvataggio moduli:', 'The modules could not be saved:')} `, error),
+  });
 }
 
 /** A store that takes orders may be a till and nothing else: whoever switches the orders on decides. */

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { ModuleMap, StoreType } from '../ground/state';
-import { changesOf, DAILY_WORK, DOCUMENTS, moduleCards, moduleMapOf, showsAsOn } from './modules';
+import { completed, DAILY_WORK, DOCUMENTS, moduleCards, moduleMapOf, showsAsOn, switched } from './modules';
 
 const shownAsOn = (modules: ModuleMap, type: StoreType) =>
   [...DAILY_WORK, ...DOCUMENTS]
@@ -44,9 +44,11 @@ describe('the map that is saved', () => {
     expect(saved).not.toHaveProperty('legionella_control');
   });
 
-  it('changes what differs, and everything where nothing was stored', () => {
-    expect(changesOf(saved, { ...saved, legionella_control: true, merci: true })).toEqual({ merci: false });
-    expect(changesOf(saved, undefined)).toEqual(saved);
+  it('changes what somebody has switched, however little the record says, and everything where it says nothing', () => {
+    const stored: ModuleMap = { macchinari: true, legionella_control: true };
+    const switches = { ...completed(stored, 'fisso'), merci: true, allergeni: false };
+    expect(switched(switches, stored, 'fisso')).toEqual({ merci: true, allergeni: false });
+    expect(switched(saved, undefined, 'fisso')).toEqual(saved);
   });
 });
 

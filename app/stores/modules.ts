@@ -54,11 +54,29 @@ export const moduleMapOf = (
   ...gasHub,
 });
 
-/** What differs from the stored map: only this is written, so that nobody else's change is undone. */
-export const changesOf = (modules: ModuleMap, stored: ModuleMap | undefined): Partial<ModuleMap> =>
+/** A store's map with a word on every module: where it has none, what the switch shows. */
+export const completed = (modules: ModuleMap, type: StoreType | null): ModuleMap => ({
+  ...Object.fromEntries(
+    [...DAILY_WORK, ...DOCUMENTS].map(([module]) => [module, showsAsOn(modules, module, type)]),
+  ),
+  ...NEVER_SWITCHED_ON,
+  pos_only: modules.pos_only === true,
+  gas_hub_mode: modules.gas_hub_mode || 'MASTER',
+  gas_hub_servente: modules.gas_hub_servente ?? '',
+});
+
+/** Where a map differs from a stored one. */
+export const changesOf = (modules: ModuleMap, stored: ModuleMap): Partial<ModuleMap> =>
   Object.fromEntries(
-    Object.entries(modules).filter(([key, value]) => stored?.[key as keyof ModuleMap] !== value),
+    Object.entries(modules).filter(([key, value]) => stored[key as keyof ModuleMap] !== value),
   );
+
+/**
+ * What somebody has switched. Nothing else is written: without a network this device may not know what a colleague has
+ * set meanwhile. A record that says nothing yet gets a word on every module, or the others would go off.
+ */
+export const switched = (switches: ModuleMap, stored: ModuleMap | undefined, type: StoreType | null) =>
+  stored ? changesOf(switches, completed(stored, type)) : switches;
 
 /** Which module each card of the configuration belongs to; the others are always there. */
 const MODULE_OF_CARD: Partial<Record<StoreCard, ModuleSwitch>> = {

@@ -1,13 +1,11 @@
-import { updateDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { element, field } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { openStore } from '../ground/state';
-import { isSaved } from '../ground/writing';
-import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
-import { storeRecord } from './store-record';
+import { save } from '../shell/saving';
+import { changeStore, storeRecord } from './store-record';
 
 export const addressCard = html`
   <form class="card stack" @submit=${addressSubmitted}>
@@ -69,14 +67,9 @@ export async function saveLocaleAddress(button: HTMLButtonElement) {
   const store = openStore();
   if (!store) return;
   const indirizzo = field('loc-indirizzo').value.trim();
-  await whileButtonWorks(button, '⏳...', async () => {
-    const saved = await isSaved(updateDoc(storeRecord(store), { indirizzo }), (error) =>
-      showFailure(text('js_errore'), error),
-    );
-    if (!saved) return;
-    const done = spoken(html`Indirizzo aggiornato correttamente!`, html`Address updated.`);
-    await showCustomAlert(done, text('js_successo'), '✅');
-  });
+  if (!(await save({ button, says: '⏳...', write: () => changeStore(store, { indirizzo }) }))) return;
+  const done = spoken(html`Indirizzo aggiornato correttamente!`, html`Address updated.`);
+  await showCustomAlert(done, text('js_successo'), '✅');
 }
 
 /** Shows the PIN of the open store, unreadable. Until it is there it cannot be saved over. */
@@ -106,9 +99,10 @@ export async function saveLocalePin() {
   const security_pin = field('loc-config-pin').value.trim();
   if (/\D/.test(security_pin)) return showCustomAlert(text('js_pin_solo_numeri'), text('js_formato_errato'));
   if (security_pin.length > 4) return showCustomAlert(text('js_max_4_cifre'), text('js_attenzione'));
-  const saved = await isSaved(updateDoc(storeRecord(store), { security_pin }), (error) =>
-    showFailure(text('js_errore_salvataggio'), error),
-  );
+  const saved = await save({
+    write: () => changeStore(store, { security_pin }),
+    failed: (error) => showFailure(text('js_errore_salvataggio'), error),
+  });
   if (!saved) return;
   const outcome = security_pin ? html`🔒 ${text('js_pin_impostato')}` : html`🔓 ${text('js_pin_rimosso')}`;
   await showCustomAlert(outcome, text('js_sicurezza_aggiornata'), '🔐');

@@ -4,9 +4,14 @@ import {
   type DocumentReference,
   doc,
   type Timestamp,
+  updateDoc,
 } from 'firebase/firestore';
 import { db } from '../ground/database';
+import { readOnServer } from '../ground/reading';
 import type { ModuleMap, StoreType } from '../ground/state';
+import { asMap, asText, settled } from '../ground/stored';
+import { changeOnServer, inPortions } from '../ground/writing';
+import { changesOf, completed } from './modules';
 
 /** One place where the company works: a fixed site, a vehicle or a hotel room. Its name is its identifier. */
 export interface StoreRecord {
@@ -27,10 +32,12 @@ export interface StoreRecord {
 /** The store that total management opens first. */
 export const CENTRAL_WAREHOUSE = 'Magazzino Ristorazione';
 
-export const storeRecords = () => collection(db, 'anagrafica_locali') as CollectionReference<StoreRecord>;
+export const storeRecords = (): CollectionReference<StoreRecord> =>
+  collection(db, 'anagrafica_locali').withConverter(
+    settled<StoreRecord>({ features: asMap, security_pin: asText, indirizzo: asText }),
+  );
 
-export const storeRecord = (store: string) =>
-  doc(db, 'anagrafica_locali', store) as DocumentReference<StoreRecord>;
+export const storeRecord = (store: string) => doc(storeRecords(), store);
 
 /** One of the documents that say how a store works. */
 export const storeConfig = <T>(store: string, name: string) =>
@@ -39,6 +46,42 @@ export const storeConfig = <T>(store: string, name: string) =>
 /** What lies beneath a store's record: its equipment, its registers, its daily work. */
 export const storeCollection = <T>(store: string, name: string) =>
   collection(db, 'anagrafica_locali', store, name) as CollectionReference<T>;
+
+/** Changes some fields of a store's record and leaves the others to whoever else is at work. */
+export const changeStore = (store: string, change: Pick<StoreRecord, 'security_pin' | 'indirizzo'>) =>
+  updateDoc(storeRecord(store), change);
+
+/** Changes some of a store's modules, each for itself. */
+export const changeModules = (store: string, change: Partial<ModuleMap>) =>
+  updateDoc(storeRecord(store), eachOf(change));
+
+const eachOf = (modules: Partial<ModuleMap>) =>
+  Object.fromEntries(Object.entries(modules).map(([key, value]) => [`features.${key}`, value]));
+
+/** Lets a store's record say something about every module, also about those that nobody has switched yet. */
+export const completeModules = (store: string) =>
+  changeOnServer(async (transaction) => {
+    const record = (await transaction.get(storeRecord(store))).data();
+    const { features = {}, type = 'fisso' } = record ?? {};
+    const missing = changesOf(completed(features, type), features);
+    if (record && Object.keys(missing).length) transaction.update(storeRecord(store), eachOf(missing));
+  });
+
+/**
+ * Deletes a store's record and what configures it. Its registers stay: they are legal records. The record goes last:
+ * until then the store stands in the list, and whoever was interrupted deletes what is left. A transaction works now or
+ * fails, while a plain write could lie in the queue of a device without network.
+ */
+export async function deleteStore(store: string) {
+  const configuration = await Promise.all(
+    ['config', 'macchinari'].map((name) => readOnServer(storeCollection(store, name))),
+  );
+  const records = configuration.flatMap((found) => found.docs.map(({ ref }) => ref));
+  for (const portion of inPortions<DocumentReference<unknown>>([...records, storeRecord(store)]))
+    await changeOnServer(async (transaction) => {
+      for (const record of portion) transaction.delete(record);
+    });
+}
 
 export const storeIcon = (type: string | null | undefined) =>
   type === 'mobile' ? '🚚' : type === 'rooms' ? '🛏️' : '🏢';

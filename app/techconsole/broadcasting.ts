@@ -1,9 +1,8 @@
-import { serverTimestamp, setDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
+import { callForNewStart, sendMessage } from '../shell/broadcast-record';
 import { leaveUnasked, stayAfterAll } from '../shell/broadcasts';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
-import { broadcast } from '../shell/system-control';
 import { startAfresh } from '../shell/versions';
 import { openTechPanel } from './panel';
 
@@ -12,11 +11,7 @@ export async function setBroadcastMessage() {
   const message = await showCustomPrompt(richText('js_scrivi_msg_broadcast'), text('js_msg_sistema'));
   if (message !== null) {
     try {
-      await setDoc(
-        broadcast(),
-        { broadcastMessage: message, broadcastDate: serverTimestamp() },
-        { merge: true },
-      );
+      await sendMessage(message);
       const done = message ? text('js_msg_inviato') : text('js_msg_rimosso');
       await showCustomAlert(html`✅ ${done}`, text('js_successo'));
     } catch (error) {
@@ -34,7 +29,7 @@ export async function triggerGlobalRefresh() {
   const version = `Build-${Date.now()}`;
   leaveUnasked(version);
   try {
-    await setDoc(broadcast(), { appVersion: version }, { merge: true });
+    await callForNewStart(version);
     await showCustomAlert(html`✅ ${richText('js_agg_lanciato', [version])}`, text('js_successo'));
     await deletePageCaches();
     await startAfresh();

@@ -4,7 +4,7 @@ import { html, render } from 'lit-html';
 import { element, field, isDisplayed } from '../ground/page';
 import { text } from '../shell/dictionary';
 import { impersonate, leaveImpersonation, wayBackLabel } from '../shell/impersonation';
-import { accountEmail, roleRecord } from '../stores/role-record';
+import { accountEmail, roleRecord } from '../shell/role-record';
 
 /** Starts the page again as another account: the given one, or the one typed into the console. */
 export async function activateGhostMode(email?: string) {

@@ -60,7 +60,7 @@ const QUERIES: Record<string, Asked[]> = {
     ['anagrafica_locali/Bar/registrazioni', [['macchinario', '=='], ...period], ['timestamp', 'asc']],
   ],
   'signin/store-picker.ts': [['registri_haccp', [['timestamp', '>=']]]],
-  'staff/personal-documents.ts': [['users/anna/documenti', [], ['timestamp', 'desc']]],
+  'staff/personal-document-record.ts': [['users/anna/documenti', [], ['timestamp', 'desc']]],
   'workflow/lost-phase-record.ts': [['anagrafica_locali/Bar/checklist', [['fase', '=='], ...period]]],
 };
 

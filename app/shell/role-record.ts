@@ -1,0 +1,91 @@
+import type { User } from 'firebase/auth';
+import {
+  arrayUnion,
+  type CollectionReference,
+  collection,
+  doc,
+  type PartialWithFieldValue,
+  serverTimestamp,
+  setDoc,
+  type Timestamp,
+  updateDoc,
+} from 'firebase/firestore';
+import { db } from '../ground/database';
+import type { Role } from '../ground/state';
+import { asText, asTexts, settled } from '../ground/stored';
+import { changeOnServer, mergeOnServer } from '../ground/writing';
+
+/** What one account may do, kept under its e-mail address in lower case. Every writer merges its own fields. */
+export interface RoleRecord {
+  role?: Role;
+  /** The stores that the user may enter, or the one entry `ALL`. Absent means all. */
+  locali_assegnati?: string[];
+  chat_globale?: boolean;
+  notifiche_attive?: boolean;
+  privacyAccepted?: boolean;
+  privacyDate?: Timestamp;
+  email?: string;
+  /** The account itself; the user's personal documents are filed under it. */
+  uid?: string;
+  creato_il?: Timestamp;
+  aggiornato_il?: Timestamp;
+  lastLogin?: Timestamp;
+  /** The devices that get push messages, and what the last browser and the last tablet have answered. */
+  fcmTokens?: string[];
+  notificationsEnabled?: boolean;
+  nativeNotificationsEnabled?: boolean;
+}
+
+/** An e-mail as the sign-in service knows it, however it was typed: only under that one is a record found. */
+export const accountEmail = (typed: string) => typed.trim().toLowerCase();
+
+export const roleRecords = (): CollectionReference<RoleRecord> =>
+  collection(db, 'ruoli_utenti').withConverter(
+    settled<RoleRecord>({ role: (stored) => asText(stored) as Role, locali_assegnati: asTexts, uid: asText }),
+  );
+
+export const roleRecord = (email: string) => doc(roleRecords(), email);
+
+export const assignedStores = (record: RoleRecord | undefined) => record?.locali_assegnati ?? ['ALL'];
+
+export const mayEnter = (assigned: readonly string[], store: string) =>
+  assigned.includes('ALL') || assigned.includes(store);
+
+const merge = (email: string, fields: PartialWithFieldValue<RoleRecord>) =>
+  setDoc(roleRecord(email), fields, { merge: true });
+
+/** What the company manager decides about a user. */
+export type Rights = Required<
+  Pick<RoleRecord, 'email' | 'role' | 'locali_assegnati' | 'notifiche_attive' | 'chat_globale'>
+>;
+
+/**
+ * Gives a user their rights, or takes some away: now or not at all, since rights that wait on a device are none. The
+ * account is named when it is known, and dated when it is new.
+ */
+export const grantRights = (rights: Rights, account: { created: boolean; uid?: string }) =>
+  mergeOnServer(roleRecord(rights.email), {
+    ...rights,
+    aggiornato_il: serverTimestamp(),
+    ...(account.created && { creato_il: serverTimestamp() }),
+    ...(account.uid && { uid: account.uid }),
+  });
+
+/** Takes every right away. */
+export const revokeRights = (email: string) =>
+  changeOnServer(async (transaction) => void transaction.delete(roleRecord(email)));
+
+export const acceptPrivacyText = (email: string) =>
+  updateDoc(roleRecord(email), { privacyAccepted: true, privacyDate: serverTimestamp() });
+
+/** The technician's own record says who they are; nobody else gives them their role. */
+export const noteTechnician = ({ email, uid }: User) =>
+  merge(email!, { email: email!, role: 'tech', privacyAccepted: true, uid, lastLogin: serverTimestamp() });
+
+/** Which of the two ways to get push messages a device has: the browser's own, or that of the Android shell. */
+type PushSwitch = 'notificationsEnabled' | 'nativeNotificationsEnabled';
+
+export const addPushDevice = (email: string, token: string, way: PushSwitch) =>
+  merge(email, { fcmTokens: arrayUnion(token), [way]: true });
+
+export const notePushRefused = (email: string) => merge(email, { notificationsEnabled: false });
