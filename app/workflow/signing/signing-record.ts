@@ -1,14 +1,17 @@
 import { type DocumentReference, doc, writeBatch } from 'firebase/firestore';
-import { db } from '../ground/database';
-import { isThere } from '../ground/reading';
-import { changeOnServer } from '../ground/writing';
-import { registerRecords } from '../register/register-record';
-import { type ChecklistRecord, checklistsOf } from './checklist-record';
-import { chargedBill, inventoryOf, settle } from './minibar';
-import { billOf, fridgeOf, roomRecord } from './minibar-record';
+import { db } from '../../ground/database';
+import { isThere } from '../../ground/reading';
+import { changeOnServer } from '../../ground/writing';
+import { registerRecords } from '../../register/register-record';
+import { type ChecklistRecord, checklistsOf } from '../checklist-record';
+import { chargedBill, inventoryOf, settle } from '../minibar/minibar';
+import { billOf, fridgeOf, roomRecord } from '../minibar/minibar-record';
+import type { Schedule } from '../schedule-record';
 import type { OpenPhase } from './open-phase';
-import type { Schedule } from './schedule-record';
 import { type Signer, signedRecords } from './signature';
+
+/** An identifier for both copies of a record that is still to be signed. */
+export const newRecord = (store: string) => doc(checklistsOf(store)).id;
 
 /** Whether a phase has been signed under an identifier, as far as it can be known now. */
 export const isSigned = (store: string, record: string) => isThere(doc(checklistsOf(store), record));

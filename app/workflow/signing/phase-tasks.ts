@@ -1,7 +1,7 @@
-import type { Product } from '../goods/product-record';
-import type { Equipment } from '../readings/equipment';
-import type { Check } from './checks-record';
-import type { PhaseProducts } from './product-checks-record';
+import type { Product } from '../../goods/product-record';
+import type { Equipment } from '../../readings/equipment';
+import type { Check } from '../checks-record';
+import type { PhaseProducts } from '../product-checks-record';
 
 /** A product that a phase asks for. */
 export interface AskedProduct {

@@ -1,7 +1,7 @@
 import { beforeAll, expect, it, test } from 'vitest';
-import { loadTable } from '../shell/dictionary';
+import { loadTable } from '../../shell/dictionary';
+import { DEFAULT_SCHEDULE } from '../schedule-record';
 import type { Answer, OpenPhase } from './open-phase';
-import { DEFAULT_SCHEDULE } from './schedule-record';
 import { missingIn, signedRecords } from './signature';
 
 beforeAll(() => loadTable('it'));

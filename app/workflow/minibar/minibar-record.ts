@@ -1,6 +1,6 @@
 import type { DocumentReference } from 'firebase/firestore';
-import { readSoon } from '../ground/reading';
-import { type StoreRecord, storeRecord } from '../stores/store-record';
+import { readSoon } from '../../ground/reading';
+import { type StoreRecord, storeRecord } from '../../stores/store-record';
 import type { Bill, Inventory, Lot } from './minibar';
 
 /** A room is a store, whose record also keeps its minibar. Checking out deletes the bill. */

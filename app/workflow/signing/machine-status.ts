@@ -1,7 +1,7 @@
-import type { JustMeasured } from '../readings/hand-off';
-import type { StoredReading } from '../readings/reading-record';
-import { calendarDay, startOfDay } from '../shell/dates';
-import type { PhaseKey, Schedule } from './schedule-record';
+import type { JustMeasured } from '../../readings/hand-off';
+import type { StoredReading } from '../../readings/reading-record';
+import { calendarDay, startOfDay } from '../../shell/dates';
+import type { PhaseKey, Schedule } from '../schedule-record';
 
 /** What the phase shows of a machine that has been read. */
 export interface MachineStatus {

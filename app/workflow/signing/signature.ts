@@ -1,12 +1,12 @@
 import { Timestamp } from 'firebase/firestore';
-import { operatorName, type RegisterRow } from '../register/register-record';
-import { text } from '../shell/dictionary';
-import { type ChecklistRecord, originOf, type StoredChecklist } from './checklist-record';
-import { markIncomplete, minibarLines, minibarRows, type Settled } from './minibar';
+import { operatorName, type RegisterRow } from '../../register/register-record';
+import { text } from '../../shell/dictionary';
+import { type ChecklistRecord, originOf, type StoredChecklist } from '../checklist-record';
+import { markIncomplete, minibarLines, minibarRows, type Settled } from '../minibar/minibar';
+import { isSignedLate } from '../phases';
+import type { Schedule } from '../schedule-record';
 import type { OpenPhase, ProductRow } from './open-phase';
 import { productText } from './phase-tasks';
-import { isSignedLate } from './phases';
-import type { Schedule } from './schedule-record';
 
 /** What still keeps a phase from being signed. */
 export type Missing = { what: 'answer' | 'reason'; question: string } | { what: 'readings' | 'lots' };

@@ -1,4 +1,4 @@
-import type { Inventory, Minibar } from './minibar';
+import type { Inventory, Minibar } from '../minibar/minibar';
 import type { Answer, OpenPhase } from './open-phase';
 import { productKey } from './phase-tasks';
 

@@ -1,9 +1,10 @@
-import type { Product } from '../goods/product-record';
-import type { Equipment } from '../readings/equipment';
-import type { Check } from './checks-record';
+import type { Product } from '../../goods/product-record';
+import type { Equipment } from '../../readings/equipment';
+import type { Check } from '../checks-record';
+import { type Inventory, type Minibar, minibarOf } from '../minibar/minibar';
+import type { PhaseProducts } from '../product-checks-record';
 import type { Bearings, Draft } from './draft';
 import type { MachineStatus } from './machine-status';
-import { type Inventory, type Minibar, minibarOf } from './minibar';
 import {
   type AskedProduct,
   askedProducts,
@@ -13,7 +14,6 @@ import {
   questionsOf,
   sampleOf,
 } from './phase-tasks';
-import type { PhaseProducts } from './product-checks-record';
 
 /** The answer to a question: yes, or no with its reason. */
 export interface Answer {

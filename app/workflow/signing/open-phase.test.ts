@@ -1,11 +1,11 @@
 import { Timestamp } from 'firebase/firestore';
 import { describe, expect, it, test } from 'vitest';
-import type { Product } from '../goods/product-record';
-import { fromRecord } from '../readings/equipment';
+import type { Product } from '../../goods/product-record';
+import { fromRecord } from '../../readings/equipment';
+import { DEFAULT_SCHEDULE } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
 import { assemble, type PhaseSources } from './open-phase';
 import { productText } from './phase-tasks';
-import { DEFAULT_SCHEDULE } from './schedule-record';
 
 const opening = { store: 'Trattoria', phase: 'APERTURA', place: '', early: false };
 const equipment = (machines: Record<string, string>) =>

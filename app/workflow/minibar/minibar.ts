@@ -1,5 +1,5 @@
-import type { RegisterRow } from '../register/register-record';
-import type { AskedProduct } from './phase-tasks';
+import type { RegisterRow } from '../../register/register-record';
+import type { AskedProduct } from '../signing/phase-tasks';
 
 /** What tells the pieces of a product apart when one has to be recalled. */
 export interface Lot {
