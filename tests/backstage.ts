@@ -19,7 +19,7 @@ export type Fields = Record<string, unknown>;
 const LARGEST_BATCH = 20;
 const AT_ONCE = 50;
 
-/** What a test prepares and looks up behind the pages' backs, with the rights of the first manager. */
+/** What a test prepares and looks up behind the pages' backs. */
 export interface Backstage {
   write(path: string, fields: Fields): Promise<void>;
   /** Writes thousands of documents, by their paths. */
@@ -32,12 +32,16 @@ export interface Backstage {
   fire(email: string): Promise<void>;
 }
 
-export async function openBackstage(address: string): Promise<Backstage & { close(): Promise<void> }> {
+/** Opens it with the rights of the first manager, or of somebody else. */
+export async function openBackstage(
+  address: string,
+  email = ACCOUNTS.manager,
+): Promise<Backstage & { close(): Promise<void> }> {
   const options = await (await fetch(`${address}/__/firebase/init.json`)).json();
-  const app = initializeApp(options, `backstage ${address}`);
+  const app = initializeApp(options, `backstage ${address} ${email}`);
   const db = getFirestore(app);
   const { hostname, port } = new URL(address);
-  const mockUserToken = await tokenOf(address, ACCOUNTS.manager);
+  const mockUserToken = await tokenOf(address, email);
   connectFirestoreEmulator(db, hostname, Number(port), { mockUserToken });
 
   const write = (path: string, fields: Fields) => setDoc(doc(db, path), fields, { merge: true });

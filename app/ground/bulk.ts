@@ -3,7 +3,7 @@ import { Bytes, GeoPoint, getDocsFromCache, Timestamp, waitForPendingWrites } fr
 import { settings } from './cloud';
 import { db, ownPlace } from './database';
 import { type Selection, select } from './selection';
-import { pause, soon } from './silence';
+import { NoAnswer, pause, soon } from './silence';
 
 export interface Row<T> {
   id: string;
@@ -32,6 +32,16 @@ export async function readManyAtOnce<T>(selection: Selection<T>): Promise<Row<T>
     if ((error as { code?: string }).code === 'unavailable') return readManyKept(selection);
     throw error;
   }
+}
+
+/**
+ * `readMany` for what has to be complete, such as an archive or a print: what this device happens to remember would pass
+ * for all there is. Without a network it fails.
+ */
+export async function readManyOnServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
+  if (!navigator.onLine) throw new NoAnswer('nothing changed');
+  await Promise.race([waitForPendingWrites(db), pause(1500)]);
+  return fromServer<T>(selection);
 }
 
 /** `readMany` for a screen that is about to open and would rather show what this device knows than wait. */

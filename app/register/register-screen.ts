@@ -22,7 +22,7 @@ function openTickets(event: Event) {
 
 const ticketTab = () => html`
   <button id="btn-reg-ticket" type="button" class="tab ${isThere('openTicketModal') ? '' : 'hidden'}" @click=${openTickets}>
-    🛠️ ${label('reg_tab_ticket')}
+    🛠️ ${label('reg_tab_ticket')} <span id="badge-reg-ticket" class="badge hidden">0</span>
   </button>
 `;
 

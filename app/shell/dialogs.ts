@@ -17,7 +17,7 @@ interface Dialog {
   /** Labels of the buttons; a dialog without one has no such button. */
   confirm?: string;
   cancel?: string;
-  input?: { placeholder: string };
+  input?: { placeholder: string; typed: string };
   /** It goes away by itself when nobody answers. */
   passes?: boolean;
   /** Takes the input's text, or `null` when the question was declined. */
@@ -86,15 +86,18 @@ export async function showCustomConfirm(
   return (await ask(question, (plain) => (window.confirm(plain) ? '' : null))) !== null;
 }
 
-/** Asks for a line of text; `null` when cancelled. */
+/** Asks for a line of text, which may have been begun before; `null` when cancelled. */
 export async function showCustomPrompt(
   message: Message,
   placeholder = '',
   title: string = text('js_inserimento_default'),
   icon = '✏️',
+  typed = '',
 ): Promise<string | null> {
   const buttons = { confirm: text('js_ok_btn'), cancel: text('js_annulla_btn') };
-  return ask({ message, title, icon, ...buttons, input: { placeholder } }, (plain) => window.prompt(plain));
+  return ask({ message, title, icon, ...buttons, input: { placeholder, typed } }, (plain) =>
+    window.prompt(plain, typed),
+  );
 }
 
 /** Says that work is going on, without buttons, for exactly as long as it takes. */
@@ -185,7 +188,7 @@ function show(dialog: Dialog) {
   message.replaceChildren(content);
 
   inputRow.classList.toggle('hidden', !dialog.input);
-  input.value = '';
+  input.value = dialog.input?.typed ?? '';
   input.type = 'text';
   input.placeholder = dialog.input?.placeholder ?? '';
   label(confirm, dialog.confirm);

@@ -1,5 +1,72 @@
 import type { Subsystem } from '../frame/subsystem';
-import { drawMaintenanceDashboard } from './maintenance-dashboard';
+import {
+  closeTicket,
+  getManutentoriList,
+  listaManutentoriCache,
+  takeChargeTicket,
+  verifyLocalTicket,
+} from './actions';
+import { startTicketListener } from './badge';
+import {
+  drawTickets,
+  openTicketModal,
+  setClosedTicketFilter,
+  switchTicketTab,
+  ticketBoard,
+  toggleTicketDetails,
+} from './board';
+import { faultReport, openManualTicketModal, saveManualTicket } from './fault-report';
+import { interventionReport, openMaintenanceModal, saveMaintenanceAction } from './intervention-report';
+import {
+  _maintUnsubscribe,
+  currentMaintTab,
+  drawMaintenanceDashboard,
+  loadMaintenanceDashboard,
+  switchMaintTab,
+} from './maintenance-dashboard';
+import { chosen, getClosedTicketDateRange, loadTickets, shownTickets } from './ticket-list';
+import './tickets.css';
 
 /** What is not as it should be, until somebody has repaired it and the office has closed it. */
-export const tickets = { ready: drawMaintenanceDashboard } satisfies Subsystem;
+export const tickets = {
+  sheets: [ticketBoard, faultReport, interventionReport],
+  operations: { openTicketModal, loadMaintenanceDashboard },
+  outside: {
+    switchTicketTab,
+    setClosedTicketFilter,
+    getClosedTicketDateRange,
+    toggleTicketDetails,
+    loadTickets,
+    startTicketListener,
+    getManutentoriList,
+    listaManutentoriCache,
+    takeChargeTicket,
+    closeTicket,
+    verifyLocalTicket,
+    openManualTicketModal,
+    saveManualTicket,
+    switchMaintTab,
+    openMaintenanceModal,
+    saveMaintenanceAction,
+    get currentTicketMode() {
+      return chosen.mode;
+    },
+    get currentTicketTab() {
+      return chosen.tab;
+    },
+    get currentClosedFilter() {
+      return chosen.closed;
+    },
+    get currentMaintTab() {
+      return currentMaintTab;
+    },
+    get _maintUnsubscribe() {
+      return _maintUnsubscribe;
+    },
+  },
+  ready() {
+    drawMaintenanceDashboard();
+    shownTickets.whenSet(drawTickets);
+    drawTickets();
+  },
+} satisfies Subsystem;

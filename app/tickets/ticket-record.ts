@@ -1,5 +1,18 @@
-import { type CollectionReference, collection, doc, type WriteBatch } from 'firebase/firestore';
+import {
+  type CollectionReference,
+  collection,
+  doc,
+  type QuerySnapshot,
+  type WriteBatch,
+  writeBatch,
+} from 'firebase/firestore';
+import { readManyOnServer } from '../ground/bulk';
 import { db } from '../ground/database';
+import { follow, followAlways } from '../ground/listeners';
+import { showAllSoon } from '../ground/reading';
+import { type Selection, select } from '../ground/selection';
+import { asText, settled } from '../ground/stored';
+import { changeOnServer } from '../ground/writing';
 
 /** The states of a ticket. They are compared as whole texts, signs included. */
 export const TICKET_STATES = {
@@ -61,15 +74,111 @@ export interface Ticket {
   note_chiusura?: string;
 }
 
-export const tickets = () => collection(db, 'ticket_nc') as CollectionReference<Ticket>;
+/** What the screens read as text, letter by letter. */
+const TEXTS = [
+  'macchinario',
+  'stato_rilevamento',
+  'azione_immediata',
+  'operatore_apertura',
+  'data_apertura',
+  'operatore_presa_carico',
+  'note_presa_carico',
+  'manutentore_assegnato',
+  'operatore_conferma',
+  'operatore_chiusura',
+  'note_chiusura',
+];
 
-type Found = Omit<Ticket, 'stato_ticket' | 'timestamp_apertura' | 'timestamp_ultimo_agg'>;
+const tickets = (): CollectionReference<Ticket> =>
+  collection(db, 'ticket_nc').withConverter(
+    settled<Ticket>({
+      ...Object.fromEntries(TEXTS.map((field) => [field, asText as () => string])),
+      timestamp_apertura: (stored) => Number(stored) || 0,
+      timestamp_ultimo_agg: (stored) => Number(stored) || 0,
+    }),
+  );
+
+/** A ticket as it is shown. Those who open one each write other fields, and an old one may lack more. */
+export type ListedTicket = Partial<Ticket> & { id: string };
+
+const lastChangedFirst = (one: ListedTicket, other: ListedTicket) =>
+  (other.timestamp_ultimo_agg ?? 0) - (one.timestamp_ultimo_agg ?? 0);
+
+const listed = ({ docs }: QuerySnapshot<Ticket>): ListedTicket[] =>
+  docs.map((found) => ({ ...found.data(), id: found.id }));
+
+type Conditions = NonNullable<Selection<Ticket>['where']>;
+
+const IS_OPEN: Conditions = [['stato_ticket', 'in', OPEN_STATES]];
+
+/** Shows the open tickets of all stores, the last changed one first: what is known within a second, and the server's word. */
+export const showOpenTickets = (show: (tickets: ListedTicket[]) => void) =>
+  showAllSoon(select({ from: tickets(), where: IS_OPEN }), (found) =>
+    show(listed(found).sort(lastChangedFirst)),
+  );
+
+/** Follows how many tickets are open, in one store or in all. */
+export const followOpenTickets = (store: string | undefined, show: (count: number) => void) =>
+  follow(
+    'unsubTicketBadge',
+    select({ from: tickets(), where: store ? [...IS_OPEN, ['locale', '==', store]] : IS_OPEN }),
+    (found) => show(found.size),
+    ({ message }) => console.warn('Listener Ticket Error: ', message),
+  );
+
+/** Follows a maintenance worker's tickets, for as long as the page lives or until the returned function is called. */
+export const followTicketsOf = (
+  worker: string,
+  states: readonly TicketState[],
+  show: (tickets: ListedTicket[]) => void,
+) =>
+  followAlways(
+    select({
+      from: tickets(),
+      where: [
+        ['manutentore_assegnato', '==', worker],
+        ['stato_ticket', 'in', states],
+      ],
+    }),
+    (found) => show(listed(found)),
+  );
+
+/** The tickets that were last changed in a period, the last one first; of a closed one that is its closing. */
+export async function readTickets(from: number, to: number, state?: TicketState): Promise<ListedTicket[]> {
+  const changed: Conditions = [
+    ['timestamp_ultimo_agg', '>=', from],
+    ['timestamp_ultimo_agg', '<=', to],
+  ];
+  const where: Conditions = state ? [['stato_ticket', '==', state], ...changed] : changed;
+  const rows = await readManyOnServer({ from: tickets(), where });
+  return rows.map(({ id, data }) => ({ ...data, id })).sort(lastChangedFirst);
+}
+
+type Finding = Omit<Ticket, 'stato_ticket' | 'timestamp_apertura' | 'timestamp_ultimo_agg'>;
 
 /** Opens a ticket together with the record of what was found. */
-export const openTicket = (batch: WriteBatch, found: Found, moment: Date) =>
+export const openTicket = (batch: WriteBatch, found: Finding, moment: Date) =>
   batch.set(doc(tickets()), {
     ...found,
     stato_ticket: TICKET_STATES.open,
     timestamp_apertura: moment.getTime(),
     timestamp_ultimo_agg: moment.getTime(),
+  });
+
+/** Opens a ticket by itself. */
+export function reportTicket(found: Finding, moment: Date) {
+  const batch = writeBatch(db);
+  openTicket(batch, found, moment);
+  return batch.commit();
+}
+
+/**
+ * Changes a ticket as it stands on the server at this moment: somebody else may have taken the next step already.
+ * `check` throws where the change is no longer possible.
+ */
+export const changeTicket = (id: string, check: (now?: Ticket) => void, change: Partial<Ticket>) =>
+  changeOnServer(async (transaction) => {
+    const record = doc(tickets(), id);
+    check((await transaction.get(record)).data());
+    transaction.update(record, { ...change, timestamp_ultimo_agg: Date.now() });
   });

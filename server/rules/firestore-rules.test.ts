@@ -80,6 +80,7 @@ const WHO = {
   staff: ROLES.filter((role) => role !== 'lettore'),
   office: ['receptionist', ...managers],
   managers,
+  storeAndOffice: ['utente', ...managers],
   nobody: [],
 };
 type Who = keyof typeof WHO;
@@ -107,7 +108,7 @@ describe('each kind of caller', () => {
     ['haccp_print_log_global/1', 'users', 'users', 'managers', 'managers'],
     ['haccp_storico_stampe/1', 'users', 'users', 'managers', 'managers'],
     ['iot_health/1', 'users', 'nobody', 'nobody', 'nobody'],
-    ['ticket_nc/1', 'users', 'users', 'users', 'managers'],
+    ['ticket_nc/1', 'users', 'users', 'storeAndOffice', 'managers'],
     ['no_such_collection/1', 'nobody', 'nobody', 'nobody', 'nobody'],
     [store, 'users', 'managers', 'office', 'managers'],
     [`${store}/config/comande_menu`, 'anyone', 'managers', 'users', 'managers'],
@@ -149,6 +150,7 @@ describe('rights that depend on the document', () => {
     acknowledgedBy: list(...names.map((name) => `${name}@example.com`)),
   });
   const menu = (...categories: string[]) => ({ menu: list(...categories) });
+  const jobOf = (worker: string) => ({ manutentore_assegnato: text(`${worker}@example.com`) });
   const job = (ip: string) => ({ printerIp: text(ip) });
 
   it.each<[expected: boolean, caller: string, action: Action, path: string, before?: Fields, after?: Fields]>(
@@ -165,6 +167,10 @@ describe('rights that depend on the document', () => {
       [true, 'utente', 'read', 'users/uid-utente/documenti/1'],
       [false, 'utente', 'create', 'users/uid-utente/documenti/1'],
       [false, 'revoked', 'read', 'users/uid-revoked/documenti/1'],
+
+      [true, 'manutentore', 'update', 'ticket_nc/1', jobOf('manutentore')],
+      [false, 'manutentore', 'update', 'ticket_nc/1', jobOf('someone')],
+      [false, 'receptionist', 'update', 'ticket_nc/1', jobOf('receptionist')],
 
       [true, 'lettore', 'update', store, {}, { minibar_inventory: map({}), minibar_consumo_attuale: list() }],
       [false, 'lettore', 'update', store, {}, { minibar_inventory: map({}), nome: text('x') }],

@@ -30,6 +30,11 @@ const period: Asked[1] = [
   ['timestamp', '<='],
 ];
 
+const lastChange: Asked[1] = [
+  ['timestamp_ultimo_agg', '>='],
+  ['timestamp_ultimo_agg', '<='],
+];
+
 /** By the file that asks. */
 const QUERIES: Record<string, Asked[]> = {
   'readings/buffet/buffet-register.ts': [
@@ -61,6 +66,26 @@ const QUERIES: Record<string, Asked[]> = {
   ],
   'signin/store-picker.ts': [['registri_haccp', [['timestamp', '>=']]]],
   'staff/personal-document-record.ts': [['users/anna/documenti', [], ['timestamp', 'desc']]],
+  'tickets/actions.ts': [['ruoli_utenti', [['role', '==']]]],
+  'tickets/ticket-record.ts': [
+    ['ticket_nc', [['stato_ticket', 'in']]],
+    [
+      'ticket_nc',
+      [
+        ['stato_ticket', 'in'],
+        ['locale', '=='],
+      ],
+    ],
+    [
+      'ticket_nc',
+      [
+        ['manutentore_assegnato', '=='],
+        ['stato_ticket', 'in'],
+      ],
+    ],
+    ['ticket_nc', lastChange],
+    ['ticket_nc', [['stato_ticket', '=='], ...lastChange]],
+  ],
   'workflow/lost-phase-record.ts': [['anagrafica_locali/Bar/checklist', [['fase', '=='], ...period]]],
 };
 
@@ -90,7 +115,7 @@ const asked = Object.entries(QUERIES).flatMap(([file, queries]) =>
 
 test.each(asked)('has its index: %s', async (_, [from, conditions, order]) => {
   const constraints = [
-    ...conditions.map(([field, operator]) => where(field, operator, 1)),
+    ...conditions.map(([field, operator]) => where(field, operator, operator === 'in' ? [1, 2] : 1)),
     ...(order ? [orderBy(...order)] : []),
   ];
   await getDocs(query(collection(getFirestore(app), from), ...constraints));

@@ -1,0 +1,17 @@
+import { element, show, write } from '../ground/page';
+import { openStore } from '../ground/state';
+import type { BoardMode } from './ticket-list';
+import { followOpenTickets } from './ticket-record';
+
+/** Keeps count of the open tickets: of all stores for the control room, or of the open store for its register. */
+export function startTicketListener(mode: BoardMode) {
+  if (mode === 'GLOBAL')
+    return followOpenTickets(undefined, (count) => write('park-kpi-tickets', String(count)));
+  const store = openStore();
+  if (mode !== 'LOCALE' || !store) return;
+  followOpenTickets(store, (count) => {
+    write('badge-reg-ticket', String(count));
+    show('badge-reg-ticket', count > 0);
+    element('btn-reg-ticket')?.classList.toggle('has-tickets', count > 0);
+  });
+}

@@ -1,0 +1,69 @@
+import { html } from 'lit-html';
+import { auth } from '../ground/cloud';
+import { field } from '../ground/page';
+import { openStore } from '../ground/state';
+import { legalDateText } from '../shell/dates';
+import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
+import { label, text } from '../shell/dictionary';
+import { save } from '../shell/saving';
+import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
+import { loadTickets } from './ticket-list';
+import { reportTicket } from './ticket-record';
+
+const close = () => closeSheet(faultReport.id);
+
+/** What staff of a store fill in when something is broken that no reading tells of. */
+export const faultReport: Sheet = {
+  id: 'fault-report',
+  heading: html`🛠️ ${label('tck_manuale_titolo_testo')}`,
+  content: html`
+    <form id="tck-man-form" class="stack" novalidate @submit=${saveManualTicket}>
+      <label class="field">
+        ${label('tck_manuale_lbl_oggetto')}
+        <input id="tck-man-oggetto" type="text" autocomplete="off" data-i18n-placeholder="tck_manuale_ph_oggetto" />
+      </label>
+      <label class="field">
+        ${label('tck_manuale_lbl_desc')}
+        <textarea id="tck-man-desc" rows="3" data-i18n-placeholder="tck_manuale_ph_desc"></textarea>
+      </label>
+    </form>
+    <footer class="toolbar">
+      <button type="button" class="btn btn-quiet" @click=${close}>${label('sys_modal_annulla')}</button>
+      <button id="btn-save-ticket" type="submit" form="tck-man-form" class="btn">💾 ${label('tck_manuale_btn_salva_testo')}</button>
+    </footer>
+  `,
+};
+
+/** The store for which the form was last opened: what was typed there says nothing about another one. */
+let typedFor: string | null = null;
+
+export function openManualTicketModal() {
+  if (typedFor !== openStore()) emptyForm();
+  typedFor = openStore();
+  openSheet(faultReport.id, 'tck-man-oggetto');
+}
+
+function emptyForm() {
+  for (const id of ['tck-man-oggetto', 'tck-man-desc']) field(id).value = '';
+}
+
+export async function saveManualTicket() {
+  const store = openStore();
+  const [subject, problem] = ['tck-man-oggetto', 'tck-man-desc'].map((id) => field(id).value.trim());
+  if (!store || !subject || !problem)
+    return showCustomAlert(text('js_compila_tutti_campi'), text('js_errore'));
+  const moment = new Date();
+  const found = {
+    locale: store,
+    macchinario: subject,
+    stato_rilevamento: 'MANUALE',
+    azione_immediata: problem,
+    data_apertura: legalDateText(moment),
+    operatore_apertura: auth.currentUser?.email ?? '',
+  };
+  if (!(await save({ button: 'btn-save-ticket', write: () => reportTicket(found, moment) }))) return;
+  close();
+  emptyForm();
+  loadTickets();
+  await showPassingAlert(text('js_ticket_aperto_ok'), text('js_successo'), '✅');
+}

@@ -1,0 +1,79 @@
+import { html } from 'lit-html';
+import { auth } from '../ground/cloud';
+import { field } from '../ground/page';
+import { legalDateText } from '../shell/dates';
+import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
+import { label, text } from '../shell/dictionary';
+import { save } from '../shell/saving';
+import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
+import { checkStep } from './steps';
+import { changeTicket, TICKET_STATES } from './ticket-record';
+
+/** How a job has ended. The outcome is stored in these words, whatever language the worker reads. */
+const SOLVED = '✅ TUTTO OK (Guasto Risolto)';
+const SECOND_VISIT = '⏳ PREVISTO SECONDO INTERVENTO';
+
+const close = () => closeSheet(interventionReport.id);
+
+/** What a maintenance worker tells the office about a job. */
+export const interventionReport: Sheet = {
+  id: 'intervention-report',
+  heading: html`🔧 ${label('maint_action_titolo_testo')}`,
+  content: html`
+    <p class="muted">${label('maint_action_desc')}</p>
+    <form id="maint-action-form" class="stack" novalidate @submit=${saveMaintenanceAction}>
+      <input id="maint-action-ticket" type="hidden" />
+      <label class="field">
+        ${label('maint_action_lbl_esito')}
+        <select id="maint-action-esito">
+          <option value=${SOLVED} data-i18n="maint_action_opt_ok"></option>
+          <option value=${SECOND_VISIT} data-i18n="maint_action_opt_attesa"></option>
+        </select>
+      </label>
+      <label class="field">
+        ${label('maint_action_lbl_note')}
+        <textarea id="maint-action-note" rows="4" data-i18n-placeholder="maint_action_ph_note"></textarea>
+      </label>
+      <label class="field">
+        ${label('maint_action_lbl_firma')}
+        <input id="maint-action-firma" type="text" autocomplete="name" data-i18n-placeholder="maint_action_ph_firma" />
+      </label>
+    </form>
+    <footer class="toolbar">
+      <button type="button" class="btn btn-quiet" @click=${close}>${label('sys_modal_annulla')}</button>
+      <button id="btn-send-report" type="submit" form="maint-action-form" class="btn">${label('maint_action_btn_invia')}</button>
+    </footer>
+  `,
+};
+
+export function openMaintenanceModal(ticket: string) {
+  field('maint-action-ticket').value = ticket;
+  field('maint-action-esito').value = SOLVED;
+  field('maint-action-note').value = '';
+  field('maint-action-firma').value = auth.currentUser?.displayName ?? '';
+  openSheet(interventionReport.id);
+}
+
+export async function saveMaintenanceAction() {
+  const ticket = field('maint-action-ticket').value;
+  const outcome = field('maint-action-esito').value;
+  const notes = field('maint-action-note').value.trim();
+  const signature = field('maint-action-firma').value.trim();
+  if (!notes) return showCustomAlert(text('js_dev_ins_note'), text('js_attenzione'));
+  if (!signature) return showCustomAlert(text('js_dev_ins_firma'), text('js_attenzione'));
+
+  const comesAgain = outcome === SECOND_VISIT;
+  const report = {
+    stato_ticket: comesAgain ? TICKET_STATES.assigned : TICKET_STATES.repaired,
+    esito_manutentore: outcome,
+    note_manutentore: notes,
+    firma_manutentore: signature,
+    data_intervento_manutentore: legalDateText(new Date()),
+  };
+  const write = () => changeTicket(ticket, (now) => checkStep('report', now?.stato_ticket), report);
+  if (!(await save({ button: 'btn-send-report', write }))) return;
+  // While a weak network took its time, the worker may have turned to the next job.
+  if (field('maint-action-ticket').value === ticket) close();
+  if (comesAgain) await showPassingAlert(text('js_rapporto_sospeso'), text('js_int_sospeso'), '⏳');
+  else await showPassingAlert(text('js_rapporto_inviato'), text('js_ottimo_lavoro'), '✅');
+}

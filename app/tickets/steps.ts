@@ -1,0 +1,36 @@
+import { type Role, state } from '../ground/state';
+import { spoken } from '../shell/dictionary';
+import { TICKET_STATES, type TicketState } from './ticket-record';
+
+const { open, inCharge, assigned, repaired, verified } = TICKET_STATES;
+const OFFICE: Role[] = ['superadmin', 'tech'];
+
+/** What can be done with a ticket: in which states, and by whom. A closed one stays as it is. */
+const STEPS = {
+  takeCharge: { from: [open], by: OFFICE },
+  report: { from: [assigned], by: ['manutentore'] },
+  verify: { from: [repaired], by: ['admin', 'utente'] },
+  close: { from: [inCharge, assigned, repaired, verified], by: OFFICE },
+} satisfies Record<string, { from: TicketState[]; by: Role[] }>;
+
+export type Step = keyof typeof STEPS;
+
+export const mayTake = (step: Step, role = state.CURRENT_ROLE) =>
+  (STEPS[step].by as readonly Role[]).includes(role);
+
+/** A step that the ticket does not have before it, or not for this user. */
+export class Refused extends Error {}
+
+/** Refuses a step that is not the user's, or that somebody else has taken while the screen showed an earlier state. */
+export function checkStep(step: Step, now?: TicketState, role = state.CURRENT_ROLE) {
+  if (!mayTake(step, role))
+    throw new Refused(spoken('il tuo ruolo non lo consente.', 'your role does not allow it.'));
+  if (!now) throw new Refused(spoken('il ticket non esiste più.', 'the ticket is no longer there.'));
+  if (!(STEPS[step].from as readonly TicketState[]).includes(now))
+    throw new Refused(
+      spoken(
+        `nel frattempo il ticket è cambiato, ora è "${now}".`,
+        `the ticket has changed in the meantime, it is now "${now}".`,
+      ),
+    );
+}

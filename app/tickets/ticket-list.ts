@@ -1,0 +1,43 @@
+import { openStore, perStore } from '../ground/state';
+import { type ClosedFilter, daysOfFilter } from './closed-period';
+import { type ListedTicket, readTickets, showOpenTickets, TICKET_STATES } from './ticket-record';
+
+/** Whose tickets the board shows: those of the open store, or of all stores. */
+export type BoardMode = 'LOCALE' | 'GLOBAL';
+export type BoardTab = 'aperti' | 'chiusi';
+
+/** What is chosen on the board. The period is still the same when it is opened again. */
+export const chosen = {
+  mode: 'LOCALE' as BoardMode,
+  tab: 'aperti' as BoardTab,
+  closed: 'oggi' as ClosedFilter,
+};
+
+/** The first and the last millisecond of the chosen period. */
+export const getClosedTicketDateRange = () => daysOfFilter(chosen.closed);
+
+/** What the board lists: nothing while it is being read, or why it could not be. */
+export const shownTickets = perStore<ListedTicket[] | Error | null>(() => null);
+
+let loads = 0;
+
+/** Reads the chosen tickets anew. Only what was chosen last is shown, however late its answer comes. */
+export async function loadTickets() {
+  const mine = ++loads;
+  const show = (found: ListedTicket[] | Error) => {
+    if (mine === loads) shownTickets.value = Array.isArray(found) ? found.filter(isWanted) : found;
+  };
+  shownTickets.value = null;
+  try {
+    if (chosen.tab === 'aperti') await showOpenTickets(show);
+    else show(await readTickets(...getClosedTicketDateRange(), TICKET_STATES.closed));
+  } catch (error) {
+    console.warn(error);
+    show(error as Error);
+  }
+}
+
+const isWanted = ({ locale }: ListedTicket) => {
+  const store = chosen.mode === 'LOCALE' && openStore();
+  return !store || locale === store;
+};

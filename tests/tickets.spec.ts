@@ -1,0 +1,216 @@
+import { devices, type Page } from '@playwright/test';
+import { setLogLevel } from 'firebase/app';
+import { STAFF } from './accounts';
+import { openBackstage } from './backstage';
+import { expect, STORE_NAME, test } from './fixture';
+import { answer, told } from './steps';
+
+// What is broken goes from hand to hand until it is mended: the store, the office, a maintenance worker, each with a
+// device of their own.
+
+const FRIDGE = { 'macchinari/frigo': { name: 'Frigo', type: 'freddo', min: 0, max: 4, photoRule: 'NONE' } };
+
+/** Opens the board over all stores, as the control room does. */
+const openBoard = (page: Page) =>
+  page.evaluate(() => (globalThis as unknown as Board).openTicketModal('GLOBAL'));
+
+interface Board {
+  openTicketModal(mode: string): void;
+}
+
+const ticket = (page: Page, subject: string) => page.locator('.ticket', { hasText: subject });
+
+/** Unfolds a ticket on the board, and presses what can be done with it. */
+async function press(page: Page, subject: string, step: string) {
+  await ticket(page, subject).locator('.ticket-head').click();
+  await ticket(page, subject).getByRole('button', { name: step }).click();
+}
+
+/** Types into the shared dialog. */
+async function reply(page: Page, words: string) {
+  await page.locator('#sys-modal-input').fill(words);
+  await answer(page);
+}
+
+async function report(worker: Page, notes: string, outcome = 'TUTTO OK') {
+  await worker.getByRole('button', { name: 'GESTISCI INTERVENTO' }).click();
+  const options = worker.locator('#maint-action-esito');
+  await options.selectOption({ label: await options.locator('option', { hasText: outcome }).innerText() });
+  await worker.locator('#maint-action-note').fill(notes);
+  await worker.locator('#maint-action-firma').fill('Luca Ferri');
+  await worker.getByRole('button', { name: "Invia all'Ufficio" }).click();
+}
+
+test('a fridge that is too warm is mended and archived, through the hands of store, office and worker', async ({
+  backstage,
+  openOffice,
+  visit,
+  workIn,
+}) => {
+  test.slow();
+  await backstage.hire(STAFF.manutentore, { role: 'manutentore' });
+  const store = await workIn(['macchinari'], FRIDGE);
+  const worker = await visit(STAFF.manutentore, devices['Pixel 7']);
+  const office = await openOffice('VISTA GENERALE');
+  await expect(worker.getByText('Nessun intervento in coda.')).toBeVisible();
+
+  await store.locator('#tab-rilevazione').click();
+  await store.getByRole('button', { name: 'Frigo' }).click();
+  await store.locator('#res-temp-input').fill('9');
+  await store.locator('#res-correction').selectOption('Regolazione termostato');
+  await store.locator('#btn-save-haccp').click();
+  await answer(store);
+
+  await openBoard(office);
+  await expect(ticket(office, 'Frigo')).toContainText('APERTO 🔴');
+  await press(office, 'Frigo', 'PRENDI IN CARICO');
+  await office.locator('.charge select').selectOption(STAFF.manutentore);
+  await office.locator('.charge textarea').fill('Guarda anche lo scarico');
+  await answer(office, 'Conferma');
+  await answer(office);
+
+  // The worker sees it at once, and loses the network in the cellar.
+  await expect(worker.locator('.job')).toContainText('Guarda anche lo scarico');
+  await worker.context().setOffline(true);
+  await report(worker, 'Manca la ventola', 'SECONDO INTERVENTO');
+  await expect(told(worker)).toContainText('Sei offline');
+  await answer(worker);
+  await expect(worker.locator('#maint-action-note')).toHaveValue('Manca la ventola');
+  await worker.context().setOffline(false);
+  await worker.getByRole('button', { name: "Invia all'Ufficio" }).click();
+  await expect(told(worker)).toContainText('in attesa del secondo intervento');
+  await answer(worker);
+  await expect(worker.locator('.job')).toContainText('"Manca la ventola"');
+  await report(worker, 'Ventola sostituita');
+  await answer(worker);
+  await expect(worker.locator('.job')).toContainText('IN ATTESA UFFICIO/STORE');
+
+  await store.locator('#btn-reg-ticket').click();
+  await press(store, 'Frigo', 'VERIFICA INTERVENTO');
+  await answer(store, 'Conferma');
+  await reply(store, '');
+  await expect(told(store)).toContainText("Conferma inviata all'ufficio");
+
+  await openBoard(office);
+  await press(office, 'Frigo', 'ARCHIVIA DEFINITIVAMENTE');
+  await reply(office, 'Ventola nuova');
+  await answer(office);
+  await expect(office.getByText('Nessun ticket trovato.')).toBeVisible();
+  await office.locator('#tck-tab-chiusi').click();
+  await ticket(office, 'Frigo').locator('.ticket-head').click();
+  await expect(ticket(office, 'Frigo').locator('h3')).toHaveText([
+    /^🔴 APERTO IL:/,
+    '📋 Assegnazione / Presa in Carico',
+    '🔵 RAPPORTO TECNICO',
+    /^🟣 VERIFICA LOCALE:/,
+    /^🟢 CHIUSO DEFINITIVAMENTE IL:/,
+  ]);
+  await worker.getByRole('button', { name: 'Storico Lavori' }).click();
+  await expect(worker.locator('.job')).toContainText('Ventola nuova');
+
+  expect(await backstage.list('ticket_nc')).toEqual([
+    expect.objectContaining({
+      locale: STORE_NAME,
+      stato_ticket: 'CHIUSO 🟢',
+      temperatura_rilevata: 9,
+      manutentore_assegnato: STAFF.manutentore,
+      note_presa_carico: `Intervento assegnato al tecnico: ${STAFF.manutentore}. Note ufficio: Guarda anche lo scarico`,
+      esito_manutentore: '✅ TUTTO OK (Guasto Risolto)',
+      note_manutentore: 'Ventola sostituita',
+      operatore_conferma: STAFF.utente,
+      note_conferma_locale: 'Intervento confermato dal locale.',
+      operatore_chiusura: STAFF.superadmin,
+      note_chiusura: 'Ventola nuova',
+    }),
+  ]);
+});
+
+const BROKEN = {
+  locale: STORE_NAME,
+  stato_rilevamento: 'MANUALE',
+  azione_immediata: 'Non si accende',
+  timestamp_apertura: 1,
+  timestamp_ultimo_agg: 1,
+  manutentore_assegnato: STAFF.manutentore,
+};
+
+test('whoever comes second is told so, and changes nothing', async ({
+  backstage,
+  openOffice,
+  visit,
+  workIn,
+}) => {
+  test.slow();
+  await backstage.hire(STAFF.manutentore, { role: 'manutentore' });
+  await backstage.write('ticket_nc/oven', { ...BROKEN, macchinario: 'Forno', stato_ticket: 'ASSEGNATO 🟠' });
+  const repaired = { ...BROKEN, stato_ticket: 'INTERVENTO ESEGUITO 🔵', esito_manutentore: '✅' };
+  await backstage.write('ticket_nc/dishes', { ...repaired, macchinario: 'Lavastoviglie' });
+  const [cook, boss] = [await workIn([]), await workIn([], {}, { role: 'admin' })];
+  for (const page of [cook, boss]) {
+    await page.locator('#tab-registro').click();
+    await page.locator('#btn-reg-ticket').click();
+  }
+  const worker = await visit(STAFF.manutentore);
+  const office = await openOffice('VISTA GENERALE');
+
+  // The store sends the dishwasher back, twice.
+  await press(boss, 'Lavastoviglie', 'VERIFICA INTERVENTO');
+  await answer(boss, 'Annulla');
+  await reply(boss, 'Perde ancora');
+  await expect(told(boss)).toContainText('Segnalazione respinta');
+  await press(cook, 'Lavastoviglie', 'VERIFICA INTERVENTO');
+  await answer(cook, 'Conferma');
+  await reply(cook, 'Va bene');
+  await expect(told(cook)).toContainText('ora è "IN CARICO 🟡"');
+  await answer(cook);
+  await expect(ticket(cook, 'Lavastoviglie')).toContainText('IN CARICO');
+  expect(await backstage.read('ticket_nc/dishes')).toMatchObject({
+    stato_ticket: 'IN CARICO 🟡',
+    note_conferma_locale: '🔴 RIFIUTATO DAL LOCALE: Perde ancora',
+    operatore_conferma: STAFF.admin,
+  });
+
+  // The office closes the oven's ticket, at the second try, while the worker still writes the report.
+  await worker.getByRole('button', { name: 'GESTISCI INTERVENTO' }).click();
+  await worker.locator('#maint-action-note').fill('Resistenza cambiata');
+  await worker.locator('#maint-action-firma').fill('Luca Ferri');
+  await openBoard(office);
+  await press(office, 'Forno', 'FORZA CHIUSURA');
+  await office.context().setOffline(true);
+  await reply(office, 'Comprato nuovo');
+  await expect(told(office)).toContainText('Sei offline');
+  await answer(office);
+  await expect(office.locator('#sys-modal-input')).toHaveValue('Comprato nuovo');
+  await office.context().setOffline(false);
+  await answer(office);
+  await expect(told(office)).toContainText('Ticket Risolto e Chiuso');
+
+  await worker.getByRole('button', { name: "Invia all'Ufficio" }).click();
+  await expect(told(worker)).toContainText('ora è "CHIUSO 🟢"');
+  expect(await backstage.read('ticket_nc/oven')).toMatchObject({
+    stato_ticket: 'CHIUSO 🟢',
+    note_chiusura: 'Comprato nuovo',
+  });
+  expect(await backstage.read('ticket_nc/oven')).not.toHaveProperty('note_manutentore');
+});
+
+test('only those who have a step in a ticket may change it', async ({ address, backstage }) => {
+  await backstage.write('ticket_nc/mine', BROKEN);
+  await backstage.write('ticket_nc/others', { ...BROKEN, manutentore_assegnato: 'luca@example.com' });
+  const cases = [
+    ['utente', 'others', true],
+    ['manutentore', 'mine', true],
+    ['manutentore', 'others', false],
+    ['receptionist', 'mine', false],
+    ['lettore', 'mine', false],
+  ] as const;
+  setLogLevel('silent');
+  for (const [role, ticket, isAllowed] of cases) {
+    await backstage.hire(STAFF[role], { role });
+    const device = await openBackstage(address, STAFF[role]);
+    const written = device.write(`ticket_nc/${ticket}`, { note_chiusura: role });
+    if (isAllowed) await written;
+    else await expect(written, `${role}: ${ticket}`).rejects.toThrow(/permission/i);
+    await device.close();
+  }
+});
