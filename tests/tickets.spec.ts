@@ -16,6 +16,8 @@ const openBoard = (page: Page) =>
 
 interface Board {
   openTicketModal(mode: string): void;
+  /** Ends when somebody has read that it is done, so nobody waits for it here. */
+  generateTicketPDF(first: string, last: string, store: string): void;
 }
 
 const ticket = (page: Page, subject: string) => page.locator('.ticket', { hasText: subject });
@@ -105,6 +107,13 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
     /^🟣 VERIFICA LOCALE:/,
     /^🟢 CHIUSO DEFINITIVAMENTE IL:/,
   ]);
+  const [document] = await Promise.all([
+    office.waitForEvent('download'),
+    office.evaluate(() => {
+      (globalThis as unknown as Board).generateTicketPDF('2026-01-01', '2099-12-31', 'ALL');
+    }),
+  ]);
+  expect(document.suggestedFilename()).toBe('Report_Ticket_ALL_2026-01-01_2099-12-31.pdf');
   await worker.getByRole('button', { name: 'Storico Lavori' }).click();
   await expect(worker.locator('.job')).toContainText('Ventola nuova');
 

@@ -25,6 +25,7 @@ import {
   switchMaintTab,
 } from './maintenance-dashboard';
 import { chosen, getClosedTicketDateRange, loadTickets, shownTickets } from './ticket-list';
+import { generateTicketPDF } from './ticket-pdf';
 import './tickets.css';
 
 /** What is not as it should be, until somebody has repaired it and the office has closed it. */
@@ -48,6 +49,7 @@ export const tickets = {
     switchMaintTab,
     openMaintenanceModal,
     saveMaintenanceAction,
+    generateTicketPDF,
     get currentTicketMode() {
       return chosen.mode;
     },

@@ -1,0 +1,47 @@
+import { beforeAll, expect, test } from 'vitest';
+import { state } from '../ground/state';
+import { legalDateText } from '../shell/dates';
+import { loadAllTables, setLanguage } from '../shell/dictionary';
+import { cellsOf } from './ticket-pdf';
+
+beforeAll(loadAllTables);
+
+const opened = new Date('2026-03-24T09:15').getTime();
+
+test('a ticket is printed with its three phases, as far as it has come', () => {
+  state.COMPANY_LEGAL_LANG = 'it';
+  setLanguage('it');
+  const pest = {
+    id: '1',
+    locale: 'Bar è',
+    macchinario: '🐀 PEST: Ratti',
+    stato_rilevamento: 'Già visto',
+    azione_immediata: '',
+    timestamp_apertura: opened,
+    stato_ticket: 'APERTO 🔴',
+  } as const;
+  expect(cellsOf(pest)).toEqual([
+    'Bar è',
+    'PEST: Ratti\nDifetto: Gi visto',
+    `Data: ${legalDateText(opened)}\nOp: Sistema\nAzione: N/A`,
+    'NON ANCORA PRESO IN CARICO',
+    'TICKET ANCORA APERTO',
+    'APERTO',
+  ]);
+
+  setLanguage('en');
+  const closed = {
+    ...pest,
+    data_stringa_apertura: '24/3/2026',
+    operatore_apertura: 'anna@x.it',
+    note_presa_carico: 'Visto',
+    data_presa_carico: '25/3/2026',
+    operatore_presa_carico: 'capo@x.it',
+    note_chiusura: 'Fatto',
+  };
+  expect(cellsOf(closed).slice(2, 5)).toEqual([
+    'Data:/Date: 24/3/2026\nOp: anna\nAzione:/Action: N/A',
+    'Data:/Date: 25/3/2026\nOp: capo\nNote:/Notes: Visto',
+    'Data:/Date: ---\nOp: ---\nRisoluzione:/Resolution: Fatto',
+  ]);
+});

@@ -1,0 +1,113 @@
+import { operatorName } from '../register/register-record';
+import { dateText, endOfDay, legalDateText, startOfDay, timeText } from '../shell/dates';
+import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
+import { type TextKey, text } from '../shell/dictionary';
+import { asciiOnly, INK, newPdf, type Pdf, printLine, SOFT_INK, writeText } from '../shell/pdf';
+import { getPrintText } from '../shell/print-texts';
+import { type ListedTicket, readTickets } from './ticket-record';
+
+const RED = [239, 68, 68] as const;
+
+/**
+ * Writes the tickets that were last changed between two days into a PDF document: those of one store, or of all
+ * stores ("ALL").
+ */
+export async function generateTicketPDF(first: string, last: string, store: string) {
+  try {
+    const printing = printTickets(first, last, store);
+    const [outcome, title] = await whileBusy(printing, text('js_estr_dati_pdf'), text('js_elaborazione'));
+    await showCustomAlert(text(outcome), text(title));
+  } catch (error) {
+    console.warn(error);
+    await showFailure(text('js_err_creazione_pdf'), error);
+  }
+}
+
+/** Ends with what there is to say about it, and under which title. */
+async function printTickets(first: string, last: string, store: string): Promise<[TextKey, TextKey]> {
+  const changed = await readTickets(startOfDay(first).getTime(), endOfDay(last).getTime());
+  if (!changed.length) return ['js_nessun_ticket_periodo_sel', 'js_nessun_risultato'];
+  const tickets = changed.filter(({ locale }) => store === 'ALL' || locale === store);
+  if (!tickets.length) return ['js_nessun_ticket_locale', 'js_nessun_risultato'];
+
+  const pdf = await newPdf('landscape');
+  writeHeading(pdf, first, last, store);
+  writeTable(pdf, tickets);
+  pdf.save(`Report_Ticket_${store}_${first}_${last}.pdf`);
+  return ['js_pdf_ticket_ok', 'js_completato'];
+}
+
+function writeHeading(pdf: Pdf, first: string, last: string, store: string) {
+  const now = new Date();
+  const period = `${dateText(first)} - ${dateText(last)}`;
+  const whose = store === 'ALL' ? printLine('js_tutti_store') : store;
+  const written = `${dateText(now)} ${printLine('js_alle')} ${timeText(now)}`;
+  writeText(pdf, 'Zelu Velto+', 20, { size: 22, colour: INK });
+  writeText(pdf, printLine('js_rep_sto_nc'), 28, { size: 16, colour: RED });
+  writeText(pdf, `${printLine('js_periodo_lbl')} ${period}`, 35, { size: 10, colour: SOFT_INK });
+  writeText(pdf, `${printLine('js_locale')} ${whose}`, 40, { size: 10, colour: SOFT_INK });
+  writeText(pdf, `${printLine('js_generato_il')} ${written}`, 45, { size: 10, colour: SOFT_INK });
+}
+
+function writeTable(pdf: Pdf, tickets: ListedTicket[]) {
+  const phase = (number: number, key: TextKey) => `Fase ${number}:\n${getPrintText(key)}`;
+  const widths = [25, 40, 55, 55, 65, 20];
+  pdf.table({
+    startY: 55,
+    theme: 'grid',
+    head: [
+      [
+        getPrintText('js_locale'),
+        getPrintText('js_ogg_guasto'),
+        phase(1, 'js_apertura'),
+        phase(2, 'js_presa_carico_tab'),
+        phase(3, 'js_risoluzione_chiusura'),
+        getPrintText('js_stato_tab'),
+      ],
+    ],
+    body: tickets.map(cellsOf),
+    headStyles: { fillColor: [...RED], textColor: 255 },
+    styles: { fontSize: 8, cellPadding: 3, valign: 'middle' },
+    columnStyles: {
+      ...Object.fromEntries(widths.map((cellWidth, column) => [column, { cellWidth }])),
+      // The longest word of a state fits in whole only so.
+      5: {
+        cellWidth: widths[5],
+        fontStyle: 'bold',
+        fontSize: 7,
+        cellPadding: { vertical: 3, horizontal: 1 },
+      },
+    },
+  });
+}
+
+const clean = (words: string | undefined) => (words ? asciiOnly(words).trim() : 'N/A');
+
+const labelled = (key: TextKey, words: string) => `${printLine(key, '/')} ${words}`;
+
+/** One ticket as a row: whose and what it is, and its three phases. */
+export function cellsOf(ticket: ListedTicket): string[] {
+  const { timestamp_apertura: opened } = ticket;
+  const openedAt =
+    ticket.data_apertura || ticket.data_stringa_apertura || (opened ? legalDateText(opened) : 'N/A');
+  const openedBy = operatorName(ticket.operatore_apertura ?? '') || printLine('js_sistema', '/');
+  const phase = (date: string | undefined, operator: string | undefined, key: TextKey, note: string) =>
+    [
+      labelled('js_data_lbl', date || '---'),
+      `Op: ${operatorName(operator ?? '') || '---'}`,
+      labelled(key, clean(note)),
+    ].join('\n');
+  const { note_presa_carico: taken, note_chiusura: closed } = ticket;
+  return [
+    ticket.locale ?? '',
+    `${clean(ticket.macchinario)}\n${labelled('js_difetto_lbl', clean(ticket.stato_rilevamento))}`,
+    phase(openedAt, openedBy, 'js_azione_lbl', ticket.azione_immediata ?? ''),
+    taken
+      ? phase(ticket.data_presa_carico, ticket.operatore_presa_carico, 'js_note_lbl', taken)
+      : printLine('js_non_preso_carico'),
+    closed
+      ? phase(ticket.data_chiusura, ticket.operatore_chiusura, 'js_risoluzione_lbl', closed)
+      : printLine('js_ticket_aperto'),
+    clean(ticket.stato_ticket),
+  ];
+}
