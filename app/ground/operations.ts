@@ -26,6 +26,8 @@ export interface Operations {
   loadLaundryConfig(): void;
   checkDailyStatus(): void;
   updateDashboard(): void;
+  openManualTicketModal(): void;
+  openAddOggettoModal(): void;
   loadLocaleFeaturesUI(modules: import('./state').ModuleMap): void;
   startMcsBadgeListener(): void;
   closeOrderDialogs(): void;
@@ -76,7 +78,6 @@ export interface Operations {
  * the last subsystem takes the list away.
  */
 const STILL_TO_COME = [
-  'checkDailyStatus',
   'checkMonthlyReportsBacklog',
   'closeOrderDialogs',
   'forgetMerciConfig',
@@ -91,14 +92,15 @@ const STILL_TO_COME = [
   'loadMerciToday',
   'loadOlioConfigAdmin',
   'loadPrintersConfig',
+  'openAddOggettoModal',
   'openDocumentiHub',
+  'openManualTicketModal',
   'openMinibarAccount',
   'openRoomsManagement',
   'searchOperativeLabels',
   'sendChatMessage',
   'startMcsBadgeListener',
   'startWorkflow',
-  'updateDashboard',
 ] as const satisfies readonly (keyof Operations)[];
 
 export type StillToCome = (typeof STILL_TO_COME)[number];

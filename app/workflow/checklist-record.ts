@@ -1,5 +1,7 @@
 import type { Timestamp } from 'firebase/firestore';
+import { during, select } from '../ground/selection';
 import type { RegisterRecord, RegisterRow } from '../register/register-record';
+import { endOfDay, startOfDay } from '../shell/dates';
 import { storeCollection } from '../stores/store-record';
 
 /** The store's copy of a phase that somebody has signed, or that nobody has done. */
@@ -48,6 +50,9 @@ export interface ChecklistRecord extends RegisterRecord {
 }
 
 export const checklistsOf = (store: string) => storeCollection<StoredChecklist>(store, 'checklist');
+
+export const checklistsOfToday = (store: string) =>
+  select({ from: checklistsOf(store), where: during(startOfDay(), endOfDay()) });
 
 /** What every record of a checklist says of its origin. */
 export const originOf = (store: string, moment: Date, operator: string) => ({

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { deadlineOf, lostPhaseRecords } from './lost-phase-record';
+import { lostPhaseRecords } from './lost-phase-record';
+import { deadlineOf } from './phases';
 
 const lost = { store: 'Bar Centrale 2', phase: 'CHIUSURA', isDaily: false, day: new Date(2026, 11, 18, 9) };
 
@@ -8,7 +9,7 @@ it.each([
   ['at the end of its own day', 22, new Date(2026, 11, 19), new Date(2026, 11, 18, 23, 59, 59, 999)],
   ['at the end of its own day', 23, new Date(2026, 11, 19, 1), new Date(2026, 11, 18, 23, 59, 59, 999)],
 ])('a lost phase is recorded %s', (_, end, deadline, recorded) => {
-  expect(deadlineOf({ ...lost, end })).toEqual(deadline);
+  expect(deadlineOf(lost.day, end)).toEqual(deadline);
   const { storeCopy, registerCopy } = lostPhaseRecords({ ...lost, end }, 'system@example.com');
   expect(storeCopy.timestamp.toDate()).toEqual(recorded);
   expect(registerCopy.timestamp).toBe(recorded.getTime());

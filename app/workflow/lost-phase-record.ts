@@ -6,7 +6,7 @@ import { during, select } from '../ground/selection';
 import { registerRecords } from '../register/register-record';
 import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
 import { type ChecklistRecord, checklistsOf, originOf, type StoredChecklist } from './checklist-record';
-import { GRACE_HOURS } from './phases';
+import { deadlineOf } from './phases';
 
 /** A phase that nobody has done on one day. */
 export interface LostPhase {
@@ -19,15 +19,11 @@ export interface LostPhase {
   isDaily: boolean;
 }
 
-/** The moment from which a phase can no longer be completed. */
-export const deadlineOf = ({ end, day }: Pick<LostPhase, 'end' | 'day'>) =>
-  new Date(day.getFullYear(), day.getMonth(), day.getDate(), end + GRACE_HOURS);
-
 /** Both copies of the record of a lost phase. Every device and the head office give it the same identifiers. */
 export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
-  const { store, phase, day, isDaily } = lost;
+  const { store, phase, end, day, isDaily } = lost;
   // A record lies in the day that it tells of, where later checks find it.
-  const moment = new Date(Math.min(deadlineOf(lost).getTime(), endOfDay(day).getTime()));
+  const moment = new Date(Math.min(deadlineOf(day, end).getTime(), endOfDay(day).getTime()));
   const name = `${phase}_${calendarDay(day)}`;
   const inBoth = { fase: phase, is_daily_mode: isDaily, note: '', is_lost: true, giustificata: false };
   const storeCopy: StoredChecklist = {

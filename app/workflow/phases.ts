@@ -26,6 +26,13 @@ export function stateAt({ start, end }: Hours, now: Date): PhaseState {
   return hour < end + GRACE_HOURS ? 'late' : 'lost';
 }
 
+/** An hour of the local clock, on the day of a moment. */
+export const atHour = (day: Date, hour: number) =>
+  new Date(day.getFullYear(), day.getMonth(), day.getDate(), hour);
+
+/** The moment from which a phase that ends at an hour can no longer be completed. */
+export const deadlineOf = (day: Date, end: number) => atHour(day, end + GRACE_HOURS);
+
 /** Whether a phase that is signed now is recorded as late: from its end on, without grace. */
 export function isSignedLate(phase: string, schedule: Schedule, now: Date): boolean {
   const entry = schedule[phase as PhaseKey];
@@ -47,8 +54,10 @@ export const phasesOf = (type: StoreType | null, isDaily = false): PhaseKey[] =>
 /** The phases of a vehicle that it can record as often as it stops. */
 export const isRepeatable = (phase: string) => phase === 'SOSTA' || phase === 'DESTINAZIONE';
 
+export type FixedPhase = 'APERTURA' | 'TURNO' | 'CHIUSURA';
+
 /** A fixed store's entry of a phase, also where its schedule says nothing about it. */
-export const entryOf = (phase: keyof typeof DEFAULT_SCHEDULE & PhaseKey, schedule: Schedule): PhaseEntry =>
+export const entryOf = (phase: FixedPhase, schedule: Schedule): PhaseEntry =>
   schedule[phase] ?? DEFAULT_SCHEDULE[phase];
 
 /** The phase that a record tells of. Earlier versions had other names for the one phase of a day. */

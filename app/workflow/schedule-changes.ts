@@ -1,5 +1,5 @@
 import type { StoreType } from '../ground/state';
-import { entryOf, phasesOf } from './phases';
+import { entryOf, type FixedPhase, phasesOf } from './phases';
 import { DEFAULT_SCHEDULE, type PhaseKey, type Schedule } from './schedule-record';
 
 /** Whether a store works: its first phase says so. */
@@ -34,7 +34,7 @@ export const withPhaseSwitched = (schedule: Schedule, phase: PhaseKey, active: b
 /** The hours that take the place of what was left empty or cannot be read. */
 const USUAL = { ...DEFAULT_SCHEDULE, daily: { start: 8, end: 23 } };
 
-export type TimedPhase = 'APERTURA' | 'TURNO' | 'CHIUSURA' | 'daily';
+export type TimedPhase = FixedPhase | 'daily';
 
 /** The whole hours that were typed. Midnight can begin a phase, but not end it. */
 export function typedHours(phase: TimedPhase, start: string, end: string) {

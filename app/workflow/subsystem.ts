@@ -12,6 +12,8 @@ import {
 } from './checks-card';
 import { CONFIG_CHECKLISTS, checklistLoaded, loadChecklistConfig } from './checks-record';
 import { COMPLETED_TODAY } from './completed-today';
+import { checkDailyStatus, judgeBySchedule } from './daily-status';
+import { dashboard, markPhaseComplete, resetChips, updateDashboard } from './dashboard';
 import { updatePhaseDropdowns } from './phase-selects';
 import {
   addProductItem,
@@ -41,7 +43,12 @@ import { CONFIG_FASI } from './schedule-record';
 /** The day of a store: its phases, their checks, and the home screen that shows how it goes. */
 export const workflow = {
   screens: [
-    { mode: 'dashboard', heading: ['tab_dashboard', '🏠 Dashboard'] },
+    {
+      mode: 'dashboard',
+      heading: ['tab_dashboard', '🏠 Dashboard'],
+      content: dashboard,
+      opened: updateDashboard,
+    },
     { mode: 'workflow', heading: [null, 'Procedura'] },
   ],
   registerViews: [
@@ -74,8 +81,12 @@ export const workflow = {
     loadGlobalProductsForDropdown,
     renderChecklistAdmin,
     updatePhaseDropdowns,
+    checkDailyStatus,
+    updateDashboard,
   },
   outside: {
+    markPhaseComplete,
+    resetChips,
     loadChecklistSafe: loadChecklistConfig,
     toggleDailyModeUI,
     toggleDailyH24,
@@ -100,6 +111,8 @@ export const workflow = {
   ready() {
     readDailyModeFrom(() => CONFIG_FASI.value.daily_mode === true);
     CONFIG_FASI.whenSet(showSchedule);
+    CONFIG_FASI.whenSet(judgeBySchedule);
+    for (const shown of [CONFIG_FASI, COMPLETED_TODAY]) shown.whenSet(updateDashboard);
     for (const shown of [CONFIG_CHECKLISTS, checklistLoaded, equipmentRecords])
       shown.whenSet(renderChecklistAdmin);
     for (const shown of [CONFIG_PRODUCTS, productConfigLoaded]) shown.whenSet(renderProductConfig);

@@ -86,6 +86,7 @@ const QUERIES: Record<string, Asked[]> = {
     ['ticket_nc', lastChange],
     ['ticket_nc', [['stato_ticket', '=='], ...lastChange]],
   ],
+  'workflow/checklist-record.ts': [['anagrafica_locali/Bar/checklist', period]],
   'workflow/lost-phase-record.ts': [['anagrafica_locali/Bar/checklist', [['fase', '=='], ...period]]],
 };
 

@@ -1,0 +1,77 @@
+import { auth } from '../ground/cloud';
+import { follow } from '../ground/listeners';
+import { readOnServer } from '../ground/reading';
+import { openStore, perStore, state, stay } from '../ground/state';
+import { calendarDay } from '../shell/dates';
+import { storeRecord } from '../stores/store-record';
+import { checklistsOfToday } from './checklist-record';
+import { addCompleted } from './completed-today';
+import { type PhaseOver, phasesOver } from './day';
+import { isRecorded, recordLostPhase } from './lost-phase-record';
+import { atHour } from './phases';
+import { CONFIG_FASI, isRead } from './schedule-record';
+
+/** The day whose records are followed, and the phases of which is known whether they were done. */
+const followedDay = perStore<string | null>(() => null);
+const settled = perStore(() => new Set<string>());
+
+/** Learns which phases of the open store are done today, and records those that nobody has done in time. */
+export async function checkDailyStatus() {
+  const store = openStore();
+  if (!store || !auth.currentUser) return;
+  followCompleted(store);
+  try {
+    await recordMissed(store);
+  } catch (error) {
+    console.warn('Lettura Daily Status fallita', error);
+  }
+}
+
+/** A store that stays open over midnight begins its new day with nothing done. */
+export const isNewDay = () => followedDay.value !== null && followedDay.value !== calendarDay();
+
+/** Follows today's records, so that what one device signs is done on all of them. */
+function followCompleted(store: string) {
+  const today = calendarDay();
+  if (followedDay.value === today) return;
+  followedDay.value = today;
+  follow(
+    'unsubCompletedToday',
+    checklistsOfToday(store),
+    (found) => {
+      if (calendarDay() !== today) return;
+      const done = found.docs.map((record) => record.data()).filter(({ fase, is_lost }) => fase && !is_lost);
+      addCompleted(...done.map(({ fase }) => fase));
+    },
+    () => {
+      followedDay.value = null;
+    },
+  );
+}
+
+/** The schedule may arrive after the first check, which then has judged nothing yet. */
+export const judgeBySchedule = () => followedDay.value && checkDailyStatus();
+
+async function recordMissed(store: string) {
+  const schedule = CONFIG_FASI.value;
+  const isDaily = schedule.daily_mode === true;
+  const known = settled.value;
+  const here = stay;
+  const isFixed = state.CURRENT_LOCALE_TYPE !== 'rooms' && state.CURRENT_LOCALE_TYPE !== 'mobile';
+  if (!isRead(schedule) || !isFixed || state.CURRENT_ROLE === 'lettore') return;
+
+  const over = phasesOver(schedule, new Date()).filter((one) => !known.has(nameOf(one)));
+  if (over.length === 0) return;
+  const since = (await readOnServer(storeRecord(store))).data()?.creato_il?.toMillis?.() ?? 0;
+  for (const one of over) {
+    const lost = { store, phase: one.phase, end: one.hours.end, day: one.day, isDaily };
+    const wasThere = since <= atHour(one.day, one.hours.start).getTime();
+    const isMissed = wasThere && !(await isRecorded(lost));
+    // Somebody may have gone on to another store, which has hours of its own.
+    if (here !== stay) return;
+    if (isMissed) await recordLostPhase(lost);
+    known.add(nameOf(one));
+  }
+}
+
+const nameOf = ({ phase, day }: PhaseOver) => `${phase} ${calendarDay(day)}`;

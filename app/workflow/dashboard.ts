@@ -1,0 +1,84 @@
+import { html, nothing, render } from 'lit-html';
+import { isThere, operations } from '../ground/operations';
+import { element, show, write } from '../ground/page';
+import { readSoon } from '../ground/reading';
+import { openStore, state, stay } from '../ground/state';
+import { longDayText } from '../shell/dates';
+import { label, text } from '../shell/dictionary';
+import { storeRecord } from '../stores/store-record';
+import { COMPLETED_TODAY } from './completed-today';
+import { checkDailyStatus, isNewDay } from './daily-status';
+import type { Home, Tone } from './home';
+import { homeOfSite } from './home-fixed';
+import { homeOfRoom } from './home-room';
+import { homeOfVehicle } from './home-vehicle';
+import { CONFIG_FASI, isRead } from './schedule-record';
+import './home.css';
+
+/** The first screen of a store: what is to be done now, and how the day stands. */
+export const dashboard = html`
+  <p class="today"><span id="dash-date"></span><time id="dash-clock">--:--</time></p>
+  <div class="home">
+    <div id="phase-card-container"></div>
+    <section id="dash-day" class="stack" aria-labelledby="heading-day">
+      <h2 id="heading-day">${label('dash_situazione_oggi')}</h2>
+      <div id="dash-phases" class="list"></div>
+    </section>
+  </div>
+  ${
+    isThere('openManualTicketModal')
+      ? html`
+          <div class="toolbar">
+            <button type="button" class="btn btn-quiet" @click=${() => operations.openManualTicketModal()}>
+              🛠️ ${label('dash_btn_guasto')}
+            </button>
+          </div>
+        `
+      : nothing
+  }
+`;
+
+/** Shows how the open store stands at this moment. */
+export function updateDashboard() {
+  const now = new Date();
+  write('dash-clock', now.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }));
+  write('dash-date', longDayText(now));
+  if (isNewDay()) checkDailyStatus();
+
+  const type = state.CURRENT_LOCALE_TYPE;
+  const schedule = CONFIG_FASI.value;
+  if (!type || !isRead(schedule)) draw({ card: html`<p class="empty">⏳ Allineamento Dati in corso...</p>` });
+  else if (type === 'mobile') draw(homeOfVehicle(schedule, COMPLETED_TODAY.value ?? []));
+  else if (type === 'rooms') drawRoom();
+  else draw(homeOfSite(schedule, COMPLETED_TODAY.value, now));
+}
+
+async function drawRoom() {
+  const store = openStore();
+  const here = stay;
+  const room = store && (await readSoon(storeRecord(store)).catch(() => undefined))?.data();
+  if (room && here === stay) draw(homeOfRoom(room, COMPLETED_TODAY.value ?? [], new Date()));
+}
+
+function draw({ card, list }: Home) {
+  render(card, element('phase-card-container')!);
+  render(list ?? nothing, element('dash-phases')!);
+  show('dash-day', list !== undefined);
+}
+
+/** Shows a phase as completed until the dashboard is drawn again. */
+export function markPhaseComplete(phase: string) {
+  if (phase) markChip(phase.trim().toLowerCase(), 'ok', text('js_completato_badge'));
+}
+
+/** Shows all phases of a fixed store as waiting until the dashboard is drawn again. */
+export function resetChips() {
+  for (const phase of ['apertura', 'turno', 'chiusura']) markChip(phase, 'quiet', text('js_in_attesa'));
+}
+
+function markChip(phase: string, tone: Tone, words: string) {
+  const chip = element(`status-${phase}`);
+  if (!chip) return;
+  chip.className = `chip ${tone}`;
+  chip.textContent = words;
+}

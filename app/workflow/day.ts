@@ -1,0 +1,76 @@
+import {
+  dailyHours,
+  deadlineOf,
+  entryOf,
+  type FixedPhase,
+  type Hours,
+  hoursOf,
+  type PhaseState,
+  stateAt,
+} from './phases';
+import type { Schedule } from './schedule-record';
+
+const PHASES: FixedPhase[] = ['APERTURA', 'TURNO', 'CHIUSURA'];
+
+const inUse = (schedule: Schedule) => PHASES.filter((phase) => entryOf(phase, schedule).active !== false);
+
+/** Until when a night still belongs to the closing of the day before. */
+const END_OF_NIGHT = 4;
+
+/** The phase that a fixed store should see to now, or `null` between two phases. */
+export function phaseNow(schedule: Schedule, now: Date): FixedPhase | null {
+  if (schedule.daily_mode) return 'APERTURA';
+  const isOpen = (phase: FixedPhase) => {
+    const hours = hoursOf(entryOf(phase, schedule));
+    if (phase === 'CHIUSURA') return now.getHours() >= hours.start || now.getHours() < END_OF_NIGHT;
+    return ['due', 'late'].includes(stateAt(hours, now));
+  };
+  return inUse(schedule).find(isOpen) ?? null;
+}
+
+/** One line of a fixed store's day. */
+export interface PhaseOfDay {
+  phase: FixedPhase;
+  /** `null` when it is due all day. */
+  hours: Hours | null;
+  state: PhaseState | 'completed' | 'loading';
+}
+
+/** How the phases of a fixed store stand. What is completed may not be known yet. */
+export function phasesOfDay(schedule: Schedule, completed: string[] | null, now: Date): PhaseOfDay[] {
+  const isDone = (phase: string) => completed?.includes(phase);
+  if (schedule.daily_mode) {
+    const hours = dailyHours(schedule);
+    const open = hours ? stateAt(hours, now) : 'due';
+    return [{ phase: 'APERTURA', hours, state: isDone('APERTURA') ? 'completed' : open }];
+  }
+  return inUse(schedule).map((phase) => {
+    const hours = hoursOf(entryOf(phase, schedule));
+    if (!completed) return { phase, hours, state: 'loading' };
+    return { phase, hours, state: isDone(phase) ? 'completed' : stateAt(hours, now) };
+  });
+}
+
+/** A phase of one day that can no longer be completed. */
+export interface PhaseOver {
+  phase: FixedPhase;
+  hours: Hours;
+  day: Date;
+}
+
+/** The phases of yesterday and today that are over. One that the schedule does not name is nobody's duty. */
+export function phasesOver(schedule: Schedule, now: Date): PhaseOver[] {
+  const days = [-1, 0].map(
+    (distance) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + distance),
+  );
+  return dutiesOf(schedule)
+    .flatMap((duty) => days.map((day) => ({ ...duty, day })))
+    .filter(({ day, hours }) => deadlineOf(day, hours.end) <= now);
+}
+
+function dutiesOf(schedule: Schedule) {
+  const named = inUse(schedule).filter((phase) => schedule[phase]);
+  if (!schedule.daily_mode) return named.map((phase) => ({ phase, hours: hoursOf(schedule[phase]) }));
+  const hours = dailyHours(schedule);
+  return hours && inUse(schedule).includes('APERTURA') ? [{ phase: 'APERTURA' as const, hours }] : [];
+}

@@ -1,0 +1,133 @@
+import { html, nothing } from 'lit-html';
+import { setMode } from '../frame/screens';
+import { sidebarFor, standing } from '../frame/tabs';
+import { showCustomAlert } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
+import { type PhaseOfDay, phaseNow, phasesOfDay } from './day';
+import { begin, dayLine, type Home, homeCard, nextStep, type Tone } from './home';
+import { phaseName } from './phase-texts';
+import { entryOf, type FixedPhase, type Hours } from './phases';
+import type { Schedule } from './schedule-record';
+
+export const openRegister = () => setMode('registro');
+
+/** The day of a store that stays where it is: phases with their hours, or one phase a day. */
+export function homeOfSite(schedule: Schedule, completed: string[] | null, now: Date): Home {
+  if (entryOf('APERTURA', schedule).active === false) return { card: closedCard() };
+  return {
+    card: cardOf(phaseNow(schedule, now), schedule, completed ?? []),
+    list: phasesOfDay(schedule, completed, now).map((one) => lineOf(one, schedule)),
+  };
+}
+
+function closedCard() {
+  const way = `${text('js_vuoi_aprire')} ⚙️`;
+  // Who has no options learns whom to ask.
+  const mayOpen = sidebarFor(standing()).has('tab-opzioni');
+  return homeCard({
+    title: `⛔ ${text('js_locale_chiuso')}`,
+    tone: 'quiet',
+    content: html`
+      <p>${text('js_oggi_no_attivita')}</p>
+      ${mayOpen ? nextStep(way, () => setMode('opzioni'), 'btn-quiet') : html`<p class="muted small">${way}</p>`}
+    `,
+  });
+}
+
+const SINGLE = () => ({
+  title: `✅ ${text('js_fase_unica')}`,
+  line: 'Compila la checklist giornaliera delle verifiche.',
+  button: 'AVVIA CONTROLLI',
+  tone: 'ok' as Tone,
+});
+
+const PHASES: Record<FixedPhase, typeof SINGLE> = {
+  APERTURA: () => ({
+    title: `☀️ ${text('js_fase_ape')}`,
+    line: text('js_controlli_ini'),
+    button: text('js_avvia_ape'),
+    tone: 'info',
+  }),
+  TURNO: () => ({
+    title: `🔄 ${text('js_cambio_turno')}`,
+    line: text('js_pass_cons'),
+    button: text('js_avvia_ctrl'),
+    tone: 'warn',
+  }),
+  CHIUSURA: () => ({
+    title: `🌙 ${text('js_fase_chius')}`,
+    line: text('js_igiene_fin'),
+    button: text('js_avvia_chius'),
+    tone: 'violet',
+  }),
+};
+
+function cardOf(phase: FixedPhase | null, schedule: Schedule, completed: string[]) {
+  const early = mayCloseEarly(phase, schedule, completed) ? earlyClosing() : nothing;
+  const toRegister = nextStep(`${text('js_vedi_registro')} ▶`, openRegister, 'btn-quiet');
+  if (!phase)
+    return homeCard({
+      title: text('js_nessuna_attivita'),
+      tone: 'quiet',
+      content: html`<p>${text('js_nessuna_procedura')}</p>${toRegister} ${early}`,
+    });
+  const { title, line, button, tone } = (schedule.daily_mode ? SINGLE : PHASES[phase])();
+  const isDone = completed.includes(phase);
+  return homeCard({
+    title: isDone ? `✅ ${phaseName(phase, schedule)} ${text('js_completata')}` : title,
+    tone: isDone ? 'ok' : tone,
+    content: html`<p>${line}</p>${isDone ? toRegister : nextStep(`${button} ▶`, begin(phase))} ${early}`,
+  });
+}
+
+const mayCloseEarly = (phase: FixedPhase | null, schedule: Schedule, completed: string[]) =>
+  !schedule.daily_mode &&
+  entryOf('CHIUSURA', schedule).active !== false &&
+  phase !== 'CHIUSURA' &&
+  !completed.includes('CHIUSURA');
+
+const earlyClosing = () => html`
+  <p class="early">
+    ${text('js_finito_prima')}
+    <button type="button" @click=${begin('CHIUSURA', true)}>${text('js_forza_chius')} 🌙</button>
+  </p>
+`;
+
+const NAMES: Record<FixedPhase, () => string> = {
+  APERTURA: () => `☀️ ${text('js_lbl_ape')}`,
+  TURNO: () => `🔄 ${text('js_lbl_turn')}`,
+  CHIUSURA: () => `🌙 ${text('js_lbl_chius')}`,
+};
+
+const STATES: Record<PhaseOfDay['state'], () => { chip: string; tone: Tone }> = {
+  loading: () => ({ chip: text('js_caricamento'), tone: 'quiet' }),
+  completed: () => ({ chip: text('js_completato_badge'), tone: 'ok' }),
+  waiting: () => ({ chip: text('js_in_attesa'), tone: 'quiet' }),
+  due: () => ({ chip: 'DA FARE', tone: 'warn' }),
+  late: () => ({ chip: 'IN RITARDO', tone: 'late' }),
+  lost: () => ({ chip: 'FASE PERSA', tone: 'bad' }),
+};
+
+function lineOf({ phase, hours, state }: PhaseOfDay, schedule: Schedule) {
+  const press = {
+    waiting: () => tellTooEarly(hours!.start),
+    lost: () =>
+      showCustomAlert(html`Questa fase è scaduta. Non è più possibile compilarla.`, 'Fase Persa', '❌'),
+  }[state as string];
+  return dayLine({
+    id: `status-${phase.toLowerCase()}`,
+    title: schedule.daily_mode ? text('js_fase_unica') : NAMES[phase](),
+    about: `${text('js_prog')} ${hours ? hoursText(hours) : 'H24'}`,
+    isDone: state === 'completed',
+    isDim: press !== undefined,
+    press: press ?? begin(phase),
+    ...STATES[state](),
+  });
+}
+
+const hoursText = ({ start, end }: Hours) =>
+  [start, end].map((hour) => `${String(hour).padStart(2, '0')}:00`).join(' - ');
+
+/** Nobody can complete a phase before it begins. */
+export const tellTooEarly = (start: number) =>
+  showCustomAlert(html`Questa fase inizia alle ${start}:00. Torna più tardi.`, 'Troppo Presto', '⏳');
