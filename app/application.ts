@@ -48,6 +48,7 @@ import { drawManagementViews } from './stores/management-views';
 import { stores } from './stores/subsystem';
 import { techconsole } from './techconsole/subsystem';
 import { tickets } from './tickets/subsystem';
+import { signing } from './workflow/signing/subsystem';
 import { workflow } from './workflow/subsystem';
 
 /** All that the page consists of, in the order in which it is put together. */
@@ -56,6 +57,7 @@ const parts = [
   staff,
   company,
   workflow,
+  signing,
   readings,
   registers,
   register,

@@ -95,12 +95,10 @@ const STILL_TO_COME = [
   'openAddOggettoModal',
   'openDocumentiHub',
   'openManualTicketModal',
-  'openMinibarAccount',
   'openRoomsManagement',
   'searchOperativeLabels',
   'sendChatMessage',
   'startMcsBadgeListener',
-  'startWorkflow',
 ] as const satisfies readonly (keyof Operations)[];
 
 export type StillToCome = (typeof STILL_TO_COME)[number];

@@ -49,7 +49,6 @@ export const workflow = {
       content: dashboard,
       opened: updateDashboard,
     },
-    { mode: 'workflow', heading: [null, 'Procedura'] },
   ],
   registerViews: [
     {

@@ -55,6 +55,8 @@ export interface OpenPhase extends Opening {
   blocks: MachineBlock[];
   machines: Map<string, PhaseMachine>;
   notes: string;
+  /** Somebody has tried to sign it: what is missing is marked. */
+  isTried: boolean;
   /** The identifier under which the phase is signed, however often that is tried. */
   record: string;
 }
@@ -94,6 +96,7 @@ export function assemble(
       equipment.map(([name, { type, photoRule }]) => [name, { type, photoRule, status: statuses.get(name) }]),
     ),
     notes: draft?.notes ?? '',
+    isTried: false,
     record: bearings?.record ?? newRecord,
   };
 }

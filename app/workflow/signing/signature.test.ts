@@ -37,6 +37,7 @@ const phase = (answers: Record<string, Answer>, changed: Partial<OpenPhase> = {}
     ],
   ]),
   notes: 'Tutto bene',
+  isTried: false,
   record: 'a',
   ...changed,
 });

@@ -88,6 +88,7 @@ const QUERIES: Record<string, Asked[]> = {
   ],
   'workflow/checklist-record.ts': [['anagrafica_locali/Bar/checklist', period]],
   'workflow/lost-phase-record.ts': [['anagrafica_locali/Bar/checklist', [['fase', '=='], ...period]]],
+  'workflow/signing/phase-sources.ts': [['anagrafica_locali/Bar/registrazioni', [['timestamp', '>=']]]],
 };
 
 const documents = openDocuments({

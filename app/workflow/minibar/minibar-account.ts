@@ -1,0 +1,80 @@
+import { html } from 'lit-html';
+import { showCustomAlert, showFailure } from '../../shell/dialogs';
+import { spoken } from '../../shell/dictionary';
+import type { Bill } from './minibar';
+import { billOf, type RoomRecord, readRoom } from './minibar-record';
+
+/** Shows the reception what the guest of a room has taken from the minibar so far. */
+export async function openMinibarAccount(room: string) {
+  try {
+    const record = await readRoom(room);
+    if (record)
+      await showCustomAlert(account(record), spoken(`🍹 Conto Minibar: ${room}`, `🍹 Minibar Bill: ${room}`));
+  } catch (error) {
+    await showFailure(
+      spoken('Errore caricamento conto: ', 'The bill could not be loaded: '),
+      error,
+      spoken('Errore Tecnico', 'Technical Error'),
+      '❌',
+    );
+  }
+}
+
+function account(room: RoomRecord) {
+  const bill = billOf(room);
+  return html`
+    <div class="minibar-account stack">
+      <p>
+        ${spoken('Ospite Attuale:', 'Current Guest:')}
+        <strong>${room.guest || spoken('Ospite Sconosciuto', 'Unknown Guest')}</strong>
+        <span class="chip">${stayOf(room)}</span><br />
+        ${spoken('Check-Out previsto:', 'Expected Check-Out:')} ${room.checkOut || 'N/D'}
+      </p>
+      <h3>${spoken('Addebiti Minibar Maturati:', 'Minibar Charges So Far:')}</h3>
+      ${charges(bill)}
+      <p>
+        ${spoken('Totale Pezzi Consumati:', 'Total Pieces Taken:')}
+        <strong>${Object.values(bill).reduce((total, { qty }) => total + qty, 0)}</strong>
+      </p>
+      <p class="muted small">
+        ${spoken(
+          'Nota: I consumi vengono aggiornati automaticamente dalla cameriera ai piani durante il rassetto e verranno azzerati eseguendo il Check-Out della camera.',
+          'Note: housekeeping updates the consumption while tidying the room; checking out the guest clears it.',
+        )}
+      </p>
+    </div>
+  `;
+}
+
+const stayOf = ({ isCheckedIn, guest }: RoomRecord) =>
+  isCheckedIn
+    ? spoken('IN FERMATA', 'STAYING')
+    : guest
+      ? spoken('IN ARRIVO', 'ARRIVING')
+      : spoken('LIBERA', 'FREE');
+
+const charges = (bill: Bill) =>
+  Object.keys(bill).length
+    ? html`
+        <table>
+          <thead>
+            <tr><th>${spoken('Prodotto', 'Product')}</th><th>${spoken('Quantità', 'Quantity')}</th></tr>
+          </thead>
+          <tbody>
+            ${Object.entries(bill).map(
+              ([name, { code, qty }]) => html`
+                <tr>
+                  <td>${name}<br /><small>${spoken('Cod. Articolo:', 'Item Code:')} ${code || 'N/A'}</small></td>
+                  <td>x ${qty}</td>
+                </tr>
+              `,
+            )}
+          </tbody>
+        </table>
+      `
+    : html`<p class="empty">
+        ${spoken(
+          'Nessuna consumazione registrata durante questa fermata.',
+          'Nothing has been taken during this stay.',
+        )}
+      </p>`;

@@ -1,0 +1,92 @@
+import { html } from 'lit-html';
+import { setMode } from '../../frame/screens';
+import { auth } from '../../ground/cloud';
+import { operations } from '../../ground/operations';
+import { isDisplayed } from '../../ground/page';
+import { openStore, stay } from '../../ground/state';
+import { JUST_MEASURED_MACHINES, waitingPhase } from '../../readings/hand-off';
+import { showCustomAlert, showFailure, showPassingAlert } from '../../shell/dialogs';
+import { spoken, text } from '../../shell/dictionary';
+import { save } from '../../shell/saving';
+import { addCompleted, COMPLETED_TODAY } from '../completed-today';
+import { isSignedLate } from '../phases';
+import { CONFIG_FASI } from '../schedule-record';
+import { dropDraft, keepDraft, keptDraft } from './draft';
+import type { OpenPhase } from './open-phase';
+import { enter, openPhase } from './opened-phase';
+import { type Missing, missingIn } from './signature';
+import { signPhase, signRoom } from './signing-record';
+
+/** Signs the open phase, once all that it asks for has been entered. */
+export async function saveWorkflow() {
+  const open = openPhase.value;
+  if (!open) return;
+  const signer = auth.currentUser;
+  if (!signer) return showCustomAlert(text('js_err_no_utente'), text('js_errore'));
+  const missing = missingIn(open);
+  enter({ isTried: true });
+  if (missing) return tellMissing(missing);
+
+  const mine = stay;
+  const moment = new Date();
+  const schedule = CONFIG_FASI.value;
+  const saved = await save({
+    button: 'btn-save-workflow',
+    says: text('js_firma_corso'),
+    write: () => (open.minibar ? signRoom : signPhase)(open, schedule, signer, moment),
+    failed: (error) => {
+      takeBack(open);
+      return showFailure(text('js_errore'), error, text('js_errore'), '❌');
+    },
+  });
+  if (!saved) return;
+
+  dropDraft(open.store, open.phase);
+  if (mine !== stay) return;
+  addCompleted(open.phase);
+  JUST_MEASURED_MACHINES.value = {};
+  waitingPhase.value = null;
+  if (openPhase.value?.record === open.record) openPhase.value = null;
+  operations.updateDashboard();
+  if (isDisplayed('mode-workflow')) setMode('dashboard');
+  setTimeout(() => mine === stay && operations.checkDailyStatus(), 1000);
+  const words = isSignedLate(open.phase, schedule, moment)
+    ? html`⚠️ ${text('js_salvato_ritardo')}`
+    : html`✅ ${text('js_completato_escl')}`;
+  await showPassingAlert(words, text('js_successo'), '📝');
+}
+
+/** What was kept without a network and is refused later can still be signed again. */
+function takeBack(open: OpenPhase) {
+  const { store, phase } = open;
+  if (keptDraft(store, phase).draft) return;
+  keepDraft(open);
+  if (openStore() === store)
+    COMPLETED_TODAY.value = COMPLETED_TODAY.value?.filter((completed) => completed !== phase) ?? null;
+}
+
+/** Says what is missing, and leads to the first row that lacks something. */
+async function tellMissing(missing: Missing) {
+  await showCustomAlert(...alertOf(missing));
+  const row = document.querySelector('#workflow-list [data-lacks]');
+  row?.querySelector<HTMLElement>('[aria-invalid="true"], button')?.focus();
+}
+
+function alertOf(missing: Missing): Parameters<typeof showCustomAlert> {
+  switch (missing.what) {
+    case 'answer':
+      return [html`⚠️ ${text('js_err_spunta_tutti')}`, text('js_check_inc')];
+    case 'reason':
+      return [html`⚠️ ${text('js_err_motivo')} "${missing.question}"`, text('js_check_inc')];
+    case 'readings':
+      return [html`⛔ ${text('js_ctrl_temp_inc')}`, text('js_attenzione')];
+    case 'lots':
+      return [
+        spoken(
+          html`⛔ Per i prodotti presenti in frigo devi inserire sia il LOTTO che la SCADENZA.`,
+          html`⛔ Products in the fridge need both their BATCH and their EXPIRY.`,
+        ),
+        text('js_dati_mancanti'),
+      ];
+  }
+}

@@ -1,0 +1,107 @@
+import { html } from 'lit-html';
+import { setMode } from '../../frame/screens';
+import { openStore, state, stay } from '../../ground/state';
+import { showCustomAlert, showCustomPrompt, showFailure } from '../../shell/dialogs';
+import { spoken, text } from '../../shell/dictionary';
+import { COMPLETED_TODAY } from '../completed-today';
+import { hoursOf, isRepeatable, stateAt } from '../phases';
+import { CONFIG_FASI, type PhaseKey } from '../schedule-record';
+import { dropDraft, keptDraft } from './draft';
+import { assemble, type Opening } from './open-phase';
+import { autoSaveWorkflow, openPhase } from './opened-phase';
+import { isConfigured, sourcesOf } from './phase-sources';
+import { isSigned, newRecord } from './signing-record';
+
+/** The phase that was opened last. */
+export let currentWorkflowPhase = '';
+
+/** Opens a phase of the store: what it asks for, and what has been entered in it already. */
+export async function startWorkflow(phase: string, forceEarly = false) {
+  const store = openStore();
+  if (!store) return showCustomAlert(text('js_err_no_locale_ext'), text('js_errore'));
+  const place = isRepeatable(phase) ? await askForPlace(phase) : '';
+  if (place !== null) await open({ store, phase, place, early: forceEarly });
+}
+
+/** Where the vehicle has stopped; `null` when nobody says it. */
+async function askForPlace(phase: string) {
+  const isStop = phase === 'SOSTA';
+  const question = spoken(
+    html`Inserisci il nome o l'indirizzo della ${isStop ? 'sosta' : 'destinazione'}:`,
+    html`Enter the name or the address of the ${isStop ? 'stop' : 'destination'}:`,
+  );
+  const title = isStop ? spoken('Nuova Sosta', 'New Stop') : spoken('Nuova Destinazione', 'New Destination');
+  const typed = await showCustomPrompt(question, '', title);
+  return typed?.trim().toUpperCase() || null;
+}
+
+let openings = 0;
+
+/** Opens a phase for the first time, or again after a reading: then nobody is asked twice what they have said. */
+export async function open(opening: Opening) {
+  const { store, phase, place } = opening;
+  const mine = ++openings;
+  const here = stay;
+  const cameFrom = shownScreen();
+  // Another phase, another store or another screen may be wanted by the time that an answer comes.
+  const isWanted = () => mine === openings && here === stay && cameFrom === shownScreen();
+
+  const isThere = await isConfigured();
+  if (!isWanted()) return;
+  if (!isThere) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
+  const refusal = refusalOf(opening, new Date());
+  if (refusal) return showCustomAlert(...refusal);
+  currentWorkflowPhase = phase;
+
+  try {
+    const { bearings } = keptDraft(store, phase);
+    const [sources, signed] = await Promise.all([
+      sourcesOf(store, phase),
+      bearings?.record && isSigned(store, bearings.record),
+    ]);
+    if (!isWanted()) return;
+    // The page was closed before it could clear away what was signed.
+    if (signed) dropDraft(store, phase);
+    const opened = assemble(opening, sources, keptDraft(store, phase), newRecord(store));
+    openPhase.value = opened;
+    if (place && !opened.notes) {
+      opened.notes = `${phase === 'SOSTA' ? 'Sosta presso' : 'Destinazione'}: ${place}`;
+      autoSaveWorkflow();
+    }
+    setMode('workflow');
+  } catch (error) {
+    console.warn(error);
+    await showFailure(text('js_errore'), error);
+  }
+}
+
+const shownScreen = () => document.querySelector('.mode:not(.hidden)');
+
+/** Why a phase cannot be opened now, as its alert says it. */
+function refusalOf({ phase, early }: Opening, now: Date): Parameters<typeof showCustomAlert> | undefined {
+  if (COMPLETED_TODAY.value?.includes(phase) && !isRepeatable(phase))
+    return [text('js_fase_gia_completata'), text('js_gia_fatto')];
+  const schedule = CONFIG_FASI.value;
+  const entry = schedule[phase as PhaseKey];
+  if (!entry || schedule.daily_mode || state.CURRENT_LOCALE_TYPE === 'rooms') return undefined;
+  const hours = hoursOf(entry);
+  const stands = stateAt(hours, now);
+  if (stands === 'waiting' && !early)
+    return [
+      spoken(
+        html`Questa fase inizia alle ${hours.start}:00. Torna più tardi.`,
+        html`This phase starts at ${hours.start}:00. Come back later.`,
+      ),
+      spoken('Troppo Presto', 'Too Early'),
+      '⏳',
+    ];
+  if (stands === 'lost')
+    return [
+      spoken(
+        html`Questa fase è scaduta. Non è più possibile compilarla a quest'ora.`,
+        html`This phase has expired. It can no longer be completed at this hour.`,
+      ),
+      spoken('Fase Persa', 'Phase Lost'),
+      '❌',
+    ];
+}

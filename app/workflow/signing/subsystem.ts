@@ -1,0 +1,43 @@
+import type { Subsystem } from '../../frame/subsystem';
+import { openMinibarAccount } from '../minibar/minibar-account';
+import {
+  addMinibarLot,
+  consumeMinibarLot,
+  removeMinibarLot,
+  undoConsumeMinibarLot,
+  updateMinibarInput,
+} from '../minibar/minibar-section';
+import { goToRilevazioneMachine, handleChecklistClick } from './answers';
+import { autoSaveWorkflow, openPhase } from './opened-phase';
+import { drawPhase, phaseScreen } from './phase-screen';
+import { saveWorkflow } from './save-workflow';
+import { currentWorkflowPhase, startWorkflow } from './start-workflow';
+
+/** An open phase, from its opening to its signature. In a room its minibar belongs to it. */
+export const signing = {
+  screens: [{ mode: 'workflow', heading: [null, 'Procedura'], content: phaseScreen }],
+  operations: { startWorkflow, openMinibarAccount },
+  outside: {
+    handleChecklistClick,
+    autoSaveWorkflow,
+    goToRilevazioneMachine,
+    saveWorkflow,
+    renderMinibarProduct: () => drawPhase(openPhase.value),
+    addMinibarLot,
+    consumeMinibarLot,
+    undoConsumeMinibarLot,
+    removeMinibarLot,
+    updateMinibarInput,
+    get currentWorkflowPhase() {
+      return currentWorkflowPhase;
+    },
+    get CURRENT_MINIBAR_STATE() {
+      return openPhase.value?.minibar ?? {};
+    },
+    get WORKFLOW_MACHINE_STATUS() {
+      const machines = [...(openPhase.value?.machines ?? [])];
+      return Object.fromEntries(machines.flatMap(([name, { status }]) => (status ? [[name, status]] : [])));
+    },
+  },
+  ready: () => openPhase.whenSet(drawPhase),
+} satisfies Subsystem;
