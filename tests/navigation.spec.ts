@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
-import { expect, test } from './fixture';
-import { answer, pickStore, told } from './steps';
+import { expect, signIn, test } from './fixture';
+import { answer, pickStore, remembered, told } from './steps';
 
 // Everybody's way from the sign-in card to the place where they work.
 
@@ -90,7 +90,11 @@ test('head office chooses between the group, the management and one store', asyn
   await expect.poll(() => shownTabs(reader)).toEqual(['parco', 'registro', 'report']);
 });
 
-test('the master PIN opens every store, but to managers only', async ({ backstage, server, visit }) => {
+test('the master PIN opens every store to managers only, and no tablet remembers it', async ({
+  backstage,
+  server,
+  visit,
+}) => {
   await server.kill();
   await server.start({ MASTER_PIN: '2468' });
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '1111' });
@@ -103,7 +107,19 @@ test('the master PIN opens every store, but to managers only', async ({ backstag
     await answer(page);
     return page;
   };
-  await expect((await enterWithMasterPin('boss@example.com')).locator('#topbar-locale-title')).toBeVisible();
+  const boss = await enterWithMasterPin('boss@example.com');
+  await expect(boss.locator('#topbar-locale-title')).toBeVisible();
+  const kept = await remembered(boss);
+  expect(kept).toContain('1111');
+  expect(kept).not.toContain('2468');
+
+  // What nobody can check is not called wrong.
+  await boss.context().setOffline(true);
+  await boss.evaluate("void selectLocale('Alfa')");
+  await boss.locator('#sys-modal-input').fill('2468');
+  await answer(boss);
+  await expect(told(boss)).toContainText('non si può verificare');
+
   const cook = await enterWithMasterPin('cook@example.com');
   await expect(told(cook)).toContainText('PIN ERRATO');
   await expect(cook.locator('#location-select-card')).toBeVisible();
@@ -150,6 +166,9 @@ test('the privacy text stands before the work, and an account without a role is 
   await expect(page.locator('#privacy-modal')).toBeVisible();
   await expect(page.locator('#btn-privacy-close')).toBeHidden();
   await page.keyboard.press('Escape');
+  // Who does not accept leaves the tablet to the next.
+  await page.locator('#btn-privacy-leave').click();
+  await signIn(page, 'new@example.com');
   // What is accepted is kept on the device until the server answers again.
   await page.evaluate(() => navigator.serviceWorker.ready);
   server.freeze();
@@ -168,7 +187,7 @@ test('the privacy text stands before the work, and an account without a role is 
 });
 
 test('of two stores tapped one after the other the second one wins', async ({ backstage, visit }) => {
-  await backstage.write('anagrafica_locali/Alfa', { type: 'fisso' });
+  await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '1111' });
   await backstage.write('anagrafica_locali/Beta', { type: 'mobile' });
   await backstage.hire('cook@example.com', { role: 'utente' });
   const cook = await visit('cook@example.com');
@@ -179,6 +198,7 @@ test('of two stores tapped one after the other the second one wins', async ({ ba
     page.selectLocale('Beta');
   });
   await expect(cook.locator('#topbar-locale-title')).toHaveText('🚚 Beta');
+  await expect(cook.locator('#sys-modal')).toBeHidden();
   await backstage.write('anagrafica_locali/Alfa', { features: { scarti: true } });
   await backstage.write('anagrafica_locali/Beta', { features: { gas: true } });
   await expect(cook.locator('#tab-gas')).toBeVisible();

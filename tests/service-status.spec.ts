@@ -48,8 +48,14 @@ test('each service mode shows itself to visitor, user and technician in its own 
   await expect(curtain(technician)).toContainText('OPERATIVO (ACTIVE)');
 });
 
-test('the technician works as somebody else, meets the lock like them, and comes back', async ({ visit }) => {
+test('the technician works as somebody else, meets the lock like them, and comes back', async ({
+  address,
+  backstage,
+  visit,
+}) => {
   const technician = await visit('technician');
+  const otherTab = await technician.context().newPage();
+  await otherTab.goto(address);
   await openConsole(technician);
   await setMode(technician, 'locked', 'Torniamo domani');
   await technician.getByRole('button', { name: 'TOOLS' }).click();
@@ -67,6 +73,11 @@ test('the technician works as somebody else, meets the lock like them, and comes
   await expect(lockScreen(technician)).toContainText('Torniamo domani');
   await expect(curtain(technician)).toBeHidden();
   await expect(technician.locator('#user-chip')).toContainText('👻 manager');
+
+  // The tab beside it goes on as the technician.
+  await backstage.write('system_control/config', { adminMessage: 'Torniamo lunedì' });
+  await expect(lockScreen(technician)).toContainText('Torniamo lunedì');
+  await expect(curtain(otherTab)).toContainText('Torniamo lunedì');
 
   technician.once('dialog', (question) => question.accept());
   await lockScreen(technician).getByRole('button', { name: 'ESCI GHOST' }).click();
@@ -143,6 +154,13 @@ test('a broadcast is shown once to each user, and a forced refresh starts the pa
   };
   await refresh();
   await refresh();
+  await expect(told(user)).toContainText('AGGIORNAMENTO SISTEMA');
+  // Without a network nothing leaves the device, and the call comes again with the network.
+  await user.context().setOffline(true);
+  await answer(user);
+  await expect(told(user)).toContainText('Sei offline');
+  await answer(user);
+  await user.context().setOffline(false);
   await expect(told(user)).toContainText('AGGIORNAMENTO SISTEMA');
   await Promise.all([user.waitForEvent('load'), answer(user)]);
 });

@@ -2,6 +2,7 @@ import { ACCOUNTS, PASSWORD } from './accounts';
 import { expect, test } from './fixture';
 
 test('the sign-in card speaks the chosen language and says in a sentence what went wrong', async ({
+  server,
   visit,
 }) => {
   const page = await visit();
@@ -20,8 +21,15 @@ test('the sign-in card speaks the chosen language and says in a sentence what we
   await expect(button).toHaveText('SYSTEM LOGIN');
   await expect(page.locator('#login-kiosk-toggle')).toBeChecked();
 
-  await page.context().setOffline(true);
+  // The package alone would wait half a minute for a server that has gone silent.
+  server.freeze();
   await page.locator('#email').fill(ACCOUNTS.manager);
+  await page.locator('#password').fill('sbagliata');
+  await button.click();
+  await expect(page.locator('#login-error')).toHaveText(/^Error: no connection/);
+  server.thaw();
+
+  await page.context().setOffline(true);
   await page.locator('#password').fill(PASSWORD);
   await page.locator('#btn-toggle-password').click();
   await expect(page.locator('#password')).toHaveAttribute('type', 'text');
@@ -65,7 +73,8 @@ test('who signs out with unsent records is told that they stay behind', async ({
   const modal = page.locator('#sys-modal');
   await page.locator('#logout-btn').click();
   await expect(modal).toContainText('Invio degli ultimi dati');
-  await expect(modal).toContainText('restano su questo dispositivo');
+  await expect(modal).toContainText('resta su questo dispositivo');
+  await expect(modal).toContainText('nessuno può accedere');
   await modal.getByRole('button', { name: 'Annulla' }).click();
   await expect(modal).toBeHidden();
   await expect(page.locator('#user-chip')).toContainText('TECH');

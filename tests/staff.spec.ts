@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { ACCOUNTS, PASSWORD } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, type Fixtures, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, remembered, told } from './steps';
 
 // The company manager's work with the people: accounts, rights, certificates.
 
@@ -158,6 +158,12 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   const opened = waiter.waitForEvent('popup');
   await own.getByRole('link', { name: 'Apri' }).click();
   expect(await (await waiter.request.get((await opened).url())).text()).toBe('%PDF certificate');
+
+  for (const page of [manager, waiter]) {
+    const kept = await remembered(page);
+    expect(kept).toContain('waiter@example.com');
+    expect(kept).not.toContain('attestato');
+  }
 
   await documents.getByRole('button', { name: 'Elimina: HACCP' }).click();
   await answer(manager, 'Conferma');

@@ -16,6 +16,24 @@ export async function pickStore(page: Page, store: string) {
   await group.locator('.store-body', { hasText: store }).first().click();
 }
 
+/** All that the databases of a page's browser remember, in one text: what whoever comes next could read. */
+export const remembered = (page: Page) =>
+  page.evaluate(async () => {
+    const settle = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((done, failed) => {
+        request.onsuccess = () => done(request.result);
+        request.onerror = () => failed(request.error);
+      });
+    const contents: unknown[] = [];
+    for (const { name } of await indexedDB.databases()) {
+      const database = await settle(indexedDB.open(name!));
+      for (const store of database.objectStoreNames)
+        contents.push(await settle(database.transaction(store).objectStore(store).getAll()));
+      database.close();
+    }
+    return JSON.stringify(contents);
+  });
+
 /** What the shared dialog says. */
 export const told = (page: Page) => page.locator('#sys-modal-msg');
 

@@ -11,9 +11,9 @@ export interface StoredFile {
  * Stores a file. Its record is written afterwards, so that no record names a file that never arrived. The file says who
  * has sent it (`uid` in its metadata): by the access rules nobody else of the staff can put another in its place.
  */
-export async function storeFile(path: string, file: Blob): Promise<StoredFile> {
+export async function storeFile(path: string, file: Blob, cacheControl?: string): Promise<StoredFile> {
   const place = ref(storage, path);
-  await uploadBytes(place, file, { customMetadata: { uid: auth.currentUser!.uid } });
+  await uploadBytes(place, file, { customMetadata: { uid: auth.currentUser!.uid }, cacheControl });
   return { file_url: await getDownloadURL(place), file_path: path };
 }
 

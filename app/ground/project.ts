@@ -28,7 +28,8 @@ export function openProject(given: Settings) {
   });
 }
 
-function signInService(forApp: FirebaseApp, remembered: boolean): Auth {
+/** The sign-in service of an app; one that is not remembered forgets its user with the page. */
+export function signInService(forApp: FirebaseApp, remembered: boolean): Auth {
   const service = initializeAuth(forApp, {
     persistence: remembered ? [indexedDBLocalPersistence, browserLocalPersistence] : inMemoryPersistence,
   });

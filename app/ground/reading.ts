@@ -66,15 +66,18 @@ export function readOnServer<T>(source: DocumentReference<T> | Query<T>) {
 }
 
 /** What the server itself says, however late. */
-export const answerOfServer = <T>(source: Query<T>) =>
-  new Promise<QuerySnapshot<T>>((answered, refused) => {
-    const hear = (found: QuerySnapshot<T>) => {
+export function answerOfServer<T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>>;
+export function answerOfServer<T>(source: Query<T>): Promise<QuerySnapshot<T>>;
+export function answerOfServer<T>(source: DocumentReference<T> | Query<T>) {
+  return new Promise<unknown>((answered, refused) => {
+    const hear = (found: DocumentSnapshot<T> | QuerySnapshot<T>) => {
       if (found.metadata.fromCache) return;
       stop();
       answered(found);
     };
-    const stop = onSnapshot(source, { includeMetadataChanges: true }, hear, refused);
+    const stop = onSnapshot(source as Query<T>, { includeMetadataChanges: true }, hear, refused);
   });
+}
 
 async function allKept<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
   const kept = await getDocsFromCache(source);

@@ -2,9 +2,9 @@ import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { followServer } from '../ground/listeners';
 import { broadcast } from './broadcast-record';
-import { showCustomAlert } from './dialogs';
+import { reasonOf, showCustomAlert, whileBusy } from './dialogs';
 import { richText, text } from './dictionary';
-import { startAfresh } from './versions';
+import { bringNewestRelease } from './versions';
 
 /** Set while the page is on its way out: what is sent meanwhile is there again after the start. */
 let leaving = false;
@@ -16,11 +16,8 @@ export function checkSystemConfig() {
 
   followServer(broadcast(), async ({ appVersion, broadcastMessage }) => {
     if (leaving) return;
-    if (isNewTag(appVersion)) {
-      leaving = true;
-      await showCustomAlert(html`♻️ ${richText('js_agg_sistema_msg')}`, text('js_agg_richiesto'), '🔄');
-      await startAfresh();
-    } else if (broadcastMessage) tellOnce(email, broadcastMessage);
+    if (isNewTag(appVersion)) await startWith(appVersion!);
+    else if (broadcastMessage) tellOnce(email, broadcastMessage);
   });
 }
 
@@ -41,9 +38,23 @@ export function stayAfterAll() {
 /** The first tag that a device ever sees calls for nothing: its page is fresh. */
 function isNewTag(tag: string | undefined) {
   const known = localStorage.getItem(TAG);
-  if (!tag || tag === known) return false;
-  rememberTag(tag);
-  return known !== null;
+  if (tag && known === null) rememberTag(tag);
+  return Boolean(tag) && known !== null && tag !== known;
+}
+
+/** Without a network everything stays as it is, and the call is heard again when the network is back. */
+async function startWith(tag: string) {
+  leaving = true;
+  const title = text('js_agg_richiesto');
+  await showCustomAlert(html`♻️ ${richText('js_agg_sistema_msg')}`, title, '🔄');
+  try {
+    await whileBusy(bringNewestRelease(), text('js_caricamento'), title, '🔄');
+    rememberTag(tag);
+    location.reload();
+  } catch (error) {
+    leaving = false;
+    await showCustomAlert(html`${reasonOf(error as Error)}`, title, '📵');
+  }
 }
 
 /** Shows a message once to each user of this device. */

@@ -58,6 +58,9 @@ export async function showCustomAlert(
 export const showFailure = (what: string, error: unknown, title: string = text('js_errore'), icon?: string) =>
   showCustomAlert(html`${what}${reasonOf(error as Error)}`, title, icon);
 
+/** How the database and the sign-in service say that they have no network. */
+const WITHOUT_NETWORK = ['unavailable', 'auth/network-request-failed'];
+
 /** A missing network is told in plain words, all else in the failure's own. */
 export function reasonOf(error: Error) {
   if (error instanceof NoAnswer && error.outcome === 'unknown')
@@ -65,7 +68,8 @@ export function reasonOf(error: Error) {
       'Il server non ha ancora risposto. Prima di ripetere, controlla se la modifica è arrivata.',
       'The server has not answered yet. Before you repeat it, check whether the change has arrived.',
     );
-  const isOffline = error instanceof NoAnswer || (error as { code?: string }).code === 'unavailable';
+  const isOffline =
+    error instanceof NoAnswer || WITHOUT_NETWORK.includes((error as { code?: string }).code ?? '');
   return isOffline ? text('js_err_offline') : error.message;
 }
 

@@ -3,8 +3,11 @@ import { text } from './dictionary';
 
 const KEPT = 'haccp_ghost_email';
 
-/** The account as which the technician works on this device; it means nothing while anybody else is signed in. */
-export const impersonated = () => localStorage.getItem(KEPT);
+/** Settled when the page starts: what another tab begins or ends later changes nothing in the middle of the work here. */
+const target = localStorage.getItem(KEPT);
+
+/** The account as which the technician works in this page; it means nothing while anybody else is signed in. */
+export const impersonated = () => target;
 
 export const impersonate = (email: string) => localStorage.setItem(KEPT, email);
 

@@ -92,6 +92,7 @@ const notice = () => html`
 
     <footer class="toolbar">
       <button id="btn-privacy-close" type="button" class="btn btn-quiet" data-i18n="privacy_btn_chiudi"></button>
+      <button id="btn-privacy-leave" type="button" class="btn btn-quiet hidden" data-i18n="topbar_esci"></button>
       <button id="btn-privacy-accept" type="button" class="btn hidden" data-i18n="privacy_btn_accetta"></button>
     </footer>
   </section>

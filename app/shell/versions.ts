@@ -1,5 +1,6 @@
 import { settings } from '../ground/cloud';
 import { readOnServer } from '../ground/reading';
+import { inTime, NoAnswer } from '../ground/silence';
 import { isInAndroidShell, openInDeviceBrowser } from './android';
 import { systemControl } from './system-control-record';
 import { showUpdateNotice } from './system-screens';
@@ -12,22 +13,44 @@ const ATTEMPT = 'last_update_attempt';
 
 /** Starts the page again when the server expects another version: once in each tab for each version. */
 export async function runExpectedVersion(expected: string | undefined) {
-  if (!expected || expected === CURRENT_APP_VERSION) {
-    forgetUpdateAttempt();
-    return;
-  }
+  if (!expected || expected === CURRENT_APP_VERSION) return forgetUpdateAttempt();
   if (sessionStorage.getItem(ATTEMPT) === expected) return;
   sessionStorage.setItem(ATTEMPT, expected);
-  await startAfresh();
+  try {
+    await bringNewestRelease();
+    location.reload();
+  } catch (error) {
+    // The server is heard again as soon as the network is back, and then asks again.
+    forgetUpdateAttempt();
+    console.info('Aggiornamento rimandato:', error);
+  }
 }
 
 export const forgetUpdateAttempt = () => sessionStorage.removeItem(ATTEMPT);
 
-/** Loads the page from the server, past the service worker and what it keeps. */
-export async function startAfresh() {
+/**
+ * Brings the server's newest release onto this device, for a page that is about to start again. What is here stays until
+ * its successor has arrived as a whole: a device that loses its network meanwhile still opens the application.
+ */
+export async function bringNewestRelease() {
+  const answer = await inTime(fetch('/sw.js', { cache: 'no-store' }));
+  if (!answer.ok) throw new NoAnswer('nothing changed');
   const workers = (await navigator.serviceWorker?.getRegistrations()) ?? [];
-  await Promise.all(workers.map((worker) => worker.unregister()));
-  location.reload();
+  await Promise.all(workers.map(renew));
+}
+
+async function renew(registration: ServiceWorkerRegistration) {
+  await registration.update();
+  const next = registration.installing ?? registration.waiting;
+  if (!next) return;
+  await new Promise<void>((arrived, lost) => {
+    const look = () => {
+      if (next.state === 'activated') arrived();
+      if (next.state === 'redundant') lost(new NoAnswer('nothing changed'));
+    };
+    next.addEventListener('statechange', look);
+    look();
+  });
 }
 
 /** Covers the application in an Android package that is not the expected one, until it is replaced. */

@@ -1,12 +1,14 @@
 import { type DocumentReference, doc } from 'firebase/firestore';
-import { db } from '../ground/database';
-import { readSoon } from '../ground/reading';
+import { confidential } from '../ground/confidential';
+import { readOnServer } from '../ground/reading';
 import { isManager } from '../ground/state';
 
-/** Whether the typed text is the master PIN, which opens every store to its managers. The rules guard it. */
+/**
+ * Whether the typed text is the master PIN, which opens every store to its managers. The rules guard it, and no device
+ * remembers it: without a network nobody can tell, which is another answer than no.
+ */
 export async function opensWithMasterPin(typed: string): Promise<boolean> {
   if (!typed || !isManager()) return false;
-  const secret = doc(db, 'accesso_master', 'pin') as DocumentReference<{ pin: string }>;
-  const kept = await readSoon(secret).catch(() => null);
-  return kept?.data()?.pin === typed;
+  const secret = doc(await confidential(), 'accesso_master', 'pin') as DocumentReference<{ pin: string }>;
+  return (await readOnServer(secret)).data()?.pin === typed;
 }

@@ -6,10 +6,14 @@ import { acceptPrivacyText } from '../shell/role-record';
 import { save } from '../shell/saving';
 import { openSheet } from '../shell/sheets';
 
-/** Shows the privacy text: to read it, with a way to close it, or to accept it, without one. */
+/**
+ * Shows the privacy text: to read it, with a way to close it, or to accept it. Who does not accept signs out, and leaves
+ * a shared tablet to the next.
+ */
 export function openPrivacyModal(toAccept = false) {
   openSheet('privacy-modal');
   show('btn-privacy-accept', toAccept);
+  show('btn-privacy-leave', toAccept);
   show('btn-privacy-close', !toAccept);
   show('privacy-close-x', !toAccept);
 }

@@ -1,14 +1,16 @@
 import { signOut } from 'firebase/auth';
 import { waitForPendingWrites } from 'firebase/firestore';
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
 import { clearAllListeners } from '../ground/listeners';
+import { readOnServer } from '../ground/reading';
 import { pause } from '../ground/silence';
 import { showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { endImpersonation } from '../shell/impersonation';
 import { countLeftPhotos, sendLeftPhotos } from '../shell/offline-photos';
+import { roleRecord } from '../shell/role-record';
 import { forgetUpdateAttempt } from '../shell/versions';
 
 /** How long a sign-out waits for records that are still on their way to the server. */
@@ -36,25 +38,49 @@ export async function logout() {
 
 /**
  * Records that have not reached the server are sent only while the person who made them is signed in, and photos only
- * from this device. They get a moment to arrive; if some are left, that person decides.
+ * from this device. They get a moment to arrive. If some are left, or nobody could sign in again, that person decides.
  */
 async function maySignOut(): Promise<boolean> {
-  const title = spoken('Dati non ancora inviati', 'Data not sent yet');
   const sending = spoken(html`Invio degli ultimi dati...`, html`Sending the latest data...`);
-  const left = await whileBusy(whatIsLeft(), sending, title, '📤');
-  if (!left) return true;
+  const unsent = spoken('Dati non ancora inviati', 'Data not sent yet');
+  const standing = Promise.all([whatIsLeft(), canSignInAgain()]);
+  const [left, hasWayBack] = await whileBusy(standing, sending, unsent, '📤');
+  if (!left && hasWayBack) return true;
   return showCustomConfirm(
-    spoken(
-      html`Non ancora arrivato al server: <b>${left}</b>.<br /><br />
-        Se esci adesso <b>resta su questo dispositivo</b> e partirà solo quando accederai di nuovo qui.`,
-      html`Not at the server yet: <b>${left}</b>.<br /><br />
-        If you log out now it <b>stays on this device</b> and is sent only when you sign in here again.`,
-    ),
-    title,
-    '📤',
+    html`<div class="stack">${left ? staysHere(left) : nothing} ${hasWayBack ? nothing : noWayBack()}</div>`,
+    left ? unsent : spoken('Nessuna connessione', 'No connection'),
+    left ? '📤' : '📵',
     spoken('Esci comunque', 'Log out anyway'),
   );
 }
+
+const staysHere = (left: string) =>
+  spoken(
+    html`<p>
+      Non ancora arrivato al server: <b>${left}</b>.<br /><br />
+      Se esci adesso <b>resta su questo dispositivo</b> e partirà solo quando accederai di nuovo qui.
+    </p>`,
+    html`<p>
+      Not at the server yet: <b>${left}</b>.<br /><br />
+      If you log out now it <b>stays on this device</b> and is sent only when you sign in here again.
+    </p>`,
+  );
+
+const noWayBack = () =>
+  spoken(
+    html`<p>Senza rete <b>nessuno può accedere</b>: se esci adesso, qui non si lavora più finché la rete non torna.</p>`,
+    html`<p>Without a network <b>nobody can sign in</b>: if you log out now, no work is possible here until it is back.</p>`,
+  );
+
+/** Whether the server answers, which alone can let somebody in. */
+const canSignInAgain = () =>
+  Promise.race([
+    readOnServer(roleRecord(auth.currentUser?.email ?? '-')).then(
+      () => true,
+      () => false,
+    ),
+    pause(PATIENCE).then(() => false),
+  ]);
 
 async function whatIsLeft(): Promise<string> {
   const patience = pause(PATIENCE).then(() => true);

@@ -1,6 +1,7 @@
 import { signInWithEmailAndPassword } from 'firebase/auth';
 import { element, field, show } from '../ground/page';
 import { auth, settings } from '../ground/project';
+import { inTime, NoAnswer } from '../ground/silence';
 import { linguaAttuale, loadTable, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
@@ -56,7 +57,8 @@ async function signIn() {
   await texts;
   button.textContent = text('js_accesso_login');
   try {
-    await signInWithEmailAndPassword(auth, field('email').value, field('password').value);
+    // The package would wait half a minute for a silent server. What it answers later still counts.
+    await inTime(signInWithEmailAndPassword(auth, field('email').value, field('password').value));
     // The button goes on working until the application takes the card away, which may still be on its way.
   } catch (reason) {
     error.textContent = text('js_errore') + explain(reason as Error & { code?: string });
@@ -85,7 +87,7 @@ export function offerNewStart() {
 
 /** What helps somebody whom the sign-in service has turned away; its own words are for developers. */
 function explain(reason: Error & { code?: string }): string {
-  switch (reason.code) {
+  switch (reason instanceof NoAnswer ? 'auth/network-request-failed' : reason.code) {
     case 'auth/invalid-credential':
     case 'auth/invalid-email':
     case 'auth/user-not-found':

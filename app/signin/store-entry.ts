@@ -5,8 +5,8 @@ import { operations } from '../ground/operations';
 import { hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { type ModuleMap, type StoreType, state, stay } from '../ground/state';
-import { showCustomAlert, showCustomPrompt, showFailure } from '../shell/dialogs';
-import { richText, text } from '../shell/dictionary';
+import { showCustomAlert, showCustomPrompt, showFailure, whileBusy } from '../shell/dialogs';
+import { richText, spoken, text } from '../shell/dictionary';
 import { defaultModules, type StoreRecord, storeIcon, storeRecord } from '../stores/store-record';
 import { opensWithMasterPin } from './master-pin';
 
@@ -16,16 +16,18 @@ export async function selectLocale(store: string, skipPin = false) {
   const mine = stay;
   try {
     const record = (await readSoon(storeRecord(store))).data();
+    // Another store may have been tapped, or the menu, while this one was still being read.
+    if (mine !== stay) return;
     if (!record) {
       await showCustomAlert(text('js_err_locale_non_trovato'), text('js_errore'), '❌');
       return;
     }
     if (!skipPin && record.security_pin && !(await isPinGiven(store, record.security_pin))) return;
-    // Another store may have been tapped, or the menu, while this one was still being read.
     if (mine !== stay) return;
     open(store, record);
   } catch (error) {
     console.error(error);
+    if (mine !== stay) return;
     await showFailure(text('js_err_accesso_locale'), error, text('js_err_critico'), '❌');
   }
 }
@@ -36,10 +38,24 @@ async function isPinGiven(store: string, pin: string): Promise<boolean> {
     text('js_inserisci_pin'),
   );
   if (typed === null) return false;
-  if (typed === pin || (await opensWithMasterPin(typed))) return true;
-  await showCustomAlert(text('js_pin_errato'), text('js_sicurezza'), '🔒');
+  if (typed === pin) return true;
+  const title = text('js_sicurezza');
+  try {
+    const checking = spoken(html`Verifica del PIN...`, html`Checking the PIN...`);
+    if (await whileBusy(opensWithMasterPin(typed), checking, title, '🔒')) return true;
+    await showCustomAlert(text('js_pin_errato'), title, '🔒');
+  } catch (error) {
+    console.warn(error);
+    await showCustomAlert(masterPinUnknown(), title, '📵');
+  }
   return false;
 }
+
+const masterPinUnknown = () =>
+  spoken(
+    html`Questo non è il PIN del locale, e senza rete il PIN master <b>non si può verificare</b>. Riprova quando la rete è tornata.`,
+    html`This is not the PIN of the store, and without a network the master PIN <b>cannot be checked</b>. Try again when the network is back.`,
+  );
 
 function open(store: string, record: StoreRecord) {
   state.CURRENT_LOCALE = store;

@@ -7,7 +7,7 @@ import { toggleKioskMode } from '../shell/kiosk';
 import { _finalizeUserLogin } from './account';
 import { openInfoModal } from './info-text';
 import { acceptPrivacy, openPrivacyModal } from './privacy-gate';
-import { logout } from './sign-out';
+import { eseguiLogout, logout } from './sign-out';
 import { selectLocale } from './store-entry';
 import { loadLocalesForSelection } from './store-picker';
 import { connectUserControls } from './user-controls';
@@ -36,6 +36,7 @@ export const navigation = {
     for (const id of ['btn-back-sa-app', 'btn-back-sa-list'])
       element(id)?.addEventListener('click', backToSuperadminMenu);
     element('btn-privacy-accept')?.addEventListener('click', acceptPrivacy);
+    element('btn-privacy-leave')?.addEventListener('click', eseguiLogout);
     element('btn-my-documents')?.addEventListener('click', () => operations.openMyDocuments());
   },
 } satisfies Subsystem;

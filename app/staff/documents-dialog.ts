@@ -1,22 +1,21 @@
 import type { QueryDocumentSnapshot } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
-import { release } from '../ground/listeners';
 import { element, field, show, write } from '../ground/page';
 import { auth } from '../ground/project';
-import { isSaved } from '../ground/writing';
-import { whileButtonWorks } from '../shell/busy-button';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
+import { save } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import {
-  FOLLOWED_DOCUMENTS,
   fileDocument,
   followDocuments,
   type PersonalDocument,
   removeDocument,
+  stopFollowing,
+  storeDocument,
 } from './personal-document-record';
 
 /** Whose documents a manager has open; empty while the dialog is closed, or shows the user's own ones. */
@@ -75,7 +74,7 @@ function open(title: string, subtitle: string, user: string, manages: boolean) {
 
 export function closeUserDocsModal() {
   closeSheet('modal-user-docs');
-  release(FOLLOWED_DOCUMENTS);
+  stopFollowing();
   CURRENT_DOCS_USER_ID = '';
 }
 
@@ -86,8 +85,10 @@ export function loadUserDocsList(user: string, manages: boolean) {
     const data = document.data();
     return row(data, manages ? () => deleteUserDoc(user, document.id, data.file_path) : null);
   };
-  followDocuments(user, ({ docs }) =>
-    render(listed(docs, documentRow, text('js_nessun_documento_pres')), list),
+  followDocuments(
+    user,
+    ({ docs }) => render(listed(docs, documentRow, text('js_nessun_documento_pres')), list),
+    () => render(html`<p class="notice warn" role="status">${text('js_err_offline')}</p>`, list),
   );
 }
 
@@ -120,23 +121,22 @@ export async function uploadUserDocument() {
   if (!file) return showCustomAlert(text('js_seleziona_file_pdf_img'), text('js_attenzione'));
 
   const expiry = field('user-doc-expiry').value || null;
-  const uploading = `⏳ ${text('js_caricamento_upload')}`;
-  await whileButtonWorks('btn-upload-user-doc', uploading, async () => {
-    const failed = (error: Error) => showFailure(text('js_errore_caricamento'), error);
-    const filed = await fileDocument(user, name, expiry, file).catch(failed);
-    if (!filed || !(await isSaved(filed.write, failed))) return;
-    // The panel may stand open for somebody else by now.
-    if (CURRENT_DOCS_USER_ID === user) emptyPanel();
-    await showCustomAlert(html`✅ ${text('js_doc_caricato_ok')}`, text('js_completato'), '✅');
+  const filed = await save({
+    button: 'btn-upload-user-doc',
+    says: `⏳ ${text('js_caricamento_upload')}`,
+    prepare: () => storeDocument(user, file),
+    write: (stored) => fileDocument(user, { ...stored, nome: name, scadenza: expiry }),
+    failed: (error) => showFailure(text('js_errore_caricamento'), error),
   });
+  if (!filed) return;
+  // The panel may stand open for somebody else by now.
+  if (CURRENT_DOCS_USER_ID === user) emptyPanel();
+  await showCustomAlert(html`✅ ${text('js_doc_caricato_ok')}`, text('js_completato'), '✅');
 }
 
 export async function deleteUserDoc(user: string, id: string, path?: string) {
   const title = text('js_conferma_eliminazione_titolo');
   if (!(await showCustomConfirm(text('js_conferma_elimina_doc'), title, '🗑️'))) return;
-  try {
-    await removeDocument(user, id, path);
-  } catch (error) {
-    await showFailure(text('js_errore_eliminazione'), error);
-  }
+  const failed = (error: Error) => showFailure(text('js_errore_eliminazione'), error);
+  await save({ write: () => removeDocument(user, id, path), failed });
 }

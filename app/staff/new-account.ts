@@ -1,7 +1,8 @@
 import { createUserWithEmailAndPassword, signInWithEmailAndPassword } from 'firebase/auth';
 import { html, nothing } from 'lit-html';
 import { withSecondSignIn } from '../ground/project';
-import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { inTime } from '../ground/silence';
+import { reasonOf, showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 
 export interface OpenedAccount {
@@ -17,7 +18,7 @@ export async function accountFor(email: string, password: string): Promise<Opene
     if (account.created || (await isMeant(account))) return account;
   } catch (error) {
     await showCustomAlert(
-      html`${text('js_errore')}${reasonOf(error)}`,
+      html`${text('js_errore')}${whyNot(error)}`,
       spoken('Errore Creazione', 'Creation Error'),
     );
   }
@@ -53,22 +54,21 @@ const foreignPassword = () => html`
   </p>
 `;
 
-function reasonOf(error: unknown) {
-  const { code, message } = error as { code?: string; message: string };
-  if (code === 'auth/invalid-email') return spoken('indirizzo e-mail non valido.', 'invalid e-mail address.');
-  if (code === 'auth/network-request-failed') return spoken('nessuna connessione.', 'no connection.');
-  return message;
+function whyNot(error: unknown) {
+  return (error as { code?: string }).code === 'auth/invalid-email'
+    ? spoken('indirizzo e-mail non valido.', 'invalid e-mail address.')
+    : reasonOf(error as Error);
 }
 
 /** Opens an account for somebody else. Where the e-mail has one already, finds out whether it is the one meant. */
 const openAccount = (email: string, password: string): Promise<OpenedAccount> =>
   withSecondSignIn(async (second) => {
     try {
-      const { user } = await createUserWithEmailAndPassword(second, email, password);
+      const { user } = await inTime(createUserWithEmailAndPassword(second, email, password));
       return { created: true, uid: user.uid };
     } catch (error) {
       if ((error as { code?: string }).code !== 'auth/email-already-in-use') throw error;
-      const known = await signInWithEmailAndPassword(second, email, password).catch(() => null);
+      const known = await inTime(signInWithEmailAndPassword(second, email, password)).catch(() => null);
       return { created: false, uid: known?.user.uid };
     }
   });

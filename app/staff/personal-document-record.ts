@@ -1,15 +1,12 @@
-import {
-  addDoc,
-  type CollectionReference,
-  collection,
-  deleteDoc,
-  doc,
-  type QuerySnapshot,
-} from 'firebase/firestore';
+import { type CollectionReference, collection, doc, type QuerySnapshot } from 'firebase/firestore';
+import { confidential } from '../ground/confidential';
 import { db } from '../ground/database';
 import { deleteFile, type StoredFile, storeFile } from '../ground/files';
-import { follow } from '../ground/listeners';
+import { follow, release } from '../ground/listeners';
+import { answerOfServer } from '../ground/reading';
 import { select } from '../ground/selection';
+import { asText, settled } from '../ground/stored';
+import { changeOnServer } from '../ground/writing';
 
 /** A certificate or licence of somebody who works here. */
 export interface PersonalDocument extends StoredFile {
@@ -21,23 +18,56 @@ export interface PersonalDocument extends StoredFile {
 }
 
 /** They are filed under the user's account, or under the e-mail of one whose account is not known. */
-const documentsOf = (user: string) =>
-  collection(db, 'users', user, 'documenti') as CollectionReference<PersonalDocument>;
+const documentsOf = (user: string, database = db): CollectionReference<PersonalDocument> =>
+  collection(database, 'users', user, 'documenti').withConverter(
+    settled<PersonalDocument>({
+      nome: (stored) => asText(stored) ?? '',
+      scadenza: (stored) => asText(stored) ?? null,
+      file_url: (stored) => asText(stored) ?? '',
+    }),
+  );
 
-export const FOLLOWED_DOCUMENTS = 'unsubUserDocs';
+const SLOT = 'unsubUserDocs';
+let wanted = 0;
 
-/** The latest upload first. */
-export const followDocuments = (user: string, show: (documents: QuerySnapshot<PersonalDocument>) => void) =>
-  follow(FOLLOWED_DOCUMENTS, select({ from: documentsOf(user), orderBy: [['timestamp', 'desc']] }), show);
-
-/** Stores a file. Its record is being written then: in an object, or the caller would have to wait for that too. */
-export async function fileDocument(user: string, nome: string, scadenza: string | null, file: File) {
-  const stored = await storeFile(`utenti_docs/${user}/${Date.now()}_${file.name}`, file);
-  return { write: addDoc(documentsOf(user), { nome, scadenza, ...stored, timestamp: Date.now() }) };
+/**
+ * Follows somebody's documents, the latest upload first, and leaves none of them on this device: without a network
+ * nobody can say which there are.
+ */
+export async function followDocuments(
+  user: string,
+  show: (documents: QuerySnapshot<PersonalDocument>) => void,
+  nobodyKnows: () => void,
+) {
+  stopFollowing();
+  const mine = wanted;
+  const documents = documentsOf(user, await confidential());
+  if (mine !== wanted) return;
+  const latestFirst = select({ from: documents, orderBy: [['timestamp', 'desc']] });
+  follow(SLOT, latestFirst, (found) => {
+    if (!found.empty || !found.metadata.fromCache) return show(found);
+    nobodyKnows();
+    answerOfServer(latestFirst).then((answer) => mine === wanted && show(answer), console.warn);
+  });
 }
+
+export function stopFollowing() {
+  wanted++;
+  release(SLOT);
+}
+
+/** Stores the file of a document. The browser is not to keep it either. */
+export const storeDocument = (user: string, file: File) =>
+  storeFile(`utenti_docs/${user}/${Date.now()}_${file.name}`, file, 'no-store');
+
+export const fileDocument = (user: string, document: Omit<PersonalDocument, 'timestamp'>) =>
+  changeOnServer(
+    async (transaction) =>
+      void transaction.set(doc(documentsOf(user)), { ...document, timestamp: Date.now() }),
+  );
 
 /** The record goes first: a file that nobody lists any more harms less than a record whose file is gone. */
 export async function removeDocument(user: string, id: string, path?: string) {
-  await deleteDoc(doc(documentsOf(user), id));
+  await changeOnServer(async (transaction) => void transaction.delete(doc(documentsOf(user), id)));
   if (path) await deleteFile(path);
 }

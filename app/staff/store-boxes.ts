@@ -25,7 +25,9 @@ async function readStores() {
   if (!known) render(html`<p class="muted">${text('loading_locali')}</p>`, grid);
   try {
     // A slow server is waited for: a store without a box would be taken from every user who is changed.
-    const { docs } = await (navigator.onLine ? answerOfServer : getDocsFromCache)(storeRecords());
+    const { docs } = navigator.onLine
+      ? await answerOfServer(storeRecords())
+      : await getDocsFromCache(storeRecords());
     // Without a network an empty answer only says that this device has never asked.
     known = docs.length > 0 || navigator.onLine;
     render(html`${repeat(docs, ({ id }) => id, storeBox)}`, grid);

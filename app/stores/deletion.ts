@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
+import { inTime } from '../ground/silence';
 import { state } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
@@ -27,7 +28,7 @@ export async function deleteLocale(store: string) {
     return;
   }
   try {
-    await reauthenticateWithCredential(user, EmailAuthProvider.credential(user.email, password));
+    await inTime(reauthenticateWithCredential(user, EmailAuthProvider.credential(user.email, password)));
     // Else a loader of the configuration screen would miss its document and write it anew.
     if (state.CURRENT_LOCALE === store) clearAllListeners();
     await deleteStore(store);

@@ -3,7 +3,7 @@ import { callForNewStart, sendMessage } from '../shell/broadcast-record';
 import { leaveUnasked, stayAfterAll } from '../shell/broadcasts';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
-import { startAfresh } from '../shell/versions';
+import { bringNewestRelease } from '../shell/versions';
 import { openTechPanel } from './panel';
 
 /** Sends a message that every user sees once; an empty one takes the last one back. */
@@ -31,18 +31,12 @@ export async function triggerGlobalRefresh() {
   try {
     await callForNewStart(version);
     await showCustomAlert(html`✅ ${richText('js_agg_lanciato', [version])}`, text('js_successo'));
-    await deletePageCaches();
-    await startAfresh();
+    await bringNewestRelease();
+    location.reload();
   } catch (error) {
     stayAfterAll();
     await tellFailure(error);
   }
-}
-
-async function deletePageCaches() {
-  // On plain http a page has none.
-  if (!('caches' in window)) return;
-  for (const name of await caches.keys()) await caches.delete(name);
 }
 
 const tellFailure = (error: unknown) => showFailure(text('js_errore'), error, text('js_avviso_default'));

@@ -1,9 +1,11 @@
-// biome-ignore lint/style/noRestrictedImports: what the console shows is saved again, so it must not be old
-import { getDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { readMany } from '../ground/bulk';
 import { settings } from '../ground/cloud';
 import { element, field, show } from '../ground/page';
+import { answerOfServer } from '../ground/reading';
+import { inTime } from '../ground/silence';
+import { showFailure, whileBusy } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
 import { roleRecords } from '../shell/role-record';
 import { type SystemControl, systemControl } from '../shell/system-control-record';
 import { CURRENT_APP_VERSION, packageAddress } from '../shell/versions';
@@ -16,10 +18,13 @@ import './techconsole.css';
 export async function openTechPanel() {
   closePanel();
   try {
-    const [stored, accounts] = await Promise.all([
-      getDoc(systemControl()),
-      readMany({ from: roleRecords() }),
-    ]);
+    // What the console shows is saved again, so it must not be old.
+    const now = Promise.all([answerOfServer(systemControl()), readMany({ from: roleRecords() })]);
+    const [stored, accounts] = await whileBusy(
+      inTime(now),
+      html`Lettura della configurazione...`,
+      'System Control',
+    );
     closePanel();
     const panel = document.createElement('div');
     panel.id = 'haccp-tech-panel';
@@ -36,6 +41,7 @@ export async function openTechPanel() {
     panel.querySelector<HTMLElement>('.tab')?.focus();
   } catch (error) {
     console.warn('Technician console:', error);
+    await showFailure(text('js_errore'), error);
   }
 }
 

@@ -21,8 +21,7 @@ export async function download(
 
   const tag = `"${file.content}"`;
   response.setHeader('ETag', tag);
-  // Each upload makes a token of its own, so what lies behind an address with a token never changes.
-  response.setHeader('Cache-Control', byToken ? 'private, max-age=31536000, immutable' : 'private, no-cache');
+  response.setHeader('Cache-Control', keeping(file, byToken));
   response.setHeader('X-Content-Type-Options', 'nosniff');
   response.setHeader('Content-Type', type);
   response.setHeader(
@@ -54,6 +53,15 @@ export async function download(
     ...(range && { 'Content-Range': `bytes ${start}-${end}/${file.size}` }),
   });
   await pipeline(handle.createReadStream({ start, end }), response);
+}
+
+/** Who signs in next on a shared tablet must not find somebody's certificates in its browser. */
+const PERSONAL = 'utenti_docs/';
+
+function keeping({ path }: StoredFile, byToken: boolean) {
+  if (path.startsWith(PERSONAL)) return 'no-store';
+  // Each upload makes a token of its own, so what lies behind an address with a token never changes.
+  return byToken ? 'private, max-age=31536000, immutable' : 'private, no-cache';
 }
 
 /** The one range that a player or the client package asks for; whatever else is answered with the whole file. */
