@@ -1,5 +1,6 @@
-import type { Timestamp } from 'firebase/firestore';
+import type { CollectionReference, Timestamp } from 'firebase/firestore';
 import { during, select } from '../ground/selection';
+import { asMap, asText, settled } from '../ground/stored';
 import type { RegisterRecord, RegisterRow } from '../register/register-record';
 import { endOfDay, startOfDay } from '../shell/dates';
 import { storeCollection } from '../stores/store-record';
@@ -26,7 +27,8 @@ export interface StoredChecklist {
   giustificata?: boolean;
   giustificata_da?: string;
   giustificazione_note?: string;
-  timestamp_giustificazione?: Timestamp;
+  /** Epoch milliseconds. */
+  timestamp_giustificazione?: number;
 }
 
 /** The same in the register of the group. */
@@ -49,7 +51,14 @@ export interface ChecklistRecord extends RegisterRecord {
   giustificata_da?: string;
 }
 
-export const checklistsOf = (store: string) => storeCollection<StoredChecklist>(store, 'checklist');
+export const checklistsOf = (store: string): CollectionReference<StoredChecklist> =>
+  storeCollection(store, 'checklist').withConverter(
+    settled<StoredChecklist>({
+      email: (stored) => asText(stored) ?? '',
+      fase: (stored) => asText(stored) ?? '',
+      checklist: (stored) => asMap(stored) ?? {},
+    }),
+  );
 
 export const checklistsOfToday = (store: string) =>
   select({ from: checklistsOf(store), where: during(startOfDay(), endOfDay()) });

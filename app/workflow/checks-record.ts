@@ -1,4 +1,5 @@
 import { follow } from '../ground/listeners';
+import { readOnServer } from '../ground/reading';
 import { openStore, perStore, type StoreType, state } from '../ground/state';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
@@ -33,6 +34,10 @@ export function loadChecklistConfig() {
     checklistLoaded.value = true;
   });
 }
+
+/** The checklists of any store, as the server has them. */
+export const readChecklists = async (store: string) =>
+  checklistsFrom((await readOnServer(checklistsOf(store))).data(), null);
 
 /** Stored checklists as the screens use them. In older ones, a question is a plain text. */
 export function checklistsFrom(stored: Checklists | undefined, type: StoreType | null): Checklists {

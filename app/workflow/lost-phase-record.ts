@@ -3,6 +3,7 @@ import { settings } from '../ground/cloud';
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
 import { during, select } from '../ground/selection';
+import { changeOnServer } from '../ground/writing';
 import { registerRecords } from '../register/register-record';
 import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
 import { type ChecklistRecord, checklistsOf, originOf, type StoredChecklist } from './checklist-record';
@@ -43,13 +44,13 @@ export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
     esito: 'PERSA',
     dati: [{ task: 'Controllo Workflow', esito: 0, valore: 'Fase non eseguita.', tipo: 'check' }],
   };
-  return {
-    storeId: `LOST_${name}`,
-    storeCopy,
-    registerId: `LOST_${store.replace(/[^A-Za-z0-9]/g, '')}_${name}`,
-    registerCopy,
-  };
+  const storeId = `LOST_${name}`;
+  return { storeId, storeCopy, registerId: registerIdOf(store, storeId), registerCopy };
 }
+
+/** The register's copy is named as the store's own, with the store's letters and figures in it. */
+const registerIdOf = (store: string, storeId: string) =>
+  storeId.replace('LOST', `LOST_${store.replace(/[^A-Za-z0-9]/g, '')}`);
 
 /** Whether the server knows any record of a phase on a day, signed or lost. */
 export async function isRecorded({ store, phase, day }: LostPhase): Promise<boolean> {
@@ -75,3 +76,18 @@ export async function recordLostPhase(lost: LostPhase) {
     await setDoc(inStore, storeCopy, { merge: true });
   }
 }
+
+/** Accepts why a phase was not done: in both copies of its record, or in none. */
+export const justifyLostPhase = (store: string, storeId: string, reason: string, operator: string) =>
+  changeOnServer(async (transaction) => {
+    const inRegister = doc(registerRecords<ChecklistRecord>(), registerIdOf(store, storeId));
+    const known = (await transaction.get(inRegister)).data();
+    const justified = { giustificata: true, giustificata_da: operator };
+    transaction.update(doc(checklistsOf(store), storeId), {
+      ...justified,
+      giustificazione_note: reason,
+      timestamp_giustificazione: Date.now(),
+    });
+    if (known?.is_lost && !known.giustificata)
+      transaction.update(inRegister, { ...justified, note: reason, esito: 'GIUSTIFICATA' });
+  });

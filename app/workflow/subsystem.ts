@@ -1,7 +1,10 @@
-import { STILL_TO_COME, type Subsystem } from '../frame/subsystem';
+import type { Subsystem } from '../frame/subsystem';
 import { GLOBAL_PRODUCTS_CACHE, whenCatalogueChanges } from '../goods/product-record';
 import { equipmentRecords } from '../readings/equipment';
 import { readDailyModeFrom } from '../shell/print-texts';
+import { checklistView, loadRegistroChecklist } from './archive/checklist-view';
+import { currentDashboardLogs, dayLog, openLocaleChecklist, viewDailyLogDetails } from './archive/day-log';
+import { salvaGiustificazione } from './archive/justification';
 import { loadGlobalProductsForDropdown, offerCatalogue } from './catalogue-selects';
 import {
   addLocaleCheckitem,
@@ -50,15 +53,8 @@ export const workflow = {
       opened: updateDashboard,
     },
   ],
-  registerViews: [
-    {
-      id: 'checklist',
-      tab: { id: 'btn-reg-check', icon: '✅', name: 'reg_tab_checklist' },
-      content: STILL_TO_COME,
-      ofPeriod: true,
-      load() {},
-    },
-  ],
+  registerViews: [checklistView],
+  sheets: [dayLog],
   storeValues: {
     CONFIG_FASI,
     CONFIG_CHECKLISTS,
@@ -84,6 +80,13 @@ export const workflow = {
     updateDashboard,
   },
   outside: {
+    loadRegistroChecklist,
+    salvaGiustificazione,
+    openLocaleChecklist,
+    viewDailyLogDetails,
+    get currentDashboardLogs() {
+      return currentDashboardLogs;
+    },
     markPhaseComplete,
     resetChips,
     loadChecklistSafe: loadChecklistConfig,

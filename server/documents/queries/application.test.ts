@@ -86,6 +86,8 @@ const QUERIES: Record<string, Asked[]> = {
     ['ticket_nc', lastChange],
     ['ticket_nc', [['stato_ticket', '=='], ...lastChange]],
   ],
+  'workflow/archive/checklist-view.ts': [['anagrafica_locali/Bar/checklist', period, ['timestamp', 'desc']]],
+  'workflow/archive/day-log.ts': [['registri_haccp', [['locale', '=='], ...period]]],
   'workflow/checklist-record.ts': [['anagrafica_locali/Bar/checklist', period]],
   'workflow/lost-phase-record.ts': [['anagrafica_locali/Bar/checklist', [['fase', '=='], ...period]]],
   'workflow/signing/phase-sources.ts': [['anagrafica_locali/Bar/registrazioni', [['timestamp', '>=']]]],

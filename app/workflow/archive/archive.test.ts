@@ -1,0 +1,97 @@
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { loadAllTables, setLanguage } from '../../shell/dictionary';
+import { readDailyModeFrom } from '../../shell/print-texts';
+import { archivedPhase, failedChecks, outcomeOf } from './checklist-facts';
+import { completion, type DayRecord, toneOf } from './completion';
+
+beforeAll(loadAllTables);
+beforeEach(() => {
+  setLanguage('it');
+  readDailyModeFrom(() => false);
+});
+
+describe('the archive', () => {
+  test.each([
+    ['HK_FERMATA', true, 'RASSETTO FERMATA'],
+    ['hk_partenza', true, 'PULIZIA PARTENZA'],
+    ['APERTURA', true, 'PULIZIA COMPLETA (Arrivo)'],
+    ['APERTURA', false, 'APERTURA'],
+    ['SOSTA', false, 'SOSTA'],
+  ])('calls the phase %s, of a room: %s', (phase, isRoom, called) => {
+    expect(archivedPhase(phase, isRoom)).toBe(called);
+  });
+
+  test('calls an opening by the schedule of today', () => {
+    readDailyModeFrom(() => true);
+    expect(archivedPhase('APERTURA', false)).toBe('FASE UNICA');
+  });
+
+  test('lists what was answered with a no, also in records of bare answers', () => {
+    const checklist = { Forno: { status: false, note: 'Rotto' }, Luci: { status: true, note: '' } };
+    expect(failedChecks({ checklist })).toEqual([{ check: 'Forno', reason: 'Rotto' }]);
+    const bare = { Forno: true, Luci: false } as never;
+    expect(failedChecks({ checklist: bare })).toEqual([{ check: 'Luci', reason: '' }]);
+    expect(outcomeOf({ checklist })).toEqual(['⚠️ ANOMALIE', 'bad']);
+    expect(outcomeOf({ checklist: {} })).toEqual(['✅ PERFETTO', 'ok']);
+    expect(outcomeOf({ checklist, is_lost: true, giustificata: true })).toEqual(['⚠️ GIUSTIFICATA', 'warn']);
+  });
+});
+
+describe('how much of a day is done', () => {
+  const question = (text: string) => ({ text, type: 'standard' });
+  const checklists = { APERTURA: ['Luci', 'Forno'].map(question), CHIUSURA: ['Gas '].map(question) };
+
+  test.each<[string, DayRecord[], opening: number, closing: number]>([
+    ['nothing', [], 0, 0],
+    [
+      'a no',
+      [
+        {
+          fase: 'APERTURA',
+          dati: [
+            { task: 'Luci', esito: 1 },
+            { task: 'Forno', esito: 0 },
+          ],
+        },
+      ],
+      50,
+      0,
+    ],
+    [
+      'a phase that was signed twice',
+      Array(2).fill({
+        fase: 'APERTURA',
+        dati: [
+          { task: 'luci', esito: 1 },
+          { item: 'Forno', status: 'SÌ' },
+        ],
+      }),
+      100,
+      0,
+    ],
+    ['a check of another phase', [{ fase: 'APERTURA', dati: [{ nome: 'gas', esito: 'Conforme' }] }], 0, 100],
+    ['an unknown check', [{ fase: 'chiusura', dati: [{ task: 'Acqua', esito: true }] }], 0, 100],
+    [
+      'products and machines',
+      [
+        {
+          fase: 'APERTURA',
+          dati: [
+            { task: 'Luci', tipo: 'prodotto', esito: 1 },
+            { task: 'Forno', tipo: 'macchinari', esito: 1 },
+          ],
+        },
+      ],
+      0,
+      0,
+    ],
+    ['an old record', [{ type: 'checklist', fase: 'APERTURA', esito: 'COMPLETED' }], 100, 0],
+    ['odd records', [{ dati: 'x' as never }, { dati: [null as never] }], 0, 0],
+  ])('%s', (_, records, opening, closing) => {
+    expect(completion(records, checklists)).toEqual({ APERTURA: opening, TURNO: null, CHIUSURA: closing });
+  });
+
+  test('only the whole is green', () => {
+    expect([0, 40, 41, 99, 100].map(toneOf)).toEqual(['bad', 'bad', 'warn', 'warn', 'ok']);
+  });
+});

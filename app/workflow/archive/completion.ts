@@ -1,0 +1,69 @@
+import type { RegisterRecord } from '../../register/register-record';
+import type { Checklists } from '../checks-record';
+
+/** A line of a record as it may be stored. Older ones have other names, and answer in words. */
+export interface StoredRow {
+  tipo?: string;
+  task?: string;
+  item?: string;
+  nome?: string;
+  esito?: unknown;
+  status?: string;
+  valore?: unknown;
+}
+
+/** Any record of the register, as far as the day of a store is concerned. */
+export type DayRecord = Partial<RegisterRecord> & {
+  fase?: string;
+  esecutore?: string;
+  dati?: StoredRow[];
+};
+
+export const PHASES = ['APERTURA', 'TURNO', 'CHIUSURA'] as const;
+type Phase = (typeof PHASES)[number];
+
+export const nameOf = ({ task, item, nome }: StoredRow) => String(task ?? item ?? nome ?? '');
+
+export const passes = ({ esito, status }: StoredRow) =>
+  esito === 1 ||
+  esito === true ||
+  status === 'SÌ' ||
+  status === 'YES' ||
+  String(esito).toLowerCase() === 'conforme';
+
+/** The lines of a record, or nothing for a record of a kind that has none. */
+export const rowsOf = ({ dati }: DayRecord) => (Array.isArray(dati) ? dati.filter(Boolean) : undefined);
+
+const plain = (text: string) => text.trim().toLowerCase();
+
+/**
+ * How much of each phase has been done, in per cent; `null` where nothing is asked for. A check counts for the phase
+ * that lists it, whichever phase it was signed in.
+ */
+export function completion(
+  records: readonly DayRecord[],
+  checklists: Checklists,
+): Record<Phase, number | null> {
+  const phaseOfCheck = new Map(
+    Object.entries(checklists).flatMap(([phase, checks]) => checks.map(({ text }) => [plain(text), phase])),
+  );
+  const done = new Map<string, number>();
+  const count = (phase: string, checks: number) => done.set(phase, (done.get(phase) ?? 0) + checks);
+  const expected = (phase: string) => checklists[phase]?.length ?? 0;
+
+  for (const record of records) {
+    const phase = String(record.fase).toUpperCase();
+    const rows = rowsOf(record);
+    if (rows) {
+      for (const row of rows)
+        if (row.tipo !== 'prodotto' && row.tipo !== 'macchinari' && passes(row))
+          count(phaseOfCheck.get(plain(nameOf(row))) ?? phase, 1);
+    } else if (record.type === 'checklist' && record.esito === 'COMPLETED') count(phase, expected(phase));
+  }
+  const share = (phase: Phase) =>
+    expected(phase) ? Math.min(100, Math.round(((done.get(phase) ?? 0) / expected(phase)) * 100)) : null;
+  return { APERTURA: share('APERTURA'), TURNO: share('TURNO'), CHIUSURA: share('CHIUSURA') };
+}
+
+/** The colour of a share: only the whole is green. */
+export const toneOf = (share: number) => (share === 100 ? 'ok' : share > 40 ? 'warn' : 'bad');

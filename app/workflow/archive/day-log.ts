@@ -1,0 +1,117 @@
+import { html, nothing, render } from 'lit-html';
+import { readManyOnServer } from '../../ground/bulk';
+import { element, show } from '../../ground/page';
+import { during } from '../../ground/selection';
+import { registerRecords } from '../../register/register-record';
+import { dateText, endOfDay, startOfDay, timeText } from '../../shell/dates';
+import { label, type TextKey, text } from '../../shell/dictionary';
+import { openSheet, type Sheet } from '../../shell/sheets';
+import { readChecklists } from '../checks-record';
+import { completion, type DayRecord, nameOf, PHASES, passes, rowsOf, toneOf } from './completion';
+import './archive.css';
+
+/** How far the day of one store has come, and all that was recorded in it. */
+export const dayLog: Sheet = {
+  id: 'day-log',
+  heading: label('js_dash_locale'),
+  content: html`
+    <p id="day-log-store" class="muted"></p>
+    <div id="day-log-phases" class="stack"></div>
+    <button type="button" class="btn btn-quiet" @click=${viewDailyLogDetails}>
+      📋 ${label('dash_modal_vedi_log_testo')}
+    </button>
+    <div id="day-log-records" class="stack hidden"></div>
+  `,
+};
+
+/** The register's records of that day. */
+export let currentDashboardLogs: DayRecord[] = [];
+
+let openings = 0;
+
+export async function openLocaleChecklist(store: string) {
+  const mine = ++openings;
+  const today = new Date();
+  const write = (words: string) => render(words, element('day-log-store')!);
+  write(`${store} • ${text('js_oggi')}, ${dateText(today)}`);
+  drawPhases(null);
+  show('day-log-records', false);
+  openSheet(dayLog.id);
+  try {
+    const [checklists, rows] = await Promise.all([
+      readChecklists(store),
+      readManyOnServer<DayRecord>({
+        from: registerRecords(),
+        where: [['locale', '==', store], ...during(startOfDay(today).getTime(), endOfDay(today).getTime())],
+      }),
+    ]);
+    if (mine !== openings) return;
+    currentDashboardLogs = rows.map(({ data }) => data);
+    drawPhases(completion(currentDashboardLogs, checklists));
+  } catch (error) {
+    console.warn(error);
+    if (mine === openings) write(text('js_errore_calcolo_dati'));
+  }
+}
+
+const CAPTIONS: Record<(typeof PHASES)[number], [icon: string, name: TextKey]> = {
+  APERTURA: ['☀️', 'dash_modal_apertura_testo'],
+  TURNO: ['🔄', 'dash_modal_turno_testo'],
+  CHIUSURA: ['🌙', 'dash_modal_chiusura_testo'],
+};
+
+function drawPhases(shares: ReturnType<typeof completion> | null) {
+  const row = (phase: (typeof PHASES)[number]) => {
+    const [icon, name] = CAPTIONS[phase];
+    const share = shares?.[phase] ?? null;
+    const words = shares ? text('js_nd_non_cfg') : text('js_calcolo');
+    return html`
+      <div class="day-log-phase ${share === null ? '' : toneOf(share)}">
+        <p class="toolbar">
+          <strong class="push">${icon} ${text(name)}</strong>
+          <span>${share === null ? words : `${share}% ${text('js_comp_abb')}`}</span>
+        </p>
+        <progress max="100" value=${share ?? 0} aria-label=${text(name)}></progress>
+      </div>
+    `;
+  };
+  render(PHASES.map(row), element('day-log-phases')!);
+}
+
+/** Shows or hides all that was recorded, the last record first. */
+export function viewDailyLogDetails() {
+  const isShown = !element('day-log-records')!.classList.contains('hidden');
+  show('day-log-records', !isShown);
+  if (isShown) return;
+  currentDashboardLogs.sort((one, other) => Number(other.timestamp) - Number(one.timestamp));
+  render(
+    currentDashboardLogs.length
+      ? currentDashboardLogs.map(recordBox)
+      : html`<p class="empty">${text('js_nessun_registro_oggi')}</p>`,
+    element('day-log-records')!,
+  );
+}
+
+const recordBox = (record: DayRecord) => {
+  const rows = rowsOf(record) ?? [];
+  return html`
+  <article class="card">
+    <p class="toolbar">
+      <strong class="push">⌚ ${timeText(Number(record.timestamp))}</strong>
+      <span class="chip">👤 ${record.esecutore || text('js_sconosciuto')}</span>
+    </p>
+    ${
+      rows.length
+        ? html`<ul class="day-log-rows">${rows.map(
+            (row) => html`
+              <li>
+                ${passes(row) ? '✅' : '❌'} ${nameOf(row) || text('js_controllo')}
+                ${row.valore ? html`(${row.valore})` : nothing}
+              </li>
+            `,
+          )}</ul>`
+        : html`<p class="muted">${text('js_dett_non_disp')}</p>`
+    }
+  </article>
+`;
+};
