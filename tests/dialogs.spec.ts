@@ -76,3 +76,23 @@ test('whatever the dialog was used for, the next question finds it in order', as
   });
   expect(typed).toBe(' dal browser ');
 });
+
+test('good news stops nobody, and a question goes before it', async ({ visit }) => {
+  const page = await visit();
+  await page.waitForFunction(() => 'showCustomAlert' in globalThis);
+  await page.locator('#email').pressSequentially('an');
+  await page.evaluate(() => (globalThis as unknown as Dialogs).showCustomAlert('✅ Salvato!', 'Successo'));
+  await page.keyboard.type('na');
+  await expect(modal(page)).toContainText('✅ Salvato!');
+  await expect(page.locator('#email')).toHaveValue('anna');
+
+  await page.evaluate(() => {
+    const dialogs = globalThis as unknown as Dialogs;
+    dialogs.answers = Promise.all([dialogs.showCustomConfirm('Continuare?')]);
+  });
+  await modal(page).getByRole('button', { name: 'Conferma' }).click();
+  expect(await answers(page)).toEqual([true]);
+  await modal(page).getByRole('button', { name: 'OK' }).click();
+  await expect(modal(page)).toBeHidden();
+  await expect(page.locator('#email')).toBeFocused();
+});

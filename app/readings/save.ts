@@ -6,7 +6,7 @@ import { field, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from '../shell/busy-button';
-import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
+import { showCustomAlert } from '../shell/dialogs';
 import { WAITING_FOR_NETWORK } from '../shell/offline-photos';
 import { inField, storePhoto } from '../shell/photo-storage';
 import { fileOf } from '../shell/pictures';
@@ -115,7 +115,7 @@ const tellSaved = (photoWaits: boolean) =>
         'Salvato Offline',
         '🚀',
       )
-    : showPassingAlert(html`✅ Salvato!`, 'Successo', '🎉');
+    : showCustomAlert(html`✅ Salvato!`, 'Successo', '🎉');
 
 /** Back to the phase that has asked for the reading, or on to the register that now shows it. */
 async function goOn() {

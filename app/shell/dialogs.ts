@@ -18,19 +18,19 @@ interface Dialog {
   confirm?: string;
   cancel?: string;
   input?: { placeholder: string; typed: string };
-  /** It goes away by itself when nobody answers. */
+  /** It is drawn as a bar at the edge, over which the work goes on, and goes away by itself. */
   passes?: boolean;
   /** Takes the input's text, or `null` when the question was declined. */
   answer: (typed: string | null) => void;
 }
 
-/** Questions are asked one at a time, in the order in which they came. */
+/** Questions are asked one at a time, in the order in which they came; what only passes comes after them. */
 const questions: Dialog[] = [];
 /** Notices of work that goes on; a question always comes before them, so that nobody waits for it in vain. */
 const notices: Dialog[] = [];
 
-/** How long a message stays that is read at a glance. */
-const AT_A_GLANCE = 3000;
+/** How long a message stays that passes. */
+const AT_A_GLANCE = 6000;
 
 /** The sign of a question after which something is gone. */
 const DELETION = '🗑️';
@@ -41,17 +41,44 @@ const WORTH_A_NOTICE = 200;
 let shown: Dialog | undefined;
 let cameFrom: Element | null = null;
 
-/** Tells something, and ends when it has been read. Also holds a panel of its own content. */
+/**
+ * Tells something, and ends when it has been read. Also holds a panel of its own content. Good news that asks nothing
+ * passes, and ends at once. With a button of its own it waits.
+ */
 export async function showCustomAlert(
   message: Message,
   title: string = text('js_avviso_default'),
-  icon = '⚠️',
-  confirm: string = text('js_ok_btn'),
+  icon = WARNING,
+  confirm?: string,
 ): Promise<void> {
-  await ask({ message, title, icon, confirm }, (plain) => {
-    window.alert(plain);
-    return null;
-  });
+  if (confirm === undefined && isGoodNews(message, title, icon))
+    return showPassingAlert(message, title, icon === WARNING ? '✅' : icon);
+  await ask({ message, title, icon, confirm: confirm ?? text('js_ok_btn') }, alertOfBrowser);
+}
+
+/** Tells that all went well, and ends at once: whoever told it goes on, and so does whoever reads it. */
+export async function showPassingAlert(message: Message, title: string, icon: string): Promise<void> {
+  ask({ message, title, icon, confirm: text('js_ok_btn'), passes: true }, alertOfBrowser);
+}
+
+const alertOfBrowser = (plain: string) => {
+  window.alert(plain);
+  return null;
+};
+
+const WARNING = '⚠️';
+const GOOD_NEWS = /^(✅|🎉)/u;
+const BEGINS_WITH_SIGN = /^\s*\p{Extended_Pictographic}/u;
+
+/** Longer than what is read at a glance: a panel, or something to think about. */
+const TO_BE_READ = 250;
+
+function isGoodNews(message: Message, title: string, icon: string) {
+  const said = inPlainText(message).trim();
+  return (
+    said.length < TO_BE_READ &&
+    (title === text('js_successo') || [icon, title, said].some((words) => GOOD_NEWS.test(words)))
+  );
 }
 
 /** Tells what could not be done, and why. */
@@ -71,11 +98,6 @@ export function reasonOf(error: Error) {
   const isOffline =
     error instanceof NoAnswer || WITHOUT_NETWORK.includes((error as { code?: string }).code ?? '');
   return isOffline ? text('js_err_offline') : error.message;
-}
-
-/** Tells that all went well. It can be tapped away, and goes away by itself: the work goes on. */
-export async function showPassingAlert(message: Message, title: string, icon: string): Promise<void> {
-  await ask({ message, title, icon, confirm: text('js_ok_btn'), passes: true }, () => null);
 }
 
 /** Asks for a yes or no. */
@@ -159,6 +181,8 @@ function ask(
         settle(typed);
       },
     };
+    // Of two pieces of good news the newer one counts.
+    if (asked.passes) for (const old of questions.filter(({ passes }) => passes)) old.answer(null);
     questions.push(asked);
     showNext();
   });
@@ -174,22 +198,26 @@ function forget(dialog: Dialog) {
 }
 
 function showNext() {
-  const next = questions[0] ?? notices.at(-1);
+  const next = questions.find(({ passes }) => !passes) ?? notices.at(-1) ?? questions[0];
   if (next && next !== shown) show(next);
 }
 
 function show(dialog: Dialog) {
   const { overlay, title, message, icon, inputRow, input, cancel, confirm } = _getSysEls();
   if (!overlay || !title || !message || !icon || !inputRow || !input || !cancel || !confirm) return;
-  if (!shown) cameFrom = document.activeElement;
+  if (!shown || shown.passes) cameFrom = document.activeElement;
   shown = dialog;
+  const passes = dialog.passes === true;
+  overlay.classList.toggle('passing', passes);
+  overlay.role = passes ? 'status' : 'dialog';
+  overlay.ariaModal = String(!passes);
 
   // A text such as "Errore: " also begins messages; as a heading it needs no colon.
   title.textContent = dialog.title.replace(/:\s*$/, '');
-  icon.textContent = dialog.icon;
   const content = document.createElement('div');
   render(asTemplate(dialog.message), content);
   message.replaceChildren(content);
+  icon.textContent = passes && BEGINS_WITH_SIGN.test(content.textContent) ? '' : dialog.icon;
 
   inputRow.classList.toggle('hidden', !dialog.input);
   input.value = dialog.input?.typed ?? '';
@@ -214,9 +242,14 @@ function show(dialog: Dialog) {
     if (event.key === 'Enter' && event.repeat) event.preventDefault();
   };
 
-  if (dialog.passes) setTimeout(() => dialog.answer(null), AT_A_GLANCE);
+  // Whoever types under a bar goes on typing when it is tapped away.
+  overlay.onmousedown = (event) => passes && event.preventDefault();
 
   overlay.classList.remove('hidden');
+  if (passes) {
+    setTimeout(() => shown === dialog && dialog.answer(null), AT_A_GLANCE);
+    return;
+  }
   const first = dialog.input ? input : dialog.cancel ? cancel : dialog.confirm ? confirm : overlay;
   first.focus();
 }
@@ -225,7 +258,7 @@ function hide() {
   const { overlay, input } = _getSysEls();
   overlay?.classList.add('hidden');
   if (input) input.value = '';
-  if (shown && cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus();
+  if (shown && !shown.passes && cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus();
   shown = undefined;
 }
 

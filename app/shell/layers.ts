@@ -44,7 +44,7 @@ const isOpenList = (target: EventTarget | null) =>
 
 function topLayer(): HTMLElement | undefined {
   const height = (layer: HTMLElement) => Number(getComputedStyle(layer).zIndex) || 0;
-  return [...document.querySelectorAll<HTMLElement>('.overlay')]
+  return [...document.querySelectorAll<HTMLElement>('.overlay:not(.passing)')]
     .filter((layer) => layer.checkVisibility())
     .sort((one, other) => height(one) - height(other))
     .at(-1);

@@ -30,7 +30,8 @@ export async function triggerGlobalRefresh() {
   leaveUnasked(version);
   try {
     await callForNewStart(version);
-    await showCustomAlert(html`✅ ${richText('js_agg_lanciato', [version])}`, text('js_successo'));
+    const started = html`✅ ${richText('js_agg_lanciato', [version])}`;
+    await showCustomAlert(started, text('js_successo'), '✅', text('js_ok_btn'));
     await bringNewestRelease();
     location.reload();
   } catch (error) {
