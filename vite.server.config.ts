@@ -11,6 +11,7 @@ export default defineConfig({
     rolldownOptions: {
       input: {
         main: 'server/main.ts',
+        'database-check': 'server/database-check.ts',
         'photo-worker': 'server/thermometer/photo-worker.ts',
         password: 'server/commands/password.ts',
         role: 'server/commands/role.ts',

@@ -1,8 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { CannotStart } from './cannot-start';
+import { CannotStart, RESTORE } from './cannot-start';
+import { DATABASE_FILE } from './database';
+import { FILES_FOLDER } from './files/store';
 
 /**
  * Takes the data folder for this process, until it ends in whatever way: the lock is one of the operating system.
@@ -30,6 +32,28 @@ function openLock(folder: string) {
 }
 
 const held: Database.Database[] = [];
+
+/**
+ * Without its record a file counts as left over, and is deleted at the start: so there is none with a lost database. It is
+ * not even opened, or what SQLite notes beside it would get into the one that is put in its place.
+ */
+export function refuseLostDatabase(folder: string): void {
+  const contents = join(folder, FILES_FOLDER);
+  const found = existsSync(contents) ? readdirSync(contents).length : 0;
+  if (found === 0 || hasFileRecords(join(folder, DATABASE_FILE))) return;
+  throw new CannotStart(
+    `The database is missing or empty, but there are ${found} uploaded files in ${contents}. Nothing has been changed. ` +
+      `Put the latest backup in its place: ${RESTORE}. To begin anew, move these files away.`,
+  );
+}
+
+function hasFileRecords(file: string): boolean {
+  if (!existsSync(file)) return false;
+  const database = new Database(file, { readonly: true });
+  const table = database.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'files'").get();
+  database.close();
+  return table !== undefined;
+}
 
 export type Installation = ReturnType<typeof openInstallation>;
 

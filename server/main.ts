@@ -4,7 +4,7 @@ import { Worker } from 'node:worker_threads';
 import { openAccounts } from './accounts/accounts';
 import { accountCalls } from './accounts/calls';
 import { openSessions } from './accounts/sessions';
-import { endWithReason } from './cannot-start';
+import { complain, endWithReason } from './cannot-start';
 import { DATABASE_FILE, openDatabase } from './database';
 import { health, projectConfiguration, publicSettings } from './deployment';
 import { documentCalls } from './documents/calls';
@@ -15,7 +15,7 @@ import { FILES_FOLDER, openFiles } from './files/store';
 import { ensureFirstAccount } from './first-accounts';
 import { analyzeImage } from './functions/analyze-image';
 import { callableFunctions } from './functions/functions';
-import { openInstallation, takeFolder } from './installation';
+import { openInstallation, refuseLostDatabase, takeFolder } from './installation';
 import { listen } from './listen';
 import { keepMasterPin } from './master-pin';
 import { pages } from './pages';
@@ -33,12 +33,13 @@ const projectFile = (name: string) => readFileSync(join(import.meta.dirname, '..
 let started = false;
 process.on('uncaughtException', (error) => {
   // Once it runs, a fault in one answer is no reason to take the server away from everybody else.
-  if (started) console.error(error);
+  if (started) complain(error);
   else endWithReason(error);
 });
 
 const settings = readSettings(process.env);
 takeFolder(settings.dataFolder);
+refuseLostDatabase(settings.dataFolder);
 const database = openDatabase(join(settings.dataFolder, DATABASE_FILE));
 const installation = openInstallation(database);
 
@@ -78,6 +79,9 @@ const server = await listen(settings, [
 ]);
 started = true;
 console.log(`Ready: ${server.address}`);
+
+const check = new Worker(join(import.meta.dirname, 'database-check.js'), { workerData: database.name });
+check.on('error', complain).unref();
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, async () => {

@@ -1,3 +1,6 @@
+import { complain } from './cannot-start';
+import { isFaultOfMachine } from './machine-faults';
+
 /** The ways in which a request can be refused, by their name on the wire, with their stream code and HTTP status. */
 const KINDS = {
   INVALID_ARGUMENT: [3, 400],
@@ -41,21 +44,13 @@ export class Refusal extends Error {
 export const shown = (input: unknown): string =>
   typeof input === 'string' ? input.slice(0, 200) : `something of type ${typeof input}`;
 
-/** What the database and the operating system say when the machine is to blame: full, failing or worn out. */
-const FAULTS_OF_MACHINE =
-  /^(SQLITE_(FULL|IOERR|BUSY|LOCKED|READONLY|CANTOPEN|NOMEM|CORRUPT|NOTADB)|E(NOSPC|DQUOT|IO|ROFS|MFILE|NFILE|NOMEM)$)/;
-
-/** Whether the machine is to blame, and not the request: then it is worth trying again. */
-export const isFaultOfMachine = (error: unknown): error is Error =>
-  error instanceof Error && 'code' in error && FAULTS_OF_MACHINE.test(String(error.code));
-
 /**
  * Whatever went wrong, as a refusal. A client repeats a write for ever when it hears of an internal error, so
  * what the server could not digest becomes an invalid argument, which is final.
  */
 export function asRefusal(error: unknown): Refusal {
   if (error instanceof Refusal) return error;
-  console.error(error);
+  complain(error);
   if (isFaultOfMachine(error)) return new Refusal('UNAVAILABLE', 'The server cannot do this at the moment.');
   return new Refusal('INVALID_ARGUMENT', 'The server could not process this request.');
 }

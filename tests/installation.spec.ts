@@ -1,5 +1,13 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -79,6 +87,17 @@ const write = (name: string, text: string, token: string) => {
 const read = async (name: string, token: string) =>
   (await post(`/v1/${DOCUMENTS}:batchGet`, { documents: [`${DOCUMENTS}/sys_config/${name}`] }, token))[0];
 
+const upload = (content: string, token: string) =>
+  fetch(`${address}/v0/b/local/o?name=photos/fridge.txt`, {
+    method: 'POST',
+    headers: {
+      Authorization: `Firebase ${token}`,
+      'X-Goog-Upload-Protocol': 'multipart',
+      'Content-Type': 'multipart/related; boundary=1',
+    },
+    body: `--1\r\nA: b\r\n\r\n{}\r\n--1\r\nA: b\r\n\r\n${content}\r\n--1--`,
+  });
+
 test('the first start makes up passwords and shows them once', async () => {
   const printed = await start();
   const [, password = ''] = /boss@example\.com, password (\S+)/.exec(printed) ?? [];
@@ -130,23 +149,13 @@ test('a backup taken from a running server brings everything back, newer than al
   const backup = join(folder, 'backup');
   await start({ ADMIN_PASSWORD: 'password' });
   const { idToken } = await signIn('password');
-  const upload = (content: string) =>
-    fetch(`${address}/v0/b/local/o?name=photos/fridge.txt`, {
-      method: 'POST',
-      headers: {
-        Authorization: `Firebase ${idToken}`,
-        'X-Goog-Upload-Protocol': 'multipart',
-        'Content-Type': 'multipart/related; boundary=1',
-      },
-      body: `--1\r\nA: b\r\n\r\n{}\r\n--1\r\nA: b\r\n\r\n${content}\r\n--1--`,
-    });
   await write('limit', 'right', idToken);
-  await upload('right');
+  await upload('right', idToken);
   expect(await run('backup', backup)).toContain('1 files');
 
   await write('limit', 'wrong', idToken);
   await write('added', 'later', idToken);
-  await upload('wrong');
+  await upload('wrong', idToken);
   const seen = await read('limit', idToken);
   expect(await run('restore', backup)).toContain('Another server is running');
   await stop();
@@ -164,6 +173,25 @@ test('a backup taken from a running server brings everything back, newer than al
   expect(await file.text()).toBe('right');
 });
 
+test('without its database, or with a partly damaged one, the server touches nothing and says what helps', async () => {
+  const data = join(folder, 'data');
+  const file = join(data, 'database.sqlite');
+  await start({ ADMIN_PASSWORD: 'password' });
+  const { idToken } = await signIn('password');
+  await upload('evidence', idToken);
+  for (let number = 0; number < 10; number++) await write(`${number}`, 'x'.repeat(100_000), idToken);
+  await stop();
+
+  renameSync(file, `${file}.lost`);
+  // Also when somebody tries again.
+  for (const _ of [1, 2]) expect(await run('main')).toMatch(/are 1 uploaded files.*npm run restore/s);
+  expect(readdirSync(join(data, 'files'))).toHaveLength(1);
+
+  const damaged = readFileSync(`${file}.lost`);
+  writeFileSync(file, damaged.fill('damage', damaged.length / 2));
+  expect(await run('main')).toMatch(/damaged.*npm run restore/s);
+});
+
 test('a backup also takes the place of a damaged database, but never of one that is in use', async () => {
   const backup = join(folder, 'backup');
   const file = join(folder, 'data', 'database.sqlite');
@@ -178,6 +206,7 @@ test('a backup also takes the place of a damaged database, but never of one that
   other.close();
 
   writeFileSync(file, 'damaged');
+  expect(await run('main')).toContain('npm run restore');
   expect(await run('restore', backup)).toContain('in place');
   await start();
   const restored = await read('limit', (await signIn('password')).idToken);

@@ -2,8 +2,9 @@ import { createHash, randomBytes } from 'node:crypto';
 import { errors, jwtVerify, SignJWT } from 'jose';
 import type { Caller, Identify } from '../caller';
 import type { Database } from '../database';
+import { isFaultOfMachine } from '../machine-faults';
 import { PROJECT } from '../project';
-import { isFaultOfMachine, Refusal } from '../refusal';
+import { Refusal } from '../refusal';
 import type { Account, Accounts } from './accounts';
 
 /** The client package renews a token five minutes before its end, so it must live much longer than that. */

@@ -63,10 +63,8 @@ test('a file comes back as it was sent, whole and in part, and replaces the one 
   expect(await (await read('bar/foto.txt')).text()).toBe(content);
   const part = await read('bar/foto.txt', '?alt=media', { Range: 'bytes=2-4' });
   expect([part.status, await part.text()]).toEqual([206, 'nch']);
-  expect(asked.slice(0, 2)).toEqual([
-    ['create', 'bar/foto.txt'],
-    ['update', 'bar/foto.txt'],
-  ]);
+  // Before the first byte, and after the last.
+  expect(asked.slice(0, 4).map(([action]) => action)).toEqual(['create', 'create', 'update', 'update']);
   expect(readdirSync(folder)).toHaveLength(1);
 });
 
@@ -100,6 +98,22 @@ test('a large file arrives in pieces, also when one of them is sent twice', asyn
     { size: '700000' },
   ]);
   expect(Buffer.from(await (await read('video.mp4')).arrayBuffer()).equals(content)).toBe(true);
+});
+
+test('an upload that was begun first does not take the place of a file that has come since', async () => {
+  const begun = await fetch(`${root}?name=photo`, {
+    method: 'POST',
+    headers: { 'X-Goog-Upload-Protocol': 'resumable', 'X-Goog-Upload-Header-Content-Length': '0' },
+    body: '{}',
+  });
+  const address = new URL(begun.headers.get('X-Goog-Upload-URL')!, root);
+  await upload('photo', 'evidence');
+  allowed = false;
+  const finish = () => fetch(address, { method: 'POST', headers: { 'X-Goog-Upload-Command': 'finalize' } });
+  expect((await finish()).status).toBe(403);
+  allowed = true;
+  expect(await (await read('photo')).text()).toBe('evidence');
+  expect((await finish()).status).toBe(200);
 });
 
 test('a full disk refuses files for the time being, keeps nothing of them, and takes them when there is room', async () => {

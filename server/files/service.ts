@@ -4,8 +4,8 @@ import { type HttpRequest, type HttpResponse, type Service, sendJson, tokenOf } 
 import { Refusal } from '../refusal';
 import { download } from './download';
 import type { FileAction, FileGuard, FileRecord } from './model';
-import type { Files, StoredFile } from './store';
-import { type MayStore, uploads } from './upload';
+import type { Files, MayStore, StoredFile } from './store';
+import { uploads } from './upload';
 
 const BUCKET = 'local';
 const ROOT = `/v0/b/${BUCKET}/o`;

@@ -13,11 +13,19 @@ export interface StoredFile extends FileRecord {
   token: string;
 }
 
+export type Described = Pick<FileRecord, 'path' | 'size' | 'contentType' | 'metadata'>;
+
+/** Refuses a file that the sender may not store. */
+export type MayStore = (file: Described) => Promise<void>;
+
 /** Content on its way in. It is no file before it is kept. */
 export interface Incoming {
   write(piece: Uint8Array, position: number): Promise<void>;
-  /** Makes a file of it. When this fails, as on a full disk, it can be tried again, or dropped. */
-  keep(as: Pick<FileRecord, 'path' | 'size' | 'contentType' | 'metadata'>): Promise<StoredFile>;
+  /**
+   * Makes a file of it, if `mayStore` still agrees: meanwhile somebody else may have stored one under its name. When this
+   * fails, as on a full disk, it can be tried again, or dropped.
+   */
+  keep(as: Described, mayStore: MayStore): Promise<StoredFile>;
   drop(): Promise<void>;
 }
 
@@ -87,9 +95,10 @@ export function openFiles(database: Database, contents: string) {
           }
         },
         /** The content is on the disk before its record is, and the record before anybody hears of it. */
-        async keep(as) {
+        async keep(as, mayStore) {
           await file.sync();
           await syncFolder(contents);
+          await mayStore(as);
           const replaced = find(as.path);
           const now = Date.now();
           record.run({

@@ -2,22 +2,17 @@ import { randomBytes } from 'node:crypto';
 import type { HttpRequest, HttpResponse } from '../http';
 import { piecesOf, readJson, sendJson } from '../http';
 import { Refusal } from '../refusal';
-import type { FileRecord } from './model';
 import { readMultipart } from './multipart';
-import type { Files, Incoming, StoredFile } from './store';
+import type { Described, Files, Incoming, MayStore, StoredFile } from './store';
 
 const LARGEST_FILE = 256 * 1024 * 1024;
 const LARGEST_DESCRIPTION = 16 * 1024;
 const UNUSED_MS = 60 * 60_000;
 
-type Described = Pick<FileRecord, 'path' | 'size' | 'contentType' | 'metadata'>;
-
-/** Refuses a file that the sender may not store. It is asked before the first byte is taken. */
-export type MayStore = (file: Described) => Promise<void>;
-
 /** An upload that comes in several requests, and goes on after a broken connection where it stopped. */
 interface Upload {
   file: Described;
+  mayStore: MayStore;
   incoming: Incoming;
   received: number;
   sender?: HttpRequest;
@@ -25,7 +20,10 @@ interface Upload {
   forget: NodeJS.Timeout;
 }
 
-/** Both ways in which the client package sends a file: at once, or piece by piece. */
+/**
+ * Both ways in which the client package sends a file: at once, or piece by piece. What may not be stored is refused before
+ * its first byte is taken.
+ */
 export function uploads(files: Files, shown: (file: StoredFile) => object) {
   const open = new Map<string, Upload>();
 
@@ -42,7 +40,7 @@ export function uploads(files: Files, shown: (file: StoredFile) => object) {
         received += piece.length;
       }
       if (received !== size) throw new Refusal('INVALID_ARGUMENT', 'The upload ended too early.');
-      stored = await incoming.keep(file);
+      stored = await incoming.keep(file, mayStore);
     } catch (error) {
       await incoming.drop();
       throw error;
@@ -63,6 +61,7 @@ export function uploads(files: Files, shown: (file: StoredFile) => object) {
     const id = randomBytes(16).toString('hex');
     const upload: Upload = {
       file,
+      mayStore,
       incoming: await files.receive(),
       received: 0,
       forget: setTimeout(() => {
@@ -85,7 +84,7 @@ export function uploads(files: Files, shown: (file: StoredFile) => object) {
     if (!upload.result && commands.includes('finalize')) {
       if (upload.received !== upload.file.size)
         throw new Refusal('INVALID_ARGUMENT', 'The upload is incomplete.');
-      upload.result = upload.incoming.keep(upload.file);
+      upload.result = upload.incoming.keep(upload.file, upload.mayStore);
       upload.result.catch(() => {
         upload.result = undefined;
       });

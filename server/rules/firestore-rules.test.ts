@@ -161,6 +161,8 @@ describe('rights that depend on the document', () => {
       [true, 'utente', 'update', own, record, { ...record, fcmTokens: list('1') }],
       [false, 'utente', 'update', own, record, { ...record, role: text('admin') }],
       [false, 'utente', 'update', own, record, { role: text('utente') }],
+      [false, 'utente', 'update', own, record, { ...record, uid: text('uid-tech') }],
+      [false, 'utente', 'update', own, record, { ...record, email: text('tech@example.com') }],
       [true, 'admin', 'update', own, record, { role: text('admin') }],
       [false, 'utente', 'delete', own, record],
 

@@ -16,10 +16,11 @@ const roles = new Map(
 );
 
 /** What this person may do with the file; `revoked` has an account, but no role record. */
-function rights(name: string, path: string): string {
+function rights(name: string, path: string, sender = 'utente'): string {
   const email = `${name}@example.com`;
   const caller = name === 'visitor' ? null : { uid: `uid-${name}`, email, claims: { email }, hasRole: true };
-  const file = { path, size: 1, contentType: 'image/jpeg', metadata: {}, created: 1, updated: 1 };
+  const metadata = { uid: `uid-${sender}` };
+  const file = { path, size: 1, contentType: 'image/jpeg', metadata, created: 1, updated: 1 };
   return actions
     .filter((action) =>
       allows(caller, action, path, { before: file, after: file }, (wanted) => {
@@ -36,8 +37,8 @@ it.each([
   ['lettore', 'allergeni_pdfs/1.pdf', 'get list'],
   ['utente', 'foto_rilevazioni/haccp_1_uid.jpg', 'get list create update'],
   ['utente', 'locali/Bar Centrale/gas/1_rapporto.pdf', 'get list create update'],
-  ['admin', 'locali/Bar Centrale/gas/1_rapporto.pdf', everything],
-  ['admin', 'foto_rilevazioni/', everything],
+  ['admin', 'locali/Bar Centrale/gas/1_rapporto.pdf', 'get list create delete'],
+  ['admin', 'foto_rilevazioni/', 'get list create delete'],
   ['utente', 'utenti_docs/uid-utente/1_attestato.pdf', 'get list'],
   ['utente', 'utenti_docs/uid-lettore/1_attestato.pdf', ''],
   ['utente', 'utenti_docs/', ''],
@@ -45,4 +46,10 @@ it.each([
   ['admin', 'utenti_docs/uid-utente/1_attestato.pdf', everything],
 ])('%s, %s: %s', (name, path, expected) => {
   expect(rights(name, path)).toBe(expected);
+});
+
+it('lets nobody but its sender replace a file', () => {
+  const photo = 'foto_rilevazioni/haccp_1_uid.jpg';
+  expect(rights('utente', photo, 'admin')).toBe('get list create');
+  expect(rights('admin', photo, 'admin')).toBe(everything);
 });

@@ -73,6 +73,12 @@ export function follow(
 
 const fileAddress = (address: string) => `${address}/v0/b/local/o`;
 
+/** A file says who has sent it, as the pages have it say. */
+function description(token: string): string {
+  const { user_id } = JSON.parse(Buffer.from(token.split('.')[1]!, 'base64url').toString());
+  return JSON.stringify({ metadata: { uid: user_id } });
+}
+
 /** Stores a file; settles when the server has acknowledged it. */
 export async function upload(address: string, token: string, path: string, content: string) {
   const part = (text: string) => `--part\r\nContent-Type: text/plain\r\n\r\n${text}\r\n`;
@@ -83,7 +89,7 @@ export async function upload(address: string, token: string, path: string, conte
       'X-Goog-Upload-Protocol': 'multipart',
       'Content-Type': 'multipart/related; boundary=part',
     },
-    body: `${part('{}')}${part(content)}--part--`,
+    body: `${part(description(token))}${part(content)}--part--`,
   });
 }
 
@@ -96,6 +102,7 @@ export async function uploadInPieces(address: string, token: string, path: strin
       'X-Goog-Upload-Protocol': 'resumable',
       'X-Goog-Upload-Header-Content-Length': `${content.length}`,
     },
+    body: description(token),
   });
   const target = new URL(begun.headers.get('X-Goog-Upload-URL')!, address);
   const half = Math.floor(content.length / 2);

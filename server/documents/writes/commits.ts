@@ -1,6 +1,8 @@
 import type { Caller } from '../../caller';
+import { complain } from '../../cannot-start';
 import type { Database } from '../../database';
-import { asRefusal, isFaultOfMachine, Refusal } from '../../refusal';
+import { isFaultOfMachine } from '../../machine-faults';
+import { asRefusal, Refusal } from '../../refusal';
 import type {
   Change,
   Commit,
@@ -82,7 +84,7 @@ export function openCommits(
       outcomes = applyWaiting(requests, changes);
     } catch (error) {
       time = timeBefore;
-      console.error('The database could not be written.', error);
+      complain(error);
       const refusal = new Refusal('UNAVAILABLE', 'The database cannot be written at the moment.');
       for (const { reject } of requests) reject(refusal);
       return;
