@@ -94,7 +94,6 @@ const STILL_TO_COME = [
   'loadPrintersConfig',
   'openAddOggettoModal',
   'openDocumentiHub',
-  'openManualTicketModal',
   'openRoomsManagement',
   'searchOperativeLabels',
   'sendChatMessage',

@@ -31,7 +31,7 @@ import './tickets.css';
 /** What is not as it should be, until somebody has repaired it and the office has closed it. */
 export const tickets = {
   sheets: [ticketBoard, faultReport, interventionReport],
-  operations: { openTicketModal, loadMaintenanceDashboard },
+  operations: { openTicketModal, openManualTicketModal, loadMaintenanceDashboard },
   outside: {
     switchTicketTab,
     setClosedTicketFilter,
@@ -44,7 +44,6 @@ export const tickets = {
     takeChargeTicket,
     closeTicket,
     verifyLocalTicket,
-    openManualTicketModal,
     saveManualTicket,
     switchMaintTab,
     openMaintenanceModal,

@@ -1,0 +1,104 @@
+import { expect, STORE, test } from './fixture';
+import { answer, told } from './steps';
+
+// The working day of a store: what is due, what is done, and what nobody has done.
+
+const SCHEDULE = {
+  daily_mode: false,
+  APERTURA: { start: 7, end: 11, active: true },
+  TURNO: { start: 14, end: 16, active: false },
+  CHIUSURA: { start: 18, end: 23, active: true },
+};
+
+const on = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hour, minute);
+
+test('the home screen says what is due, what a colleague has done, and begins each day anew', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn([], { 'config/turni': SCHEDULE }, { at: on(24, 8, 5) });
+  const card = page.locator('#phase-card-container');
+  const opening = page.locator('#status-apertura');
+  await expect(card.locator('h2')).toHaveText('☀️ FASE APERTURA');
+  await expect(opening).toHaveText('DA FARE');
+
+  await page.getByRole('button', { name: 'Chiusura Prog' }).click();
+  await expect(told(page)).toHaveText('Questa fase inizia alle 18:00. Torna più tardi.');
+  await answer(page);
+
+  await backstage.write(`${STORE}/checklist/1`, { fase: 'Fase Unica', timestamp: on(24, 8, 4) });
+  await expect(card.locator('h2')).toHaveText('✅ APERTURA COMPLETATA');
+  await expect(opening).toHaveText('COMPLETATO');
+
+  await page.clock.setFixedTime(on(25, 7, 30));
+  await page.locator('#tab-dashboard').click();
+  await expect(card.getByRole('button', { name: 'AVVIA APERTURA' })).toBeVisible();
+  await expect(opening).toHaveText('DA FARE');
+  await expect(page.locator('#dash-date')).toHaveText('Mercoledì 25 Marzo');
+});
+
+test('a day that nobody touched is recorded as missed once, by however many devices', async ({
+  backstage,
+  workIn,
+}) => {
+  const enter = () => workIn([], { 'config/turni': SCHEDULE }, { at: on(24, 13, 30) });
+  const devices = await Promise.all([enter(), enter()]);
+  for (const device of devices) await expect(device.locator('#status-apertura')).toHaveText('FASE PERSA');
+  for (const place of [`${STORE}/checklist`, 'registri_haccp'])
+    await expect
+      .poll(async () => (await backstage.list(place)).map(({ fase, is_lost }) => `${fase} ${is_lost}`))
+      .toEqual(['APERTURA true', 'APERTURA true', 'CHIUSURA true']);
+});
+
+test('a manager sets hours, checks and products, while a colleague does the same', async ({
+  backstage,
+  workIn,
+}) => {
+  const check = (text: string) => ({ text, type: 'standard' });
+  const page = await workIn(
+    ['prodotti'],
+    {
+      'config/turni': SCHEDULE,
+      'config/checklist': { APERTURA: ['Luci accese', 'Porta aperta'].map(check) },
+      '/global_products/1': { code: 'L1', name: 'Latte', um1: 'Lt', category: 'Latticini', pos_ven: 'Banco' },
+    },
+    { role: 'admin', at: on(24, 8, 5) },
+  );
+  const config = (name: string) => backstage.read(`${STORE}/config/${name}`);
+  await page.locator('#tab-opzioni').click();
+
+  await page.locator('#card-config-turni > summary').click();
+  await expect(page.locator('#hour-APERTURA-end')).toHaveValue('11');
+  await page.locator('#hour-APERTURA-start').fill('0');
+  await page.locator('#hour-APERTURA-end').fill('');
+  await page.locator('#btn-salva-orari').click();
+  await expect.poll(() => config('turni')).toMatchObject({ APERTURA: { start: 0, end: 11, active: true } });
+  const state = page.locator('#master-switch-locale');
+  await page.context().setOffline(true);
+  await state.click();
+  await expect(told(page)).toContainText('Errore');
+  await answer(page);
+  await expect(state).toBeChecked();
+  await page.context().setOffline(false);
+
+  await page.locator('#card-config-checklist > summary').click();
+  await page.getByRole('button', { name: 'Elimina: Porta aperta' }).click();
+  const changed = ['Gas chiuso', 'Luci accese', 'Porta aperta'].map(check);
+  await backstage.write(`${STORE}/config/checklist`, { APERTURA: changed });
+  await answer(page, 'Conferma');
+  await expect(page.locator('#loc-check-list li')).toHaveText([/Gas chiuso/, /Luci accese/]);
+  await page.locator('#loc-check-new').fill('"Cella" & dispensa');
+  await page.locator('#loc-check-new').press('Enter');
+  await expect(page.locator('#loc-check-list li').last()).toContainText('"Cella" & dispensa');
+
+  await page.locator('#card-config-prodotti > summary').click();
+  await page.locator('#prod-new-select').selectOption('L1');
+  await page.locator('#btn-add-product').click();
+  await expect(page.locator('#prod-cfg-list')).toContainText('Banco');
+  await page.locator('#prod-cfg-random').click();
+  await expect
+    .poll(() => config('prodotti'))
+    .toMatchObject({
+      APERTURA: { random: true, items: [{ code: 'L1', loc: 'Banco', isCategory: false }] },
+    });
+});
