@@ -49,6 +49,11 @@ test('head office chooses between the group, the management and one store', asyn
   visit,
 }) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '0042' });
+  await backstage.write('anagrafica_locali/Alfa/registrazioni/1', {
+    macchinario: 'Frigo',
+    temperatura: 4,
+    timestamp: new Date(),
+  });
   await backstage.write('anagrafica_locali/Camera 7', { type: 'rooms' });
   await backstage.hire('desk@example.com', { role: 'receptionist' });
   await backstage.hire('reader@example.com', { role: 'lettore' });
@@ -59,6 +64,12 @@ test('head office chooses between the group, the management and one store', asyn
   await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
   await expect.poll(() => shownTabs(manager)).toEqual(['menu', 'opzioni']);
   await expect(manager.locator('#mode-opzioni')).toBeVisible();
+  // The store that stands open meanwhile leaves nothing in the register of the group.
+  await expect(manager.locator('#list')).toContainText('Frigo');
+  await manager.locator('#btn-back-sa-app').click();
+  await manager.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  await manager.locator('#tab-registro').click();
+  await expect(manager.locator('#list')).toBeEmpty();
 
   await manager.locator('#btn-back-sa-app').click();
   await manager.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();

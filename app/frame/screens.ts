@@ -1,3 +1,4 @@
+import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, goOnAt, hide, isDisplayed, show } from '../ground/page';
 import { isHeadOffice, isInsideOperationalUnit, openStore, state } from '../ground/state';
@@ -63,6 +64,7 @@ export function openOptions() {
 }
 
 function leaveStoreForManagement() {
+  clearAllListeners();
   state.CURRENT_LOCALE = null;
   state.SUPERADMIN_MODE = 'FULL';
   hide('topbar-locale-title');

@@ -4,6 +4,7 @@ import { buffetScreen, keepTimesTrue, loadActiveBuffets, startBuffetExposure } f
 import { confirmCloseBuffet, openCloseBuffetModal, withdrawalDialog } from './buffet/withdrawal';
 import {
   applyLocalFilters,
+  emptyListWithStore,
   loadedReadings,
   loadRegistro,
   updateMacchinariFilterOptions,
@@ -55,5 +56,6 @@ export const registers = {
   },
   ready() {
     keepTimesTrue();
+    emptyListWithStore();
   },
 } satisfies Subsystem;

@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { element, field, isDisplayed, refill } from '../../ground/page';
 import { openStore, perStore } from '../../ground/state';
 import { registerPeriod } from '../../register/period';
@@ -10,6 +10,9 @@ import { followReadings, isFollowing, type ListedReading } from './reading-sourc
 /** The readings of the chosen days, newest first; `null` until they have come. */
 const readings = perStore<ListedReading[] | null>(() => null);
 export const loadedReadings = () => readings.value ?? [];
+
+/** A store that is left takes its readings along: those of the whole group are shown in the same place. */
+export const emptyListWithStore = () => readings.whenSet((loaded) => loaded ?? show(nothing));
 
 /** The store and the days that are being followed, and how to have their readings sooner. */
 let followed = '';
