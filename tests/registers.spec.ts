@@ -133,6 +133,7 @@ test('a product goes on the buffet and comes back, once, with its record', async
   await answer(page);
   const exposed = page.locator('#buffet-active-list li');
   await expect(exposed).toContainText('Esposto da 0.0 ore');
+  await expect.poll(() => backstage.list(`${STORE}/buffet`)).toHaveLength(1);
   const [started] = await backstage.list(`${STORE}/buffet`);
   expect(started).toMatchObject({
     locale: 'Hotel Mare',
@@ -142,7 +143,7 @@ test('a product goes on the buffet and comes back, once, with its record', async
     stato: 'IN_CORSO',
   });
 
-  // A colleague's tablet still lists the product when it has been withdrawn.
+  // A colleague is about to withdraw the same product.
   await backstage.hire('luca@example.com', { role: 'utente' });
   const colleague = await visit('luca@example.com');
   await enterStore(colleague, 'Hotel Mare');
@@ -151,6 +152,7 @@ test('a product goes on the buffet and comes back, once, with its record', async
   await colleague.clock.setFixedTime(Date.now() + 2 * 3_600_000);
   await colleague.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(colleague.locator('#buffet-active-list li')).toHaveClass(/bad/);
+  await colleague.locator('#buffet-active-list button').click();
 
   await exposed.getByRole('button').click();
   await page.keyboard.press('Escape');
@@ -161,10 +163,9 @@ test('a product goes on the buffet and comes back, once, with its record', async
   await answer(page);
   await expect(exposed).toHaveCount(0);
 
-  await colleague.locator('#buffet-active-list button').click();
+  await expect(colleague.locator('#buffet-active-list li')).toHaveCount(0);
   await colleague.locator('#btn-confirm-buffet').click();
   await expect(told(colleague)).toContainText('già ritirato da anna');
-  await expect(colleague.locator('#buffet-active-list li')).toHaveCount(0);
 
   expect(await backstage.list(`${STORE}/buffet`)).toEqual([
     expect.objectContaining({

@@ -1,9 +1,10 @@
 import { getApp } from 'firebase/app';
-import { Bytes, GeoPoint, getDocsFromCache, Timestamp, waitForPendingWrites } from 'firebase/firestore';
+import { Bytes, GeoPoint, getDocsFromCache, Timestamp } from 'firebase/firestore';
 import { settings } from './cloud';
-import { db, ownPlace } from './database';
+import { ownPlace } from './database';
 import { type Selection, select } from './selection';
-import { NoAnswer, pause, soon } from './silence';
+import { NoAnswer, pause } from './silence';
+import { writesAreSent } from './writing';
 
 export interface Row<T> {
   id: string;
@@ -11,45 +12,27 @@ export interface Row<T> {
 }
 
 /**
- * Reads many records once: a register, a report, all stores of the group. The package's caching client needs
- * seconds for thousands of records, its small sister client a fraction of one. Records written here a moment
- * ago are waited for; without a network the cache answers with what the caching client has read before.
+ * Reads many records once: a register, a chart, all stores of the group. The package's caching client needs
+ * seconds for thousands of records, its small sister client a fraction of one. Without a network the cache answers
+ * with what the caching client has read before.
  */
-export async function readMany<T>(selection: Selection<T>): Promise<Row<T>[]> {
-  if (navigator.onLine) await Promise.race([waitForPendingWrites(db), pause(1500)]);
-  return readManyAtOnce(selection);
-}
-
-/**
- * The same without the wait, for a view that learns of new records in another way: while the caching client takes in
- * many records, it is late to say that it has nothing left to send.
- */
-export async function readManyAtOnce<T>(selection: Selection<T>): Promise<Row<T>[]> {
-  if (!navigator.onLine) return readManyKept(selection);
-  try {
-    return await fromServer<T>(selection);
-  } catch (error) {
-    if ((error as { code?: string }).code === 'unavailable') return readManyKept(selection);
+export const readMany = <T>(selection: Selection<T>): Promise<Row<T>[]> =>
+  readManyOnServer(selection).catch((error) => {
+    if (error instanceof NoAnswer || error.code === 'unavailable') return allKept(selection);
     throw error;
-  }
-}
+  });
 
 /**
- * `readMany` for what has to be complete, such as an archive or a print: what this device happens to remember would pass
- * for all there is. Without a network it fails.
+ * The same for what has to be complete, such as an archive or a print: what this device happens to remember would pass
+ * for all there is. Without a network it fails. Records written here a moment ago are waited for.
  */
 export async function readManyOnServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
-  await Promise.race([waitForPendingWrites(db), pause(1500)]);
+  await Promise.race([writesAreSent(), pause(1500)]);
   return fromServer<T>(selection);
 }
 
-/** `readMany` for a screen that is about to open and would rather show what this device knows than wait. */
-export const readManySoon = <T>(selection: Selection<T>): Promise<Row<T>[]> =>
-  soon(readMany<T>(selection), () => readManyKept<T>(selection));
-
-/** The records among them that this device remembers. */
-export async function readManyKept<T>(selection: Selection<T>): Promise<Row<T>[]> {
+async function allKept<T>(selection: Selection<T>): Promise<Row<T>[]> {
   const results = await getDocsFromCache(select(selection));
   return results.docs.map((document) => ({ id: document.id, data: document.data() }));
 }

@@ -6,7 +6,9 @@ import {
   onSnapshot,
   type Query,
   type QuerySnapshot,
+  type SnapshotListenOptions,
 } from 'firebase/firestore';
+import { hasFound, isAnswer } from './reading';
 import { forgetStore } from './state';
 
 /**
@@ -78,37 +80,44 @@ export function followAlways<T>(
   show: (answer: never) => void,
   failed: Failed = (error) => console.warn(error.message),
 ) {
-  return source.type === 'document'
-    ? followDocument(source, show as (document: DocumentSnapshot<T>) => void, failed)
-    : onSnapshot(source, show as (results: QuerySnapshot<T>) => void, failed);
+  return followWithDoubt(source, show as (found: Found<T>) => void, failed);
 }
+
+type Found<T> = DocumentSnapshot<T> | QuerySnapshot<T>;
+
+const listen = onSnapshot as <T>(
+  source: DocumentReference<T> | Query<T>,
+  options: SnapshotListenOptions,
+  show: (found: Found<T>) => void,
+  failed: Failed,
+) => () => void;
 
 /**
  * That this device has never read a document does not mean that there is none: defaults would take the place of what
- * a colleague has configured. So a missing document counts once the server has said, now or earlier, that it is.
+ * a colleague has configured. So a missing document counts once the server has said, now or earlier, that it is. A
+ * query cannot tell the two apart: what it does not find is shown with `metadata.fromCache`, and again once the server
+ * has confirmed it.
  */
-function followDocument<T>(
-  source: DocumentReference<T>,
-  show: (document: DocumentSnapshot<T>) => void,
+function followWithDoubt<T>(
+  source: DocumentReference<T> | Query<T>,
+  show: (found: Found<T>) => void,
   failed: Failed,
 ) {
   let stopWaiting = () => {};
-  const stop = onSnapshot(
-    source,
-    (found) => {
+  const take = (found: Found<T>) => {
+    stopWaiting();
+    if (isAnswer(found)) return show(found);
+    // To the package, the server's word on what is missing is a mere change of metadata.
+    const confirm = (confirmed: Found<T>) => {
+      if (confirmed.metadata.fromCache) return;
       stopWaiting();
-      if (found.exists() || !found.metadata.fromCache) return show(found);
-      getDocFromCache(source).then(show, () => {});
-      // To the package, the server's word on a missing document is a mere change of metadata.
-      const confirm = (confirmed: DocumentSnapshot<T>) => {
-        if (confirmed.metadata.fromCache) return;
-        stopWaiting();
-        if (!confirmed.exists()) show(confirmed);
-      };
-      stopWaiting = onSnapshot(source, { includeMetadataChanges: true }, confirm, () => {});
-    },
-    failed,
-  );
+      if (!hasFound(confirmed)) show(confirmed);
+    };
+    stopWaiting = listen(source, { includeMetadataChanges: true }, confirm, () => {});
+    if (source.type === 'document') getDocFromCache(source).then(show, () => {});
+    else show(found);
+  };
+  const stop = listen(source, {}, take, failed);
   return () => {
     stop();
     stopWaiting();

@@ -11,40 +11,60 @@ import {
   type Query,
   type QuerySnapshot,
 } from 'firebase/firestore';
-import { inTime, showSoon, soon } from './silence';
+import { inTime, soon } from './silence';
+
+/*
+ * There are four ways to read. What is done with the answer decides:
+ *
+ *   It stays on the screen           `follow` (listeners.ts): what this device knows at once, and every change.
+ *   It is needed now, once           `readSoon`: the server's word, or after a second what this device knows.
+ *   It is thousands of records       `readMany` (bulk.ts); `readManyOnServer` where none of them may be missing.
+ *   It decides what will be written  `readOnServer`: the server's word, or a failure within seconds.
+ */
 
 /**
- * Reads a document once, for a screen that is about to open. That this device remembers none is no answer: it may
- * have been written since.
+ * Reads a document, or all that a query finds, for a screen that opens now or a step that begins. That this device
+ * remembers none is no answer, since it may never have asked: then the server is waited for, however long it takes.
  */
-export const readSoon = <T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>> =>
-  soon(getDoc(source), async () => {
-    const kept = await getDocFromCache(source);
-    if (!kept.exists()) throw new Error('nothing kept');
-    return kept;
-  });
+export function readSoon<T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>>;
+export function readSoon<T>(source: Query<T>): Promise<QuerySnapshot<T>>;
+export function readSoon<T>(source: DocumentReference<T> | Query<T>) {
+  return source.type === 'document'
+    ? soon<unknown>(getDoc(source), () => kept(getDocFromCache(source)))
+    : soon<unknown>(ask(source), () => kept(getDocsFromCache(source)));
+}
 
-/** The same for a query. */
-export const readAllSoon = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
-  soon(ask(source), () => allKept(source));
-
-/** The same where nothing kept is an answer too: a slow server is not worth the wait. */
-export const readAllKnown = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
+/** The same for a query where nothing is an answer too: what waits for it cannot wait for a slow server. */
+export const readKnown = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
   soon(getDocs(source), () => getDocsFromCache(source));
 
-/** Shows what is known of a query so far, be it nothing, and the server's word whenever it comes. */
-export const showAllKnown = <T>(source: Query<T>, show: (found: QuerySnapshot<T>) => void) =>
-  showSoon(answerOfServer(source), () => getDocsFromCache(source), show);
-
-/** Shows what a query finds: while the server is slow what this device remembers, and then the server's answer. */
-export const showAllSoon = <T>(source: Query<T>, show: (found: QuerySnapshot<T>) => void) =>
-  showSoon(ask(source), () => allKept(source), show);
-
-/** A lost server has found nothing, says the package; where nothing is kept either, the server is waited for. */
+/** A lost server has found nothing, says the package. */
 async function ask<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
   const found = await getDocs(source);
-  return found.empty && found.metadata.fromCache ? answerOfServer(source) : found;
+  if (isAnswer(found)) return found;
+  return new Promise((answered, refused) => {
+    const hear = (answer: QuerySnapshot<T>) => {
+      if (answer.metadata.fromCache) return;
+      stop();
+      answered(answer);
+    };
+    const stop = onSnapshot(source, { includeMetadataChanges: true }, hear, refused);
+  });
 }
+
+async function kept<T>(remembered: Promise<DocumentSnapshot<T> | QuerySnapshot<T>>) {
+  const found = await remembered;
+  if (hasFound(found)) return found;
+  throw new Error('This device remembers nothing.');
+}
+
+/** Whether there is a document, or a query has found any. */
+export const hasFound = <T>(answer: DocumentSnapshot<T> | QuerySnapshot<T>) =>
+  'docs' in answer ? !answer.empty : answer.exists();
+
+/** Whether it is an answer: that this device remembers nothing does not mean that there is nothing. */
+export const isAnswer = <T>(found: DocumentSnapshot<T> | QuerySnapshot<T>) =>
+  hasFound(found) || !found.metadata.fromCache;
 
 /** Whether there is a document, as far as anybody can say at once. */
 export const isThere = (source: DocumentReference): Promise<boolean> => {
@@ -56,31 +76,11 @@ export const isThere = (source: DocumentReference): Promise<boolean> => {
 };
 
 /**
- * What the server itself has, for whatever decides a write: what this device remembers may be old, and an empty list
- * may be one that it has never read. Fails within seconds when there is no answer.
+ * Reads what the server itself has: what this device remembers may be old, and an empty list may be one that it has
+ * never read. Fails within seconds when there is no answer.
  */
 export function readOnServer<T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>>;
 export function readOnServer<T>(source: Query<T>): Promise<QuerySnapshot<T>>;
 export function readOnServer<T>(source: DocumentReference<T> | Query<T>) {
   return inTime<unknown>(source.type === 'document' ? getDocFromServer(source) : getDocsFromServer(source));
-}
-
-/** What the server itself says, however late. */
-export function answerOfServer<T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>>;
-export function answerOfServer<T>(source: Query<T>): Promise<QuerySnapshot<T>>;
-export function answerOfServer<T>(source: DocumentReference<T> | Query<T>) {
-  return new Promise<unknown>((answered, refused) => {
-    const hear = (found: DocumentSnapshot<T> | QuerySnapshot<T>) => {
-      if (found.metadata.fromCache) return;
-      stop();
-      answered(found);
-    };
-    const stop = onSnapshot(source as Query<T>, { includeMetadataChanges: true }, hear, refused);
-  });
-}
-
-async function allKept<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
-  const kept = await getDocsFromCache(source);
-  if (kept.empty) throw new Error('nothing kept');
-  return kept;
 }

@@ -13,21 +13,27 @@ import { inTime, NoAnswer, soon } from './silence';
  * Whether a record is safe: with the server, or, while that is silent, in the queue of this device. A write that
  * is queued does not settle until the server has answered; `refused` hears of a refusal also when it comes late.
  */
-export const isSaved = (write: Promise<unknown>, refused: (error: Error) => void): Promise<boolean> =>
-  soon(
-    write.then(
-      () => true,
-      (error) => {
-        refused(error);
-        return false;
-      },
-    ),
-    async () => {
-      await Promise.allSettled(changes);
-      await earlierWritesAreKept();
-      return true;
+export function isSaved(write: Promise<unknown>, refused: (error: Error) => void): Promise<boolean> {
+  const sent = write.then(
+    () => true,
+    (error) => {
+      refused(error);
+      return false;
     },
   );
+  unsent.add(sent);
+  sent.finally(() => unsent.delete(sent));
+  return soon(sent, async () => {
+    await Promise.allSettled(changes);
+    await earlierWritesAreKept();
+    return true;
+  });
+}
+
+const unsent = new Set<Promise<boolean>>();
+
+/** Ends when the server has answered to all that has been saved here. */
+export const writesAreSent = () => Promise.all(unsent);
 
 /** The package works in turn: a look into its cache, whatever it finds, ends after the writes before it are stored. */
 const earlierWritesAreKept = () => getDocFromCache(doc(db, 'any/document')).catch(() => {});

@@ -1,6 +1,6 @@
 import type { QuerySnapshot } from 'firebase/firestore';
 import { follow, release, stopOf } from '../ground/listeners';
-import { answerOfServer } from '../ground/reading';
+import { isAnswer } from '../ground/reading';
 import { openStore, stay } from '../ground/state';
 import {
   CONFIG_MACCHINARI,
@@ -33,16 +33,13 @@ export function loadMacchinariConfig() {
   }
   showEquipment();
   if (stopOf(SLOT)) return;
-  follow(SLOT, equipmentOf(store), take, () => release(SLOT));
-
-  /** Without a network a device that has never read the equipment finds none, and must not say that there is none. */
-  function take(found: QuerySnapshot<EquipmentRecord>) {
-    if (!found.empty || !found.metadata.fromCache) return showFound(found);
-    const here = stay;
-    answerOfServer(equipmentOf(store!)).then((answer) => {
-      if (here === stay) showFound(answer);
-    }, console.warn);
-  }
+  follow(
+    SLOT,
+    equipmentOf(store),
+    // Without a network a device that has never read the equipment must not say that there is none.
+    (found) => isAnswer(found) && showFound(found),
+    () => release(SLOT),
+  );
 }
 
 function showFound(found: QuerySnapshot<EquipmentRecord>) {

@@ -14,7 +14,7 @@ import { chosenCorrection } from './corrections';
 import { markMeasured, waitingPhase } from './hand-off';
 import { judge } from './judgement';
 import { chosenEquipment, chosenMachine } from './machine-choice';
-import { settleOilNotices } from './oil-notices';
+import { settleOilNotices } from './oil-notice-record';
 import { extractExtraRilevazioneData, measured, resetScan } from './reading-form';
 import { readingsOf } from './reading-record';
 import { taken } from './taken-photo';

@@ -10,7 +10,7 @@ import {
 import { openTicket } from '../tickets/ticket-record';
 import type { Equipment } from './equipment';
 import { isOilChangeDue, type Judgement } from './judgement';
-import { raiseOilNotice } from './oil-notices';
+import { raiseOilNotice } from './oil-notice-record';
 import type { StoredReading } from './reading-record';
 import type { taken } from './taken-photo';
 

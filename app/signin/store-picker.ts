@@ -3,11 +3,11 @@ import './store-picker.css';
 import { getDoc, getDocFromCache, getDocs, getDocsFromCache } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { readMany, readManyKept } from '../ground/bulk';
+import { readMany } from '../ground/bulk';
 import { auth } from '../ground/cloud';
 import { operations } from '../ground/operations';
 import { element, show } from '../ground/page';
-import { answerOfServer } from '../ground/reading';
+import { readSoon } from '../ground/reading';
 import { showSoon } from '../ground/silence';
 import { isHeadOffice, isManager, type StoreType, state } from '../ground/state';
 import { type RegisterRecord, registerRecords } from '../register/register-record';
@@ -55,7 +55,7 @@ export async function loadLocalesForSelection() {
     stores = found;
     draw();
     if (found?.some(isRoom))
-      showSoon(cleanedToday(readMany), () => cleanedToday(readManyKept), showCleaned).catch(console.warn);
+      showSoon(cleanedToday(), async () => new Set<string>(), showCleaned).catch(console.warn);
   };
   try {
     await showSoon(openStores(SERVER), () => openStores(DEVICE), showStores);
@@ -65,7 +65,7 @@ export async function loadLocalesForSelection() {
       ${text('js_errore_connessione')}
     </p>`);
     // Nobody has to ask a second time: the list comes with the server.
-    answerOfServer(storeRecords()).then(() => {
+    readSoon(storeRecords()).then(() => {
       if (number === draws) loadLocalesForSelection();
     }, console.warn);
   }
@@ -89,8 +89,8 @@ async function openStores(ask: typeof SERVER): Promise<Store[] | null> {
 }
 
 /** The stores of which today's register tells that they have been made ready. */
-async function cleanedToday(read: typeof readMany): Promise<Set<string>> {
-  const today = await read({
+async function cleanedToday(): Promise<Set<string>> {
+  const today = await readMany({
     from: registerRecords<RegisterRecord & { fase?: string }>(),
     where: [['timestamp', '>=', startOfDay().getTime()]],
   });

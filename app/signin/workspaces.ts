@@ -4,7 +4,7 @@ import { auth } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, goOnAt, hide, show } from '../ground/page';
-import { readAllSoon } from '../ground/reading';
+import { readSoon } from '../ground/reading';
 import { state, stay, WHOLE_GROUP, type WorkspaceMode } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
@@ -42,7 +42,7 @@ async function openManagement() {
   setTimeout(() => operations.loadCompanyData(), 500);
   const mine = stay;
   try {
-    const stores = (await readAllSoon(storeRecords())).docs.map((store) => store.id);
+    const stores = (await readSoon(storeRecords())).docs.map((store) => store.id);
     if (mine !== stay) return;
     if (stores.length === 0) showCustomAlert(text('js_err_nessun_locale_sys'), text('js_sistema_vuoto'));
     else await selectLocale(stores.includes(CENTRAL_WAREHOUSE) ? CENTRAL_WAREHOUSE : stores[0]!, true);

@@ -3,7 +3,7 @@ import { confidential } from '../ground/confidential';
 import { db } from '../ground/database';
 import { deleteFile, type StoredFile, storeFile } from '../ground/files';
 import { follow, release } from '../ground/listeners';
-import { answerOfServer } from '../ground/reading';
+import { isAnswer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -44,11 +44,7 @@ export async function followDocuments(
   const documents = documentsOf(user, await confidential());
   if (mine !== wanted) return;
   const latestFirst = select({ from: documents, orderBy: [['timestamp', 'desc']] });
-  follow(SLOT, latestFirst, (found) => {
-    if (!found.empty || !found.metadata.fromCache) return show(found);
-    nobodyKnows();
-    answerOfServer(latestFirst).then((answer) => mine === wanted && show(answer), console.warn);
-  });
+  follow(SLOT, latestFirst, (found) => (isAnswer(found) ? show(found) : nobodyKnows()));
 }
 
 export function stopFollowing() {

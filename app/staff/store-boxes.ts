@@ -1,8 +1,7 @@
-import { getDocsFromCache } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { element, field } from '../ground/page';
-import { answerOfServer } from '../ground/reading';
+import { readOnServer, readSoon } from '../ground/reading';
 import { spoken, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
 
@@ -24,17 +23,16 @@ async function readStores() {
   const grid = element('new-user-locales-grid')!;
   if (!known) render(html`<p class="muted">${text('loading_locali')}</p>`, grid);
   try {
-    // A slow server is waited for: a store without a box would be taken from every user who is changed.
-    const { docs } = navigator.onLine
-      ? await answerOfServer(storeRecords())
-      : await getDocsFromCache(storeRecords());
-    // Without a network an empty answer only says that this device has never asked.
-    known = docs.length > 0 || navigator.onLine;
+    // What this device remembers must do without a network, but not while the server is slow: a store without a box
+    // would be taken from every user who is changed.
+    const { docs } = await (navigator.onLine ? readOnServer : readSoon)(storeRecords());
+    known = true;
     render(html`${repeat(docs, ({ id }) => id, storeBox)}`, grid);
     if (everywhere().checked) toggleAllLocales(true);
   } catch (error) {
     console.warn(error);
-    if (!known) render(html`<p class="notice bad" role="alert">${couldNotRead()}</p>`, grid);
+    known = false;
+    render(html`<p class="notice bad" role="alert">${couldNotRead()}</p>`, grid);
   }
 }
 

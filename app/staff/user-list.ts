@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { readManySoon } from '../ground/bulk';
+import { readMany } from '../ground/bulk';
 import { followAlways } from '../ground/listeners';
 import { element } from '../ground/page';
 import { auth, settings } from '../ground/project';
@@ -29,17 +29,22 @@ interface User {
 let followed = false;
 
 /** Lists everybody who has a role, and follows them for as long as the page lives. */
-export async function loadUsersList() {
+export function loadUsersList() {
   if (followed || state.CURRENT_ROLE === 'admin') return;
   followed = true;
+  let known = 0;
   // A device needs seconds to store its first thousand users before it follows them: nobody has to wait for that.
-  const read = await readManySoon({ from: roleRecords() }).catch(() => []);
-  if (read.length) showUsers(read.map(({ id, data }) => ({ email: id, record: data })));
+  readMany({ from: roleRecords() }).then((read) => {
+    if (read.length <= known) return;
+    known = read.length;
+    showUsers(read.map(({ id, data }) => ({ email: id, record: data })));
+  }, console.warn);
   followAlways(
     roleRecords(),
     ({ docs, metadata }) => {
-      const isPart = metadata.fromCache && docs.length < read.length;
-      if (!isPart) showUsers(docs.map((document) => ({ email: document.id, record: document.data() })));
+      if (metadata.fromCache && docs.length < known) return;
+      known = docs.length;
+      showUsers(docs.map((document) => ({ email: document.id, record: document.data() })));
     },
     (error) => {
       console.warn('Users:', error.message);

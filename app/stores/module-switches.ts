@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { field, refill, show } from '../ground/page';
-import { readAllSoon } from '../ground/reading';
+import { readSoon } from '../ground/reading';
 import { type ModuleMap, openStore, perStore, state, stay } from '../ground/state';
 import { showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel } from '../shell/dictionary';
@@ -74,7 +74,7 @@ export function loadLocaleFeaturesUI(modules: ModuleMap) {
 export async function offerSuppliers(store: string, chosen = '') {
   const mine = stay;
   if (!suppliers.value) {
-    const stores = await readAllSoon(storeRecords()).catch(() => null);
+    const stores = await readSoon(storeRecords()).catch(() => null);
     if (mine !== stay || !stores) return;
     const names = new Set(stores.docs.map((found) => found.id));
     // What this device remembers may be a part of the stores only.

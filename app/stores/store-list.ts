@@ -1,8 +1,9 @@
 import type { QuerySnapshot } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { followAlways } from '../ground/listeners';
 import { element, refill } from '../ground/page';
-import { showAllSoon } from '../ground/reading';
+import { isAnswer } from '../ground/reading';
 import { isInsideOperationalUnit } from '../ground/state';
 import { label, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
@@ -35,16 +36,21 @@ const message = (words: string) => html`<tr><td colspan="2" class="muted">${word
 
 export const announceStoreList = () => put(message(`⏳ ${text('opt_caricamento_unita_testo')}`));
 
-let loads = 0;
+let followed = false;
 
-/** Lists all stores, and offers them in the report centre. The load that was begun last is the one that is shown. */
-export async function loadAdminLocalesList() {
-  const load = ++loads;
-  try {
-    await showAllSoon(storeRecords(), (found) => load === loads && showStores(byName(found)));
-  } catch (error) {
-    console.warn('Store list:', error);
-  }
+/** Lists all stores, and offers them in the report centre. Who works inside one store sees neither. */
+export function loadAdminLocalesList() {
+  if (followed || isInsideOperationalUnit()) return;
+  followed = true;
+  followAlways(
+    storeRecords(),
+    // A device that has never read them does not know that there are none.
+    (found) => isAnswer(found) && showStores(byName(found)),
+    (error) => {
+      console.warn('Store list:', error.message);
+      followed = false;
+    },
+  );
 }
 
 function byName({ docs }: QuerySnapshot<StoreRecord>): Store[] {

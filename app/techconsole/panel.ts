@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { readMany } from '../ground/bulk';
 import { settings } from '../ground/cloud';
 import { element, field, show } from '../ground/page';
-import { answerOfServer } from '../ground/reading';
+import { readOnServer } from '../ground/reading';
 import { inTime } from '../ground/silence';
 import { showFailure, whileBusy } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
@@ -19,7 +19,7 @@ export async function openTechPanel() {
   closePanel();
   try {
     // What the console shows is saved again, so it must not be old.
-    const now = Promise.all([answerOfServer(systemControl()), readMany({ from: roleRecords() })]);
+    const now = Promise.all([readOnServer(systemControl()), readMany({ from: roleRecords() })]);
     const [stored, accounts] = await whileBusy(
       inTime(now),
       html`Lettura della configurazione...`,

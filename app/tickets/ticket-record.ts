@@ -9,7 +9,7 @@ import {
 import { readManyOnServer } from '../ground/bulk';
 import { db } from '../ground/database';
 import { follow, followAlways } from '../ground/listeners';
-import { showAllSoon } from '../ground/reading';
+import { isAnswer } from '../ground/reading';
 import { type Selection, select } from '../ground/selection';
 import { asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -111,10 +111,13 @@ type Conditions = NonNullable<Selection<Ticket>['where']>;
 
 const IS_OPEN: Conditions = [['stato_ticket', 'in', OPEN_STATES]];
 
-/** Shows the open tickets of all stores, the last changed one first: what is known within a second, and the server's word. */
-export const showOpenTickets = (show: (tickets: ListedTicket[]) => void) =>
-  showAllSoon(select({ from: tickets(), where: IS_OPEN }), (found) =>
-    show(listed(found).sort(lastChangedFirst)),
+/** Follows the open tickets of all stores, the last changed one first. */
+export const followBoard = (show: (tickets: ListedTicket[]) => void, failed: (error: Error) => void) =>
+  follow(
+    'unsubTicketBoard',
+    select({ from: tickets(), where: IS_OPEN }),
+    (found) => isAnswer(found) && show(listed(found).sort(lastChangedFirst)),
+    failed,
   );
 
 /** Follows how many tickets are open, in one store or in all. */

@@ -1,7 +1,7 @@
 import { doc, setDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
+import { follow } from '../../ground/listeners';
 import { element, field, keepFresh } from '../../ground/page';
-import { showAllKnown } from '../../ground/reading';
 import { openStore, perStore, stay } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
 import { operatorName } from '../../register/register-record';
@@ -85,27 +85,20 @@ let formOf = stay;
 
 /** What stands on the open store's buffet, the longest first. */
 const exposures = perStore<(Exposure & { id: string })[]>(() => []);
-let latest = 0;
 
-/** Reads what stands on the buffet. An answer that a later reading has overtaken is not shown. */
-export async function loadActiveBuffets() {
+/** Follows what stands on the buffet: a colleague may put something there, or take it away. */
+export function loadActiveBuffets() {
   const store = openStore();
   if (!store) return;
-  const [mine, here] = [++latest, stay];
-  if (formOf !== here) emptyForm();
-  formOf = here;
+  if (formOf !== stay) emptyForm();
+  formOf = stay;
   showExposures();
-  try {
-    await showAllKnown(exposuresInProgress(store), ({ docs }) => {
-      if (mine !== latest || here !== stay) return;
-      exposures.value = docs
-        .map((document) => ({ ...document.data(), id: document.id }))
-        .sort((one, other) => one.timestamp_inizio - other.timestamp_inizio);
-      showExposures();
-    });
-  } catch (error) {
-    console.warn('Buffet:', error);
-  }
+  follow('unsubBuffet', exposuresInProgress(store), ({ docs }) => {
+    exposures.value = docs
+      .map((document) => ({ ...document.data(), id: document.id }))
+      .sort((one, other) => one.timestamp_inizio - other.timestamp_inizio);
+    showExposures();
+  });
 }
 
 function showExposures() {

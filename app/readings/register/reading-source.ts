@@ -1,4 +1,4 @@
-import { readManyAtOnce } from '../../ground/bulk';
+import { readMany } from '../../ground/bulk';
 import { follow, release, stopOf } from '../../ground/listeners';
 import { during, type Selection, select } from '../../ground/selection';
 import { readingsOf, type StoredReading } from '../reading-record';
@@ -57,7 +57,7 @@ export function followReadings(
     if (isAllAskedFor) return;
     isAllAskedFor = true;
     try {
-      const rows = await readManyAtOnce(wanted);
+      const rows = await readMany(wanted);
       if (mine !== stopOf(SLOT)) return;
       for (const { id, data } of rows) if (!known.has(id)) known.set(id, { ...data, docId: id });
       showKnown();

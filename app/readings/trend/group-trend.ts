@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { field, refill } from '../../ground/page';
-import { readAllSoon } from '../../ground/reading';
+import { readSoon } from '../../ground/reading';
 import type { Preset } from '../../register/period';
 import { showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
@@ -38,7 +38,7 @@ const chosen = (id: string) => field(id).value;
 export async function initSAGraphs() {
   refill(STORE, [['', text('js_sel_locale')]]);
   try {
-    const stores = (await readAllSoon(storeRecords())).docs.map((store) => store.id).sort();
+    const stores = (await readSoon(storeRecords())).docs.map((store) => store.id).sort();
     refill(STORE, [['', text('js_sel_locale')], ...stores.map((store) => [store, store] as const)]);
   } catch (error) {
     console.warn('Stores of the group chart:', error);
@@ -55,7 +55,7 @@ export async function onSALocaleSelected() {
   offerMachines(new Map(), store ? 'js_caricamento_menu' : 'js_scegli_locale_prima');
   if (!store) return;
   try {
-    const records = (await readAllSoon(equipmentOf(store))).docs.map((document) => document.data());
+    const records = (await readSoon(equipmentOf(store))).docs.map((document) => document.data());
     if (store !== chosen(STORE)) return;
     const kept = records.filter(({ deleted }) => !deleted);
     offerMachines(

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { readManyAtOnce } from '../../ground/bulk';
+import { readMany } from '../../ground/bulk';
 import { element, field, hide, show, write } from '../../ground/page';
 import { during } from '../../ground/selection';
 import { dayFilter, periods } from '../../register/filters';
@@ -120,7 +120,7 @@ async function readingsOfPeriod(panel: TrendPanel, { store, name }: Machine) {
   const [first, last] = [day(panel, 'start').value, day(panel, 'end').value];
   const monthAgo = new Date();
   monthAgo.setDate(monthAgo.getDate() - 30);
-  const rows = await readManyAtOnce({
+  const rows = await readMany({
     from: readingsOf(store),
     where: [
       ['macchinario', '==', name],

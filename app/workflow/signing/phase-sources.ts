@@ -1,6 +1,6 @@
 import { followCatalogue, GLOBAL_PRODUCTS_CACHE } from '../../goods/product-record';
 import { operations } from '../../ground/operations';
-import { readAllKnown } from '../../ground/reading';
+import { readKnown } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { pause } from '../../ground/silence';
 import { state } from '../../ground/state';
@@ -43,7 +43,7 @@ export async function sourcesOf(store: string, phase: string): Promise<PhaseSour
   const products = CONFIG_PRODUCTS.value[isRoom ? 'APERTURA' : phase] ?? { random: false, items: [] };
   const ofToday = select({ from: readingsOf(store), where: [['timestamp', '>=', startOfDay(now)]] });
   const [readings, room] = await Promise.all([
-    readAllKnown(ofToday),
+    readKnown(ofToday),
     isRoom ? readRoom(store).catch(console.warn) : undefined,
     products.items.some(({ isCategory }) => isCategory) && followCatalogue().catch(console.warn),
   ]);

@@ -41,14 +41,7 @@ const QUERIES: Record<string, Asked[]> = {
     ['registri_haccp', [['locale', '=='], ['type', '=='], ...period], ['timestamp', 'desc']],
   ],
   'readings/buffet/exposure.ts': [['anagrafica_locali/Bar/buffet', [['stato', '==']]]],
-  'readings/oil-notices.ts': [
-    [
-      'anagrafica_locali/Bar/avvisi_pendenti',
-      [
-        ['macchinario', '=='],
-        ['risolto', '=='],
-      ],
-    ],
+  'readings/oil-notice-record.ts': [
     [
       'anagrafica_locali/Bar/avvisi_pendenti',
       [

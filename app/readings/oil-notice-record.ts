@@ -1,0 +1,92 @@
+import { doc, Timestamp, updateDoc, type WriteBatch, writeBatch } from 'firebase/firestore';
+import { auth } from '../ground/cloud';
+import { db } from '../ground/database';
+import { readSoon } from '../ground/reading';
+import { select } from '../ground/selection';
+import { MOST_TOGETHER } from '../ground/writing';
+import { addToRegister, type TemperatureRecord } from '../register/register-record';
+import { legalDateText } from '../shell/dates';
+import { text } from '../shell/dictionary';
+import { storeCollection } from '../stores/store-record';
+import { readingsOf } from './reading-record';
+
+/** Says that the oil of a fryer should be changed soon. */
+export interface OilNotice {
+  tipo: 'CAMBIO_OLIO';
+  /** The fryer. */
+  macchinario: string;
+  valore_tpm: number;
+  data_rilevazione: Timestamp;
+  risolto: boolean;
+  data_risoluzione?: Timestamp;
+}
+
+const noticesOf = (store: string) => storeCollection<OilNotice>(store, 'avvisi_pendenti');
+
+/** The notices of a store that wait for an oil change, the latest first. */
+export async function readOilNotices(store: string): Promise<(OilNotice & { id: string })[]> {
+  const open = select({
+    from: noticesOf(store),
+    where: [
+      ['risolto', '==', false],
+      ['tipo', '==', 'CAMBIO_OLIO'],
+    ],
+  });
+  return (await readSoon(open)).docs
+    .map((notice) => ({ ...notice.data(), id: notice.id }))
+    .sort((one, other) => other.data_rilevazione.toMillis() - one.data_rilevazione.toMillis());
+}
+
+/** Raises a notice together with the reading that gave the reason. */
+export const raiseOilNotice = (
+  batch: WriteBatch,
+  store: string,
+  { fryer, share, moment }: { fryer: string; share: number; moment: Date },
+) =>
+  batch.set(doc(noticesOf(store)), {
+    tipo: 'CAMBIO_OLIO',
+    macchinario: fryer,
+    valore_tpm: share,
+    data_rilevazione: Timestamp.fromDate(moment),
+    risolto: false,
+  });
+
+/** Settles what has been noticed about a fryer until now. Where only the server knows that, it may take its time. */
+export async function settleOilNotices(store: string, fryer: string) {
+  const now = Date.now();
+  for (const { id, macchinario, data_rilevazione } of await readOilNotices(store))
+    if (macchinario === fryer && data_rilevazione.toMillis() <= now)
+      updateDoc(doc(noticesOf(store), id), { risolto: true }).catch(console.warn);
+}
+
+/** Records that a fryer has fresh oil, which answers the notices that ask for it. */
+export async function addOilChange(store: string, fryer: string, notices: string[]) {
+  const user = auth.currentUser!;
+  const moment = new Date();
+  const batch = writeBatch(db);
+  batch.set(doc(readingsOf(store)), {
+    uid: user.uid,
+    email: user.email ?? '',
+    macchinario: fryer,
+    temperatura: 0,
+    stato: `✅ ${text('js_cambio_effettuato')}`,
+    azione_correttiva: text('js_sost_programmata'),
+    note: text('js_cambio_req_sis'),
+    timestamp: Timestamp.fromDate(moment),
+    data_stringa: legalDateText(moment),
+  });
+  addToRegister<TemperatureRecord>(batch, {
+    type: 'temperature',
+    locale: store,
+    timestamp: moment.getTime(),
+    esito: text('js_cambio_olio_esito'),
+    macchinario: fryer,
+    valore: 0,
+    azione: text('js_sost_programmata'),
+  });
+  const settled = { risolto: true, data_risoluzione: Timestamp.fromDate(moment) };
+  const [together, later] = [notices.slice(0, MOST_TOGETHER - 2), notices.slice(MOST_TOGETHER - 2)];
+  for (const notice of together) batch.update(doc(noticesOf(store), notice), settled);
+  await batch.commit();
+  await Promise.all(later.map((notice) => updateDoc(doc(noticesOf(store), notice), settled)));
+}
