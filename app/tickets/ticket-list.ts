@@ -1,6 +1,6 @@
 import { openStore, perStore } from '../ground/state';
 import { type ClosedFilter, daysOfFilter } from './closed-period';
-import { followBoard, type ListedTicket, readTickets, TICKET_STATES } from './ticket-record';
+import { type ListedTicket, readOpenTickets, readTickets, TICKET_STATES } from './ticket-record';
 
 /** Whose tickets the board shows: those of the open store, or of all stores. */
 export type BoardMode = 'LOCALE' | 'GLOBAL';
@@ -29,8 +29,11 @@ export async function loadTickets() {
   };
   shownTickets.value = null;
   try {
-    if (chosen.tab === 'aperti') followBoard(show, show);
-    else show(await readTickets(...getClosedTicketDateRange(), TICKET_STATES.closed));
+    show(
+      await (chosen.tab === 'aperti'
+        ? readOpenTickets()
+        : readTickets(...getClosedTicketDateRange(), TICKET_STATES.closed)),
+    );
   } catch (error) {
     console.warn(error);
     show(error as Error);

@@ -9,7 +9,7 @@ import {
 import { readManyOnServer } from '../ground/bulk';
 import { db } from '../ground/database';
 import { follow, followAlways } from '../ground/listeners';
-import { isAnswer } from '../ground/reading';
+import { readSoon } from '../ground/reading';
 import { type Selection, select } from '../ground/selection';
 import { asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -111,14 +111,9 @@ type Conditions = NonNullable<Selection<Ticket>['where']>;
 
 const IS_OPEN: Conditions = [['stato_ticket', 'in', OPEN_STATES]];
 
-/** Follows the open tickets of all stores, the last changed one first. */
-export const followBoard = (show: (tickets: ListedTicket[]) => void, failed: (error: Error) => void) =>
-  follow(
-    'unsubTicketBoard',
-    select({ from: tickets(), where: IS_OPEN }),
-    (found) => isAnswer(found) && show(listed(found).sort(lastChangedFirst)),
-    failed,
-  );
+/** The open tickets of all stores, the last changed one first. */
+export const readOpenTickets = async (): Promise<ListedTicket[]> =>
+  listed(await readSoon(select({ from: tickets(), where: IS_OPEN }))).sort(lastChangedFirst);
 
 /** Follows how many tickets are open, in one store or in all. */
 export const followOpenTickets = (store: string | undefined, show: (count: number) => void) =>
