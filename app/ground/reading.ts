@@ -67,7 +67,7 @@ export const isAnswer = <T>(found: DocumentSnapshot<T> | QuerySnapshot<T>) =>
   hasFound(found) || !found.metadata.fromCache;
 
 /** Whether there is a document, as far as anybody can say at once. */
-export const isThere = (source: DocumentReference): Promise<boolean> => {
+export const isKnown = (source: DocumentReference): Promise<boolean> => {
   const exists = (document: DocumentSnapshot) => document.exists();
   const nobodyKnows = () => false;
   return soon(getDoc(source).then(exists, nobodyKnows), () =>

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { setMode } from '../frame/screens';
 import { sidebarFor, standing } from '../frame/tabs';
 import { showCustomAlert } from '../shell/dialogs';
-import { text } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 import { type PhaseOfDay, phaseNow, phasesOfDay } from './day';
 import { begin, dayLine, type Home, homeCard, nextStep, type Tone } from './home';
 import { phaseName } from './phase-texts';
@@ -130,4 +130,11 @@ const hoursText = ({ start, end }: Hours) =>
 
 /** Nobody can complete a phase before it begins. */
 export const tellTooEarly = (start: number) =>
-  showCustomAlert(html`Questa fase inizia alle ${start}:00. Torna più tardi.`, 'Troppo Presto', '⏳');
+  showCustomAlert(
+    spoken(
+      html`Questa fase inizia alle ${start}:00. Torna più tardi.`,
+      html`This phase starts at ${start}:00. Come back later.`,
+    ),
+    spoken('Troppo Presto', 'Too Early'),
+    '⏳',
+  );

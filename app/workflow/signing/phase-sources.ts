@@ -16,6 +16,7 @@ import { machineStatuses, readingsCountFrom } from './machine-status';
 import type { PhaseSources } from './open-phase';
 
 const LONGEST = 2000;
+const A_MOMENT = 50;
 
 /**
  * Waits a moment for what the store has configured, and says whether it is there: a phase that asks for nothing, because
@@ -32,7 +33,7 @@ export async function isConfigured(): Promise<boolean> {
 
   if (!productConfigLoaded.value) operations.loadProductConfig();
   operations.loadMacchinariConfig();
-  for (const end = Date.now() + LONGEST; !all() && Date.now() < end; ) await pause(50);
+  for (let waited = 0; !all() && waited < LONGEST; waited += A_MOMENT) await pause(A_MOMENT);
   return insisted();
 }
 

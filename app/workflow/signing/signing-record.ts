@@ -1,6 +1,6 @@
 import { type DocumentReference, doc, writeBatch } from 'firebase/firestore';
 import { db } from '../../ground/database';
-import { isThere } from '../../ground/reading';
+import { isKnown } from '../../ground/reading';
 import { changeOnServer } from '../../ground/writing';
 import { registerRecords } from '../../register/register-record';
 import { type ChecklistRecord, checklistsOf } from '../checklist-record';
@@ -14,7 +14,7 @@ import { type Signer, signedRecords } from './signature';
 export const newRecord = (store: string) => doc(checklistsOf(store)).id;
 
 /** Whether a phase has been signed under an identifier, as far as it can be known now. */
-export const isSigned = (store: string, record: string) => isThere(doc(checklistsOf(store), record));
+export const isSigned = (store: string, record: string) => isKnown(doc(checklistsOf(store), record));
 
 /** Signs a phase: the store's copy and the one in the register, both or none. */
 export function signPhase(open: OpenPhase, schedule: Schedule, signer: Signer, moment: Date) {

@@ -4,6 +4,7 @@ import { openStore, state, stay } from '../../ground/state';
 import { showCustomAlert, showCustomPrompt, showFailure } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { COMPLETED_TODAY } from '../completed-today';
+import { tellTooEarly } from '../home-fixed';
 import { hoursOf, isRepeatable, stateAt } from '../phases';
 import { CONFIG_FASI, type PhaseKey } from '../schedule-record';
 import { dropDraft, keptDraft } from './draft';
@@ -46,11 +47,11 @@ export async function open(opening: Opening) {
   // Another phase, another store or another screen may be wanted by the time that an answer comes.
   const isWanted = () => mine === openings && here === stay && cameFrom === shownScreen();
 
-  const isThere = await isConfigured();
+  const isReady = await isConfigured();
   if (!isWanted()) return;
-  if (!isThere) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
-  const refusal = refusalOf(opening, new Date());
-  if (refusal) return showCustomAlert(...refusal);
+  if (!isReady) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
+  const refusal = refuse(opening, new Date());
+  if (refusal) return refusal;
   currentWorkflowPhase = phase;
 
   try {
@@ -77,31 +78,23 @@ export async function open(opening: Opening) {
 
 const shownScreen = () => document.querySelector('.mode:not(.hidden)');
 
-/** Why a phase cannot be opened now, as its alert says it. */
-function refusalOf({ phase, early }: Opening, now: Date): Parameters<typeof showCustomAlert> | undefined {
+/** Says why a phase cannot be opened now, if so. */
+function refuse({ phase, early }: Opening, now: Date) {
   if (COMPLETED_TODAY.value?.includes(phase) && !isRepeatable(phase))
-    return [text('js_fase_gia_completata'), text('js_gia_fatto')];
+    return showCustomAlert(text('js_fase_gia_completata'), text('js_gia_fatto'));
   const schedule = CONFIG_FASI.value;
   const entry = schedule[phase as PhaseKey];
   if (!entry || schedule.daily_mode || state.CURRENT_LOCALE_TYPE === 'rooms') return undefined;
   const hours = hoursOf(entry);
   const stands = stateAt(hours, now);
-  if (stands === 'waiting' && !early)
-    return [
-      spoken(
-        html`Questa fase inizia alle ${hours.start}:00. Torna più tardi.`,
-        html`This phase starts at ${hours.start}:00. Come back later.`,
-      ),
-      spoken('Troppo Presto', 'Too Early'),
-      '⏳',
-    ];
+  if (stands === 'waiting' && !early) return tellTooEarly(hours.start);
   if (stands === 'lost')
-    return [
+    return showCustomAlert(
       spoken(
         html`Questa fase è scaduta. Non è più possibile compilarla a quest'ora.`,
         html`This phase has expired. It can no longer be completed at this hour.`,
       ),
       spoken('Fase Persa', 'Phase Lost'),
       '❌',
-    ];
+    );
 }

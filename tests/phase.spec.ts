@@ -1,0 +1,268 @@
+import { devices, type Locator, type Page } from '@playwright/test';
+import { expect, STORE, test } from './fixture';
+import { answer, told } from './steps';
+
+// Phases of the day: what they ask for, what is entered, and what their signature leaves in the records.
+
+const PHONE = { ...devices['Pixel 7'] };
+
+const at = (hour: number, minute = 0) => new Date(2026, 2, 24, hour, minute);
+
+const questions = (...texts: string[]) => texts.map((text) => ({ text, type: 'standard' }));
+
+const reply = (page: Page, question: string, words: 'SI' | 'NO') =>
+  page.getByRole('group', { name: question }).getByRole('button', { name: words }).click();
+
+const sign = (page: Page) => page.locator('#btn-save-workflow').click();
+
+const goHome = (page: Page) => page.locator('#tab-dashboard').dispatchEvent('click');
+
+/** Takes the reading of the machine that is chosen, on a phone. */
+async function takeReading(page: Page, value: string) {
+  await page.locator('#res-temp-input').tap();
+  await page.keyboard.type(value);
+  await page.getByRole('button', { name: 'CONFERMA OK' }).click();
+  await page.locator('#btn-save-haccp').click();
+  await answer(page);
+}
+
+/** Takes the reading that the open phase asks for, and comes back to the phase. */
+async function measure(page: Page, machine: string, value: string) {
+  await page.getByRole('button', { name: `Misura: ${machine}` }).click();
+  await takeReading(page, value);
+  await expect(page.locator('#mode-workflow')).toBeVisible();
+}
+
+const PRODUCTS = ['Burro', 'Latte', 'Panna', 'Uova', 'Yogurt'];
+
+test('the day of a store: opened too early, answered with a reload in between, signed without a network, closed early', async ({
+  backstage,
+  workIn,
+}) => {
+  test.slow();
+  const frozen = { name: 'Congelatore', min: -22, max: -18, photoRule: 'NONE' };
+  const page = await workIn(
+    ['macchinari', 'prodotti'],
+    {
+      'config/turni': { APERTURA: { start: 7, end: 11 }, CHIUSURA: { start: 18, end: 23 } },
+      'config/checklist': {
+        APERTURA: [...questions('Luci accese', "L'acqua è calda?"), { text: 'Freddo', type: 'temp_control' }],
+        CHIUSURA: [{ text: 'Freddo', type: 'macchinario_Congelatore' }],
+      },
+      'config/prodotti': {
+        APERTURA: {
+          random: true,
+          items: PRODUCTS.map((name) => ({ isCategory: false, name, code: name.toUpperCase() })),
+        },
+      },
+      'macchinari/1': frozen,
+      'macchinari/2': { name: 'Cella', min: 0, max: 4 },
+      'registrazioni/1': { macchinario: 'Cella', temperatura: 3, timestamp: at(7, 10) },
+    },
+    { at: at(6, 30), device: PHONE },
+  );
+
+  await page.locator('#status-apertura').click();
+  await expect(told(page)).toContainText('inizia alle 7:00');
+  await answer(page);
+
+  await page.clock.setFixedTime(at(8));
+  await goHome(page);
+  await page.getByRole('button', { name: 'AVVIA APERTURA' }).click();
+  await reply(page, 'Luci accese', 'SI');
+  await reply(page, "L'acqua è calda?", 'NO');
+  await page.getByPlaceholder('Motivazione').fill('Caldaia guasta');
+  const rows = page.locator('#workflow-list li').filter({ has: page.getByLabel('Lotto') });
+  const entered = async (row: Locator) =>
+    `${await row.locator('strong').textContent()} ${await row.getByLabel('Lotto').inputValue()}`;
+  await expect(rows).toHaveCount(3);
+  await rows.nth(1).getByLabel('Lotto').fill('L1');
+  const sample = await Promise.all((await rows.all()).map(entered));
+  await expect(page.locator('.machine', { hasText: 'Cella' })).toContainText('3°C');
+  await measure(page, 'Congelatore', '-19');
+  await expect(page.locator('.machine', { hasText: 'Congelatore' })).toContainText('-19°C');
+
+  await page.reload();
+  await page.locator('#location-buttons-list summary').click();
+  await page.locator('.store-body').click();
+  await page.getByRole('button', { name: 'AVVIA APERTURA' }).click();
+  await expect(page.getByPlaceholder('Motivazione')).toHaveValue('Caldaia guasta');
+  expect(await Promise.all((await rows.all()).map(entered))).toEqual(sample);
+
+  await sign(page);
+  await expect(told(page)).toContainText('LOTTO che la SCADENZA');
+  await answer(page);
+  for (const [place, row] of (await rows.all()).entries()) {
+    await row.getByLabel('Lotto').fill(`L${place}`);
+    await row.getByLabel('Scadenza').fill('2026-04-01');
+  }
+  await page.context().setOffline(true);
+  await sign(page);
+  await expect(page.locator('#mode-dashboard')).toBeVisible();
+  await expect(page.locator('#status-apertura')).toHaveText('COMPLETATO');
+  await page.context().setOffline(false);
+
+  // Nobody has done the phases of yesterday: those are recorded too.
+  const signed = async (place: string) =>
+    (await backstage.list(place)).filter(({ fase, is_lost }) => fase && !is_lost);
+  await expect.poll(async () => (await signed('registri_haccp')).length).toBe(1);
+  const [inStore] = await signed(`${STORE}/checklist`);
+  const [inRegister] = await signed('registri_haccp');
+  expect(inStore).toMatchObject({
+    fase: 'APERTURA',
+    is_late: false,
+    checklist: {
+      'Luci accese': { status: true, note: '' },
+      "L'acqua è calda?": { status: false, note: 'Caldaia guasta' },
+    },
+  });
+  const ofProducts = (inRegister!.dati as { tipo: string; task: string; lotto: string }[]).slice(0, 3);
+  expect(ofProducts.map(({ task, lotto }) => `${task} ${lotto}`)).toEqual(
+    sample.map((row, place) => row.replace(/ L1$| $/, ` L${place}`)),
+  );
+  expect(inRegister).toMatchObject({ esito: 'COMPLETED', operatore: 'anna' });
+
+  await page.clock.setFixedTime(at(15, 30));
+  await goHome(page);
+  await page.getByRole('button', { name: 'Forza Chiusura Anticipata' }).click();
+  await measure(page, 'Congelatore', '-20');
+  await sign(page);
+  await expect(page.locator('#status-chiusura')).toHaveText('COMPLETATO');
+  await page.locator('#status-chiusura').click();
+  await expect(told(page)).toContainText('già completata');
+});
+
+test('a room: two devices see to its minibar at once, an answer gets lost, and the guest pays for each piece once', async ({
+  backstage,
+  workIn,
+}) => {
+  test.slow();
+  const ROOM = 'anagrafica_locali/Camera 101';
+  const lot = (lotto: string) => ({ lotto, scadenza: '2026-12-31' });
+  const inRoom = { store: 'Camera 101', type: 'rooms', at: at(10) } as const;
+  const records = {
+    'config/turni': { daily_mode: true, daily_h24: true, APERTURA: { start: 0, end: 23 } },
+    'config/checklist': { APERTURA: [], HK_FERMATA: questions('Letto rifatto'), HK_PARTENZA: [] },
+    'config/prodotti': { APERTURA: { items: [{ isCategory: false, name: 'Acqua', code: 'H2O', qty: 3 }] } },
+    '/anagrafica_locali/Camera 101': {
+      ...{ guest: 'Maria Bianchi', isCheckedIn: true, checkIn: '2026-03-23', checkOut: '2026-03-26' },
+      minibar_inventory: { Acqua: ['A', 'B', 'C'].map(lot) },
+    },
+  };
+  const maid = await workIn(['prodotti'], records, inRoom);
+  const boss = await workIn(['prodotti'], {}, { ...inRoom, role: 'superadmin' });
+  for (const page of [maid, boss]) {
+    await page.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
+    await reply(page, 'Letto rifatto', 'SI');
+    await page.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).click();
+  }
+  await boss.getByRole('button', { name: 'Segna consumato dal cliente: Acqua B' }).click();
+  await maid.getByRole('button', { name: 'Aggiungi: Acqua' }).click();
+  await maid.getByRole('textbox', { name: 'Lotto: Acqua' }).last().fill('D');
+  await sign(maid);
+  await expect(told(maid)).toContainText('LOTTO che la SCADENZA');
+  await answer(maid);
+  await maid.getByLabel('Scadenza: Acqua').last().fill('2026-12-31');
+
+  // What the server has written is not always heard of.
+  let lost = 0;
+  await maid.context().route(/documents:commit/, async (route) => {
+    if (lost++) return route.continue();
+    await route.fetch();
+    await route.abort();
+  });
+  await sign(maid);
+  await expect(maid.getByRole('button', { name: 'Housekeeping Completato' })).toBeVisible();
+  await sign(boss);
+  await expect(boss.getByRole('button', { name: 'Housekeeping Completato' })).toBeVisible();
+
+  expect(lost).toBeGreaterThan(1);
+  expect(await backstage.read(ROOM)).toMatchObject({
+    minibar_consumo_attuale: { Acqua: { code: 'H2O', qty: 2 } },
+    minibar_inventory: { Acqua: [lot('C'), lot('D')] },
+  });
+  const signed = (await backstage.list('registri_haccp')).filter(({ fase }) => fase === 'HK_FERMATA');
+  const remains = signed.map(({ dati }) => (dati as { valore: string }[])[0]!.valore);
+  expect(remains.sort()).toEqual([
+    'Rimanenti: 2/3 | Consumati: 1',
+    'Rimanenti: 3/3 | Consumati: 1 | Ricaricati: 1',
+  ]);
+
+  await boss.locator('#btn-back-sa-app').click();
+  await boss.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
+  await boss.locator('#location-buttons-list summary').click();
+  await boss.getByRole('button', { name: 'Conto Minibar / Consumazioni: Camera 101' }).click();
+  await expect(told(boss)).toContainText(/Maria Bianchi.*Acqua.*x 2/s);
+});
+
+test('the trip of a vehicle: each stop has its own name, and no reading leads into the phase of another store', async ({
+  backstage,
+  workIn,
+}) => {
+  test.slow();
+  const page = await workIn(
+    ['macchinari'],
+    {
+      'config/turni': Object.fromEntries(
+        ['INIZIO_CORSA', 'SOSTA', 'DESTINAZIONE', 'FINE_CORSA'].map((phase) => [
+          phase,
+          { start: 0, end: 23 },
+        ]),
+      ),
+      'config/checklist': {
+        INIZIO_CORSA: questions('Mezzo pulito'),
+        DESTINAZIONE: [{ text: 'Consegna', type: 'temp_control' }],
+        FINE_CORSA: questions('Vano vuoto'),
+      },
+      'macchinari/1': { name: 'Vano', min: 0, max: 4, photoRule: 'NONE' },
+      '/anagrafica_locali/Trattoria': { type: 'fisso', features: { macchinari: true } },
+      '/anagrafica_locali/Trattoria/macchinari/1': { name: 'Vano', min: 0, max: 4, photoRule: 'NONE' },
+    },
+    { store: 'Furgone', type: 'mobile', at: at(9), device: PHONE },
+  );
+  const begin = (name: string) => page.getByRole('button', { name }).click();
+  const arrive = async (name: string, place: string) => {
+    await begin(name);
+    await page.locator('#sys-modal-input').fill(place);
+    await answer(page);
+  };
+
+  await begin('Avvia Inizio Corsa');
+  await reply(page, 'Mezzo pulito', 'SI');
+  await sign(page);
+  await expect(page.getByRole('button', { name: 'Inizio Corsa Completato' })).toBeDisabled();
+
+  for (const place of ['via roma 1', 'porto']) {
+    await arrive('Registra Sosta', place);
+    await expect(page.locator('#heading-workflow')).toHaveText(`Checklist SOSTA - ${place.toUpperCase()}`);
+    await sign(page);
+    await expect(page.locator('#mode-dashboard')).toBeVisible();
+  }
+
+  const change = (store: string) =>
+    page.evaluate((name) => (globalThis as unknown as Entrance).selectLocale(name), store);
+  await arrive('Nuova Destinazione', 'Hotel Aurora');
+  await begin('Misura: Vano');
+  await change('Trattoria');
+  await page.locator('#tab-rilevazione').dispatchEvent('click');
+  await begin('Vano');
+  await takeReading(page, '3');
+  await expect(page.locator('#mode-registro')).toBeVisible();
+
+  await change('Furgone');
+  await arrive('Nuova Destinazione', 'Hotel Aurora');
+  await begin('Misura: Vano');
+  await takeReading(page, '4');
+  await expect(page.locator('#heading-workflow')).toHaveText('Checklist DESTINAZIONE - HOTEL AURORA');
+  await sign(page);
+  await expect(page.locator('#mode-dashboard')).toBeVisible();
+  const notes = (await backstage.list('anagrafica_locali/Furgone/checklist')).map(({ note }) => note);
+  expect(notes.sort()).toEqual([
+    ...['', 'Destinazione: HOTEL AURORA'],
+    ...['Sosta presso: PORTO', 'Sosta presso: VIA ROMA 1'],
+  ]);
+});
+
+interface Entrance {
+  selectLocale(store: string): Promise<void>;
+}
