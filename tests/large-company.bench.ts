@@ -4,7 +4,7 @@ import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
 
 // How long people wait for the lists of a large company: 300 stores, 1,000 users, 5,000 records of today in the
-// group's register, and one store with 50,000 readings.
+// group's register, one store with 50,000 readings, and 2,200 tickets.
 
 const DAY = 86_400_000;
 const OLD_STORE = 'anagrafica_locali/Store 000';
@@ -68,6 +68,18 @@ test('a large company', async ({ backstage, visit }) => {
     ]),
   );
 
+  await backstage.writeMany(
+    each(2200, (number) => [
+      `ticket_nc/${number}`,
+      {
+        locale: 'Store 000',
+        macchinario: `Frigo ${number}`,
+        stato_ticket: number < 200 ? 'APERTO 🔴' : 'CHIUSO 🟢',
+        timestamp_ultimo_agg: midnight + number,
+      },
+    ]),
+  );
+
   const manager = await visit('manager');
   await manager.locator('#superadmin-menu-card').waitFor();
   for (const visit of ['first', 'again']) {
@@ -108,6 +120,17 @@ test('a large company', async ({ backstage, visit }) => {
   await cook.locator('.store-body').click();
   await expect(cook.locator('#tab-registro')).toBeVisible();
   await showRegister(cook, 'a week of 50,000 readings, first');
+  await time(
+    '200 open tickets',
+    () => cook.locator('#btn-reg-ticket').click(),
+    cook.locator('.ticket').first(),
+  );
+  await time(
+    '2,000 closed tickets',
+    () => cook.locator('#tck-tab-chiusi').click(),
+    cook.locator('.ticket[data-state=closed]').first(),
+  );
+  await cook.keyboard.press('Escape');
   await cook.locator('#tab-dashboard').click();
   await showRegister(cook, 'a week of 50,000 readings, again');
   await cook.locator('#local-stats-panel summary').click();

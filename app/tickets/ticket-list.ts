@@ -1,6 +1,7 @@
+import { inTime } from '../ground/silence';
 import { openStore, perStore } from '../ground/state';
 import { type ClosedFilter, daysOfFilter } from './closed-period';
-import { type ListedTicket, readOpenTickets, readTickets, TICKET_STATES } from './ticket-record';
+import { type ListedTicket, readChangedTickets, readOpenTickets, TICKET_STATES } from './ticket-record';
 
 /** Whose tickets the board shows: those of the open store, or of all stores. */
 export type BoardMode = 'LOCALE' | 'GLOBAL';
@@ -24,20 +25,13 @@ let loads = 0;
 /** Reads the chosen tickets anew. Only what was chosen last is shown, however late its answer comes. */
 export async function loadTickets() {
   const mine = ++loads;
-  const show = (found: ListedTicket[] | Error) => {
-    if (mine === loads) shownTickets.value = Array.isArray(found) ? found.filter(isWanted) : found;
-  };
   shownTickets.value = null;
-  try {
-    show(
-      await (chosen.tab === 'aperti'
-        ? readOpenTickets()
-        : readTickets(...getClosedTicketDateRange(), TICKET_STATES.closed)),
-    );
-  } catch (error) {
-    console.warn(error);
-    show(error as Error);
-  }
+  const reading =
+    chosen.tab === 'aperti'
+      ? readOpenTickets()
+      : readChangedTickets(...getClosedTicketDateRange(), TICKET_STATES.closed);
+  const found = await inTime(reading).catch((error: Error) => error);
+  if (mine === loads) shownTickets.value = Array.isArray(found) ? found.filter(isWanted) : found;
 }
 
 const isWanted = ({ locale }: ListedTicket) => {

@@ -4,7 +4,7 @@ import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
 import { type TextKey, text } from '../shell/dictionary';
 import { asciiOnly, INK, newPdf, type Pdf, printLine, SOFT_INK, writeText } from '../shell/pdf';
 import { getPrintText } from '../shell/print-texts';
-import { type ListedTicket, readTickets } from './ticket-record';
+import { type ListedTicket, readChangedTickets } from './ticket-record';
 
 const RED = [239, 68, 68] as const;
 
@@ -25,7 +25,7 @@ export async function generateTicketPDF(first: string, last: string, store: stri
 
 /** Ends with what there is to say about it, and under which title. */
 async function printTickets(first: string, last: string, store: string): Promise<[TextKey, TextKey]> {
-  const changed = await readTickets(startOfDay(first).getTime(), endOfDay(last).getTime());
+  const changed = await readChangedTickets(startOfDay(first).getTime(), endOfDay(last).getTime());
   if (!changed.length) return ['js_nessun_ticket_periodo_sel', 'js_nessun_risultato'];
   const tickets = changed.filter(({ locale }) => store === 'ALL' || locale === store);
   if (!tickets.length) return ['js_nessun_ticket_locale', 'js_nessun_risultato'];

@@ -1,15 +1,7 @@
-import {
-  type CollectionReference,
-  collection,
-  doc,
-  type QuerySnapshot,
-  type WriteBatch,
-  writeBatch,
-} from 'firebase/firestore';
+import { type CollectionReference, collection, doc, type WriteBatch, writeBatch } from 'firebase/firestore';
 import { readManyOnServer } from '../ground/bulk';
 import { db } from '../ground/database';
 import { follow, followAlways } from '../ground/listeners';
-import { readSoon } from '../ground/reading';
 import { type Selection, select } from '../ground/selection';
 import { asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -101,19 +93,9 @@ const tickets = (): CollectionReference<Ticket> =>
 /** A ticket as it is shown. Those who open one each write other fields, and an old one may lack more. */
 export type ListedTicket = Partial<Ticket> & { id: string };
 
-const lastChangedFirst = (one: ListedTicket, other: ListedTicket) =>
-  (other.timestamp_ultimo_agg ?? 0) - (one.timestamp_ultimo_agg ?? 0);
-
-const listed = ({ docs }: QuerySnapshot<Ticket>): ListedTicket[] =>
-  docs.map((found) => ({ ...found.data(), id: found.id }));
-
 type Conditions = NonNullable<Selection<Ticket>['where']>;
 
 const IS_OPEN: Conditions = [['stato_ticket', 'in', OPEN_STATES]];
-
-/** The open tickets of all stores, the last changed one first. */
-export const readOpenTickets = async (): Promise<ListedTicket[]> =>
-  listed(await readSoon(select({ from: tickets(), where: IS_OPEN }))).sort(lastChangedFirst);
 
 /** Follows how many tickets are open, in one store or in all. */
 export const followOpenTickets = (store: string | undefined, show: (count: number) => void) =>
@@ -138,19 +120,26 @@ export const followTicketsOf = (
         ['stato_ticket', 'in', states],
       ],
     }),
-    (found) => show(listed(found)),
+    ({ docs }) => show(docs.map((found) => ({ ...found.data(), id: found.id }))),
   );
 
-/** The tickets that were last changed in a period, the last one first; of a closed one that is its closing. */
-export async function readTickets(from: number, to: number, state?: TicketState): Promise<ListedTicket[]> {
-  const changed: Conditions = [
+/** All tickets of a kind, the last changed one first. */
+async function readTickets(where: Conditions): Promise<ListedTicket[]> {
+  const rows = await readManyOnServer({ from: tickets(), where });
+  return rows
+    .map(({ id, data }) => ({ ...data, id }))
+    .sort((one, other) => other.timestamp_ultimo_agg - one.timestamp_ultimo_agg);
+}
+
+export const readOpenTickets = () => readTickets(IS_OPEN);
+
+/** The tickets that were last changed in a period, in epoch milliseconds; of a closed one that is its closing. */
+export const readChangedTickets = (from: number, to: number, state?: TicketState) =>
+  readTickets([
+    ...(state ? ([['stato_ticket', '==', state]] satisfies Conditions) : []),
     ['timestamp_ultimo_agg', '>=', from],
     ['timestamp_ultimo_agg', '<=', to],
-  ];
-  const where: Conditions = state ? [['stato_ticket', '==', state], ...changed] : changed;
-  const rows = await readManyOnServer({ from: tickets(), where });
-  return rows.map(({ id, data }) => ({ ...data, id })).sort(lastChangedFirst);
-}
+  ]);
 
 type Finding = Omit<Ticket, 'stato_ticket' | 'timestamp_apertura' | 'timestamp_ultimo_agg'>;
 
