@@ -46,7 +46,6 @@ test('staff and administrators find their stores, and the tabs that are theirs',
 test('head office chooses between the group, the management and one store', async ({
   backstage,
   openOffice,
-  visit,
 }) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '0042' });
   await backstage.write('anagrafica_locali/Alfa/registrazioni/1', {
@@ -54,9 +53,6 @@ test('head office chooses between the group, the management and one store', asyn
     temperatura: 4,
     timestamp: new Date(),
   });
-  await backstage.write('anagrafica_locali/Camera 7', { type: 'rooms' });
-  await backstage.hire('desk@example.com', { role: 'receptionist' });
-  await backstage.hire('reader@example.com', { role: 'lettore' });
 
   const manager = await openOffice('VISTA GENERALE');
   await expect.poll(() => shownTabs(manager)).toEqual(['menu', 'parco', 'registro', 'report']);
@@ -88,7 +84,13 @@ test('head office chooses between the group, the management and one store', asyn
   await manager.evaluate("setMode('opzioni')");
   await expect(manager.locator('#admin-locales-list')).toContainText('Alfa');
   expect(await shownTabs(manager)).toEqual(['menu', 'opzioni']);
+});
 
+test('the front desk finds its rooms, and a reader the group', async ({ backstage, visit }) => {
+  await backstage.write('anagrafica_locali/Alfa', { type: 'fisso' });
+  await backstage.write('anagrafica_locali/Camera 7', { type: 'rooms' });
+  await backstage.hire('desk@example.com', { role: 'receptionist' });
+  await backstage.hire('reader@example.com', { role: 'lettore' });
   const desk = await visit('desk@example.com');
   await expect(desk.getByRole('button', { name: 'GESTIONE TOTALE' })).toBeHidden();
   await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();

@@ -1,7 +1,7 @@
-// biome-ignore lint/style/noRestrictedImports: only the server knows who has a role now
-import { getDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
 import { element, field, isDisplayed } from '../ground/page';
+import { readOnServer } from '../ground/reading';
+import { reasonOf } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { impersonate, leaveImpersonation, wayBackLabel } from '../shell/impersonation';
 import { accountEmail, roleRecord } from '../shell/role-record';
@@ -34,10 +34,10 @@ export async function activateGhostMode(email?: string) {
 
 async function problemWith(email: string) {
   try {
-    const known = (await getDoc(roleRecord(email))).exists();
+    const known = (await readOnServer(roleRecord(email))).exists();
     return known ? null : text('js_utente_non_trovato');
   } catch (error) {
-    return `${text('js_errore')}${(error as Error).message}`;
+    return `${text('js_errore')}${reasonOf(error as Error)}`;
   }
 }
 
