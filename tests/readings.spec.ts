@@ -125,12 +125,11 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
   });
 });
 
-test('on a phone six taps and the digits record a reading', async ({ backstage, visit }) => {
+test('on a phone five taps and the digits record a reading', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit(COOK, devices['Pixel 7']);
   await enterStore(page, 'Trattoria');
 
-  await page.locator('#btn-menu').tap();
   await page.locator('#tab-rilevazione').tap();
   await page.getByRole('button', { name: 'Frigo banco' }).tap();
   await page.locator('#res-temp-input').tap();

@@ -34,7 +34,7 @@ const reportMissing = (code: string) =>
 export function fillMarkers(root: ParentNode) {
   for (const element of root.querySelectorAll<HTMLElement>('[data-i18n]')) {
     const content = text(element.dataset.i18n as TextKey);
-    if (content) element.innerHTML = content;
+    if (content) element.innerHTML = 'sign' in element.dataset ? withSign(content) : content;
   }
   for (const field of root.querySelectorAll<HTMLInputElement>('[data-i18n-placeholder]')) {
     const placeholder = text(field.dataset.i18nPlaceholder as TextKey);
@@ -45,3 +45,6 @@ export function fillMarkers(root: ParentNode) {
     if (name) element.ariaLabel = name;
   }
 }
+
+/** A text that begins with a sign, which gets an element of its own: on a phone it stands above the words. */
+const withSign = (content: string) => content.replace(/^(\S+) /, '<span class="tab-sign">$1</span> ');
