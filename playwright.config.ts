@@ -1,6 +1,23 @@
 import { defineConfig } from '@playwright/test';
 import { findBrowser } from './setup/programs.mjs';
 
+/**
+ * A browser without a screen still draws its window, whose address bar starts two pages for itself with each context:
+ * more work than all that a journey does. The other features are those of the test runner's own list that count here,
+ * since a browser obeys the last such list alone.
+ */
+const SWITCHED_OFF = [
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxFullPopup',
+  'AimEnabled',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PaintHolding',
+  'PreconnectToSearch',
+  'SuppressFullscreenFromUnfocusedView',
+];
+
 export default defineConfig({
   testDir: 'tests',
   outputDir: 'dist/test-results',
@@ -13,6 +30,9 @@ export default defineConfig({
   use: {
     // A button that never comes ends the test while there is time to say what else went wrong.
     actionTimeout: 20_000,
-    launchOptions: { executablePath: findBrowser(), args: ['--no-sandbox'] },
+    launchOptions: {
+      executablePath: findBrowser(),
+      args: ['--no-sandbox', `--disable-features=${SWITCHED_OFF}`],
+    },
   },
 });
