@@ -1,28 +1,18 @@
-import { doc, writeBatch } from 'firebase/firestore';
-import { createStore, del, get, keys, promisifyRequest, type UseStore } from 'idb-keyval';
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
-import { db } from '../ground/database';
 import { storeFile } from '../ground/files';
-import { inTime } from '../ground/silence';
 import { showCustomAlert } from './dialogs';
+import {
+  addPhoto,
+  type OfflinePhoto,
+  readPhoto,
+  removePhoto,
+  tellRecords,
+  waitingPhotos,
+} from './offline-photo-record';
 
 /** What a record holds in place of the address of a photo that waits for the network. */
 export const WAITING_FOR_NETWORK = 'in_attesa_di_rete';
-
-/** A photo that has yet to be sent, where it belongs, and the records that wait for its address. */
-export interface OfflinePhoto {
-  fileBlob: Blob;
-  storagePath: string;
-  targets: { collection: string; docId: string; urlField: string }[];
-}
-
-let opened: UseStore | undefined;
-
-const queue = () => {
-  opened ??= createStore('Zelu_HACCP', 'offline_photos_queue');
-  return opened;
-};
 
 /** The photos that this visit has tried to send, and the addresses of those that have arrived: their records wait. */
 const tried = new Set<string>();
@@ -30,7 +20,7 @@ const arrived = new Map<string, string>();
 
 /** Keeps a photo on this device until the network carries it. An attempt to send it may still be going on. */
 export async function queueOfflinePhoto(photo: OfflinePhoto, attempt?: Promise<string>) {
-  const key = await add(photo);
+  const key = await addPhoto(photo);
   if (!attempt) return;
   tried.add(key);
   attempt
@@ -41,22 +31,9 @@ export async function queueOfflinePhoto(photo: OfflinePhoto, attempt?: Promise<s
     .then(sendLeftPhotos);
 }
 
-async function add(photo: OfflinePhoto): Promise<string> {
-  for (let moment = Date.now(); ; moment++) {
-    const key = `photo_${moment}`;
-    try {
-      await queue()('readwrite', (store) => promisifyRequest(store.add(photo, key)));
-      return key;
-    } catch (error) {
-      // Another photo of the same millisecond has the key.
-      if ((error as Error).name !== 'ConstraintError') throw error;
-    }
-  }
-}
-
 /** How many photos lie on this device alone. */
 export const countLeftPhotos = () =>
-  keys<string>(queue()).then(
+  waitingPhotos().then(
     (waiting) => waiting.filter((key) => !arrived.has(key)).length,
     () => 0,
   );
@@ -94,7 +71,7 @@ const alone = async (work: () => Promise<void>) =>
 
 async function sendAll(announce: (waiting: number) => void) {
   const seen = new Set<string>();
-  const unseen = async () => (await keys<string>(queue())).filter((key) => !seen.has(key));
+  const unseen = async () => (await waitingPhotos()).filter((key) => !seen.has(key));
   let waiting = await unseen();
   if (waiting.length) announce(waiting.length);
   // While a weak network carries these, the next reading may leave its photo here as well.
@@ -111,14 +88,14 @@ async function sendAll(announce: (waiting: number) => void) {
 }
 
 async function send(key: string) {
-  const photo = await get<OfflinePhoto>(key, queue());
+  const photo = await readPhoto(key);
   if (!photo) return;
   if (!arrived.has(key)) {
     const { file_url } = await storeFile(nameOfAttempt(key, photo.storagePath), photo.fileBlob);
     arrived.set(key, file_url);
   }
   await tellRecords(photo, arrived.get(key)!);
-  await del(key, queue());
+  await removePhoto(key);
 }
 
 /**
@@ -129,14 +106,4 @@ function nameOfAttempt(key: string, path: string) {
   const isFirst = !tried.has(key) && navigator.locks;
   tried.add(key);
   return isFirst ? path : path.replace(/(\.\w+)?$/, `.${Math.random().toString(36).slice(2, 10)}$1`);
-}
-
-/** The records may still be on their way, or belong to somebody who has signed out: then they are told later. */
-async function tellRecords({ targets }: OfflinePhoto, address: string) {
-  if (!targets.length) return;
-  const batch = writeBatch(db);
-  for (const { collection, docId, urlField } of targets) {
-    batch.update(doc(db, collection, docId), { [urlField]: address });
-  }
-  await inTime(batch.commit(), 'unknown');
 }

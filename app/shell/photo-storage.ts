@@ -1,7 +1,8 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { storeFile } from '../ground/files';
 import { pause } from '../ground/silence';
-import { type OfflinePhoto, queueOfflinePhoto, WAITING_FOR_NETWORK } from './offline-photos';
+import type { OfflinePhoto } from './offline-photo-record';
+import { queueOfflinePhoto, WAITING_FOR_NETWORK } from './offline-photos';
 
 /** How long a weak network may keep somebody waiting for a photo to leave. */
 const PATIENCE = 4000;
