@@ -45,7 +45,7 @@ export function renderChecklistAdmin() {
 
 const row = (check: Check, phase: string, position: number) => html`
   <li>
-    <div class="configured">
+    <div class="line-text">
       ${check.text}
       <p><span class="chip">${badge(check.type)}</span></p>
     </div>

@@ -14,21 +14,26 @@ import { CONFIG_FASI, isRead } from './schedule-record';
 /** The day whose records are followed, and the phases of which is known whether they were done. */
 const followedDay = perStore<string | null>(() => null);
 const settled = perStore(() => new Set<string>());
+const hasFailed = perStore(() => false);
 
 /** Learns which phases of the open store are done today, and records those that nobody has done in time. */
 export async function checkDailyStatus() {
   const store = openStore();
   if (!store || !auth.currentUser) return;
+  const here = stay;
   followCompleted(store);
+  hasFailed.value = false;
   try {
     await recordMissed(store);
   } catch (error) {
     console.warn('Lettura Daily Status fallita', error);
+    if (here === stay) hasFailed.value = true;
   }
 }
 
-/** A store that stays open over midnight begins its new day with nothing done. */
-export const isNewDay = () => followedDay.value !== null && followedDay.value !== calendarDay();
+/** A store that stays open over midnight begins a new day, and what fails without a network is tried again. */
+export const isCheckDue = () =>
+  followedDay.value !== null && (followedDay.value !== calendarDay() || hasFailed.value);
 
 /** Follows today's records, so that what one device signs is done on all of them. */
 function followCompleted(store: string) {

@@ -7,13 +7,12 @@ import { longDayText } from '../shell/dates';
 import { label, text } from '../shell/dictionary';
 import { storeRecord } from '../stores/store-record';
 import { COMPLETED_TODAY } from './completed-today';
-import { checkDailyStatus, isNewDay } from './daily-status';
+import { checkDailyStatus, isCheckDue } from './daily-status';
 import type { Home, Tone } from './home';
 import { homeOfSite } from './home-fixed';
 import { homeOfRoom } from './home-room';
 import { homeOfVehicle } from './home-vehicle';
 import { CONFIG_FASI, isRead } from './schedule-record';
-import './home.css';
 
 /** The first screen of a store: what is to be done now, and how the day stands. */
 export const dashboard = html`
@@ -43,7 +42,7 @@ export function updateDashboard() {
   const now = new Date();
   write('dash-clock', now.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }));
   write('dash-date', longDayText(now));
-  if (isNewDay()) checkDailyStatus();
+  if (isCheckDue()) checkDailyStatus();
 
   const type = state.CURRENT_LOCALE_TYPE;
   const schedule = CONFIG_FASI.value;

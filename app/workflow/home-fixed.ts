@@ -64,7 +64,7 @@ const PHASES: Record<FixedPhase, typeof SINGLE> = {
 
 function cardOf(phase: FixedPhase | null, schedule: Schedule, completed: string[]) {
   const early = mayCloseEarly(phase, schedule, completed) ? earlyClosing() : nothing;
-  const toRegister = nextStep(`${text('js_vedi_registro')} ▶`, openRegister, 'btn-quiet');
+  const toRegister = nextStep(`${text('js_vedi_registro')}\u00a0▶`, openRegister, 'btn-quiet');
   if (!phase)
     return homeCard({
       title: text('js_nessuna_attivita'),
@@ -76,7 +76,7 @@ function cardOf(phase: FixedPhase | null, schedule: Schedule, completed: string[
   return homeCard({
     title: isDone ? `✅ ${phaseName(phase, schedule)} ${text('js_completata')}` : title,
     tone: isDone ? 'ok' : tone,
-    content: html`<p>${line}</p>${isDone ? toRegister : nextStep(`${button} ▶`, begin(phase))} ${early}`,
+    content: html`<p>${line}</p>${isDone ? toRegister : nextStep(`${button}\u00a0▶`, begin(phase))} ${early}`,
   });
 }
 
@@ -89,7 +89,7 @@ const mayCloseEarly = (phase: FixedPhase | null, schedule: Schedule, completed: 
 const earlyClosing = () => html`
   <p class="early">
     ${text('js_finito_prima')}
-    <button type="button" @click=${begin('CHIUSURA', true)}>${text('js_forza_chius')} 🌙</button>
+    <button type="button" @click=${begin('CHIUSURA', true)}>${text('js_forza_chius')}\u00a0🌙</button>
   </p>
 `;
 

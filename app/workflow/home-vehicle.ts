@@ -33,7 +33,7 @@ export function homeOfVehicle(schedule: Schedule, completed: string[]): Home {
     list: [
       html`
         <div class="day-line">
-          <span class="configured">
+          <span class="line-text">
             <strong>💡 ${text('js_info_autista')}</strong>
             <small>${text('js_info_autista_msg')}</small>
           </span>

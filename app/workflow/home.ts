@@ -46,7 +46,7 @@ interface Line {
 /** One line of the day. */
 export const dayLine = ({ id, title, about, isDone, isDim, chip, tone, press }: Line) => html`
   <button type="button" class="day-line" ?data-done=${isDone} ?data-dim=${isDim} @click=${press}>
-    <span class="configured">
+    <span class="line-text">
       <strong>${isDone ? '✅' : '📋'} ${title}</strong>
       <small>${about}</small>
     </span>

@@ -91,7 +91,7 @@ export function renderProductConfig() {
 
 const row = (item: ProductCheck, phase: string, position: number) => html`
   <li>
-    <div class="configured">
+    <div class="line-text">
       <strong>${item.isCategory ? spoken('📂 CATEGORIA:', '📂 CATEGORY:') : '📦'} ${item.name}</strong>
       <p class="muted small">
         ${

@@ -1,11 +1,10 @@
 import { html, type TemplateResult } from 'lit-html';
 import { follow } from '../ground/listeners';
 import { element, field, show } from '../ground/page';
-import { openStore, state } from '../ground/state';
+import { openStore, state, stay } from '../ground/state';
 import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
-import './configuration.css';
 import { updatePhaseDropdowns } from './phase-selects';
 import {
   isStoreOn,
@@ -17,6 +16,7 @@ import {
 import {
   CONFIG_FASI,
   changeSchedule,
+  DEFAULT_SCHEDULE,
   isRead,
   type PhaseKey,
   type Schedule,
@@ -95,10 +95,11 @@ export function loadTurniConfig() {
 export function showSchedule(schedule: Schedule) {
   if (!isRead(schedule)) return forgetTypedHours();
   field('master-switch-locale').checked = isStoreOn(schedule, state.CURRENT_LOCALE_TYPE);
-  field('loc-time-turn-active').checked = schedule.TURNO?.active === true;
+  const shift = field('loc-time-turn-active');
+  shift.checked = shift.defaultChecked = schedule.TURNO?.active === true;
   field('loc-daily-mode').defaultChecked = schedule.daily_mode === true;
   field('loc-daily-h24').defaultChecked = schedule.daily_h24 !== false;
-  riempiOrariInput(schedule);
+  riempiOrariInput({ ...DEFAULT_SCHEDULE, ...schedule });
   fillHours('daily', schedule.daily_start ?? 8, schedule.daily_end || 23);
   toggleDailyModeUI(field('loc-daily-mode').checked);
   toggleDailyH24(field('loc-daily-h24').checked);
@@ -177,19 +178,21 @@ export async function salvaSoloOrari() {
     typedHours(phase, field(`hour-${phase}-start`).value, field(`hour-${phase}-end`).value);
   const daily = typed('daily');
   const [opening, shift, closing] = [typed('APERTURA'), typed('TURNO'), typed('CHIUSURA')];
-  const modes = {
-    daily_mode: field('loc-daily-mode').checked,
-    daily_h24: field('loc-daily-h24').checked,
+  const modes = { daily_mode: field('loc-daily-mode').checked, daily_h24: field('loc-daily-h24').checked };
+  const change = (schedule: Schedule): Schedule => ({
+    ...schedule,
+    ...modes,
     daily_start: daily.start,
     daily_end: daily.end,
-  };
-  const write = () =>
-    changeSchedule(store, ({ APERTURA, TURNO, CHIUSURA }) => ({
-      ...modes,
-      APERTURA: { ...opening, active: APERTURA?.active ?? true },
-      TURNO: { ...shift, active: TURNO?.active ?? false },
-      CHIUSURA: { ...closing, active: CHIUSURA?.active ?? true },
-    }));
-  if (!(await save({ button: 'btn-salva-orari', write }))) return;
+    APERTURA: { ...opening, active: schedule.APERTURA?.active ?? true },
+    TURNO: { ...shift, active: schedule.TURNO?.active ?? false },
+    CHIUSURA: { ...closing, active: schedule.CHIUSURA?.active ?? true },
+  });
+  const here = stay;
+  if (!(await save({ button: 'btn-salva-orari', write: () => changeSchedule(store, change) }))) return;
+  if (here === stay) {
+    CONFIG_FASI.value = change(CONFIG_FASI.value);
+    forgetTypedHours();
+  }
   await showPassingAlert(text('js_orari_agg'), text('js_salvataggio_titolo'), '✅');
 }

@@ -42,6 +42,7 @@ import {
   toggleDailyModeUI,
 } from './schedule-card';
 import { CONFIG_FASI } from './schedule-record';
+import './workflow.css';
 
 /** The day of a store: its phases, their checks, and the home screen that shows how it goes. */
 export const workflow = {
