@@ -19,7 +19,7 @@ const MACHINES = {
 };
 
 async function furnish(backstage: Backstage) {
-  await backstage.write(STORE, { type: 'fisso', features: { macchinari: true } });
+  await backstage.write(STORE, { type: 'fisso', creato_il: new Date(), features: { macchinari: true } });
   for (const [name, machine] of Object.entries(MACHINES))
     await backstage.write(`${STORE}/macchinari/${name}`, { name, ...machine });
   await backstage.hire(COOK, { role: 'utente' });

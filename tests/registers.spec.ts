@@ -17,7 +17,7 @@ const read = (backstage: Backstage, daysAgo: number, fields: Record<string, unkn
 };
 
 async function furnish(backstage: Backstage) {
-  await backstage.write(STORE, { type: 'fisso', features: MODULES });
+  await backstage.write(STORE, { type: 'fisso', creato_il: new Date(), features: MODULES });
   await backstage.write(`${STORE}/macchinari/1`, { name: 'Frigo', type: 'freddo', min: 0, max: 4 });
   await backstage.write(`${STORE}/macchinari/2`, { name: 'Friggitrice', type: 'olio', max: 25 });
   await read(backstage, 0, { macchinario: 'Frigo', temperatura: 3, stato: '✅ CONFORME' });
@@ -97,7 +97,7 @@ test('a register that was left open over night goes on with the new day', async 
 
 test('a chart shows the readings of the machine that was chosen last', async ({ backstage, visit }) => {
   await furnish(backstage);
-  await backstage.write('anagrafica_locali/Bar', { type: 'fisso', features: MODULES });
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso', creato_il: new Date(), features: MODULES });
   const page = await visit('anna@example.com');
   await enterStore(page, 'Hotel Mare');
   await page.locator('#tab-registro').click();
@@ -204,7 +204,7 @@ test('what was typed for the buffet of one store is not put on that of the next'
   visit,
 }) => {
   await furnish(backstage);
-  await backstage.write('anagrafica_locali/Bar', { type: 'fisso', features: MODULES });
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso', creato_il: new Date(), features: MODULES });
   const page = await visit('anna@example.com');
   await enterStore(page, 'Hotel Mare');
   await page.locator('#tab-buffet').click();
