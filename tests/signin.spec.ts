@@ -25,7 +25,7 @@ test('the sign-in card speaks the chosen language and says in a sentence what we
   server.freeze();
   await page.locator('#email').fill(ACCOUNTS.manager);
   await page.locator('#password').fill('sbagliata');
-  await button.click();
+  await page.locator('#password').press('Enter');
   await expect(page.locator('#login-error')).toHaveText(/^Error: no connection/);
   server.thaw();
 
