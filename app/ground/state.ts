@@ -78,8 +78,15 @@ const resets: (() => () => void)[] = [];
 export function perStore<T>(initial: () => T): StoreValue<T> {
   let current = initial();
   const readers: ((value: T) => void)[] = [];
+  // A screen that cannot draw a value keeps nobody from leaving the store.
   const tell = () => {
-    for (const show of readers) show(current);
+    for (const show of readers) {
+      try {
+        show(current);
+      } catch (error) {
+        console.error(error);
+      }
+    }
   };
   resets.push(() => {
     current = initial();

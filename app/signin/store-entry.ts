@@ -8,7 +8,7 @@ import { type ModuleMap, type StoreType, state, stay } from '../ground/state';
 import { showCustomAlert, showCustomPrompt, showFailure, whileBusy } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
 import { defaultModules, type StoreRecord, storeIcon, storeRecord } from '../stores/store-record';
-import { opensWithMasterPin } from './master-pin';
+import { opensWithMasterPin } from './master-pin-record';
 
 /** Makes a store the current one: asks for its PIN, shows its home screen and follows its record live. */
 export async function selectLocale(store: string, skipPin = false) {
