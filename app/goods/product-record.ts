@@ -1,6 +1,7 @@
 import { type CollectionReference, collection, type Timestamp } from 'firebase/firestore';
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
+import { isAnswer } from '../ground/reading';
 import { soon } from '../ground/silence';
 
 export type ProductClass = 'Food (Alimentari)' | 'Beverage (Bevande)' | 'Non-Food (Chimica/Pack)';
@@ -35,6 +36,9 @@ const products = () => collection(db, 'global_products') as CollectionReference<
 /** The catalogue as it was last read, in the order of the names. All stores share it. */
 export let GLOBAL_PRODUCTS_CACHE: ListedProduct[] = [];
 
+/** Whether it has been read: before that an empty catalogue says nothing. */
+export let isCatalogueRead = false;
+
 /** The product with a code. */
 export const productOf = (code: string) => GLOBAL_PRODUCTS_CACHE.findLast((product) => product.code === code);
 
@@ -57,6 +61,7 @@ export function followCatalogue(): Promise<void> {
         GLOBAL_PRODUCTS_CACHE = found.docs
           .map((product) => ({ id: product.id, ...productFrom(product.data()) }))
           .sort(byName);
+        isCatalogueRead ||= isAnswer(found);
         for (const show of readers) show();
         arrived();
       },

@@ -68,11 +68,8 @@ export const isAnswer = <T>(found: DocumentSnapshot<T> | QuerySnapshot<T>) =>
 
 /** Whether there is a document, as far as anybody can say at once. */
 export const isKnown = (source: DocumentReference): Promise<boolean> => {
-  const exists = (document: DocumentSnapshot) => document.exists();
-  const nobodyKnows = () => false;
-  return soon(getDoc(source).then(exists, nobodyKnows), () =>
-    getDocFromCache(source).then(exists, nobodyKnows),
-  );
+  const exists = (read: Promise<DocumentSnapshot>) => read.then(hasFound, () => false);
+  return soon(exists(getDoc(source)), () => exists(getDocFromCache(source)));
 };
 
 /**

@@ -1,7 +1,7 @@
 import { setMode } from '../../frame/screens';
 import { waitingPhase } from '../../readings/hand-off';
 import { chooseMachine } from '../../readings/machine-choice';
-import type { Answer } from './open-phase';
+import type { Answer, ProductRow } from './open-phase';
 import { autoSaveWorkflow, enter, openPhase } from './opened-phase';
 import { open } from './start-workflow';
 
@@ -10,6 +10,12 @@ export const handleChecklistClick = (question: string, status: boolean) =>
   answer(question, { status, note: status ? '' : (openPhase.value?.answers.get(question)?.note ?? '') });
 
 export const giveReason = (question: string, note: string) => answer(question, { status: false, note });
+
+/** Takes what is typed for the product of a row. */
+export function enterLot(row: number, typed: Partial<ProductRow>) {
+  const products = openPhase.value?.products ?? [];
+  enter({ products: products.with(row, { ...products[row]!, ...typed }) });
+}
 
 const answer = (question: string, given: Answer) =>
   enter({ answers: new Map([...(openPhase.value?.answers ?? []), [question, given]]) });

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
 import { live } from 'lit-html/directives/live.js';
 import { setMode } from '../../frame/screens';
 import { element, write } from '../../ground/page';
@@ -6,7 +7,7 @@ import { label, text } from '../../shell/dictionary';
 import { minibarSection } from '../minibar/minibar-section';
 import { phaseName } from '../phase-texts';
 import { CONFIG_FASI } from '../schedule-record';
-import { giveReason, handleChecklistClick } from './answers';
+import { enterLot, giveReason, handleChecklistClick } from './answers';
 import { machineRow } from './machine-row';
 import type { OpenPhase, ProductRow } from './open-phase';
 import { enter } from './opened-phase';
@@ -103,10 +104,15 @@ const answerButton = (key: 'js_si' | 'js_no', isGiven: boolean, give: (event: Ev
 `;
 
 const products = (open: OpenPhase) => html`
-  <ul class="list">${open.products.map((product, row) => productRow(open, product, row))}</ul>
+  <ul class="list">${
+    // There may be hundreds, and each key that is pressed draws the phase.
+    open.products.map((product, row) =>
+      guard([product, row, open.isTried], () => productRow(product, row, open.isTried)),
+    )
+  }</ul>
 `;
 
-function productRow({ products, isTried }: OpenPhase, product: ProductRow, row: number) {
+function productRow(product: ProductRow, row: number, isTried: boolean) {
   const lacks = isTried && !hasLot(product);
   const field = (name: 'lotto' | 'scadenza', caption: string, type: string, placeholder = '') => html`
     <label class="field">
@@ -117,13 +123,12 @@ function productRow({ products, isTried }: OpenPhase, product: ProductRow, row: 
         placeholder=${placeholder}
         aria-invalid=${lacks && !product[name].trim()}
         .value=${live(product[name])}
-        @input=${(event: InputEvent) =>
-          enter({ products: products.with(row, { ...product, [name]: typedIn(event) }) })}
+        @input=${(event: InputEvent) => enterLot(row, { [name]: typedIn(event) })}
       />
     </label>
   `;
   return html`
-    <li ?data-lacks=${lacks}>
+    <li class="product" ?data-lacks=${lacks}>
       <strong>${productText(product)}</strong>
       <div class="lot">
         ${field('lotto', text('js_lotto'), 'text', text('js_ph_lotto'))}

@@ -1,4 +1,4 @@
-import { followCatalogue, GLOBAL_PRODUCTS_CACHE } from '../../goods/product-record';
+import { followCatalogue, GLOBAL_PRODUCTS_CACHE, isCatalogueRead } from '../../goods/product-record';
 import { operations } from '../../ground/operations';
 import { readKnown } from '../../ground/reading';
 import { select } from '../../ground/selection';
@@ -10,24 +10,43 @@ import { readingsOf } from '../../readings/reading-record';
 import { startOfDay } from '../../shell/dates';
 import { CONFIG_CHECKLISTS, checklistLoaded } from '../checks-record';
 import { fridgeOf, readRoom } from '../minibar/minibar-record';
-import { CONFIG_PRODUCTS, productConfigLoaded } from '../product-checks-record';
+import {
+  CONFIG_PRODUCTS,
+  type PhaseProducts,
+  type ProductChecks,
+  productConfigLoaded,
+} from '../product-checks-record';
 import { CONFIG_FASI, isRead } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
 import type { PhaseSources } from './open-phase';
 
-const LONGEST = 2000;
+const LONGEST = 6000;
 const A_MOMENT = 50;
+
+/** The products that a phase asks for; a room has one list for all of its phases. */
+const productsOf = (phase: string): PhaseProducts =>
+  CONFIG_PRODUCTS.value[state.CURRENT_LOCALE_TYPE === 'rooms' ? 'APERTURA' : phase] ?? {
+    random: false,
+    items: [],
+  };
+
+const namesCategory = ({ items }: PhaseProducts) => items.some(({ isCategory }) => isCategory);
+
+/** Reads the catalogue as soon as a store asks for whole categories of it: that takes a while. */
+export const readCategories = (products: ProductChecks) =>
+  Object.values(products).some(namesCategory) && followCatalogue().catch(console.warn);
 
 /**
  * Waits a moment for what the store has configured, and says whether it is there: a phase that asks for nothing, because
  * nothing is known yet, could be signed. A module that is switched off is waited for, but not insisted on.
  */
-export async function isConfigured(): Promise<boolean> {
+export async function isConfigured(phase: string): Promise<boolean> {
   const modules = state.CURRENT_LOCALE_FEATURES ?? {};
   const insisted = () =>
     isRead(CONFIG_FASI.value) &&
     checklistLoaded.value &&
     (productConfigLoaded.value || !modules.prodotti) &&
+    (isCatalogueRead || !namesCategory(productsOf(phase))) &&
     (equipmentRecords.value !== null || !modules.macchinari);
   const all = () => insisted() && productConfigLoaded.value && equipmentRecords.value !== null;
 
@@ -41,17 +60,15 @@ export async function isConfigured(): Promise<boolean> {
 export async function sourcesOf(store: string, phase: string): Promise<PhaseSources> {
   const now = new Date();
   const isRoom = state.CURRENT_LOCALE_TYPE === 'rooms';
-  const products = CONFIG_PRODUCTS.value[isRoom ? 'APERTURA' : phase] ?? { random: false, items: [] };
   const ofToday = select({ from: readingsOf(store), where: [['timestamp', '>=', startOfDay(now)]] });
   const [readings, room] = await Promise.all([
     readKnown(ofToday),
     isRoom ? readRoom(store).catch(console.warn) : undefined,
-    products.items.some(({ isCategory }) => isCategory) && followCatalogue().catch(console.warn),
   ]);
   const from = readingsCountFrom(phase, CONFIG_FASI.value, now);
   return {
     checks: CONFIG_CHECKLISTS.value[phase] ?? [],
-    products,
+    products: productsOf(phase),
     catalogue: GLOBAL_PRODUCTS_CACHE,
     equipment: inUse(CONFIG_MACCHINARI.value),
     statuses: machineStatuses(

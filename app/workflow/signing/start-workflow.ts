@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { setMode } from '../../frame/screens';
 import { openStore, state, stay } from '../../ground/state';
-import { showCustomAlert, showCustomPrompt, showFailure } from '../../shell/dialogs';
+import { showCustomAlert, showCustomPrompt, showFailure, whileBusy } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { COMPLETED_TODAY } from '../completed-today';
 import { tellTooEarly } from '../home-fixed';
@@ -47,7 +47,11 @@ export async function open(opening: Opening) {
   // Another phase, another store or another screen may be wanted by the time that an answer comes.
   const isWanted = () => mine === openings && here === stay && cameFrom === shownScreen();
 
-  const isReady = await isConfigured();
+  const isReady = await whileBusy(
+    isConfigured(phase),
+    text('js_caricamento_conf'),
+    text('js_caricamento_corso'),
+  );
   if (!isWanted()) return;
   if (!isReady) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
   const refusal = refuse(opening, new Date());

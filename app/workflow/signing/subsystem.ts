@@ -7,9 +7,11 @@ import {
   undoConsumeMinibarLot,
   updateMinibarInput,
 } from '../minibar/minibar-section';
+import { CONFIG_PRODUCTS } from '../product-checks-record';
 import { goToRilevazioneMachine, handleChecklistClick } from './answers';
 import { autoSaveWorkflow, openPhase } from './opened-phase';
 import { drawPhase, phaseScreen } from './phase-screen';
+import { readCategories } from './phase-sources';
 import { saveWorkflow } from './save-workflow';
 import { currentWorkflowPhase, startWorkflow } from './start-workflow';
 
@@ -39,5 +41,8 @@ export const signing = {
       return Object.fromEntries(machines.flatMap(([name, { status }]) => (status ? [[name, status]] : [])));
     },
   },
-  ready: () => openPhase.whenSet(drawPhase),
+  ready() {
+    openPhase.whenSet(drawPhase);
+    CONFIG_PRODUCTS.whenSet(readCategories);
+  },
 } satisfies Subsystem;
