@@ -1,5 +1,6 @@
 import { devices, type Page } from '@playwright/test';
-import { expect, test } from './fixture';
+import { expect, signIn, test } from './fixture';
+import { pickStore } from './steps';
 
 // The on-screen keypad and keyboard, where a device has no keyboard of its own.
 
@@ -18,7 +19,7 @@ const addTemperature = (page: Page) =>
     document.getElementById('vehicle-temp-fresh')?.remove();
     document
       .getElementById('login-form')!
-      .insertAdjacentHTML('afterbegin', '<input id="vehicle-temp-fresh" type="number">');
+      .insertAdjacentHTML('afterbegin', '<input id="vehicle-temp-fresh" type="number" inputmode="decimal">');
   });
 
 test('a phone gets the keypad for temperatures and keeps its own keyboard for texts', async ({
@@ -65,4 +66,34 @@ test('a kiosk gets both, above an open question; other desktops get neither', as
   await press(page, keyboard, ['⬆ SHIFT', 'Q', '7', '?123', 'È', 'ABC', 'W', '✔ OK']);
   await page.locator('#sys-btn-confirm').click();
   expect(await lot).toBe('Q7ÈW');
+});
+
+test('the keys of a kiosk phone leave in sight what is typed, and a number gets the keypad', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '0042' });
+  await backstage.hire('anna@example.com', { role: 'utente' });
+  const page = await visit(undefined, devices['Pixel 7']);
+  await page.locator(keypad).waitFor({ state: 'attached' });
+  await page.locator('#login-kiosk-toggle').check();
+  const isSeenAbove = async (field: string, panel: string) => {
+    await expect(page.locator(panel)).toBeVisible();
+    const bottom = async (selector: string) => (await page.locator(selector).boundingBox())!;
+    await expect
+      .poll(async () => (await bottom(field)).y + (await bottom(field)).height)
+      .toBeLessThan((await bottom(`${panel} > section`)).y);
+    await expect(page.locator(field)).toBeInViewport({ ratio: 1 });
+  };
+  await page.locator('#password').tap();
+  await isSeenAbove('#password', keyboard);
+  await press(page, keyboard, ['✔ OK']);
+
+  await signIn(page, 'anna@example.com');
+  await pickStore(page, 'Alfa');
+  await isSeenAbove('#sys-modal-input', keypad);
+  await press(page, keypad, ['0', '0', '4', '2']);
+  await page.locator('#sys-btn-confirm').tap();
+  await expect(page.locator('#mode-dashboard')).toBeVisible();
+  await expect(page.locator(keypad)).toBeHidden();
 });

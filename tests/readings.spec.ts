@@ -125,7 +125,7 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
   });
 });
 
-test('on a phone five taps and the digits record a reading', async ({ backstage, visit }) => {
+test('on a phone four taps and the digits record a reading', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit(COOK, devices['Pixel 7']);
   await enterStore(page, 'Trattoria');
@@ -136,7 +136,6 @@ test('on a phone five taps and the digits record a reading', async ({ backstage,
   await page.keyboard.type('3.5');
   await expect(page.locator('#res-status')).toHaveText('✅ CONFORME');
   await expect(page.locator('#res-status')).toBeInViewport();
-  await page.getByRole('button', { name: 'CONFERMA OK' }).tap();
   await page.locator('#btn-save-haccp').tap();
   await expect(page.locator('#mode-registro')).toBeVisible();
   expect(await backstage.list('registri_haccp')).toHaveLength(1);

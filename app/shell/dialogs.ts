@@ -17,7 +17,7 @@ interface Dialog {
   /** Labels of the buttons; a dialog without one has no such button. */
   confirm?: string;
   cancel?: string;
-  input?: { placeholder: string; typed: string };
+  input?: { placeholder: string; typed: string; number?: boolean };
   /** It is drawn as a bar at the edge, over which the work goes on, and goes away by itself. */
   passes?: boolean;
   /** Takes the input's text, or `null` when the question was declined. */
@@ -126,6 +126,18 @@ export async function showCustomPrompt(
   );
 }
 
+/** Asks for a number, on the keypad where a device has no keys of its own; `null` when cancelled. */
+export async function showNumberPrompt(
+  message: Message,
+  placeholder = '',
+  title: string = text('js_inserimento_default'),
+  icon = '✏️',
+): Promise<string | null> {
+  const buttons = { confirm: text('js_ok_btn'), cancel: text('js_annulla_btn') };
+  const input = { placeholder, typed: '', number: true };
+  return ask({ message, title, icon, ...buttons, input }, (plain) => window.prompt(plain));
+}
+
 /** Says that work is going on, without buttons, for exactly as long as it takes. */
 export async function whileBusy<T>(
   work: Promise<T>,
@@ -222,6 +234,7 @@ function show(dialog: Dialog) {
   inputRow.classList.toggle('hidden', !dialog.input);
   input.value = dialog.input?.typed ?? '';
   input.type = 'text';
+  input.inputMode = dialog.input?.number ? 'decimal' : '';
   input.placeholder = dialog.input?.placeholder ?? '';
   label(confirm, dialog.confirm);
   label(cancel, dialog.cancel);

@@ -3,7 +3,6 @@ import type { Subsystem } from '../frame/subsystem';
 import { operations } from '../ground/operations';
 import { element, show } from '../ground/page';
 import { text } from './dictionary';
-import { KEYPAD_FIELDS } from './keypad';
 import { isKiosk } from './kiosk';
 import {
   canBeTypedInto,
@@ -26,7 +25,6 @@ export let activeKeyboardInput: Field | null = null;
 export let vkIsShifted = false;
 
 const LETTER = /^[a-zàèéìòù]$/i;
-const STORE_PIN = 'loc-config-pin';
 
 const keysOf = (characters: string) =>
   [...characters].map((key) => html`<button type="button" data-key=${key}>${key}</button>`);
@@ -42,9 +40,9 @@ const markup = html`
   <section>
     <header>
       <h2><span aria-hidden="true">⌨️</span> <span id="vk-target-name" data-i18n="vk_inserimento">Inserimento Testo</span></h2>
+      <div id="vk-preview-text" class="keys-line" role="status"></div>
       <button type="button" data-i18n="vk_chiudi" @click=${closeKeyboard}>CHIUDI ✖</button>
     </header>
-    <div id="vk-preview-text" class="keys-line" role="status"></div>
     <div id="vk-letters-view" class="keys-view">
       <div class="keys-row">${keysOf('1234567890')}</div>
       <div class="keys-row">${keysOf('qwertyuiop')}</div>
@@ -110,8 +108,8 @@ function start() {
     closeKeyboard,
   );
   const typeInto = (target: EventTarget | null) => {
-    if (isTextField(target) && !KEYPAD_FIELDS.includes(target.id) && target.id !== STORE_PIN)
-      openKeyboard(target);
+    // Digits are typed on the keypad, or on what the device has for them.
+    if (isTextField(target) && !['decimal', 'numeric'].includes(target.inputMode)) openKeyboard(target);
   };
   document.addEventListener('click', ({ target }) => typeInto(target));
   // The sign-in card is there before the keyboard, and its first field may have been tapped already.

@@ -8,6 +8,7 @@ import {
   closePanel,
   drawPanel,
   type Field,
+  isForNumbers,
   listenToKeyboard,
   listenToKeys,
   needsKeypad,
@@ -21,34 +22,17 @@ import './keys.css';
 
 const READING = 'res-temp-input';
 
-/** The fields that get the keypad by themselves; screens attach `openDynamicKP` to further ones. */
-export const KEYPAD_FIELDS = [
-  READING,
-  'vehicle-temp-frozen',
-  'vehicle-temp-fresh',
-  'cart-add-temp',
-  'res-termico-temp-start',
-  'res-termico-minuti',
-  'res-spa-cloro',
-  'res-spa-ph',
-  'res-spa-cloro-comb',
-  'res-spa-torbidita',
-  'res-spa-reintegro',
-  'res-spa-bagnanti',
-  'buffet-temp',
-];
-
 /** The field that the keypad types into. */
 export let activeKeypadInput: Field | null = null;
 
 const markup = html`
-  <div id="virtual-keypad" class="overlay keys hidden" role="dialog" aria-modal="true" aria-labelledby="keypad-title" tabindex="-1">
+  <div id="virtual-keypad" class="overlay keys hidden" role="dialog" aria-labelledby="keypad-title" tabindex="-1">
   <section class="keys-numbers">
     <header>
       <h2><span aria-hidden="true">🔢</span> <span id="keypad-title" data-i18n="keypad_titolo">Inserimento Temperatura</span></h2>
+      <div id="numpad-display" class="keys-line" role="status"></div>
       <button id="key-close" type="button" data-i18n="keypad_chiudi" @click=${closeKeypad}>CHIUDI X</button>
     </header>
-    <div id="numpad-display" class="keys-line" role="status"></div>
     <div class="keys-grid">
       ${['7', '8', '9', '4', '5', '6', '1', '2', '3', '-', '0', '.'].map(
         (key) => html`<button type="button" data-key=${key}>${key}</button>`,
@@ -82,11 +66,17 @@ function start() {
   const panel = element('virtual-keypad')!;
   listenToKeys(panel, typeKey);
   listenToKeyboard(panel, (key) => typeKey(key === ',' ? '.' : key), closeKeypad);
-  for (const kind of ['click', 'focusin']) {
-    document.addEventListener(kind, (event) => {
-      if (KEYPAD_FIELDS.includes((event.target as Element).id)) openDynamicKP(event);
-    });
-  }
+  // A press moves the focus before it is over. If the page shrank then, it would end on something else.
+  let isPressed = false;
+  document.addEventListener('mousedown', () => (isPressed = true), { capture: true });
+  document.addEventListener('mouseup', () => (isPressed = false), { capture: true });
+  const openAtField = (event: Event) => isForNumbers(event.target) && !isPressed && openDynamicKP(event);
+  document.addEventListener('click', openAtField);
+  document.addEventListener('focusin', openAtField);
+  // What comes next is pressed without closing the keypad first. Its own work comes after: it may open it again.
+  const leave = ({ target }: Event) =>
+    activeKeypadInput && !isForNumbers(target) && !panel.contains(target as Node) && closeKeypad();
+  document.addEventListener('click', leave, { capture: true });
 }
 
 /** Opens the keypad on the field of a click or focus event. */
@@ -98,11 +88,25 @@ export function openKeypad(field = element<HTMLInputElement>(READING) as Field |
   if (!field || !canBeTypedInto(field) || !needsKeypad()) return;
   activeKeypadInput = field;
   typed = field.value;
-  openPanel(element('virtual-keypad')!, field);
+  const panel = element('virtual-keypad')!;
+  standBeside(panel, field.closest('form, .sheet, .sys-card') ?? field, field);
+  openPanel(panel, field);
   updateNumpadPreview();
-  // The panel covers the lower part of the page, which has made room for that.
-  const whole = field.closest('.field, [data-seen-while-typing]') ?? field;
-  whole.scrollIntoView({ behavior: 'smooth', block: 'start' });
+}
+
+const WIDTH = 320;
+const HEIGHT = 416;
+const GAP = 16;
+
+/** Puts the keypad beside the form, level with the field. Without room there it stands below the page, which shrinks. */
+function standBeside(panel: HTMLElement, form: Element, field: Field) {
+  const { left, right } = form.getBoundingClientRect();
+  const room = WIDTH + 2 * GAP;
+  const place = innerWidth - right >= room ? right + GAP : left >= room ? left - GAP - WIDTH : null;
+  const top = Math.min(field.getBoundingClientRect().top, innerHeight - HEIGHT - GAP);
+  const fits = place !== null && innerHeight >= HEIGHT + 2 * GAP;
+  panel.classList.toggle('beside', fits);
+  panel.style.inset = fits ? `${Math.max(top, GAP)}px auto auto ${place}px` : '';
 }
 
 export function closeKeypad() {

@@ -11,6 +11,10 @@ const MOBILE = /Android|webOS|iPhone|iPad|iPod|BlackBerry|IEMobile|Opera Mini/i;
 /** Whether numbers are typed on the screen here. */
 export const needsKeypad = () => MOBILE.test(navigator.userAgent) || isKiosk();
 
+/** Whether a field asks for a number: `inputmode="decimal"` brings the keypad. */
+export const isForNumbers = (target: EventTarget | null) =>
+  target instanceof HTMLInputElement && target.inputMode === 'decimal';
+
 export const canBeTypedInto = (field: Field) => !field.disabled && !field.readOnly;
 
 /** Gives a field its new content and tells the page, as typing does. */
@@ -57,11 +61,19 @@ export function listenToKeyboard(panel: HTMLElement, press: (key: string) => voi
   });
 }
 
-/** Shows a panel above everything. It takes the focus, so that the device's own keyboard goes away. */
+/**
+ * Shows a panel above everything, and the field in what it leaves of the page. The panel takes the focus, so that the
+ * device's own keyboard goes away.
+ */
 export function openPanel(panel: HTMLElement, field: Field) {
   markTarget(field);
   panel.classList.remove('hidden');
   panel.focus({ preventScroll: true });
+  const whole = field.closest('[data-seen-while-typing], .field') ?? field;
+  whole.scrollIntoView({
+    behavior: 'smooth',
+    block: panel.classList.contains('beside') ? 'nearest' : 'start',
+  });
 }
 
 export function closePanel(panel: HTMLElement) {

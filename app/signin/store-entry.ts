@@ -5,7 +5,7 @@ import { operations } from '../ground/operations';
 import { hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { type ModuleMap, type StoreType, state, stay } from '../ground/state';
-import { showCustomAlert, showCustomPrompt, showFailure, whileBusy } from '../shell/dialogs';
+import { showCustomAlert, showFailure, showNumberPrompt, whileBusy } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
 import { defaultModules, type StoreRecord, storeIcon, storeRecord } from '../stores/store-record';
 import { opensWithMasterPin } from './master-pin-record';
@@ -33,7 +33,7 @@ export async function selectLocale(store: string, skipPin = false) {
 }
 
 async function isPinGiven(store: string, pin: string): Promise<boolean> {
-  const typed = await showCustomPrompt(
+  const typed = await showNumberPrompt(
     html`${richText('js_locale_protetto')}<strong>${store}</strong>`,
     text('js_inserisci_pin'),
   );
