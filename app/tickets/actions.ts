@@ -59,7 +59,7 @@ export async function getManutentoriList(): Promise<string[]> {
   try {
     const workers = select({ from: roleRecords(), where: [['role', '==', 'manutentore']] });
     const found = await readOnServer(workers);
-    listaManutentoriCache.push(...found.docs.map(({ id }) => id).sort());
+    listaManutentoriCache.splice(0, Infinity, ...found.docs.map(({ id }) => id).sort());
   } catch (error) {
     console.warn('Errore recupero manutentori:', error);
   }

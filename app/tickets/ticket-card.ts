@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { operatorName } from '../register/register-record';
+import { whileButtonWorks } from '../shell/busy-button';
 import { spoken, text } from '../shell/dictionary';
 import { closeTicket, takeChargeTicket, verifyLocalTicket } from './actions';
 import { stateChip, stateName } from './state-chip';
@@ -96,8 +97,12 @@ const closing = (ticket: ListedTicket) =>
       `
     : nothing;
 
-const button = (words: string, press: () => void, look = '') =>
-  html`<button type="button" class="btn ${look}" @click=${press}>${words}</button>`;
+/** A second press has to wait until the first one has been dealt with. */
+const button = (words: string, press: () => Promise<void>, look = '') => {
+  const pressed = ({ currentTarget }: Event) =>
+    whileButtonWorks(currentTarget as HTMLButtonElement, words, press);
+  return html`<button type="button" class="btn ${look}" @click=${pressed}>${words}</button>`;
+};
 
 const waiting = (words: string) => html`<p class="muted">${words}</p>`;
 
