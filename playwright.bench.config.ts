@@ -8,5 +8,6 @@ export default defineConfig({
   globalSetup: './tests/installation.ts',
   fullyParallel: false,
   workers: 1,
+  projects: undefined,
   timeout: 300_000,
 });

@@ -1,5 +1,6 @@
 import { defineConfig } from '@playwright/test';
 import { findBrowser } from './setup/programs.mjs';
+import type { Fixtures } from './tests/fixture';
 
 /**
  * A browser without a screen still draws its window, whose address bar starts two pages for itself with each context:
@@ -18,7 +19,7 @@ const SWITCHED_OFF = [
   'SuppressFullscreenFromUnfocusedView',
 ];
 
-export default defineConfig({
+export default defineConfig<Fixtures>({
   testDir: 'tests',
   outputDir: 'dist/test-results',
   globalSetup: ['./tests/installation.ts', './tests/cloud/build-page.ts'],
@@ -27,6 +28,7 @@ export default defineConfig({
   timeout: 60_000,
   expect: { timeout: 20_000 },
   reporter: 'list',
+  projects: [{ name: 'our server' }, { name: 'cloud project', grep: /@cloud/, use: { inCloud: true } }],
   use: {
     // A button that never comes ends the test while there is time to say what else went wrong.
     actionTimeout: 20_000,

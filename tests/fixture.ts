@@ -8,14 +8,22 @@ import {
 } from '@playwright/test';
 import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
 import { type Backstage, type Fields, openBackstage } from './backstage';
+import { type CloudProject, openCloudProject } from './cloud-project';
 import { hasAccount, installedServer, signedInBefore } from './installation';
 import type { Server } from './server';
 
 export { expect };
 
+/** Marks a journey that `npm test` takes on a cloud project as well: there is something of its own there. */
+export const IN_CLOUD = { tag: '@cloud' };
+
 export interface Fixtures {
+  /** Whether the pages belong to a real cloud project; else our own server has them. */
+  inCloud: boolean;
   /** A server of the test's own, freshly installed. */
   server: Server;
+  cloudProject: CloudProject | undefined;
+  /** Where the pages are. */
   address: string;
   /** What the test prepares and looks up behind the pages' backs. */
   backstage: Backstage;
@@ -73,10 +81,19 @@ export const test = base.extend<Fixtures>({
     await server.remove();
   },
 
-  address: ({ server }, use) => use(server.address),
+  inCloud: [false, { option: true }],
 
-  backstage: async ({ address }, use) => {
-    const backstage = await openBackstage(address);
+  cloudProject: async ({ inCloud, server }, use) => {
+    const project = inCloud ? await openCloudProject(server) : undefined;
+    await use(project);
+    project?.close();
+  },
+  address: ({ server, cloudProject }, use) => use(cloudProject?.address ?? server.address),
+  proxy: ({ cloudProject }, use) => use(cloudProject?.proxy),
+  ignoreHTTPSErrors: ({ inCloud }, use) => use(inCloud),
+
+  backstage: async ({ server }, use) => {
+    const backstage = await openBackstage(server.address);
     await use(backstage);
     await backstage.close();
   },

@@ -45,7 +45,7 @@ test('photos wait for the network, and one whose record is gone holds up no othe
   await expect(badge).toBeHidden();
   await expect(told(cook)).toContainText('Sincronizzazione di 3 foto');
   await expect.poll(() => photoOf('third')).toMatch(/^http/);
-  expect(await (await fetch(await photoOf('first'))).text()).toBe('first');
+  expect(await (await cook.request.get(await photoOf('first'))).text()).toBe('first');
 
   // The one that failed has stayed: it goes out at the next start, now that its record is there again.
   await backstage.write(`${READINGS}/second`, waiting);
@@ -104,7 +104,7 @@ test('a photo that hangs on a weak network is told at the sign-out, and may arri
   const late = cook.waitForResponse('**/v0/b/*/o?name=*');
   await attempts[0]!.continue();
   expect((await late).ok()).toBe(true);
-  expect((await fetch(await photo())).status).toBe(200);
+  expect((await cook.request.get(await photo())).status()).toBe(200);
 });
 
 test('a photo that did not leave is tried again by itself', async ({ backstage, visit }) => {

@@ -14,13 +14,14 @@ const kept = (page: Page) =>
   });
 
 test('one visit is enough to start without a network, with what is only loaded later', async ({
+  address,
   visit,
   server,
 }) => {
   const page = await visit();
   await installed(page);
   await server.kill();
-  await page.goto(`${server.address}/index.html?from=home-screen`);
+  await page.goto(`${address}/index.html?from=home-screen`);
   await expect(page.locator('#btn-login')).toBeEnabled();
   await page.getByRole('button', { name: 'EN' }).click();
   await expect(page.locator('#btn-login')).toHaveText('SYSTEM LOGIN');

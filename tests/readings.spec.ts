@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { devices, type Page } from '@playwright/test';
 import type { Backstage } from './backstage';
-import { expect, test } from './fixture';
+import { expect, IN_CLOUD, test } from './fixture';
 import { answer, enterStore, told } from './steps';
 
 // The main job: a cook stands before a machine, takes its reading, and goes back to work.
@@ -39,9 +39,7 @@ const save = async (page: Page) => {
 const showOnDisplay = (page: Page, rawText: string) =>
   page
     .context()
-    .route('**/functions/analyzeImage', (route) =>
-      route.fulfill({ json: { result: { success: true, rawText } } }),
-    );
+    .route('**/analyzeImage', (route) => route.fulfill({ json: { result: { success: true, rawText } } }));
 
 const photograph = (page: Page) =>
   page.locator('#cameraInput').setInputFiles(join(import.meta.dirname, '../app/public/icona_app_192.png'));
@@ -229,48 +227,49 @@ test('a value that belongs to the photo is typed only by somebody who answers fo
   );
 });
 
-test('a reading taken without a network arrives once, with its photo and its ticket', async ({
-  backstage,
-  visit,
-}) => {
-  await furnish(backstage);
-  const page = await visit(COOK);
-  await enterStore(page, 'Trattoria');
-  await page.evaluate(async () => void (await navigator.serviceWorker.ready));
-  await choose(page, 'Frigo banco');
+test(
+  'a reading taken without a network arrives once, with its photo and its ticket',
+  IN_CLOUD,
+  async ({ backstage, visit }) => {
+    await furnish(backstage);
+    const page = await visit(COOK);
+    await enterStore(page, 'Trattoria');
+    await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+    await choose(page, 'Frigo banco');
 
-  await page.context().setOffline(true);
-  await photograph(page);
-  await expect(page.locator('#res-photo-progress')).toContainText('Rete Assente');
-  await page.locator('#res-temp-input').fill('11');
-  await save(page);
-  await expect(page.locator('#mode-rilevazione')).toBeVisible();
-  await page.locator('#res-correction').selectOption('Regolazione termostato');
-  await save(page);
-  await expect(page.locator('#mode-registro')).toBeVisible();
+    await page.context().setOffline(true);
+    await photograph(page);
+    await expect(page.locator('#res-photo-progress')).toContainText('Rete Assente');
+    await page.locator('#res-temp-input').fill('11');
+    await save(page);
+    await expect(page.locator('#mode-rilevazione')).toBeVisible();
+    await page.locator('#res-correction').selectOption('Regolazione termostato');
+    await save(page);
+    await expect(page.locator('#mode-registro')).toBeVisible();
 
-  await page.reload();
-  await enterStore(page, 'Trattoria');
-  await choose(page, 'Friggitrice');
-  await page.locator('#res-temp-input').fill('12');
-  await save(page);
-  await expect(page.locator('#mode-registro')).toContainText('Frigo banco');
-  expect(await backstage.list(`${STORE}/registrazioni`)).toEqual([]);
-  await page.context().setOffline(false);
+    await page.reload();
+    await enterStore(page, 'Trattoria');
+    await choose(page, 'Friggitrice');
+    await page.locator('#res-temp-input').fill('12');
+    await save(page);
+    await expect(page.locator('#mode-registro')).toContainText('Frigo banco');
+    expect(await backstage.list(`${STORE}/registrazioni`)).toEqual([]);
+    await page.context().setOffline(false);
 
-  const fridge = async () =>
-    (await backstage.list(`${STORE}/registrazioni`)).filter(
-      ({ macchinario }) => macchinario === 'Frigo banco',
-    );
-  await expect.poll(async () => (await fridge())[0]?.url_immagine).toMatch(/^http/);
-  const [reading, ...others] = await fridge();
-  expect(others).toEqual([]);
-  expect(reading).toMatchObject({ temperatura: 11, is_edited: true, temp_ocr: null });
-  const photo = await fetch(reading!.url_immagine as string);
-  expect(photo.headers.get('content-type')).toBe('image/jpeg');
-  expect(await backstage.list('registri_haccp')).toHaveLength(2);
-  expect(await backstage.list('ticket_nc')).toHaveLength(1);
-});
+    const fridge = async () =>
+      (await backstage.list(`${STORE}/registrazioni`)).filter(
+        ({ macchinario }) => macchinario === 'Frigo banco',
+      );
+    await expect.poll(async () => (await fridge())[0]?.url_immagine).toMatch(/^http/);
+    const [reading, ...others] = await fridge();
+    expect(others).toEqual([]);
+    expect(reading).toMatchObject({ temperatura: 11, is_edited: true, temp_ocr: null });
+    const photo = await page.request.get(reading!.url_immagine as string);
+    expect(photo.headers()['content-type']).toBe('image/jpeg');
+    expect(await backstage.list('registri_haccp')).toHaveLength(2);
+    expect(await backstage.list('ticket_nc')).toHaveLength(1);
+  },
+);
 
 test('a value read from one photo does not stay under the next', async ({ backstage, visit }) => {
   await furnish(backstage);
@@ -282,7 +281,7 @@ test('a value read from one photo does not stay under the next', async ({ backst
   await expect(page.locator('#res-temp-input')).toHaveValue('3.5');
   await page
     .context()
-    .route('**/functions/analyzeImage', (route) => route.fulfill({ json: { result: { success: false } } }));
+    .route('**/analyzeImage', (route) => route.fulfill({ json: { result: { success: false } } }));
   await photograph(page);
   await expect(page.locator('#res-photo-error')).toBeVisible();
   await expect(page.locator('#res-temp-input')).toHaveValue('');
@@ -351,7 +350,7 @@ test('a network that answers nothing holds nobody up, and the photo follows by i
   await choose(page, 'Frigo banco');
 
   // What reads the displays is as silent as the server.
-  await page.context().route('**/functions/analyzeImage', () => {});
+  await page.context().route('**/analyzeImage', () => {});
   server.freeze();
   await photograph(page);
   await page.locator('#res-temp-input').fill('3');

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { PASSWORD } from './accounts';
-import { expect, test } from './fixture';
+import { expect, IN_CLOUD, test } from './fixture';
 import { answer, enterStore, told } from './steps';
 
 // The head office builds up its stores, and takes one down again.
@@ -93,23 +93,24 @@ test('of two devices that create the same store at the same moment only one does
   expect(Boolean(machine)).toBe(type === 'mobile');
 });
 
-test('a server that goes silent keeps nobody waiting for a store that cannot be created now', async ({
-  server,
-  openOffice,
-}) => {
-  const manager = await openOffice('GESTIONE TOTALE');
-  await answer(manager);
-  server.freeze();
-  await create(manager, 'Trattoria');
-  await expect(told(manager)).toContainText('Sei offline');
-  server.thaw();
-  await expect(async () => {
+test(
+  'a server that goes silent keeps nobody waiting for a store that cannot be created now',
+  IN_CLOUD,
+  async ({ server, openOffice }) => {
+    const manager = await openOffice('GESTIONE TOTALE');
     await answer(manager);
+    server.freeze();
     await create(manager, 'Trattoria');
-    await expect(manager.locator('#sys-modal')).toBeVisible();
-    expect(await told(manager).textContent()).toContain("'Trattoria'");
-  }).toPass();
-});
+    await expect(told(manager)).toContainText('Sei offline');
+    server.thaw();
+    await expect(async () => {
+      await answer(manager);
+      await create(manager, 'Trattoria');
+      await expect(manager.locator('#sys-modal')).toBeVisible();
+      expect(await told(manager).textContent()).toContain("'Trattoria'");
+    }).toPass();
+  },
+);
 
 test('a store is configured: its modules, its PIN, its address, its gas supplier', async ({
   backstage,

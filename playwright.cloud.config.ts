@@ -1,0 +1,12 @@
+import { defineConfig } from '@playwright/test';
+import journeys from './playwright.config';
+import type { Fixtures } from './tests/fixture';
+
+/** All journeys as on a real cloud project, but those that are about our own server. */
+export default defineConfig<Fixtures>({
+  ...journeys,
+  testIgnore: ['cloud/**', 'load/**', 'installation.spec.ts'],
+  globalSetup: './tests/installation.ts',
+  projects: undefined,
+  use: { ...journeys.use, inCloud: true },
+});

@@ -1,0 +1,148 @@
+import { readFileSync } from 'node:fs';
+import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { ACCOUNTS } from './accounts';
+import type { Server } from './server';
+
+// The pages as a real cloud project has them: its hosting sends them with the headers of `firebase.json`, and the
+// cloud's own host names answer. Behind both stands our server, so that a journey finds its records as ever, and one
+// that takes the server away has taken the network.
+
+export interface CloudProject {
+  /** Where the hosting has the pages. */
+  address: string;
+  /** The browser's way to the cloud, and to nobody else. */
+  proxy: { server: string };
+  /** The files by which the pages know the project. One that is taken away is not there. */
+  settings: Record<string, object | undefined>;
+  close(): void;
+}
+
+const read = (name: string) => readFileSync(join(import.meta.dirname, name), 'utf8');
+
+export async function openCloudProject(server: Server): Promise<CloudProject> {
+  const certificate = read('cloud/localhost.pem');
+  const cloud = createSecureServer({ key: certificate, cert: certificate }, (asked, answer) =>
+    answerAsCloud(server, asked, answer),
+  );
+  const settings = describeProject();
+  const hosting = createServer((asked, answer) => answerAsHosting(server, settings, asked, answer));
+  hosting.on('connect', ({ url = '' }, connection) => {
+    connection.on('error', () => connection.destroy());
+    if (!CLOUD.test(url)) return connection.end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
+    connection.write('HTTP/1.1 200 Connection Established\r\n\r\n');
+    cloud.emit('connection', connection);
+  });
+  await new Promise<void>((ready) => hosting.listen(0, 'localhost', ready));
+  const address = `http://localhost:${(hosting.address() as AddressInfo).port}`;
+  return {
+    address,
+    proxy: { server: address },
+    settings,
+    close() {
+      for (const part of [hosting, cloud]) {
+        part.close();
+        part.closeAllConnections();
+      }
+    },
+  };
+}
+
+export const INIT = '/__/firebase/init.json';
+export const DEPLOYMENT = '/deployment.json';
+
+const describeProject = (): CloudProject['settings'] => ({
+  [INIT]: {
+    apiKey: 'local',
+    appId: '1:123456789012:web:abc',
+    authDomain: 'demo-local.firebaseapp.com',
+    messagingSenderId: '123456789012',
+    projectId: 'demo-local',
+    storageBucket: 'local',
+  },
+  [DEPLOYMENT]: { technician: ACCOUNTS.technician, region: 'europe-west1' },
+});
+
+async function answerAsHosting(
+  server: Server,
+  settings: CloudProject['settings'],
+  asked: IncomingMessage,
+  answer: ServerResponse,
+) {
+  const { pathname } = new URL(asked.url!, server.address);
+  const given = await ask(server, pathname, asked, answer);
+  const headers = { ...given.headers, ...hostingHeaders(pathname) };
+  if (pathname in settings) {
+    given.resume();
+    const file = settings[pathname];
+    answer.writeHead(file ? 200 : 404, { 'content-type': 'application/json' }).end(JSON.stringify(file));
+  } else if (pathname === '/sw.js') {
+    // Built for a project, the pages have their settings as a file among all others.
+    const worker = (await text(given)).replace('files:[', 'files:["/deployment.json",');
+    answer.writeHead(200, { ...headers, 'content-length': Buffer.byteLength(worker) }).end(worker);
+  } else {
+    answer.writeHead(given.statusCode!, headers);
+    given.pipe(answer);
+  }
+}
+
+const { hosting } = JSON.parse(read('../firebase.json')) as {
+  hosting: { headers: { source: string; headers: { key: string; value: string }[] }[] };
+};
+
+/** Where two rules set the same header, the later one holds. */
+const hostingHeaders = (path: string) =>
+  Object.fromEntries(
+    hosting.headers
+      .filter(({ source }) => path.startsWith(source.replace('**', '')) || source === '**')
+      .flatMap(({ headers }) => headers.map(({ key, value }) => [key.toLowerCase(), value])),
+  );
+
+const CLOUD = /\.(googleapis\.com|cloudfunctions\.net):443$/;
+
+async function answerAsCloud(server: Server, asked: IncomingMessage, answer: ServerResponse) {
+  const allowed = {
+    'access-control-allow-origin': asked.headers.origin ?? '*',
+    'access-control-allow-headers': asked.headers['access-control-request-headers'] ?? '*',
+    'access-control-allow-methods': 'GET, POST, PUT, PATCH, DELETE',
+    'access-control-allow-credentials': 'true',
+    'access-control-expose-headers':
+      'X-Goog-Upload-URL, X-Goog-Upload-Status, X-Goog-Upload-Size-Received, X-HTTP-Session-Id',
+  };
+  if (asked.method === 'OPTIONS') return answer.writeHead(200, allowed).end();
+  const host = asked.headers.host!;
+  const given = await ask(server, placeAtOurServer(host, asked.url!), asked, answer);
+  const upload = given.headers['x-goog-upload-url'];
+  answer.writeHead(given.statusCode!, {
+    ...given.headers,
+    ...allowed,
+    ...(upload && { 'x-goog-upload-url': `https://${host}${upload}` }),
+  });
+  given.pipe(answer);
+}
+
+function placeAtOurServer(host: string, path: string) {
+  if (/^(identitytoolkit|securetoken)\./.test(host)) return `/${host}${path}`;
+  if (/^(firestore|firebasestorage)\./.test(host)) return path;
+  return host.endsWith('.cloudfunctions.net') ? `/functions${path}` : '/not-here';
+}
+
+/** Asks for a whole file as it is. */
+const PLAIN = { 'accept-encoding': 'identity', 'if-none-match': '' };
+
+/** Passes a request on. Where there is no server there is no answer, and whoever has left gets none either. */
+const ask = (server: Server, path: string, asked: IncomingMessage, answer: ServerResponse) =>
+  new Promise<IncomingMessage>((given) => {
+    const { port } = new URL(server.address);
+    const headers = { ...asked.headers, ...(path === '/sw.js' && PLAIN) };
+    const passed = request({ port, path, method: asked.method, headers, agent: false }, (response) => {
+      response.on('error', () => answer.destroy());
+      given(response);
+    });
+    passed.on('error', () => answer.destroy());
+    answer.on('close', () => passed.destroy());
+    asked.pipe(passed);
+  });
