@@ -8,7 +8,7 @@ import { drawScreens, type Subsystem } from './frame/subsystem';
 import { followTabRows, markTab } from './frame/tab-marks';
 import { gasAndOil } from './gasoil/subsystem';
 import { goods } from './goods/subsystem';
-import { auth, connectCloud, settings, storage } from './ground/cloud';
+import { auth, connectCloud, storage } from './ground/cloud';
 import { watchServer } from './ground/connection';
 import { db } from './ground/database';
 import { expose, exposeStoreValues, exposeValues } from './ground/globals';
@@ -88,7 +88,7 @@ const _missing: Record<
 /** Puts the subsystems together, and then lets the signed-in account find its place. */
 export function startApplication() {
   connectCloud();
-  if (settings.own) watchServer();
+  watchServer();
   watchConnection();
 
   for (const subsystem of subsystems) offer(subsystem.operations ?? {});

@@ -7,9 +7,12 @@ declare const self: ServiceWorkerGlobalScope;
 
 /** Written by the build: the files that this release consists of, and a name that changes with any of them. */
 declare const RELEASE: { name: string; files: string[] };
-const { name: CACHE, files: FILES } = RELEASE;
+const CACHE = RELEASE.name;
 
 const SETTINGS = ['/__/firebase/init.json', '/deployment.json'];
+
+/** Built for a cloud project, a release has settings among its files. */
+const FILES = RELEASE.files.filter((file) => !SETTINGS.includes(file));
 
 /** Built files carry a mark of their content in their name. */
 const mayChange = (file: string) => !file.startsWith('/assets/');
@@ -40,10 +43,15 @@ self.addEventListener('install', (event: InstallEvent) => {
 async function keepRelease() {
   const cache = await caches.open(CACHE);
   await cache.addAll(
-    [...FILES, ...SETTINGS].map((file) =>
-      mayChange(file) ? new Request(file, { cache: 'no-cache' }) : file,
-    ),
+    FILES.map((file) => (mayChange(file) ? new Request(file, { cache: 'no-cache' }) : file)),
   );
+  await Promise.all(SETTINGS.map(keepSettings));
+}
+
+/** A cloud project need not have both files. */
+async function keepSettings(file: string) {
+  const answer = await fetch(file, { cache: 'no-cache' });
+  if (answer.ok) await keep(file, answer);
 }
 
 self.addEventListener('activate', (event) => event.waitUntil(takeOver()));
@@ -100,7 +108,12 @@ async function bringForward() {
 // The page names its cloud project in the worker's address: listeners for push messages must be there at once.
 const project = Object.fromEntries(new URLSearchParams(location.search));
 if (project.messagingSenderId && 'PushManager' in self) {
-  onBackgroundMessage(getMessaging(initializeApp(project)), (message) =>
-    console.info('Notifica push ricevuta in background:', message.messageId),
-  );
+  try {
+    onBackgroundMessage(getMessaging(initializeApp(project)), (message) =>
+      console.info('Notifica push ricevuta in background:', message.messageId),
+    );
+  } catch (error) {
+    // A project that is not set up for messages opens without a network all the same.
+    console.warn('Notifiche push non disponibili:', error);
+  }
 }

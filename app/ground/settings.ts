@@ -24,14 +24,15 @@ export interface Settings {
 const KEPT = 'zelu_settings';
 
 async function ask(): Promise<Settings> {
-  const [project, others] = await Promise.all(
-    ['/__/firebase/init.json', '/deployment.json'].map(async (address) => {
-      const answer = await fetch(address);
-      if (!answer.ok) throw new Error(`${address}: ${answer.status}`);
-      return answer.json();
-    }),
-  );
-  return { ...others, project };
+  const settings = await read('/deployment.json');
+  // A project's hosting may describe it by itself, where the web app is linked to it.
+  return { ...settings, project: settings.project ?? (await read('/__/firebase/init.json')) };
+}
+
+async function read(address: string) {
+  const answer = await fetch(address);
+  if (!answer.ok) throw new Error(`${address}: ${answer.status}`);
+  return answer.json();
 }
 
 /**
