@@ -3,7 +3,7 @@ import { auth } from '../ground/cloud';
 import { field } from '../ground/page';
 import { legalDateText } from '../shell/dates';
 import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
-import { label, text } from '../shell/dictionary';
+import { label, type Text, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import { checkStep } from './steps';
@@ -59,8 +59,8 @@ export async function saveMaintenanceAction() {
   const outcome = field('maint-action-esito').value;
   const notes = field('maint-action-note').value.trim();
   const signature = field('maint-action-firma').value.trim();
-  if (!notes) return showCustomAlert(text('js_dev_ins_note'), text('js_attenzione'));
-  if (!signature) return showCustomAlert(text('js_dev_ins_firma'), text('js_attenzione'));
+  if (!notes) return askFor('maint-action-note', text('js_dev_ins_note'));
+  if (!signature) return askFor('maint-action-firma', text('js_dev_ins_firma'));
 
   const comesAgain = outcome === SECOND_VISIT;
   const report = {
@@ -76,4 +76,10 @@ export async function saveMaintenanceAction() {
   if (field('maint-action-ticket').value === ticket) close();
   if (comesAgain) await showPassingAlert(text('js_rapporto_sospeso'), text('js_int_sospeso'), '⏳');
   else await showPassingAlert(text('js_rapporto_inviato'), text('js_ottimo_lavoro'), '✅');
+}
+
+/** Says what is missing, and leads to the field where it goes. */
+async function askFor(missing: string, message: Text) {
+  await showCustomAlert(message, text('js_attenzione'));
+  field(missing).focus();
 }
