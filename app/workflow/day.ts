@@ -15,7 +15,7 @@ const PHASES: FixedPhase[] = ['APERTURA', 'TURNO', 'CHIUSURA'];
 const inUse = (schedule: Schedule) => PHASES.filter((phase) => entryOf(phase, schedule).active !== false);
 
 /** Until when a night still belongs to the closing of the day before. */
-const END_OF_NIGHT = 4;
+export const END_OF_NIGHT = 4;
 
 /** The phase that a fixed store should see to now, or `null` between two phases. */
 export function phaseNow(schedule: Schedule, now: Date): FixedPhase | null {

@@ -3,7 +3,7 @@ import { waitingPhase } from '../../readings/hand-off';
 import { chooseMachine } from '../../readings/machine-choice';
 import type { Answer, ProductRow } from './open-phase';
 import { autoSaveWorkflow, enter, openPhase } from './opened-phase';
-import { open } from './start-workflow';
+import { openWith } from './start-workflow';
 
 /** Answers a question. A yes needs no reason any more. */
 export const handleChecklistClick = (question: string, status: boolean) =>
@@ -20,13 +20,15 @@ export function enterLot(row: number, typed: Partial<ProductRow>) {
 const answer = (question: string, given: Answer) =>
   enter({ answers: new Map([...(openPhase.value?.answers ?? []), [question, given]]) });
 
-/** Leads to the reading of a machine. Once it is saved, the phase opens again as it was. */
+/** Leads to the reading of a machine. Once it is saved, the phase opens again where it was left. */
 export function goToRilevazioneMachine(machine: string) {
-  const phase = openPhase.value;
-  if (!phase) return;
   autoSaveWorkflow();
-  const { store, phase: key, place, early } = phase;
-  waitingPhase.value = () => open({ store, phase: key, place, early });
+  waitingPhase.value = async () => {
+    if (!openPhase.value) return;
+    await openWith(openPhase.value);
+    const rows = [...document.querySelectorAll<HTMLElement>('#workflow-list [data-machine]')];
+    rows.find((row) => row.dataset.machine === machine)?.scrollIntoView({ block: 'center' });
+  };
   setMode('rilevazione');
   chooseMachine(machine);
 }

@@ -6,7 +6,7 @@ import type { PhaseMachine } from './open-phase';
 
 /** A machine in an open phase: what it shows, or the way to its reading. */
 export const machineRow = (name: string, machine: PhaseMachine) => html`
-  <li class="machine" data-tone=${toneOf(machine)}>
+  <li class="machine" data-machine=${name} data-tone=${toneOf(machine)}>
     <span class="push">
       <strong>${equipmentIcon(machine.type)} ${name}</strong>
       <small>${remark(machine)}</small>

@@ -45,6 +45,6 @@ export function machineStatuses(
         is_iot: reading.is_iot === true,
       },
     ]);
-  const ofToday = Object.entries(justMeasured).filter(([, { day }]) => day === calendarDay(from));
-  return new Map<string, MachineStatus>([...counting, ...ofToday]);
+  const counted = Object.entries(justMeasured).filter(([, { day }]) => day >= calendarDay(from));
+  return new Map<string, MachineStatus>([...counting, ...counted]);
 }

@@ -7,7 +7,13 @@ import { machineStatuses, readingsCountFrom } from './machine-status';
 import { assemble, type PhaseSources } from './open-phase';
 import { productText } from './phase-tasks';
 
-const opening = { store: 'Trattoria', phase: 'APERTURA', place: '', early: false };
+const opening = {
+  store: 'Trattoria',
+  phase: 'APERTURA',
+  place: '',
+  early: false,
+  since: new Date(2026, 2, 24, 8),
+};
 const equipment = (machines: Record<string, string>) =>
   Object.entries(machines).map(([name, type]) => [name, fromRecord({ name, type } as never)] as const);
 const product = (name: string, category = 'Latticini') =>

@@ -39,6 +39,8 @@ export interface Opening {
   place: string;
   /** It was asked for before its hours. */
   early: boolean;
+  /** When that was. What is opened in time can be finished, and belongs to that day. */
+  since: Date;
 }
 
 /** A phase as it stands open: what it asks for, and what has been entered so far. */

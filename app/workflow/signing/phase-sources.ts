@@ -18,7 +18,7 @@ import {
 } from '../product-checks-record';
 import { CONFIG_FASI, isRead } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
-import type { PhaseSources } from './open-phase';
+import type { Opening, PhaseSources } from './open-phase';
 
 const LONGEST = 6000;
 const A_MOMENT = 50;
@@ -57,15 +57,14 @@ export async function isConfigured(phase: string): Promise<boolean> {
 }
 
 /** What the open store asks for in a phase, and what is known of it now. */
-export async function sourcesOf(store: string, phase: string): Promise<PhaseSources> {
-  const now = new Date();
+export async function sourcesOf({ store, phase, since }: Opening): Promise<PhaseSources> {
   const isRoom = state.CURRENT_LOCALE_TYPE === 'rooms';
-  const ofToday = select({ from: readingsOf(store), where: [['timestamp', '>=', startOfDay(now)]] });
+  const ofToday = select({ from: readingsOf(store), where: [['timestamp', '>=', startOfDay(since)]] });
   const [readings, room] = await Promise.all([
     readKnown(ofToday),
     isRoom ? readRoom(store).catch(console.warn) : undefined,
   ]);
-  const from = readingsCountFrom(phase, CONFIG_FASI.value, now);
+  const from = readingsCountFrom(phase, CONFIG_FASI.value, since);
   return {
     checks: CONFIG_CHECKLISTS.value[phase] ?? [],
     products: productsOf(phase),

@@ -5,6 +5,7 @@ import { operations } from '../../ground/operations';
 import { isDisplayed } from '../../ground/page';
 import { openStore, stay } from '../../ground/state';
 import { JUST_MEASURED_MACHINES, waitingPhase } from '../../readings/hand-off';
+import { calendarDay } from '../../shell/dates';
 import { showCustomAlert, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
@@ -14,8 +15,9 @@ import { CONFIG_FASI } from '../schedule-record';
 import { dropDraft, keepDraft, keptDraft } from './draft';
 import type { OpenPhase } from './open-phase';
 import { enter, openPhase } from './opened-phase';
-import { type Missing, missingIn } from './signature';
+import { isOfYesterday, type Missing, missingIn } from './signature';
 import { signPhase, signRoom } from './signing-record';
+import { openWith } from './start-workflow';
 
 /** Signs the open phase, once all that it asks for has been entered. */
 export async function saveWorkflow() {
@@ -23,17 +25,18 @@ export async function saveWorkflow() {
   if (!open) return;
   const signer = auth.currentUser;
   if (!signer) return showCustomAlert(text('js_err_no_utente'), text('js_errore'));
+  const now = new Date();
+  if (isOfYesterday(open, now)) return beginNewDay(open);
   const missing = missingIn(open);
   enter({ isTried: true });
   if (missing) return tellMissing(missing);
 
   const mine = stay;
-  const moment = new Date();
   const schedule = CONFIG_FASI.value;
   const saved = await save({
     button: 'btn-save-workflow',
     says: text('js_firma_corso'),
-    write: () => (open.minibar ? signRoom : signPhase)(open, schedule, signer, moment),
+    write: () => (open.minibar ? signRoom : signPhase)(open, schedule, signer, now),
     failed: (error) => {
       takeBack(open);
       return showFailure(text('js_errore'), error, text('js_errore'), '❌');
@@ -43,17 +46,35 @@ export async function saveWorkflow() {
 
   dropDraft(open.store, open.phase);
   if (mine !== stay) return;
-  addCompleted(open.phase);
-  JUST_MEASURED_MACHINES.value = {};
-  waitingPhase.value = null;
-  if (openPhase.value?.record === open.record) openPhase.value = null;
-  operations.updateDashboard();
-  if (isDisplayed('mode-workflow')) setMode('dashboard');
-  setTimeout(() => mine === stay && operations.checkDailyStatus(), 1000);
-  const words = isSignedLate(open.phase, schedule, moment)
+  leave(open);
+  const words = isSignedLate(open.phase, schedule, now)
     ? html`⚠️ ${text('js_salvato_ritardo')}`
     : html`✅ ${text('js_completato_escl')}`;
   await showPassingAlert(words, text('js_successo'), '📝');
+}
+
+/** Back to the home screen, where the signed phase is done. */
+function leave({ phase, record, since }: OpenPhase) {
+  const here = stay;
+  if (calendarDay(since) === calendarDay()) addCompleted(phase);
+  JUST_MEASURED_MACHINES.value = {};
+  waitingPhase.value = null;
+  if (openPhase.value?.record === record) openPhase.value = null;
+  operations.updateDashboard();
+  if (isDisplayed('mode-workflow')) setMode('dashboard');
+  setTimeout(() => here === stay && operations.checkDailyStatus(), 1000);
+}
+
+/** Lets somebody look at the phase again as it stands today. */
+async function beginNewDay(open: OpenPhase) {
+  const since = new Date();
+  await openWith({ ...open, since });
+  if (openPhase.value?.since !== since) return;
+  const words = spoken(
+    html`Questa fase era aperta da ieri. Controlla le risposte e firma di nuovo.`,
+    html`This phase had been open since yesterday. Check the answers, and sign again.`,
+  );
+  await showCustomAlert(words, text('js_attenzione'));
 }
 
 /** What was kept without a network and is refused later can still be signed again. */

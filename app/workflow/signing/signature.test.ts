@@ -2,9 +2,11 @@ import { beforeAll, expect, it, test } from 'vitest';
 import { loadTable } from '../../shell/dictionary';
 import { DEFAULT_SCHEDULE } from '../schedule-record';
 import type { Answer, OpenPhase } from './open-phase';
-import { missingIn, signedRecords } from './signature';
+import { isOfYesterday, missingIn, signedRecords } from './signature';
 
 beforeAll(() => loadTable('it'));
+
+const at = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hour, minute);
 
 const YES = { status: true, note: '' };
 const no = (note: string) => ({ status: false, note });
@@ -16,6 +18,7 @@ const phase = (answers: Record<string, Answer>, changed: Partial<OpenPhase> = {}
   phase: 'APERTURA',
   place: '',
   early: false,
+  since: new Date(2026, 2, 24, 8),
   questions: ['Luci', 'Gas', 'Luci'],
   answers: new Map(Object.entries(answers)),
   products: [milk],
@@ -77,4 +80,16 @@ it('records what was answered, in the store and in the register', () => {
     { task: 'Gas', esito: 0, valore: 'Guasto', tipo: 'check' },
     { task: 'Rilevazione Parametri', esito: 1, valore: '2/2 Macchine', tipo: 'macchinari' },
   ]);
+});
+
+test.each<[string, Date, Date, boolean, Date]>([
+  ['in its hours', at(24, 22), at(24, 22, 30), false, at(24, 22, 30)],
+  ['after midnight', at(24, 23, 50), at(25, 0, 10), false, new Date(+at(25, 0) - 1)],
+  ['the next morning', at(24, 23, 50), at(25, 8), true, new Date(+at(25, 0) - 1)],
+  ['after a night that loses an hour', at(28, 23), at(29, 3, 59), false, new Date(+at(29, 0) - 1)],
+])('a closing signed %s belongs to its evening', (_, since, now, isOld, recorded) => {
+  const closing = phase({ Luci: YES, Gas: YES }, { phase: 'CHIUSURA', since });
+  expect(isOfYesterday(closing, now)).toBe(isOld);
+  const { storeCopy } = signedRecords(closing, DEFAULT_SCHEDULE, { uid: 'u1', email: null }, now);
+  expect(storeCopy.timestamp.toDate()).toEqual(recorded);
 });

@@ -1,7 +1,9 @@
 import { Timestamp } from 'firebase/firestore';
 import { operatorName, type RegisterRow } from '../../register/register-record';
+import { calendarDay, endOfDay } from '../../shell/dates';
 import { text } from '../../shell/dictionary';
 import { type ChecklistRecord, originOf, type StoredChecklist } from '../checklist-record';
+import { END_OF_NIGHT } from '../day';
 import { markIncomplete, minibarLines, minibarRows, type Settled } from '../minibar/minibar';
 import { isSignedLate } from '../phases';
 import type { Schedule } from '../schedule-record';
@@ -28,6 +30,11 @@ export function isAnswered({ answers }: OpenPhase, question: string) {
 
 export const hasLot = ({ lotto, scadenza }: ProductRow) => lotto.trim() !== '' && scadenza !== '';
 
+/** Whether a phase was left open over night: what was answered and read in it tells nothing of today. */
+export const isOfYesterday = ({ since }: OpenPhase, now: Date) => workdayOf(since) !== workdayOf(now);
+
+const workdayOf = (moment: Date) => calendarDay(new Date(moment).setHours(moment.getHours() - END_OF_NIGHT));
+
 /** The machines to read, each as often as it is listed. */
 const machinesOf = ({ blocks }: OpenPhase) => blocks.flatMap(({ machines }) => machines);
 
@@ -41,11 +48,13 @@ export function signedRecords(
   open: OpenPhase,
   schedule: Schedule,
   signer: Signer,
-  moment: Date,
+  now: Date,
   settled: readonly Settled[] = [],
 ): { storeCopy: StoredChecklist; registerCopy: ChecklistRecord } {
   const { store, phase, questions, products, notes } = open;
-  const isLate = isSignedLate(phase, schedule, moment);
+  const isLate = isSignedLate(phase, schedule, now);
+  // Signed after midnight, the work of an evening still lies in its own day, where it is looked for.
+  const moment = new Date(Math.min(now.getTime(), endOfDay(open.since).getTime()));
   const inBoth = { fase: phase, is_daily_mode: schedule.daily_mode === true, note: notes };
   const answers = questions.map((question) => {
     const { status, note } = open.answers.get(question)!;
@@ -72,7 +81,7 @@ export function signedRecords(
         ...(machines ? [`RILEVAZIONE PARAMETRI COMPLETA (${machines} Macchine)`] : []),
       ],
       timestamp: Timestamp.fromDate(moment),
-      data_stringa: moment.toLocaleString(),
+      data_stringa: now.toLocaleString(),
       firmato: true,
       is_late: isLate,
     },

@@ -21,7 +21,7 @@ export async function startWorkflow(phase: string, forceEarly = false) {
   const store = openStore();
   if (!store) return showCustomAlert(text('js_err_no_locale_ext'), text('js_errore'));
   const place = isRepeatable(phase) ? await askForPlace(phase) : '';
-  if (place !== null) await open({ store, phase, place, early: forceEarly });
+  if (place !== null) await openWith({ store, phase, place, early: forceEarly, since: new Date() });
 }
 
 /** Where the vehicle has stopped; `null` when nobody says it. */
@@ -39,7 +39,7 @@ async function askForPlace(phase: string) {
 let openings = 0;
 
 /** Opens a phase for the first time, or again after a reading: then nobody is asked twice what they have said. */
-export async function open(opening: Opening) {
+export async function openWith(opening: Opening) {
   const { store, phase, place } = opening;
   const mine = ++openings;
   const here = stay;
@@ -54,14 +54,14 @@ export async function open(opening: Opening) {
   );
   if (!isWanted()) return;
   if (!isReady) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
-  const refusal = refuse(opening, new Date());
+  const refusal = refuse(opening);
   if (refusal) return refusal;
   currentWorkflowPhase = phase;
 
   try {
     const { bearings } = keptDraft(store, phase);
     const [sources, signed] = await Promise.all([
-      sourcesOf(store, phase),
+      sourcesOf(opening),
       bearings?.record && isSigned(store, bearings.record),
     ]);
     if (!isWanted()) return;
@@ -83,14 +83,14 @@ export async function open(opening: Opening) {
 const shownScreen = () => document.querySelector('.mode:not(.hidden)');
 
 /** Says why a phase cannot be opened now, if so. */
-function refuse({ phase, early }: Opening, now: Date) {
+function refuse({ phase, early, since }: Opening) {
   if (COMPLETED_TODAY.value?.includes(phase) && !isRepeatable(phase))
     return showCustomAlert(text('js_fase_gia_completata'), text('js_gia_fatto'));
   const schedule = CONFIG_FASI.value;
   const entry = schedule[phase as PhaseKey];
   if (!entry || schedule.daily_mode || state.CURRENT_LOCALE_TYPE === 'rooms') return undefined;
   const hours = hoursOf(entry);
-  const stands = stateAt(hours, now);
+  const stands = stateAt(hours, since);
   if (stands === 'waiting' && !early) return tellTooEarly(hours.start);
   if (stands === 'lost')
     return showCustomAlert(
