@@ -35,6 +35,8 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await page.locator('#card-config-macchinari > summary').click();
   await fill(page, { name: ' Frigo <b>1</b> ', max: '4' });
   await saveForm(page, 'Inserisci la temperatura Minima.');
+  await fill(page, { min: '9' });
+  await saveForm(page, 'Il minimo non può superare il massimo.');
   await fill(page, { min: '0', iot: ' e8:db:84 ' });
   await saveForm(page, '✅ Attrezzatura aggiunta!');
   await expect(list).toContainText('Frigo <b>1</b>');
@@ -60,9 +62,18 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await expect(page.locator('#loc-mac-name')).toHaveValue('');
   await expect(list).toContainText('Nessun macchinario');
 
+  // Two may have the same name, and one may be described in a way that nobody expects.
+  for (const [id, max] of Object.entries({ one: 4, other: 8 }))
+    await backstage.write(`anagrafica_locali/Alfa/macchinari/${id}`, { name: 'Cella', min: 0, max });
+  await backstage.write('anagrafica_locali/Alfa/macchinari/odd', { name: 42, type: [], max: {}, iot_id: 7 });
   await backToStores(page);
   await configure(page, 'Alfa');
   await expect(page.locator('#loc-mac-name')).toHaveValue('');
+  for (const [place, max] of ['4', '8'].entries()) {
+    const room = list.locator('li', { hasText: 'Cella' }).nth(place);
+    await room.getByRole('button', { name: 'Modifica' }).click();
+    await expect(page.locator('#loc-mac-max')).toHaveValue(max);
+  }
   await fridge.getByRole('button', { name: 'Modifica' }).click();
   await fill(page, { name: 'Frigo bar', max: '5' });
   await saveForm(page, '✅ Attrezzatura modificata con successo!');

@@ -443,3 +443,59 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(2);
   expect(await backstage.list('ticket_nc')).toEqual([]);
 });
+
+test('what was typed for another machine, or this morning, is no part of a reading', async ({
+  backstage,
+  workIn,
+}) => {
+  const machines = { ...MACHINES, Idromassaggio: MACHINES.Piscina };
+  const records = Object.entries(machines).map(([name, machine]) => [
+    `macchinari/${name}`,
+    { name, ...machine },
+  ]);
+  const page = await workIn(['macchinari'], Object.fromEntries(records));
+  const value = page.locator('#res-temp-input');
+  const saved = () => backstage.list(`${STORE}/registrazioni`);
+
+  // A second after somebody has come in, the store asks about the notices that it has by then.
+  await page.waitForTimeout(1500);
+  // The oil was not changed: the choice belongs to a value that was mistyped.
+  await choose(page, 'Friggitrice');
+  await value.fill('24');
+  await save(page);
+  await choose(page, 'Friggitrice');
+  await value.fill('27');
+  await page.locator('#res-correction').selectOption('CAMBIO OLIO IMMEDIATO');
+  await value.fill('17');
+  await page.locator('#res-note').fill('Filtrato');
+  await save(page);
+
+  await choose(page, 'Piscina');
+  await expect(page.locator('#res-note')).toHaveValue('');
+  await page.locator('#res-spa-cloro').fill('1.2');
+  await page.locator('#res-spa-ph').fill('7.2');
+  await page.locator('#res-note').fill('Bocchetta rotta');
+  await page.getByRole('button', { name: 'Idromassaggio' }).click();
+  await value.fill('28');
+  await expect(page.locator('#res-status')).toHaveText('--');
+  await expect(page.locator('#res-note')).toHaveValue('');
+
+  await choose(page, 'Frigo banco');
+  await photograph(page);
+  await expect(page.locator('#res-photo-preview')).toBeVisible();
+  await page.locator('#tab-dashboard').click();
+  await page.locator('#tab-rilevazione').click();
+  await expect(page.locator('#res-photo-preview')).toBeVisible();
+  await page.clock.setFixedTime(Date.now() + 6 * 3_600_000);
+  await page.locator('#tab-dashboard').click();
+  await page.locator('#tab-rilevazione').click();
+  await value.fill('3');
+  await save(page);
+
+  await expect.poll(saved).toHaveLength(3);
+  expect(await saved()).toContainEqual(
+    expect.objectContaining({ macchinario: 'Frigo banco', note: '', url_immagine: null }),
+  );
+  const notices = await backstage.list(`${STORE}/avvisi_pendenti`);
+  expect(notices.map(({ risolto }) => risolto)).toEqual([false]);
+});

@@ -57,8 +57,16 @@ test('the register is filtered by day and machine, and follows what is recorded'
 
   await machine.selectOption('Frigo');
   await expect(rows).toHaveCount(2);
-  await read(backstage, 3, { macchinario: 'Frigo', temperatura: 4 });
+  // A record that nobody expects takes none of the others with it.
+  await read(backstage, 3, {
+    macchinario: 'Frigo',
+    temperatura: '4',
+    stato: 7,
+    note: { by: 'hand' },
+    email: [],
+  });
   await expect(rows).toHaveCount(3);
+  await expect(rows.nth(2)).toContainText('4°C');
 
   await page.locator('#filter-type').selectOption('olio');
   await expect(machine.locator('option')).toHaveText(['Tutti i macchinari', 'Friggitrice']);
@@ -116,6 +124,12 @@ test('a chart shows the readings of the machine that was chosen last', async ({ 
   await page.locator('#graph-date-end').fill('2020-01-02');
   await expect(told(page)).toContainText('Nessun dato trovato');
   await expect(page.locator('#graph-area canvas')).toHaveCount(0);
+  await answer(page);
+  // Who only comes back to the register has not asked for a chart.
+  await page.locator('#tab-dashboard').click();
+  await page.locator('#tab-registro').click();
+  await expect(page.locator('#graph-area')).not.toHaveAttribute('aria-busy');
+  await expect(told(page)).toBeHidden();
 });
 
 test('a product goes on the buffet and comes back, once, with its record', async ({ backstage, visit }) => {
@@ -187,9 +201,11 @@ test('a product goes on the buffet and comes back, once, with its record', async
     }),
   ]);
 
+  const odd = { type: 'buffet', locale: 'Hotel Mare', timestamp: Date.now() + 1 };
+  await backstage.write('registri_haccp/odd', odd);
   await page.locator('#tab-registro').click();
   await page.locator('#btn-reg-buffet').click();
-  await expect(page.locator('#view-reg-buffet li')).toContainText('ABBATTUTO E CONSERVATO');
+  await expect(page.locator('#view-reg-buffet li')).toContainText(['', 'ABBATTUTO E CONSERVATO']);
   await page.locator('#btn-reg-merci').click();
   await expect(page.locator('#view-reg-merci')).toContainText('non è ancora disponibile');
   // Opened again, the register begins with the readings.

@@ -55,9 +55,6 @@ export interface Operations {
   openTechPanel(): void;
   logout(): void;
 
-  // A product that has left the buffet: the list on the screen below.
-  loadActiveBuffets(): void;
-
   // The home screen, and a saved reading that a phase has asked for. Only `forceEarly` opens a phase before its hours.
   startWorkflow(phase: string, forceEarly?: boolean): Promise<void>;
 

@@ -104,6 +104,9 @@ export function perStore<T>(initial: () => T): StoreValue<T> {
   };
 }
 
+/** Runs when a store is left: what was begun in one is not saved in the next. */
+export const whenStoreIsLeft = (forget: () => void) => void resets.push(() => forget);
+
 /**
  * Counts the stays in a store: entering or leaving one begins the next. Whoever waited for an answer compares
  * the number with the one from before, and knows whether the answer is still wanted.

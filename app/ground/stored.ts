@@ -1,4 +1,4 @@
-import type { DocumentData, FirestoreDataConverter } from 'firebase/firestore';
+import { type DocumentData, type FirestoreDataConverter, Timestamp } from 'firebase/firestore';
 
 /** What the fields of a record are meant to hold; a field that can do no harm needs no mention. */
 type Kinds<T> = { [Field in keyof T]?: (stored: unknown) => T[Field] };
@@ -7,9 +7,13 @@ type Kinds<T> = { [Field in keyof T]?: (stored: unknown) => T[Field] };
  * Reads the records of a place as they are meant to be. A stored record may hold anything, a number in place of a text
  * for one: it is settled here, once, so that one odd record never empties a screen.
  */
-export const settled = <T extends object>(kinds: Kinds<T>): FirestoreDataConverter<T> => ({
+export const settled = <T extends object>(kinds: Kinds<T>): FirestoreDataConverter<T> =>
+  readAs((stored) => settle(stored, kinds));
+
+/** The same where a record gets more than that from its reader: what it lacks, for instance. */
+export const readAs = <T extends object>(read: (stored: DocumentData) => T): FirestoreDataConverter<T> => ({
   toFirestore: (record: object) => record,
-  fromFirestore: (found) => settle(found.data(), kinds),
+  fromFirestore: (found) => read(found.data()),
 });
 
 export function settle<T extends object>(stored: DocumentData, kinds: Kinds<T>): T {
@@ -22,6 +26,19 @@ export function settle<T extends object>(stored: DocumentData, kinds: Kinds<T>):
 
 export const asText = (stored: unknown): string | undefined =>
   typeof stored === 'string' || typeof stored === 'number' ? String(stored) : undefined;
+
+const LONGEST_LINE = 500;
+
+/** A text that stands in a line: a name, an outcome. A longer one than anybody would type keeps its beginning. */
+export const asLine = (stored: unknown): string | undefined => asText(stored)?.slice(0, LONGEST_LINE);
+
+export function asNumber(stored: unknown): number | undefined {
+  const number = typeof stored === 'string' ? Number.parseFloat(stored.replace(',', '.')) : stored;
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
+}
+
+export const asTime = (stored: unknown): Timestamp | undefined =>
+  stored instanceof Timestamp ? stored : undefined;
 
 export const asTexts = (stored: unknown): string[] =>
   [stored].flat().filter((text): text is string => typeof text === 'string');

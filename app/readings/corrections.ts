@@ -1,6 +1,6 @@
 import { field, refill } from '../ground/page';
 import { text } from '../shell/dictionary';
-import type { EquipmentType } from './equipment';
+import type { EquipmentType } from './equipment-record';
 
 type Action = readonly [stored: string, shown: string];
 

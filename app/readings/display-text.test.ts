@@ -1,13 +1,13 @@
 import { describe, expect, test } from 'vitest';
 import { pickValue } from './display-text';
-import { type EquipmentRecord, fromRecord } from './equipment';
+import { type Equipment, fromRecord } from './equipment-record';
 
-const freezer: Partial<EquipmentRecord> = { min: -22, max: -18 };
-const room: Partial<EquipmentRecord> = { min: 0, max: 4 };
+const freezer: Partial<Equipment> = { min: -22, max: -18 };
+const room: Partial<Equipment> = { min: 0, max: 4 };
 const locked = { locked: true };
 
 describe('the value on a display', () => {
-  test.each<[string, Partial<EquipmentRecord> | null, number | null]>([
+  test.each<[string, Partial<Equipment> | null, number | null]>([
     ['-40 -18.2', { ...freezer, ...locked }, -18.2],
     ['2.0', { ...freezer, ...locked }, null],
     ['2.0 -19', freezer, -19],

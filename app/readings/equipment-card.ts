@@ -1,16 +1,21 @@
-import { doc, Timestamp, updateDoc } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { listThenForm } from '../frame/list-then-form';
 import { element } from '../ground/page';
 import { openStore } from '../ground/state';
-import { isSaved } from '../ground/writing';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
+import { save } from '../shell/saving';
 import { logAction } from '../stores/audit-record';
-import { type EquipmentRecord, equipmentOf, equipmentRecords, fromRecord, type PhotoRule } from './equipment';
-import { editingMachineId, editMacchinario, emptyForm, equipmentForm } from './equipment-form';
+import { editMacchinario, equipmentForm, stopEditing } from './equipment-form';
+import {
+  changeEquipment,
+  equipmentRecords,
+  type ListedEquipment,
+  moveEquipmentToTrash,
+  type PhotoRule,
+} from './equipment-record';
 import { allLimitsText, equipmentIcon } from './equipment-texts';
 
 /** The card of a store's configuration in which its equipment is kept. */
@@ -43,10 +48,9 @@ const PHOTO_MARKS: Record<PhotoRule, string> = {
   OPTIONAL: '📸',
 };
 
-function row({ id, record }: { id: string; record: EquipmentRecord }) {
-  const equipment = fromRecord(record);
-  const { active, type, iot_id, iot_probe, photoRule } = equipment;
-  const name = record.name || 'Sconosciuto';
+function row(equipment: ListedEquipment) {
+  const { id, active, type, iot_id, iot_probe, photoRule } = equipment;
+  const name = equipment.name || 'Sconosciuto';
   return html`
     <li class="machine-row" ?data-off=${!active}>
       <div class="machine-about">
@@ -63,7 +67,7 @@ function row({ id, record }: { id: string; record: EquipmentRecord }) {
         <input type="checkbox" .checked=${live(active)} @change=${() => toggleMachineActive(id, active)} />
       </label>
       <div class="toolbar">
-        <button type="button" class="btn btn-quiet" @click=${() => editMacchinario(id, name)}>✏️ Modifica</button>
+        <button type="button" class="btn btn-quiet" @click=${() => editMacchinario(id)}>✏️ Modifica</button>
         <button type="button" class="btn btn-quiet" @click=${() => deleteMacchinario(id, name)}>Elimina</button>
       </div>
     </li>
@@ -74,10 +78,13 @@ function row({ id, record }: { id: string; record: EquipmentRecord }) {
 export async function toggleMachineActive(id: string, active: boolean) {
   const store = openStore();
   if (!store) return;
-  await isSaved(updateDoc(doc(equipmentOf(store), id), { active: !active }), (error) => {
-    // The switch has moved already.
-    showEquipmentList();
-    showFailure('Impossibile aggiornare lo stato: ', error);
+  await save({
+    write: () => changeEquipment(store, id, { active: !active }),
+    failed(error) {
+      // The switch has moved already.
+      showEquipmentList();
+      showFailure('Impossibile aggiornare lo stato: ', error);
+    },
   });
 }
 
@@ -91,12 +98,12 @@ export async function deleteMacchinario(id: string, name = id) {
   const question = richText('js_conf_sposta_cestino', [name, store]);
   if (!(await showCustomConfirm(question, text('js_titolo_elimina_attr')))) return;
   if (openStore() !== store) return;
-  const write = updateDoc(doc(equipmentOf(store), id), { deleted: true, deletedAt: Timestamp.now() });
-  const moved = await isSaved(write, (error) =>
-    showFailure(`${text('js_errore_db')} `, error, text('js_avviso_default')),
-  );
+  const moved = await save({
+    write: () => moveEquipmentToTrash(store, id),
+    failed: (error) => showFailure(`${text('js_errore_db')} `, error, text('js_avviso_default')),
+  });
   if (!moved) return;
-  if (editingMachineId() === id) emptyForm();
+  stopEditing(id);
   logAction('DELETE_MACCHINARIO', `Eliminato: ${name}`);
   await showCustomAlert(richText('js_msg_spostato_cestino', [store]), text('js_fatto'));
 }

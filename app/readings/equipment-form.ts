@@ -1,22 +1,21 @@
-import { addDoc, doc, serverTimestamp, updateDoc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { goToForm } from '../frame/list-then-form';
 import { element, field, show, write } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
-import { isSaved } from '../ground/writing';
-import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
-import { label, spokenLabel } from '../shell/dictionary';
+import { label, spoken, spokenLabel } from '../shell/dictionary';
 import { typedNumber } from '../shell/numbers';
+import { save } from '../shell/saving';
 import {
-  CONFIG_MACCHINARI,
-  type EquipmentRecord,
+  addEquipment,
+  changeEquipment,
+  type Equipment,
   type EquipmentType,
-  equipmentOf,
   equipmentRecords,
+  type ListedEquipment,
   type PhotoRule,
-} from './equipment';
-import { POOL_LIMITS } from './judgement';
+  POOL_LIMITS,
+} from './equipment-record';
 
 const POOL_FIELDS = [
   ['minCloro', 'Cloro Min (mg/l)'],
@@ -101,8 +100,8 @@ export const equipmentForm = html`
 
 const typeChosen = () => (field('loc-mac-type').value || 'freddo') as EquipmentType;
 
-/** The record that the form changes; without one it describes new equipment. */
-const edited = perStore<{ id: string; name: string } | null>(() => null);
+/** The equipment that the form changes; without one it describes new equipment. */
+const edited = perStore<ListedEquipment | null>(() => null);
 export const editingMachineId = () => edited.value?.id ?? null;
 
 /** What the form asks for each type: the captions of its limits, and which rows it has beside them. */
@@ -133,44 +132,51 @@ export function toggleMachineTypeUI() {
   show('row-loc-mac-locked', form.locked === true);
 }
 
-/** Fills the form with equipment that is to be changed. */
-export function editMacchinario(id: string, name: string) {
-  const equipment = CONFIG_MACCHINARI.value[name];
+/** Lets the form change equipment. Two may have the same name: the one that was pressed counts. */
+export function editMacchinario(id: string) {
+  const equipment = equipmentRecords.value?.find((one) => one.id === id);
   if (!equipment) return;
-  edit({ id, name });
-  field('loc-mac-type').value = equipment.type;
-  field('loc-mac-photo').value = equipment.photoRule;
-  field('loc-mac-probe').value = equipment.iot_probe;
-  field('loc-mac-locked').checked = equipment.locked === true;
-  fillFields({
-    name,
-    min: equipment.min,
-    max: equipment.max,
-    iot: equipment.iot_id,
-    umidita: equipment.umidita_max,
-    lux: equipment.lux_max,
-    ...Object.fromEntries(POOL_FIELDS.map(([limit]) => [limit, equipment[limit]])),
-  });
-  toggleMachineTypeUI();
+  edited.value = equipment;
   goToForm(element('loc-mac-form')!);
 }
 
-function edit(equipment: typeof edited.value) {
-  edited.value = equipment;
+/** Equipment that has gone can no longer be changed. */
+export function stopEditing(id: string) {
+  if (edited.value?.id === id) edited.value = null;
+}
+
+/** The form follows what it is to change; a store that is left takes along what was typed for it. */
+export const followEdited = () => edited.whenSet(fillForm);
+
+/** Fills the form, or makes it ready for new equipment. Type, photo rule, lock and channel mostly stay the same then. */
+function fillForm(equipment: ListedEquipment | null) {
+  if (equipment) {
+    field('loc-mac-type').value = equipment.type;
+    field('loc-mac-photo').value = equipment.photoRule;
+    field('loc-mac-probe').value = equipment.iot_probe;
+    field('loc-mac-locked').checked = equipment.locked;
+  }
+  const { name, min, max, iot_id, umidita_max, lux_max } = equipment ?? {};
+  const pool = POOL_FIELDS.map(([limit]) => [limit, (equipment ?? POOL_LIMITS)[limit]]);
+  const typed = {
+    name,
+    min,
+    max,
+    iot: iot_id,
+    umidita: umidita_max,
+    lux: lux_max,
+    ...Object.fromEntries(pool),
+  };
+  for (const [id, value] of Object.entries(typed)) field(`loc-mac-${id}`).value = String(value ?? '');
+  toggleMachineTypeUI();
+  nameTheButton();
+}
+
+function nameTheButton() {
+  const equipment = edited.value;
   write('loc-mac-changes', `💾 Salva Modifiche: ${equipment?.name}`);
   show('loc-mac-changes', equipment !== null);
   show('loc-mac-adds', equipment === null);
-}
-
-function fillFields(values: Record<string, string | number | null | undefined>) {
-  for (const [name, value] of Object.entries(values)) field(`loc-mac-${name}`).value = String(value ?? '');
-}
-
-/** Makes the form ready for the next new equipment. Type, photo rule, lock and channel mostly stay the same. */
-export function emptyForm() {
-  edit(null);
-  fillFields({ name: '', min: '', max: '', iot: '', umidita: '', lux: '', ...POOL_LIMITS });
-  toggleMachineTypeUI();
 }
 
 /** Saves the form: as new equipment, or into the record that is being changed. */
@@ -180,53 +186,76 @@ export async function addLocaleMachine() {
     await showCustomAlert(html`Attendi caricamento...`, 'Caricamento');
     return;
   }
-  const record = typedRecord();
-  const missing = whatIsMissing(record);
+  const equipment = typedEquipment();
+  const missing = whatIsMissing(equipment);
   if (missing) {
     await showCustomAlert(html`${missing}`, 'Dati Mancanti');
     return;
   }
-  const id = editingMachineId();
-  const write = () =>
-    id
-      ? updateDoc(doc(equipmentOf(store), id), { ...record })
-      : addDoc(equipmentOf(store), { ...record, creato_il: serverTimestamp() });
-  let saved = false;
-  await whileButtonWorks('btn-save-macchinario', 'Salvataggio...', async () => {
-    saved = await isSaved(write(), failed);
+  if (isUpsideDown(equipment)) {
+    await showCustomAlert(
+      spoken(html`Il minimo non può superare il massimo.`, html`The minimum cannot be above the maximum.`),
+    );
+    return;
+  }
+  const changed = edited.value;
+  const saved = await save({
+    button: 'btn-save-macchinario',
+    write: () =>
+      changed
+        ? changeEquipment(store, changed.id, changesOf(changed, equipment))
+        : addEquipment(store, equipment),
+    failed: (error) => showFailure('Errore: ', error),
   });
-  // The button had other words meanwhile, and somebody may have turned to the next record, or store.
-  edit(edited.value);
+  // The button had other words meanwhile.
+  nameTheButton();
   if (!saved) return;
-  if (openStore() === store && editingMachineId() === id) emptyForm();
-  const outcome = id ? '✅ Attrezzatura modificata con successo!' : '✅ Attrezzatura aggiunta!';
+  // Somebody may have turned to the next record, or store.
+  if (openStore() === store && edited.value === changed) edited.value = null;
+  const outcome = changed ? '✅ Attrezzatura modificata con successo!' : '✅ Attrezzatura aggiunta!';
   await showCustomAlert(html`${outcome}`, 'Successo');
 }
 
-const failed = (error: Error) => showFailure('Errore: ', error);
+/** What has been changed: the rest is left to whoever else is at work. */
+const changesOf = (before: Equipment, now: Typed): Partial<Equipment> =>
+  Object.fromEntries(
+    Object.entries(now).filter(([name, value]) => value !== before[name as keyof Equipment]),
+  );
 
-function typedRecord(): EquipmentRecord {
+type Typed = Partial<Equipment> & Pick<Equipment, 'name' | 'type'>;
+
+/** What the form says. A limit that it does not show was typed for equipment of another type. */
+function typedEquipment(): Typed {
   const type = typeChosen();
+  const form = FORM_OF_TYPE[type];
   const number = (name: string) => typedNumber(field(`loc-mac-${name}`).value);
   return {
     type,
     name: field('loc-mac-name').value.trim(),
-    min: number('min'),
-    max: number('max'),
-    locked: FORM_OF_TYPE[type].locked === true && field('loc-mac-locked').checked,
-    photoRule: FORM_OF_TYPE[type].photo ? (field('loc-mac-photo').value as PhotoRule) : 'NONE',
+    min: form.min ? number('min') : null,
+    max: form.max ? number('max') : null,
+    locked: form.locked === true && field('loc-mac-locked').checked,
+    photoRule: form.photo ? (field('loc-mac-photo').value as PhotoRule) : 'NONE',
     iot_id: field('loc-mac-iot').value.trim().toUpperCase() || null,
-    iot_probe: field('loc-mac-probe').value as 'interna' | 'esterna',
+    iot_probe: field('loc-mac-probe').value as Equipment['iot_probe'],
     ...(type === 'spa' &&
       Object.fromEntries(POOL_FIELDS.map(([limit]) => [limit, number(limit) ?? POOL_LIMITS[limit]]))),
     ...(type === 'ambiente' && { umidita_max: number('umidita'), lux_max: number('lux') }),
   };
 }
 
-function whatIsMissing({ name, type, min, max }: EquipmentRecord) {
+function whatIsMissing({ name, type, min, max }: Typed) {
   if (!name) return "Inserisci il Nome dell'attrezzatura.";
   if (type !== 'caldo' && type !== 'ambiente' && max === null)
     return 'Limite Max obbligatorio per questa attrezzatura.';
   if ((type === 'freddo' || type === 'spa') && min === null) return 'Inserisci la temperatura Minima.';
   return undefined;
 }
+
+/** Whatever is read of such equipment would be out of its limits. */
+const isUpsideDown = ({ min, max, minCloro, maxCloro, minPh, maxPh }: Typed) =>
+  [
+    [min, max],
+    [minCloro, maxCloro],
+    [minPh, maxPh],
+  ].some(([lowest, highest]) => lowest != null && highest != null && lowest > highest);

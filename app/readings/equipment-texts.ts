@@ -1,5 +1,4 @@
-import type { Equipment, EquipmentType } from './equipment';
-import { withPoolLimits } from './judgement';
+import type { Equipment, EquipmentType } from './equipment-record';
 
 const ICONS: Record<EquipmentType, string> = {
   freddo: '❄️',
@@ -25,6 +24,6 @@ export const limitsText = ({ type, min, max }: Equipment) =>
 /** The same for whoever configures the equipment: a pool has more of them. */
 export function allLimitsText(equipment: Equipment) {
   if (equipment.type !== 'spa') return limitsText(equipment);
-  const { minCloro, maxCloro, minPh, maxPh } = withPoolLimits(equipment);
+  const { minCloro, maxCloro, minPh, maxPh } = equipment;
   return `Temp: ${limitsText(equipment)} | Cloro: ${minCloro}/${maxCloro} | pH: ${minPh}/${maxPh}`;
 }

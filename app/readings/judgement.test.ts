@@ -1,21 +1,21 @@
 import { describe, expect, test } from 'vitest';
 import { typedNumber } from '../shell/numbers';
-import { type EquipmentRecord, fromRecord } from './equipment';
+import { type Equipment, fromRecord } from './equipment-record';
 import { isOilChangeDue, judge, type Measured } from './judgement';
 
-const room: Partial<EquipmentRecord> = { min: 0, max: 4 };
-const freezer: Partial<EquipmentRecord> = { min: -22, max: -18 };
-const fryer: Partial<EquipmentRecord> = { type: 'olio', max: 25 };
-const pool: Partial<EquipmentRecord> = { type: 'spa', min: 26, max: 30, minCloro: 0.7, maxCloro: 1.5 };
-const oven: Partial<EquipmentRecord> = { type: 'caldo', min: 0, max: 1 };
-const sensor: Partial<EquipmentRecord> = { type: 'ambiente', max: 25 };
+const room: Partial<Equipment> = { min: 0, max: 4 };
+const freezer: Partial<Equipment> = { min: -22, max: -18 };
+const fryer: Partial<Equipment> = { type: 'olio', max: 25 };
+const pool: Partial<Equipment> = { type: 'spa', min: 26, max: 30, minCloro: 0.7, maxCloro: 1.5 };
+const oven: Partial<Equipment> = { type: 'caldo', min: 0, max: 1 };
+const sensor: Partial<Equipment> = { type: 'ambiente', max: 25 };
 
-const equipment = (record: Partial<EquipmentRecord>) => fromRecord({ name: 'Frigo', ...record });
+const equipment = (record: Partial<Equipment>) => fromRecord({ name: 'Frigo', ...record });
 const water = (value: number, chlorine: number | null, ph: number | null) => ({ value, chlorine, ph });
 const core = (cycle: string, value: number) => ({ value, cycle });
 
 describe('a reading is judged by the rule of its equipment', () => {
-  test.each<[Partial<EquipmentRecord>, Measured, string | undefined]>([
+  test.each<[Partial<Equipment>, Measured, string | undefined]>([
     [room, { value: null }, undefined],
     [room, { value: 0 }, '✅ CONFORME'],
     [room, { value: 4 }, '✅ CONFORME'],

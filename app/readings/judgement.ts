@@ -1,4 +1,4 @@
-import type { Equipment } from './equipment';
+import type { Equipment } from './equipment-record';
 
 /** How a reading stands. The words are stored with it, the same in every language. */
 export interface Judgement {
@@ -20,9 +20,6 @@ export interface Measured {
 const TOLERANCE = 3;
 /** From this close to its limit a fryer's oil should be changed soon. */
 const OIL_WARNING = 3;
-
-/** Limits of a pool whose record lacks them. */
-export const POOL_LIMITS = { minCloro: 0.7, maxCloro: 1.5, minPh: 6.5, maxPh: 7.5 };
 
 /** Judges a reading by the rule of its equipment; `null` while a number is missing. */
 export function judge(equipment: Equipment, { value, chlorine, ph, cycle }: Measured): Judgement | null {
@@ -53,20 +50,13 @@ export const isOilChangeDue = (share: number, { max }: Equipment) =>
   max !== null && isWithin(share, max - OIL_WARNING, max);
 
 function judgePool(temperature: number, chlorine: number, ph: number, equipment: Equipment): Judgement {
-  const { minCloro, maxCloro, minPh, maxPh } = withPoolLimits(equipment);
-  return isWithin(temperature, equipment.min, equipment.max) &&
+  const { min, max, minCloro, maxCloro, minPh, maxPh } = equipment;
+  return isWithin(temperature, min, max) &&
     isWithin(chlorine, minCloro, maxCloro) &&
     isWithin(ph, minPh, maxPh)
     ? good('✅ VALORI CONFORMI')
     : bad('⚠️ VALORI FUORI RANGE');
 }
-
-export const withPoolLimits = (equipment: Equipment) => ({
-  minCloro: equipment.minCloro ?? POOL_LIMITS.minCloro,
-  maxCloro: equipment.maxCloro ?? POOL_LIMITS.maxCloro,
-  minPh: equipment.minPh ?? POOL_LIMITS.minPh,
-  maxPh: equipment.maxPh ?? POOL_LIMITS.maxPh,
-});
 
 /** The core temperature that a cycle must reach: at most for the cold ones, at least for the hot ones. */
 const CYCLE_GOALS: [cycle: string, lowest: number | null, highest: number | null][] = [

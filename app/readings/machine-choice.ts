@@ -3,7 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { element, field, refill } from '../ground/page';
 import { spoken, text } from '../shell/dictionary';
 import { needsKeypad } from '../shell/typing';
-import { CONFIG_MACCHINARI, type Equipment, equipmentRecords, inUse } from './equipment';
+import { CONFIG_MACCHINARI, type Equipment, equipmentRecords, inUse } from './equipment-record';
 import { equipmentIcon, limitsText } from './equipment-texts';
 
 const select = () => field<HTMLSelectElement>('haccp-machine-select');

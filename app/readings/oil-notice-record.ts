@@ -1,8 +1,16 @@
-import { doc, Timestamp, updateDoc, type WriteBatch, writeBatch } from 'firebase/firestore';
+import {
+  type CollectionReference,
+  doc,
+  Timestamp,
+  updateDoc,
+  type WriteBatch,
+  writeBatch,
+} from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
 import { readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
+import { asLine, asTime, readAs } from '../ground/stored';
 import { MOST_TOGETHER } from '../ground/writing';
 import { addToRegister, type TemperatureRecord } from '../register/register-record';
 import { legalDateText } from '../shell/dates';
@@ -21,7 +29,14 @@ export interface OilNotice {
   data_risoluzione?: Timestamp;
 }
 
-const noticesOf = (store: string) => storeCollection<OilNotice>(store, 'avvisi_pendenti');
+const noticesOf = (store: string): CollectionReference<OilNotice> =>
+  storeCollection(store, 'avvisi_pendenti').withConverter(
+    readAs((stored) => ({
+      ...(stored as OilNotice),
+      macchinario: asLine(stored.macchinario) ?? '',
+      data_rilevazione: asTime(stored.data_rilevazione) ?? new Timestamp(0, 0),
+    })),
+  );
 
 /** The notices of a store that wait for an oil change, the latest first. */
 export async function readOilNotices(store: string): Promise<(OilNotice & { id: string })[]> {

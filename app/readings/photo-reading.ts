@@ -6,9 +6,9 @@ import { showCustomAlert } from '../shell/dialogs';
 import { linguaAttuale, text } from '../shell/dictionary';
 import { drawPicture } from '../shell/pictures';
 import { pickValue } from './display-text';
-import { chosenEquipment, chosenMachine } from './machine-choice';
+import { chosenEquipment } from './machine-choice';
 import { checkCompliance, lockValue, markOverride, showPhoto, valueField } from './reading-form';
-import { taken } from './taken-photo';
+import { taken } from './taken';
 
 /** How long the recognition may take. The value can be typed all the while. */
 const PATIENCE = 10_000;
@@ -38,7 +38,6 @@ function forgetReadValue() {
 export async function handleImageUpload(file: File) {
   const reading = taken.value;
   const mine = Symbol('recognition');
-  reading.machine = chosenMachine();
   reading.awaited = mine;
   forgetReadValue();
   const counts = () => taken.value.awaited === mine;

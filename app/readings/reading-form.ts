@@ -4,11 +4,11 @@ import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
 import { typedNumber } from '../shell/numbers';
 import { offerCorrections } from './corrections';
-import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment';
+import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment-record';
 import { rangeText } from './equipment-texts';
-import { cycleGoal, judge, withPoolLimits } from './judgement';
+import { cycleGoal, judge } from './judgement';
 import { chosenEquipment, chosenMachine, showTiles } from './machine-choice';
-import { taken } from './taken-photo';
+import { taken } from './taken';
 
 const numberIn = (id: string) => typedNumber(field(id).value);
 export const valueField = () => field('res-temp-input');
@@ -16,7 +16,7 @@ export const valueField = () => field('res-temp-input');
 /** Sets the form up for the equipment that has just been chosen. */
 export function machineChosen() {
   const equipment = chosenEquipment();
-  if (equipment && taken.value.machine !== chosenMachine()) forgetPhoto();
+  if (equipment) keepWhatBelongsTo(chosenMachine());
   showTiles();
   valueField().value = '';
   markOverride(false);
@@ -32,6 +32,20 @@ export function machineChosen() {
   updateCorrectionDropdown(chosenMachine());
   showLimits();
 }
+
+/** How long somebody may turn away from a reading and go on with it. */
+const MINUTES = 10 * 60_000;
+
+/** What was typed or photographed for another machine, or this morning, is no part of the reading that begins now. */
+function keepWhatBelongsTo(machine: string) {
+  const before = taken.value;
+  if (before.machine !== machine || Date.now() - before.touched > MINUTES) forgetReading();
+  before.machine = machine;
+}
+
+export const noteTouch = () => {
+  taken.value.touched = Date.now();
+};
 
 /** Holds what is typed against the limits of the machine, which may be changed meanwhile. */
 export function showLimits() {
@@ -53,7 +67,7 @@ function describeValue(equipment: Equipment) {
   write('res-value-label', name);
   write('res-value-limits', limits && `(${limits})`);
   valueField().placeholder = placeholder;
-  const { minCloro, maxCloro, minPh, maxPh } = withPoolLimits(equipment);
+  const { minCloro, maxCloro, minPh, maxPh } = equipment;
   write('hint-res-spa-cloro', rangeText(minCloro, maxCloro, ''));
   write('hint-res-spa-ph', rangeText(minPh, maxPh, ''));
 }
@@ -169,7 +183,7 @@ const EMPTIED = [
   'res-correction',
 ];
 
-/** Ends the reading: without photo and value, until equipment is chosen again. The notes stay. */
+/** Takes the reading back to its beginning: without photo and value, until equipment is chosen again. The note stays. */
 export function resetScan() {
   hide('res-area');
   forgetPhoto();
@@ -180,7 +194,7 @@ export function resetScan() {
   checkCompliance();
 }
 
-/** What was begun in one store is not saved in the next. */
+/** Ends the reading. */
 export function forgetReading() {
   resetScan();
   field('res-note').value = '';

@@ -1,4 +1,7 @@
-import type { Timestamp } from 'firebase/firestore';
+import type { CollectionReference, Timestamp } from 'firebase/firestore';
+import { readMany } from '../ground/bulk';
+import { during } from '../ground/selection';
+import { asLine, asNumber, asText, settled } from '../ground/stored';
 import type { PoolCheck, ThermalCycle } from '../register/register-record';
 import { storeCollection } from '../stores/store-record';
 
@@ -10,7 +13,7 @@ export interface StoredReading extends Partial<PoolCheck>, Partial<ThermalCycle>
   /** The name of the equipment. */
   macchinario: string;
   /** °C, or the share of polar compounds in % for a fryer. */
-  temperatura: number;
+  temperatura?: number;
   timestamp: Timestamp;
   uid?: string;
   email?: string;
@@ -36,4 +39,35 @@ export interface StoredReading extends Partial<PoolCheck>, Partial<ThermalCycle>
   lux?: number | string;
 }
 
-export const readingsOf = (store: string) => storeCollection<StoredReading>(store, 'registrazioni');
+/** Sensors send numbers or texts. */
+const asSent = (stored: unknown) => (typeof stored === 'number' ? stored : asLine(stored));
+
+export const readingsOf = (store: string): CollectionReference<StoredReading> =>
+  storeCollection(store, 'registrazioni').withConverter(
+    settled<StoredReading>({
+      macchinario: (stored) => asLine(stored) ?? '',
+      temperatura: asNumber,
+      cloro: asNumber,
+      ph: asNumber,
+      minuti_ciclo: asNumber,
+      umidita: asSent,
+      lux: asSent,
+      stato: asLine,
+      azione_correttiva: asLine,
+      note: asText,
+      url_immagine: asText,
+      data_stringa: asLine,
+      email: asLine,
+      operatore: asLine,
+    }),
+  );
+
+/** All readings of one machine in a period, the first one first. */
+export async function readingsOfMachine(store: string, machine: string, from: Date, to: Date) {
+  const rows = await readMany({
+    from: readingsOf(store),
+    where: [['macchinario', '==', machine], ...during(from, to)],
+    orderBy: [['timestamp', 'asc']],
+  });
+  return rows.map(({ data }) => data);
+}

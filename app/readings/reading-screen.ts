@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { label, spokenLabel } from '../shell/dictionary';
 import { photoTaken, takePhoto } from './photo-reading';
-import { checkCompliance, machineChosen, startAgain, unlockValue } from './reading-form';
+import { checkCompliance, machineChosen, noteTouch, startAgain, unlockValue } from './reading-form';
 import { handleSave } from './save';
 import './readings.css';
 
@@ -112,7 +112,7 @@ const measuredValue = html`
 export const readingScreen = html`
   <div class="reading">
     <ul id="machine-tiles" class="machines"></ul>
-    <form id="reading-form" class="card stack" @submit=${handleSave}>
+    <form id="reading-form" class="card stack" @submit=${handleSave} @input=${noteTouch}>
       <label class="field">
         ${label('rilevazione_seleziona_macchinario')}
         <select id="haccp-machine-select" @change=${machineChosen}></select>

@@ -1,12 +1,14 @@
 import type { Subsystem } from '../frame/subsystem';
 import { buffetView, loadRegistroBuffet } from './buffet/buffet-register';
-import { buffetScreen, keepTimesTrue, loadActiveBuffets, startBuffetExposure } from './buffet/buffet-screen';
+import { buffetScreen, keepBuffetTrue, loadActiveBuffets, startBuffetExposure } from './buffet/buffet-screen';
 import { confirmCloseBuffet, openCloseBuffetModal, withdrawalDialog } from './buffet/withdrawal';
+import { CONFIG_MACCHINARI } from './equipment-record';
 import {
   applyLocalFilters,
   emptyListWithStore,
   loadedReadings,
   loadRegistro,
+  offerMachines,
   updateMacchinariFilterOptions,
 } from './register/reading-list';
 import { readingsView } from './register/reading-view';
@@ -27,11 +29,11 @@ export const registers = {
   registerViews: [readingsView, buffetView],
   sheets: [withdrawalDialog],
   operations: {
-    loadActiveBuffets,
     loadRegistro,
     initSAGraphs,
   },
   outside: {
+    loadActiveBuffets,
     startBuffetExposure,
     openCloseBuffetModal,
     confirmCloseBuffet,
@@ -55,7 +57,9 @@ export const registers = {
     },
   },
   ready() {
-    keepTimesTrue();
+    keepBuffetTrue();
     emptyListWithStore();
+    CONFIG_MACCHINARI.whenSet(() => offerMachines());
+    CONFIG_MACCHINARI.whenSet(populateGraphSelect);
   },
 } satisfies Subsystem;

@@ -1,24 +1,23 @@
-import { doc } from 'firebase/firestore';
+import { type DocumentReference, doc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { setMode } from '../frame/screens';
 import { auth } from '../ground/cloud';
 import { field, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
-import { isSaved } from '../ground/writing';
-import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert } from '../shell/dialogs';
 import { WAITING_FOR_NETWORK } from '../shell/offline-photos';
 import { inField, storePhoto } from '../shell/photo-storage';
 import { fileOf } from '../shell/pictures';
+import { save } from '../shell/saving';
 import { chosenCorrection } from './corrections';
 import { markMeasured, waitingPhase } from './hand-off';
 import { judge } from './judgement';
 import { chosenEquipment, chosenMachine } from './machine-choice';
+import { addReading, type NewReading } from './new-reading-record';
 import { settleOilNotices } from './oil-notice-record';
-import { extractExtraRilevazioneData, measured, resetScan } from './reading-form';
-import { readingsOf } from './reading-record';
-import { taken } from './taken-photo';
-import { type Reading, writeReading } from './written-reading';
+import { extractExtraRilevazioneData, forgetReading, measured } from './reading-form';
+import { readingsOf, type StoredReading } from './reading-record';
+import { taken } from './taken';
 
 /** Below this share of polar compounds the oil of a fryer is fresh. */
 const FRESH_OIL = 10;
@@ -28,9 +27,8 @@ export async function handleSave() {
   // Whoever takes a photo and saves at once means to save it too.
   await taken.value.scaling.catch(() => {});
   const store = openStore();
-  const user = auth.currentUser;
   if (!store) return refuse('Nessun locale selezionato!', 'Errore');
-  if (!user) return refuse('Utente non connesso.', 'Errore');
+  if (!auth.currentUser) return refuse('Utente non connesso.', 'Errore');
 
   const equipment = chosenEquipment();
   const { value, chlorine, ph } = measured();
@@ -40,9 +38,9 @@ export async function handleSave() {
       ? refuse('Inserisci Temperatura, Cloro e pH.', 'Dati Mancanti')
       : refuse('Dati incompleti.', 'Attenzione', 'res-temp-input');
 
-  const action = chosenCorrection();
-  if (!judgement.compliant && !action)
-    return refuse("⚠️ È richiesta un'Azione Correttiva.", 'Attenzione', 'res-correction');
+  // A choice that was made for a mistyped value may still stand in the hidden list.
+  const action = judgement.compliant ? null : chosenCorrection();
+  if (action === '') return refuse("⚠️ È richiesta un'Azione Correttiva.", 'Attenzione', 'res-correction');
   const extra = extractExtraRilevazioneData(equipment.type);
   if (extra.prodotto_lavorato?.trim() === '')
     return refuse(
@@ -53,10 +51,7 @@ export async function handleSave() {
 
   const ofPool = equipment.type === 'spa' ? { chlorine, ph } : { chlorine: null, ph: null };
   const note = field('res-note').value;
-  const seen = { ...taken.value };
-  const machine = chosenMachine();
-  const reading = { store, user, machine, equipment, value, judgement, action, note, extra, seen, ...ofPool };
-  await whileButtonWorks('btn-save-haccp', 'Salvataggio...', () => save(reading).catch(failed(reading)));
+  await saveReading({ store, equipment, value, judgement, action, note, extra, ...ofPool, ...taken.value });
 }
 
 /** Says what is missing, and leads to the field where it goes. */
@@ -65,45 +60,48 @@ async function refuse(message: string, title: string, missing?: string) {
   if (missing) field(missing).focus();
 }
 
-/** A refusal may come when somebody has long gone on, so it names the reading. */
-const failed =
-  ({ machine, value }: Reading) =>
-  ({ message }: Error) =>
-    showCustomAlert(
-      html`Errore: ${message}<br /><br /><strong>${machine}: ${value}</strong>`,
-      'Errore',
-      '❌',
-    );
-
-async function save(reading: Reading) {
-  const { store, machine, equipment, value, action } = reading;
+async function saveReading(reading: NewReading) {
+  const { store, equipment, value, chlorine, ph, action } = reading;
+  const machine = equipment.name;
   const mine = stay;
-  const storeCopy = doc(readingsOf(store));
-  const { photo } = reading.seen;
-  const photoAddress =
-    photo &&
-    (await storePhoto(fileOf(photo), `foto_rilevazioni/haccp_${Date.now()}_${reading.user.uid}.jpg`, [
-      inField(storeCopy, 'url_immagine'),
-    ]));
-
-  const written = writeReading(reading, storeCopy, photoAddress);
-  if (!(await isSaved(written, failed(reading)))) return;
-  if (equipment.type === 'olio' && (value < FRESH_OIL || action.includes('CAMBIO')))
+  const record = doc(readingsOf(store));
+  let photo: string | null = null;
+  const saved = await save({
+    button: 'btn-save-haccp',
+    async prepare() {
+      photo = reading.photo && (await storeReadingPhoto(reading.photo, record));
+    },
+    write: () => addReading(record, reading, photo),
+    // A refusal may come when somebody has long gone on, so it names the reading.
+    failed: ({ message }) =>
+      showCustomAlert(
+        html`Errore: ${message}<br /><br /><strong>${machine}: ${value}</strong>`,
+        'Errore',
+        '❌',
+      ),
+  });
+  if (!saved) return;
+  if (equipment.type === 'olio' && (value < FRESH_OIL || action?.includes('CAMBIO')))
     settleOilNotices(store, machine).catch((error) => console.warn('Oil notices:', error));
 
   if (mine !== stay) return;
   markMeasured(machine, {
-    hasPhoto: photoAddress !== null,
+    hasPhoto: photo !== null,
     valore: value,
-    cloro: reading.chlorine ?? '--',
-    ph: reading.ph ?? '--',
+    cloro: chlorine ?? '--',
+    ph: ph ?? '--',
   });
-  await tellSaved(photoAddress === WAITING_FOR_NETWORK);
+  await tellSaved(photo === WAITING_FOR_NETWORK);
   // While a weak network took its time, somebody may have begun with the next machine.
   if (mine !== stay || chosenMachine() !== machine) return;
-  resetScan();
+  forgetReading();
   await goOn();
 }
+
+const storeReadingPhoto = (photo: string, record: DocumentReference<StoredReading>) =>
+  storePhoto(fileOf(photo), `foto_rilevazioni/haccp_${Date.now()}_${auth.currentUser!.uid}.jpg`, [
+    inField(record, 'url_immagine'),
+  ]);
 
 const tellSaved = (photoWaits: boolean) =>
   photoWaits

@@ -1,21 +1,29 @@
 import type { Subsystem } from '../frame/subsystem';
-import { CONFIG_MACCHINARI, equipmentRecords } from './equipment';
-import { deleteMacchinario, equipmentCard, toggleMachineActive } from './equipment-card';
-import { addLocaleMachine, editingMachineId, editMacchinario, toggleMachineTypeUI } from './equipment-form';
-import { loadMacchinariConfig } from './equipment-listener';
+import { whenStoreIsLeft } from '../ground/state';
+import { deleteMacchinario, equipmentCard, showEquipmentList, toggleMachineActive } from './equipment-card';
+import {
+  addLocaleMachine,
+  editingMachineId,
+  editMacchinario,
+  followEdited,
+  toggleMachineTypeUI,
+} from './equipment-form';
+import { CONFIG_MACCHINARI, equipmentRecords, loadMacchinariConfig } from './equipment-record';
 import { JUST_MEASURED_MACHINES, waitingPhase } from './hand-off';
-import { refillMachineSelect } from './machine-choice';
+import { refillMachineSelect, showMachineChoices } from './machine-choice';
 import { checkOilWarnings, registerOilChange } from './oil-notices';
 import { handleImageUpload, populateResults, resizeImage } from './photo-reading';
 import {
   checkCompliance,
   extractExtraRilevazioneData,
+  forgetReading,
   resetScan,
+  showLimits,
   updateCorrectionDropdown,
 } from './reading-form';
 import { readingScreen } from './reading-screen';
 import { handleSave } from './save';
-import { taken } from './taken-photo';
+import { taken } from './taken';
 
 /** Readings of equipment. */
 export const readings = {
@@ -64,5 +72,11 @@ export const readings = {
     get originalOcrValue() {
       return taken.value.originalOcrValue;
     },
+  },
+  ready() {
+    for (const show of [showMachineChoices, showLimits]) CONFIG_MACCHINARI.whenSet(show);
+    equipmentRecords.whenSet(showEquipmentList);
+    followEdited();
+    whenStoreIsLeft(forgetReading);
   },
 } satisfies Subsystem;

@@ -1,6 +1,7 @@
 import { type CollectionReference, collection, doc, type WriteBatch } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
+import { asLine, readAs, settle } from '../ground/stored';
 
 /** What happened, as the group register sorts it. */
 export type RegisterKind =
@@ -76,8 +77,18 @@ export interface RegisterRow {
   lotti?: { lotto: string; scadenza: string }[];
 }
 
-export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>() =>
-  collection(db, 'registri_haccp') as CollectionReference<Kind>;
+/** Whatever a record of the register lacks or holds in an odd way, its outcome and its operator can be read as texts. */
+export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>(): CollectionReference<Kind> =>
+  collection(db, 'registri_haccp').withConverter(
+    readAs(
+      (stored) =>
+        ({
+          ...settle<RegisterRecord>(stored, { macchinario: asLine, azione: asLine }),
+          operatore: asLine(stored.operatore) ?? '',
+          esito: asLine(stored.esito) ?? '',
+        }) as Kind,
+    ),
+  );
 
 /** Adds a record of the signed-in user to the group register, together with the store's own copy. */
 export const addToRegister = <Kind extends RegisterRecord>(

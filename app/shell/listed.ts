@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { spoken } from './dictionary';
 
 /**
  * Records as a list, or what stands in its place while there are none. Each row stays with its record, or a press while
@@ -12,5 +13,17 @@ export const listed = <T extends { id: string }>(
   look: 'list' | 'records' = 'list',
 ) =>
   records.length
-    ? html`<ul class=${look}>${repeat(records, ({ id }) => id, row)}</ul>`
+    ? html`<ul class=${look}>${repeat(records, ({ id }) => id, safely(row))}</ul>`
     : html`<p class="empty">${none}</p>`;
+
+/** A record that is too odd to be drawn says so itself, and takes none of the others with it. */
+export const safely =
+  <T>(row: (record: T) => unknown) =>
+  (record: T) => {
+    try {
+      return row(record);
+    } catch (error) {
+      console.warn('This record cannot be shown:', record, error);
+      return html`<li class="muted">⚠️ ${spoken('Registrazione illeggibile', 'Unreadable record')}</li>`;
+    }
+  };

@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { element, field, refill } from '../ground/page';
 import { openStore, state } from '../ground/state';
-import { type EquipmentType, equipmentRecords, fromRecord } from '../readings/equipment';
+import { type EquipmentType, equipmentRecords } from '../readings/equipment-record';
 import { equipmentIcon } from '../readings/equipment-texts';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
@@ -74,9 +74,7 @@ function badge(type: string) {
 /** A question, or readings: of all equipment, of one type, or of one machine. */
 function typeOptions(): [value: string, label: string][] {
   const machines = equipmentRecords.value ?? [];
-  const active = machines
-    .map(({ record }) => ({ name: record.name, ...fromRecord(record) }))
-    .filter(isActive);
+  const active = machines.filter(isActive);
   const types = [...new Set(active.map(({ type }) => type))];
   const all = spoken('🌡️ Temp. (Tutti i Macchinari)', '🌡️ Temp. (All Equipment)');
   return [

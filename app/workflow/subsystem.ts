@@ -1,6 +1,6 @@
 import type { Subsystem } from '../frame/subsystem';
 import { GLOBAL_PRODUCTS_CACHE, whenCatalogueChanges } from '../goods/product-record';
-import { equipmentRecords } from '../readings/equipment';
+import { equipmentRecords } from '../readings/equipment-record';
 import { readDailyModeFrom } from '../shell/print-texts';
 import { checklistView, loadRegistroChecklist } from './archive/checklist-view';
 import { currentDashboardLogs, dayLog, openLocaleChecklist, viewDailyLogDetails } from './archive/day-log';

@@ -10,7 +10,7 @@ import { registerRecords } from '../../register/register-record';
 import { dateText, timeText } from '../../shell/dates';
 import { text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
-import type { BuffetRecord } from './exposure';
+import type { BuffetRecord } from './exposure-record';
 
 /** Follows what left the open store's buffet on the days that the register shows. */
 export function loadRegistroBuffet() {

@@ -1,16 +1,19 @@
-import { doc, setDoc } from 'firebase/firestore';
 import { html, render } from 'lit-html';
-import { follow } from '../../ground/listeners';
 import { element, field, keepFresh } from '../../ground/page';
-import { openStore, perStore, stay } from '../../ground/state';
-import { isSaved } from '../../ground/writing';
+import { openStore, perStore, whenStoreIsLeft } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
-import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
-import { label, text } from '../../shell/dictionary';
+import { label, spoken, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import { typedNumber } from '../../shell/numbers';
-import { type Exposure, exposuresInProgress, exposuresOf, timeOnBuffet } from './exposure';
+import { save } from '../../shell/saving';
+import {
+  addExposure,
+  type Exposure,
+  followExposures,
+  type ListedExposure,
+  timeOnBuffet,
+} from './exposure-record';
 import { openCloseBuffetModal } from './withdrawal';
 
 /** The products on the buffet, and the start of a new exposure. */
@@ -64,15 +67,14 @@ export async function startBuffetExposure() {
     timestamp_inizio: Date.now(),
     stato: 'IN_CORSO',
   };
-  let saved = false;
-  await whileButtonWorks('btn-start-buffet', 'Avvio in corso...', async () => {
-    saved = await isSaved(setDoc(doc(exposuresOf(store)), exposure), (error) =>
-      showFailure('Errore salvataggio: ', error, text('js_errore'), '❌'),
-    );
+  const started = await save({
+    button: 'btn-start-buffet',
+    says: spoken('Avvio in corso...', 'Starting...'),
+    write: () => addExposure(exposure),
+    failed: (error) => showFailure('Errore salvataggio: ', error, text('js_errore'), '❌'),
   });
-  if (!saved) return;
+  if (!started) return;
   emptyForm();
-  loadActiveBuffets();
   await showCustomAlert(html`Esposizione per ${prodotto} avviata!`, 'Avviata', '⏱️');
 }
 
@@ -80,35 +82,25 @@ const emptyForm = () => {
   for (const id of ['buffet-prodotto', 'buffet-temp']) field(id).value = '';
 };
 
-/** The stay in a store in which the form was last used: what was typed in one store is not saved in the next. */
-let formOf = stay;
-
-/** What stands on the open store's buffet, the longest first. */
-const exposures = perStore<(Exposure & { id: string })[]>(() => []);
+const exposures = perStore<ListedExposure[]>(() => []);
 
 /** Follows what stands on the buffet: a colleague may put something there, or take it away. */
 export function loadActiveBuffets() {
   const store = openStore();
   if (!store) return;
-  if (formOf !== stay) emptyForm();
-  formOf = stay;
   showExposures();
-  follow('unsubBuffet', exposuresInProgress(store), ({ docs }) => {
-    exposures.value = docs
-      .map((document) => ({ ...document.data(), id: document.id }))
-      .sort((one, other) => one.timestamp_inizio - other.timestamp_inizio);
-    showExposures();
+  followExposures(store, (found) => {
+    exposures.value = found;
   });
 }
 
-function showExposures() {
+const showExposures = () =>
   render(
     listed(exposures.value, exposed, text('buffet_nessun_prodotto'), 'records'),
     element('buffet-active-list')!,
   );
-}
 
-const exposed = (exposure: Exposure & { id: string }) => {
+const exposed = (exposure: ListedExposure) => {
   const { words, isTooLong } = timeOnBuffet(exposure, Date.now());
   const start = new Date(exposure.timestamp_inizio).toLocaleTimeString([], { timeStyle: 'short' });
   return html`
@@ -129,5 +121,9 @@ const exposed = (exposure: Exposure & { id: string }) => {
 
 const MINUTE = 60_000;
 
-/** Two hours are over while somebody looks at the screen, too. */
-export const keepTimesTrue = () => keepFresh('buffet-active-list', showExposures, MINUTE);
+/** The list follows the buffet, and the clock: two hours are over while somebody looks at the screen, too. */
+export function keepBuffetTrue() {
+  exposures.whenSet(showExposures);
+  keepFresh('buffet-active-list', showExposures, MINUTE);
+  whenStoreIsLeft(emptyForm);
+}

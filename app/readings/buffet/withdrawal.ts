@@ -1,16 +1,12 @@
-import { doc } from 'firebase/firestore';
 import { html } from 'lit-html';
-import { operations } from '../../ground/operations';
 import { field, write } from '../../ground/page';
-import { readSoon } from '../../ground/reading';
 import { openStore } from '../../ground/state';
-import { isSaved } from '../../ground/writing';
 import { operatorName } from '../../register/register-record';
-import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
+import { save } from '../../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
-import { type BuffetAction, exposuresOf, type Withdrawal, writeWithdrawal } from './exposure';
+import { addWithdrawal, type BuffetAction, readExposure } from './exposure-record';
 
 const DIALOG = 'buffet-close-modal';
 
@@ -50,7 +46,7 @@ export function openCloseBuffetModal(exposure: string, product: string) {
   openSheet(DIALOG, 'buffet-close-action');
 }
 
-export function confirmCloseBuffet() {
+export async function confirmCloseBuffet() {
   const store = openStore();
   if (!store) return;
   const id = asked;
@@ -60,24 +56,25 @@ export function confirmCloseBuffet() {
     azione_reso: field('buffet-close-action').value as BuffetAction,
     note_chiusura: field('buffet-close-note').value.trim(),
   };
-  whileButtonWorks('btn-confirm-buffet', 'Salvataggio...', () => withdraw(store, id, closing).catch(failed));
-}
-
-async function withdraw(store: string, id: string, closing: Withdrawal) {
-  const exposure = (await readSoon(doc(exposuresOf(store), id))).data();
-  if (!exposure) throw new Error("l'esposizione non esiste più.");
-  // The list may be old: what a colleague has withdrawn stands in the register once, as the colleague said.
-  const isNews = exposure.stato === 'IN_CORSO';
-  if (isNews && !(await isSaved(writeWithdrawal(id, exposure, closing), failed))) return;
+  let before: Awaited<ReturnType<typeof readExposure>>;
+  const done = await save({
+    button: 'btn-confirm-buffet',
+    async prepare() {
+      before = await readExposure(store, id);
+      if (!before) throw new Error("l'esposizione non esiste più.");
+    },
+    // The dialog may be old: what a colleague has withdrawn stands in the register once, as the colleague said.
+    write: async () => before!.stato === 'IN_CORSO' && addWithdrawal(id, before!, closing),
+    failed: (error) => showFailure('Errore chiusura buffet: ', error, text('js_errore'), '❌'),
+  });
+  if (!done) return;
   if (asked === id) closeSheet(DIALOG);
-  operations.loadActiveBuffets();
-  if (isNews) await showCustomAlert(html`Buffet ritirato e salvato a registro.`, 'Completato', '✅');
+  if (before!.stato === 'IN_CORSO')
+    await showCustomAlert(html`Buffet ritirato e salvato a registro.`, 'Completato', '✅');
   else
     await showCustomAlert(
-      html`${exposure.prodotto}: già ritirato da ${exposure.operatore_chiusura}.`,
+      html`${before!.prodotto}: già ritirato da ${before!.operatore_chiusura}.`,
       'Già Ritirato',
       'ℹ️',
     );
 }
-
-const failed = (error: Error) => showFailure('Errore chiusura buffet: ', error, text('js_errore'), '❌');

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { EquipmentType } from '../equipment';
+import type { EquipmentType } from '../equipment-record';
 import type { StoredReading } from '../reading-record';
 import { kindOf, outcomeOf, valuesOf } from './reading-facts';
 

@@ -1,5 +1,5 @@
 import { legalDateText } from '../../shell/dates';
-import type { EquipmentType } from '../equipment';
+import type { EquipmentType } from '../equipment-record';
 import type { StoredReading } from '../reading-record';
 
 /** What a reading is about: its equipment knows, or else the fields that only such equipment has. */

@@ -3,7 +3,8 @@ import { element, field, isDisplayed, refill } from '../../ground/page';
 import { openStore, perStore } from '../../ground/state';
 import { registerPeriod } from '../../register/period';
 import { text } from '../../shell/dictionary';
-import { CONFIG_MACCHINARI } from '../equipment';
+import { safely } from '../../shell/listed';
+import { CONFIG_MACCHINARI } from '../equipment-record';
 import { readingRow } from './reading-row';
 import { followReadings, isFollowing, type ListedReading } from './reading-source';
 
@@ -85,10 +86,8 @@ let rows = SCREENFUL;
 
 /** What fits on the screen comes first; the rest follows while it is being read. */
 function showRows(passing: ListedReading[]) {
-  const drawn = passing.slice(0, rows);
-  show(
-    html`<ol class="records">${drawn.map((reading) => readingRow(reading, typeOf(reading.macchinario)))}</ol>`,
-  );
+  const row = safely((reading: ListedReading) => readingRow(reading, typeOf(reading.macchinario)));
+  show(html`<ol class="records">${passing.slice(0, rows).map(row)}</ol>`);
   if (passing.length <= rows) return;
   rows *= 4;
   requestAnimationFrame(() => setTimeout(applyLocalFilters));

@@ -3,7 +3,7 @@ import { fileAddress } from '../../ground/files';
 import { recordOrigin } from '../../register/record-origin';
 import { operatorName } from '../../register/register-record';
 import { spoken, text } from '../../shell/dictionary';
-import type { EquipmentType } from '../equipment';
+import type { EquipmentType } from '../equipment-record';
 import { equipmentIcon } from '../equipment-texts';
 import type { StoredReading } from '../reading-record';
 import { kindOf, momentOf, outcomeOf, valuesOf } from './reading-facts';

@@ -5,7 +5,7 @@ import type { Preset } from '../../register/period';
 import { showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
-import { type Equipment, equipmentOf, fromRecord } from '../equipment';
+import { type EquipmentMap, readEquipment } from '../equipment-record';
 import { clearTrend, drawTrend, hasDays, setDays, trendControls } from './trend-panel';
 
 const STORE = 'sa-graph-locale-select';
@@ -45,30 +45,26 @@ export async function initSAGraphs() {
   }
 }
 
-/** The equipment of the chosen store, by name. */
-let machines = new Map<string, Equipment>();
+/** The equipment of the chosen store. */
+let machines: EquipmentMap = {};
 
 export async function onSALocaleSelected() {
   const store = chosen(STORE);
   clearTrend('sa-graph');
   if (!hasDays('sa-graph')) setDays('sa-graph', 'settimana');
-  offerMachines(new Map(), store ? 'js_caricamento_menu' : 'js_scegli_locale_prima');
+  offerMachines({}, store ? 'js_caricamento_menu' : 'js_scegli_locale_prima');
   if (!store) return;
   try {
-    const records = (await readSoon(equipmentOf(store))).docs.map((document) => document.data());
+    const found = await readEquipment(store);
     if (store !== chosen(STORE)) return;
-    const kept = records.filter(({ deleted }) => !deleted);
-    offerMachines(
-      new Map(kept.map((record) => [record.name, fromRecord(record)])),
-      kept.length ? 'js_sel_macchinario' : 'js_no_macchinari_conf',
-    );
+    offerMachines(found, Object.keys(found).length ? 'js_sel_macchinario' : 'js_no_macchinari_conf');
   } catch (error) {
     await showFailure(text('js_err_carica_macchinari'), error, text('js_errore'), '❌');
   }
 }
 
 function offerMachines(
-  offered: Map<string, Equipment>,
+  offered: EquipmentMap,
   instruction:
     | 'js_caricamento_menu'
     | 'js_scegli_locale_prima'
@@ -76,20 +72,20 @@ function offerMachines(
     | 'js_no_macchinari_conf',
 ) {
   machines = offered;
-  refill(MACHINE, [['', text(instruction)], ...[...offered.keys()].map((name) => [name, name] as const)], '');
-  field(MACHINE).disabled = !offered.size;
+  const names = Object.keys(offered);
+  refill(MACHINE, [['', text(instruction)], ...names.map((name) => [name, name] as const)], '');
+  field(MACHINE).disabled = !names.length;
 }
 
 export async function drawSuperAdminChart() {
-  const [store, name] = [chosen(STORE), chosen(MACHINE)];
-  const machine = machines.get(name);
+  const machine = machines[chosen(MACHINE)];
   if (!machine) return clearTrend('sa-graph');
   try {
     await drawTrend(
       'sa-graph',
-      { store, name, ...machine },
+      { store: chosen(STORE), ...machine },
       {
-        values: `${text('js_temp_lbl')} ${name}`,
+        values: `${text('js_temp_lbl')} ${machine.name}`,
         colour: '#818cf8',
         chlorine: '💧 Cloro',
         degrees: '°',

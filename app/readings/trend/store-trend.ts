@@ -4,8 +4,8 @@ import { openStore } from '../../ground/state';
 import type { Preset } from '../../register/period';
 import { showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
-import { CONFIG_MACCHINARI } from '../equipment';
-import { clearTrend, drawTrend, hasDays, setDays, trendControls } from './trend-panel';
+import { CONFIG_MACCHINARI } from '../equipment-record';
+import { clearTrend, drawTrend, hasDays, refreshTrend, setDays, trendControls } from './trend-panel';
 
 const PANEL = 'local-stats-panel';
 const MACHINE = 'graph-machine-select';
@@ -27,7 +27,7 @@ export const storeTrendPanel = html`
 export function refreshStoreTrend() {
   if (!element<HTMLDetailsElement>(PANEL)!.open) return;
   populateGraphSelect();
-  loadMachineChart();
+  draw(refreshTrend);
 }
 
 export function populateGraphSelect() {
@@ -39,15 +39,18 @@ export function populateGraphSelect() {
   ]);
 }
 
-export async function loadMachineChart() {
+export function loadMachineChart() {
+  return draw(drawTrend);
+}
+
+async function draw(how: typeof drawTrend | typeof refreshTrend) {
   const store = openStore();
-  const name = field(MACHINE).value;
-  const machine = CONFIG_MACCHINARI.value[name];
+  const machine = CONFIG_MACCHINARI.value[field(MACHINE).value];
   if (!store || !machine) return clearTrend('graph');
   try {
-    await drawTrend(
+    await how(
       'graph',
-      { store, name, ...machine },
+      { store, ...machine },
       {
         values: text('js_temp_rilevata'),
         colour: '#3b82f6',

@@ -1,23 +1,20 @@
 import { html } from 'lit-html';
-import { readMany } from '../../ground/bulk';
 import { element, field, hide, show, write } from '../../ground/page';
-import { during } from '../../ground/selection';
 import { dayFilter, periods } from '../../register/filters';
 import { daysOf, markPreset, type Preset } from '../../register/period';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, spokenLabel, text } from '../../shell/dictionary';
-import type { Equipment } from '../equipment';
-import { readingsOf } from '../reading-record';
+import type { Equipment } from '../equipment-record';
+import { readingsOfMachine } from '../reading-record';
 import type { Chart, Line } from './chart';
 import { type Trend, trendOf } from './trend';
 
 /** There are two charts, each with its own days: the store's and the head office's. */
 export type TrendPanel = 'graph' | 'sa-graph';
 
-export interface Machine extends Pick<Equipment, 'max' | 'type'> {
+export interface Machine extends Pick<Equipment, 'name' | 'max' | 'type'> {
   store: string;
-  name: string;
 }
 
 /** What differs between the two charts. */
@@ -72,29 +69,37 @@ export function clearTrend(panel: TrendPanel) {
   hide(`${panel}-stats`);
 }
 
-/** Draws the readings of a machine, in place of whatever the panel shows or is about to show. */
+/** Draws the chart that somebody asks for, and says so when there is nothing to draw. */
 export async function drawTrend(panel: TrendPanel, machine: Machine, look: Look) {
+  if (!(await refreshTrend(panel, machine, look)))
+    showCustomAlert(text('js_nessun_dato_30_gg'), text('js_nessun_dato_titolo'));
+}
+
+/**
+ * Draws the readings of a machine, in place of whatever the panel shows or is about to show. Returns whether there are
+ * any.
+ */
+export async function refreshTrend(panel: TrendPanel, machine: Machine, look: Look): Promise<boolean> {
   clearTrend(panel);
   const mine = latest[panel];
   const area = element(`${panel}-area`)!;
   area.ariaBusy = 'true';
   try {
     const [readings, { drawChart }] = await Promise.all([
-      readingsOfPeriod(panel, machine),
+      readingsOfMachine(machine.store, machine.name, ...periodOf(panel)),
       import('./chart'),
     ]);
-    if (mine !== latest[panel]) return;
-    if (!readings.length) {
-      showCustomAlert(text('js_nessun_dato_30_gg'), text('js_nessun_dato_titolo'));
-      return;
-    }
+    if (mine !== latest[panel]) return true;
+    if (!readings.length) return false;
     const trend = trendOf(readings, machine);
     const isOil = machine.type === 'olio';
     const lines = linesOf(trend, look, isOil ? '%' : look.degrees);
     drawn[panel] = drawChart(area, trend.days, trend.moments, lines);
     showFigures(panel, trend, isOil ? '%' : '°C');
+    return true;
   } catch (error) {
     if (mine === latest[panel]) throw error;
+    return true;
   } finally {
     if (mine === latest[panel]) area.ariaBusy = null;
   }
@@ -116,19 +121,12 @@ const linesOf = ({ values, chlorine, ph, limit }: Trend, look: Look, unit: strin
       ]),
 ];
 
-async function readingsOfPeriod(panel: TrendPanel, { store, name }: Machine) {
+/** Without days that somebody has chosen, the last thirty until this moment. */
+function periodOf(panel: TrendPanel): [from: Date, to: Date] {
   const [first, last] = [day(panel, 'start').value, day(panel, 'end').value];
   const monthAgo = new Date();
   monthAgo.setDate(monthAgo.getDate() - 30);
-  const rows = await readMany({
-    from: readingsOf(store),
-    where: [
-      ['macchinario', '==', name],
-      ...during(first ? startOfDay(first) : monthAgo, last ? endOfDay(last) : new Date()),
-    ],
-    orderBy: [['timestamp', 'asc']],
-  });
-  return rows.map((row) => row.data);
+  return [first ? startOfDay(first) : monthAgo, last ? endOfDay(last) : new Date()];
 }
 
 function showFigures(panel: TrendPanel, { average, peak, limit }: Trend, unit: string) {

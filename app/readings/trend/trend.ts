@@ -1,5 +1,5 @@
 import { dayAndMonthText, timeText } from '../../shell/dates';
-import type { Equipment } from '../equipment';
+import type { Equipment } from '../equipment-record';
 import type { StoredReading } from '../reading-record';
 
 /** The readings of one machine over time, ready to be drawn: one element of each list for each reading. */
@@ -16,7 +16,7 @@ export interface Trend {
 }
 
 export function trendOf(readings: StoredReading[], { max, type }: Pick<Equipment, 'max' | 'type'>): Trend {
-  const values = readings.map(({ temperatura }) => numberOr(temperatura));
+  const values = readings.map(({ temperatura }) => temperatura ?? null);
   const known = values.filter((value) => value !== null);
   const days = readings.map(({ timestamp }) => dayAndMonthText(timestamp));
   return {
@@ -24,13 +24,11 @@ export function trendOf(readings: StoredReading[], { max, type }: Pick<Equipment
     moments: readings.map(({ timestamp }, index) => `${days[index]}, ${timeText(timestamp)}`),
     values,
     ...(type === 'spa' && {
-      chlorine: readings.map(({ cloro }) => numberOr(cloro)),
-      ph: readings.map(({ ph }) => numberOr(ph)),
+      chlorine: readings.map(({ cloro }) => cloro ?? null),
+      ph: readings.map(({ ph }) => ph ?? null),
     }),
     limit: max,
     average: known.length ? known.reduce((sum, value) => sum + value, 0) / known.length : null,
     peak: known.length ? known.reduce((highest, value) => Math.max(highest, value)) : null,
   };
 }
-
-const numberOr = (value: unknown) => (typeof value === 'number' ? value : null);

@@ -1,7 +1,7 @@
 import { Timestamp } from 'firebase/firestore';
 import { describe, expect, it, test } from 'vitest';
 import type { Product } from '../../goods/product-record';
-import { fromRecord } from '../../readings/equipment';
+import { fromRecord } from '../../readings/equipment-record';
 import { DEFAULT_SCHEDULE } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
 import { assemble, type PhaseSources } from './open-phase';

@@ -4,7 +4,7 @@ import { readKnown } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { pause } from '../../ground/silence';
 import { state } from '../../ground/state';
-import { CONFIG_MACCHINARI, equipmentRecords, inUse } from '../../readings/equipment';
+import { CONFIG_MACCHINARI, equipmentRecords, inUse } from '../../readings/equipment-record';
 import { JUST_MEASURED_MACHINES } from '../../readings/hand-off';
 import { readingsOf } from '../../readings/reading-record';
 import { startOfDay } from '../../shell/dates';

@@ -1,5 +1,5 @@
 import type { Product } from '../../goods/product-record';
-import type { Equipment } from '../../readings/equipment';
+import type { Equipment } from '../../readings/equipment-record';
 import type { Check } from '../checks-record';
 import type { PhaseProducts } from '../product-checks-record';
 

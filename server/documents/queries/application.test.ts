@@ -40,7 +40,7 @@ const QUERIES: Record<string, Asked[]> = {
   'readings/buffet/buffet-register.ts': [
     ['registri_haccp', [['locale', '=='], ['type', '=='], ...period], ['timestamp', 'desc']],
   ],
-  'readings/buffet/exposure.ts': [['anagrafica_locali/Bar/buffet', [['stato', '==']]]],
+  'readings/buffet/exposure-record.ts': [['anagrafica_locali/Bar/buffet', [['stato', '==']]]],
   'readings/oil-notice-record.ts': [
     [
       'anagrafica_locali/Bar/avvisi_pendenti',
@@ -54,7 +54,7 @@ const QUERIES: Record<string, Asked[]> = {
     ['anagrafica_locali/Bar/registrazioni', period, ['timestamp', 'desc']],
     ['anagrafica_locali/Bar/registrazioni', period],
   ],
-  'readings/trend/trend-panel.ts': [
+  'readings/reading-record.ts': [
     ['anagrafica_locali/Bar/registrazioni', [['macchinario', '=='], ...period], ['timestamp', 'asc']],
   ],
   'signin/store-picker.ts': [['registri_haccp', [['timestamp', '>=']]]],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type BuffetAction, type Exposure, recordOf, timeOnBuffet } from './exposure';
+import { type BuffetAction, type Exposure, recordOf, timeOnBuffet } from './exposure-record';
 
 const start = new Date(2026, 2, 24, 23, 30).getTime();
 const exposure: Exposure = {

@@ -1,13 +1,14 @@
 import { perStore } from '../ground/state';
 
-/** The photo of the reading that is being taken, and what it has brought. */
+/** The reading that is being taken, beside what its form holds: above all its photo, and what that has brought. */
 export const taken = perStore(() => ({
+  /** The equipment that it is taken of, and when somebody last did something about it, in epoch milliseconds. */
+  machine: '',
+  touched: 0,
   /** The scaled photo, as a data URL. */
   photo: null as string | null,
   /** Goes on until the photo that was taken last is scaled: seconds, on a slow phone. */
   scaling: Promise.resolve() as Promise<unknown>,
-  /** Whose display it shows: it is no evidence for any other machine. */
-  machine: '',
   /** The recognition whose answer still counts: of the last photo, until the reading ends. */
   awaited: null as symbol | null,
   originalOcrValue: null as number | null,

@@ -1,6 +1,9 @@
-import { doc, writeBatch } from 'firebase/firestore';
+import { type CollectionReference, doc, setDoc, writeBatch } from 'firebase/firestore';
 import { db } from '../../ground/database';
+import { follow } from '../../ground/listeners';
+import { readSoon } from '../../ground/reading';
 import { select } from '../../ground/selection';
+import { asLine, asNumber, readAs } from '../../ground/stored';
 import { addToRegister, type RegisterRecord, type RegisterRow } from '../../register/register-record';
 import { calendarDay } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
@@ -41,14 +44,40 @@ export interface BuffetRecord extends RegisterRecord {
   dati: RegisterRow[];
 }
 
-export const exposuresOf = (store: string) =>
-  storeCollection<Exposure & Partial<Withdrawal>>(store, 'buffet');
+type StoredExposure = Exposure & Partial<Withdrawal>;
+export type ListedExposure = StoredExposure & { id: string };
 
-export const exposuresInProgress = (store: string) =>
-  select({ from: exposuresOf(store), where: [['stato', '==', 'IN_CORSO']] });
+const exposuresOf = (store: string): CollectionReference<StoredExposure> =>
+  storeCollection(store, 'buffet').withConverter(
+    readAs((stored) => ({
+      ...(stored as StoredExposure),
+      locale: store,
+      prodotto: asLine(stored.prodotto) ?? '',
+      temp_uscita: asNumber(stored.temp_uscita) ?? 0,
+      timestamp_inizio: asNumber(stored.timestamp_inizio) ?? 0,
+    })),
+  );
+
+/** Follows what stands on a store's buffet, the longest first. */
+export const followExposures = (store: string, show: (exposures: ListedExposure[]) => void) =>
+  follow(
+    'unsubBuffet',
+    select({ from: exposuresOf(store), where: [['stato', '==', 'IN_CORSO']] }),
+    ({ docs }) =>
+      show(
+        docs
+          .map((document) => ({ ...document.data(), id: document.id }))
+          .sort((one, other) => one.timestamp_inizio - other.timestamp_inizio),
+      ),
+  );
+
+export const readExposure = async (store: string, id: string) =>
+  (await readSoon(doc(exposuresOf(store), id))).data();
+
+export const addExposure = (exposure: Exposure) => setDoc(doc(exposuresOf(exposure.locale)), exposure);
 
 /** Closes an exposure and enters it in the group register: both, or neither. */
-export function writeWithdrawal(id: string, exposure: Exposure, withdrawal: Withdrawal) {
+export function addWithdrawal(id: string, exposure: Exposure, withdrawal: Withdrawal) {
   const batch = writeBatch(db);
   batch.update(doc(exposuresOf(exposure.locale), id), { stato: 'CHIUSO', ...withdrawal });
   addToRegister<BuffetRecord>(batch, recordOf(exposure, withdrawal));

@@ -1,0 +1,131 @@
+import {
+  addDoc,
+  type CollectionReference,
+  type DocumentData,
+  doc,
+  serverTimestamp,
+  Timestamp,
+  updateDoc,
+} from 'firebase/firestore';
+import { follow, release, stopOf } from '../ground/listeners';
+import { isAnswer, readSoon } from '../ground/reading';
+import { openStore, perStore } from '../ground/state';
+import { asLine, asNumber, readAs } from '../ground/stored';
+import { storeCollection } from '../stores/store-record';
+
+const TYPES = ['freddo', 'caldo', 'olio', 'spa', 'ambiente'] as const;
+const PHOTO_RULES = ['OPTIONAL', 'MANDATORY', 'NONE'] as const;
+
+/** Fridge or freezer, thermal cycle, fryer, pool, ambient sensor. */
+export type EquipmentType = (typeof TYPES)[number];
+export type PhotoRule = (typeof PHOTO_RULES)[number];
+
+/** One appliance of a store. */
+export interface Equipment {
+  name: string;
+  type: EquipmentType;
+  /** Limits in °C; for a fryer the highest share of polar compounds, in %. */
+  min: number | null;
+  max: number | null;
+  /** The value read from a photo may only be typed over after a confirmation. */
+  locked: boolean;
+  photoRule: PhotoRule;
+  active: boolean;
+  /** The sensor that feeds this equipment, and its channel. */
+  iot_id: string | null;
+  iot_probe: 'interna' | 'esterna';
+  minCloro: number;
+  maxCloro: number;
+  minPh: number;
+  maxPh: number;
+  umidita_max: number | null;
+  lux_max: number | null;
+  /** In the trash, from where only the technician's console brings it back. */
+  deleted: boolean;
+}
+
+/** Limits of a pool whose record lacks them. */
+export const POOL_LIMITS = { minCloro: 0.7, maxCloro: 1.5, minPh: 6.5, maxPh: 7.5 };
+
+/** Equipment as the screens use it. Older records lack fields that came later. */
+export const fromRecord = (stored: DocumentData): Equipment => ({
+  name: asLine(stored.name) ?? '',
+  type: oneOf(TYPES, stored.type),
+  min: asNumber(stored.min) ?? null,
+  max: asNumber(stored.max) ?? null,
+  locked: stored.locked === true,
+  photoRule: oneOf(PHOTO_RULES, stored.photoRule),
+  active: stored.active !== false,
+  iot_id: asLine(stored.iot_id) || null,
+  iot_probe: oneOf(['interna', 'esterna'], stored.iot_probe),
+  minCloro: asNumber(stored.minCloro) ?? POOL_LIMITS.minCloro,
+  maxCloro: asNumber(stored.maxCloro) ?? POOL_LIMITS.maxCloro,
+  minPh: asNumber(stored.minPh) ?? POOL_LIMITS.minPh,
+  maxPh: asNumber(stored.maxPh) ?? POOL_LIMITS.maxPh,
+  umidita_max: asNumber(stored.umidita_max) ?? null,
+  lux_max: asNumber(stored.lux_max) ?? null,
+  deleted: stored.deleted === true,
+});
+
+/** The stored word, where it is one of those that are known, or else the first of them. */
+const oneOf = <Word>(known: readonly Word[], stored: unknown): Word =>
+  known.find((word) => word === stored) ?? known[0]!;
+
+const equipmentOf = (store: string): CollectionReference<Equipment> =>
+  storeCollection(store, 'macchinari').withConverter(readAs(fromRecord));
+
+/** The open store's equipment by name, switched off or not. */
+export type EquipmentMap = Record<string, Equipment>;
+export const CONFIG_MACCHINARI = perStore<EquipmentMap>(() => ({}));
+
+/** The same as a list, in which two of one name both stand; `null` until it has been read. */
+export type ListedEquipment = Equipment & { id: string };
+export const equipmentRecords = perStore<ListedEquipment[] | null>(() => null);
+
+/** Holds the listener until the store is left, or until it fails: then the next call opens it again. */
+const SLOT = 'unsubMacchinariConfig';
+
+/** Follows the equipment of the open store. */
+export function loadMacchinariConfig() {
+  const store = openStore();
+  if (!store || stopOf(SLOT)) return;
+  const take = (equipment: ListedEquipment[]) => {
+    equipmentRecords.value = equipment;
+    CONFIG_MACCHINARI.value = byName(equipment);
+  };
+  follow(
+    SLOT,
+    equipmentOf(store),
+    // Without a network a device that has never read the equipment must not say that there is none.
+    (found) => isAnswer(found) && take(kept(found.docs)),
+    () => release(SLOT),
+  );
+}
+
+/** The equipment of any store, by name. */
+export const readEquipment = async (store: string): Promise<EquipmentMap> =>
+  byName(kept((await readSoon(equipmentOf(store))).docs));
+
+function kept(found: { id: string; data(): Equipment }[]): ListedEquipment[] {
+  const { compare } = new Intl.Collator(undefined, { numeric: true });
+  return found
+    .map((document) => ({ ...document.data(), id: document.id }))
+    .filter(({ deleted }) => !deleted)
+    .sort((one, other) => compare(one.name, other.name));
+}
+
+const byName = (equipment: Equipment[]): EquipmentMap =>
+  Object.fromEntries(equipment.map((one) => [one.name, one]));
+
+/** The equipment that readings are taken of, by name. */
+export const inUse = (equipment: EquipmentMap) =>
+  Object.entries(equipment).filter(([, { active }]) => active);
+
+export const addEquipment = (store: string, equipment: Partial<Equipment>) =>
+  addDoc(storeCollection(store, 'macchinari'), { ...equipment, creato_il: serverTimestamp() });
+
+export const changeEquipment = (store: string, id: string, change: Partial<Equipment>) =>
+  updateDoc(doc(equipmentOf(store), id), change);
+
+export const moveEquipmentToTrash = (store: string, id: string) =>
+  updateDoc(doc(storeCollection(store, 'macchinari'), id), { deleted: true, deletedAt: Timestamp.now() });
