@@ -1,5 +1,5 @@
 import { ACCOUNTS, PASSWORD } from './accounts';
-import { expect, test } from './fixture';
+import { expect, signIn, test } from './fixture';
 
 test('the sign-in card speaks the chosen language and says in a sentence what went wrong', async ({
   server,
@@ -41,12 +41,15 @@ test('when the network loses a part of the application, the card says so and sta
   browser,
   address,
 }) => {
-  const page = await (await browser.newContext()).newPage();
+  const page = await (await browser.newContext({ serviceWorkers: 'block' })).newPage();
   let lose = () => {};
-  const lost = new Promise<void>((done) => {
-    lose = done;
-  });
-  await page.route('**/assets/application-*.js', (route) => lost.then(() => route.abort()));
+  const holdBack = async () => {
+    const lost = new Promise<void>((done) => {
+      lose = done;
+    });
+    await page.route('**/assets/application-*.js', (route) => lost.then(() => route.abort()));
+  };
+  await holdBack();
   await page.goto(address);
   await page.locator('#email').fill(ACCOUNTS.manager);
   await page.locator('#password').fill(PASSWORD);
@@ -57,7 +60,16 @@ test('when the network loses a part of the application, the card says so and sta
   await expect(page.locator('#login-error')).toContainText('non si è caricata del tutto');
   await page.unrouteAll();
   await page.getByRole('button', { name: 'RIPROVA' }).click();
-  await page.waitForFunction(() => 'showCustomAlert' in globalThis);
+  await signIn(page, ACCOUNTS.manager);
+  await expect(page.locator('#privacy-modal')).toBeVisible();
+
+  // Whoever is signed in sees the frame from the first moment, and the card only when something has gone wrong.
+  await holdBack();
+  await page.reload();
+  await expect(page.locator('#starting')).toBeVisible();
+  await expect(page.locator('#login-card')).toBeHidden();
+  lose();
+  await expect(page.locator('#login-error')).toContainText('non si è caricata del tutto');
 });
 
 test('who signs out with unsent records is told that they stay behind', async ({ visit }) => {

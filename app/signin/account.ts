@@ -20,6 +20,7 @@ import { assignedStores, noteTechnician, type RoleRecord, roleRecord } from '../
 import { handleSystemStatus, systemAdminMessage, systemStatus } from '../shell/system-status';
 import { showExitGhostButton } from '../techconsole/impersonation';
 import { openTechPanel } from '../techconsole/panel';
+import { endStart, rememberSignIn } from './first-screen';
 import { openPrivacyModal } from './privacy-gate';
 import { loadLocalesForSelection } from './store-picker';
 import { enterSuperadminMode } from './workspaces';
@@ -29,6 +30,7 @@ let signedIn = false;
 /** Runs whenever the signed-in account changes: routes it to the place where its work is. */
 export async function accountChanged(account: User | null) {
   // Nothing of a user who has left, perhaps in another tab, may lie open for the next one.
+  rememberSignIn(account !== null);
   if (signedIn) return location.reload();
   if (!account) return;
   signedIn = true;
@@ -46,6 +48,7 @@ export async function accountChanged(account: User | null) {
   if (ghost) await impersonate(ghost);
   else if (technician) openTechnicianView(account);
   else await admit(email);
+  endStart();
 }
 
 /** The technician sees the application as the other user does, under that user's role and nothing else of theirs. */

@@ -5,6 +5,7 @@ import { inTime, NoAnswer } from '../ground/silence';
 import { linguaAttuale, loadTable, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
+import { endStart } from './first-screen';
 import { supportLetter } from './support';
 
 /** The texts of this device's language, on their way while the card can be used already. */
@@ -73,6 +74,7 @@ async function signIn() {
  * asks for a lost part only when the page starts again.
  */
 export function offerNewStart() {
+  endStart();
   const again = document.createElement('button');
   again.type = 'button';
   again.className = 'btn';

@@ -42,7 +42,9 @@ export async function loadLocalesForSelection() {
   const put = (content: unknown) => number === draws && render(content, list);
 
   show('btn-back-sa-list', isHeadOffice() || state.CURRENT_ROLE === 'receptionist');
-  put(html`<p class="empty">${text('js_caricamento')}</p>`);
+  put(html`
+    <div class="awaited" role="status"><span class="unseen">${text('js_caricamento')}</span><i></i><i></i><i></i></div>
+  `);
 
   let stores: Store[] | null = null;
   let cleaned: Set<string> | undefined;
