@@ -1,8 +1,18 @@
-import { type CollectionReference, collection, type Timestamp } from 'firebase/firestore';
+import {
+  type CollectionReference,
+  collection,
+  deleteDoc,
+  doc,
+  serverTimestamp,
+  setDoc,
+  type Timestamp,
+  updateDoc,
+} from 'firebase/firestore';
 import { db } from '../ground/database';
-import { followAlways } from '../ground/listeners';
-import { isAnswer } from '../ground/reading';
-import { soon } from '../ground/silence';
+import { groupList, type Listed } from '../ground/group-list';
+import { readOnServer } from '../ground/reading';
+import { select } from '../ground/selection';
+import { asLine, asNumber, readAs } from '../ground/stored';
 
 export type ProductClass = 'Food (Alimentari)' | 'Beverage (Bevande)' | 'Non-Food (Chimica/Pack)';
 
@@ -27,59 +37,43 @@ export interface Product {
   timestamp_modifica?: Timestamp;
 }
 
-export interface ListedProduct extends Product {
-  id: string;
-}
+export type ListedProduct = Listed<Product>;
 
-const products = () => collection(db, 'global_products') as CollectionReference<Product>;
+const productRecords = (): CollectionReference<Product> =>
+  collection(db, 'global_products').withConverter(
+    readAs((stored) => ({
+      ...stored,
+      code: asLine(stored.code) ?? '',
+      name: asLine(stored.name) ?? '',
+      class: stored.class,
+      category: asLine(stored.category) ?? '',
+      um1: asLine(stored.um1) ?? '',
+      um2: asLine(stored.um2) ?? null,
+      unit_cost: asNumber(stored.unit_cost) ?? 0,
+      pos_mag: asLine(stored.pos_mag) ?? null,
+      pos_ven: asLine(stored.pos_ven) ?? null,
+      supplier: asLine(stored.supplier) ?? null,
+      supplier_code: asLine(stored.supplier_code) ?? null,
+    })),
+  );
 
-/** The catalogue as it was last read, in the order of the names. All stores share it. */
-export let GLOBAL_PRODUCTS_CACHE: ListedProduct[] = [];
-
-/** Whether it has been read: before that an empty catalogue says nothing. */
-export let isCatalogueRead = false;
+export const catalogue = groupList(productRecords);
 
 /** The product with a code. */
-export const productOf = (code: string) => GLOBAL_PRODUCTS_CACHE.findLast((product) => product.code === code);
+export const productOf = (code: string) => catalogue.records.findLast((product) => product.code === code);
 
-const readers: (() => void)[] = [];
+/** The categories in use, as they are offered for a choice. */
+export const categoriesOf = (products: readonly Product[]) =>
+  [...new Set(products.map(({ category }) => category.trim()))].filter(Boolean).sort();
 
-/** Lets a screen show the catalogue each time it has changed. */
-export const whenCatalogueChanges = (show: () => void) => void readers.push(show);
+/** Whether a code is taken. Only the server knows what somebody else has added a moment ago. */
+export const isTaken = async (code: string) =>
+  !(await readOnServer(select({ from: productRecords(), where: [['code', '==', code]], limit: 1 }))).empty;
 
-let firstAnswer: Promise<void> | undefined;
+export const addProduct = (product: Product) =>
+  setDoc(doc(productRecords()), { ...product, timestamp: serverTimestamp() });
 
-/**
- * Reads the catalogue, and keeps it up to date from then on for as long as the page is open. Who waits has it, or what
- * this device knows of it while the server is silent.
- */
-export function followCatalogue(): Promise<void> {
-  firstAnswer ??= new Promise((arrived, refused) => {
-    followAlways(
-      products(),
-      (found) => {
-        GLOBAL_PRODUCTS_CACHE = found.docs
-          .map((product) => ({ id: product.id, ...productFrom(product.data()) }))
-          .sort(byName);
-        isCatalogueRead ||= isAnswer(found);
-        for (const show of readers) show();
-        arrived();
-      },
-      (error) => {
-        // Signing out ends it; the next user begins anew.
-        firstAnswer = undefined;
-        refused(error);
-      },
-    );
-  });
-  return soon(firstAnswer, async () => {});
-}
+export const changeProduct = (id: string, change: Partial<Omit<Product, 'code'>>) =>
+  updateDoc(doc(productRecords(), id), { ...change, timestamp_modifica: serverTimestamp() });
 
-const productFrom = (stored: Product): Product => ({
-  ...stored,
-  code: String(stored.code ?? ''),
-  name: String(stored.name ?? ''),
-  category: String(stored.category ?? ''),
-});
-
-const byName = (one: Product, other: Product) => (one.name < other.name ? -1 : Number(one.name > other.name));
+export const deleteProduct = (id: string) => deleteDoc(doc(productRecords(), id));

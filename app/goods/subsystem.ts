@@ -1,4 +1,6 @@
 import { STILL_TO_COME, type Subsystem } from '../frame/subsystem';
+import { suppliers } from './supplier-record';
+import { populateSupplierDropdowns } from './supplier-selects';
 
 /** Goods receipt, suppliers and waste. */
 export const goods = {
@@ -22,4 +24,16 @@ export const goods = {
       load() {},
     },
   ],
+  operations: {
+    loadGlobalSuppliers: () => suppliers.follow().catch(console.warn),
+  },
+  outside: {
+    populateSupplierDropdowns,
+    get GLOBAL_SUPPLIERS_CACHE() {
+      return suppliers.records;
+    },
+  },
+  ready() {
+    suppliers.whenChanged(populateSupplierDropdowns);
+  },
 } satisfies Subsystem;

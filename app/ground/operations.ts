@@ -39,6 +39,7 @@ export interface Operations {
   loadMcsAdminConfig(): void;
   loadProductSafe(): void;
   loadGlobalProductsForDropdown(): void;
+  loadGlobalSuppliers(): void;
   renderChecklistAdmin(): void;
   toggleMachineTypeUI(): void;
   updatePhaseDropdowns(): void;

@@ -88,5 +88,6 @@ function startLoaders() {
   operations.loadChecklistConfig();
   operations.loadProductSafe();
   operations.loadGlobalProductsForDropdown();
+  operations.loadGlobalSuppliers();
   operations.toggleMachineTypeUI();
 }

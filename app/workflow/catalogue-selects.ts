@@ -1,13 +1,13 @@
-import { followCatalogue, GLOBAL_PRODUCTS_CACHE, type Product } from '../goods/product-record';
+import { catalogue, categoriesOf, type Product } from '../goods/product-record';
 import { element, refill } from '../ground/page';
 import { spoken } from '../shell/dictionary';
 
 /** Offers the catalogue wherever one of its products is chosen. */
 export async function loadGlobalProductsForDropdown() {
-  if (!GLOBAL_PRODUCTS_CACHE.length)
+  if (!catalogue.records.length)
     offerProducts(spoken('-- Caricamento catalogo in corso... --', '-- Loading the catalogue... --'));
   try {
-    await followCatalogue();
+    await catalogue.follow();
     offerCatalogue();
   } catch (error) {
     console.warn('Catalogue:', error);
@@ -16,21 +16,20 @@ export async function loadGlobalProductsForDropdown() {
 }
 
 export function offerCatalogue() {
-  const products = GLOBAL_PRODUCTS_CACHE;
+  const products = catalogue.records;
   offerProducts(
     spoken('-- Seleziona Prodotto dal Master --', '-- Choose a Product --'),
     byCategory(products),
   );
-  const categories = [...new Set(products.map(({ category }) => category.trim()).filter(Boolean))].sort();
   refill('prod-new-category', [
     ['', spoken('-- Seleziona Categoria --', '-- Choose a Category --')],
-    ...categories.map((category) => [category, category] as const),
+    ...categoriesOf(products).map((category) => [category, category] as const),
   ]);
 }
 
 const categoryOf = ({ category }: Product) => category || 'Varie';
 
-const byCategory = (products: Product[]) =>
+const byCategory = (products: readonly Product[]) =>
   [...new Set(products.map(categoryOf))]
     .sort()
     .map((category) => ({ category, members: products.filter((one) => categoryOf(one) === category) }));

@@ -1,5 +1,5 @@
 import type { Subsystem } from '../frame/subsystem';
-import { GLOBAL_PRODUCTS_CACHE, whenCatalogueChanges } from '../goods/product-record';
+import { catalogue } from '../goods/product-record';
 import { equipmentRecords } from '../readings/equipment-record';
 import { readDailyModeFrom } from '../shell/print-texts';
 import { checklistView, loadRegistroChecklist } from './archive/checklist-view';
@@ -108,7 +108,7 @@ export const workflow = {
     saveProductGlobalSettings,
     saveProductDB,
     get GLOBAL_PRODUCTS_FOR_SELECT() {
-      return Object.fromEntries(GLOBAL_PRODUCTS_CACHE.map((product) => [product.code, product]));
+      return Object.fromEntries(catalogue.records.map((product) => [product.code, product]));
     },
   },
   ready() {
@@ -119,6 +119,6 @@ export const workflow = {
     for (const shown of [CONFIG_CHECKLISTS, checklistLoaded, equipmentRecords])
       shown.whenSet(renderChecklistAdmin);
     for (const shown of [CONFIG_PRODUCTS, productConfigLoaded]) shown.whenSet(renderProductConfig);
-    whenCatalogueChanges(offerCatalogue);
+    catalogue.whenChanged(offerCatalogue);
   },
 } satisfies Subsystem;

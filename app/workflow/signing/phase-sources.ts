@@ -1,4 +1,4 @@
-import { followCatalogue, GLOBAL_PRODUCTS_CACHE, isCatalogueRead } from '../../goods/product-record';
+import { catalogue } from '../../goods/product-record';
 import { operations } from '../../ground/operations';
 import { readKnown } from '../../ground/reading';
 import { select } from '../../ground/selection';
@@ -34,7 +34,7 @@ const namesCategory = ({ items }: PhaseProducts) => items.some(({ isCategory }) 
 
 /** Reads the catalogue as soon as a store asks for whole categories of it: that takes a while. */
 export const readCategories = (products: ProductChecks) =>
-  Object.values(products).some(namesCategory) && followCatalogue().catch(console.warn);
+  Object.values(products).some(namesCategory) && catalogue.follow().catch(console.warn);
 
 /**
  * Waits a moment for what the store has configured, and says whether it is there: a phase that asks for nothing, because
@@ -46,7 +46,7 @@ export async function isConfigured(phase: string): Promise<boolean> {
     isRead(CONFIG_FASI.value) &&
     checklistLoaded.value &&
     (productConfigLoaded.value || !modules.prodotti) &&
-    (isCatalogueRead || !namesCategory(productsOf(phase))) &&
+    (catalogue.isRead || !namesCategory(productsOf(phase))) &&
     (equipmentRecords.value !== null || !modules.macchinari);
   const all = () => insisted() && productConfigLoaded.value && equipmentRecords.value !== null;
 
@@ -68,7 +68,7 @@ export async function sourcesOf({ store, phase, since }: Opening): Promise<Phase
   return {
     checks: CONFIG_CHECKLISTS.value[phase] ?? [],
     products: productsOf(phase),
-    catalogue: GLOBAL_PRODUCTS_CACHE,
+    catalogue: catalogue.records,
     equipment: inUse(CONFIG_MACCHINARI.value),
     statuses: machineStatuses(
       readings.docs.map((reading) => reading.data()),

@@ -37,6 +37,7 @@ const lastChange: Asked[1] = [
 
 /** By the file that asks. */
 const QUERIES: Record<string, Asked[]> = {
+  'goods/product-record.ts': [['global_products', [['code', '==']]]],
   'readings/buffet/buffet-register.ts': [
     ['registri_haccp', [['locale', '=='], ['type', '=='], ...period], ['timestamp', 'desc']],
   ],

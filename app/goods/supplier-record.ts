@@ -1,0 +1,55 @@
+import {
+  type CollectionReference,
+  collection,
+  deleteDoc,
+  doc,
+  serverTimestamp,
+  setDoc,
+  type Timestamp,
+  updateDoc,
+} from 'firebase/firestore';
+import { db } from '../ground/database';
+import { groupList } from '../ground/group-list';
+import { asLine, readAs } from '../ground/stored';
+
+/** A supplier of the group. Everything else refers to it by its name. */
+export interface Supplier {
+  name: string;
+  /** VAT number, or another code that names the company. */
+  piva: string | null;
+  email: string | null;
+  phone: string | null;
+  /** One that is switched off stays in the register, and is offered nowhere. */
+  active: boolean;
+  timestamp?: Timestamp;
+  timestamp_modifica?: Timestamp;
+}
+
+const supplierRecords = (): CollectionReference<Supplier> =>
+  collection(db, 'global_suppliers').withConverter(
+    readAs((stored) => ({
+      ...stored,
+      name: asLine(stored.name) ?? '',
+      piva: asLine(stored.piva) ?? null,
+      email: asLine(stored.email) ?? null,
+      phone: asLine(stored.phone) ?? null,
+      active: stored.active !== false,
+    })),
+  );
+
+export const suppliers = groupList(supplierRecords);
+
+/** The names that may be chosen, in the order of the alphabet. */
+export const activeSuppliers = () =>
+  suppliers.records
+    .filter(({ name, active }) => name && active)
+    .map(({ name }) => name)
+    .sort((one, other) => one.localeCompare(other));
+
+export const addSupplier = (supplier: Supplier) =>
+  setDoc(doc(supplierRecords()), { ...supplier, timestamp: serverTimestamp() });
+
+export const changeSupplier = (id: string, change: Partial<Supplier>) =>
+  updateDoc(doc(supplierRecords(), id), { ...change, timestamp_modifica: serverTimestamp() });
+
+export const deleteSupplier = (id: string) => deleteDoc(doc(supplierRecords(), id));

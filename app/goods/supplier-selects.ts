@@ -1,0 +1,18 @@
+import { element, refill } from '../ground/page';
+import { text } from '../shell/dictionary';
+import { activeSuppliers } from './supplier-record';
+
+/** Offers the group's active suppliers wherever one is chosen. What was chosen and is offered no longer leaves no choice. */
+export function populateSupplierDropdowns() {
+  const names = activeSuppliers();
+  offer('gp-supplier', ['', text('js_gp_opt_sel_master')], names);
+  offer('loc-merci-supp', ['', text('js_gp_opt_sel_master')], names);
+  offer('filter-merci-supplier', ['ALL', text('js_tutti_fornitori')], names);
+}
+
+function offer(id: string, first: [value: string, label: string], names: string[]) {
+  const select = element<HTMLSelectElement>(id);
+  const chosen = select?.value;
+  refill(id, [first, ...names.map((name) => [name, name] as const)]);
+  if (select && chosen) select.value = chosen;
+}
