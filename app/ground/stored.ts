@@ -27,10 +27,9 @@ export function settle<T extends object>(stored: DocumentData, kinds: Kinds<T>):
 export const asText = (stored: unknown): string | undefined =>
   typeof stored === 'string' || typeof stored === 'number' ? String(stored) : undefined;
 
-const LONGEST_LINE = 500;
-
-/** A text that stands in a line: a name, an outcome. A longer one than anybody would type keeps its beginning. */
-export const asLine = (stored: unknown): string | undefined => asText(stored)?.slice(0, LONGEST_LINE);
+/** A text that somebody has typed: a name, an outcome. One that is longer than that keeps its beginning. */
+export const asLine = (stored: unknown, longest = 200): string | undefined =>
+  asText(stored)?.slice(0, longest);
 
 export function asNumber(stored: unknown): number | undefined {
   const number = typeof stored === 'string' ? Number.parseFloat(stored.replace(',', '.')) : stored;

@@ -54,7 +54,7 @@ export const readingsOf = (store: string): CollectionReference<StoredReading> =>
       lux: asSent,
       stato: asLine,
       azione_correttiva: asLine,
-      note: asText,
+      note: (stored) => asLine(stored, 2000),
       url_immagine: asText,
       data_stringa: asLine,
       email: asLine,

@@ -1,9 +1,10 @@
 import { html, render } from 'lit-html';
+import { listThenForm } from '../../frame/list-then-form';
 import { element, field, keepFresh } from '../../ground/page';
 import { openStore, perStore, whenStoreIsLeft } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
-import { label, spoken, text } from '../../shell/dictionary';
+import { label, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import { typedNumber } from '../../shell/numbers';
 import { save } from '../../shell/saving';
@@ -19,26 +20,8 @@ import { openCloseBuffetModal } from './withdrawal';
 /** The products on the buffet, and the start of a new exposure. */
 export const buffetScreen = html`
   <p class="muted">${label('buffet_descrizione')}</p>
-  <div class="buffet">
-    <form class="card stack" novalidate @submit=${startBuffetExposure}>
-      <h2>➕ ${label('buffet_inizia_nuova')}</h2>
-      <label class="field">
-        ${label('buffet_lbl_prodotto')}
-        <input id="buffet-prodotto" type="text" autocomplete="off" data-i18n-placeholder="buffet_ph_prodotto" />
-      </label>
-      <label class="field">
-        ${label('buffet_lbl_temp')}
-        <input
-          id="buffet-temp"
-          type="text"
-          inputmode="decimal"
-          autocomplete="off"
-          data-i18n-placeholder="buffet_ph_temp"
-        />
-      </label>
-      <button id="btn-start-buffet" type="submit" class="btn">⏱️ ${label('buffet_btn_avvia')}</button>
-    </form>
-    <section class="stack">
+  ${listThenForm({
+    list: html`
       <header class="toolbar">
         <h2 class="push">🕒 ${label('buffet_attualmente_esposti')}</h2>
         <button type="button" class="btn btn-quiet" @click=${loadActiveBuffets}>
@@ -46,8 +29,29 @@ export const buffetScreen = html`
         </button>
       </header>
       <div id="buffet-active-list"></div>
-    </section>
-  </div>
+    `,
+    add: label('buffet_inizia_nuova'),
+    form: html`
+      <form class="card stack" @submit=${startBuffetExposure}>
+        <h2>➕ ${label('buffet_inizia_nuova')}</h2>
+        <label class="field">
+          ${label('buffet_lbl_prodotto')}
+          <input id="buffet-prodotto" type="text" autocomplete="off" data-i18n-placeholder="buffet_ph_prodotto" />
+        </label>
+        <label class="field">
+          ${label('buffet_lbl_temp')}
+          <input
+            id="buffet-temp"
+            type="text"
+            inputmode="decimal"
+            autocomplete="off"
+            data-i18n-placeholder="buffet_ph_temp"
+          />
+        </label>
+        <button id="btn-start-buffet" type="submit" class="btn">⏱️ ${label('buffet_btn_avvia')}</button>
+      </form>
+    `,
+  })}
 `;
 
 export async function startBuffetExposure() {
@@ -69,7 +73,7 @@ export async function startBuffetExposure() {
   };
   const started = await save({
     button: 'btn-start-buffet',
-    says: spoken('Avvio in corso...', 'Starting...'),
+    says: 'Avvio in corso...',
     write: () => addExposure(exposure),
     failed: (error) => showFailure('Errore salvataggio: ', error, text('js_errore'), '❌'),
   });

@@ -119,7 +119,11 @@ const HOUR = 3_600_000;
 /** How long a perishable product may stand at room temperature. */
 const HOURS_ALLOWED = 2;
 
+/** What has stood there since nobody knows when, has stood there for too long. */
 export function timeOnBuffet({ timestamp_inizio }: Exposure, now: number) {
   const hours = (now - timestamp_inizio) / HOUR;
-  return { words: `${hours.toFixed(1)} ore`, isTooLong: hours >= HOURS_ALLOWED };
+  return {
+    words: `${timestamp_inizio ? hours.toFixed(1) : '--'} ore`,
+    isTooLong: hours >= HOURS_ALLOWED,
+  };
 }
