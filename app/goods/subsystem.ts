@@ -1,13 +1,52 @@
 import { STILL_TO_COME, type Subsystem } from '../frame/subsystem';
+import { addToCart, CART_ITEMS, removeFromCart, renderCart, updateCartInputUI } from './cart';
+import { generateNonConformancePDF } from './complaint-letter';
+import { initMerciUI, resetMerciForm, toggleVehicleUI } from './receipt-form';
+import { executeFinalCartSave } from './receipt-saving';
+import { receiptScreen, saveCartTotal } from './receipt-screen';
+import {
+  addLocaleCheck,
+  addLocaleSupplier,
+  addLocaleType,
+  receiptSettingsCard,
+  removeLocaleItem,
+  renderLocaleMerciConfig,
+  saveLocaleMerciConfig,
+  toggleLocaleTempInput,
+} from './receipt-settings-card';
+import {
+  CONFIG_MERCI,
+  forgetMerciConfig,
+  loadMerciConfig,
+  merciLoaded,
+  saveLocaleMerciDefault,
+} from './receipt-settings-record';
+import {
+  closeNcMerciModal,
+  confirmAndSaveNcMerci,
+  PENDING_CART_PAYLOAD,
+  returnDialog,
+} from './return-dialog';
 import { suppliers } from './supplier-record';
 import { populateSupplierDropdowns } from './supplier-selects';
+import { loadMerciToday } from './todays-receipts';
 
 /** Goods receipt, suppliers and waste. */
 export const goods = {
   screens: [
-    { mode: 'merci', heading: ['tab_ricevimento', '📦 Ricevimento'] },
+    {
+      mode: 'merci',
+      heading: ['tab_ricevimento', '📦 Ricevimento'],
+      content: receiptScreen,
+      opened() {
+        initMerciUI();
+        // On a tablet that is never switched off, yesterday's deliveries go with the first visit of the day.
+        loadMerciToday();
+      },
+    },
     { mode: 'scarti', heading: ['tab_scarti', '🗑️ Scarti & Sprechi'] },
   ],
+  storeCards: { 'loc-config-merci-card': receiptSettingsCard },
   registerViews: [
     {
       id: 'merci',
@@ -24,16 +63,44 @@ export const goods = {
       load() {},
     },
   ],
+  sheets: [returnDialog],
+  storeValues: { CONFIG_MERCI, merciLoaded, CART_ITEMS, PENDING_CART_PAYLOAD },
   operations: {
+    loadMerciConfig,
+    forgetMerciConfig,
+    loadMerciToday,
     loadGlobalSuppliers: () => suppliers.follow().catch(console.warn),
   },
   outside: {
+    renderLocaleMerciConfig,
+    addLocaleSupplier,
+    addLocaleType,
+    addLocaleCheck,
+    removeLocaleItem,
+    toggleLocaleTempInput,
+    saveLocaleMerciConfig,
+    saveLocaleMerciDefault,
+    initMerciUI,
+    toggleVehicleUI,
+    updateCartInputUI,
+    addToCart,
+    renderCart,
+    removeFromCart,
+    saveCartTotal,
+    executeFinalCartSave,
+    resetMerciForm,
+    closeNcMerciModal,
+    confirmAndSaveNcMerci,
+    generateNonConformancePDF,
     populateSupplierDropdowns,
     get GLOBAL_SUPPLIERS_CACHE() {
       return suppliers.records;
     },
   },
   ready() {
+    CONFIG_MERCI.whenSet(renderLocaleMerciConfig);
+    CONFIG_MERCI.whenSet(initMerciUI);
+    CART_ITEMS.whenSet(renderCart);
     suppliers.whenChanged(populateSupplierDropdowns);
   },
 } satisfies Subsystem;

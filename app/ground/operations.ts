@@ -56,6 +56,9 @@ export interface Operations {
   openTechPanel(): void;
   logout(): void;
 
+  // What a delivery changes in the control room.
+  loadParkDashboard(): void;
+
   // The home screen, and a saved reading that a phase has asked for. Only `forceEarly` opens a phase before its hours.
   startWorkflow(phase: string, forceEarly?: boolean): Promise<void>;
 
@@ -78,7 +81,6 @@ export interface Operations {
 const STILL_TO_COME = [
   'checkMonthlyReportsBacklog',
   'closeOrderDialogs',
-  'forgetMerciConfig',
   'initGlobalLaundryListener',
   'initTeamChat',
   'loadGasImpiantiAdmin',
@@ -86,9 +88,8 @@ const STILL_TO_COME = [
   'loadLaundryConfig',
   'loadLocalLaundryAdminConfig',
   'loadMcsAdminConfig',
-  'loadMerciConfig',
-  'loadMerciToday',
   'loadOlioConfigAdmin',
+  'loadParkDashboard',
   'loadPrintersConfig',
   'openAddOggettoModal',
   'openDocumentiHub',

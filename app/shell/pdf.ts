@@ -18,8 +18,8 @@ type Colour = readonly [red: number, green: number, blue: number];
 export const INK: Colour = [15, 23, 42];
 export const SOFT_INK: Colour = [100, 116, 139];
 
-/** An A4 document that is being written, with a table that goes on over as many pages as it needs. */
-export type Pdf = jsPDF & { table(content: UserOptions): void };
+/** An A4 document that is being written. A table goes on over as many pages as it needs, and tells how low it ends. */
+export type Pdf = jsPDF & { table(content: UserOptions): number };
 
 /** Begins a document. Its writer is large, and fetched when somebody first wants one. */
 export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait'): Promise<Pdf> {
@@ -31,7 +31,13 @@ export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait')
       [words].flat().flatMap((line) => inFont(line).split('\n')),
       ...place,
     );
-  return Object.assign(page, { table: (content: UserOptions) => autoTable(page, content) });
+  const tables = page as unknown as { lastAutoTable: { finalY: number } };
+  return Object.assign(page, {
+    table(content: UserOptions) {
+      autoTable(page, content);
+      return tables.lastAutoTable.finalY;
+    },
+  });
 }
 
 interface Look {

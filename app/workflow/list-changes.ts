@@ -2,13 +2,14 @@
  * A list without one entry: the one at its position, or, where others have changed the list meanwhile, the first that
  * says the same. When there is none any more, the list stays as it is.
  */
-export function without<T extends object>(list: T[] = [], gone: T, position: number): T[] {
+export function without<T extends object | string>(list: T[] = [], gone: T, position: number): T[] {
   const at = isSame(list[position], gone) ? position : list.findIndex((entry) => isSame(entry, gone));
   return at < 0 ? list : list.toSpliced(at, 1);
 }
 
 /** Compared by value: the database returns the fields of an entry in an order of its own. */
-const isSame = (one: object | undefined, other: object) =>
+const isSame = (one: object | string | undefined, other: object | string) =>
   one !== undefined && JSON.stringify(sorted(one)) === JSON.stringify(sorted(other));
 
-const sorted = (entry: object) => Object.entries(entry).sort(([one], [other]) => (one < other ? -1 : 1));
+const sorted = (entry: object | string) =>
+  Object.entries(entry).sort(([one], [other]) => (one < other ? -1 : 1));

@@ -38,6 +38,11 @@ const lastChange: Asked[1] = [
 /** By the file that asks. */
 const QUERIES: Record<string, Asked[]> = {
   'goods/product-record.ts': [['global_products', [['code', '==']]]],
+  'goods/receipt-record.ts': [
+    ['anagrafica_locali/Bar/merci', [['timestamp', '>=']], ['timestamp', 'desc']],
+    ['anagrafica_locali/Bar/merci', period, ['timestamp', 'desc']],
+    ['anagrafica_locali/Bar/merci', period],
+  ],
   'readings/buffet/buffet-register.ts': [
     ['registri_haccp', [['locale', '=='], ['type', '=='], ...period], ['timestamp', 'desc']],
   ],

@@ -1,0 +1,161 @@
+import { type DocumentData, doc, type QuerySnapshot, type Timestamp, writeBatch } from 'firebase/firestore';
+import { type Row, readMany, readManyOnServer } from '../ground/bulk';
+import { db } from '../ground/database';
+import { follow } from '../ground/listeners';
+import { during, select } from '../ground/selection';
+import { asLine, asMap, asNumber, readAs } from '../ground/stored';
+import { addToRegister, type RegisterRecord } from '../register/register-record';
+import { startOfDay } from '../shell/dates';
+import { storeCollection } from '../stores/store-record';
+import type { Outcome } from './compliance';
+
+/** One product of a delivery. */
+export interface ReceiptLine {
+  typeName: string;
+  /** °C; `null` for what is received without a temperature. */
+  temp: number | null;
+  isNoTemp: boolean;
+  lotto: string;
+  compliant: boolean;
+  /** The ideal temperature of its type. */
+  limitRef: number | null;
+}
+
+export interface VisualCheck {
+  name: string;
+  checked: boolean;
+}
+
+/** The cells of the lorry, in °C. */
+export interface VehicleCheck {
+  controllato: boolean;
+  temp_gelo: number | null;
+  temp_fresco: number | null;
+}
+
+export const HANDLINGS = [
+  'MERCE NON ACCETTATA',
+  'MERCE ACCETTATA CON RISERVE',
+  'MERCE ACCETTATA IN PARTE',
+] as const;
+
+/** What became of goods that were not in order. */
+export interface ReturnHandling {
+  azione: (typeof HANDLINGS)[number];
+  motivazione: string;
+  /** The supplier was told, by a letter. */
+  segnalato_fornitore: boolean;
+  annotato_su_ddt: boolean;
+}
+
+/** What both copies of a delivery say. */
+interface Delivery {
+  type: 'merci';
+  locale: string;
+  data_stringa: string;
+  uid: string;
+  email: string;
+  operatore: string;
+  fornitore: string;
+  /** The numbers of the supplier's delivery note and of the store's order; empty where there is none. */
+  ddt: string;
+  bi: string;
+  prodotti: ReceiptLine[];
+  controlli_visivi: VisualCheck[];
+  info_mezzo: VehicleCheck;
+  esito: Outcome;
+  /** The same words, or what was done with goods that were not in order. */
+  esito_globale: string;
+  gestione_reso?: ReturnHandling;
+}
+
+/** The store's copy. */
+export interface GoodsReceipt extends Delivery {
+  timestamp: Timestamp;
+}
+
+export interface ListedReceipt extends GoodsReceipt {
+  id: string;
+}
+
+/** The copy in the group register. */
+export type ReceiptInRegister = Delivery & RegisterRecord & { type: 'merci' };
+
+const receiptsOf = (store: string) =>
+  storeCollection<GoodsReceipt>(store, 'merci').withConverter(readAs(receiptFrom));
+
+/** A stored delivery as it would be written today: older ones name some things differently, and any may be odd. */
+const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
+  ...(stored as GoodsReceipt),
+  fornitore: asLine(stored.fornitore) ?? '',
+  ddt: asLine(stored.ddt) ?? '',
+  email: asLine(stored.email) ?? '',
+  data_stringa: asLine(stored.data_stringa) ?? '',
+  esito_globale: asLine(stored.esito_globale) ?? '',
+  info_mezzo: asMap<VehicleCheck>(stored.info_mezzo) ?? vehicleFrom(stored.vehicle_temps),
+  prodotti: [stored.prodotti ?? []].flat().filter(asMap).map(lineFrom),
+});
+
+const vehicleFrom = (cells: { frozen?: number; fresh?: number } | undefined): VehicleCheck => ({
+  controllato: Boolean(cells),
+  temp_gelo: cells?.frozen ?? null,
+  temp_fresco: cells?.fresh ?? null,
+});
+
+const lineFrom = (stored: ReceiptLine & { type?: string }): ReceiptLine => ({
+  ...stored,
+  typeName: asLine(stored.typeName ?? stored.type) ?? '',
+  temp: asNumber(stored.temp) ?? null,
+  lotto: asLine(stored.lotto) ?? '',
+});
+
+/** Writes a delivery into the store's records and into the group register: both, or neither. */
+export function addReceipt(receipt: GoodsReceipt) {
+  const batch = writeBatch(db);
+  batch.set(doc(receiptsOf(receipt.locale)), receipt);
+  addToRegister<ReceiptInRegister>(batch, { ...receipt, timestamp: receipt.timestamp.toMillis() });
+  return batch.commit();
+}
+
+const listed = ({ docs }: QuerySnapshot<GoodsReceipt>): ListedReceipt[] =>
+  docs.map((receipt) => ({ ...receipt.data(), id: receipt.id }));
+
+/** Follows what has arrived in a store since midnight, newest first. */
+export const followTodaysReceipts = (store: string, show: (receipts: ListedReceipt[]) => void) =>
+  follow(
+    'unsubMerciToday',
+    select({
+      from: receiptsOf(store),
+      where: [['timestamp', '>=', startOfDay()]],
+      orderBy: [['timestamp', 'desc']],
+    }),
+    (found) => show(listed(found)),
+  );
+
+/** Follows what has arrived in a store in a period, newest first. */
+export const followReceipts = (
+  store: string,
+  { from, to }: { from: Date; to: Date },
+  show: (receipts: ListedReceipt[]) => void,
+  failed: () => void,
+) =>
+  follow(
+    'unsubRegistroMerci',
+    select({ from: receiptsOf(store), where: during(from, to), orderBy: [['timestamp', 'desc']] }),
+    (found) => show(listed(found)),
+    failed,
+  );
+
+const inPeriod = (store: string, from: Date, to: Date) => ({
+  from: receiptsOf(store),
+  where: during(from, to),
+});
+const contents = (rows: Row<GoodsReceipt>[]) => rows.map(({ data }) => data);
+
+/** All deliveries of a period, the oldest first. */
+export const readReceipts = async (store: string, from: Date, to: Date) =>
+  contents(await readMany(inPeriod(store, from, to)));
+
+/** The same for a print, from which none may be missing. */
+export const readAllReceipts = async (store: string, from: Date, to: Date) =>
+  contents(await readManyOnServer(inPeriod(store, from, to)));

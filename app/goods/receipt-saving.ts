@@ -1,0 +1,36 @@
+import { html } from 'lit-html';
+import { operations } from '../ground/operations';
+import { element } from '../ground/page';
+import { stay } from '../ground/state';
+import { showCustomAlert, showFailure } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
+import { save } from '../shell/saving';
+import { resetMerciForm } from './receipt-form';
+import { addReceipt, type GoodsReceipt } from './receipt-record';
+import { loadMerciToday } from './todays-receipts';
+
+/** Writes a delivery that has been judged, and begins anew. Says whether it is safe. */
+export async function executeFinalCartSave(receipt: GoodsReceipt): Promise<boolean> {
+  const mine = stay;
+  const saved = await save({
+    button: 'btn-save-merci',
+    says: text('js_salvataggio'),
+    write: () => addReceipt(receipt),
+    failed: (error) => showFailure(`${text('js_errore')}: `, error, text('js_errore_salvataggio')),
+  });
+  callButton('js_reg_tutto');
+  if (!saved) return false;
+  showCustomAlert(html`✅ ${text('js_registrato')}`, text('js_successo'));
+  if (mine === stay) {
+    resetMerciForm();
+    loadMerciToday();
+  }
+  operations.loadParkDashboard();
+  return true;
+}
+
+function callButton(key: 'js_reg_tutto') {
+  const words = element('btn-save-merci')!.querySelector<HTMLElement>('[data-i18n]')!;
+  words.dataset.i18n = key;
+  words.textContent = text(key);
+}

@@ -1,0 +1,164 @@
+import { html, render } from 'lit-html';
+import { element, field } from '../ground/page';
+import { openStore } from '../ground/state';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
+import { label, spoken, text } from '../shell/dictionary';
+import { typedNumber } from '../shell/numbers';
+import { rowButton } from '../shell/row-button';
+import { save } from '../shell/saving';
+import { without } from '../workflow/list-changes';
+import {
+  CONFIG_MERCI,
+  changeMerciSettings,
+  type MerciSettings,
+  merciLoaded,
+  type ProductType,
+} from './receipt-settings-record';
+
+/** The card of a store's configuration that says what its deliveries consist of, and what is looked at. */
+export const receiptSettingsCard = html`
+  <p class="muted small">${label('opt_imp_temp_ideale')}</p>
+  <h4>${label('reg_tab_fornitori')}</h4>
+  <div id="loc-merci-supp-list"></div>
+  <form class="toolbar" @submit=${addLocaleSupplier}>
+    <select id="loc-merci-supp" data-i18n-label="merci_label_fornitore">
+      <option value="">-- Seleziona Fornitore dal Master --</option>
+    </select>
+    <button id="btn-add-merci-supp" type="submit" class="btn">${label('opt_btn_agg_prod_testo')}</button>
+  </form>
+  <h4>${label('opt_tipologie_prod')}</h4>
+  <div id="loc-merci-types"></div>
+  <form class="toolbar" novalidate @submit=${addLocaleType}>
+    <input id="loc-merci-type" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_surgelati" data-i18n-label="opt_tipologie_prod" />
+    <input id="loc-merci-max" type="text" inputmode="decimal" autocomplete="off" data-i18n-placeholder="js_max_c" data-i18n-label="js_max_c" />
+    <label class="switch">
+      ${label('opt_notemp')}
+      <input id="loc-merci-notemp" type="checkbox" @change=${toggleLocaleTempInput} />
+    </label>
+    <button id="btn-add-merci-type" type="submit" class="btn">${label('opt_btn_agg_tipo_testo')}</button>
+  </form>
+  <h4>${label('opt_ctrl_visivi')}</h4>
+  <div id="loc-merci-checks"></div>
+  <form class="toolbar" @submit=${addLocaleCheck}>
+    <input id="loc-merci-check" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_camion_pulito" data-i18n-label="opt_ctrl_visivi" />
+    <button id="btn-add-merci-check" type="submit" class="btn">${label('opt_btn_agg_prod_testo')}</button>
+  </form>
+`;
+
+/** Shows what the open store's settings say. */
+export function renderLocaleMerciConfig() {
+  const { suppliers, types, checks } = CONFIG_MERCI.value;
+  render(
+    entries('suppliers', suppliers, (name) => name),
+    element('loc-merci-supp-list')!,
+  );
+  render(entries('types', types, typeText), element('loc-merci-types')!);
+  render(
+    entries('checks', checks, (name) => name),
+    element('loc-merci-checks')!,
+  );
+}
+
+const entries = <T extends string | ProductType>(
+  list: keyof MerciSettings,
+  entered: T[],
+  content: (entry: T) => unknown,
+) => html`
+  <ul class="list">${entered.map(
+    (entry, position) => html`
+      <li>
+        <span class="push">${content(entry)}</span>
+        ${rowButton('🗑️', text('js_elimina_btn'), nameOf(entry), () => removeLocaleItem(list, position))}
+      </li>
+    `,
+  )}</ul>
+`;
+
+const nameOf = (entry: string | ProductType) => (typeof entry === 'string' ? entry : entry.name);
+
+const typeText = ({ name, max, noTemp }: ProductType) =>
+  html`<strong>${name}</strong> (${noTemp ? text('js_nessuna_temp') : `Max ${max}°C`})`;
+
+/** Adds a supplier of the group to those of the store. */
+export async function addLocaleSupplier() {
+  const name = field('loc-merci-supp').value;
+  if (!name) return showCustomAlert(text('js_sel_fornitore'), text('js_attenzione'));
+  if (CONFIG_MERCI.value.suppliers.includes(name))
+    return showCustomAlert(
+      spoken(
+        html`Questo fornitore è già assegnato a questo store.`,
+        html`This supplier is assigned to this store already.`,
+      ),
+      text('js_attenzione'),
+    );
+  const adding = ({ suppliers, ...rest }: MerciSettings) => ({
+    ...rest,
+    suppliers: suppliers.includes(name) ? suppliers : [...suppliers, name],
+  });
+  if (await saveLocaleMerciConfig(adding, 'btn-add-merci-supp')) field('loc-merci-supp').value = '';
+}
+
+export async function addLocaleType() {
+  const name = field('loc-merci-type').value.trim().toUpperCase();
+  const noTemp = field('loc-merci-notemp').checked;
+  const max = noTemp ? null : typedNumber(field('loc-merci-max').value);
+  if (!name) return showCustomAlert(text('js_ins_nome'), text('js_dati_mancanti'));
+  if (!noTemp && max === null) return showCustomAlert(text('js_ins_temp_max'), text('js_dati_mancanti'));
+  const adding = ({ types, ...rest }: MerciSettings) => ({
+    ...rest,
+    types: [...types, { name, max, noTemp }],
+  });
+  if (!(await saveLocaleMerciConfig(adding, 'btn-add-merci-type'))) return;
+  field('loc-merci-type').value = '';
+  field('loc-merci-max').value = '';
+  field('loc-merci-notemp').checked = false;
+  toggleLocaleTempInput();
+}
+
+/** A type without temperature has no ideal one either. */
+export function toggleLocaleTempInput() {
+  const max = field('loc-merci-max');
+  max.disabled = field('loc-merci-notemp').checked;
+  max.placeholder = max.disabled ? '---' : text('js_max_c');
+  if (max.disabled) max.value = '';
+}
+
+export async function addLocaleCheck() {
+  const typed = field('loc-merci-check');
+  const name = typed.value.trim();
+  if (!name) return;
+  const adding = ({ checks, ...rest }: MerciSettings) => ({ ...rest, checks: [...checks, name] });
+  if (await saveLocaleMerciConfig(adding, 'btn-add-merci-check')) typed.value = '';
+}
+
+/** Removes an entry, after a question. Meanwhile it may have moved, or be gone. */
+export async function removeLocaleItem(list: keyof MerciSettings, position: number) {
+  const store = openStore();
+  const asked = CONFIG_MERCI.value[list][position];
+  if (!asked) return;
+  const question = html`${text('js_elimina_conf')}<br /><strong>${nameOf(asked)}</strong>`;
+  if (!(await showCustomConfirm(question, text('js_conferma_eliminazione'), '🗑️')) || openStore() !== store)
+    return;
+  await saveLocaleMerciConfig((settings) => ({
+    ...settings,
+    [list]: without<string | ProductType>(settings[list], asked, position),
+  }));
+}
+
+/** Stores the settings of the open store: changed as the server has them now, or as this device has them. */
+export async function saveLocaleMerciConfig(
+  change: (settings: MerciSettings) => MerciSettings = () => CONFIG_MERCI.value,
+  button?: string,
+) {
+  const store = openStore();
+  if (!store) return false;
+  if (!merciLoaded.value) {
+    await showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
+    return false;
+  }
+  return save({
+    button,
+    write: () => changeMerciSettings(store, change),
+    failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
+  });
+}

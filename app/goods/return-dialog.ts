@@ -1,0 +1,84 @@
+import { html } from 'lit-html';
+import { field } from '../ground/page';
+import { perStore } from '../ground/state';
+import { showCustomAlert } from '../shell/dialogs';
+import { label, spoken, text } from '../shell/dictionary';
+import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
+import { generateNonConformancePDF } from './complaint-letter';
+import type { GoodsReceipt, ReturnHandling } from './receipt-record';
+import { executeFinalCartSave } from './receipt-saving';
+
+const DIALOG = 'nc-merci-modal';
+
+/** Asks what becomes of a delivery that is not in order, before it is saved. */
+export const returnDialog: Sheet = {
+  id: DIALOG,
+  heading: html`⚠️ ${label('nc_merci_titolo_testo')}`,
+  close: closeNcMerciModal,
+  content: html`
+    <p>${label('nc_merci_desc')}</p>
+    <label class="field">
+      ${label('nc_merci_lbl_esito')}
+      <select id="nc-merci-azione">
+        <option value="MERCE NON ACCETTATA" data-i18n="nc_merci_opt_non_accettata"></option>
+        <option value="MERCE ACCETTATA CON RISERVE" data-i18n="nc_merci_opt_riserve"></option>
+        <option value="MERCE ACCETTATA IN PARTE" data-i18n="nc_merci_opt_parziale"></option>
+      </select>
+    </label>
+    <label class="field">
+      ${label('nc_merci_lbl_note')}
+      <textarea id="nc-merci-note" data-i18n-placeholder="nc_merci_ph_note"></textarea>
+    </label>
+    <label class="switch">
+      <span>📧 ${label('nc_merci_chk_segnalato_testo')}</span>
+      <input id="nc-merci-segnalato" type="checkbox" />
+    </label>
+    <label class="switch">
+      <span>📝 ${label('nc_merci_chk_ddt_testo')}</span>
+      <input id="nc-merci-ddt" type="checkbox" />
+    </label>
+    <div class="toolbar">
+      <button type="button" class="btn btn-quiet" @click=${closeNcMerciModal}>${label('sys_modal_annulla')}</button>
+      <button type="button" class="btn" @click=${confirmAndSaveNcMerci}>${label('nc_merci_btn_conferma')}</button>
+    </div>
+  `,
+};
+
+/** The delivery that waits for an answer. */
+export const PENDING_CART_PAYLOAD = perStore<GoodsReceipt | null>(() => null);
+
+export function askForHandling(receipt: GoodsReceipt) {
+  PENDING_CART_PAYLOAD.value = receipt;
+  field('nc-merci-note').value = '';
+  field('nc-merci-segnalato').checked = true;
+  openSheet(DIALOG, 'nc-merci-azione');
+}
+
+/** Nothing is written: the delivery stands in the form as before, to be corrected. */
+export function closeNcMerciModal() {
+  PENDING_CART_PAYLOAD.value = null;
+  closeSheet(DIALOG);
+}
+
+export async function confirmAndSaveNcMerci() {
+  const gestione_reso: ReturnHandling = {
+    azione: field('nc-merci-azione').value as ReturnHandling['azione'],
+    motivazione: field('nc-merci-note').value.trim(),
+    segnalato_fornitore: field('nc-merci-segnalato').checked,
+    annotato_su_ddt: field('nc-merci-ddt').checked,
+  };
+  if (!gestione_reso.motivazione) return showCustomAlert(noteMissing(), text('js_attenzione'));
+  const held = PENDING_CART_PAYLOAD.value;
+  if (!held) return;
+  closeNcMerciModal();
+  const receipt = { ...held, gestione_reso, esito_globale: `NON CONFORME - ${gestione_reso.azione}` };
+  const saved = await executeFinalCartSave(receipt);
+  // A supplier must not hear of a delivery that no register knows.
+  if (saved && gestione_reso.segnalato_fornitore) await generateNonConformancePDF(receipt);
+}
+
+const noteMissing = () =>
+  spoken(
+    html`Inserisci le note di dettaglio per giustificare la non-conformità.`,
+    html`Enter the details that justify the non-conformity.`,
+  );
