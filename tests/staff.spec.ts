@@ -155,9 +155,10 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   await expect(own).toContainText('Scadenza: 5/3/2025');
   await expect(waiter.locator('#user-docs-admin-panel')).toBeHidden();
   await expect(own.getByRole('button')).toHaveCount(0);
-  const opened = waiter.waitForEvent('popup');
+  // What the tab asks for: the browser's own viewer, which soon takes the tab over, has another address.
+  const asked = waiter.context().waitForEvent('request', (request) => request.url().includes('attestato'));
   await own.getByRole('link', { name: 'Apri' }).click();
-  expect(await (await waiter.request.get((await opened).url())).text()).toBe('%PDF certificate');
+  expect(await (await waiter.request.get((await asked).url())).text()).toBe('%PDF certificate');
 
   for (const page of [manager, waiter]) {
     const kept = await remembered(page);

@@ -19,10 +19,9 @@ export async function runExpectedVersion(expected: string | undefined) {
   try {
     await bringNewestRelease();
     location.reload();
-  } catch (error) {
+  } catch {
     // The server is heard again as soon as the network is back, and then asks again.
     forgetUpdateAttempt();
-    console.info('Aggiornamento rimandato:', error);
   }
 }
 
@@ -33,10 +32,16 @@ export const forgetUpdateAttempt = () => sessionStorage.removeItem(ATTEMPT);
  * its successor has arrived as a whole: a device that loses its network meanwhile still opens the application.
  */
 export async function bringNewestRelease() {
-  const answer = await inTime(fetch('/sw.js', { cache: 'no-store' }));
-  if (!answer.ok) throw new NoAnswer('nothing changed');
-  const workers = (await navigator.serviceWorker?.getRegistrations()) ?? [];
-  await Promise.all(workers.map(renew));
+  try {
+    const answer = await inTime(fetch('/sw.js', { cache: 'no-store' }));
+    if (!answer.ok) throw new Error(`${answer.status}`);
+    // Without https there is no worker, and nothing here to renew.
+    const workers = (await navigator.serviceWorker?.getRegistrations()) ?? [];
+    await Promise.all(workers.map(renew));
+  } catch (error) {
+    console.info('Release:', error);
+    throw new NoAnswer('nothing changed');
+  }
 }
 
 async function renew(registration: ServiceWorkerRegistration) {
@@ -46,7 +51,7 @@ async function renew(registration: ServiceWorkerRegistration) {
   await new Promise<void>((arrived, lost) => {
     const look = () => {
       if (next.state === 'activated') arrived();
-      if (next.state === 'redundant') lost(new NoAnswer('nothing changed'));
+      if (next.state === 'redundant') lost(new Error('lost on its way'));
     };
     next.addEventListener('statechange', look);
     look();
