@@ -7,6 +7,7 @@ import { connectSidebar } from './frame/sidebar';
 import { drawScreens, type Subsystem } from './frame/subsystem';
 import { followTabRows, markTab } from './frame/tab-marks';
 import { gasAndOil } from './gasoil/subsystem';
+import { catalogues } from './goods/catalogues';
 import { goods } from './goods/subsystem';
 import { auth, connectCloud, storage } from './ground/cloud';
 import { watchServer } from './ground/connection';
@@ -62,6 +63,7 @@ const parts = [
   registers,
   register,
   goods,
+  catalogues,
   cleaning,
   hotel,
   gasAndOil,

@@ -45,7 +45,7 @@ const productRecords = (): CollectionReference<Product> =>
       ...stored,
       code: asLine(stored.code) ?? '',
       name: asLine(stored.name) ?? '',
-      class: stored.class,
+      class: asLine(stored.class) as ProductClass,
       category: asLine(stored.category) ?? '',
       um1: asLine(stored.um1) ?? '',
       um2: asLine(stored.um2) ?? null,

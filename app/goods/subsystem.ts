@@ -27,8 +27,6 @@ import {
   PENDING_CART_PAYLOAD,
   returnDialog,
 } from './return-dialog';
-import { suppliers } from './supplier-record';
-import { populateSupplierDropdowns } from './supplier-selects';
 import { loadMerciToday } from './todays-receipts';
 
 /** Goods receipt, suppliers and waste. */
@@ -69,7 +67,6 @@ export const goods = {
     loadMerciConfig,
     forgetMerciConfig,
     loadMerciToday,
-    loadGlobalSuppliers: () => suppliers.follow().catch(console.warn),
   },
   outside: {
     renderLocaleMerciConfig,
@@ -92,15 +89,10 @@ export const goods = {
     closeNcMerciModal,
     confirmAndSaveNcMerci,
     generateNonConformancePDF,
-    populateSupplierDropdowns,
-    get GLOBAL_SUPPLIERS_CACHE() {
-      return suppliers.records;
-    },
   },
   ready() {
     CONFIG_MERCI.whenSet(renderLocaleMerciConfig);
     CONFIG_MERCI.whenSet(initMerciUI);
     CART_ITEMS.whenSet(renderCart);
-    suppliers.whenChanged(populateSupplierDropdowns);
   },
 } satisfies Subsystem;

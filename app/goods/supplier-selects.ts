@@ -1,9 +1,10 @@
 import { element, refill } from '../ground/page';
 import { text } from '../shell/dictionary';
-import { activeSuppliers } from './supplier-record';
+import { activeSuppliers, suppliers } from './supplier-record';
 
 /** Offers the group's active suppliers wherever one is chosen. What was chosen and is offered no longer leaves no choice. */
 export function populateSupplierDropdowns() {
+  if (!suppliers.isRead) return;
   const names = activeSuppliers();
   offer('gp-supplier', ['', text('js_gp_opt_sel_master')], names);
   offer('loc-merci-supp', ['', text('js_gp_opt_sel_master')], names);

@@ -24,6 +24,12 @@ export function settle<T extends object>(stored: DocumentData, kinds: Kinds<T>):
   return { ...stored, ...Object.fromEntries(mended) } as T;
 }
 
+/** Where a record differs from a stored one. Nothing else is written: the rest is for whoever else is at work. */
+export const changesOf = <T extends object>(record: T, stored: Partial<T>) =>
+  Object.fromEntries(
+    Object.entries(record).filter(([field, value]) => stored[field as keyof T] !== value),
+  ) as Partial<T>;
+
 export const asText = (stored: unknown): string | undefined =>
   typeof stored === 'string' || typeof stored === 'number' ? String(stored) : undefined;
 

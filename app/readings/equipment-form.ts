@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { goToForm } from '../frame/list-then-form';
 import { element, field, show, write } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
+import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel } from '../shell/dictionary';
 import { typedNumber } from '../shell/numbers';
@@ -203,7 +204,7 @@ export async function addLocaleMachine() {
     button: 'btn-save-macchinario',
     write: () =>
       changed
-        ? changeEquipment(store, changed.id, changesOf(changed, equipment))
+        ? changeEquipment(store, changed.id, changesOf(equipment, changed))
         : addEquipment(store, equipment),
     failed: (error) => showFailure('Errore: ', error),
   });
@@ -215,12 +216,6 @@ export async function addLocaleMachine() {
   const outcome = changed ? '✅ Attrezzatura modificata con successo!' : '✅ Attrezzatura aggiunta!';
   await showCustomAlert(html`${outcome}`, 'Successo');
 }
-
-/** What has been changed: the rest is left to whoever else is at work. */
-const changesOf = (before: Equipment, now: Typed): Partial<Equipment> =>
-  Object.fromEntries(
-    Object.entries(now).filter(([name, value]) => value !== before[name as keyof Equipment]),
-  );
 
 type Typed = Partial<Equipment> & Pick<Equipment, 'name' | 'type'>;
 

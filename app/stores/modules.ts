@@ -1,5 +1,6 @@
 import type { StoreCard } from '../frame/subsystem';
 import type { ModuleMap, ModuleSwitch, StoreType } from '../ground/state';
+import { changesOf } from '../ground/stored';
 import type { TextKey } from '../shell/dictionary';
 
 /** What a store can use, as the configuration screen offers it: the module, its switch, its icon and its name. */
@@ -64,12 +65,6 @@ export const completed = (modules: ModuleMap, type: StoreType | null): ModuleMap
   gas_hub_mode: modules.gas_hub_mode || 'MASTER',
   gas_hub_servente: modules.gas_hub_servente ?? '',
 });
-
-/** Where a map differs from a stored one. */
-export const changesOf = (modules: ModuleMap, stored: ModuleMap): Partial<ModuleMap> =>
-  Object.fromEntries(
-    Object.entries(modules).filter(([key, value]) => stored[key as keyof ModuleMap] !== value),
-  );
 
 /**
  * What somebody has switched. Nothing else is written: without a network this device may not know what a colleague has

@@ -9,9 +9,9 @@ import {
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
 import type { ModuleMap, StoreType } from '../ground/state';
-import { asMap, asText, settled } from '../ground/stored';
+import { asMap, asText, changesOf, settled } from '../ground/stored';
 import { changeOnServer, inPortions } from '../ground/writing';
-import { changesOf, completed } from './modules';
+import { completed } from './modules';
 
 /** One place where the company works: a fixed site, a vehicle or a hotel room. Its name is its identifier. */
 export interface StoreRecord {

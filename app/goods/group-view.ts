@@ -1,0 +1,62 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { GroupList } from '../ground/group-list';
+import { isManager } from '../ground/state';
+import { showCustomAlert } from '../shell/dialogs';
+import { label, text } from '../shell/dictionary';
+
+// What the views of the group's own lists have in common, its suppliers and its products.
+
+/** Only the administration changes what all stores share; anybody else is told so. */
+export function isTurnedAway() {
+  const turnedAway = !isManager();
+  if (turnedAway) showCustomAlert(text('js_gp_err_admin'), text('js_gp_accesso_negato'), '🚫');
+  return turnedAway;
+}
+
+/** What stands in the place of a list that has nothing to show, or nothing yet. */
+export function noteOn(list: GroupList<unknown>, notes: { reading: string; none: string; failed: string }) {
+  if (list.hasFailed) return html`<p class="notice bad">${notes.failed}</p>`;
+  if (list.records.length) return undefined;
+  return html`<p class="empty">${list.isRead ? notes.none : notes.reading}</p>`;
+}
+
+/** A field that bears the name of a record's field. */
+export const recordField = (name: string, caption: TemplateResult, control = textInput(name)) => html`
+  <label class="field">${caption}${control}</label>
+`;
+
+export const textInput = (name: string) => html`<input name=${name} type="text" autocomplete="off" />`;
+
+/** The buttons of a form that adds a record, or, with the class `editing`, changes one. */
+export const formButtons = (
+  id: string,
+  { adds, changes, cancel }: { adds: TemplateResult; changes: TemplateResult; cancel: () => void },
+) => html`
+  <div class="toolbar">
+    <button id=${id} type="submit" class="btn">
+      <span class="when-adding"><span class="sign">➕</span> ${adds}</span>
+      <span class="when-editing">💾 ${changes}</span>
+    </button>
+    <button type="button" class="btn btn-quiet when-editing" @click=${cancel}>${label('js_gp_btn_annulla')}</button>
+  </div>
+`;
+
+const fieldsOf = (form: HTMLFormElement) =>
+  ([...form.elements] as HTMLInputElement[]).filter(({ name }) => name);
+
+/** What a form says, by the names of its fields: `null` where one is empty, and nothing of those that are locked. */
+export const typedIn = <Typed>(form: HTMLFormElement) =>
+  Object.fromEntries(
+    fieldsOf(form)
+      .filter(({ disabled }) => !disabled)
+      .map(({ name, type, checked, value }) => [name, type === 'checkbox' ? checked : value.trim() || null]),
+  ) as Typed;
+
+/** Shows a record in a form. What it does not say leaves its field empty. */
+export function fillForm(form: HTMLFormElement, record: object) {
+  for (const field of fieldsOf(form)) {
+    const value = (record as Record<string, unknown>)[field.name];
+    if (field.type === 'checkbox') field.checked = value === true;
+    else field.value = String(value ?? '');
+  }
+}

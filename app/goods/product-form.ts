@@ -1,0 +1,165 @@
+import { html } from 'lit-html';
+import { goToForm } from '../frame/list-then-form';
+import { element, field, refill } from '../ground/page';
+import { changesOf } from '../ground/stored';
+import { showCustomAlert, showFailure } from '../shell/dialogs';
+import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
+import { exactNumber } from '../shell/numbers';
+import { save } from '../shell/saving';
+import { fillForm, formButtons, recordField, typedIn } from './group-view';
+import {
+  addProduct,
+  catalogue,
+  categoriesOf,
+  changeProduct,
+  isTaken,
+  type ListedProduct,
+  type Product,
+} from './product-record';
+import { CLASS_NAMES, UNIT_NAMES } from './product-texts';
+import { suppliers } from './supplier-record';
+
+/** Where a product is added to the catalogue, or changed. */
+export const productForm = html`
+  <form id="global-product-form" class="card stack" novalidate @submit=${saveGlobalProduct}>
+    ${recordField(
+      'code',
+      spokenLabel('Codice Articolo *', 'Item Code *'),
+      html`<input id="gp-code" name="code" type="text" autocomplete="off" autocapitalize="characters" />`,
+    )}
+    ${recordField('name', spokenLabel('Nome Prodotto *', 'Product Name *'))}
+    ${recordField(
+      'class',
+      spokenLabel('Classe Merceologica *', 'Product Class *'),
+      html`<select id="gp-class" name="class"></select>`,
+    )}
+    ${recordField(
+      'category',
+      spokenLabel('Categoria *', 'Category *'),
+      html`
+        <input name="category" type="text" autocomplete="off" list="gp-categories" />
+        <datalist id="gp-categories"></datalist>
+      `,
+    )}
+    <div class="pair">
+      ${recordField(
+        'um1',
+        spokenLabel('U.M. Primaria *', 'Primary Unit *'),
+        html`<select id="gp-um1" name="um1"></select>`,
+      )}
+      ${recordField(
+        'unit_cost',
+        spokenLabel('Costo per U.M. (€) *', 'Cost per Unit (€) *'),
+        html`<input name="unit_cost" type="text" inputmode="decimal" autocomplete="off" />`,
+      )}
+    </div>
+    ${recordField('um2', spokenLabel('U.M. Secondaria (Opz)', 'Secondary Unit (Opt.)'))}
+    ${recordField(
+      'supplier',
+      spokenLabel('Fornitore Principale (Opz)', 'Main Supplier (Opt.)'),
+      html`<select id="gp-supplier" name="supplier" disabled></select>`,
+    )}
+    ${recordField(
+      'supplier_code',
+      spokenLabel('Codice Articolo Fornitore (Opz)', "Supplier's Item Code (Opt.)"),
+    )}
+    <div class="pair">
+      ${recordField('pos_mag', spokenLabel('Posizione Magazzino (Opz)', 'Warehouse Position (Opt.)'))}
+      ${recordField('pos_ven', spokenLabel('Posizione Vendita (Opz)', 'Sales Position (Opt.)'))}
+    </div>
+    ${formButtons('btn-save-global-product', {
+      adds: label('js_gp_btn_aggiungi'),
+      changes: label('js_gp_btn_aggiorna'),
+      cancel: resetGlobalProductForm,
+    })}
+  </form>
+`;
+
+const form = () => element<HTMLFormElement>('global-product-form')!;
+
+/** The product that the form changes; without one it adds another. */
+let edited: ListedProduct | undefined;
+export const editedProduct = () => edited?.id ?? null;
+
+/** Fills the selects of the form in the language of the interface. */
+export function offerChoices() {
+  const classes = Object.entries(CLASS_NAMES).map(([value, name]) => [value, text(name)] as const);
+  const units = UNIT_NAMES.map(([unit, italian, english]) => [unit, spoken(italian, english)] as const);
+  refill('gp-class', [['', spoken('-- Seleziona --', '-- Select --')], ...classes]);
+  refill('gp-um1', [['', spoken('-- Scegli --', '-- Choose --')], ...units]);
+}
+
+/** Suggests the categories that the catalogue has: one that is spelt anew is another one. */
+export const suggestCategories = () =>
+  element('gp-categories')!.replaceChildren(
+    ...categoriesOf(catalogue.records).map((category) => new Option('', category)),
+  );
+
+/** Offers the suppliers of the group. Until they are there the select is locked, and a product keeps the one that it has. */
+export async function loadGlobalSuppliersForDropdown() {
+  if (suppliers.isRead) return;
+  refill('gp-supplier', [['', text('js_gp_opt_loading')]]);
+  await suppliers.follow().catch(() => refill('gp-supplier', [['', text('js_gp_opt_err_rete')]]));
+}
+
+export function unlockSupplier() {
+  const select = field('gp-supplier');
+  if (!select.disabled || !suppliers.isRead) return;
+  select.disabled = false;
+  select.value = edited?.supplier ?? '';
+}
+
+export function editGlobalProduct(id: string) {
+  const product = catalogue.records.find((one) => one.id === id);
+  if (product) show(product);
+}
+
+export function resetGlobalProductForm() {
+  show(undefined);
+}
+
+function show(product: ListedProduct | undefined) {
+  edited = product;
+  form().classList.toggle('editing', product !== undefined);
+  field('gp-code').disabled = product !== undefined;
+  fillForm(form(), product ?? {});
+  if (product) goToForm(form());
+}
+
+type Typed = { [Field in keyof Product]: string | null };
+
+class Taken extends Error {}
+
+/** Adds the product that the form describes, or changes the one that is being edited. */
+export async function saveGlobalProduct() {
+  const typed = typedIn<Typed>(form());
+  const before = edited;
+  const code = before?.code ?? typed.code?.toUpperCase();
+  const { name, category, um1 } = typed;
+  if (!code || !name || !typed.class || !category || !um1 || !typed.unit_cost)
+    return showCustomAlert(text('js_gp_err_campi'), text('js_dati_mancanti'));
+  const unit_cost = exactNumber(typed.unit_cost);
+  if (unit_cost === null || unit_cost < 0)
+    return showCustomAlert(text('js_gp_err_prezzo'), text('js_gp_titolo_err_prezzo'));
+
+  const product = { ...typed, unit_cost } as Product;
+  const saved = await save({
+    button: 'btn-save-global-product',
+    says: text('js_gp_salvataggio'),
+    async prepare() {
+      if (!before && (await isTaken(code))) throw new Taken();
+    },
+    write: () =>
+      before
+        ? changeProduct(before.id, changesOf(product, before))
+        : addProduct({ ...product, code, supplier: product.supplier ?? null }),
+    failed: (error) =>
+      error instanceof Taken
+        ? showCustomAlert(richText('js_gp_err_duplicato', { code }), text('js_gp_titolo_duplicato'), '❌')
+        : showFailure(text('js_gp_err_salvataggio'), error, text('js_errore'), '❌'),
+  });
+  if (!saved) return;
+  const done = richText(before ? 'js_gp_upd_success' : 'js_gp_add_success', { name });
+  showCustomAlert(html`✅ ${done}`, text('js_gp_successo'), '📦');
+  if (edited === before) resetGlobalProductForm();
+}

@@ -1,0 +1,157 @@
+import { html, render } from 'lit-html';
+import { listThenForm } from '../frame/list-then-form';
+import { showManagementView } from '../frame/screens';
+import type { ManagementView } from '../frame/subsystem';
+import { element, field, isDisplayed } from '../ground/page';
+import { showCustomConfirm, showFailure } from '../shell/dialogs';
+import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
+import { listed } from '../shell/listed';
+import { rowButton } from '../shell/row-button';
+import { save } from '../shell/saving';
+import { isTurnedAway, noteOn } from './group-view';
+import {
+  editedProduct,
+  editGlobalProduct,
+  loadGlobalSuppliersForDropdown,
+  offerChoices,
+  productForm,
+  resetGlobalProductForm,
+  suggestCategories,
+} from './product-form';
+import { catalogue, deleteProduct, type ListedProduct } from './product-record';
+
+/** The group's catalogue of products, its search, and the form that adds to it. */
+export const productView: ManagementView = {
+  id: 'admin-view-global-products',
+  heading: label('opt_anag_prod_mdm_testo'),
+  content: html`
+    <p class="muted">
+      ${spokenLabel(
+        'Crea e gestisci il database centralizzato di tutti i prodotti aziendali.',
+        'Create and manage the central database of all company products.',
+      )}
+    </p>
+    ${listThenForm({
+      list: html`
+        <input id="search-global-products" type="search" autocomplete="off" @input=${filterGlobalProducts} />
+        <div id="global-products-list"></div>
+        <div id="global-products-end"></div>
+      `,
+      form: productForm,
+      add: label('js_gp_btn_aggiungi'),
+    })}
+  `,
+  tile: {
+    icon: '📦',
+    heading: label('opt_anag_prod_globale_testo'),
+    hint: spokenLabel(
+      'Il Master Data Management per Giacenze, Scarti e Sprechi.',
+      'The master data for stock, waste and scraps.',
+    ),
+    action: label('opt_btn_gest_anag_prod_testo'),
+    open: openGlobalProductsManagement,
+  },
+};
+
+export function openGlobalProductsManagement() {
+  if (isTurnedAway()) return;
+  showManagementView('admin-view-global-products');
+  field('search-global-products').placeholder = spoken(
+    '🔍 Cerca per codice, nome o categoria...',
+    '🔍 Search by code, name or category...',
+  );
+  offerChoices();
+  loadGlobalProducts();
+  showProducts();
+  loadGlobalSuppliersForDropdown();
+}
+
+export const loadGlobalProducts = () => void catalogue.follow().catch(console.warn);
+
+const place = () => element('global-products-list')!;
+
+/** Shows the whole catalogue, also where a search stands: what a colleague has just added must not be missed. */
+export function showProducts() {
+  if (!isDisplayed('global-products-list')) return;
+  suggestCategories();
+  const note = noteOn(catalogue, {
+    reading: text('js_gp_loading_catalogo'),
+    none: text('js_gp_no_prodotti_master'),
+    failed: text('js_gp_err_server'),
+  });
+  if (note) render(note, place());
+  else renderGlobalProductsList(catalogue.records);
+}
+
+const SEARCHED = ['name', 'code', 'category', 'class', 'supplier', 'supplier_code'] as const;
+
+export function filterGlobalProducts() {
+  const wanted = field('search-global-products').value.trim().toLowerCase();
+  drawn = AT_ONCE;
+  renderGlobalProductsList(
+    catalogue.records.filter((product) =>
+      SEARCHED.some((name) => product[name]?.toLowerCase().includes(wanted)),
+    ),
+  );
+}
+
+/** There may be thousands: so many are drawn at once, and more whenever the end of the list comes into sight. */
+const AT_ONCE = 100;
+let drawn = AT_ONCE;
+let found: readonly ListedProduct[] = [];
+
+export function renderGlobalProductsList(products: readonly ListedProduct[]) {
+  found = products;
+  render(listed(found.slice(0, drawn), row, text('js_gp_no_risultati')), place());
+}
+
+export const followEndOfList = () =>
+  new IntersectionObserver(([end]) => {
+    if (!end!.isIntersecting || drawn >= found.length) return;
+    drawn += AT_ONCE;
+    renderGlobalProductsList(found);
+  }).observe(element('global-products-end')!);
+
+const row = (product: ListedProduct) => {
+  const { id, code, name, category, um1, um2, unit_cost, supplier, supplier_code, pos_mag, pos_ven } =
+    product;
+  return html`
+    <li class="group-record product-record">
+      <div>
+        <p class="group-facts">
+          <strong class="push">[${code}] ${name}</strong>
+          <span>${unit_cost ? `€ ${unit_cost.toFixed(2)}/${um1}` : text('js_gp_costo_nd')}</span>
+        </p>
+        <p class="muted small">
+          ${product.class} > ${category} | ${text('js_gp_um')} ${um1}${um2 && ` / ${um2}`}
+        </p>
+        ${
+          (supplier || supplier_code) &&
+          html`
+            <p class="muted small">
+              🏭 ${text('js_gp_fornitore')} <b>${supplier ?? text('js_gp_nd')}</b>
+              (${text('js_gp_cod')} ${supplier_code ?? text('js_gp_nd')})
+            </p>
+          `
+        }
+        ${pos_mag && html`<span class="chip">📦 ${text('js_gp_mag')} ${pos_mag}</span>`}
+        ${pos_ven && html`<span class="chip">🛒 ${text('js_gp_ven')} ${pos_ven}</span>`}
+      </div>
+      <div class="toolbar">
+        ${rowButton('✏️', text('js_modifica_btn'), name, () => editGlobalProduct(id))}
+        ${rowButton('🗑️', text('js_elimina_btn'), name, () => deleteGlobalProduct(id, name))}
+      </div>
+    </li>
+  `;
+};
+
+/** Deletes a product from the catalogue. What has copied its name goes on with it. */
+export async function deleteGlobalProduct(id: string, name: string) {
+  const question = richText('js_gp_conf_elimina', { name });
+  if (!(await showCustomConfirm(question, text('js_gp_titolo_elimina'), '🗑️'))) return;
+  const deleted = await save({
+    write: () => deleteProduct(id),
+    failed: (error) => showFailure(text('js_gp_err_eliminazione'), error, text('js_errore'), '❌'),
+  });
+  if (deleted && editedProduct() === id) resetGlobalProductForm();
+}
