@@ -20,7 +20,8 @@ import { CONFIG_FASI, isRead } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
 import type { Opening, PhaseSources } from './open-phase';
 
-const LONGEST = 6000;
+const SHORT = 1000;
+const LONG = 6000;
 const A_MOMENT = 50;
 
 /** The products that a phase asks for; a room has one list for all of its phases. */
@@ -52,7 +53,8 @@ export async function isConfigured(phase: string): Promise<boolean> {
 
   if (!productConfigLoaded.value) operations.loadProductConfig();
   operations.loadMacchinariConfig();
-  for (let waited = 0; !all() && waited < LONGEST; waited += A_MOMENT) await pause(A_MOMENT);
+  for (let waited = 0; !all() && waited < (insisted() ? SHORT : LONG); waited += A_MOMENT)
+    await pause(A_MOMENT);
   return insisted();
 }
 

@@ -67,8 +67,9 @@ const MACHINES_OF_TYPE = 'tipo_';
 const isQuestion = ({ type }: Check) =>
   type !== ALL_MACHINES && !type.startsWith(ONE_MACHINE) && !type.startsWith(MACHINES_OF_TYPE);
 
-/** What is answered with yes or no. */
-export const questionsOf = (checks: readonly Check[]) => checks.filter(isQuestion).map(({ text }) => text);
+/** What is answered with yes or no. A check without a text asks nothing. */
+export const questionsOf = (checks: readonly Check[]) =>
+  checks.filter((check) => isQuestion(check) && check.text).map(({ text }) => text);
 
 /** The machines to read: where all are asked for, then single ones, then those of one type. */
 export function machineBlocks(
