@@ -9,7 +9,7 @@ import {
 import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
 import { type Backstage, type Fields, openBackstage } from './backstage';
 import { type CloudProject, openCloudProject } from './cloud-project';
-import { hasAccount, installedServer, signedInBefore } from './installation';
+import { installedServer, signedInBefore } from './installation';
 import type { Server } from './server';
 
 export { expect };
@@ -103,12 +103,7 @@ export const test = base.extend<Fixtures>({
     const opened: BrowserContext[] = [];
     await use(async (as, { at, ...device } = {}) => {
       const email = as && as in ACCOUNTS ? ACCOUNTS[as as keyof typeof ACCOUNTS] : as;
-      const isKnown = email !== undefined && hasAccount(email);
-      const context = await browser.newContext({
-        locale: 'it-IT',
-        ...device,
-        ...(isKnown && { storageState: await signedInBefore(server.address, address, email) }),
-      });
+      const context = await browser.newContext({ locale: 'it-IT', ...device });
       opened.push(context);
       if (at) await context.clock.setFixedTime(at);
       const page = await context.newPage();
@@ -116,8 +111,12 @@ export const test = base.extend<Fixtures>({
       page.on('console', (message) => {
         if (isFault(message)) faults.push(`${message.text()} ${message.location().url}`);
       });
+      const session = email ? await signedInBefore(server.address, email) : undefined;
+      const remembered =
+        session && (await page.addInitScript((item) => localStorage.setItem(...item), session));
       await page.goto(address);
-      if (isKnown) await expect(page.locator('#login-card')).toBeHidden();
+      await remembered?.dispose();
+      if (remembered) await expect(page.locator('#login-card')).toBeHidden();
       else if (email) await signIn(page, email);
       return page;
     });

@@ -80,21 +80,24 @@ export async function tokenOf(address: string, email: string): Promise<string> {
   return (await answer.json()).id_token;
 }
 
-/** What the pages at this address find in the device's storage when somebody has signed in there before. */
-export async function signedInBefore(server: string, pages: string, email: string) {
-  const { localId: uid, refreshToken } = sessionOf(email)!;
+/** What the storage of a device holds, by its key, on which somebody from the start has signed in before. */
+export async function signedInBefore(
+  address: string,
+  email: string,
+): Promise<[key: string, value: string] | undefined> {
+  const session = sessionOf(email);
+  if (!session) return;
   const user = {
-    uid,
+    uid: session.localId,
     email,
     emailVerified: false,
     isAnonymous: false,
     providerData: [],
     stsTokenManager: {
-      refreshToken,
-      accessToken: await tokenOf(server, email),
+      refreshToken: session.refreshToken,
+      accessToken: await tokenOf(address, email),
       expirationTime: Date.now() + 3_600_000,
     },
   };
-  const localStorage = [{ name: 'firebase:authUser:local:[DEFAULT]', value: JSON.stringify(user) }];
-  return { cookies: [], origins: [{ origin: pages, localStorage }] };
+  return ['firebase:authUser:local:[DEFAULT]', JSON.stringify(user)];
 }
