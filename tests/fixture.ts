@@ -140,7 +140,12 @@ export const test = base.extend<Fixtures>({
       const { role = 'utente', store = STORE_NAME, type = 'fisso', device, at } = circumstances;
       const place = `anagrafica_locali/${store}`;
       await Promise.all([
-        backstage.write(place, { type, features: Object.fromEntries(modules.map((name) => [name, true])) }),
+        backstage.write(place, {
+          type,
+          features: Object.fromEntries(modules.map((name) => [name, true])),
+          // A store that has opened today has missed nothing yesterday.
+          ...(!at && { creato_il: new Date() }),
+        }),
         backstage.hire(STAFF[role], { role }),
         ...Object.entries(records).map(([path, fields]) =>
           backstage.write(path.startsWith('/') ? path.slice(1) : `${place}/${path}`, fields),

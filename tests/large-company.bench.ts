@@ -114,8 +114,8 @@ test('a large company', async ({ backstage, visit }) => {
     manager.locator('#admin-users-list').getByText('user 999@example.com'),
   );
 
-  await backstage.hire('cook@example.com', { role: 'utente', locali_assegnati: ['Store 000'] });
-  const cook = await visit('cook@example.com');
+  await backstage.hire('anna@example.com', { role: 'utente', locali_assegnati: ['Store 000'] });
+  const cook = await visit('anna@example.com');
   await cook.locator('#location-buttons-list summary').click();
   await cook.locator('.store-body').click();
   await expect(cook.locator('#tab-registro')).toBeVisible();

@@ -18,11 +18,11 @@ test('staff and administrators find their stores, and the tabs that are theirs',
 }) => {
   await backstage.write('anagrafica_locali/Bar "Da Gino"', { type: 'fisso', features: MODULES });
   await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso' });
-  await backstage.hire('cook@example.com', { role: 'utente', locali_assegnati: ['Bar "Da Gino"'] });
+  await backstage.hire('anna@example.com', { role: 'utente', locali_assegnati: ['Bar "Da Gino"'] });
   await backstage.hire('boss@example.com', { role: 'admin', locali_assegnati: ['ALL'] });
   await backstage.hire('idle@example.com', { locali_assegnati: [] });
 
-  const cook = await visit('cook@example.com');
+  const cook = await visit('anna@example.com');
   await expect(cook.locator('#location-buttons-list')).not.toContainText('Trattoria');
   await pickStore(cook, 'Bar "Da Gino"');
   await expect(cook.locator('#topbar-locale-title')).toHaveText('🏢 Bar "Da Gino"');
@@ -112,7 +112,7 @@ test('the master PIN opens every store to managers only, and no tablet remembers
   await server.start({ MASTER_PIN: '2468' });
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '1111' });
   await backstage.hire('boss@example.com', { role: 'admin' });
-  await backstage.hire('cook@example.com', { role: 'utente' });
+  await backstage.hire('anna@example.com', { role: 'utente' });
   const enterWithMasterPin = async (email: string) => {
     const page = await visit(email);
     await pickStore(page, 'Alfa');
@@ -133,7 +133,7 @@ test('the master PIN opens every store to managers only, and no tablet remembers
   await answer(boss);
   await expect(told(boss)).toContainText('non si può verificare');
 
-  const cook = await enterWithMasterPin('cook@example.com');
+  const cook = await enterWithMasterPin('anna@example.com');
   await expect(told(cook)).toContainText('PIN ERRATO');
   await expect(cook.locator('#location-select-card')).toBeVisible();
 });
@@ -202,8 +202,8 @@ test('the privacy text stands before the work, and an account without a role is 
 test('of two stores tapped one after the other the second one wins', async ({ backstage, visit }) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '1111' });
   await backstage.write('anagrafica_locali/Beta', { type: 'mobile' });
-  await backstage.hire('cook@example.com', { role: 'utente' });
-  const cook = await visit('cook@example.com');
+  await backstage.hire('anna@example.com', { role: 'utente' });
+  const cook = await visit('anna@example.com');
   await expect(cook.locator('#location-buttons-list summary')).toHaveCount(2);
   await cook.evaluate(() => {
     const page = globalThis as unknown as { selectLocale(store: string): void };
@@ -227,8 +227,8 @@ test('while the server is silent the cache opens the store', async ({ backstage,
     locale: 'Camera 7',
     timestamp: Date.now(),
   });
-  await backstage.hire('cook@example.com', { role: 'utente' });
-  const cook = await visit('cook@example.com');
+  await backstage.hire('anna@example.com', { role: 'utente' });
+  const cook = await visit('anna@example.com');
   await cook.locator('#location-buttons-list summary', { hasText: 'Strutture' }).click();
   const room = cook.locator('.store .chip');
   await expect(room).toContainText('Pronta');

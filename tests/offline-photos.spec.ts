@@ -29,13 +29,13 @@ test('photos wait for the network, and one whose record is gone holds up no othe
   backstage,
   visit,
 }) => {
-  await backstage.hire('cook@example.com', { role: 'utente' });
+  await backstage.hire('anna@example.com', { role: 'utente' });
   const waiting = { valore: 4, url_immagine: 'in_attesa_di_rete' };
   for (const reading of ['first', 'third']) await backstage.write(`${READINGS}/${reading}`, waiting);
   const photoOf = async (reading: string) =>
     (await backstage.read(`${READINGS}/${reading}`))?.url_immagine as string;
 
-  const cook = await visit('cook@example.com');
+  const cook = await visit('anna@example.com');
   const badge = cook.locator('#offline-badge');
   await cook.context().setOffline(true);
   await expect(badge).toBeVisible();
@@ -55,10 +55,10 @@ test('photos wait for the network, and one whose record is gone holds up no othe
 });
 
 test('a photo that is left here while others are on their way follows them', async ({ backstage, visit }) => {
-  await backstage.hire('cook@example.com', { role: 'utente' });
+  await backstage.hire('anna@example.com', { role: 'utente' });
   const readings = ['first', 'second'];
   for (const reading of readings) await backstage.write(`${READINGS}/${reading}`, { valore: 4 });
-  const cook = await visit('cook@example.com');
+  const cook = await visit('anna@example.com');
   const leaveSecond = async (route: Route) => {
     await cook.evaluate(queuePhotos, ['second']);
     await route.continue();
@@ -79,8 +79,8 @@ test('a photo that hangs on a weak network is told at the sign-out, and may arri
 }) => {
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso', features: { macchinari: true } });
   await backstage.write('anagrafica_locali/Bar/macchinari/Frigo', { name: 'Frigo', min: 0, max: 4 });
-  await backstage.hire('cook@example.com', { role: 'utente' });
-  const cook = await visit('cook@example.com');
+  await backstage.hire('anna@example.com', { role: 'utente' });
+  const cook = await visit('anna@example.com');
   await enterStore(cook, 'Bar');
   const attempts: Route[] = [];
   await cook.context().route('**/v0/b/*/o?name=*', (route) => void attempts.push(route));
@@ -108,9 +108,9 @@ test('a photo that hangs on a weak network is told at the sign-out, and may arri
 });
 
 test('a photo that did not leave is tried again by itself', async ({ backstage, visit }) => {
-  await backstage.hire('cook@example.com', { role: 'utente' });
+  await backstage.hire('anna@example.com', { role: 'utente' });
   await backstage.write(`${READINGS}/first`, { valore: 4 });
-  const cook = await visit('cook@example.com');
+  const cook = await visit('anna@example.com');
   await cook.evaluate(queuePhotos, ['first']);
   await cook.clock.install();
   const lose = (route: Route) => route.abort();

@@ -1,29 +1,21 @@
 import { join } from 'node:path';
 import { devices, type Page } from '@playwright/test';
-import type { Backstage } from './backstage';
-import { expect, IN_CLOUD, test } from './fixture';
+import { STAFF } from './accounts';
+import { expect, IN_CLOUD, STORE, test } from './fixture';
 import { answer, enterStore, told } from './steps';
 
 // The main job: a cook stands before a machine, takes its reading, and goes back to work.
 
-const STORE = 'anagrafica_locali/Trattoria';
-const COOK = 'anna.rossi@example.com';
-
-const MACHINES = {
-  'Frigo banco': { min: 0, max: 4 },
-  Congelatore: { min: -22, max: -18, locked: true },
-  'Cella carni': { min: 0, max: 4, photoRule: 'MANDATORY' },
-  Friggitrice: { type: 'olio', max: 25, photoRule: 'NONE' },
-  Abbattitore: { type: 'caldo' },
-  Piscina: { type: 'spa', min: 26, max: 30, photoRule: 'NONE' },
-};
-
-async function furnish(backstage: Backstage) {
-  await backstage.write(STORE, { type: 'fisso', creato_il: new Date(), features: { macchinari: true } });
-  for (const [name, machine] of Object.entries(MACHINES))
-    await backstage.write(`${STORE}/macchinari/${name}`, { name, ...machine });
-  await backstage.hire(COOK, { role: 'utente' });
-}
+const MACHINES = Object.fromEntries(
+  Object.entries({
+    'Frigo banco': { min: 0, max: 4 },
+    Congelatore: { min: -22, max: -18, locked: true },
+    'Cella carni': { min: 0, max: 4, photoRule: 'MANDATORY' },
+    Friggitrice: { type: 'olio', max: 25, photoRule: 'NONE' },
+    Abbattitore: { type: 'caldo' },
+    Piscina: { type: 'spa', min: 26, max: 30, photoRule: 'NONE' },
+  }).map(([name, machine]) => [`macchinari/${name}`, { name, ...machine }]),
+);
 
 const choose = async (page: Page, machine: string) => {
   await page.locator('#tab-rilevazione').click();
@@ -49,12 +41,10 @@ const byTime = (one: { timestamp?: unknown }, other: { timestamp?: unknown }) =>
 
 test('a reading of each kind of equipment, in and out of its limits, leaves its records', async ({
   backstage,
-  visit,
+  workIn,
 }) => {
   test.slow();
-  await furnish(backstage);
-  const page = await visit(COOK);
-  await enterStore(page, 'Trattoria');
+  const page = await workIn(['macchinari'], MACHINES);
 
   type Case = [machine: string, typed: Record<string, string>, outcome: string, action?: string];
   const value = (typed: string) => ({ 'res-temp-input': typed });
@@ -92,7 +82,7 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
   expect(
     register.map(({ macchinario, esito, azione }) => ({ macchinario, outcome: esito, action: azione })),
   ).toEqual(expected);
-  expect(register[0]).toMatchObject({ type: 'temperature', locale: 'Trattoria', operatore: 'anna.rossi' });
+  expect(register[0]).toMatchObject({ type: 'temperature', locale: 'Trattoria', operatore: 'anna' });
   expect(register[0]).toMatchObject({ valore: 3.5, cloro: null, is_edited: false, url_immagine: null });
   expect(register[4]).toMatchObject({ prodotto_lavorato: 'Ragù', tipo_ciclo: 'Abbattimento +3°C' });
 
@@ -104,7 +94,7 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
     ph: 7.2,
     stato: '⚠️ VALORI FUORI RANGE',
     azione_correttiva: 'Chiusura Vasca',
-    email: COOK,
+    email: STAFF.utente,
   });
 
   const tickets = await backstage.list('ticket_nc');
@@ -119,14 +109,12 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
     stato_rilevamento: '⚠️ FUORI RANGE',
     temperatura_rilevata: 9,
     azione_immediata: 'Regolazione termostato',
-    operatore_apertura: COOK,
+    operatore_apertura: STAFF.utente,
   });
 });
 
-test('on a phone four taps and the digits record a reading', async ({ backstage, visit }) => {
-  await furnish(backstage);
-  const page = await visit(COOK, devices['Pixel 7']);
-  await enterStore(page, 'Trattoria');
+test('on a phone four taps and the digits record a reading', async ({ backstage, workIn }) => {
+  const page = await workIn(['macchinari'], MACHINES, { device: devices['Pixel 7'] });
 
   await page.locator('#tab-rilevazione').tap();
   await page.getByRole('button', { name: 'Frigo banco' }).tap();
@@ -139,9 +127,9 @@ test('on a phone four taps and the digits record a reading', async ({ backstage,
   expect(await backstage.list('registri_haccp')).toHaveLength(1);
 });
 
-test('the keyboard alone leads from the sign-in to a saved reading', async ({ backstage, visit }) => {
-  await furnish(backstage);
-  const page = await visit(COOK);
+test('the keyboard alone leads from the sign-in to a saved reading', async ({ workIn }) => {
+  const page = await workIn(['macchinari'], MACHINES);
+  await page.reload();
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
@@ -167,11 +155,9 @@ test('the keyboard alone leads from the sign-in to a saved reading', async ({ ba
 
 test('a value that belongs to the photo is typed only by somebody who answers for it', async ({
   backstage,
-  visit,
+  workIn,
 }) => {
-  await furnish(backstage);
-  const page = await visit(COOK);
-  await enterStore(page, 'Trattoria');
+  const page = await workIn(['macchinari'], MACHINES);
   const value = page.locator('#res-temp-input');
 
   await showOnDisplay(page, '24/03/26 SET 4 -19,5°C');
@@ -230,10 +216,8 @@ test('a value that belongs to the photo is typed only by somebody who answers fo
 test(
   'a reading taken without a network arrives once, with its photo and its ticket',
   IN_CLOUD,
-  async ({ backstage, visit }) => {
-    await furnish(backstage);
-    const page = await visit(COOK);
-    await enterStore(page, 'Trattoria');
+  async ({ backstage, workIn }) => {
+    const page = await workIn(['macchinari'], MACHINES);
     await page.evaluate(async () => void (await navigator.serviceWorker.ready));
     await choose(page, 'Frigo banco');
 
@@ -271,10 +255,8 @@ test(
   },
 );
 
-test('a value read from one photo does not stay under the next', async ({ backstage, visit }) => {
-  await furnish(backstage);
-  const page = await visit(COOK);
-  await enterStore(page, 'Trattoria');
+test('a value read from one photo does not stay under the next', async ({ workIn }) => {
+  const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');
   await showOnDisplay(page, '3.5');
   await photograph(page);
@@ -289,10 +271,9 @@ test('a value read from one photo does not stay under the next', async ({ backst
 
 test('a photo belongs to its reading also where a slow phone is still scaling it', async ({
   backstage,
-  visit,
+  workIn,
 }) => {
-  await furnish(backstage);
-  const page = await visit(COOK);
+  const page = await workIn(['macchinari'], MACHINES);
   await page.evaluate(() => {
     const draw = createImageBitmap;
     window.createImageBitmap = async (picture: ImageBitmapSource) => {
@@ -300,7 +281,6 @@ test('a photo belongs to its reading also where a slow phone is still scaling it
       return draw(picture);
     };
   });
-  await enterStore(page, 'Trattoria');
   await choose(page, 'Frigo banco');
   await page.locator('#res-temp-input').fill('3');
   await photograph(page);
@@ -311,10 +291,8 @@ test('a photo belongs to its reading also where a slow phone is still scaling it
   ]);
 });
 
-test('a reading is judged by the limits that hold when it is taken', async ({ backstage, visit }) => {
-  await furnish(backstage);
-  const page = await visit(COOK);
-  await enterStore(page, 'Trattoria');
+test('a reading is judged by the limits that hold when it is taken', async ({ backstage, workIn }) => {
+  const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');
   await page.locator('#res-temp-input').fill('4');
   await expect(page.locator('#res-status')).toHaveText('✅ CONFORME');
@@ -324,12 +302,10 @@ test('a reading is judged by the limits that hold when it is taken', async ({ ba
   await expect(page.locator('#res-correction')).toBeVisible();
 });
 
-test('a reading that the server refuses is not listed as taken', async ({ backstage, visit }) => {
-  await furnish(backstage);
-  const page = await visit(COOK);
-  await enterStore(page, 'Trattoria');
+test('a reading that the server refuses is not listed as taken', async ({ backstage, workIn }) => {
+  const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');
-  await backstage.write(`ruoli_utenti/${COOK}`, { role: 'lettore' });
+  await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
   await page.locator('#res-temp-input').fill('3');
   await page.locator('#btn-save-haccp').click();
   await expect(told(page)).toContainText('Frigo banco: 3');
@@ -342,11 +318,9 @@ test('a reading that the server refuses is not listed as taken', async ({ backst
 test('a network that answers nothing holds nobody up, and the photo follows by itself', async ({
   backstage,
   server,
-  visit,
+  workIn,
 }) => {
-  await furnish(backstage);
-  const page = await visit(COOK);
-  await enterStore(page, 'Trattoria');
+  const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');
 
   // What reads the displays is as silent as the server.
@@ -376,10 +350,8 @@ test('a network that answers nothing holds nobody up, and the photo follows by i
   expect(await backstage.list('registri_haccp')).toHaveLength(2);
 });
 
-test('a photo waits for a lost server, also over a new visit', async ({ backstage, server, visit }) => {
-  await furnish(backstage);
-  const page = await visit(COOK);
-  await enterStore(page, 'Trattoria');
+test('a photo waits for a lost server, also over a new visit', async ({ backstage, server, workIn }) => {
+  const page = await workIn(['macchinari'], MACHINES);
   await page.evaluate(async () => void (await navigator.serviceWorker.ready));
   await choose(page, 'Frigo banco');
   await server.kill();
@@ -402,10 +374,8 @@ test('a photo waits for a lost server, also over a new visit', async ({ backstag
   await expect.poll(photo).toMatch(/^http/);
 });
 
-test('oil near its limit is asked about until it has been changed', async ({ backstage, visit }) => {
-  await furnish(backstage);
-  const page = await visit(COOK);
-  await enterStore(page, 'Trattoria');
+test('oil near its limit is asked about until it has been changed', async ({ backstage, workIn }) => {
+  const page = await workIn(['macchinari'], MACHINES);
   // A second after somebody has come in, the store asks about the notices that it has by then.
   await page.waitForTimeout(1500);
   await choose(page, 'Friggitrice');
@@ -448,12 +418,10 @@ test('what was typed for another machine, or this morning, is no part of a readi
   backstage,
   workIn,
 }) => {
-  const machines = { ...MACHINES, Idromassaggio: MACHINES.Piscina };
-  const records = Object.entries(machines).map(([name, machine]) => [
-    `macchinari/${name}`,
-    { name, ...machine },
-  ]);
-  const page = await workIn(['macchinari'], Object.fromEntries(records));
+  const page = await workIn(['macchinari'], {
+    ...MACHINES,
+    'macchinari/Idromassaggio': { ...MACHINES['macchinari/Piscina'], name: 'Idromassaggio' },
+  });
   const value = page.locator('#res-temp-input');
   const saved = () => backstage.list(`${STORE}/registrazioni`);
 
