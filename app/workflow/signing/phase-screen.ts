@@ -23,7 +23,7 @@ export const phaseScreen = html`
       <button type="button" class="btn btn-quiet" @click=${() => setMode('dashboard')}>
         ⬅️ ${label('wf_indietro_testo')}
       </button>
-      <p class="muted">${label('wf_spunta_operazioni')}</p>
+      <p class="muted small">${label('wf_spunta_operazioni')}</p>
     </div>
     <div id="workflow-list" class="stack"></div>
     <button id="btn-save-workflow" type="button" class="btn" @click=${saveWorkflow}>
