@@ -17,7 +17,8 @@ import { inTime, soon } from './silence';
  * There are four ways to read. What is done with the answer decides:
  *
  *   It stays on the screen           `follow` (listeners.ts): what this device knows at once, and every change.
- *   It is needed now, once           `readSoon`: the server's word, or after a second what this device knows.
+ *   It is needed now, once           `readSoon`: the server's word, or after a second what this device knows;
+ *                                    `readKnown` where that may be nothing.
  *   It is thousands of records       `readMany` (bulk.ts); `readManyOnServer` where none of them may be missing.
  *   It decides what will be written  `readOnServer`: the server's word, or a failure within seconds.
  */

@@ -1,5 +1,5 @@
 import { doc, writeBatch } from 'firebase/firestore';
-import { createStore, del, get, keys, promisifyRequest, type UseStore } from 'idb-keyval';
+import { createStore, del, get, keys, promisifyRequest, type UseStore, values } from 'idb-keyval';
 import { db } from '../ground/database';
 import { inTime } from '../ground/silence';
 
@@ -8,6 +8,8 @@ export interface OfflinePhoto {
   fileBlob: Blob;
   storagePath: string;
   targets: { collection: string; docId: string; urlField: string }[];
+  /** There once the file has arrived: then only its records wait. */
+  address?: string;
 }
 
 let opened: UseStore | undefined;
@@ -21,6 +23,18 @@ const queue = () => {
 export const waitingPhotos = () => keys<string>(queue());
 
 export const readPhoto = (key: string) => get<OfflinePhoto>(key, queue());
+
+/** How many photos lie on this device alone. */
+export const countPhotosLeft = async () =>
+  (await values<OfflinePhoto>(queue())).filter(({ address }) => !address).length;
+
+/** The file is not needed here any more, and never sent again, however long its records take. */
+export const noteArrival = (key: string, address: string) =>
+  queue()('readwrite', async (store) => {
+    const photo: OfflinePhoto | undefined = await promisifyRequest(store.get(key));
+    if (photo) store.put({ ...photo, fileBlob: new Blob(), address }, key);
+    return promisifyRequest(store.transaction);
+  });
 
 export const removePhoto = (key: string) => del(key, queue());
 

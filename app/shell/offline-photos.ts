@@ -4,6 +4,7 @@ import { storeFile } from '../ground/files';
 import { showCustomAlert } from './dialogs';
 import {
   addPhoto,
+  noteArrival,
   type OfflinePhoto,
   readPhoto,
   removePhoto,
@@ -14,9 +15,8 @@ import {
 /** What a record holds in place of the address of a photo that waits for the network. */
 export const WAITING_FOR_NETWORK = 'in_attesa_di_rete';
 
-/** The photos that this visit has tried to send, and the addresses of those that have arrived: their records wait. */
+/** The photos that this visit has tried to send. */
 const tried = new Set<string>();
-const arrived = new Map<string, string>();
 
 /** Keeps a photo on this device until the network carries it. An attempt to send it may still be going on. */
 export async function queueOfflinePhoto(photo: OfflinePhoto, attempt?: Promise<string>) {
@@ -24,19 +24,10 @@ export async function queueOfflinePhoto(photo: OfflinePhoto, attempt?: Promise<s
   if (!attempt) return;
   tried.add(key);
   attempt
-    .then(
-      (address) => arrived.set(key, address),
-      () => {},
-    )
+    .then((address) => noteArrival(key, address))
+    .catch(() => {})
     .then(sendLeftPhotos);
 }
-
-/** How many photos lie on this device alone. */
-export const countLeftPhotos = () =>
-  waitingPhotos().then(
-    (waiting) => waiting.filter((key) => !arrived.has(key)).length,
-    () => 0,
-  );
 
 /** Sends the photos that wait, now that the network is back, and says so. */
 export const processOfflinePhotoQueue = () =>
@@ -90,11 +81,12 @@ async function sendAll(announce: (waiting: number) => void) {
 async function send(key: string) {
   const photo = await readPhoto(key);
   if (!photo) return;
-  if (!arrived.has(key)) {
-    const { file_url } = await storeFile(nameOfAttempt(key, photo.storagePath), photo.fileBlob);
-    arrived.set(key, file_url);
+  let { address } = photo;
+  if (!address) {
+    address = (await storeFile(nameOfAttempt(key, photo.storagePath), photo.fileBlob)).file_url;
+    await noteArrival(key, address);
   }
-  await tellRecords(photo, arrived.get(key)!);
+  await tellRecords(photo, address);
   await removePhoto(key);
 }
 

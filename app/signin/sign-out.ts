@@ -9,7 +9,8 @@ import { pause } from '../ground/silence';
 import { showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { endImpersonation } from '../shell/impersonation';
-import { countLeftPhotos, sendLeftPhotos } from '../shell/offline-photos';
+import { countPhotosLeft } from '../shell/offline-photo-record';
+import { sendLeftPhotos } from '../shell/offline-photos';
 import { roleRecord } from '../shell/role-record';
 import { forgetUpdateAttempt } from '../shell/versions';
 
@@ -88,7 +89,7 @@ async function whatIsLeft(): Promise<string> {
     Promise.race([waitForPendingWrites(db).then(() => false), patience]),
     Promise.race([sendLeftPhotos(), patience]),
   ]);
-  const photos = await countLeftPhotos();
+  const photos = await countPhotosLeft().catch(() => 0);
   return [
     ...(recordsLeft ? [spoken('alcuni dati che hai inserito', 'some of the data you entered')] : []),
     ...(photos ? [spoken(`${photos} foto`, `${photos} ${photos === 1 ? 'photo' : 'photos'}`)] : []),
