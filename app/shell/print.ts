@@ -4,6 +4,7 @@ import { pause } from '../ground/silence';
 import { showCustomAlert } from './dialogs';
 import { spoken, type Text, text } from './dictionary';
 import { isKiosk } from './kiosk';
+import paperStyle from './paper.css?inline';
 import './print.css';
 
 /*
@@ -11,7 +12,7 @@ import './print.css';
  * till has no such dialog: there it is shown in a tab of its own, to read.
  */
 
-/** A document to be printed. Its classes are those of `print.css`; whatever it needs beyond stands in its page style. */
+/** A document to be printed. Its classes are those of `paper.css`; whatever it needs beyond stands in its page style. */
 export interface Paper {
   /** Heads the tab on a till. */
   title: string;
@@ -65,9 +66,9 @@ function printOnPaper({ pageStyle, content }: Paper) {
     document.getElementById(STYLE)?.remove();
     const style = document.createElement('style');
     style.id = STYLE;
-    style.textContent = pageStyle;
+    style.textContent = `${paperStyle}\n${pageStyle}`;
     document.head.append(style);
-    render(content, element('print-content')!);
+    render(html`<div class="paper">${content}</div>`, element('print-content')!);
     await pause(TIME_TO_DRAW);
     window.print();
 
@@ -91,25 +92,17 @@ function showInTab(tab: Window | null, paper: Paper) {
   const { title, pageStyle, content, width = 1100, notice } = paper;
   tab.document.title = title;
   const style = tab.document.createElement('style');
-  style.textContent = `${pageStyle}\n${sheetStyle(width)}`;
+  style.textContent = `${paperStyle}\n${pageStyle}`;
   tab.document.head.append(style);
   tab.document.body.replaceChildren();
-  render(html`<main>${content}</main>`, tab.document.body);
+  render(html`<main class="paper" style="--sheet: ${width}px">${content}</main>`, tab.document.body);
   if (notice) showCustomAlert(notice, text('js_titolo_pos_protetta'));
   return true;
 }
 
-/** The tab is a page of its own and knows none of the application's styles. */
-const sheetStyle = (width: number) => `
-  body { margin: 0; padding: 16px; background: #e2e8f0; color: #000; font-family: sans-serif; }
-  main { box-sizing: border-box; max-width: ${width}px; margin: auto; padding: 24px; background: #fff; }
-  main table { width: 100%; border-collapse: collapse; font-size: 11px; }
-  main :is(th, td) { padding: 6px; border: 1px solid #cbd5e1; text-align: left; }
-  main th { background: #f1f5f9; }
-  main .table-spacer { border: 0; }
-  main .text-center { text-align: center; }
-  main .print-danger { color: #dc2626; font-weight: bold; }
-`;
+/** The last row of a table that may go on over several pages, in its foot: it keeps the footer of each page clear. */
+export const footerSpace = (columns: number) =>
+  html`<tr><td class="table-spacer" colspan=${columns}></td></tr>`;
 
 /** The number under which a printed document is found again: its family, and the moment at which it was begun. */
 export const reportId = (family: `${string}-` | 'MCS_', moment = Date.now()) =>
