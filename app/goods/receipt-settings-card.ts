@@ -19,7 +19,7 @@ import {
 export const receiptSettingsCard = html`
   <p class="muted small">${label('opt_imp_temp_ideale')}</p>
   <h4>${label('reg_tab_fornitori')}</h4>
-  <div id="loc-merci-supp-list"></div>
+  <div id="loc-merci-supp-list" class="toolbar"></div>
   <form class="toolbar" @submit=${addLocaleSupplier}>
     <select id="loc-merci-supp" data-i18n-label="merci_label_fornitore">
       <option value="">-- Seleziona Fornitore dal Master --</option>
@@ -48,16 +48,22 @@ export const receiptSettingsCard = html`
 /** Shows what the open store's settings say. */
 export function renderLocaleMerciConfig() {
   const { suppliers, types, checks } = CONFIG_MERCI.value;
-  render(
-    entries('suppliers', suppliers, (name) => name),
-    element('loc-merci-supp-list')!,
-  );
+  render(suppliers.map(supplierChip), element('loc-merci-supp-list')!);
   render(entries('types', types, typeText), element('loc-merci-types')!);
   render(
     entries('checks', checks, (name) => name),
     element('loc-merci-checks')!,
   );
 }
+
+const supplierChip = (name: string, position: number) => html`
+  <button
+    type="button"
+    class="btn btn-quiet"
+    aria-label="${text('js_elimina_btn')}: ${name}"
+    @click=${() => removeLocaleItem('suppliers', position)}
+  >${name} <span aria-hidden="true">×</span></button>
+`;
 
 const entries = <T extends string | ProductType>(
   list: keyof MerciSettings,
@@ -67,7 +73,7 @@ const entries = <T extends string | ProductType>(
   <ul class="list">${entered.map(
     (entry, position) => html`
       <li>
-        <span class="push">${content(entry)}</span>
+        <div class="line-text">${content(entry)}</div>
         ${rowButton('🗑️', text('js_elimina_btn'), nameOf(entry), () => removeLocaleItem(list, position))}
       </li>
     `,

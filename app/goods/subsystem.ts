@@ -1,7 +1,16 @@
-import { STILL_TO_COME, type Subsystem } from '../frame/subsystem';
+import type { Subsystem } from '../frame/subsystem';
 import { addToCart, CART_ITEMS, removeFromCart, renderCart, updateCartInputUI } from './cart';
 import { generateNonConformancePDF } from './complaint-letter';
+import { generateSAAlboFornitoriPDF } from './rating-print';
+import { loadAlboFornitori, loadSAAlboFornitori, ratingView } from './rating-view';
 import { initMerciUI, resetMerciForm, toggleVehicleUI } from './receipt-form';
+import {
+  applyMerciFilters,
+  LOCAL_MERCI_DATA,
+  loadRegistroMerci,
+  receiptsView,
+  updateMerciFilterOptions,
+} from './receipt-register';
 import { executeFinalCartSave } from './receipt-saving';
 import { receiptScreen, saveCartTotal } from './receipt-screen';
 import {
@@ -45,24 +54,9 @@ export const goods = {
     { mode: 'scarti', heading: ['tab_scarti', '🗑️ Scarti & Sprechi'] },
   ],
   storeCards: { 'loc-config-merci-card': receiptSettingsCard },
-  registerViews: [
-    {
-      id: 'merci',
-      tab: { id: 'btn-reg-merci', icon: '📦', name: 'reg_tab_ricevimenti' },
-      content: STILL_TO_COME,
-      ofPeriod: true,
-      load() {},
-    },
-    {
-      id: 'fornitori',
-      tab: { id: 'btn-reg-fornitori', icon: '🏆', name: 'reg_tab_fornitori' },
-      content: STILL_TO_COME,
-      ofPeriod: false,
-      load() {},
-    },
-  ],
+  registerViews: [receiptsView, ratingView],
   sheets: [returnDialog],
-  storeValues: { CONFIG_MERCI, merciLoaded, CART_ITEMS, PENDING_CART_PAYLOAD },
+  storeValues: { CONFIG_MERCI, merciLoaded, CART_ITEMS, PENDING_CART_PAYLOAD, LOCAL_MERCI_DATA },
   operations: {
     loadMerciConfig,
     forgetMerciConfig,
@@ -89,6 +83,12 @@ export const goods = {
     closeNcMerciModal,
     confirmAndSaveNcMerci,
     generateNonConformancePDF,
+    loadRegistroMerci,
+    updateMerciFilterOptions,
+    applyMerciFilters,
+    loadAlboFornitori,
+    loadSAAlboFornitori,
+    generateSAAlboFornitoriPDF,
   },
   ready() {
     CONFIG_MERCI.whenSet(renderLocaleMerciConfig);

@@ -11,7 +11,8 @@ export function populateSupplierDropdowns() {
   offer('filter-merci-supplier', ['ALL', text('js_tutti_fornitori')], names);
 }
 
-function offer(id: string, first: [value: string, label: string], names: string[]) {
+/** Offers names after a first option. */
+export function offer(id: string, first: [value: string, label: string], names: string[]) {
   const select = element<HTMLSelectElement>(id);
   const chosen = select?.value;
   refill(id, [first, ...names.map((name) => [name, name] as const)]);
