@@ -41,6 +41,7 @@ import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from 
 import { drawPrivacyText } from './shell/privacy-text';
 import { service } from './shell/service';
 import { drawSheet } from './shell/sheets';
+import { watchTyping } from './shell/unsaved';
 import { accountChanged } from './signin/account';
 import { navigation } from './signin/subsystem';
 import { staff } from './staff/subsystem';
@@ -110,6 +111,7 @@ export function startApplication() {
   drawPrivacyText();
   connectSidebar();
   followTabRows();
+  watchTyping();
 
   exposeValues(state);
   expose({ auth, db, storage });

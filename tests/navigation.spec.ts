@@ -257,3 +257,50 @@ test('while the server is silent the cache opens the store', async ({ backstage,
   await expect(cook.locator('#topbar-locale-title')).toHaveText('🏢 Alfa');
   expect(Date.now() - tapped).toBeLessThan(8000);
 });
+
+test('the back button leads to the screen before, and past nothing unsaved without asking', async ({
+  workIn,
+  openOffice,
+}) => {
+  const page = await workIn(['macchinari'], { 'macchinari/1': { name: 'Frigo', max: 4 } });
+  // People are slower than this journey.
+  const isAt = (step: number, on = page) => expect.poll(() => on.evaluate('history.state?.step')).toBe(step);
+  await isAt(1);
+  await page.locator('#tab-rilevazione').click();
+  await page.getByRole('button', { name: 'Frigo' }).click();
+  await page.locator('#res-note').fill('guarnizione rotta');
+  await isAt(2);
+  await page.locator('#tab-registro').click();
+  await page.goBack();
+  await expect(page.locator('#mode-rilevazione')).toBeVisible();
+  await expect(page.locator('#res-note')).toHaveValue('guarnizione rotta');
+  await page.goBack();
+  await expect(page.locator('#mode-dashboard')).toBeVisible();
+
+  await page.goBack();
+  await answer(page, 'Resta');
+  await expect(page.locator('#mode-dashboard')).toBeVisible();
+  await page.goBack();
+  await answer(page, 'Esci');
+  await expect(page.locator('#location-select-card')).toBeVisible();
+  await expect(page.locator('#topbar-locale-title')).toBeHidden();
+  // The store is left: only its door leads in again.
+  await page.goForward();
+  await expect(page.locator('#location-select-card')).toBeVisible();
+
+  const manager = await openOffice('GESTIONE TOTALE');
+  await isAt(1, manager);
+  await manager.getByRole('button', { name: 'Gestione Utenti' }).click();
+  await manager.getByRole('button', { name: 'Fascicolo Documenti' }).first().click();
+  const documents = manager.getByRole('dialog', { name: 'Gestione Documenti' });
+  await expect(documents).toBeVisible();
+  await isAt(2, manager);
+  await manager.goBack();
+  await expect(documents).toBeHidden();
+  await isAt(2, manager);
+  await expect(manager.locator('#admin-view-users')).toBeVisible();
+  await manager.goBack();
+  await expect(manager.locator('#admin-view-locali')).toBeVisible();
+  await manager.goBack();
+  await expect(manager.locator('#superadmin-menu-card')).toBeVisible();
+});

@@ -24,8 +24,16 @@ export const write = (id: string, text: string) => {
   if (place) place.textContent = text;
 };
 
+let screenChanged = () => {};
+
+/** Runs whenever another screen has come into sight. */
+export const whenScreenChanges = (run: () => void) => {
+  screenChanged = run;
+};
+
 /** Lets whoever uses the keyboard or a screen reader go on at the heading of what has just come into sight. */
 export function goOnAt(heading: string) {
+  screenChanged();
   if (document.activeElement?.closest('.overlay:not(.hidden)')) return;
   const place = document.querySelector<HTMLElement>(heading);
   if (place) place.tabIndex = -1;

@@ -41,7 +41,7 @@ const markup = html`
     <header>
       <h2><span aria-hidden="true">⌨️</span> <span id="vk-target-name" data-i18n="vk_inserimento">Inserimento Testo</span></h2>
       <div id="vk-preview-text" class="keys-line" role="status"></div>
-      <button type="button" data-i18n="vk_chiudi" @click=${closeKeyboard}>CHIUDI ✖</button>
+      <button type="button" data-cross data-i18n="vk_chiudi" @click=${closeKeyboard}>CHIUDI ✖</button>
     </header>
     <div id="vk-letters-view" class="keys-view">
       <div class="keys-row">${keysOf('1234567890')}</div>

@@ -31,7 +31,7 @@ const markup = html`
     <header>
       <h2><span aria-hidden="true">🔢</span> <span id="keypad-title" data-i18n="keypad_titolo">Inserimento Temperatura</span></h2>
       <div id="numpad-display" class="keys-line" role="status"></div>
-      <button id="key-close" type="button" data-i18n="keypad_chiudi" @click=${closeKeypad}>CHIUDI X</button>
+      <button id="key-close" type="button" data-cross data-i18n="keypad_chiudi" @click=${closeKeypad}>CHIUDI X</button>
     </header>
     <div class="keys-grid">
       ${['7', '8', '9', '4', '5', '6', '1', '2', '3', '-', '0', '.'].map(

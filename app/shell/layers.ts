@@ -33,16 +33,22 @@ export function keepFocusOnTop() {
 export function closeWithEscape() {
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.defaultPrevented || isOpenList(event.target)) return;
-    const cross = topLayer()?.querySelector<HTMLElement>('[data-cross]');
-    if (cross?.checkVisibility()) cross.click();
+    pressCross(topLayer());
   });
+}
+
+/** Closes a layer as its cross does; one without a cross stays. */
+export function pressCross(layer: HTMLElement | undefined) {
+  const cross = layer?.querySelector<HTMLElement>('[data-cross]');
+  if (cross?.checkVisibility()) cross.click();
 }
 
 /** In an open list of choices Escape closes that list. Browsers that cannot tell keep the key to themselves then. */
 const isOpenList = (target: EventTarget | null) =>
   target instanceof HTMLSelectElement && CSS.supports('selector(:open)') && target.matches(':open');
 
-function topLayer(): HTMLElement | undefined {
+/** What lies on top of the page and waits for somebody. */
+export function topLayer(): HTMLElement | undefined {
   const height = (layer: HTMLElement) => Number(getComputedStyle(layer).zIndex) || 0;
   return [...document.querySelectorAll<HTMLElement>('.overlay:not(.passing)')]
     .filter((layer) => layer.checkVisibility())

@@ -1,7 +1,9 @@
+import { element } from '../ground/page';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from './busy-button';
 import { showFailure } from './dialogs';
 import { spoken, text } from './dictionary';
+import { forgetTyped } from './unsaved';
 
 interface Saving<Prepared> {
   /** The button that was pressed, or its identifier. It works until the record is safe. */
@@ -39,5 +41,6 @@ export async function save<Prepared = void>({
   };
   if (button) await whileButtonWorks(button, says, work);
   else await work();
+  if (saved) forgetTyped(typeof button === 'string' ? element(button) : button);
   return saved;
 }

@@ -5,7 +5,7 @@ import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, goOnAt, hide, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
-import { state, stay, WHOLE_GROUP, type WorkspaceMode } from '../ground/state';
+import { isHeadOffice, state, stay, WHOLE_GROUP, type WorkspaceMode } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { CENTRAL_WAREHOUSE, storeRecords } from '../stores/store-record';
@@ -19,11 +19,7 @@ export function enterSuperadminMode(mode: WorkspaceMode) {
   show('app-tabs', mode !== 'LOCALE');
   if (mode === 'VIEW') openGroupView();
   else if (mode === 'FULL') openManagement();
-  else {
-    show('location-select-card');
-    goOnAt('#location-select-card h1');
-    loadLocalesForSelection();
-  }
+  else openStoreChoice();
 }
 
 function openGroupView() {
@@ -57,12 +53,31 @@ export async function backToSuperadminMenu() {
     await signOut(auth);
     return;
   }
-  clearAllListeners();
-  hideAllScreens();
-  hide('app-tabs', 'location-select-card', 'topbar-locale-title', ...MANAGEMENT_VIEWS);
+  leaveStore();
+  hide('location-select-card');
   show('superadmin-menu-card');
-  state.CURRENT_LOCALE = null;
   state.SUPERADMIN_MODE = null;
   element('app')?.scrollTo({ top: 0, behavior: 'smooth' });
   goOnAt('#superadmin-menu-card h1');
+}
+
+/** Leads from a store back to the choice of stores. */
+export function backToStoreChoice() {
+  leaveStore();
+  hide('superadmin-menu-card');
+  if (isHeadOffice() || state.CURRENT_ROLE === 'receptionist') state.SUPERADMIN_MODE = 'LOCALE';
+  openStoreChoice();
+}
+
+function leaveStore() {
+  clearAllListeners();
+  hideAllScreens();
+  hide('app-tabs', 'topbar-locale-title', ...MANAGEMENT_VIEWS);
+  state.CURRENT_LOCALE = null;
+}
+
+function openStoreChoice() {
+  show('location-select-card');
+  goOnAt('#location-select-card h1');
+  loadLocalesForSelection();
 }

@@ -18,7 +18,7 @@ import './signing.css';
 
 /** The screen of an open phase: what it asks for, and its signature. */
 export const phaseScreen = html`
-  <div class="phase stack">
+  <div class="phase stack" data-kept>
     <div class="toolbar">
       <button type="button" class="btn btn-quiet" @click=${() => setMode('dashboard')}>
         ⬅️ ${label('wf_indietro_testo')}
