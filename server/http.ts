@@ -4,6 +4,7 @@ import { isIPv6 } from 'node:net';
 import { promisify } from 'node:util';
 import { gzip, type ZlibOptions } from 'node:zlib';
 import { Backlog } from './backlog';
+import { parseJson } from './parse-json';
 import { asRefusal, Refusal } from './refusal';
 import { nextTurn } from './turns';
 
@@ -46,16 +47,16 @@ export async function readBody(request: HttpRequest, limit: number, isStranger =
 export async function readJson(
   request: HttpRequest,
   limit: number,
-  isStranger?: boolean,
+  isStranger = true,
 ): Promise<Record<string, unknown>> {
   const text = (await readBody(request, limit, isStranger)).toString('utf8');
   try {
-    const value: unknown = JSON.parse(text || '{}');
+    const value = parseJson(text || '{}', isStranger);
     if (typeof value === 'object' && value !== null && !Array.isArray(value)) {
       return value as Record<string, unknown>;
     }
-  } catch {
-    // Falls through to the refusal.
+  } catch (error) {
+    if (error instanceof Refusal) throw error;
   }
   throw new Refusal('INVALID_ARGUMENT', 'The request is not a JSON object.');
 }

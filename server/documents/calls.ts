@@ -19,8 +19,9 @@ const LARGEST_REQUEST = 10 * 1024 * 1024;
 const MOST_DOCUMENTS = 500;
 const LARGEST_ANSWER = 20 * 1024 * 1024;
 const MOST_AGGREGATIONS = 5;
-/** Enough for the largest document. Reading more keeps everybody else waiting, which no passer-by may do. */
-const LARGEST_OF_STRANGERS = 2 * 1024 * 1024;
+/** Reading more keeps everybody else waiting, which no passer-by may do. The largest document can be written. */
+const LARGEST_OF_STRANGERS = 64 * 1024;
+const LARGEST_COMMIT_OF_STRANGERS = 2 * 1024 * 1024;
 
 interface Settings {
   documents: Documents;
@@ -102,7 +103,8 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
     }
     const caller = await identify(tokenOf(request));
     const isStranger = !caller?.hasRole;
-    const body = await readJson(request, isStranger ? LARGEST_OF_STRANGERS : LARGEST_REQUEST, isStranger);
+    const largest = name === 'commit' ? LARGEST_COMMIT_OF_STRANGERS : LARGEST_OF_STRANGERS;
+    const body = await readJson(request, isStranger ? largest : LARGEST_REQUEST, isStranger);
     const answer = await calls[name]!(caller, body, parentName, () => backlog.isOpen);
     backlog.add(answer.length);
     await sendPacked(request, response, answer);

@@ -174,12 +174,21 @@ describe('a commit', () => {
     const long = set('a/1', { list: Array.from({ length: 30_000 }, (_, index) => index) });
     const small = set('a/1', { n: 1 }, { updateMask: { fieldPaths: ['n'] } });
     const append = { fieldPath: 'list', appendMissingElements: { values: [value(1)] } };
-    await write(long);
+    await documents.commit('server', [long]);
     for (const writes of [Array(5).fill(small), [{ ...small, updateTransforms: Array(5).fill(append) }]]) {
       await expect(write(...writes)).rejects.toEqual(refused('INVALID_ARGUMENT'));
       await documents.commit('server', writes);
     }
     await write(small);
+  });
+
+  test('of somebody without a role leaves small documents, or one about as large as it was', async () => {
+    const text = (length: number) => ({ text: 'x'.repeat(length) });
+    await write(set('orders/1', text(65_000)));
+    await expect(write(set('orders/1', text(66_000)))).rejects.toEqual(refused('INVALID_ARGUMENT'));
+    await documents.commit('server', [set('menus/1', text(500_000))]);
+    await write(set('menus/1', { ...text(500_000), soldOut: true }));
+    await expect(write(set('menus/1', text(502_000)))).rejects.toEqual(refused('INVALID_ARGUMENT'));
   });
 
   test.each([
@@ -237,7 +246,7 @@ describe('a commit', () => {
     database.pragma(`max_page_count = ${pages}`);
     const outcomes = await Promise.allSettled([
       write(set('a/1', { n: 2 })),
-      write(set('a/2', { text: 'x'.repeat(100_000) })),
+      write(set('a/2', { text: 'x'.repeat(60_000) })),
     ]);
     expect(outcomes).toEqual(Array(2).fill({ status: 'rejected', reason: refused('UNAVAILABLE') }));
     expect(read('a/1')).toEqual(fields({ n: 1 }));

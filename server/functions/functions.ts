@@ -6,6 +6,8 @@ import { Refusal } from '../refusal';
 export type CallableFunction = (data: unknown, caller: Caller | null) => Promise<unknown>;
 
 const LARGEST_INPUT = 1024 * 1024;
+/** Only the staff send photos. */
+const LARGEST_OF_STRANGERS = 64 * 1024;
 
 /** Answers `POST /functions/<name>` with what the function of this name returns. */
 export function callableFunctions(
@@ -18,7 +20,8 @@ export function callableFunctions(
     if (!called || request.method !== 'POST')
       throw new Refusal('NOT_FOUND', `There is no function "${name}".`);
     const caller = await identify(tokenOf(request));
-    const { data } = await readJson(request, LARGEST_INPUT, !caller?.hasRole);
+    const isStranger = !caller?.hasRole;
+    const { data } = await readJson(request, isStranger ? LARGEST_OF_STRANGERS : LARGEST_INPUT, isStranger);
     sendJson(response, { result: (await called(data, caller)) ?? null });
   };
 }

@@ -1,6 +1,6 @@
 import type { Lookup, StoredDocument } from '../documents/model';
 import { MOST_EXPRESSIONS, MOST_READS } from '../documents/permission';
-import { fail, fromFields, mapOf, Path, type RuleValue } from './values';
+import { fail, fromFields, LazyMap, Path, type RuleValue } from './values';
 
 /** Ends all rules of a request, and not only the one that has cost too much. */
 export const TOO_DEAR = new Error('The rules cost more than a request may.');
@@ -58,9 +58,11 @@ function nameOf({ segments }: Path): string {
 export function documentValue(document: StoredDocument | undefined): RuleValue {
   if (!document) return null;
   const segments = document.path.split('/');
-  return mapOf({
-    data: fromFields(document.fields),
-    id: segments.at(-1)!,
-    __name__: new Path(['databases', '(default)', 'documents', ...segments]),
-  });
+  // Most rules never look at the data, which may have to be parsed first.
+  const parts: Record<string, () => RuleValue> = {
+    data: () => fromFields(document.fields),
+    id: () => segments.at(-1)!,
+    __name__: () => new Path(['databases', '(default)', 'documents', ...segments]),
+  };
+  return new LazyMap(parts, (make) => make());
 }

@@ -63,20 +63,18 @@ test('the server answers every query exactly as the page answers it from its own
 }) => {
   const page = await visit();
   const answers = await page.evaluate(async () => {
-    const { db, liteDb, lite, records, doc, writeBatch, Timestamp, Bytes, GeoPoint } = cloud;
+    const { db, liteDb, lite, records, doc, Timestamp, Bytes, GeoPoint } = cloud;
     const all = records('letture');
-    const batch = writeBatch(db);
     // biome-ignore format: one list of values, in their order
     const values = [
       null, false, true, Number.NaN, -1, 0, 0.5, 1, 2 ** 53, Timestamp.fromMillis(0), Timestamp.now(), '', 'Z', 'a',
       'è', '\uffff', '👍', Bytes.fromUint8Array(new Uint8Array([1])), doc(all, 'x'), new GeoPoint(1, 2),
       [], [1, 'a'], [2], {}, { a: 1 },
     ];
-    values.forEach((value, index) => {
-      batch.set(doc(all, `v${index}`), { value, even: index % 2 === 0 });
-    });
-    batch.set(doc(all, 'without'), { even: true });
-    await batch.commit();
+    await Promise.all([
+      ...values.map((value, index) => cloud.setDoc(doc(all, `v${index}`), { value, even: index % 2 === 0 })),
+      cloud.setDoc(doc(all, 'without'), { even: true }),
+    ]);
     await cloud.setDoc(doc(db, 'anagrafica_locali', 'Hotel', 'letture', 'elsewhere'), { value: 1 });
     await cloud.getDocsFromServer(cloud.collectionGroup(db, 'letture'));
 

@@ -9,7 +9,7 @@ const ITEMS = 39_000;
 const numbers = Array.from({ length: ITEMS }, (_, index) => ({ integerValue: String(index) }));
 const manyFields = Object.fromEntries(numbers.map((_, index) => [`f${index}`, { nullValue: null }]));
 
-/** What the requests below are about. A visitor may write this too. */
+/** What the requests below are about. */
 export const DEAR_DOCUMENTS = [
   { update: { name: order('text'), fields: { text: { stringValue: 'x'.repeat(900_000) } } } },
   { update: { name: order('fields'), fields: manyFields } },
@@ -21,8 +21,20 @@ export const DEAR_DOCUMENTS = [
 interface DearRequest {
   what: string;
   address: string;
-  content: object;
+  content: object | string;
+  /** How many arrive together. */
+  times?: number;
 }
+
+const BRACKETS = `${'['.repeat(480_000)}${']'.repeat(480_000)}`;
+const LISTEN = '/google.firestore.v1.Firestore/Listen/channel?VER=8';
+/** Large ones that are worth no work at all. */
+const large = (what: string, address: string, content: string): DearRequest => ({
+  what,
+  address,
+  content,
+  times: 20,
+});
 
 const correction = { update: { name: order('fields'), fields: {} }, updateMask: { fieldPaths: ['f1'] } };
 const now = { fieldPath: 'f1', setToServerValue: 'REQUEST_TIME' };
@@ -31,17 +43,29 @@ const contains = (value: object) => ({
   fieldFilter: { field: { fieldPath: 'list' }, op: 'ARRAY_CONTAINS', value },
 });
 const orders = { from: [{ collectionId: 'comande_attive' }] };
+const COMMIT = `/v1/${nameOf('').slice(0, -1)}:commit`;
 const commit = (what: string, writes: object[]): DearRequest => ({
   what,
-  address: `/v1/${nameOf('').slice(0, -1)}:commit`,
+  address: COMMIT,
   content: { writes },
 });
 
 export const DEAR_REQUESTS: DearRequest[] = [
+  large('a million brackets', COMMIT, BRACKETS),
+  large('a million brackets for a function', '/functions/analyzeImage', BRACKETS),
+  large('a million brackets in a stream', LISTEN, `ofs=0&req0___data__=${BRACKETS}`),
+  large('half a million parts of a form', LISTEN, 'a&'.repeat(480_000)),
+  large(
+    'half a million fields to change',
+    COMMIT,
+    JSON.stringify({
+      writes: [{ ...correction, updateMask: { fieldPaths: Array(480_000).fill('a') } }],
+    }),
+  ),
   {
-    what: 'the same large document ten thousand times',
+    what: 'the same large document hundreds of times',
     address: `/v1/${nameOf('').slice(0, -1)}:batchGet`,
-    content: { documents: Array(10_000).fill(order('text')) },
+    content: { documents: Array(500).fill(order('text')) },
   },
   {
     what: 'ten thousand sums',

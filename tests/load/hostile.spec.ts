@@ -3,7 +3,7 @@ import { connect } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import { ACCOUNTS } from '../accounts';
 import { expect, test } from '../fixture';
-import { openWriter, signIn } from './client';
+import { openCaller, openWriter, signIn } from './client';
 import { type Damaged, damage, randomFrom } from './damage';
 import { DEAR_DOCUMENTS, DEAR_REQUESTS } from './dear-requests';
 import { nameOf } from './page-stream';
@@ -77,20 +77,14 @@ test('damaged requests are refused, and neither stop the server nor hold anybody
 });
 
 test('requests that are hard work to answer keep nobody waiting', async ({ server }) => {
-  const post = async (address: string, content: object) => {
-    const answer = await fetch(`${server.address}${address}`, {
-      method: 'POST',
-      body: JSON.stringify(content),
-    });
-    return `${answer.status} ${await answer.text()}`;
-  };
-  for (const write of DEAR_DOCUMENTS) {
-    expect(await post(`/v1/${ROOT}:commit`, { writes: [write] })).toMatch(/^200/);
-  }
   const token = await signIn(server.address, ACCOUNTS.manager);
-  for (const { what, address, content } of DEAR_REQUESTS) {
+  const manager = openCaller(server.address, token);
+  for (const write of DEAR_DOCUMENTS) await manager.commit([write]);
+  for (const { what, address, content, times = 5 } of DEAR_REQUESTS) {
     const stopWorking = await startWorking(server.address, token);
-    await Promise.all(Array.from({ length: 5 }, () => post(address, content)));
+    const body = typeof content === 'string' ? content : JSON.stringify(content);
+    const post = () => fetch(`${server.address}${address}`, { method: 'POST', body }).then((a) => a.text());
+    await Promise.all(Array.from({ length: times }, post));
     expect(await stopWorking(), what).toBeLessThan(LONGEST_WAIT);
   }
   expect(server.complaints).toBe('');

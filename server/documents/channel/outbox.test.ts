@@ -41,6 +41,37 @@ test('a client that takes nothing is given up after a minute, a quiet one never'
   expect(patience(stuck)).toBe(60);
 });
 
+test('a crowd that follows the same document keeps neither the staff nor anything else waiting', async () => {
+  vi.useRealTimers();
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  const order: string[] = [];
+  const client = (name: string) => {
+    const outbox = new Outbox(() => {});
+    const { response } = reader(true);
+    outbox.writeTo(response, false);
+    const write = () => {
+      order.push(name);
+      now += 2;
+      return true;
+    };
+    Object.assign(response, { write });
+    return outbox;
+  };
+  const crowd = Array.from({ length: 50 }, () => client('guest'));
+  const waiter = client('waiter');
+  waiter.isOfStaff = true;
+  const somethingElse = () => new Promise((done) => setImmediate(done));
+  await somethingElse();
+
+  for (const outbox of [...crowd, waiter]) outbox.send('"news"');
+  await somethingElse();
+  expect(order).toEqual(['waiter', 'guest', 'guest']);
+  for (let turn = 0; turn < 20; turn++) await somethingElse();
+  expect(order).toHaveLength(51);
+  vi.restoreAllMocks();
+});
+
 test('no more is prepared for a client than it takes', async () => {
   const outbox = new Outbox(() => {});
   outbox.send(`"${'x'.repeat(9_000_000)}"`);

@@ -12,6 +12,8 @@ const PATIENCE = 60_000;
 /** The browser keeps the whole text of an answer in memory, so an answer ends after this many characters. */
 const LONGEST_ANSWER = 4_000_000;
 const LONGEST_CHUNK = 250_000;
+/** So many milliseconds are spent on writing at once. */
+const LONGEST_TURN = 5;
 /** Above the longest answer, because it is the end of an answer that makes a quiet client confirm. */
 const FULL = 2 * LONGEST_ANSWER;
 
@@ -36,6 +38,10 @@ export function answer(response: HttpResponse, content: unknown): void {
  * connection breaks, the next one begins where the client stopped.
  */
 export class Outbox {
+  /** Those that have something to write. */
+  static readonly #ofStaff = new Set<Outbox>();
+  static readonly #ofStrangers = new Set<Outbox>();
+
   #kept: string[] = [];
   #firstKept = 1;
   #next = 1;
@@ -43,7 +49,8 @@ export class Outbox {
   #reader: { response: ServerResponse; longPolling: boolean; written: number; blocked: boolean } | undefined;
   #lastWritten = 0;
   #lastRead = Date.now();
-  #scheduled = false;
+  /** Somebody of the staff, who is written to before all others. */
+  isOfStaff = false;
   #waiting: (() => void)[] = [];
 
   /** Messages that a client leaves lying for too long, or too many of them, are dropped together with the client. */
@@ -118,13 +125,21 @@ export class Outbox {
   #keep(message: string): void {
     this.#kept.push(message);
     this.#backlog.add(message.length);
-    if (this.#scheduled) return;
-    this.#scheduled = true;
     // What is sent in one go travels in one piece.
-    setImmediate(() => {
-      this.#scheduled = false;
-      this.#write();
-    });
+    if (Outbox.#ofStaff.size + Outbox.#ofStrangers.size === 0) setImmediate(Outbox.#writeAll);
+    (this.isOfStaff ? Outbox.#ofStaff : Outbox.#ofStrangers).add(this);
+  }
+
+  /** When hundreds follow the same document, everybody else has a turn between them. */
+  static #writeAll(this: void): void {
+    const turnEnds = performance.now() + LONGEST_TURN;
+    for (const waiting of [Outbox.#ofStaff, Outbox.#ofStrangers]) {
+      for (const outbox of waiting) {
+        if (performance.now() > turnEnds) return void setImmediate(Outbox.#writeAll);
+        waiting.delete(outbox);
+        outbox.#write();
+      }
+    }
   }
 
   #write(): void {

@@ -1,4 +1,5 @@
 import { Backlog } from '../../backlog';
+import { parseJson } from '../../parse-json';
 import { asRefusal, type Refusal } from '../../refusal';
 import { Outbox } from './outbox';
 
@@ -75,6 +76,7 @@ export class Session implements Channel {
 
   trust(): void {
     this.isTrusted = true;
+    this.outbox.isOfStaff = true;
   }
 
   /** Takes the client's message with this number, and settles when the next one may come. */
@@ -87,7 +89,7 @@ export class Session implements Channel {
     for (; this.#early.has(this.#expected); this.#expected++) {
       const message = this.#early.get(this.#expected);
       this.#early.delete(this.#expected);
-      this.#inTurn(() => this.#stream?.receive(read(message)), message?.length);
+      this.#inTurn(() => this.#stream?.receive(read(message, !this.isTrusted)), message?.length);
     }
     if (this.#waiting >= MOST_WAITING) await this.#work;
   }
@@ -124,9 +126,9 @@ export class Session implements Channel {
   }
 }
 
-function read(text: string | undefined): unknown {
+function read(text: string | undefined, isStranger: boolean): unknown {
   try {
-    return text === undefined ? undefined : JSON.parse(text);
+    return text === undefined ? undefined : parseJson(text, isStranger);
   } catch {
     return undefined;
   }

@@ -1,7 +1,7 @@
 import type { Caller } from '../../caller';
 import { asRefusal, Refusal } from '../../refusal';
 import type { Channel, Stream } from '../channel/session';
-import type { Documents, Guard, Micros, Query, StoredDocument, Verdict } from '../model';
+import type { Documents, Guard, Lookup, Micros, Query, StoredDocument } from '../model';
 import { demand } from '../permission';
 import { matches, shapeOf } from '../queries/matching';
 import { parseQuery } from '../queries/parse-query';
@@ -90,7 +90,7 @@ export function openListenStream(
     targets.delete(id);
   }
 
-  function follow(id: number, topic: Topic, judge: () => Verdict) {
+  function follow(id: number, topic: Topic, judge: Target['judge']) {
     const length = [...targets.values()].reduce((sum, one) => sum + one.topic.key.length, topic.key.length);
     if (!caller?.hasRole && length > LONGEST_QUERIES_OF_STRANGERS) throw tooMany();
     const target = { id, page, topic, judge };
@@ -105,8 +105,8 @@ export function openListenStream(
       throw new Refusal('INVALID_ARGUMENT', 'A listener follows one document or one query.');
     }
     const path = documentPathOf(names[0]);
-    follow(id, documentTopic(path), () => {
-      const verdict = guard.read(caller, path, documents.find(path), documents.find);
+    follow(id, documentTopic(path), (find) => {
+      const verdict = guard.read(caller, path, find(path), find);
       return { ...verdict, lookedUp: [...verdict.lookedUp, path] };
     });
     const document = documents.find(path);
@@ -117,8 +117,8 @@ export function openListenStream(
     const { parent, structuredQuery } = asObject(input);
     const query = parseQuery(parent, structuredQuery, !caller?.hasRole);
     const shape = shapeOf(query);
-    const judge = () => guard.query(caller, shape, documents.find);
-    demand(judge());
+    const judge = (find: Lookup) => guard.query(caller, shape, find);
+    demand(judge(documents.find));
 
     // What may take long comes first. Then the page hears everything as it is in one and the same moment.
     const since = say.timeOfToken(asked.resumeToken);

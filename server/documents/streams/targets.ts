@@ -1,5 +1,5 @@
 import { asRefusal, Refusal } from '../../refusal';
-import type { Change, Commit, Documents, Micros, Verdict } from '../model';
+import type { Change, Commit, Documents, Lookup, Micros, StoredDocument, Verdict } from '../model';
 import { demand } from '../permission';
 import { type Outcome, placesOf, type Topic } from './topics';
 
@@ -10,7 +10,7 @@ export interface Target {
   page: Page;
   topic: Topic;
   /** Whether the page may follow the topic, as things are now. */
-  judge(): Verdict;
+  judge(find: Lookup): Verdict;
 }
 
 /** What a commit did to one document, for all targets of one page. */
@@ -48,7 +48,7 @@ export class LiveTargets {
   readonly #byGround = new Multimap<Target>();
   readonly #grounds = new Map<Target, readonly string[]>();
 
-  constructor(documents: Documents) {
+  constructor(private readonly documents: Documents) {
     documents.follow((commit) => {
       this.#checkRights(commit);
       this.#spread(commit);
@@ -57,7 +57,7 @@ export class LiveTargets {
 
   /** Begins to follow. */
   add(target: Target): void {
-    const verdict = target.judge();
+    const verdict = target.judge(this.documents.find);
     demand(verdict);
 
     const followed = this.#followed.get(target.topic.key) ?? { topic: target.topic, targets: new Set() };
@@ -85,8 +85,14 @@ export class LiveTargets {
 
   #checkRights({ changes }: Commit): void {
     const concerned = new Set(changes.flatMap(({ path }) => this.#byGround.get(path)));
+    // Hundreds may follow the same document, by the same right.
+    const found = new Map<string, StoredDocument | undefined>();
+    const find: Lookup = (path) => {
+      if (!found.has(path)) found.set(path, this.documents.find(path));
+      return found.get(path);
+    };
     for (const target of concerned) {
-      const verdict = target.judge();
+      const verdict = target.judge(find);
       if (verdict.allowed) {
         this.#restOn(target, verdict.lookedUp);
       } else {

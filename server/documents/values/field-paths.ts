@@ -8,8 +8,12 @@ const LONGEST_FIELD_NAME = 1500;
 
 /** Reads a field path as the wire has it: dotted, unusual names in backquotes. */
 export function parseFieldPath(text: unknown): string[] {
+  if (typeof text === 'string' && !text.includes('`')) {
+    const plain = text.split('.', DEEPEST_FIELD + 1);
+    if (plain.length <= DEEPEST_FIELD) return plain.map(fieldName);
+  }
   const names: string[] = [];
-  const part = /(?:`((?:[^`\\]|\\.)+)`|([^.`]+))(\.|$)/suy;
+  const part = /(?:`([^`\\]*(?:\\.[^`\\]*)*)`|([^.`]+))(\.|$)/suy;
   if (typeof text === 'string') {
     for (let found = part.exec(text); found && names.length < DEEPEST_FIELD; found = part.exec(text)) {
       names.push(fieldName(found[1]?.replace(/\\(.)/gsu, '$1') ?? found[2]!));
@@ -21,7 +25,8 @@ export function parseFieldPath(text: unknown): string[] {
 
 /** A name that a field may have. */
 export function fieldName(name: string): string {
-  if (name !== '' && !isReserved(name) && Buffer.byteLength(name) <= LONGEST_FIELD_NAME) return name;
+  const isShort = name.length < LONGEST_FIELD_NAME / 3 || Buffer.byteLength(name) <= LONGEST_FIELD_NAME;
+  if (name !== '' && !isReserved(name) && isShort) return name;
   throw new Refusal('INVALID_ARGUMENT', `Not a valid field name: ${shown(name)}`);
 }
 

@@ -8,6 +8,12 @@ import { microsOf, readTime } from '../values/times';
 import { parseTransform, type Transform } from './transforms';
 
 const LARGEST_DOCUMENT = 1024 * 1024;
+/**
+ * Whoever has no role writes what many others follow: an order of a whole table has room here. The menu, which guests write
+ * back to lower its stock, may be as large as it is, with some room for a mark on what is sold out.
+ */
+const LARGEST_OF_STRANGERS = 64 * 1024;
+const ROOM_FOR_MARKS = 1024;
 /** The real service has no room for more in its indexes. */
 const MOST_VALUES = 40_000;
 const MOST_TRANSFORMS = 500;
@@ -90,6 +96,7 @@ export function objectionTo(
   { path, expected: { exists, updateTime } }: Write,
   before: StoredDocument | undefined,
   after: StoredDocument | undefined,
+  isOfStranger: boolean,
 ): Refusal | undefined {
   if (exists === true && !before) return new Refusal('NOT_FOUND', `No document to update: ${path}`);
   if (exists === false && before)
@@ -97,8 +104,14 @@ export function objectionTo(
   if (updateTime !== undefined && before?.updateTime !== updateTime) {
     return new Refusal('FAILED_PRECONDITION', `The document has changed in the meantime: ${path}`);
   }
-  if (after && after !== before && sizeOf(after) > LARGEST_DOCUMENT) {
+  const size = after && after !== before ? sizeOf(after) : 0;
+  if (size > LARGEST_DOCUMENT) {
     return new Refusal('INVALID_ARGUMENT', `The document would be larger than 1 MiB: ${path}`);
+  }
+  if (isOfStranger && size > LARGEST_OF_STRANGERS) {
+    const present = before ? sizeOf(before) : 0;
+    if (present < LARGEST_OF_STRANGERS || size > present + ROOM_FOR_MARKS)
+      return new Refusal('INVALID_ARGUMENT', `Without a role, nobody writes so large a document: ${path}`);
   }
   if (after && after !== before && valuesIn(after.fields) > MOST_VALUES) {
     return new Refusal(
