@@ -33,6 +33,7 @@ test('equipment is added, changed, switched off and thrown away, each in its own
 
   await configure(page, 'Alfa');
   await page.locator('#card-config-macchinari > summary').click();
+  await expect(list).toContainText('Nessun macchinario');
   await fill(page, { name: ' Frigo <b>1</b> ', max: '4' });
   await saveForm(page, 'Inserisci la temperatura Minima.');
   await fill(page, { min: '9' });
