@@ -9,6 +9,7 @@ import { followTabRows, markTab } from './frame/tab-marks';
 import { gasAndOil } from './gasoil/subsystem';
 import { catalogues } from './goods/catalogues';
 import { goods } from './goods/subsystem';
+import { waste } from './goods/waste/subsystem';
 import { auth, connectCloud, storage } from './ground/cloud';
 import { watchServer } from './ground/connection';
 import { db } from './ground/database';
@@ -65,6 +66,7 @@ const parts = [
   register,
   goods,
   catalogues,
+  waste,
   cleaning,
   hotel,
   gasAndOil,

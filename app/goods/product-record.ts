@@ -46,7 +46,7 @@ const productRecords = (): CollectionReference<Product> =>
       code: asLine(stored.code) ?? '',
       name: asLine(stored.name) ?? '',
       class: asLine(stored.class) as ProductClass,
-      category: asLine(stored.category) ?? '',
+      category: asLine(stored.category)?.trim() ?? '',
       um1: asLine(stored.um1) ?? '',
       um2: asLine(stored.um2) ?? null,
       unit_cost: asNumber(stored.unit_cost) ?? 0,
@@ -64,7 +64,7 @@ export const productOf = (code: string) => catalogue.records.findLast((product) 
 
 /** The categories in use, as they are offered for a choice. */
 export const categoriesOf = (products: readonly Product[]) =>
-  [...new Set(products.map(({ category }) => category.trim()))].filter(Boolean).sort();
+  [...new Set(products.map(({ category }) => category))].filter(Boolean).sort();
 
 /** Whether a code is taken. Only the server knows what somebody else has added a moment ago. */
 export const isTaken = async (code: string) =>

@@ -38,7 +38,7 @@ import {
 } from './return-dialog';
 import { loadMerciToday } from './todays-receipts';
 
-/** Goods receipt, suppliers and waste. */
+/** The goods that a store receives. */
 export const goods = {
   screens: [
     {
@@ -51,7 +51,6 @@ export const goods = {
         loadMerciToday();
       },
     },
-    { mode: 'scarti', heading: ['tab_scarti', '🗑️ Scarti & Sprechi'] },
   ],
   storeCards: { 'loc-config-merci-card': receiptSettingsCard },
   registerViews: [receiptsView, ratingView],

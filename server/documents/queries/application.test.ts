@@ -38,6 +38,7 @@ const lastChange: Asked[1] = [
 /** By the file that asks. */
 const QUERIES: Record<string, Asked[]> = {
   'goods/product-record.ts': [['global_products', [['code', '==']]]],
+  'goods/waste/waste-record.ts': [['anagrafica_locali/Bar/scarti_log', [], ['timestamp', 'desc']]],
   'goods/receipt-record.ts': [
     ['anagrafica_locali/Bar/merci', [['timestamp', '>=']], ['timestamp', 'desc']],
     ['anagrafica_locali/Bar/merci', period, ['timestamp', 'desc']],

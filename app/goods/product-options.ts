@@ -1,0 +1,31 @@
+import { element } from '../ground/page';
+import { text } from '../shell/dictionary';
+import type { Product } from './product-record';
+
+/** Gives a select the products of the catalogue, by category. What was chosen stays chosen; where it is gone, nothing is. */
+export function offerProducts(
+  id: string,
+  invitation: string,
+  products: readonly Product[],
+  chosen = element<HTMLSelectElement>(id)?.value,
+) {
+  const select = element<HTMLSelectElement>(id);
+  select?.replaceChildren(new Option(invitation, ''), ...byCategory(products));
+  if (select) select.value = products.some(({ code }) => code === chosen) ? chosen! : '';
+}
+
+function byCategory(products: readonly Product[]) {
+  const groups = new Map<string, HTMLOptGroupElement>();
+  // Of two products with one code the later counts, as it does everywhere.
+  for (const { category, code, name, um1 } of new Map(products.map((one) => [one.code, one])).values()) {
+    const heading = category || text('js_scarti_varie');
+    const group = groups.get(heading) ?? document.createElement('optgroup');
+    group.append(new Option(`[${code}] ${name} (${um1})`, code));
+    groups.set(heading, group);
+  }
+  return [...groups.keys()].sort().map((heading) => {
+    const group = groups.get(heading)!;
+    group.label = `📂 ${heading.toUpperCase()}`;
+    return group;
+  });
+}

@@ -1,0 +1,62 @@
+import { html } from 'lit-html';
+import type { Subsystem } from '../../frame/subsystem';
+import { stopOf } from '../../ground/listeners';
+import { whenStoreIsLeft } from '../../ground/state';
+import { label } from '../../shell/dictionary';
+import { catalogue } from '../product-record';
+import './waste.css';
+import {
+  calcScartoCostLive,
+  emptyForm,
+  filterScartiProducts,
+  keepOfferTrue,
+  saveScarto,
+  updateScartiCategoryFilter,
+  wasteForm,
+} from './waste-form';
+import {
+  applyScartiFilters,
+  initScartiUI,
+  LOCAL_SCARTI_DATA,
+  loadScartiHistory,
+  updateScartiKPIs,
+  wasteLog,
+} from './waste-log';
+import { WASTE_SLOT } from './waste-record';
+
+/** What a store throws away, and what that costs. */
+export const waste = {
+  screens: [
+    {
+      mode: 'scarti',
+      heading: ['tab_scarti', '🗑️ Scarti & Sprechi'],
+      content: html`
+        <p class="muted">${label('scarti_sottotitolo')}</p>
+        <div class="managed waste">
+          <div class="managed-form">${wasteForm}</div>
+          <section class="stack" data-i18n-label="scarti_filtra_storico_testo">${wasteLog}</section>
+        </div>
+      `,
+      opened: initScartiUI,
+    },
+  ],
+  storeValues: { LOCAL_SCARTI_DATA },
+  outside: {
+    initScartiUI,
+    updateScartiCategoryFilter,
+    filterScartiProducts,
+    calcScartoCostLive,
+    saveScarto,
+    loadScartiHistory,
+    applyScartiFilters,
+    updateScartiKPIs,
+    get unsubScartiLogs() {
+      return stopOf(WASTE_SLOT);
+    },
+  },
+  ready() {
+    for (const show of [applyScartiFilters, updateScartiKPIs]) LOCAL_SCARTI_DATA.whenSet(show);
+    catalogue.whenChanged(keepOfferTrue);
+    whenStoreIsLeft(emptyForm);
+  },
+} satisfies Subsystem;

@@ -1,0 +1,116 @@
+import { html, render } from 'lit-html';
+import { element, field, write } from '../../ground/page';
+import { openStore, perStore } from '../../ground/state';
+import { dayFilter, filters } from '../../register/filters';
+import { daysOf } from '../../register/period';
+import { recordOrigin } from '../../register/record-origin';
+import { dayAndMonthText, endOfDay, startOfDay, timeText } from '../../shell/dates';
+import { label, text } from '../../shell/dictionary';
+import { listed } from '../../shell/listed';
+import { catalogue } from '../product-record';
+import { monthFigures, wanted } from './figures';
+import { offerCatalogue, REASON_NAMES } from './waste-form';
+import { followWaste, type ListedWaste, type WasteReason } from './waste-record';
+
+/** What the open store has lost, and what that has cost this month. */
+export const wasteLog = html`
+  <div class="pair">
+    <p class="figure"><b id="scarti-kpi-items">0</b> ${label('scarti_kpi_articoli')}</p>
+    <p class="figure"><b id="scarti-kpi-cost">0.00 €</b> ${label('scarti_kpi_costo')}</p>
+  </div>
+  ${filters({
+    atHand: html`
+      <select id="scarti-filter-reason" data-i18n-label="scarti_opt_tutte_causali" @change=${applyScartiFilters}>
+        <option value="ALL" data-i18n="scarti_opt_tutte_causali"></option>
+        ${Object.entries(REASON_NAMES).map(([reason, name]) => html`<option value=${reason} data-i18n=${name}></option>`)}
+      </select>
+      <button type="button" class="btn btn-quiet btn-icon" data-i18n-label="scarti_aggiorna_testo" @click=${initScartiUI}>
+        🔄
+      </button>
+    `,
+    rest: html`
+      ${dayFilter('scarti-date-start', label('scarti_lbl_da_data'), applyScartiFilters)}
+      ${dayFilter('scarti-date-end', label('scarti_lbl_a_data'), applyScartiFilters)}
+    `,
+  })}
+  <div id="scarti-list"></div>
+`;
+
+export const LOCAL_SCARTI_DATA = perStore<ListedWaste[]>(() => []);
+const isRead = perStore(() => false);
+
+/** Begins with the whole catalogue, and with the usual days where none are chosen. */
+export function initScartiUI() {
+  if (!openStore()) return;
+  catalogue.follow().catch(console.warn);
+  offerCatalogue();
+  for (const [index, id] of DAYS.entries()) field(id).value ||= usual[index]!;
+  loadScartiHistory();
+}
+
+/** Follows the log of the open store. */
+export function loadScartiHistory() {
+  const store = openStore();
+  if (!store) return;
+  applyScartiFilters();
+  followWaste(store, (log) => {
+    isRead.value = true;
+    LOCAL_SCARTI_DATA.value = log;
+  });
+}
+
+const DAYS = ['scarti-date-start', 'scarti-date-end'] as const;
+
+/** The days that are shown as long as nobody has chosen others: they go on with the calendar. */
+let usual = ['', ''];
+
+function chosenDays() {
+  const now = daysOf('mese');
+  for (const [index, id] of DAYS.entries())
+    if (field(id).value === usual[index]) field(id).value = now[index]!;
+  usual = now;
+  const [first, last] = DAYS.map((id) => field(id).value);
+  return { from: first ? startOfDay(first) : null, to: last ? endOfDay(last) : null };
+}
+
+/** Shows what the chosen days and the chosen reason leave of the log. */
+export function applyScartiFilters() {
+  const reason = field('scarti-filter-reason').value as WasteReason | 'ALL';
+  const shown = wanted(LOCAL_SCARTI_DATA.value, { ...chosenDays(), reason });
+  render(listed(shown, entry, text(whyEmpty()), 'records'), element('scarti-list')!);
+}
+
+function whyEmpty() {
+  if (LOCAL_SCARTI_DATA.value.length) return 'js_scarti_no_risultati';
+  return isRead.value ? 'js_scarti_no_scarti' : 'js_scarti_sync';
+}
+
+const entry = (waste: ListedWaste) => {
+  const { icon, tone } = lookOf(waste.reason);
+  const moment = `${dayAndMonthText(waste.timestamp)} ${timeText(waste.timestamp)}`;
+  return html`
+    <li class=${tone}>
+      <p class="record-name"><strong>${icon} ${waste.product_name}</strong> [${waste.product_code}]</p>
+      <p class="record-value">-${waste.qty} ${waste.um}</p>
+      ${recordOrigin(moment, `${text('js_scarti_lbl_op')}${waste.operatore}`)}
+      ${waste.cost > 0 ? html`<p class="record-outcome">${text('js_scarti_lbl_spreco')}${waste.cost.toFixed(2)}</p>` : ''}
+      <p class="record-more">
+        ${text('js_scarti_lbl_causale')}${waste.reason}
+        ${waste.notes && html`<br />${text('js_scarti_lbl_note')}${waste.notes}`}
+      </p>
+    </li>
+  `;
+};
+
+function lookOf(reason: string) {
+  if (reason.includes('Rottura')) return { icon: '💥', tone: 'warn' };
+  if (reason.includes('Errore')) return { icon: '👨‍🍳', tone: 'kitchen' };
+  return { icon: '🗑️', tone: 'bad' };
+}
+
+/** Shows what the current month has cost so far, whatever the list is filtered by. */
+export function updateScartiKPIs() {
+  const { count, cost } = monthFigures(LOCAL_SCARTI_DATA.value);
+  write('scarti-kpi-items', String(count));
+  write('scarti-kpi-cost', `${cost.toFixed(2)} €`);
+}

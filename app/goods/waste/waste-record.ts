@@ -1,0 +1,98 @@
+import { type CollectionReference, doc, writeBatch } from 'firebase/firestore';
+import { db } from '../../ground/database';
+import { follow } from '../../ground/listeners';
+import { isAnswer } from '../../ground/reading';
+import { select } from '../../ground/selection';
+import { asLine, asNumber, readAs } from '../../ground/stored';
+import { addToRegister, type RegisterRecord } from '../../register/register-record';
+import { filledText } from '../../shell/dictionary';
+import { storeCollection } from '../../stores/store-record';
+
+/** Why a product was lost, in the words that the records keep. */
+export type WasteReason =
+  | 'Scaduto / Data Superata'
+  | 'Rottura / Caduta Accidentale'
+  | 'Errore di Produzione / Cottura'
+  | 'Alterazione Organolettica'
+  | 'Reso Cliente (Lamentela)'
+  | 'Altro';
+
+/** A lost product, as its store keeps it: what it was called and what it cost on that day. */
+export interface Waste {
+  product_code: string;
+  product_name: string;
+  um: string;
+  qty: number;
+  reason: WasteReason;
+  /** In euro, not rounded; 0 where the product has no cost. */
+  cost: number;
+  notes: string;
+  operatore: string;
+  /** Epoch milliseconds. */
+  timestamp: number;
+  locale: string;
+}
+
+export type ListedWaste = Waste & { id: string };
+
+/** The same in the group register, where one sentence tells quantity, cost, reason and notes. */
+export interface WasteRecord extends RegisterRecord {
+  type: 'scarti';
+  esito: 'NON CONFORME';
+  macchinario: string;
+  azione: string;
+}
+
+const wasteOf = (store: string): CollectionReference<Waste> =>
+  storeCollection(store, 'scarti_log').withConverter(
+    readAs((stored) => ({
+      ...(stored as Waste),
+      product_code: asLine(stored.product_code) ?? '',
+      product_name: asLine(stored.product_name) ?? '',
+      um: asLine(stored.um) ?? '',
+      qty: asNumber(stored.qty) ?? 0,
+      reason: (asLine(stored.reason) ?? '') as WasteReason,
+      cost: asNumber(stored.cost) ?? 0,
+      notes: asLine(stored.notes) ?? '',
+      operatore: asLine(stored.operatore) ?? '',
+      timestamp: asNumber(stored.timestamp) ?? 0,
+    })),
+  );
+
+export const WASTE_SLOT = 'unsubScartiLogs';
+
+/** Follows all that a store has lost, the latest first. */
+export const followWaste = (store: string, show: (log: ListedWaste[]) => void) =>
+  follow(WASTE_SLOT, select({ from: wasteOf(store), orderBy: [['timestamp', 'desc']] }), (found) => {
+    if (isAnswer(found)) show(found.docs.map((entry) => ({ ...entry.data(), id: entry.id })));
+  });
+
+/** Enters a loss in the store's log and in the group register: both, or neither. */
+export function addWaste(waste: Waste) {
+  const batch = writeBatch(db);
+  batch.set(doc(wasteOf(waste.locale)), waste);
+  addToRegister<WasteRecord>(batch, {
+    type: 'scarti',
+    locale: waste.locale,
+    timestamp: waste.timestamp,
+    esito: 'NON CONFORME',
+    macchinario: waste.product_name,
+    operatore: waste.operatore,
+    azione: sentenceOf(waste),
+  });
+  return batch.commit();
+}
+
+/** What the register says of a loss, in the language of whoever enters it. The reason is one of the stored words. */
+export const sentenceOf = ({ qty, um, cost, reason, notes }: Waste) =>
+  filledText('js_scarti_azione_log', {
+    qty,
+    um,
+    costo: cost.toFixed(2),
+    causale: reason,
+    note: notes || 'N/A',
+  });
+
+/** What a loss in the group register has cost, in euro: its sentence alone tells it. */
+export const costOf = ({ azione }: Pick<RegisterRecord, 'azione'>) =>
+  Number.parseFloat(azione?.match(/(?:Danno|Loss): € ([\d.]+)/)?.[1] ?? '') || 0;

@@ -1,0 +1,73 @@
+import { beforeAll, expect, test } from 'vitest';
+import { loadAllTables, setLanguage } from '../../shell/dictionary';
+import { monthFigures, priceOf, wanted } from './figures';
+import { costOf, type ListedWaste, sentenceOf } from './waste-record';
+
+beforeAll(loadAllTables);
+
+const waste = (differs: Partial<ListedWaste>): ListedWaste => ({
+  id: '1',
+  product_code: 'FAR-001',
+  product_name: 'Farina',
+  um: 'Kg',
+  qty: 2.5,
+  reason: 'Scaduto / Data Superata',
+  cost: 9,
+  notes: '',
+  operatore: 'anna',
+  timestamp: 0,
+  locale: 'Trattoria',
+  ...differs,
+});
+
+test.each([
+  ['half a kilo', 2.5, 3.6, '9.00'],
+  ['what computers cannot add up', 3, 1.1, '3.30'],
+  ['half a cent', 0.5, 0.25, '0.13'],
+  ['a product without a cost', 4, 0, '0.00'],
+  ['less than nothing, until it is refused', -2, 1.5, '-3.00'],
+  ['a quantity that nobody can read', null, 1.5, '0.00'],
+])('what is lost costs its quantity times its price: %s', (_, quantity, unit_cost, shown) => {
+  expect(priceOf(quantity, { unit_cost }).toFixed(2)).toBe(shown);
+});
+
+test.each([
+  ['it', {}, 'SCARTO: 2.5 Kg - Danno: € 9.00 - Causale: Scaduto / Data Superata (Note: N/A)', 9],
+  ['en', {}, 'WASTE: 2.5 Kg - Loss: € 9.00 - Reason: Scaduto / Data Superata (Notes: N/A)', 9],
+  [
+    'it',
+    { qty: 3, cost: 3 * 1.1, reason: 'Altro', notes: "$& {costo} Danno: € 99 $'" },
+    "SCARTO: 3 Kg - Danno: € 3.30 - Causale: Altro (Note: $& {costo} Danno: € 99 $')",
+    3.3,
+  ],
+] as const)(
+  'the register tells a loss in one sentence, and its cost is read back (%s)',
+  (language, differs, sentence, cost) => {
+    setLanguage(language);
+    const azione = sentenceOf(waste(differs));
+    setLanguage('it');
+    expect(azione).toBe(sentence);
+    expect(costOf({ azione })).toBe(cost);
+  },
+);
+
+test.each([undefined, null, '', 'Buttato', 'Danno: € molto', 'Danno: € .'])(
+  'a register record without a readable cost costs nothing: %s',
+  (azione) => expect(costOf({ azione })).toBe(0),
+);
+
+const at = (day: string) => waste({ timestamp: new Date(day).getTime() });
+
+test('a month begins at its first midnight, and each loss counts once', () => {
+  const log = [at('2026-03-02T09:00'), at('2026-03-01T00:00'), at('2026-02-28T23:59:59.999')];
+  expect(monthFigures(log, new Date('2026-03-31T23:00'))).toEqual({ count: 2, cost: 18 });
+});
+
+test('the log shows whole days and one reason, or all of them', () => {
+  const days = { from: new Date('2026-03-01T00:00'), to: new Date('2026-03-02T23:59:59.999') };
+  const inside = [at('2026-03-01T00:00'), at('2026-03-02T23:59:59')];
+  const log = [...inside, at('2026-02-28T23:59:59'), at('2026-03-03T00:00')];
+  expect(wanted(log, { ...days, reason: 'ALL' })).toEqual(inside);
+  expect(wanted(log, { from: null, to: null, reason: 'ALL' })).toEqual(log);
+  expect(wanted(log, { ...days, reason: 'Altro' })).toEqual([]);
+});

@@ -1,0 +1,133 @@
+import type { Page } from '@playwright/test';
+import { expect, STORE, STORE_NAME, test } from './fixture';
+import { answer, told } from './steps';
+
+// The suppliers and the products that all stores share, and what is thrown away of them.
+
+const offered = (page: Page, select: string) => page.locator(`${select} option`).allTextContents();
+const rowOf = (page: Page, name: string) => page.locator('.group-record', { hasText: name });
+const pressIn = (page: Page, name: string, button: string) =>
+  rowOf(page, name).getByRole('button', { name: button }).click();
+
+test('a supplier is registered, offered to stores and products, and switched off', async ({
+  backstage,
+  openOffice,
+}) => {
+  await backstage.write(STORE, { type: 'fisso', features: { merci: true } });
+  await backstage.write('global_suppliers/1', { name: 'acque Dolomiti', piva: '0123', active: true });
+  const manager = await openOffice('GESTIONE TOTALE');
+
+  // A store's configuration offers them before anybody has opened the register.
+  await manager.getByRole('button', { name: `Opzioni Store: ${STORE_NAME}` }).click();
+  await expect.poll(() => offered(manager, '#loc-merci-supp')).toContain('acque Dolomiti');
+  await manager.locator('#btn-back-locali-list').click();
+
+  await manager.getByRole('button', { name: 'Anagrafica Fornitori' }).click();
+  const name = manager.getByLabel('Ragione Sociale Fornitore');
+  await name.fill('  ');
+  await manager.getByRole('button', { name: 'Aggiungi Fornitore' }).last().click();
+  await expect(told(manager)).toHaveText('Inserisci la Ragione Sociale del fornitore.');
+  await answer(manager);
+  await name.fill(' Latte <b>Aurora</b> ');
+  await manager.getByRole('button', { name: 'Aggiungi Fornitore' }).last().click();
+  await expect(told(manager)).toHaveText("✅ Fornitore Latte <b>Aurora</b> aggiunto all'anagrafica.");
+  await expect(rowOf(manager, 'Aurora')).toContainText('ATTIVO');
+  await expect(name).toHaveValue('');
+  const added = (await backstage.list('global_suppliers')).find(({ piva }) => piva === null);
+  expect(added).toMatchObject({ name: 'Latte <b>Aurora</b>', email: null, phone: null, active: true });
+  const names = ['-- Seleziona dal Master --', 'acque Dolomiti', 'Latte <b>Aurora</b>'];
+  expect(await offered(manager, '#loc-merci-supp')).toEqual(names);
+
+  await manager.getByPlaceholder('Cerca fornitore').fill('12');
+  await expect(manager.locator('#global-suppliers-list li')).toHaveText(/acque Dolomiti/);
+  await manager.getByPlaceholder('Cerca fornitore').fill('AURORA');
+  await pressIn(manager, 'Aurora', 'Modifica');
+  await manager.getByRole('checkbox', { name: 'Fornitore ATTIVO' }).uncheck();
+  await manager.getByRole('button', { name: 'Aggiorna Fornitore' }).click();
+  await expect(rowOf(manager, 'Aurora')).toContainText('SPENTO');
+  expect(await offered(manager, '#loc-merci-supp')).toEqual(names.slice(0, 2));
+
+  // A product that named it loses it as soon as somebody saves the product, and keeps it until then.
+  const product = {
+    code: 'LAT-1',
+    name: 'Latte',
+    class: 'Food (Alimentari)',
+    category: 'Latticini',
+    um1: 'Lt',
+  };
+  await backstage.write('global_products/1', { ...product, unit_cost: 1.2, supplier: added!.name });
+  await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: 'Indietro' }).click();
+  await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
+  await pressIn(manager, 'LAT-1', 'Modifica');
+  await expect(manager.getByLabel('Codice Articolo *')).toBeDisabled();
+  await expect(manager.getByLabel('Fornitore Principale')).toHaveValue('');
+  await manager.getByRole('button', { name: 'Aggiorna Prodotto' }).click();
+  await expect(told(manager)).toHaveText('✅ Prodotto Latte aggiornato con successo!');
+  expect(await backstage.read('global_products/1')).toMatchObject({ ...product, supplier: null });
+});
+
+test('a product of the catalogue is thrown away, also without a network, and its cost is counted', async ({
+  backstage,
+  openOffice,
+  workIn,
+}) => {
+  const cook = await workIn(['scarti']);
+  const manager = await openOffice('GESTIONE TOTALE');
+  await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
+  const add = async (cost: string) => {
+    await manager.getByLabel('Codice Articolo *').fill(' far-001');
+    await manager.getByLabel('Nome Prodotto *').fill('Farina & <i>Co');
+    await manager.getByLabel('Classe Merceologica *').selectOption('Food (Alimentari)');
+    await manager.getByLabel('Categoria *').fill(' Farine ');
+    await manager.getByLabel('U.M. Primaria *').selectOption('Kg');
+    await manager.getByLabel('Costo per U.M.').fill(cost);
+    await manager.locator('#btn-save-global-product').click();
+  };
+  await add('-1');
+  await expect(told(manager)).toHaveText('Inserisci un costo valido.');
+  await answer(manager);
+  await add('3,6');
+  await expect(rowOf(manager, '[FAR-001] Farina & <i>Co')).toContainText('€ 3.60/Kg');
+  await expect(manager.getByLabel('Nome Prodotto *')).toHaveValue('');
+  await add('4');
+  await expect(told(manager)).toContainText('il codice articolo FAR-001 è già presente');
+  await answer(manager);
+  await expect(manager.getByLabel('Nome Prodotto *')).toHaveValue('Farina & <i>Co');
+
+  await cook.getByRole('button', { name: 'Scarti & Sprechi' }).click();
+  const product = cook.locator('#scarti-product');
+  await expect(product.locator('optgroup')).toHaveAttribute('label', '📂 FARINE');
+  const enter = async (quantity: string) => {
+    await product.selectOption('[FAR-001] Farina & <i>Co (Kg)');
+    await cook.getByLabel('Quantità Persa').fill(quantity);
+    await cook.getByRole('button', { name: 'Registra Scarto' }).click();
+  };
+  await enter('0');
+  await expect(told(cook)).toHaveText('Inserisci una quantità valida.');
+  await answer(cook);
+  await enter('2,5');
+  await expect(told(cook)).toHaveText('✅ Scarto registrato: 2.5 Kg di Farina & <i>Co');
+  await expect(cook.locator('#scarti-kpi-cost')).toHaveText('9.00 €');
+  await expect(product).toHaveValue('');
+
+  await cook.context().setOffline(true);
+  await cook.locator('#scarti-reason').selectOption('Altro');
+  await cook.getByLabel('Note / Lotto').fill('$& lotto 7');
+  await enter('1');
+  await expect(cook.locator('#scarti-list li')).toHaveText([/-1 Kg.*Spreco: € 3.60.*lotto 7/s, /-2.5 Kg/]);
+  await expect(cook.locator('#scarti-kpi-cost')).toHaveText('12.60 €');
+  await cook.context().setOffline(false);
+
+  await expect.poll(() => backstage.list(`${STORE}/scarti_log`)).toHaveLength(2);
+  const register = (await backstage.list('registri_haccp')).filter(({ type }) => type === 'scarti');
+  expect(register).toHaveLength(2);
+  expect(register.find(({ azione }) => String(azione).includes('lotto'))).toEqual({
+    type: 'scarti',
+    locale: STORE_NAME,
+    timestamp: expect.any(Number),
+    esito: 'NON CONFORME',
+    macchinario: 'Farina & <i>Co',
+    operatore: 'anna',
+    azione: 'SCARTO: 1 Kg - Danno: € 3.60 - Causale: Altro (Note: $& lotto 7)',
+  });
+});
