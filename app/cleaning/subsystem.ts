@@ -1,18 +1,88 @@
-import { STILL_TO_COME, type Subsystem } from '../frame/subsystem';
+import type { Subsystem } from '../frame/subsystem';
+import { keepBadgeTrue, startMcsBadgeListener } from './badge';
+import { CURRENT_PULIZIE_LOGS, generateTaskCard, keepBoardTrue, processMcsKanban } from './board';
+import { boardScreen } from './board-screen';
+import { cleaningView, loadRegistroPulizie, mostraFotoPulizia, setLocalPuliziePreset } from './cleaning-view';
+import { evaluateMcsTasksGlobal } from './group-due';
+import { chosenStore, loadSaMcsDashboard } from './group-figures';
+import { printMcsBlankSchedule } from './monthly-sheet';
+import {
+  addMcsTask,
+  deleteMcsTask,
+  LOCAL_MCS_CONFIG,
+  loadMcsAdminConfig,
+  planCard,
+  renderMcsAdminConfig,
+  saveMcsConfig,
+  toggleMcsFreqUI,
+} from './plan-card';
+import { handleMcsCameraCapture, MCS_CAMERA_TASK_ID, savePuliziaLog, startPulizia } from './recording';
+import {
+  checkMissedDailyTasks,
+  drawMissedQuestion,
+  initPulizieUI,
+  MISSED_DAILY_TASKS,
+  resolveMissedTask,
+  showNextMissedTask,
+} from './recovery';
+import { forceDatePicker, initTamponiUI, loadTamponiHistory } from './swab-history';
+import { forgetSwabWithStore, saveTampone, swabScreen, toggleTamponeAzioni } from './swab-screen';
 
 /** The cleaning plan and the laboratory's swabs. */
 export const cleaning = {
   screens: [
-    { mode: 'pulizie', heading: ['tab_pulizie', '🧹 Pulizie'] },
-    { mode: 'tamponi', heading: ['tab_tamponi', '🔬 Tamponi & Analisi'] },
-  ],
-  registerViews: [
     {
-      id: 'pulizie',
-      tab: { id: 'btn-reg-pulizie', icon: '🧹', name: 'reg_tab_pulizie' },
-      content: STILL_TO_COME,
-      ofPeriod: false,
-      load() {},
+      mode: 'pulizie',
+      heading: ['pulizie_titolo_testo', 'Calendario Pulizie (MCS)'],
+      content: boardScreen,
+      opened: initPulizieUI,
+    },
+    {
+      mode: 'tamponi',
+      heading: ['lab_titolo', 'Tamponi e Analisi Lab'],
+      content: swabScreen,
+      opened: initTamponiUI,
     },
   ],
+  storeCards: { 'loc-config-pulizie-card': planCard },
+  registerViews: [cleaningView],
+  storeValues: { LOCAL_MCS_CONFIG, CURRENT_PULIZIE_LOGS, MCS_CAMERA_TASK_ID, MISSED_DAILY_TASKS },
+  operations: { loadMcsAdminConfig, startMcsBadgeListener },
+  outside: {
+    toggleMcsFreqUI,
+    renderMcsAdminConfig,
+    addMcsTask,
+    deleteMcsTask,
+    saveMcsConfig,
+    printMcsBlankSchedule,
+    initPulizieUI,
+    processMcsKanban,
+    generateTaskCard,
+    startPulizia,
+    handleMcsCameraCapture,
+    savePuliziaLog,
+    checkMissedDailyTasks,
+    showNextMissedTask,
+    resolveMissedTask,
+    setLocalPuliziePreset,
+    loadRegistroPulizie,
+    mostraFotoPulizia,
+    loadSaMcsDashboard,
+    evaluateMcsTasksGlobal,
+    initTamponiUI,
+    toggleTamponeAzioni,
+    saveTampone,
+    loadTamponiHistory,
+    forceDatePicker,
+    get SA_MCS_SELECTED_LOCALE() {
+      return chosenStore() ?? 'ALL';
+    },
+  },
+  ready() {
+    LOCAL_MCS_CONFIG.whenSet(renderMcsAdminConfig);
+    drawMissedQuestion();
+    keepBadgeTrue();
+    keepBoardTrue();
+    forgetSwabWithStore();
+  },
 } satisfies Subsystem;

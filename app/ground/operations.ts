@@ -87,7 +87,6 @@ const STILL_TO_COME = [
   'loadGlobalRegister',
   'loadLaundryConfig',
   'loadLocalLaundryAdminConfig',
-  'loadMcsAdminConfig',
   'loadOlioConfigAdmin',
   'loadParkDashboard',
   'loadPrintersConfig',
@@ -96,7 +95,6 @@ const STILL_TO_COME = [
   'openRoomsManagement',
   'searchOperativeLabels',
   'sendChatMessage',
-  'startMcsBadgeListener',
 ] as const satisfies readonly (keyof Operations)[];
 
 export type StillToCome = (typeof STILL_TO_COME)[number];

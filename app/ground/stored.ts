@@ -1,7 +1,7 @@
 import { type DocumentData, type FirestoreDataConverter, Timestamp } from 'firebase/firestore';
 
 /** What the fields of a record are meant to hold; a field that can do no harm needs no mention. */
-type Kinds<T> = { [Field in keyof T]?: (stored: unknown) => T[Field] };
+export type Kinds<T> = { [Field in keyof T]?: (stored: unknown) => T[Field] };
 
 /**
  * Reads the records of a place as they are meant to be. A stored record may hold anything, a number in place of a text

@@ -18,7 +18,7 @@ export const OLDEST_DAY = '2000-01-01';
 const day = (id: 'filter-date-start' | 'filter-date-end') => field(id);
 
 /** The preset that the register's days come from, as long as nobody has typed others. */
-let chosen: Preset | null = null;
+export let chosenPreset: Preset | null = null;
 
 /** Marks, among the periods that a place offers, the one that it shows. */
 export function markPreset(place: string, preset: Preset | null) {
@@ -28,20 +28,20 @@ export function markPreset(place: string, preset: Preset | null) {
 
 /** Lets the register show a period up to today, or the days that were typed. */
 export function choosePreset(preset: Preset | null) {
-  chosen = preset;
+  chosenPreset = preset;
   markPreset('local-reg-controls', preset);
   if (preset) [day('filter-date-start').value, day('filter-date-end').value] = daysOf(preset);
 }
 
 /** Whether a period up to today was shown, and today is over. */
-export const isDayOver = () => chosen !== null && day('filter-date-end').value !== calendarDay();
+export const isDayOver = () => chosenPreset !== null && day('filter-date-end').value !== calendarDay();
 
 /**
  * The days that all views of the store's register show, from the first moment to the last. A preset goes on with the
  * calendar: on a tablet that is never switched off, this morning's readings are there too.
  */
 export function registerPeriod(): { from: Date; to: Date } {
-  if (chosen) choosePreset(chosen);
+  if (chosenPreset) choosePreset(chosenPreset);
   const [first, last] = [day('filter-date-start'), day('filter-date-end')];
   const [weekAgo, today] = daysOf('settimana');
   first.value ||= weekAgo;

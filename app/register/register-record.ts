@@ -1,7 +1,7 @@
 import { type CollectionReference, collection, doc, type WriteBatch } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
-import { asLine, readAs, settle } from '../ground/stored';
+import { asLine, type Kinds, readAs, settle } from '../ground/stored';
 
 /** What happened, as the group register sorts it. */
 export type RegisterKind =
@@ -77,13 +77,18 @@ export interface RegisterRow {
   lotti?: { lotto: string; scadenza: string }[];
 }
 
-/** Whatever a record of the register lacks or holds in an odd way, its outcome and its operator can be read as texts. */
-export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>(): CollectionReference<Kind> =>
+/**
+ * Whatever a record of the register lacks or holds in an odd way, its outcome and its operator can be read as texts. What
+ * the fields of one kind are meant to hold is for its own file to say.
+ */
+export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>(
+  fields: Kinds<Kind> = {},
+): CollectionReference<Kind> =>
   collection(db, 'registri_haccp').withConverter(
     readAs(
       (stored) =>
         ({
-          ...settle<RegisterRecord>(stored, { macchinario: asLine, azione: asLine }),
+          ...settle<RegisterRecord>(stored, { macchinario: asLine, azione: asLine, ...fields }),
           operatore: asLine(stored.operatore) ?? '',
           esito: asLine(stored.esito) ?? '',
         }) as Kind,

@@ -41,7 +41,7 @@ const MINUTE = 60_000;
 
 /** A register that was left open over night goes on with the new day. */
 export const keepDaysTrue = () =>
-  keepFresh('local-reg-controls', () => isDayOver() && applyCorrectFilter(), MINUTE);
+  keepFresh('local-reg-tabs-container', () => isDayOver() && applyCorrectFilter(), MINUTE);
 
 export function setLocalRegPreset(preset: Preset) {
   choosePreset(preset);

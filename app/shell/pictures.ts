@@ -1,15 +1,28 @@
 import { spoken } from './dictionary';
 
-/** Draws a picture file, narrowed to a width but never widened. A file that is no picture ends with an error. */
-export async function drawPicture(file: Blob, widest: number, type: 'image/jpeg' | 'image/png') {
+interface Size {
+  width: number;
+  height: number;
+}
+
+/**
+ * Draws a picture file, narrowed to a width but never widened, or in the size that a function gives it. A file that is
+ * no picture ends with an error.
+ */
+export async function drawPicture(
+  file: Blob,
+  size: number | ((picture: Size) => Size),
+  type: 'image/jpeg' | 'image/png',
+) {
   const picture = await createImageBitmap(file).catch(() => {
     throw new Error(
       spoken('il file scelto non è un’immagine leggibile.', 'the chosen file is not a readable picture.'),
     );
   });
   const canvas = document.createElement('canvas');
-  canvas.width = Math.min(picture.width, widest);
-  canvas.height = Math.max(1, Math.round((picture.height * canvas.width) / picture.width));
+  const { width, height } = (typeof size === 'number' ? upToWidth(size) : size)(picture);
+  canvas.width = width;
+  canvas.height = Math.max(1, height);
   const surface = canvas.getContext('2d')!;
   surface.imageSmoothingQuality = 'high';
   if (type === 'image/jpeg') {
@@ -21,6 +34,22 @@ export async function drawPicture(file: Blob, widest: number, type: 'image/jpeg'
   picture.close();
   return canvas;
 }
+
+const upToWidth = (widest: number) => (picture: Size) => {
+  const width = Math.min(picture.width, widest);
+  return { width, height: Math.round((picture.height * width) / picture.width) };
+};
+
+/** The size in which no side of a picture is longer than this. */
+export const within =
+  (longest: number) =>
+  ({ width, height }: Size): Size => {
+    const longer = Math.max(width, height, longest);
+    return {
+      width: Math.floor((width * longest) / longer),
+      height: Math.floor((height * longest) / longer),
+    };
+  };
 
 /** The file that a picture's data address holds. */
 export function fileOf(dataAddress: string): Blob {

@@ -37,6 +37,43 @@ const lastChange: Asked[1] = [
 
 /** By the file that asks. */
 const QUERIES: Record<string, Asked[]> = {
+  'cleaning/cleaning-record.ts': [
+    [
+      'registri_haccp',
+      [
+        ['locale', '=='],
+        ['type', '=='],
+        ['timestamp', '>='],
+      ],
+      ['timestamp', 'desc'],
+    ],
+    ['registri_haccp', [['locale', '=='], ['type', '=='], ...period], ['timestamp', 'desc']],
+    ['registri_haccp', [['locale', '=='], ['type', '=='], ...period]],
+    [
+      'registri_haccp',
+      [
+        ['locale', '=='],
+        ['type', '=='],
+        ['timestamp', '>='],
+      ],
+    ],
+    [
+      'registri_haccp',
+      [
+        ['type', '=='],
+        ['timestamp', '>='],
+      ],
+    ],
+  ],
+  'cleaning/swab-record.ts': [
+    [
+      'registri_haccp',
+      [
+        ['locale', '=='],
+        ['type', '=='],
+      ],
+    ],
+  ],
   'goods/product-record.ts': [['global_products', [['code', '==']]]],
   'goods/waste/waste-record.ts': [['anagrafica_locali/Bar/scarti_log', [], ['timestamp', 'desc']]],
   'goods/receipt-record.ts': [

@@ -1,0 +1,26 @@
+import { html } from 'lit-html';
+import { label } from '../shell/dictionary';
+import { printMcsBlankSchedule } from './monthly-sheet';
+import { boardPlan, handleMcsCameraCapture } from './recording';
+import { initPulizieUI } from './recovery';
+import './cleaning.css';
+
+/** The screen on which the staff see what there is to clean, and record it. */
+export const boardScreen = html`
+  <header class="cleaning-head">
+    <p class="muted">${label('pulizie_sottotitolo')}</p>
+    <button type="button" class="btn btn-quiet" @click=${initPulizieUI}>🔄 ${label('pulizie_aggiorna_testo')}</button>
+    <button type="button" class="btn btn-quiet" @click=${() => printMcsBlankSchedule(boardPlan.value)}>
+      🖨️ ${label('js_mcs_btn_stampa_pdf')}
+    </button>
+  </header>
+  <div id="pulizie-dashboard-container"></div>
+  <input
+    id="mcs-camera-input"
+    class="hidden"
+    type="file"
+    accept="image/*"
+    capture="environment"
+    @change=${handleMcsCameraCapture}
+  />
+`;

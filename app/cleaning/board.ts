@@ -1,0 +1,159 @@
+import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { release } from '../ground/listeners';
+import { element, keepFresh } from '../ground/page';
+import { openStore, perStore, stay } from '../ground/state';
+import { filledText, type TextKey, text } from '../shell/dictionary';
+import { safely } from '../shell/listed';
+import { followLatest, type ListedCleaning } from './cleaning-record';
+import { midnight } from './due';
+import { type CleaningTask, readPlan } from './plan-record';
+import { weekdayName } from './plan-texts';
+import { boardPlan, startPulizia } from './recording';
+import { type JudgedTask, standingsOf } from './standings';
+
+/** What was recorded in the open store, as far back as it matters for what is due, the newest first. */
+export const CURRENT_PULIZIE_LOGS = perStore<ListedCleaning[]>(() => []);
+
+const show = (content: unknown) => render(content, element('pulizie-dashboard-container')!);
+
+/** Shows how the tasks of the open store stand, and follows the work on them. `false` where nothing is planned. */
+export async function openBoard(): Promise<boolean> {
+  const store = openStore();
+  const here = stay;
+  if (!store) return false;
+  // Whoever comes back to the board sees it as it was, until there is news.
+  if (boardPlan.value.length) processMcsKanban();
+  else show(html`<p class="empty">📡 ${text('js_mcs_sync_in_corso')}</p>`);
+  const failed = () => {
+    boardPlan.value = [];
+    show(html`<p class="notice bad">${text('js_mcs_err_download_reg')}</p>`);
+  };
+
+  const tasks = await readPlan(store).catch((error) => console.warn(error));
+  if (here !== stay) return false;
+  if (tasks) boardPlan.value = tasks;
+  else failed();
+  if (!tasks?.length) {
+    release('_pulizieUnsubscribe');
+    if (tasks) show(nothingPlanned());
+    return false;
+  }
+  followLatest(
+    '_pulizieUnsubscribe',
+    store,
+    (records) => {
+      CURRENT_PULIZIE_LOGS.value = records;
+      processMcsKanban();
+    },
+    failed,
+  );
+  return true;
+}
+
+const nothingPlanned = () => html`
+  <p class="empty">
+    😴 <strong>${text('js_mcs_nessuna_pulizia')}</strong><br />
+    ${text('js_mcs_admin_no_task')}
+  </p>
+`;
+
+interface Column {
+  status: JudgedTask['status'];
+  heading: TextKey;
+  sign: string;
+  hint?: TextKey;
+  /** What it says without a task; a column without such words is not there then. */
+  none?: TextKey;
+}
+
+const COLUMNS: Column[] = [
+  { status: 'late', sign: '🚨', heading: 'js_mcs_in_ritardo' },
+  { status: 'todo', sign: '🟡', heading: 'js_mcs_da_fare_oggi', none: 'js_mcs_niente_oggi' },
+  {
+    status: 'upcoming',
+    sign: '🗓️',
+    heading: 'js_mcs_prossimi_3_giorni',
+    hint: 'js_mcs_tempo_libero',
+    none: 'js_mcs_niente_prossimi',
+  },
+  { status: 'done', sign: '✅', heading: 'js_mcs_completate_oggi', none: 'js_mcs_inizia_lavorare' },
+];
+
+/** Draws the board, as the tasks stand at this moment. */
+export function processMcsKanban() {
+  const tasks = standingsOf(boardPlan.value, CURRENT_PULIZIE_LOGS.value);
+  show(html`
+    <div class="cleaning-board">
+      ${COLUMNS.map((column) =>
+        columnOf(
+          column,
+          tasks.filter(({ status }) => status === column.status),
+        ),
+      )}
+    </div>
+  `);
+}
+
+const columnOf = ({ status, sign, heading, hint, none }: Column, tasks: JudgedTask[]) =>
+  tasks.length || none
+    ? html`
+        <section class="cleaning-column" data-status=${status}>
+          <h2>${sign} ${text(heading)} <span class="chip">${tasks.length}</span></h2>
+          ${hint && tasks.length ? html`<p class="muted small">${text(hint)}</p>` : nothing}
+          ${
+            tasks.length
+              ? html`<ul>${repeat(tasks, ({ task }) => task.id, safely(generateTaskCard))}</ul>`
+              : html`<p class="muted">${text(none!)}</p>`
+          }
+        </section>
+      `
+    : nothing;
+
+const ICONS = { late: '🚨', todo: '🧹', upcoming: '⏰', done: '✅' };
+
+export function generateTaskCard(judged: JudgedTask) {
+  const { task, status } = judged;
+  return html`
+    <li>
+      <p class="cleaning-zone">
+        <span>📍 ${task.zona}</span>
+        ${task.fotoObbligatoria ? html`<span class="chip">📸 ${text('js_mcs_foto_req')}</span>` : nothing}
+      </p>
+      <strong>${ICONS[status]} ${task.nome}</strong>
+      ${judged.status === 'upcoming' ? html`<p>${text('js_mcs_prevista')} <b>${dayText(judged)}</b></p>` : nothing}
+      ${status === 'done' ? html`<p>${text('js_mcs_fatto_da')} <b>${doneBy(judged)}</b></p>` : recordButton(task, status)}
+    </li>
+  `;
+}
+
+function dayText({ days, date }: { days: number; date: Date }) {
+  if (days === 1) return text('js_mcs_domani');
+  if (days === 2) return text('js_mcs_dopodomani');
+  return filledText('js_mcs_tra_3_giorni', { giorno: weekdayName(date.getDay()) });
+}
+
+/** Who has done it today. What was done earlier in its week or month is the work of all. */
+const doneBy = ({ last }: JudgedTask) =>
+  last && last.timestamp >= midnight(Date.now()).getTime() ? last.operatore : 'Staff';
+
+const BUTTONS = {
+  late: { look: 'btn btn-danger', words: 'js_mcs_btn_esegui_ora' },
+  todo: { look: 'btn', words: 'js_mcs_btn_esegui' },
+  upcoming: { look: 'btn btn-quiet', words: 'js_mcs_btn_anticipa' },
+} as const;
+
+const recordButton = ({ id, nome }: CleaningTask, status: keyof typeof BUTTONS) => {
+  const { look, words } = BUTTONS[status];
+  return html`
+    <button type="button" class=${look} aria-label="${text(words)}: ${nome}" @click=${() => startPulizia(id)}>
+      ${text(words)}
+    </button>
+  `;
+};
+
+const MINUTE = 60_000;
+
+/** What is due changes with the calendar, also on a board that is never closed. */
+export const keepBoardTrue = () =>
+  keepFresh('pulizie-dashboard-container', () => boardPlan.value.length && processMcsKanban(), MINUTE);

@@ -1,0 +1,96 @@
+import { addDoc } from 'firebase/firestore';
+import { readMany } from '../ground/bulk';
+import { auth } from '../ground/cloud';
+import { follow } from '../ground/listeners';
+import { readOnServer } from '../ground/reading';
+import { during, type Selection, select } from '../ground/selection';
+import { perStore } from '../ground/state';
+import { asLine } from '../ground/stored';
+import { operatorName, type RegisterRecord, registerRecords } from '../register/register-record';
+import { midnight } from './due';
+
+/** What became of a cleaning task, in the group register alone. */
+export interface CleaningRecord extends RegisterRecord {
+  type: 'pulizia';
+  taskId: string;
+  /** As they were when the work was recorded. */
+  taskNome: string;
+  zona: string;
+  /** The proof, a picture as a data address. */
+  foto: string | null;
+  /** Only of a task that was settled a day later. */
+  frequenza?: 'giornaliera';
+  data_str?: string;
+  note?: string;
+}
+
+export type ListedCleaning = CleaningRecord & { id: string };
+
+/** Whether a record says that the task was not done. It does so in the language of whoever recorded it. */
+export const isMissed = ({ esito }: Pick<RegisterRecord, 'esito'>) => /^(NON ESEGUITO|NOT DONE)/i.test(esito);
+
+/** The last record of each task. */
+export function lastOfEach(records: CleaningRecord[]) {
+  const last = new Map<string, CleaningRecord>();
+  for (const record of records)
+    if (record.timestamp > (last.get(record.taskId)?.timestamp ?? 0)) last.set(record.taskId, record);
+  return last;
+}
+
+const asName = (stored: unknown) => asLine(stored) ?? '';
+const cleanings = () => registerRecords<CleaningRecord>({ taskId: asName, taskNome: asName, zona: asName });
+
+type Conditions = NonNullable<Selection<CleaningRecord>['where']>;
+const OF_ALL: Conditions = [['type', '==', 'pulizia']];
+const ofStore = (store: string): Conditions => [['locale', '==', store], ...OF_ALL];
+
+/** As far back as this lie the records that decide whether a task is due: two monthly ones are not further apart. */
+const cycleStart = () => midnight(Date.now(), -30).getTime();
+
+/** The same for a whole stay in a store, so that all who follow its records share what has been read. */
+const since = perStore(cycleStart);
+
+type Show = (newestFirst: ListedCleaning[]) => void;
+
+/** Follows the records that decide whether the tasks of a store are due. */
+export const followLatest = (slot: string, store: string, show: Show, failed?: () => void) =>
+  followSelected(slot, [...ofStore(store), ['timestamp', '>=', since.value]], show, failed);
+
+/** Follows what was recorded in a period. */
+export const followPeriod = (
+  slot: string,
+  store: string,
+  { from, to }: { from: Date; to: Date },
+  show: Show,
+  failed: (error: Error) => void,
+) => followSelected(slot, [...ofStore(store), ...during(from.getTime(), to.getTime())], show, failed);
+
+const followSelected = (slot: string, where: Conditions, show: Show, failed?: (error: Error) => void) =>
+  follow(
+    slot,
+    select({ from: cleanings(), where, orderBy: [['timestamp', 'desc']] }),
+    ({ docs }) => show(docs.map((document) => ({ ...document.data(), id: document.id }))),
+    failed,
+  );
+
+/** What the server knows of a day: whoever is asked about the rest must not have recorded it already. */
+export async function readDay(store: string, from: Date, to: Date) {
+  const where = [...ofStore(store), ...during(from.getTime(), to.getTime())];
+  const { docs } = await readOnServer(select({ from: cleanings(), where }));
+  return docs.map((document) => document.data());
+}
+
+/** The records that decide whether the tasks of all stores are due, or those of one. */
+export async function readLatest(store?: string) {
+  const where: Conditions = [...(store ? ofStore(store) : OF_ALL), ['timestamp', '>=', cycleStart()]];
+  const rows = await readMany({ from: cleanings(), where });
+  return rows.map(({ data }) => data);
+}
+
+/** Enters what became of a task, in the name of whoever is signed in. */
+export const addCleaning = (record: Omit<CleaningRecord, 'type' | 'operatore'>) =>
+  addDoc(cleanings(), {
+    type: 'pulizia',
+    operatore: auth.currentUser?.displayName || operatorName(),
+    ...record,
+  });

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import { within } from '../shell/pictures';
+import { missedOn } from './missed';
+import { daysOnSheet } from './monthly-sheet';
+import { type CleaningTask, momentFrom } from './plan-record';
+import { takenDuring } from './swab-record';
+
+const task = (fields: Partial<CleaningTask>) =>
+  ({ id: 'MCS_1', nome: 'Piani', frequenza: 'giornaliera', creatoIl: 0, ...fields }) as CleaningTask;
+
+test('yesterday lacks the daily tasks of its plan that no record names', () => {
+  const end = new Date(2026, 2, 23, 23, 59, 59, 999);
+  const tasks = [
+    task({ id: 'by identifier' }),
+    task({ id: 'by name', nome: ' Forno ' }),
+    task({ id: 'weekly', frequenza: 'settimanale' }),
+    task({ id: 'of yesterday evening', nome: 'Cappa', creatoIl: end.getTime() }),
+    task({ id: 'of today', nome: 'Cella', creatoIl: end.getTime() + 1 }),
+    task({ id: 'forgotten', nome: 'Bagni' }),
+  ];
+  const records = [
+    { taskId: 'by identifier', taskNome: 'An old name' },
+    { taskId: 'deleted', taskNome: 'FORNO' },
+  ];
+  expect(missedOn(end, tasks, records).map(({ id }) => id)).toEqual(['of yesterday evening', 'forgotten']);
+});
+
+test.each([
+  ['a number', 1_772_000_000_000],
+  ['the seconds of a time', { seconds: 1_772_000_000, nanoseconds: 0 }],
+  ['a text', '2026-02-25T06:13:20.000Z'],
+])('a creation time is read from %s', (_, stored) => {
+  expect(momentFrom(stored)).toBe(1_772_000_000_000);
+});
+
+test.each([undefined, null, 'ieri', {}, 0])('%s is no creation time', (stored) => {
+  expect(momentFrom(stored)).toBe(0);
+});
+
+test.each<[string, string | null, number[]]>([
+  ['settimanale', '3', [1, 8, 15, 22, 29]],
+  ['quindicinale', null, [1, 15]],
+  ['mensile', '7', [7]],
+  ['mensile', 'L', [31]],
+  ['annuale', null, []],
+])('the paper sheet expects a task: %s %s', (frequenza, dettaglioGiorno, days) => {
+  expect(daysOnSheet(task({ frequenza, dettaglioGiorno } as Partial<CleaningTask>))).toEqual(days);
+});
+
+test.each([
+  [4000, 3000, 800, 600],
+  [3024, 4032, 600, 800],
+  [1000, 1000, 800, 800],
+  [1601, 1000, 800, 499],
+  [640, 480, 640, 480],
+])('a proof of %i x %i is stored as %i x %i', (width, height, ...stored) => {
+  expect(Object.values(within(800)({ width, height }))).toEqual(stored);
+});
+
+test('the results of a period are those whose samples were taken in it, the latest first', () => {
+  const results = ['2026-03-01', '2026-03-24', '2026-03-10', 'ieri', ''].map((data_prelievo) => ({
+    data_prelievo,
+  }));
+  const days = (first: string, last: string) =>
+    takenDuring(results, first, last).map(({ data_prelievo }) => data_prelievo);
+  expect(days('2026-03-01', '2026-03-10')).toEqual(['2026-03-10', '2026-03-01']);
+  expect(days('', '')).toEqual(['2026-03-24', '2026-03-10', '2026-03-01']);
+});

@@ -1,0 +1,104 @@
+import { html } from 'lit-html';
+import { field, refill, write } from '../ground/page';
+import { readSoon } from '../ground/reading';
+import { showCustomAlert } from '../shell/dialogs';
+import { label, type TextKey, text } from '../shell/dictionary';
+import { storeRecords } from '../stores/store-record';
+import { readLatest } from './cleaning-record';
+import { evaluateMcsTasksGlobal, type GroupStatus } from './group-due';
+import { type CleaningTask, readPlan } from './plan-record';
+import './cleaning.css';
+
+interface Box {
+  status: GroupStatus;
+  caption: TextKey;
+  heading: TextKey;
+  sign: string;
+}
+
+const BOXES: Box[] = [
+  { status: 'late', caption: 'cr_mcs_ritardo', heading: 'js_mcs_mansioni_scadute', sign: '🚨' },
+  { status: 'today', caption: 'cr_mcs_da_fare', heading: 'js_mcs_mansioni_oggi', sign: '🧹' },
+  { status: 'done', caption: 'cr_mcs_completate', heading: 'js_mcs_pulizie_completate_oggi', sign: '✅' },
+];
+
+/** How the cleaning goes in all stores, or in one: a part of the control room. */
+export const groupFigures = html`
+  <section id="sa-mcs-dashboard-container" class="card stack">
+    <header class="toolbar">
+      <h2 class="push">🧹 ${label('cr_mcs_titolo')}</h2>
+      <select id="sa-mcs-dash-locale" data-i18n-label="cr_mcs_titolo" @change=${loadSaMcsDashboard}>
+        <option value="ALL" data-i18n="cr_mcs_tutti_locali_opt"></option>
+      </select>
+    </header>
+    <div class="tiles">
+      ${BOXES.map(
+        (box) => html`
+          <button id="sa-mcs-kpi-${box.status}-box" type="button" class="tile cleaning-figure" data-status=${box.status} @click=${() => openList(box)}>
+            <span class="figure"><b id="sa-mcs-kpi-${box.status}">--</b> ${label(box.caption)}</span>
+          </button>
+        `,
+      )}
+    </div>
+  </section>
+`;
+
+type FoundTask = CleaningTask & { store: string };
+
+/** The tasks behind the figures. */
+const found: Record<GroupStatus, FoundTask[]> = { late: [], today: [], done: [] };
+
+/** A refresh and a change of the store may overlap: what was asked for last counts. */
+let readings = 0;
+
+/** Works out the figures of all stores, or of the chosen one. */
+export async function loadSaMcsDashboard() {
+  const mine = ++readings;
+  for (const { status } of BOXES) write(`sa-mcs-kpi-${status}`, '...');
+  try {
+    const all = await offerStores();
+    const chosen = chosenStore();
+    const stores = chosen ? [chosen] : all;
+    const [records, ...plans] = await Promise.all([readLatest(chosen), ...stores.map(readPlan)]);
+    if (mine !== readings) return;
+    const judged = stores.map((store, position) =>
+      evaluateMcsTasksGlobal(
+        plans[position]!.map((task) => ({ ...task, store })),
+        records.filter(({ locale }) => locale === store),
+      ),
+    );
+    for (const { status } of BOXES) {
+      found[status] = judged.flatMap((ofStore) => ofStore[status]);
+      write(`sa-mcs-kpi-${status}`, String(found[status].length));
+    }
+  } catch (error) {
+    console.warn('Errore Dashboard SA MCS:', error);
+  }
+}
+
+/** The store whose figures are wanted. The choice lasts as long as the page. */
+export const chosenStore = () => {
+  const { value } = field('sa-mcs-dash-locale');
+  return value === 'ALL' ? undefined : value;
+};
+
+async function offerStores() {
+  const stores = (await readSoon(storeRecords())).docs.map(({ id }) => id);
+  const options = stores.map((store) => [store, `🏢 ${store}`] as const);
+  refill('sa-mcs-dash-locale', [['ALL', text('cr_mcs_tutti_locali_opt')], ...options]);
+  return stores;
+}
+
+const openList = ({ status, heading, sign }: Box) =>
+  showCustomAlert(
+    found[status].length
+      ? html`<ul class="list cleaning-found">${found[status].map(row)}</ul>`
+      : text('js_mcs_nessun_dato_cat'),
+    text(heading),
+    sign,
+    text('js_ok_btn'),
+  );
+
+const row = ({ nome, store, zona }: FoundTask) => html`
+  <li><span><strong>${nome}</strong><br />📍 ${store} - ${text('js_mcs_lbl_zona')} ${zona}</span></li>
+`;

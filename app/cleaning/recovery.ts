@@ -1,0 +1,136 @@
+import { html } from 'lit-html';
+import { write } from '../ground/page';
+import { readOnServer } from '../ground/reading';
+import { pause } from '../ground/silence';
+import { openStore, perStore, stay, whenStoreIsLeft } from '../ground/state';
+import { calendarDay, endOfDay } from '../shell/dates';
+import { showCustomAlert } from '../shell/dialogs';
+import { label, text } from '../shell/dictionary';
+import { drawLayer } from '../shell/layers';
+import { save } from '../shell/saving';
+import { closeSheet, openSheet } from '../shell/sheets';
+import { storeRecord } from '../stores/store-record';
+import { openBoard } from './board';
+import { addCleaning, readDay } from './cleaning-record';
+import { midnight } from './due';
+import { missedOn } from './missed';
+import { type CleaningTask, readPlan } from './plan-record';
+
+/** Opens the board, and asks about what was forgotten yesterday. */
+export async function initPulizieUI() {
+  if (await openBoard()) checkMissedDailyTasks();
+}
+
+/** A daily task that was not recorded on its day. */
+type MissedTask = CleaningTask & { store: string; day: Date };
+
+/** What is still to be settled. The first is being asked about. */
+export const MISSED_DAILY_TASKS = perStore<MissedTask[]>(() => []);
+
+/** Only what was found last counts, and nothing that was looked up before an answer. */
+let checks = 0;
+
+/** Looks for daily tasks that nobody recorded yesterday, and asks about them. */
+export async function checkMissedDailyTasks() {
+  const store = openStore();
+  if (!store) return;
+  const mine = ++checks;
+  const here = stay;
+  const day = midnight(Date.now(), -1);
+  try {
+    const missed = await findMissed(store, day);
+    if (here !== stay || mine !== checks) return;
+    MISSED_DAILY_TASKS.value = missed.map((task) => ({ ...task, store, day }));
+    if (missed.length) showNextMissedTask();
+  } catch (error) {
+    console.info('Errore controllo task persi:', error);
+  }
+}
+
+async function findMissed(store: string, day: Date) {
+  const end = endOfDay(day);
+  const tasks = missedOn(end, await readPlan(store), []);
+  const missed = tasks.length ? missedOn(end, tasks, await readDay(store, day, end)) : [];
+  if (!missed.length) return [];
+  // A new store may have got its plan from another one.
+  const opened = (await readOnServer(storeRecord(store))).data()?.creato_il?.toMillis?.() ?? 0;
+  return opened > end.getTime() ? [] : missed;
+}
+
+const DIALOG = 'modal-recupero-pulizie';
+
+/** Draws the question. It has no cross: each day needs its answer. */
+export function drawMissedQuestion() {
+  drawLayer(
+    DIALOG,
+    html`
+      <section class="sheet stack" role="alertdialog" aria-modal="true" aria-labelledby="recupero-titolo" tabindex="-1">
+        <h2 id="recupero-titolo">⏰ ${label('pulizie_rec_titolo')}</h2>
+        <p>${label('pulizie_rec_desc')}</p>
+        <p class="notice warn">
+          <strong id="recupero-task-nome"></strong><br />
+          <span id="recupero-task-zona"></span>
+        </p>
+        <p>${label('pulizie_rec_domanda')}</p>
+        <button type="button" class="btn btn-done" @click=${() => resolveMissedTask('ritardo')}>
+          ✅ ${label('pulizie_rec_btn_ritardo_testo')}
+        </button>
+        <button type="button" class="btn btn-danger" @click=${() => resolveMissedTask('mancato')}>
+          ❌ ${label('pulizie_rec_btn_mancato_testo')}
+        </button>
+      </section>
+    `,
+  );
+  whenStoreIsLeft(() => closeSheet(DIALOG));
+}
+
+/** Asks about the next task, or goes back to the board. */
+export function showNextMissedTask() {
+  const [task] = MISSED_DAILY_TASKS.value;
+  if (!task) {
+    closeSheet(DIALOG);
+    return initPulizieUI();
+  }
+  write('recupero-task-nome', task.nome);
+  write('recupero-task-zona', `${text('js_mcs_lbl_zona')} ${task.zona || 'N/D'}`);
+  openSheet(DIALOG);
+}
+
+const ANSWERS = {
+  ritardo: { esito: 'js_mcs_comp_ritardo', note: 'js_mcs_nota_ritardo' },
+  mancato: { esito: 'js_mcs_non_eseguito', note: 'js_mcs_nota_mancato' },
+} as const;
+
+/** Enters the answer into the register of the day that it is about. */
+export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
+  const here = stay;
+  const [task, ...rest] = MISSED_DAILY_TASKS.value;
+  if (!task) return;
+  checks++;
+  MISSED_DAILY_TASKS.value = rest;
+  closeSheet(DIALOG);
+  const { esito, note } = ANSWERS[answer];
+  const saved = await save({
+    write: () =>
+      addCleaning({
+        locale: task.store,
+        taskId: task.id,
+        taskNome: task.nome,
+        zona: task.zona || 'N/D',
+        frequenza: 'giornaliera',
+        timestamp: new Date(task.day).setHours(23, 59),
+        data_str: calendarDay(task.day),
+        foto: null,
+        esito: text(esito),
+        note: text(note),
+      }),
+    failed: () => showCustomAlert(text('js_mcs_err_rete_riprova'), text('js_errore'), '❌'),
+  });
+  if (here !== stay) return;
+  if (!saved) {
+    MISSED_DAILY_TASKS.value = [task, ...MISSED_DAILY_TASKS.value];
+    return;
+  }
+  await pause(300);
+  if (here === stay) showNextMissedTask();
+}

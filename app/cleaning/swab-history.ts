@@ -1,0 +1,77 @@
+import { html, nothing, render } from 'lit-html';
+import { fileAddress } from '../ground/files';
+import { element, field } from '../ground/page';
+import { openStore } from '../ground/state';
+import { daysOf } from '../register/period';
+import { recordOrigin } from '../register/record-origin';
+import { paddedDateText } from '../shell/dates';
+import { text } from '../shell/dictionary';
+import { listed } from '../shell/listed';
+import { followSwabs, type ListedSwab, takenDuring } from './swab-record';
+
+const FILTER = ['tamp-filter-start', 'tamp-filter-end'] as const;
+
+/** Shows the results of the last thirty days, or of the days that were chosen before. */
+export function initTamponiUI() {
+  if (!openStore()) return;
+  for (const id of ['tamp-data', ...FILTER]) field(id).onclick = forceDatePicker;
+  const [start, end] = FILTER.map((id) => field(id));
+  if (!start!.value || !end!.value) [start!.value, end!.value] = daysOf('mese');
+  loadTamponiHistory();
+}
+
+/** Opens the calendar of a field at the first tap: on a kiosk's tablet nothing else does. */
+export function forceDatePicker({ currentTarget }: Event) {
+  try {
+    (currentTarget as HTMLInputElement).showPicker();
+  } catch (error) {
+    console.warn(error);
+  }
+}
+
+const show = (content: unknown) => render(content, element('tamp-list')!);
+
+/** Follows what the laboratory has found in the open store, and shows the chosen days of it. */
+export function loadTamponiHistory() {
+  const store = openStore();
+  if (!store) return show(html`<p class="empty">${text('js_tamp_sel_locale')}</p>`);
+  show(html`<p class="empty">${text('lab_caricamento_storico')}</p>`);
+  const [first, last] = FILTER.map((id) => field(id).value);
+  followSwabs(
+    store,
+    (found) =>
+      show(listed(takenDuring(found, first!, last!), row, text('js_tamp_nessun_referto'), 'records')),
+    (error) => show(html`<p class="notice bad">${text('js_tamp_err_caricamento')}${error.message}</p>`),
+  );
+}
+
+function row({
+  data_prelievo,
+  tipo_analisi,
+  punto_prelievo,
+  esito,
+  azione_correttiva,
+  operatore,
+  file_url,
+}: ListedSwab) {
+  const isCompliant = esito === 'CONFORME';
+  const tone = isCompliant ? 'ok' : 'bad';
+  const report = fileAddress(file_url);
+  return html`
+    <li class=${tone}>
+      <p class="record-name"><strong>${punto_prelievo}</strong></p>
+      <p class="record-outcome"><span class="chip ${tone}">${isCompliant ? '✅' : '🚨'} ${esito}</span></p>
+      ${recordOrigin(`📅 ${paddedDateText(data_prelievo, 'it')} - ${tipo_analisi}`, operatore)}
+      ${
+        azione_correttiva && !isCompliant
+          ? html`<p class="record-more"><b>${text('js_tamp_azione_correttiva')}</b> ${azione_correttiva}</p>`
+          : nothing
+      }
+      ${
+        report
+          ? html`<a class="record-action" href=${report} target="_blank" rel="noopener">📄 ${text('js_tamp_vedi_referto')}</a>`
+          : html`<p class="record-action muted small">${text('js_tamp_nessun_allegato')}</p>`
+      }
+    </li>
+  `;
+}

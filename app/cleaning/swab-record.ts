@@ -1,0 +1,69 @@
+import { addDoc } from 'firebase/firestore';
+import { storeFile } from '../ground/files';
+import { follow } from '../ground/listeners';
+import { select } from '../ground/selection';
+import { asLine } from '../ground/stored';
+import { operatorName, type RegisterRecord, registerRecords } from '../register/register-record';
+
+/** A result of the laboratory, in the group register alone. */
+export interface SwabRecord extends RegisterRecord {
+  type: 'tampone';
+  esito: 'CONFORME' | 'NON CONFORME';
+  /** The calendar day of the sampling. */
+  data_prelievo: string;
+  tipo_analisi: string;
+  /** The point from which it was taken, or the product that was tested. */
+  punto_prelievo: string;
+  /** Empty for a compliant result. */
+  azione_correttiva: string;
+  file_url: string | null;
+}
+
+export type ListedSwab = SwabRecord & { id: string };
+
+const asWords = (stored: unknown) => asLine(stored, 2000) ?? '';
+const swabs = () =>
+  registerRecords<SwabRecord>({
+    data_prelievo: asWords,
+    tipo_analisi: asWords,
+    punto_prelievo: asWords,
+    azione_correttiva: asWords,
+  });
+
+/** Follows all results of a store. */
+export const followSwabs = (
+  store: string,
+  show: (found: ListedSwab[]) => void,
+  failed: (error: Error) => void,
+) =>
+  follow(
+    'unsubTamponiHistory',
+    select({
+      from: swabs(),
+      where: [
+        ['locale', '==', store],
+        ['type', '==', 'tampone'],
+      ],
+    }),
+    ({ docs }) => show(docs.map((document) => ({ ...document.data(), id: document.id }))),
+    failed,
+  );
+
+const CALENDAR_DAY = /^\d{4}-\d\d-\d\d$/;
+
+/** The results whose samples were taken in a period, the latest first; an empty day leaves it open. */
+export const takenDuring = <Swab extends Pick<SwabRecord, 'data_prelievo'>>(
+  found: Swab[],
+  first: string,
+  last: string,
+) =>
+  found
+    .filter(({ data_prelievo: day }) => CALENDAR_DAY.test(day) && day >= first && (!last || day <= last))
+    .sort((one, other) => other.data_prelievo.localeCompare(one.data_prelievo));
+
+/** Stores a laboratory's report as it came, and returns its address. */
+export const storeReport = async (store: string, report: File) =>
+  (await storeFile(`tamponi/${store}/${Date.now()}_${report.name}`, report)).file_url;
+
+export const addSwab = (swab: Omit<SwabRecord, 'type' | 'timestamp' | 'operatore'>) =>
+  addDoc(swabs(), { type: 'tampone', timestamp: Date.now(), operatore: operatorName(), ...swab });
