@@ -10,7 +10,10 @@ const kept = (page: Page) =>
   page.evaluate(async () => {
     const names = await caches.keys();
     const requests = await Promise.all(names.map(async (name) => (await caches.open(name)).keys()));
-    return requests.flat().map(({ url }) => new URL(url).pathname);
+    return requests
+      .flat()
+      .map(({ url }) => new URL(url).pathname)
+      .sort();
   });
 
 test('one visit is enough to start without a network, with what is only loaded later', async ({
