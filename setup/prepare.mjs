@@ -50,11 +50,21 @@ export function build() {
 
 /** Runs a step unless its result is there already, made from exactly these files. */
 function onlyIfChanged(stamp, sources, step) {
+  const noteIt = changeOf(stamp, sources);
+  if (!noteIt) return;
+  step();
+  noteIt();
+}
+
+/**
+ * Whether something has to be made anew from these files: what notes that it is done, or nothing when it is there.
+ * @type {(stamp: string, sources: string[]) => (() => void) | undefined}
+ */
+export function changeOf(stamp, sources) {
   const file = join(home, stamp);
   const present = fingerprint(sources);
-  if (existsSync(file) && readFileSync(file, 'utf8') === present) return;
-  step();
-  writeFileSync(file, present);
+  if (existsSync(file) && readFileSync(file, 'utf8') === present) return undefined;
+  return () => writeFileSync(file, present);
 }
 
 function fingerprint(sources) {

@@ -1,9 +1,13 @@
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** The browser for the tests: the one that the setting CHROMIUM names, or one on the PATH, if there is any. */
+/**
+ * The browser for the tests: the one that the setting CHROMIUM names, or one on the PATH, if there is any. Without
+ * windows of its own, it has half the work.
+ */
 export const findBrowser = () =>
-  process.env.CHROMIUM ?? findProgram('chromium', 'chromium-browser', 'google-chrome');
+  process.env.CHROMIUM ??
+  findProgram('chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome');
 
 /** Where the first of these programs that is on the PATH lies. */
 export function findProgram(/** @type {string[]} */ ...names) {

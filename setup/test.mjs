@@ -19,7 +19,8 @@ function installChromium() {
     const apt = process.getuid() === 0 ? ['apt-get'] : ['sudo', '-n', 'apt-get'];
     console.log('Installing the browser for the tests...');
     run(...apt, 'update', '-qq');
-    if (run(...apt, 'install', '-y', '-qq', 'chromium', 'fonts-noto-color-emoji')) return;
+    const install = (browser) => run(...apt, 'install', '-y', '-qq', browser, 'fonts-noto-color-emoji');
+    if (install('chromium-headless-shell') || install('chromium')) return;
   }
   stop(
     'The tests need Chromium. Install it, or name the one that is there: CHROMIUM=/path/to/chromium npm test',

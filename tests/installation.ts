@@ -1,5 +1,6 @@
 import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { changeOf } from '../setup/prepare.mjs';
 import { ACCOUNTS, PASSWORD, PEOPLE } from './accounts';
 import { newServer } from './server';
 
@@ -31,8 +32,10 @@ const install = (data?: string) =>
 
 export const installedServer = () => install(DATA);
 
-/** Runs once before all journeys. */
+/** Runs before all journeys, and does something when the server has changed. */
 export default async function prepareInstallation() {
+  const done = changeOf('dist/journeys/.made', ['dist/server', 'tests/accounts.ts', 'tests/installation.ts']);
+  if (!done) return;
   const server = install();
   await server.start();
   const sessions = PEOPLE.map(async (email) => {
@@ -45,6 +48,7 @@ export default async function prepareInstallation() {
   cpSync(server.folder, DATA, { recursive: true });
   writeFileSync(SESSIONS, JSON.stringify(known));
   await server.remove();
+  done();
 }
 
 let sessions: Record<string, Session> | undefined;

@@ -1,6 +1,7 @@
 import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'vite';
+import { changeOf } from '../../setup/prepare.mjs';
 
 const PROJECT = join(import.meta.dirname, '../..');
 const FOLDER = join(PROJECT, 'dist/cloud-tests');
@@ -8,9 +9,20 @@ const FOLDER = join(PROJECT, 'dist/cloud-tests');
 /** The built server, which finds the test page where it has the real pages otherwise. */
 export const SERVER = join(FOLDER, 'dist/server/main.js');
 
+const SOURCES = [
+  'dist/server',
+  'tests/cloud',
+  'package-lock.json',
+  'firestore.rules',
+  'firestore.indexes.json',
+  'storage.rules',
+];
+
 export default async function buildPage() {
   if (!existsSync(join(PROJECT, 'dist/server/main.js')))
     throw new Error('Build the system first: npm run build');
+  const done = changeOf('dist/cloud-tests/.made', SOURCES);
+  if (!done) return;
   rmSync(FOLDER, { recursive: true, force: true });
   cpSync(join(PROJECT, 'dist/server'), join(FOLDER, 'dist/server'), { recursive: true });
   for (const name of ['firestore.indexes.json', 'storage.rules'])
@@ -30,6 +42,7 @@ export default async function buildPage() {
       chunkSizeWarningLimit: 2000,
     },
   });
+  done();
 }
 
 /** The application never reads the collections of all stores at once, so its rules allow it nobody. */
