@@ -1,0 +1,186 @@
+import { readFile } from 'node:fs/promises';
+import { devices, type Page } from '@playwright/test';
+import { STAFF } from './accounts';
+import { expect, STORE, STORE_NAME, test } from './fixture';
+import { answer, told } from './steps';
+
+// What a store receives: recorded while the driver waits, refused where it is too warm, and counted for its supplier.
+
+const openScreen = (page: Page, mode: 'merci' | 'registro') =>
+  page.evaluate((mode) => (globalThis as unknown as Goods).setMode(mode), mode);
+
+interface Goods {
+  setMode(mode: string): void;
+  configureLocale(store: string): void;
+  /** Ends when somebody has read what there is to say, so nobody waits for it here. */
+  generateSAAlboFornitoriPDF(store: string, name: string, from: Date, to: Date): void;
+}
+
+/** Adds a product on a phone: the figures come up with its type. */
+async function addOnPhone(page: Page, type: string, figures: string) {
+  await page.locator('#cart-type').selectOption(type);
+  for (const figure of figures) await page.locator(`#virtual-keypad [data-key="${figure}"]`).click();
+  await page.getByRole('button', { name: 'Aggiungi' }).click();
+}
+
+test('a delivery is recorded on a phone, and the next one without a network', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['merci'], {}, { device: devices['Pixel 7'] });
+  await page.locator('#tab-merci').click();
+  await page.locator('#cart-supplier').selectOption('MARR');
+  await page.locator('#merci-ddt').fill(' 1204 ');
+  await page.locator('#vehicle-temp-fresh').click();
+  await page.locator('#virtual-keypad [data-key="0"]').click();
+  await addOnPhone(page, 'FRESCHI', '6.9');
+  await page.locator('#cart-type').selectOption('SECCHI');
+  await page.locator('#cart-add-lot').fill('L22');
+  await page.getByRole('button', { name: 'Aggiungi' }).click();
+  await page.locator('#btn-save-merci').click();
+  await expect(told(page)).toHaveText('✅ REGISTRATO');
+  await expect(page.locator('#merci-list-today')).toContainText('MARR (2 prodotti)');
+
+  await page.context().setOffline(true);
+  await page.locator('#cart-supplier').selectOption('METRO');
+  await addOnPhone(page, 'FRESCHI', '3');
+  await page.locator('#btn-save-merci').click();
+  await expect(page.locator('#merci-list-today li')).toHaveCount(2);
+  await expect(page.locator('#cart-list')).toContainText('Nessun prodotto aggiunto.');
+  await page.context().setOffline(false);
+
+  await expect.poll(() => backstage.list(`${STORE}/merci`)).toHaveLength(2);
+  const first = expect.objectContaining({
+    type: 'merci',
+    locale: STORE_NAME,
+    email: STAFF.utente,
+    fornitore: 'MARR',
+    ddt: '1204',
+    bi: '',
+    esito: 'CONFORME',
+    esito_globale: 'CONFORME',
+    info_mezzo: { controllato: true, temp_gelo: null, temp_fresco: 0 },
+    controlli_visivi: [
+      { name: 'Camion Pulito', checked: true },
+      { name: 'Confezioni Integre', checked: true },
+    ],
+    prodotti: [
+      { typeName: 'FRESCHI', temp: 6.9, isNoTemp: false, lotto: '', compliant: true, limitRef: 4 },
+      { typeName: 'SECCHI', temp: null, isNoTemp: true, lotto: 'L22', compliant: true, limitRef: null },
+    ],
+  });
+  expect(await backstage.list(`${STORE}/merci`)).toContainEqual(first);
+  const register = await backstage.list('registri_haccp');
+  expect(register).toHaveLength(2);
+  expect(register).toContainEqual(first);
+
+  await openScreen(page, 'registro');
+  await page.locator('#btn-reg-merci').click();
+  const record = page.locator('#merci-records > ul > li', { hasText: 'MARR' });
+  await expect(record).toContainText('DDT: 1204');
+  await expect(record).toContainText('Cella Fresco: 0°C');
+  await expect(record).not.toContainText('Cella Gelo');
+  await expect(record).toContainText('(Lotto: L22)');
+  await page.locator('#btn-reg-fornitori').click();
+  await expect(page.locator('.rating')).toHaveText([/^\s*MARR\s+A Eccellente.*100%/s, /^\s*METRO/]);
+});
+
+test('what is too warm is accepted in part, with a letter to the supplier, and counts against him on paper', async ({
+  backstage,
+  workIn,
+}) => {
+  test.slow();
+  const supplier = { name: 'Pescheria del Porto', active: true };
+  const boss = await workIn(['merci'], { '/global_suppliers/1': supplier }, { role: 'admin' });
+  const page = await workIn(['merci']);
+  await openScreen(page, 'merci');
+
+  // The boss lets the store buy fish, and the staff can receive it at once.
+  await boss.evaluate((store) => (globalThis as unknown as Goods).configureLocale(store), STORE_NAME);
+  await boss.evaluate(() => (globalThis as unknown as Goods).setMode('opzioni'));
+  await boss.locator('#loc-config-merci-card > summary').click();
+  await boss.locator('#loc-merci-supp').selectOption(supplier.name);
+  await boss.locator('#btn-add-merci-supp').click();
+  await boss.locator('#loc-merci-type').fill(' pesce ');
+  await boss.locator('#loc-merci-max').fill('1,5');
+  await boss.locator('#btn-add-merci-type').click();
+  await expect(boss.locator('#loc-merci-types')).toContainText('PESCE (Max 1.5°C)');
+
+  await page.locator('#cart-type').selectOption('PESCE');
+  await page.locator('#cart-supplier').selectOption(supplier.name);
+  await page.locator('#cart-add-temp').fill('tiepido');
+  await page.getByRole('button', { name: 'Aggiungi' }).click();
+  await expect(told(page)).toHaveText('Inserisci la temperatura!');
+  await answer(page);
+  await page.locator('#cart-add-temp').fill('4,6');
+  await page.locator('#cart-add-temp').press('Enter');
+  await expect(page.locator('#cart-list')).toContainText('FUORI TOLLERANZA');
+  await page.locator('#btn-save-merci').click();
+  await page.getByRole('button', { name: 'Conferma e Salva' }).click();
+  await expect(told(page)).toContainText('Inserisci le note');
+  await answer(page);
+  await page.locator('#nc-merci-azione').selectOption('MERCE ACCETTATA IN PARTE');
+  await page.locator('#nc-merci-note').fill('Due casse senza ghiaccio');
+  const [letter] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'Conferma e Salva' }).click(),
+  ]);
+  expect(letter.suggestedFilename()).toBe('Lettera_Contestazione_Pescheria_del_Porto_DDT_ND.pdf');
+  const printed = await readFile(await letter.path(), 'latin1');
+  for (const words of [
+    'PESCHERIA DEL PORTO',
+    'MERCE ACCETTATA IN PARTE',
+    'Due casse senza ghiaccio',
+    '4.6°C \\(Limite: 1.5°C\\)',
+    'NON CONFORME',
+  ])
+    expect(printed).toContain(`(${words})`);
+  const [stored] = await backstage.list(`${STORE}/merci`);
+  expect(stored).toMatchObject({
+    esito: 'NON CONFORME / ATTENZIONE',
+    esito_globale: 'NON CONFORME - MERCE ACCETTATA IN PARTE',
+    gestione_reso: {
+      azione: 'MERCE ACCETTATA IN PARTE',
+      motivazione: 'Due casse senza ghiaccio',
+      segnalato_fornitore: true,
+      annotato_su_ddt: false,
+    },
+  });
+
+  // The list of suppliers goes to the printer, and on a till into a tab of its own.
+  const printList = () =>
+    boss.evaluate((store) => {
+      const [from, to] = [new Date(Date.now() - 86_400_000), new Date(Date.now() + 86_400_000)];
+      (globalThis as unknown as Goods).generateSAAlboFornitoriPDF(store, store, from, to);
+    }, STORE_NAME);
+  const paper = boss.locator('#print-content');
+  const dialog = boss.evaluate(() => new Promise<void>((opened) => Object.assign(window, { print: opened })));
+  await printList();
+  await dialog;
+  await boss.emulateMedia({ media: 'print' });
+  await expect(boss.locator('#app')).toBeHidden();
+  await expect(paper.getByRole('row', { name: 'PESCHERIA DEL PORTO' })).toContainText('C(0%)');
+  await expect(paper).toContainText('ID: ALBO-');
+  await boss.evaluate(() => dispatchEvent(new Event('afterprint')));
+  await expect(paper).toBeEmpty();
+  await boss.emulateMedia({ media: null });
+
+  await boss.evaluate(() => localStorage.setItem('haccp_kiosk_mode', 'true'));
+  const [tab] = await Promise.all([boss.waitForEvent('popup'), printList()]);
+  await expect(tab.getByRole('row', { name: 'PESCHERIA DEL PORTO' })).toBeVisible();
+  await expect(tab).toHaveTitle('Report Albo Fornitori (SA)');
+  await expect(told(boss)).toContainText('aperto in una nuova scheda');
+  await expect(paper).toBeEmpty();
+  expect(await backstage.list('haccp_print_log_global')).toEqual(
+    Array(2).fill(
+      expect.objectContaining({
+        report_id: expect.stringMatching(/^ALBO-\w{8}$/),
+        operatore: STAFF.admin,
+        contesto: 'SUPERADMIN',
+        tipo_report: 'ALBO_FORNITORI',
+        periodo: 'ALBO_FORNITORI',
+        locale_riferimento: STORE_NAME,
+      }),
+    ),
+  );
+});
