@@ -91,7 +91,9 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
 }) => {
   test.slow();
   const supplier = { name: 'Pescheria del Porto', active: true };
-  const boss = await workIn(['merci'], { '/global_suppliers/1': supplier }, { role: 'admin' });
+  const company = { ragione_sociale: 'Rossi Ristorazione' };
+  const records = { '/global_suppliers/1': supplier, '/configurazione/azienda': company };
+  const boss = await workIn(['merci'], records, { role: 'admin' });
   const page = await workIn(['merci']);
   await openScreen(page, 'merci');
 
@@ -128,6 +130,7 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   expect(letter.suggestedFilename()).toBe('Lettera_Contestazione_Pescheria_del_Porto_DDT_ND.pdf');
   const printed = await readFile(await letter.path(), 'latin1');
   for (const words of [
+    'ROSSI RISTORAZIONE',
     'PESCHERIA DEL PORTO',
     'MERCE ACCETTATA IN PARTE',
     'Due casse senza ghiaccio',
@@ -171,16 +174,19 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   await expect(tab).toHaveTitle('Report Albo Fornitori (SA)');
   await expect(told(boss)).toContainText('aperto in una nuova scheda');
   await expect(paper).toBeEmpty();
-  expect(await backstage.list('haccp_print_log_global')).toEqual(
-    Array(2).fill(
-      expect.objectContaining({
-        report_id: expect.stringMatching(/^ALBO-\w{8}$/),
-        operatore: STAFF.admin,
-        contesto: 'SUPERADMIN',
-        tipo_report: 'ALBO_FORNITORI',
-        periodo: 'ALBO_FORNITORI',
-        locale_riferimento: STORE_NAME,
-      }),
-    ),
-  );
+  // A print does not wait for its trace.
+  await expect
+    .poll(() => backstage.list('haccp_print_log_global'))
+    .toEqual(
+      Array(2).fill(
+        expect.objectContaining({
+          report_id: expect.stringMatching(/^ALBO-\w{8}$/),
+          operatore: STAFF.admin,
+          contesto: 'SUPERADMIN',
+          tipo_report: 'ALBO_FORNITORI',
+          periodo: 'ALBO_FORNITORI',
+          locale_riferimento: STORE_NAME,
+        }),
+      ),
+    );
 });

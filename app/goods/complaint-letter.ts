@@ -5,20 +5,15 @@ import { showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { drawLogo, LEFT, newPdf, PARAGRAPH, type Pdf, RIGHT, writeText } from '../shell/pdf';
 import { reportId } from '../shell/print';
-import type { GoodsReceipt, ReceiptLine } from './receipt-record';
-
-/** A delivery that was not in order, from the form or from the group register. */
-export type Contested = Pick<
-  GoodsReceipt,
-  'fornitore' | 'locale' | 'data_stringa' | 'ddt' | 'prodotti' | 'gestione_reso'
->;
+import { type Delivery, type ReceiptLine, receiptFrom } from './receipt-record';
 
 const BLACK = [0, 0, 0] as const;
 const RED = [185, 28, 28] as const;
 
-/** The letter to the supplier, which stays Italian whatever the screen speaks. */
-export async function generateNonConformancePDF(receipt: Contested) {
+/** The letter to the supplier about a delivery that has just been saved, or stands in the group register. */
+export async function generateNonConformancePDF(contested: Delivery) {
   try {
+    const receipt = receiptFrom(contested);
     const [pdf, company] = await Promise.all([newPdf(), knownCompany()]);
     writeLetter(pdf, receipt, company);
     pdf.save(letterName(receipt));
@@ -35,87 +30,89 @@ const knownCompany = (): Promise<CompanyData | undefined> =>
     (error) => void console.warn('The letter goes without the company:', error),
   );
 
-export const letterName = ({ fornitore, ddt }: Contested) =>
+const letterName = ({ fornitore, ddt }: Delivery) =>
   `Lettera_Contestazione_${fornitore.replaceAll(' ', '_')}_DDT_${ddt || 'ND'}.pdf`;
 
-export function writeLetter(pdf: Pdf, receipt: Contested, company: CompanyData | undefined) {
-  const write = (words: string, y: number, look: Partial<Parameters<typeof writeText>[3]> = {}) =>
-    writeText(pdf, words, y, { size: 11, colour: BLACK, ...look });
-  const { azione = '', motivazione = '' } = receipt.gestione_reso ?? {};
+/** Its words stay Italian, whatever the screen speaks. Each part tells the height at which the next one begins. */
+function writeLetter(pdf: Pdf, receipt: Delivery, company: CompanyData | undefined) {
+  const start = writeLetterhead(pdf, company);
+  const decision = writeSubject(pdf, receipt, start);
+  const products = writeDecision(pdf, receipt, decision);
+  writeEnd(pdf, writeProducts(pdf, receipt, products));
+}
 
+const write = (pdf: Pdf, words: string, y: number, look: Partial<Parameters<typeof writeText>[3]> = {}) =>
+  writeText(pdf, words, y, { size: 11, colour: BLACK, ...look });
+
+function writeLetterhead(pdf: Pdf, company: CompanyData | undefined) {
   const logo = drawLogo(pdf);
-  if (company?.ragione_sociale) {
-    const atRight = { size: 10, x: RIGHT, align: 'right' } as const;
-    write(company.ragione_sociale.toUpperCase(), 14, { ...atRight, bold: true });
-    write(`P.IVA/C.F.: ${company.piva || '---'}`, 19, atRight);
-    write(`Sede Legale: ${company.sede_legale || '---'}`, 24, atRight);
-  }
+  if (!company?.ragione_sociale) return 27 + logo;
+  const atRight = { size: 10, x: RIGHT, align: 'right' } as const;
+  write(pdf, company.ragione_sociale.toUpperCase(), 14, { ...atRight, bold: true });
+  write(pdf, `P.IVA/C.F.: ${company.piva || '---'}`, 19, atRight);
+  write(pdf, `Sede Legale: ${company.sede_legale || '---'}`, 24, atRight);
+  return Math.max(27 + logo, 36);
+}
 
-  let y = Math.max(27 + logo, company?.ragione_sociale ? 36 : 0);
-  write('LETTERA UFFICIALE DI CONTESTAZIONE MERCE E RESO', y, { size: 15, bold: true });
-  y += 6;
-  write('Riferimento Normativo: Regolamento (CE) n. 178/2002 sulla Rintracciabilità alimentare', y, {
-    size: 10,
-  });
-
-  y += 12;
+function writeSubject(pdf: Pdf, { fornitore, locale, data_stringa, ddt }: Delivery, y: number) {
+  const law = 'Riferimento Normativo: Regolamento (CE) n. 178/2002 sulla Rintracciabilità alimentare';
+  write(pdf, 'LETTERA UFFICIALE DI CONTESTAZIONE MERCE E RESO', y, { size: 15, bold: true });
+  write(pdf, law, y + 6, { size: 10 });
   const facts = [
-    ['Spett.le Fornitore:', receipt.fornitore.toUpperCase(), 50],
-    ['Unità Store Ricevente:', receipt.locale.toUpperCase(), 57],
-    ['Data Arrivo Merce:', `${receipt.data_stringa}  |  N. DDT: ${receipt.ddt || 'N/D'}`, 50],
+    ['Spett.le Fornitore:', fornitore.toUpperCase(), 50],
+    ['Unità Store Ricevente:', locale.toUpperCase(), 57],
+    ['Data Arrivo Merce:', `${data_stringa}  |  N. DDT: ${ddt || 'N/D'}`, 50],
   ] as const;
   facts.forEach(([label, value, x], line) => {
-    write(label, y + 6 * line, { bold: true });
-    write(value, y + 6 * line, { x });
+    write(pdf, label, y + 18 + 6 * line, { bold: true });
+    write(pdf, value, y + 18 + 6 * line, { x });
   });
+  return y + 42;
+}
 
-  y += 24;
+function writeDecision(pdf: Pdf, { gestione_reso }: Delivery, y: number) {
+  const decided = 'GESTIONE MERCE DISPOSTA: ';
   pdf.setFillColor(245, 245, 245).setDrawColor(...RED);
   pdf.rect(LEFT, y, 182, 14, 'FD');
-  const decided = 'GESTIONE MERCE DISPOSTA: ';
-  write(decided, y + 9, { x: 18, bold: true, colour: RED });
-  write(azione, y + 9, { x: 18 + pdf.getTextWidth(decided), bold: true });
+  write(pdf, decided, y + 9, { x: 18, bold: true, colour: RED });
+  write(pdf, gestione_reso?.azione ?? '', y + 9, { x: 18 + pdf.getTextWidth(decided), bold: true });
 
-  y += 22;
-  write('Motivazione tecnica dello scarto / rilievo di non conformità:', y, { bold: true });
-  y += 6;
-  y += 5 * write(motivazione, y, { width: PARAGRAPH }) + 12;
+  write(pdf, 'Motivazione tecnica dello scarto / rilievo di non conformità:', y + 22, { bold: true });
+  const lines = write(pdf, gestione_reso?.motivazione ?? '', y + 28, { width: PARAGRAPH });
+  return y + 28 + 5 * lines + 12;
+}
 
-  write('Report Analisi Prodotti della Bolla:', y, { bold: true });
-  y = pdf.table({
+function writeProducts(pdf: Pdf, { prodotti }: Delivery, y: number) {
+  write(pdf, 'Report Analisi Prodotti della Bolla:', y, { bold: true });
+  return pdf.table({
     startY: y + 6,
     margin: { left: LEFT, right: LEFT },
     theme: 'grid',
     head: [['Tipologia Prodotto', 'Parametro Termico', 'Lotto / Match', 'Stato Qualità']],
-    body: receipt.prodotti.map(cellsOf),
+    body: prodotti.map(cellsOf),
     headStyles: { fillColor: [...BLACK], textColor: 255, fontStyle: 'bold' },
     styles: { fontSize: 10, textColor: 0 },
   });
+}
 
+/** The demand, the signature and the footer, which may need a page of their own. */
+function writeEnd(pdf: Pdf, table: number) {
   const bottom = pdf.internal.pageSize.getHeight() - 10;
-  if (y + 15 + 22 > bottom - 8) {
-    pdf.addPage();
-    y = 5;
-  }
-  y += 15;
-  write(
-    "Si richiede l'immediato riscontro alla presente e l'emissione della relativa nota di credito o sostituzione merce.",
-    y,
-    { size: 10 },
-  );
-  y += 22;
-  write("Firma dell'Operatore / Responsabile di Store:", y, { size: 10 });
-  pdf.setDrawColor(...BLACK).line(85, y, 140, y);
-  write(
-    `Generato digitalmente il: ${legalDateText(Date.now())} | Registro Controllo Fornitori Zelu Velto+ | ID Lettera: ${reportId('SA-')}`,
-    bottom,
-    { size: 8 },
-  );
+  const fits = table + 37 < bottom - 8;
+  if (!fits) pdf.addPage();
+  const y = fits ? table + 15 : 20;
+  const demand =
+    "Si richiede l'immediato riscontro alla presente e l'emissione della relativa nota di credito o sostituzione merce.";
+  write(pdf, demand, y, { size: 10 });
+  write(pdf, "Firma dell'Operatore / Responsabile di Store:", y + 22, { size: 10 });
+  pdf.setDrawColor(...BLACK).line(85, y + 22, 140, y + 22);
+  const origin = `Generato digitalmente il: ${legalDateText(Date.now())} | Registro Controllo Fornitori Zelu Velto+`;
+  write(pdf, `${origin} | ID Lettera: ${reportId('SA-')}`, bottom, { size: 8 });
 }
 
 const cellsOf = ({ typeName, temp, isNoTemp, lotto, limitRef, compliant }: ReceiptLine) => [
   typeName,
-  isNoTemp ? 'No Temp' : `${temp ?? '--'}°C (Limite: ${limitRef}°C)`,
+  isNoTemp ? 'No Temp' : `${temp ?? '--'}°C (Limite: ${limitRef ?? '--'}°C)`,
   lotto || 'N/D',
   compliant ? 'Idoneo / Conforme' : 'NON CONFORME',
 ];

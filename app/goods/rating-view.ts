@@ -46,9 +46,9 @@ const ratingOfYear = ({ name, total, returns, score, grade }: Rating) => html`
     <h3>${name}</h3>
     <p class="chip ${GRADES[grade].tone}">${grade} ${text(GRADES[grade].label)}</p>
     <p class="muted small">${text('js_consegne_totali')} ${total}</p>
-    ${returnsLine(returns.length, `${text('js_non_conformita')}: ${returns.map((day) => dateText(day)).join(', ')}`)}
     <progress max="100" value=${score}></progress>
     <p class="small">${text('js_affidabilita')} <b>${score}%</b></p>
+    ${returnsLine(returns.length, `${text('js_non_conformita')}: ${returns.map((day) => dateText(day)).join(', ')}`)}
   </li>
 `;
 
@@ -74,8 +74,10 @@ export async function loadSAAlboFornitori(store: string) {
     show(
       ratings.length
         ? html`
-            <h2>🏆 ${text('js_rating_fornitori')} (${store})</h2>
-            <ul class="ratings">${ratings.map(ratingOfPeriod)}</ul>
+            <section class="stack">
+              <h2>🏆 ${text('js_rating_fornitori')} (${store})</h2>
+              <ul class="ratings">${ratings.map(ratingOfPeriod)}</ul>
+            </section>
           `
         : html`<p class="empty">${text('js_nessuna_consegna_periodo')}</p>`,
     );
@@ -87,7 +89,7 @@ export async function loadSAAlboFornitori(store: string) {
 const ratingOfPeriod = ({ name, total, returns, score, grade }: Rating) => html`
   <li class="card rating ${GRADES[grade].tone}">
     <h3>${name}</h3>
-    <p class="rating-grade"><b>${grade}</b> ${score}%</p>
+    <p class="rating-grade ${GRADES[grade].tone}"><b>${grade}</b> ${score}%</p>
     <p class="muted small">${text('js_consegne_analizzate')} ${total}</p>
     ${returnsLine(returns.length, text('js_nc_resi'))}
   </li>

@@ -49,7 +49,7 @@ export interface ReturnHandling {
 }
 
 /** What both copies of a delivery say. */
-interface Delivery {
+export interface Delivery {
   type: 'merci';
   locale: string;
   data_stringa: string;
@@ -84,9 +84,10 @@ export type ReceiptInRegister = Delivery & RegisterRecord & { type: 'merci' };
 const receiptsOf = (store: string) =>
   storeCollection<GoodsReceipt>(store, 'merci').withConverter(readAs(receiptFrom));
 
-/** A stored delivery as it would be written today: older ones name some things differently, and any may be odd. */
-const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
+/** A stored delivery, of either copy, as it would be written today: older ones name some things differently, and any may be odd. */
+export const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
   ...(stored as GoodsReceipt),
+  locale: asLine(stored.locale) ?? '',
   fornitore: asLine(stored.fornitore) ?? '',
   ddt: asLine(stored.ddt) ?? '',
   email: asLine(stored.email) ?? '',

@@ -22,7 +22,7 @@ export const receiptSettingsCard = html`
   <div id="loc-merci-supp-list" class="toolbar"></div>
   <form class="toolbar" @submit=${addLocaleSupplier}>
     <select id="loc-merci-supp" data-i18n-label="merci_label_fornitore">
-      <option value="">-- Seleziona Fornitore dal Master --</option>
+      <option value="" data-i18n="js_gp_opt_sel_master"></option>
     </select>
     <button id="btn-add-merci-supp" type="submit" class="btn">${label('opt_btn_agg_prod_testo')}</button>
   </form>
