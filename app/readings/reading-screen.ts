@@ -5,10 +5,22 @@ import { checkCompliance, machineChosen, noteTouch, startAgain, unlockValue } fr
 import { handleSave } from './save';
 import './readings.css';
 
-const numberField = (id: string, caption: unknown, placeholder: string) => html`
+const numberField = (
+  id: string,
+  caption: unknown,
+  placeholder: string,
+  english = placeholder.replace('Es.', 'E.g.'),
+) => html`
   <label class="field">
     ${caption}
-    <input id=${id} type="text" inputmode="decimal" autocomplete="off" placeholder=${placeholder} />
+    <input
+      id=${id}
+      type="text"
+      inputmode="decimal"
+      autocomplete="off"
+      placeholder=${placeholder}
+      data-english-placeholder=${english}
+    />
     <small id="hint-${id}"></small>
   </label>
 `;
@@ -21,8 +33,8 @@ const poolPanel = html`
       <div class="fields">
         ${numberField('res-spa-cloro-comb', label('ril_spa_cloro_comb'), 'Es. 0.3')}
         ${numberField('res-spa-torbidita', label('ril_spa_torbidita'), 'Es. 0.5')}
-        ${numberField('res-spa-reintegro', label('ril_spa_reintegro'), 'Contatore')}
-        ${numberField('res-spa-bagnanti', label('ril_spa_bagnanti'), 'Stima')}
+        ${numberField('res-spa-reintegro', label('ril_spa_reintegro'), 'Contatore', 'Meter')}
+        ${numberField('res-spa-bagnanti', label('ril_spa_bagnanti'), 'Stima', 'Estimate')}
       </div>
       <label class="switch">
         ${label('ril_spa_lavaggio')}
@@ -90,6 +102,7 @@ const measuredValue = html`
         type="button"
         class="btn btn-quiet btn-icon hidden"
         title="Sblocca"
+        data-english-title="Unlock"
         @click=${unlockValue}
       >
         <span aria-hidden="true">🔓</span>

@@ -1,5 +1,5 @@
 import type { Language } from '../ground/state';
-import { loadTable, setLanguage, type TextKey, text, traduzioni } from './dictionary';
+import { loadTable, setLanguage, spoken, type TextKey, text, traduzioni } from './dictionary';
 
 const STORED_LANGUAGE = 'zelu_lingua';
 
@@ -44,6 +44,18 @@ export function fillMarkers(root: ParentNode) {
     const name = text(element.dataset.i18nLabel as TextKey);
     if (name) element.ariaLabel = name;
   }
+  for (const name of ['placeholder', 'title', 'aria-label'])
+    for (const element of root.querySelectorAll(`[data-english-${name}]`)) speakAttribute(element, name);
+}
+
+/**
+ * A placeholder, hint or name that has no key and is drawn once stands there in Italian, with its English twin beside it:
+ * `placeholder="Contatore" data-english-placeholder="Meter"`.
+ */
+function speakAttribute(element: Element, name: string) {
+  const [english, italian] = [`data-english-${name}`, `data-italian-${name}`];
+  if (!element.hasAttribute(italian)) element.setAttribute(italian, element.getAttribute(name) ?? '');
+  element.setAttribute(name, element.getAttribute(spoken(italian, english))!);
 }
 
 /** A text that begins with a sign, which gets an element of its own: on a phone it stands above the words. */

@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { settings } from '../ground/cloud';
 import { operations } from '../ground/operations';
 import { element } from '../ground/page';
-import { text } from './dictionary';
+import { spoken, text } from './dictionary';
 import { isTechnicianAway, leaveImpersonation, wayBackLabel } from './impersonation';
 import './system-screens.css';
 
@@ -104,11 +104,16 @@ export function showUpdateNotice(download: () => void) {
   addLayer(
     'android-update-notice',
     html`<section class="system-panel" role="alert">
-      <h1>🚀 Aggiornamento App</h1>
+      <h1>🚀 ${spoken('Aggiornamento App', 'App Update')}</h1>
       <p>
-        È disponibile una nuova versione dell'App Zelu Velto+.<br />Devi aggiornare per continuare a lavorare.
+        ${spoken(
+          html`È disponibile una nuova versione dell'App Zelu Velto+.<br />Devi aggiornare per continuare a lavorare.`,
+          html`A new version of the Zelu Velto+ app is available.<br />You have to update before you can go on.`,
+        )}
       </p>
-      <button type="button" class="btn" @click=${download}>SCARICA AGGIORNAMENTO</button>
+      <button type="button" class="btn" @click=${download}>
+        ${spoken('SCARICA AGGIORNAMENTO', 'DOWNLOAD THE UPDATE')}
+      </button>
     </section>`,
   );
   closeOffWhatIsCovered();

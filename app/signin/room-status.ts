@@ -1,3 +1,4 @@
+import { spoken } from '../shell/dictionary';
 import { type Booking, roomState } from '../workflow/room-state';
 
 /** How a room stands today, from its booking and whether it has been cleaned. */
@@ -10,22 +11,27 @@ export function roomStatus(booking: Booking, cleaned: boolean, today: string): R
   switch (roomState(booking, today)) {
     case 'free':
       return cleaned
-        ? { label: '🟢 LIBERA (Pronta ✅)', tone: 'ok' }
-        : { label: '🟠 LIBERA (Da Pulire ❌)', tone: 'due' };
+        ? { label: spoken('🟢 LIBERA (Pronta ✅)', '🟢 FREE (Ready ✅)'), tone: 'ok' }
+        : { label: spoken('🟠 LIBERA (Da Pulire ❌)', '🟠 FREE (To Clean ❌)'), tone: 'due' };
     case 'leaving':
       return cleaned
-        ? { label: '🔴 IN PARTENZA (Pulita ✅)', tone: 'ok' }
-        : { label: '🔴 IN PARTENZA (Da Pulire ❌)', tone: 'bad' };
+        ? { label: spoken('🔴 IN PARTENZA (Pulita ✅)', '🔴 LEAVING (Cleaned ✅)'), tone: 'ok' }
+        : { label: spoken('🔴 IN PARTENZA (Da Pulire ❌)', '🔴 LEAVING (To Clean ❌)'), tone: 'bad' };
     case 'staying':
       return cleaned
-        ? { label: '🟡 IN FERMATA (Rassettata ✅)', tone: 'ok' }
-        : { label: '🟡 IN FERMATA (Da Rassettare 🧹)', tone: 'warn' };
+        ? { label: spoken('🟡 IN FERMATA (Rassettata ✅)', '🟡 STAYING (Tidied ✅)'), tone: 'ok' }
+        : { label: spoken('🟡 IN FERMATA (Da Rassettare 🧹)', '🟡 STAYING (To Tidy 🧹)'), tone: 'warn' };
     case 'arriving':
-      return { label: cleaned ? '🔵 ARRIVO OGGI (Pronta ✅)' : '🔵 ARRIVO OGGI', tone: 'info' };
+      return {
+        label: cleaned
+          ? spoken('🔵 ARRIVO OGGI (Pronta ✅)', '🔵 ARRIVING TODAY (Ready ✅)')
+          : spoken('🔵 ARRIVO OGGI', '🔵 ARRIVING TODAY'),
+        tone: 'info',
+      };
     case 'booked':
       return cleaned
-        ? { label: '🟢 PRENOTATA (Pronta ✅)', tone: 'ok' }
-        : { label: '🟠 PRENOTATA (Da Pulire ❌)', tone: 'due' };
+        ? { label: spoken('🟢 PRENOTATA (Pronta ✅)', '🟢 BOOKED (Ready ✅)'), tone: 'ok' }
+        : { label: spoken('🟠 PRENOTATA (Da Pulire ❌)', '🟠 BOOKED (To Clean ❌)'), tone: 'due' };
   }
 }
 

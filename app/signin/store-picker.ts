@@ -12,7 +12,7 @@ import { showSoon } from '../ground/silence';
 import { isHeadOffice, isManager, type StoreType, state } from '../ground/state';
 import { type RegisterRecord, registerRecords } from '../register/register-record';
 import { calendarDay, startOfDay } from '../shell/dates';
-import { text } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 import { assignedStores, mayEnter, roleRecord } from '../shell/role-record';
 import { type StoreRecord, storeIcon, storeRecords } from '../stores/store-record';
 import { roomStatus, tellsOfCleaning } from './room-status';
@@ -109,7 +109,7 @@ function groups(stores: Store[], cleaned: Set<string> | undefined) {
       stores: stores.filter((store) => (store.record.type ?? 'fisso') === group.type),
     }))
     .filter((group) => group.stores.length > 0);
-  if (offered.length === 0) return frontDesk ? noRooms : nothingAssigned;
+  if (offered.length === 0) return frontDesk ? noRooms() : nothingAssigned();
   return offered.map(
     (group) => html`
       <details class="fold">
@@ -147,9 +147,9 @@ function tile(store: Store, cleaned: Set<string> | undefined, frontDesk: boolean
           ? html`<div class="store-body">${body}</div>`
           : html`<button type="button" class="store-body" @click=${() => selectLocale(name)}>${body}</button>`
       }
-      ${room && serves ? sideButton('🛎️', 'Reception / Gestione Camere', operations.openRoomsManagement, name) : nothing}
-      ${room && serves ? sideButton('🍹', 'Conto Minibar / Consumazioni', operations.openMinibarAccount, name) : nothing}
-      ${frontDesk ? nothing : sideButton('📂', 'Fascicolo Documenti', operations.openDocumentiHub, name)}
+      ${room && serves ? sideButton('🛎️', spoken('Reception / Gestione Camere', 'Reception / Rooms'), operations.openRoomsManagement, name) : nothing}
+      ${room && serves ? sideButton('🍹', spoken('Conto Minibar / Consumazioni', 'Minibar Bill'), operations.openMinibarAccount, name) : nothing}
+      ${frontDesk ? nothing : sideButton('📂', spoken('Fascicolo Documenti', 'Documents File'), operations.openDocumentiHub, name)}
     </li>
   `;
 }
@@ -170,10 +170,16 @@ const emptyRegistry = html`<p class="empty">
   Accedi alla <b>Gestione Totale 🛠️</b> per iniziare a configurare la struttura.
 </p>`;
 
-const noRooms = html`<p class="empty">
-  Nessuna camera trovata.<br />L'Amministratore deve prima configurare la struttura.
+const noRooms = () => html`<p class="empty">
+  ${spoken(
+    html`Nessuna camera trovata.<br />L'Amministratore deve prima configurare la struttura.`,
+    html`No room found.<br />The administrator has to set up the building first.`,
+  )}
 </p>`;
 
-const nothingAssigned = html`<p class="empty">
-  Non hai ancora nessun locale assegnato.<br />Contatta il Superadmin.
+const nothingAssigned = () => html`<p class="empty">
+  ${spoken(
+    html`Non hai ancora nessun locale assegnato.<br />Contatta il Superadmin.`,
+    html`No store is assigned to you yet.<br />Please ask the Superadmin.`,
+  )}
 </p>`;
