@@ -42,6 +42,8 @@ export const WHOLE_GROUP = 'PARCO_MAIN';
 export const state = {
   CURRENT_ROLE: 'utente' as Role,
   CURRENT_LOCALE: null as string | null,
+  /** The store whose documents are open, which nobody has to enter for that. */
+  currentDocLocale: null as string | null,
   SUPERADMIN_MODE: null as WorkspaceMode | null,
   CURRENT_LOCALE_TYPE: null as StoreType | null,
   CURRENT_LOCALE_FEATURES: { merci: false, macchinari: true, prodotti: true } as ModuleMap | null,

@@ -1,4 +1,4 @@
-import { type CollectionReference, collection, doc, type WriteBatch } from 'firebase/firestore';
+import { type CollectionReference, collection, type DocumentReference, doc } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
 import { asLine, type Kinds, readAs, settle } from '../ground/stored';
@@ -95,11 +95,16 @@ export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>(
     ),
   );
 
+/** Writes that arrive together, or not at all: a batch, or a transaction. */
+export interface Writes {
+  set<T>(place: DocumentReference<T>, record: T): unknown;
+}
+
 /** Adds a record of the signed-in user to the group register, together with the store's own copy. */
 export const addToRegister = <Kind extends RegisterRecord>(
-  batch: WriteBatch,
+  writes: Writes,
   record: Omit<Kind, 'operatore'> & { operatore?: string },
-) => batch.set(doc(registerRecords()), { operatore: operatorName(), ...record });
+) => writes.set<RegisterRecord>(doc(registerRecords()), { operatore: operatorName(), ...record });
 
 /** How the registers name who did something: the part of the e-mail before the at sign. */
 export const operatorName = (email = auth.currentUser?.email) => (email ?? '').split('@')[0]!;

@@ -1,8 +1,8 @@
-import { type DocumentReference, doc, writeBatch } from 'firebase/firestore';
+import { doc, writeBatch } from 'firebase/firestore';
 import { db } from '../../ground/database';
 import { isKnown } from '../../ground/reading';
 import { changeOnServer } from '../../ground/writing';
-import { registerRecords } from '../../register/register-record';
+import { registerRecords, type Writes } from '../../register/register-record';
 import { type ChecklistRecord, checklistsOf } from '../checklist-record';
 import { chargedBill, inventoryOf, settle } from '../minibar/minibar';
 import { billOf, fridgeOf, roomRecord } from '../minibar/minibar-record';
@@ -45,7 +45,7 @@ export const signRoom = (open: OpenPhase, schedule: Schedule, signer: Signer, mo
   });
 
 function addRecords(
-  writes: { set<T>(place: DocumentReference<T>, record: T): unknown },
+  writes: Writes,
   { store, record }: OpenPhase,
   { storeCopy, registerCopy }: ReturnType<typeof signedRecords>,
 ) {

@@ -37,6 +37,8 @@ const lastChange: Asked[1] = [
 
 /** By the file that asks. */
 const QUERIES: Record<string, Asked[]> = {
+  'gasoil/delivery-record.ts': [['anagrafica_locali/Bar/gas_carichi', [['tipo_gas', '==']]]],
+  'gasoil/line-record.ts': [['anagrafica_locali/Bar/gas_sostituzioni', [], ['timestamp', 'desc']]],
   'cleaning/cleaning-record.ts': [
     [
       'registri_haccp',

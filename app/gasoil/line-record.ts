@@ -1,0 +1,252 @@
+import { type CollectionReference, deleteField, doc, FieldPath } from 'firebase/firestore';
+import { follow } from '../ground/listeners';
+import { select } from '../ground/selection';
+import { asLine, asNumber, settled } from '../ground/stored';
+import { changeOnServer } from '../ground/writing';
+import { addToRegister, operatorName } from '../register/register-record';
+import { dateText } from '../shell/dates';
+import { spoken, text } from '../shell/dictionary';
+import { storeCollection } from '../stores/store-record';
+import type { GasStore } from './gas-store';
+import { recordStep } from './recording';
+import {
+  type Cylinder,
+  capacityOf,
+  levelOf,
+  roomIn,
+  type StockEntry,
+  withEmpty,
+  withFull,
+  withoutFull,
+  withoutLastEmpty,
+} from './stock';
+import { changeEntry, changeStock, connectedOf, orChanged } from './stock-record';
+
+/** What was done to the gases of a store: a cylinder was replaced, a tank filled, or its gauge read. */
+export interface LineOperation extends Omit<Cylinder, 'data_consegna'> {
+  tipo_gas: string;
+  /** The dispensing point, or the tank. */
+  impianto: string;
+  operatore: string;
+  timestamp: number;
+  is_bulk: boolean;
+  is_lettura?: boolean;
+  quantita_kg?: number;
+  consumo_rilevato?: number;
+  ha_generato_vuoto?: boolean;
+  /** The store from whose stock the cylinder came. */
+  gas_hub_sorgente?: string;
+  stato?: 'COMPLETED' | 'ANNULLATO';
+  nota_cancellazione?: string;
+  cancellato_da?: string;
+  cancellato_il?: number;
+}
+
+export type ListedOperation = LineOperation & { id: string };
+
+const operationsOf = (store: string): CollectionReference<LineOperation> =>
+  storeCollection(store, 'gas_sostituzioni').withConverter(
+    settled<LineOperation>({
+      tipo_gas: asLine as never,
+      impianto: asLine as never,
+      operatore: asLine as never,
+      lotto: asLine,
+      scadenza: asLine,
+      matricola: asLine,
+      quantita_kg: asNumber,
+      consumo_rilevato: asNumber,
+      nota_cancellazione: asLine,
+      cancellato_da: asLine,
+    }),
+  );
+
+const MOST_SHOWN = 150;
+
+/** Follows the latest operations of a store, the newest first. */
+export const followOperations = (store: string, show: (operations: ListedOperation[]) => void) =>
+  follow(
+    'unsubGasHistory',
+    select({ from: operationsOf(store), orderBy: [['timestamp', 'desc']], limit: MOST_SHOWN }),
+    ({ docs }) => show(docs.map((found) => ({ ...found.data(), id: found.id }))),
+  );
+
+/** A full cylinder, and the dispensing point to which it goes. */
+export interface Replacement {
+  gas: string;
+  cylinder: Cylinder;
+  point: string;
+  /** The one that it takes the place of becomes an empty. */
+  leavesEmpty: boolean;
+}
+
+/** Connects a cylinder. Where somebody else has taken it a moment ago, nothing is written. */
+export function replaceCylinder(store: GasStore, replacement: Replacement) {
+  const { gas, cylinder, point, leavesEmpty } = replacement;
+  const { lotto = '', scadenza = null, matricola = null, data_consegna = null } = cylinder;
+  const timestamp = Date.now();
+  const operatore = operatorName();
+  const empty = {
+    lotto,
+    scadenza,
+    matricola,
+    data_consegna,
+    locale_origine: store.name,
+    data_scarico: timestamp,
+  };
+  return recordStep(operationsOf(store.name), replacement, async (transaction, record) => {
+    await changeEntry(transaction, store.source, gas, (entry) => {
+      const rest = orChanged(withoutFull(entry, cylinder));
+      return leavesEmpty ? withEmpty(rest, empty, store.source) : rest;
+    });
+    transaction.set(record, {
+      tipo_gas: gas,
+      lotto,
+      scadenza,
+      matricola,
+      is_bulk: false,
+      impianto: point,
+      operatore,
+      timestamp,
+      ha_generato_vuoto: leavesEmpty,
+      gas_hub_sorgente: store.source,
+    });
+    transaction.set(
+      connectedOf(store.name),
+      { [point]: { tipo_gas: gas, lotto, matricola, timestamp, data_consegna, operatore } },
+      { merge: true },
+    );
+    const serial = matricola ? ` | Mat: ${matricola}` : '';
+    addToRegister(transaction, {
+      type: 'gas',
+      locale: store.name,
+      timestamp,
+      esito: 'COMPLETED',
+      macchinario: point,
+      azione: `Uso Gas: ${gas} | Lotto: ${lotto}${serial} (Prelevata da Hub: ${store.sourceName})`,
+    });
+  });
+}
+
+/** Takes back a replacement or a refill: marks its record, and gives the stock what it had before. */
+export const cancelOperation = (store: GasStore, id: string, reason: string) =>
+  changeOnServer(async (transaction) => {
+    const record = doc(operationsOf(store.name), id);
+    const connected = connectedOf(store.name);
+    const [found, points] = [await transaction.get(record), await transaction.get(connected)];
+    const operation = found.data();
+    if (!operation) return;
+    if (operation.stato === 'ANNULLATO')
+      throw new Error(
+        spoken('questa registrazione è già stata annullata.', 'this record has been cancelled already.'),
+      );
+    const { tipo_gas, is_bulk, gas_hub_sorgente, impianto } = operation;
+    const source = store.isServed && !is_bulk ? gas_hub_sorgente : undefined;
+    await changeStock(transaction, source || store.name, (stock) => {
+      const entry = stock[tipo_gas];
+      return entry ? { ...stock, [tipo_gas]: givenBack(entry, operation) } : stock;
+    });
+    const timestamp = Date.now();
+    transaction.update(record, {
+      stato: 'ANNULLATO',
+      nota_cancellazione: reason,
+      cancellato_da: operatorName(),
+      cancellato_il: timestamp,
+    });
+    if (Object.hasOwn(points.data() ?? {}, impianto))
+      transaction.update(connected, new FieldPath(impianto), deleteField());
+    addToRegister(transaction, {
+      type: 'gas_storno',
+      locale: store.name,
+      timestamp,
+      esito: 'ANNULLED',
+      macchinario: impianto,
+      azione: `${text('js_gas_log_annullato')} ${dateText(operation.timestamp)}. ${text('js_gas_motivo_storno')} ${reason}`,
+    });
+  });
+
+/** What there is of a gas once an operation has not happened. */
+export function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
+  const {
+    is_bulk,
+    quantita_kg = 0,
+    lotto = 'N/D',
+    scadenza = null,
+    matricola = null,
+    ha_generato_vuoto,
+  } = operation;
+  if (is_bulk) return { ...entry, current_kg: Math.max(0, levelOf(entry) - Math.trunc(quantita_kg)) };
+  const full = withFull(entry, [{ lotto, scadenza, matricola }]);
+  return ha_generato_vuoto ? withoutLastEmpty(full) : full;
+}
+
+/** Records what a supplier has filled into a tank: no more than there is room for. Tells how much it was. */
+export async function refillTank(
+  { name, isServed }: GasStore,
+  tank: string,
+  lotto: string,
+  kilograms: number,
+) {
+  let filled = kilograms;
+  await recordTankStep(name, tank, [tank, lotto, kilograms], isServed, (entry) => {
+    filled = Math.min(kilograms, roomIn(entry));
+    return {
+      level: levelOf(entry) + filled,
+      record: { lotto, quantita_kg: filled },
+      action: `Rifornimento Impianto Fisso: ${tank} | Caricati: ${filled} Kg | Lotto: ${lotto}`,
+    };
+  });
+  return filled;
+}
+
+/** Records what the gauge of a tank shows, and so what was used since it was last read. */
+export const readGauge = ({ name, isServed }: GasStore, tank: string, shown: number) =>
+  recordTankStep(name, tank, [tank, shown], isServed, (entry) => {
+    const level = Math.min(shown, capacityOf(entry));
+    const used = levelOf(entry) - level;
+    return {
+      level,
+      record: { is_lettura: true, quantita_kg: level, consumo_rilevato: used },
+      action: `Lettura Livello Cisterna: ${tank} | Rilevati: ${level} Kg (Consumo dal test prec.: ${used} Kg)`,
+    };
+  });
+
+interface TankStep {
+  level: number;
+  record: Partial<LineOperation>;
+  action: string;
+}
+
+function recordTankStep(
+  store: string,
+  tank: string,
+  asked: unknown,
+  tanksOnly: boolean,
+  stepFrom: (entry: StockEntry) => TankStep,
+) {
+  const timestamp = Date.now();
+  return recordStep(operationsOf(store), asked, async (transaction, record) => {
+    let step!: TankStep;
+    const change = (entry: StockEntry | undefined) => {
+      step = stepFrom(orChanged(entry ?? null));
+      return { ...entry, current_kg: step.level };
+    };
+    await changeEntry(transaction, store, tank, change, tanksOnly);
+    transaction.set(record, {
+      tipo_gas: tank,
+      impianto: `${tank} (Cisterna)`,
+      operatore: operatorName(),
+      timestamp,
+      is_bulk: true,
+      stato: 'COMPLETED',
+      ...step.record,
+    });
+    addToRegister(transaction, {
+      type: 'gas',
+      locale: store,
+      timestamp,
+      esito: 'COMPLETED',
+      macchinario: tank,
+      azione: step.action,
+    });
+  });
+}

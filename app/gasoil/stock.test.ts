@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import {
+  capacityOf,
+  checkIsBulk,
+  daysHeld,
+  emptiesOf,
+  inOrder,
+  levelOf,
+  roomIn,
+  type StockEntry,
+  seenFrom,
+  share,
+  UNKNOWN_EMPTY,
+  withEmpty,
+  withFull,
+  withoutEmpties,
+  withoutFull,
+  withoutLastEmpty,
+} from './stock';
+
+const A = { lotto: 'A', scadenza: null, matricola: null, data_consegna: 1 };
+const B = { ...A, lotto: 'B' };
+
+test('a tank is known by its name', () => {
+  const names = ['Bulk CO2', 'Serbatoio Azoto', 'CISTERNA 1', 'Impianto fisso', 'CO2 10kg', ''];
+  expect(names.map(checkIsBulk)).toEqual([true, true, true, true, false, false]);
+});
+
+test('a served store sees the cylinders of the one that serves it, and its own tanks', () => {
+  const serving = { 'CO2 10kg': { pieni: [A] }, 'Bulk CO2': { is_bulk: true } };
+  const own = { Azoto: { is_bulk: true }, 'Miscela 70/30': { pieni: [B] } };
+  expect(seenFrom(own, serving)).toEqual({ 'CO2 10kg': { pieni: [A] }, Azoto: { is_bulk: true } });
+  expect(inOrder({ co2: 1, CO2: 2, Azoto: 3 }).map(([name]) => name)).toEqual(['Azoto', 'CO2', 'co2']);
+});
+
+test('a cylinder is found by what it is, wherever it has moved, and taken once', () => {
+  // The database returns the fields of a record in an order of its own.
+  const stored = { matricola: null, lotto: 'B', data_consegna: 1, scadenza: null };
+  const entry = withFull({ pieni: [A] }, [stored, B]);
+  expect(withoutFull(entry, B)?.pieni).toEqual([A, B]);
+  expect(withoutFull({ pieni: [A] }, B)).toBeNull();
+  expect(withoutFull(undefined, B)).toBeNull();
+});
+
+test('empties of which only the number was kept are counted, and go back like the others', () => {
+  const old: StockEntry = { pieni: [], vuoti: 3 };
+  expect(emptiesOf(old)).toEqual([UNKNOWN_EMPTY, UNKNOWN_EMPTY, UNKNOWN_EMPTY]);
+  const one = { ...A, locale_origine: 'Bar' };
+  const more = withEmpty(old, one, 'Deposito');
+  expect(more).toMatchObject({ vuoti: 0, vuoti_list: [{ locale_origine: 'Deposito' }, {}, {}, one] });
+  expect(withoutLastEmpty(more).vuoti_list).toHaveLength(3);
+  expect(withoutLastEmpty({ vuoti: 0 }).vuoti_list).toEqual([]);
+
+  // One that has come while the return was confirmed stays; one that is gone already cannot go back again.
+  expect(withoutEmpties(more, emptiesOf(more).slice(0, 3))?.vuoti_list).toEqual([one]);
+  expect(withoutEmpties(old, emptiesOf(old))?.vuoti_list).toEqual([]);
+  expect(withoutEmpties(old, [one])).toBeNull();
+});
+
+test.each([
+  [{ current_kg: 25 }, 100, 75, 25],
+  [{ max_kg: 0, current_kg: 120 }, 100, 0, 100],
+  [{ max_kg: 200, current_kg: 150 }, 200, 50, 75],
+  [{ max_kg: -5 }, 100, 100, 0],
+])('tank %j takes %i kg, has room for %i and is filled to %i %%', (tank, capacity, room, filled) => {
+  expect([capacityOf(tank), roomIn(tank), share(levelOf(tank), capacityOf(tank))]).toEqual([
+    capacity,
+    room,
+    filled,
+  ]);
+});
+
+test('days are held from noon to noon', () => {
+  const noon = new Date(2026, 2, 10, 12).getTime();
+  const days = [11, 36, 24 * 30].map((hours) => daysHeld({ data_consegna: noon }, noon + hours * 3_600_000));
+  expect(days).toEqual([0, 1, 30]);
+  expect(daysHeld({}, noon)).toBeNull();
+});

@@ -1,0 +1,120 @@
+import { without } from '../workflow/list-changes';
+
+/** A cylinder with all that tells it from others. Two of one delivery without serial numbers are the same. */
+export interface Cylinder {
+  lotto?: string;
+  /** A calendar day, YYYY-MM-DD. */
+  scadenza?: string | null;
+  matricola?: string | null;
+  /** Noon of the day on which it was delivered, in epoch milliseconds. */
+  data_consegna?: number | null;
+}
+
+/** A cylinder that waits to go back to its supplier. */
+export interface EmptyCylinder extends Cylinder {
+  /** The store that has used it up. */
+  locale_origine?: string;
+  data_scarico?: number;
+}
+
+/** What there is of one gas: returnable cylinders, or the level of a fixed tank. */
+export interface StockEntry {
+  pieni?: Cylinder[];
+  vuoti_list?: EmptyCylinder[];
+  /** How many empties there are of which nothing else is known, from earlier years. */
+  vuoti?: number;
+  is_bulk?: boolean;
+  max_kg?: number;
+  current_kg?: number;
+}
+
+/** The gases of a store by their names, as somebody has typed them. */
+export type Stock = Record<string, StockEntry>;
+
+/** Whether a gas of this name comes in a fixed tank. */
+export const checkIsBulk = (name: string) => /bulk|fisso|cisterna|serbatoio/i.test(name);
+
+export const isTank = (name: string, entry: StockEntry) => entry.is_bulk === true || checkIsBulk(name);
+
+const only = (stock: Stock, wanted: (name: string, entry: StockEntry) => boolean): Stock =>
+  Object.fromEntries(Object.entries(stock).filter(([name, entry]) => wanted(name, entry)));
+
+export const tanksOf = (stock: Stock) => only(stock, isTank);
+
+/** What a served store sees: the cylinders of the store that serves it, and its own tanks. */
+export const seenFrom = (own: Stock, serving: Stock): Stock => ({
+  ...only(serving, (name) => !checkIsBulk(name)),
+  ...tanksOf(own),
+});
+
+/** In the order of their character codes: capitals come first. */
+export const inOrder = <T>(map: Record<string, T>): [name: string, T][] =>
+  Object.entries(map).sort(([one], [other]) => (one < other ? -1 : 1));
+
+// Cylinders
+
+/** An empty of which only the number was kept. */
+export const UNKNOWN_EMPTY: EmptyCylinder = { lotto: 'N/D', locale_origine: 'Storico', data_consegna: null };
+
+/** The empties one by one. */
+export const emptiesOf = (
+  { vuoti_list = [], vuoti = 0 }: StockEntry,
+  unknown: EmptyCylinder = UNKNOWN_EMPTY,
+): EmptyCylinder[] => (vuoti_list.length || vuoti < 1 ? vuoti_list : Array(vuoti).fill(unknown));
+
+const withEmpties = (entry: StockEntry, empties: EmptyCylinder[]): StockEntry => ({
+  ...entry,
+  vuoti_list: empties,
+  vuoti: 0,
+});
+
+/** The entry with more full cylinders, the latest at the end. */
+export const withFull = (entry: StockEntry = { vuoti: 0 }, cylinders: Cylinder[]): StockEntry => ({
+  ...entry,
+  pieni: [...(entry.pieni ?? []), ...cylinders],
+});
+
+/** The entry without a full cylinder; `null` where there is none like it any more. */
+export function withoutFull(entry: StockEntry | undefined, cylinder: Cylinder): StockEntry | null {
+  const full = entry?.pieni ?? [];
+  const rest = without(full, cylinder, -1);
+  return rest.length < full.length ? { ...entry, pieni: rest } : null;
+}
+
+/** The entry with one more empty at the end. Those from earlier years are listed with it, under the store they lie in. */
+export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string): StockEntry =>
+  withEmpties(entry, [
+    ...emptiesOf(entry, { lotto: 'N/D (Storico)', locale_origine: store, data_consegna: null }),
+    empty,
+  ]);
+
+export const withoutLastEmpty = (entry: StockEntry): StockEntry =>
+  withEmpties(entry, emptiesOf(entry).slice(0, -1));
+
+/** The entry without the given empties, whatever has come since; `null` where one of them is gone already. */
+export function withoutEmpties(entry: StockEntry | undefined, gone: EmptyCylinder[]): StockEntry | null {
+  const empties = emptiesOf(entry ?? {});
+  const rest = gone.reduce((left, empty) => without(left, empty, -1), empties);
+  return rest.length === empties.length - gone.length ? withEmpties(entry ?? {}, rest) : null;
+}
+
+const DAY = 24 * 60 * 60 * 1000;
+
+/** For how many whole days a cylinder has been held, for which its supplier takes rent; `null` where nobody knows. */
+export const daysHeld = ({ data_consegna }: Cylinder, now: number) =>
+  data_consegna ? Math.floor(Math.abs(now - data_consegna) / DAY) : null;
+
+// Tanks
+
+const wholeOr = (number: number | undefined, other: number) => Math.trunc(number ?? 0) || other;
+
+/** How many kilograms a tank takes. */
+export const capacityOf = ({ max_kg }: StockEntry) => Math.max(0, wholeOr(max_kg, 0)) || 100;
+
+export const levelOf = ({ current_kg }: StockEntry) => wholeOr(current_kg, 0);
+
+export const roomIn = (tank: StockEntry) => Math.max(0, capacityOf(tank) - levelOf(tank));
+
+/** How full something is, in whole percent. */
+export const share = (level: number, capacity: number) =>
+  capacity > 0 ? Math.min(100, Math.round((level / capacity) * 100)) : 0;
