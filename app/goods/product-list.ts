@@ -96,7 +96,7 @@ export function filterGlobalProducts() {
 }
 
 /** There may be thousands: so many are drawn at once, and more whenever the end of the list comes into sight. */
-const AT_ONCE = 100;
+const AT_ONCE = 40;
 let drawn = AT_ONCE;
 let found: readonly ListedProduct[] = [];
 

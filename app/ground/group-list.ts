@@ -1,6 +1,8 @@
-import type { CollectionReference } from 'firebase/firestore';
+import { type CollectionReference, getDocsFromCache } from 'firebase/firestore';
+import { readManyOnServer } from './bulk';
 import { followAlways } from './listeners';
 import { isAnswer } from './reading';
+import { select } from './selection';
 import { soon } from './silence';
 
 export type Listed<T> = T & { id: string };
@@ -33,26 +35,52 @@ export function groupList<T extends { name: string }>(source: () => CollectionRe
     follow() {
       firstAnswer ??= new Promise((arrived, refused) => {
         list.hasFailed = false;
-        followAlways(
-          source(),
-          (found) => {
-            list.records = found.docs.map((record) => ({ ...record.data(), id: record.id })).sort(byName);
-            list.isRead ||= isAnswer(found);
-            for (const show of readers) show();
-            arrived();
-          },
-          (error) => {
-            firstAnswer = undefined;
-            list.hasFailed = true;
-            for (const show of readers) show();
-            refused(error);
-          },
-        );
+        const take = (records: Listed<T>[]) => {
+          list.records = records.sort(byName);
+          list.isRead = true;
+          for (const show of readers) show();
+          arrived();
+        };
+        followWhole(source(), take, (error) => {
+          firstAnswer = undefined;
+          list.hasFailed = true;
+          for (const show of readers) show();
+          refused(error);
+        });
       });
       return soon(firstAnswer, async () => {});
     },
   };
   return list;
+}
+
+/**
+ * Follows a whole collection. A device needs seconds to store thousands of records before it can follow them: on its
+ * first visit it reads them past that, and until they are stored it knows but a part.
+ */
+function followWhole<T>(
+  source: CollectionReference<T>,
+  take: (records: Listed<T>[]) => void,
+  failed: (error: Error) => void,
+) {
+  let isStored = false;
+  let known = 0;
+  followAlways(
+    source,
+    (found) => {
+      isStored ||= !found.metadata.fromCache;
+      if (isAnswer(found) && (isStored || found.size >= known))
+        take(found.docs.map((record) => ({ ...record.data(), id: record.id })));
+    },
+    failed,
+  );
+  getDocsFromCache(select({ from: source, limit: 1 }))
+    .then(({ empty }) => (empty ? readManyOnServer({ from: source }) : []))
+    .then((read) => {
+      if (isStored || !read.length) return;
+      known = read.length;
+      take(read.map(({ id, data }) => ({ ...data, id })));
+    }, console.info);
 }
 
 const byName = (one: { name: string }, other: { name: string }) =>
