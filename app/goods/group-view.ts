@@ -22,7 +22,7 @@ export function noteOn(list: GroupList<unknown>, notes: { reading: string; none:
 
 /** A field that bears the name of a record's field. */
 export const recordField = (name: string, caption: TemplateResult, control = textInput(name)) => html`
-  <label class="field">${caption}${control}</label>
+  <label class="field"><span>${caption}</span>${control}</label>
 `;
 
 export const textInput = (name: string) => html`<input name=${name} type="text" autocomplete="off" />`;
@@ -34,7 +34,7 @@ export const formButtons = (
 ) => html`
   <div class="toolbar">
     <button id=${id} type="submit" class="btn">
-      <span class="when-adding"><span class="sign">➕</span> ${adds}</span>
+      <span class="sign when-adding">➕</span><span class="when-adding">${adds}</span>
       <span class="when-editing">💾 ${changes}</span>
     </button>
     <button type="button" class="btn btn-quiet when-editing" @click=${cancel}>${label('js_gp_btn_annulla')}</button>

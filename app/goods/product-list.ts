@@ -4,7 +4,7 @@ import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
 import { element, field, isDisplayed } from '../ground/page';
 import { showCustomConfirm, showFailure } from '../shell/dialogs';
-import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
+import { label, richText, spokenLabel, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
@@ -33,7 +33,14 @@ export const productView: ManagementView = {
     </p>
     ${listThenForm({
       list: html`
-        <input id="search-global-products" type="search" autocomplete="off" @input=${filterGlobalProducts} />
+        <input
+          id="search-global-products"
+          type="search"
+          autocomplete="off"
+          placeholder="🔍 Cerca per codice, nome o categoria..."
+          data-english-placeholder="🔍 Search by code, name or category..."
+          @input=${filterGlobalProducts}
+        />
         <div id="global-products-list"></div>
         <div id="global-products-end"></div>
       `,
@@ -56,10 +63,6 @@ export const productView: ManagementView = {
 export function openGlobalProductsManagement() {
   if (isTurnedAway()) return;
   showManagementView('admin-view-global-products');
-  field('search-global-products').placeholder = spoken(
-    '🔍 Cerca per codice, nome o categoria...',
-    '🔍 Search by code, name or category...',
-  );
   offerChoices();
   loadGlobalProducts();
   showProducts();

@@ -26,7 +26,14 @@ export const supplierView: ManagementView = {
     </p>
     ${listThenForm({
       list: html`
-        <input id="search-global-suppliers" type="search" autocomplete="off" @input=${filterGlobalSuppliers} />
+        <input
+          id="search-global-suppliers"
+          type="search"
+          autocomplete="off"
+          placeholder="🔍 Cerca fornitore..."
+          data-english-placeholder="🔍 Search for a supplier..."
+          @input=${filterGlobalSuppliers}
+        />
         <div id="global-suppliers-list"></div>
       `,
       form: supplierForm,
@@ -48,10 +55,6 @@ export const supplierView: ManagementView = {
 export function openGlobalSuppliersManagement() {
   if (isTurnedAway()) return;
   showManagementView('admin-view-global-suppliers');
-  field('search-global-suppliers').placeholder = spoken(
-    '🔍 Cerca fornitore...',
-    '🔍 Search for a supplier...',
-  );
   loadGlobalSuppliers();
   showSuppliers();
 }

@@ -7,8 +7,8 @@ import { catalogue } from '../product-record';
 import './waste.css';
 import {
   calcScartoCostLive,
-  emptyForm,
   filterScartiProducts,
+  forgetTyped,
   keepOfferTrue,
   saveScarto,
   updateScartiCategoryFilter,
@@ -57,6 +57,6 @@ export const waste = {
   ready() {
     for (const show of [applyScartiFilters, updateScartiKPIs]) LOCAL_SCARTI_DATA.whenSet(show);
     catalogue.whenChanged(keepOfferTrue);
-    whenStoreIsLeft(emptyForm);
+    whenStoreIsLeft(forgetTyped);
   },
 } satisfies Subsystem;

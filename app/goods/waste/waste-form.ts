@@ -157,12 +157,13 @@ export async function saveScarto() {
   if (!saved) return;
   const done = richText('js_scarti_successo', { qty, um: waste.um, name: waste.product_name });
   showCustomAlert(done, text('js_scarti_titolo_registrato'), '🗑️');
-  if (mine === stay) emptyForm();
+  if (mine !== stay) return;
+  // The reason stays: several losses often have the same one.
+  forgetTyped();
+  offerCatalogue();
 }
 
-/** Ready for the next loss. Several often have the same reason. */
-export function emptyForm() {
+export function forgetTyped() {
   field('scarti-qty').value = '';
   field('scarti-notes').value = '';
-  offerCatalogue();
 }

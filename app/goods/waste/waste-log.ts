@@ -95,12 +95,15 @@ const entry = (waste: ListedWaste) => {
       ${recordOrigin(moment, `${text('js_scarti_lbl_op')}${waste.operatore}`)}
       ${waste.cost > 0 ? html`<p class="record-outcome">${text('js_scarti_lbl_spreco')}${waste.cost.toFixed(2)}</p>` : ''}
       <p class="record-more">
-        ${text('js_scarti_lbl_causale')}${waste.reason}
+        ${text('js_scarti_lbl_causale')}${nameOf(waste.reason)}
         ${waste.notes && html`<br />${text('js_scarti_lbl_note')}${waste.notes}`}
       </p>
     </li>
   `;
 };
+
+/** One that is not among the known reasons is shown as it was stored. */
+const nameOf = (reason: WasteReason) => (reason in REASON_NAMES ? text(REASON_NAMES[reason]) : reason);
 
 function lookOf(reason: string) {
   if (reason.includes('Rottura')) return { icon: '💥', tone: 'warn' };
