@@ -1,6 +1,8 @@
 import { defineConfig } from 'vitest/config';
+import { writtenSelections } from './server/documents/queries/written-selections.ts';
 
 export default defineConfig({
+  plugins: [writtenSelections],
   test: {
     passWithNoTests: true,
     include: ['app/**/*.test.ts', 'server/**/*.test.ts'],

@@ -1,0 +1,108 @@
+import { type ESTree, type Plugin, parseSync } from 'vite';
+
+type Node = ESTree.Node;
+type Place = [node: Node, around: Node[]];
+type FunctionNode = ESTree.Function | ESTree.ArrowFunctionExpression;
+
+/**
+ * For the test of the indexes. A module of the application that is imported with `?selections` gives all selections of
+ * records that are written in it, each as a function that makes it anew. The functions around it there are repeated as far
+ * as it needs them. What the module itself does not hand to them comes `fromCaller()`.
+ */
+export const writtenSelections: Plugin = {
+  name: 'written-selections',
+  enforce: 'pre',
+  transform(code, id) {
+    const [file, query] = id.split('?');
+    if (query !== 'selections') return undefined;
+    const nodes = [...nodesIn(parseSync(file!, code).program)];
+    // Nothing is really waited for here: `answer` is there at once.
+    const textOf = ({ start, end }: Node) => code.slice(start, end).replace(/\bawait\b/g, 'answer ??');
+
+    /** An expression with all that gives its names a value: once for each way in which its module gets there. */
+    function inItsPlace(expression: string, names: Set<string>, around: Node[]): string[] {
+      const index = around.findLastIndex(isFunction);
+      if (index < 0) return [expression];
+      const surrounding = around[index] as FunctionNode;
+      const constants: string[] = [];
+      for (const [node, inside] of [...nodesIn(surrounding.body)].reverse()) {
+        if (node.type !== 'VariableDeclarator' || inside.some(isFunction)) continue;
+        if (![...namesIn(node.id)].some((name) => names.has(name))) continue;
+        for (const name of namesIn(node.init)) names.add(name);
+        constants.unshift(`const ${textOf(node.id)} = ${node.init ? textOf(node.init) : 'fromCaller()'};`);
+      }
+      const isNeeded = [...namesIn(surrounding.params)].some((name) => names.has(name));
+      if (!isNeeded && constants.length === 0) return inItsPlace(expression, names, around.slice(0, index));
+      const parameters = surrounding.params.map(textOf);
+      const repeated = `((${parameters}) => { ${constants.join(' ')} return ${expression}; })`;
+
+      const calls = callsOf(nameOf(surrounding, around[index - 1]));
+      if (calls.length === 0)
+        return inItsPlace(
+          `${repeated}(${parameters.map(() => 'fromCaller()')})`,
+          names,
+          around.slice(0, index),
+        );
+      return calls.flatMap(([call, aroundCall]) => {
+        const given = (call as ESTree.CallExpression).arguments;
+        return inItsPlace(
+          `${repeated}(${given.map(textOf)})`,
+          new Set([...namesIn(given), ...names]),
+          aroundCall,
+        );
+      });
+    }
+
+    const callsOf = (name: string | undefined) =>
+      nodes.filter(
+        ([node]) =>
+          node.type === 'CallExpression' && node.callee.type === 'Identifier' && node.callee.name === name,
+      );
+
+    const selections = nodes
+      .filter(([node]) => isSelection(node))
+      .flatMap(([node, around]) => inItsPlace(`(${textOf(node)})`, namesIn(node), around));
+    // A module without any need not run.
+    const made = selections.map((selection) => `() => ${selection}`);
+    return `${made.length > 0 ? code : ''}\nexport const selections = [${made}];`;
+  },
+};
+
+/** All nodes from here on, each with those around it; types are left out. */
+function* nodesIn(node: unknown, around: Node[] = []): Generator<Place> {
+  if (Array.isArray(node)) for (const one of node) yield* nodesIn(one, around);
+  if (!isNode(node)) return;
+  yield [node, around];
+  for (const [part, inner] of Object.entries(node))
+    if (!/^type|^returnType$/.test(part)) yield* nodesIn(inner, [...around, node]);
+}
+
+const isNode = (value: unknown): value is Node =>
+  typeof value === 'object' && value !== null && 'type' in value && 'start' in value;
+
+/** Nothing else in the application has parts of these names. */
+const isSelection = (node: Node) =>
+  node.type === 'ObjectExpression' &&
+  node.properties.some(
+    (part) =>
+      part.type === 'Property' &&
+      part.key.type === 'Identifier' &&
+      ['where', 'orderBy'].includes(part.key.name),
+  );
+
+const isFunction = (node: Node): boolean => 'params' in node && 'body' in node;
+
+const nameOf = (node: FunctionNode, above: Node | undefined): string | undefined =>
+  [...namesIn('id' in node && node.id), ...namesIn(above?.type === 'VariableDeclarator' && above.id)][0];
+
+function namesIn(node: unknown): Set<string> {
+  const names = new Set<string>();
+  for (const [inner, around] of nodesIn(node)) {
+    const above = around.at(-1);
+    const belongsToAnother =
+      (above?.type === 'MemberExpression' && !above.computed && above.property === inner) ||
+      (above?.type === 'Property' && !above.computed && above.key === inner && above.value !== inner);
+    if (inner.type === 'Identifier' && !belongsToAnother) names.add(inner.name);
+  }
+  return names;
+}
