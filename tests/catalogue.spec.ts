@@ -9,6 +9,33 @@ const rowOf = (page: Page, name: string) => page.locator('.group-record', { hasT
 const pressIn = (page: Page, name: string, button: string) =>
   rowOf(page, name).getByRole('button', { name: button }).click();
 
+const MILK = { code: 'LAT-1', name: 'Latte', class: 'Food (Alimentari)', category: 'Latticini', um1: 'Lt' };
+
+type Global = { loadGlobalProducts(): void; GLOBAL_PRODUCTS_CACHE: unknown[] };
+
+test('a product keeps its supplier while nobody can say which there are', async ({
+  backstage,
+  openOffice,
+}) => {
+  await backstage.write(STORE, { type: 'fisso' });
+  await backstage.write('global_suppliers/1', { name: 'Aurora', active: true });
+  await backstage.write('global_products/1', { ...MILK, unit_cost: 1.2, supplier: 'Aurora' });
+  const manager = await openOffice('GESTIONE TOTALE');
+  await manager.evaluate(() => (globalThis as unknown as Global).loadGlobalProducts());
+  await manager.waitForFunction(() => (globalThis as unknown as Global).GLOBAL_PRODUCTS_CACHE.length);
+  await manager.context().setOffline(true);
+  await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
+  await pressIn(manager, 'LAT-1', 'Modifica');
+  await manager.getByLabel('Nome Prodotto *').fill('Latte intero');
+  await manager.getByRole('button', { name: 'Aggiorna Prodotto' }).click();
+  await expect(told(manager)).toHaveText('✅ Prodotto Latte intero aggiornato con successo!');
+  await pressIn(manager, 'LAT-1', 'Modifica');
+  await manager.context().setOffline(false);
+  await expect(manager.getByLabel('Fornitore Principale')).toHaveValue('Aurora');
+  const stored = () => backstage.read('global_products/1');
+  await expect.poll(stored).toMatchObject({ ...MILK, name: 'Latte intero', supplier: 'Aurora' });
+});
+
 test('a supplier is registered, offered to stores and products, and switched off', async ({
   backstage,
   openOffice,
@@ -48,14 +75,7 @@ test('a supplier is registered, offered to stores and products, and switched off
   expect(await offered(manager, '#loc-merci-supp')).toEqual(names.slice(0, 2));
 
   // A product that named it loses it as soon as somebody saves the product, and keeps it until then.
-  const product = {
-    code: 'LAT-1',
-    name: 'Latte',
-    class: 'Food (Alimentari)',
-    category: 'Latticini',
-    um1: 'Lt',
-  };
-  await backstage.write('global_products/1', { ...product, unit_cost: 1.2, supplier: added!.name });
+  await backstage.write('global_products/1', { ...MILK, unit_cost: 1.2, supplier: added!.name });
   await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: 'Indietro' }).click();
   await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
   await pressIn(manager, 'LAT-1', 'Modifica');
@@ -63,7 +83,7 @@ test('a supplier is registered, offered to stores and products, and switched off
   await expect(manager.getByLabel('Fornitore Principale')).toHaveValue('');
   await manager.getByRole('button', { name: 'Aggiorna Prodotto' }).click();
   await expect(told(manager)).toHaveText('✅ Prodotto Latte aggiornato con successo!');
-  expect(await backstage.read('global_products/1')).toMatchObject({ ...product, supplier: null });
+  expect(await backstage.read('global_products/1')).toMatchObject({ ...MILK, supplier: null });
 });
 
 test('a product of the catalogue is thrown away, also without a network, and its cost is counted', async ({
