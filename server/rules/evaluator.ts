@@ -1,6 +1,6 @@
 import type { BuiltIn } from './functions';
 import { callMethod, isMethod, withPattern } from './methods';
-import { itemOf, operators, present } from './operators';
+import { itemOf, operators, present, rangeOf } from './operators';
 import type { Run } from './run';
 import { type Expression, type FunctionDeclaration, type Place, RulesError } from './syntax';
 import {
@@ -122,6 +122,12 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
         const of = ready(expression.of);
         const index = ready(expression.index);
         return (run) => itemOf(of(run), index(run));
+      }
+      case 'range': {
+        const of = ready(expression.of);
+        const from = ready(expression.from);
+        const to = ready(expression.to);
+        return (run) => rangeOf(of(run), from(run), to(run));
       }
       case 'call':
         return functionCall(expression.name, expression.values, expression.place, scope);

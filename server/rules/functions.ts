@@ -15,7 +15,27 @@ const MICROS = new Map<RuleValue, number>([
 const number = (value: RuleValue | undefined) =>
   value !== undefined && isNumber(value) ? Number(value) : fail();
 
+const finite = (value: number) => (Number.isFinite(value) ? value : fail());
+
+const whole =
+  (round: (value: number) => number): BuiltIn =>
+  (_, value) =>
+    BigInt(round(finite(number(value))));
+
+const written = (value: RuleValue | undefined, form: RegExp) =>
+  typeof value === 'string' && form.test(value) ? Number(value) : number(value);
+
 const common: Record<string, BuiltIn> = {
+  int: (_, value) => BigInt(Math.trunc(finite(written(value, /^-?\d+$/)))),
+  float: (_, value) => written(value, /^-?\d+(\.\d+)?$/),
+  string: (_, value) => {
+    if (typeof value === 'object' && value !== null) return fail();
+    return Number.isInteger(value) ? `${value}.0` : `${value}`;
+  },
+  'math.abs': (_, value) => (number(value) < 0 ? -(value as bigint | number) : value!),
+  'math.ceil': whole(Math.ceil),
+  'math.floor': whole(Math.floor),
+  'math.round': whole(Math.round),
   'duration.value': (_, amount, unit) => new Duration(number(amount) * (MICROS.get(unit!) ?? fail())),
   'timestamp.value': (_, millis) => new Timestamp(number(millis) * 1000),
   'timestamp.date': (_, year, month, day) =>

@@ -55,6 +55,11 @@ describe('expressions', () => {
 
     ["id == 'one' && resource.id == id && resource.data.name == 'Ragù'", true],
     ["resource.data['name'].size() == 4 && resource.data.tags[1] == 'sauce'", true],
+    [
+      "[1, 2, 3][1:3] == [2, 3] && resource.data.tags[0:0] == [] && 'Ragù'[1:4] == 'agù' && 'Ragù'[3] == 'ù'",
+      true,
+    ],
+    ['resource.data.tags[0:3] == resource.data.tags', 'fails'],
     ['resource.data.tags[2] == null', 'fails'],
     ['resource.data.none == null && resource.data.none.side == 1', 'fails'],
     ["resource.data.get('none', 1) == null && resource.data.get('missing', 1) == 1", true],
@@ -73,6 +78,14 @@ describe('expressions', () => {
     ["'abc'.matches('[a-c]+') && !'abcd'.matches('[a-c]+')", true],
     ["['a', 'b'].hasAll(['b']) && ['a', 'b'].hasAny(['b', 'c']) && !['a', 'b'].hasOnly(['a', 'c'])", true],
     ["['a', 'a'].toSet().size() == 1 && ['a', 'b'].removeAll(['a']) == ['b']", true],
+    ["[{'a': 1, 'b': [2]}, {'a': 2}, null].removeAll([{'b': [2.0], 'a': 1.0}, null]) == [{'a': 2}]", true],
+    ["['1', 'null', ['a,b']].hasAny([1, null, ['a', 'b']])", false],
+    [
+      "int('7') == 7 && int(2.7) == 2 && float('2.5') == 2.5 && string(2.0) == '2.0' && string(null) == 'null'",
+      true,
+    ],
+    ['math.floor(2.7) == 2 && math.ceil(2.1) == 3 && math.round(2.5) == 3 && math.abs(-1) == 1', true],
+    ["int('seven') == 7", 'fails'],
     [
       "{'a': 1, 'b': 2, 'd': 4}.diff({'b': 3, 'c': 3, 'd': 4}).affectedKeys() == ['a', 'b', 'c'].toSet()",
       true,
@@ -89,6 +102,24 @@ describe('expressions', () => {
     ["exists(/databases/(default)/documents/sheets/$('one/more/deep'))", 'fails'],
   ])('%s is %s', (expression, expected) => {
     expect(outcome(expression)).toBe(expected);
+  });
+
+  it('compares long lists without holding each value against each', () => {
+    const dishes = (first: number): Value => ({
+      arrayValue: {
+        values: Array.from({ length: 30_000 }, (_, index) => ({
+          mapValue: { fields: { id: { integerValue: `${first + index}` } } },
+        })),
+      },
+    });
+    const menu = (first: number) => stored('menus/one', { dishes: dishes(first) });
+    const rest = "[{'id': 30000}]";
+    const guard = documentGuard(
+      rulesWith(`match /menus/{id} { allow update: if
+        request.resource.data.dishes.removeAll(resource.data.dishes) == ${rest}; }`),
+    );
+    const change = { path: 'menus/one', before: menu(0), after: menu(1) };
+    expect(guard.write(null, change, () => undefined).allowed).toBe(true);
   });
 
   const verdictOf = (condition: string) =>

@@ -1,4 +1,5 @@
 import {
+  among,
   Difference,
   Duration,
   fail,
@@ -23,6 +24,11 @@ function members(value: RuleValue | undefined): readonly RuleValue[] {
   return value instanceof RuleSet ? value.values : fail();
 }
 
+function without(values: readonly RuleValue[], others: readonly RuleValue[]): RuleValue[] {
+  const isOther = among(others);
+  return values.filter((value) => !isOther(value));
+}
+
 const ofTexts: Methods<string> = {
   size: (self) => BigInt([...self].length),
   lower: (self) => self.toLowerCase(),
@@ -33,15 +39,15 @@ const ofTexts: Methods<string> = {
 /** What lists and sets have in common. */
 const ofMembers: Methods<readonly RuleValue[]> = {
   size: (self) => BigInt(self.length),
-  hasAll: (self, others) => members(others).every((value) => includes(self, value)),
-  hasAny: (self, others) => members(others).some((value) => includes(self, value)),
-  hasOnly: (self, others) => self.every((value) => includes(members(others), value)),
+  hasAll: (self, others) => members(others).every(among(self)),
+  hasAny: (self, others) => self.some(among(members(others))),
+  hasOnly: (self, others) => self.every(among(members(others))),
 };
 
 const ofLists: Methods<readonly RuleValue[]> = {
   ...ofMembers,
   concat: (self, others) => [...self, ...members(others)],
-  removeAll: (self, others) => self.filter((value) => !includes(members(others), value)),
+  removeAll: (self, others) => without(self, members(others)),
   toSet: setOf,
   join: (self, separator) => self.map(text).join(text(separator)),
 };
@@ -49,8 +55,8 @@ const ofLists: Methods<readonly RuleValue[]> = {
 const ofSets: Methods<readonly RuleValue[]> = {
   ...ofMembers,
   union: (self, others) => setOf([...self, ...members(others)]),
-  intersection: (self, others) => new RuleSet(self.filter((value) => includes(members(others), value))),
-  difference: (self, others) => new RuleSet(self.filter((value) => !includes(members(others), value))),
+  intersection: (self, others) => new RuleSet(self.filter(among(members(others)))),
+  difference: (self, others) => new RuleSet(without(self, members(others))),
 };
 
 /** Only what follows from the one known member can be answered. */

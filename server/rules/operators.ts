@@ -87,7 +87,18 @@ function isIn(wanted: RuleValue, values: RuleValue): boolean {
 export function itemOf(holder: RuleValue, index: RuleValue): RuleValue {
   if (holder instanceof RuleMap && typeof index === 'string') return present(holder.get(index));
   const items: RuleValue | readonly string[] = holder instanceof Path ? holder.segments : holder;
-  return Array.isArray(items) && typeof index === 'bigint' ? present(items[Number(index)]) : fail();
+  if (typeof index !== 'bigint') return fail();
+  if (typeof items === 'string') return present([...items][Number(index)]);
+  return Array.isArray(items) ? present(items[Number(index)]) : fail();
+}
+
+/** `holder[from:to]`, of a list or a text. What lies outside cannot be had. */
+export function rangeOf(holder: RuleValue, from: RuleValue, to: RuleValue): RuleValue {
+  const items = typeof holder === 'string' ? [...holder] : holder;
+  if (!Array.isArray(items) || typeof from !== 'bigint' || typeof to !== 'bigint') return fail();
+  if (from < 0n || to < from || to > items.length) return fail();
+  const part = items.slice(Number(from), Number(to));
+  return typeof holder === 'string' ? part.join('') : part;
 }
 
 /** What has to be there for the rule to go on. */

@@ -210,7 +210,10 @@ export function parseRules(source: string, file: string, service: string): Match
           ? { kind: 'method', of: value, name: member, values: listUntil(')', expression), place: start }
           : { kind: 'member', of: value, name: member };
       } else if (take('[')) {
-        value = { kind: 'index', of: value, index: expression() };
+        const index = expression();
+        value = take(':')
+          ? { kind: 'range', of: value, from: index, to: expression() }
+          : { kind: 'index', of: value, index };
         expect(']');
       } else return value;
     }

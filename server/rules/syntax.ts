@@ -19,6 +19,7 @@ export type Expression =
   | { kind: 'name'; name: string; place: Place }
   | { kind: 'member'; of: Expression; name: string }
   | { kind: 'index'; of: Expression; index: Expression }
+  | { kind: 'range'; of: Expression; from: Expression; to: Expression }
   | { kind: 'call'; name: string; values: Expression[]; place: Place }
   | { kind: 'method'; of: Expression; name: string; values: Expression[]; place: Place }
   | { kind: 'not'; of: Expression }

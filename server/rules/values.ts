@@ -205,10 +205,7 @@ export function equals(left: RuleValue, right: RuleValue): boolean {
     );
   }
   if (left instanceof RuleSet && right instanceof RuleSet) {
-    return (
-      left.values.length === right.values.length &&
-      left.values.every((value) => includes(right.values, value))
-    );
+    return left.values.length === right.values.length && left.values.every(among(right.values));
   }
   if (left instanceof Path && right instanceof Path)
     return left.segments.join('/') === right.segments.join('/');
@@ -233,14 +230,38 @@ export function isBefore(left: RuleValue, right: RuleValue): boolean {
 export const includes = (values: readonly RuleValue[], wanted: RuleValue): boolean =>
   values.some((value) => equals(value, wanted));
 
-/** A set of these values. Those that are equal without being the same, such as two lists, take a closer look. */
+/** Of equal values the first. */
 export function setOf(values: readonly RuleValue[]): RuleSet {
-  const distinct = [...new Set(values)];
-  return new RuleSet(
-    distinct.filter(
-      (value, index) => typeof value !== 'object' || !includes(distinct.slice(0, index), value),
-    ),
-  );
+  const distinct = new Map<string, RuleValue>();
+  for (const value of values) {
+    const key = keyOf(value);
+    if (!distinct.has(key)) distinct.set(key, value);
+  }
+  return new RuleSet([...distinct.values()]);
+}
+
+/**
+ * Tells which values are among these. Whoever sends two lists of thousands must not have each compared with each: so
+ * equal values are found by a text that they share.
+ */
+export function among(values: readonly RuleValue[]): (wanted: RuleValue) => boolean {
+  const keys = new Set(values.map(keyOf));
+  return (wanted) => keys.has(keyOf(wanted));
+}
+
+function keyOf(value: RuleValue): string {
+  if (typeof value === 'string') return JSON.stringify(value);
+  if (typeof value === 'number') return Number.isInteger(value) ? `${BigInt(value)}` : `${value}`;
+  if (typeof value !== 'object' || value === null) return `${value}`;
+  if (Array.isArray(value)) return `[${value.map(keyOf)}]`;
+  if (value instanceof RuleMap)
+    return `{${value
+      .names()
+      .sort()
+      .map((name) => `${JSON.stringify(name)}:${keyOf(value.get(name)!)}`)}}`;
+  if (value instanceof RuleSet) return `set ${value.values.map(keyOf).sort()}`;
+  if (value instanceof PartlyKnownList || value instanceof Difference) return fail();
+  return `${value.constructor.name} ${JSON.stringify(value)}`;
 }
 
 export const isNumber = (value: RuleValue): value is bigint | number =>
