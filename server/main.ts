@@ -22,6 +22,7 @@ import { pages } from './pages';
 import { hasRole, takeRole } from './role-records';
 import { fileGuard } from './rules/file-guard';
 import { documentGuard } from './rules/guard';
+import { pastDocumentRules, pastFileRules, withServiceKey } from './service-key';
 import { readSettings } from './settings';
 import { openPhotoReader } from './thermometer/photo-reader';
 
@@ -43,7 +44,7 @@ refuseLostDatabase(settings.dataFolder);
 const database = openDatabase(join(settings.dataFolder, DATABASE_FILE));
 const installation = openInstallation(database);
 
-const guard = documentGuard(projectFile('firestore.rules'));
+const guard = pastDocumentRules(documentGuard(projectFile('firestore.rules')));
 const indexes = JSON.parse(projectFile('firestore.indexes.json'));
 const documents = openDocuments({ database, indexes, guard });
 
@@ -51,7 +52,7 @@ const accounts = openAccounts(database);
 const sessions = openSessions(database, accounts, installation.secret(), (email) =>
   hasRole(documents, email),
 );
-const { identify } = sessions;
+const identify = withServiceKey(sessions.identify, settings.serviceKey);
 
 const files = openFiles(database, join(settings.dataFolder, FILES_FOLDER));
 
@@ -70,7 +71,10 @@ const server = await listen(settings, [
   ['/securetoken.googleapis.com/', signIn],
   ['/google.firestore.v1.Firestore/', documentStreams({ documents, guard, identify })],
   ['/v1/projects/', documentCalls({ documents, guard, identify })],
-  ['/v0/b/', fileService(files, fileGuard(projectFile('storage.rules')), documents.find, identify)],
+  [
+    '/v0/b/',
+    fileService(files, pastFileRules(fileGuard(projectFile('storage.rules'))), documents.find, identify),
+  ],
   ['/functions/', callableFunctions(functions, identify)],
   ['/__/firebase/init.json', projectConfiguration],
   ['/deployment.json', publicSettings(settings, technician)],

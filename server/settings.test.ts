@@ -17,6 +17,7 @@ test.each([
   { PORT: '70000' },
   { TECH_EMAIL: 'technician' },
   { ADMIN_PASSWORD: '12345' },
+  { SERVICE_KEY: 'not long enough' },
   { MANUAL_URL: 'javascript:alert(1)' },
   { TLS_CERT: 'package.json' },
   { TLS_CERT: 'no-such-file', TLS_KEY: 'package.json' },
@@ -25,5 +26,5 @@ test.each([
   const reading = () => readSettings(environment);
   expect(reading).toThrow(CannotStart);
   expect(reading).toThrow(name);
-  if (name.includes('PASSWORD')) expect(reading).not.toThrow(value);
+  if (/PASSWORD|KEY$/.test(name)) expect(reading).not.toThrow(value);
 });

@@ -13,6 +13,8 @@ export interface Settings {
   technician: FirstAccount;
   superadmin: FirstAccount;
   masterPin?: string;
+  /** With it another system comes in past the access rules. */
+  serviceKey?: string;
   vapidKey?: string;
   menuDomain?: string;
   systemEmail: string;
@@ -63,6 +65,12 @@ export function readSettings(environment: Record<string, string | undefined>): S
   const key = file('TLS_KEY');
   if (!cert !== !key) throw new CannotStart('TLS_CERT and TLS_KEY are only useful together: one is missing.');
 
+  // It opens everything, and nobody counts who tries it.
+  const serviceKey = text('SERVICE_KEY');
+  if (serviceKey && !/^[!-~]{20,}$/.test(serviceKey)) {
+    throw new CannotStart('SERVICE_KEY needs at least 20 letters, digits or signs, and no blank.');
+  }
+
   return {
     port,
     host: text('HOST') ?? '127.0.0.1',
@@ -71,6 +79,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     technician: { email: email('TECH_EMAIL'), password: password('TECH_PASSWORD') },
     superadmin: { email: email('ADMIN_EMAIL'), password: password('ADMIN_PASSWORD') },
     masterPin: text('MASTER_PIN'),
+    serviceKey,
     vapidKey: text('VAPID_KEY'),
     menuDomain: link('Zelu_MENU_DOMAIN'),
     systemEmail: email('SYSTEM_EMAIL') ?? 'system@zelu.local',

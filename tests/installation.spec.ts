@@ -145,6 +145,35 @@ test('a role set on the server goes before the record, at once and until it is t
   expect(await write('any', 'text', idToken)).toHaveProperty('commitTime');
 });
 
+test('another system comes in past the access rules with its key, as the README shows', async () => {
+  const SERVICE_KEY = 'a-key-that-nobody-guesses';
+  await start({ ADMIN_PASSWORD: 'password', SERVICE_KEY });
+  const { idToken } = await signIn('password');
+  const store = 'anagrafica_locali/Bar Centrale';
+  const fields = Object.entries({ ip: '10.0.0.7', printerIp: '10.0.0.7', payload_base64: btoa('2 x Pizza') });
+  const texts = Object.fromEntries(fields.map(([name, text]) => [name, { stringValue: text }]));
+  const printers = { lista: { arrayValue: { values: [{ mapValue: { fields: texts } }] } } };
+  const ticket = { ...texts, timestamp: { integerValue: '1' } };
+  const commit = (...writes: object[]) => post(`/v1/${DOCUMENTS}:commit`, { writes }, idToken);
+  await commit({ update: { name: `${DOCUMENTS}/${store}/config/stampanti`, fields: printers } });
+  await commit({ update: { name: `${DOCUMENTS}/${store}/spooler_stampe/1`, fields: ticket } });
+
+  const example = /```js\n(.*?)```/s.exec(readFileSync('README.md', 'utf8'))![1]!;
+  const program = join(folder, 'example.mjs');
+  writeFileSync(program, example.replace('http://localhost:8080', address));
+  const runExample = (key: string) =>
+    promisify(execFile)(process.execPath, [program], { env: { ...process.env, SERVICE_KEY: key } });
+  await expect(runExample('a-key-that-somebody-has-guessed')).rejects.toThrow('UNAUTHENTICATED');
+  expect((await runExample(SERVICE_KEY)).stdout).toContain('10.0.0.7, port 9100: 2 x Pizza');
+
+  const names = ['iot_health/sensor-1', `${store}/spooler_stampe/1`].map((path) => `${DOCUMENTS}/${path}`);
+  const found = await post(`/v1/${DOCUMENTS}:batchGet`, { documents: names }, idToken);
+  expect(found).toMatchObject([
+    { found: { fields: { macchinario_nome: { stringValue: 'Frigo 1' } } } },
+    { missing: names[1] },
+  ]);
+});
+
 test('a backup taken from a running server brings everything back, newer than all that pages have seen', async () => {
   const backup = join(folder, 'backup');
   await start({ ADMIN_PASSWORD: 'password' });
