@@ -7,12 +7,9 @@ declare const self: ServiceWorkerGlobalScope;
 
 /** Written by the build: the files that this release consists of, and a name that changes with any of them. */
 declare const RELEASE: { name: string; files: string[] };
-const CACHE = RELEASE.name;
+const { name: CACHE, files: FILES } = RELEASE;
 
 const SETTINGS = ['/__/firebase/init.json', '/deployment.json'];
-
-/** Built for a cloud project, a release has settings among its files. */
-const FILES = RELEASE.files.filter((file) => !SETTINGS.includes(file));
 
 /** Built files carry a mark of their content in their name. */
 const mayChange = (file: string) => !file.startsWith('/assets/');
@@ -48,7 +45,7 @@ async function keepRelease() {
   await Promise.all(SETTINGS.map(keepSettings));
 }
 
-/** A cloud project need not have both files. */
+/** A cloud project need not have both files, and may have one among those of its release. */
 async function keepSettings(file: string) {
   const answer = await fetch(file, { cache: 'no-cache' });
   if (answer.ok) await keep(file, answer);
