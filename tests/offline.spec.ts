@@ -76,3 +76,33 @@ test('a new worker clears away what earlier releases have left on the device', a
     .poll(() => page.evaluate(() => caches.keys()))
     .toEqual([expect.stringMatching(/^haccp-v\w{12}$/)]);
 });
+
+test('a change that the server never answers holds up no other record', async ({ backstage, workIn }) => {
+  const page = await workIn(
+    ['macchinari'],
+    {
+      'config/turni': { daily_mode: true, daily_h24: true, APERTURA: { start: 0, end: 23 } },
+      'config/checklist': { APERTURA: [], HK_FERMATA: [{ text: 'Letto rifatto', type: 'standard' }] },
+      'macchinari/1': { name: 'Frigobar', min: 0, max: 8, photoRule: 'NONE' },
+      '/anagrafica_locali/Camera 101': {
+        guest: 'Maria',
+        isCheckedIn: true,
+        checkIn: '2026-03-23',
+        checkOut: '2026-03-26',
+      },
+    },
+    { store: 'Camera 101', type: 'rooms', at: '2026-03-24T10:00' },
+  );
+  await page.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
+  await page.getByRole('button', { name: 'SI', exact: true }).first().click();
+  await page.route(/documents:commit/, () => {}, { times: 1 });
+  await page.locator('#btn-save-workflow').click();
+
+  await page.locator('#tab-rilevazione').click();
+  await page.getByRole('button', { name: 'Frigobar' }).first().click();
+  await page.locator('#res-temp-input').fill('5');
+  await page.locator('#btn-save-haccp').click();
+  await expect
+    .poll(() => backstage.list('anagrafica_locali/Camera 101/registrazioni'), { timeout: 8000 })
+    .toHaveLength(1);
+});

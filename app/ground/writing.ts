@@ -1,12 +1,16 @@
 import {
+  type DocumentData,
   type DocumentReference,
   doc,
+  type Firestore,
   getDocFromCache,
   type PartialWithFieldValue,
   runTransaction,
+  type SetOptions,
   type Transaction,
 } from 'firebase/firestore';
 import { db } from './database';
+import { leaveSideClient, sideClient } from './side-client';
 import { inTime, NoAnswer, soon } from './silence';
 
 /**
@@ -57,18 +61,42 @@ const changes = new Set<Promise<unknown>>();
  */
 export async function changeOnServer<T>(change: (transaction: Transaction) => Promise<T>): Promise<T> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
-  const work = runTransaction(db, (transaction) => {
-    const get = transaction.get.bind(transaction);
-    transaction.get = (record) => inTime(get(record));
-    return change(transaction);
-  });
-  const answer = inTime(work, 'unknown');
+  const client = await sideClient();
+  const answer = inTime(
+    runTransaction(client, (transaction) => change(throughClient(client, transaction))),
+    'unknown',
+  );
   changes.add(answer);
   try {
     return await answer;
+  } catch (error) {
+    if (error instanceof NoAnswer) leaveSideClient();
+    throw error;
   } finally {
     changes.delete(answer);
   }
+}
+
+/** A transaction of another client that takes the page's own references, and asks no question for ever. */
+function throughClient(client: Firestore, transaction: Transaction): Transaction {
+  const there = <A, D extends DocumentData>({ path }: DocumentReference<A, D>) =>
+    doc(client, path) as DocumentReference<A, D>;
+  const own = {
+    get: (record: DocumentReference) => inTime(transaction.get(there(record))),
+    set(record: DocumentReference, ...rest: [DocumentData, SetOptions]) {
+      transaction.set(there(record), ...rest);
+      return own;
+    },
+    update(record: DocumentReference, ...rest: [DocumentData]) {
+      transaction.update(there(record), ...rest);
+      return own;
+    },
+    delete(record: DocumentReference) {
+      transaction.delete(there(record));
+      return own;
+    },
+  };
+  return own as unknown as Transaction;
 }
 
 /** Merges fields into a record that counts for everybody: now, or not at all. */

@@ -1,6 +1,6 @@
 import { type DocumentReference, doc } from 'firebase/firestore';
-import { confidential } from '../ground/confidential';
 import { readOnServer } from '../ground/reading';
+import { sideClient } from '../ground/side-client';
 import { isManager } from '../ground/state';
 
 /**
@@ -9,6 +9,6 @@ import { isManager } from '../ground/state';
  */
 export async function opensWithMasterPin(typed: string): Promise<boolean> {
   if (!typed || !isManager()) return false;
-  const secret = doc(await confidential(), 'accesso_master', 'pin') as DocumentReference<{ pin: string }>;
+  const secret = doc(await sideClient(), 'accesso_master', 'pin') as DocumentReference<{ pin: string }>;
   return (await readOnServer(secret)).data()?.pin === typed;
 }

@@ -1,10 +1,10 @@
 import { type CollectionReference, collection, doc, type QuerySnapshot } from 'firebase/firestore';
-import { confidential } from '../ground/confidential';
 import { db } from '../ground/database';
 import { deleteFile, type StoredFile, storeFile } from '../ground/files';
 import { follow, release } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
 import { select } from '../ground/selection';
+import { sideClient } from '../ground/side-client';
 import { asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
@@ -41,7 +41,7 @@ export async function followDocuments(
 ) {
   stopFollowing();
   const mine = wanted;
-  const documents = documentsOf(user, await confidential());
+  const documents = documentsOf(user, await sideClient());
   if (mine !== wanted) return;
   const latestFirst = select({ from: documents, orderBy: [['timestamp', 'desc']] });
   follow(SLOT, latestFirst, (found) => (isAnswer(found) ? show(found) : nobodyKnows()));

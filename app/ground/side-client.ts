@@ -5,18 +5,25 @@ import { ownPlace } from './database';
 import { auth, settings, signInService } from './project';
 
 let opened: Promise<Firestore> | undefined;
+let count = 0;
 
 /**
- * The database past this device's memory. A shared tablet remembers what it has read for whoever signs in next, so
- * secrets and personal papers are read through a client of their own, which keeps nothing.
+ * A second client of the database, which keeps nothing on this device. A shared tablet remembers what it has read for
+ * whoever signs in next, so secrets and personal papers are read here. And a client whose transaction hangs sends
+ * nothing else meanwhile: no record has to wait behind one.
  */
-export const confidential = () => {
+export const sideClient = () => {
   opened ??= open();
   return opened;
 };
 
+/** Leaves a client that hangs to itself; the next question gets a new one. */
+export const leaveSideClient = () => {
+  opened = undefined;
+};
+
 async function open() {
-  const app = initializeApp(settings.project, 'confidential');
+  const app = initializeApp(settings.project, `side-${++count}`);
   await updateCurrentUser(signInService(app, false), auth.currentUser);
   return initializeFirestore(app, { localCache: memoryLocalCache(), ...(settings.own && ownPlace()) });
 }
