@@ -22,6 +22,10 @@ vi.mock('firebase/firestore', async () => ({
   ...(await import('firebase/firestore/lite')),
   onSnapshot: undefined,
 }));
+vi.mock('../ground/side-client', async () => ({
+  sideClient: async () => (await import('../ground/database')).db,
+  leaveSideClient() {},
+}));
 vi.mock('../ground/cloud', () => ({ auth: { currentUser: { email: 'anna@example.com' } }, settings: {} }));
 
 let server: Listening;
