@@ -2,8 +2,9 @@ import type { CollectionReference, Timestamp } from 'firebase/firestore';
 import { during, select } from '../ground/selection';
 import { asMap, asText, settled } from '../ground/stored';
 import type { RegisterRecord, RegisterRow } from '../register/register-record';
-import { endOfDay, startOfDay } from '../shell/dates';
+import { endOfDay } from '../shell/dates';
 import { storeCollection } from '../stores/store-record';
+import { yesterday } from './phases';
 
 /** The store's copy of a phase that somebody has signed, or that nobody has done. */
 export interface StoredChecklist {
@@ -60,8 +61,9 @@ export const checklistsOf = (store: string): CollectionReference<StoredChecklist
     }),
   );
 
-export const checklistsOfToday = (store: string) =>
-  select({ from: checklistsOf(store), where: during(startOfDay(), endOfDay()) });
+/** Those of yesterday and today. */
+export const recentChecklists = (store: string) =>
+  select({ from: checklistsOf(store), where: during(yesterday(new Date()), endOfDay()) });
 
 /** What every record of a checklist says of its origin. */
 export const originOf = (store: string, moment: Date, operator: string) => ({

@@ -4,11 +4,12 @@ import { readOnServer } from '../ground/reading';
 import { openStore, perStore, state, stay } from '../ground/state';
 import { calendarDay } from '../shell/dates';
 import { storeRecord } from '../stores/store-record';
-import { checklistsOfToday } from './checklist-record';
+import { recentChecklists } from './checklist-record';
 import { addCompleted } from './completed-today';
 import { type PhaseOver, phasesOver } from './day';
 import { isRecorded, recordLostPhase } from './lost-phase-record';
 import { atHour } from './phases';
+import { recentRecords } from './recent-records';
 import { CONFIG_FASI, isRead } from './schedule-record';
 
 /** The day whose records are followed, and the phases of which is known whether they were done. */
@@ -35,17 +36,20 @@ export async function checkDailyStatus() {
 export const isCheckDue = () =>
   followedDay.value !== null && (followedDay.value !== calendarDay() || hasFailed.value);
 
-/** Follows today's records, so that what one device signs is done on all of them. */
+/** Follows what is recorded, so that what one device signs is done on all of them. */
 function followCompleted(store: string) {
   const today = calendarDay();
   if (followedDay.value === today) return;
   followedDay.value = today;
   follow(
     'unsubCompletedToday',
-    checklistsOfToday(store),
+    recentChecklists(store),
     (found) => {
+      recentRecords.value = new Map(found.docs.map((record) => [record.id, record.data()]));
       if (calendarDay() !== today) return;
-      const done = found.docs.map((record) => record.data()).filter(({ fase, is_lost }) => fase && !is_lost);
+      const done = [...recentRecords.value.values()].filter(
+        ({ fase, is_lost, timestamp }) => fase && !is_lost && calendarDay(timestamp.toDate()) === today,
+      );
       addCompleted(...done.map(({ fase }) => fase));
     },
     () => {

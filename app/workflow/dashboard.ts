@@ -12,6 +12,8 @@ import type { Home, Tone } from './home';
 import { homeOfSite } from './home-fixed';
 import { homeOfRoom } from './home-room';
 import { homeOfVehicle } from './home-vehicle';
+import { yesterday } from './phases';
+import { endingOf } from './recent-records';
 import { CONFIG_FASI, isRead } from './schedule-record';
 
 /** The first screen of a store: what is to be done now, and how the day stands. */
@@ -49,7 +51,8 @@ export function updateDashboard() {
   if (!type || !isRead(schedule)) draw({ card: html`<p class="empty">⏳ Allineamento Dati in corso...</p>` });
   else if (type === 'mobile') draw(homeOfVehicle(schedule, COMPLETED_TODAY.value ?? []));
   else if (type === 'rooms') drawRoom();
-  else draw(homeOfSite(schedule, COMPLETED_TODAY.value, now));
+  else
+    draw(homeOfSite(schedule, COMPLETED_TODAY.value, now, endingOf('CHIUSURA', yesterday(now)) === 'signed'));
 }
 
 async function drawRoom() {

@@ -28,6 +28,10 @@ export function phaseNow(schedule: Schedule, now: Date): FixedPhase | null {
   return inUse(schedule).find(isOpen) ?? null;
 }
 
+/** Whether the closing that is to be done at a moment is that of the evening before. */
+export const isOfLastEvening = (phase: FixedPhase, schedule: Schedule, now: Date) =>
+  phase === 'CHIUSURA' && now.getHours() < Math.min(END_OF_NIGHT, hoursOf(entryOf(phase, schedule)).start);
+
 /** One line of a fixed store's day. */
 export interface PhaseOfDay {
   phase: FixedPhase;

@@ -3,7 +3,7 @@ import { setMode } from '../frame/screens';
 import { sidebarFor, standing } from '../frame/tabs';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
-import { type PhaseOfDay, phaseNow, phasesOfDay } from './day';
+import { isOfLastEvening, type PhaseOfDay, phaseNow, phasesOfDay } from './day';
 import { begin, dayLine, type Home, homeCard, nextStep, type Tone } from './home';
 import { phaseName } from './phase-texts';
 import { entryOf, type FixedPhase, type Hours } from './phases';
@@ -12,10 +12,19 @@ import type { Schedule } from './schedule-record';
 export const openRegister = () => setMode('registro');
 
 /** The day of a store that stays where it is: phases with their hours, or one phase a day. */
-export function homeOfSite(schedule: Schedule, completed: string[] | null, now: Date): Home {
+export function homeOfSite(
+  schedule: Schedule,
+  completed: string[] | null,
+  now: Date,
+  wasClosedLastEvening: boolean,
+): Home {
   if (entryOf('APERTURA', schedule).active === false) return { card: closedCard() };
+  const phase = phaseNow(schedule, now);
+  const isDone =
+    phase !== null &&
+    (isOfLastEvening(phase, schedule, now) ? wasClosedLastEvening : completed?.includes(phase) === true);
   return {
-    card: cardOf(phaseNow(schedule, now), schedule, completed ?? []),
+    card: cardOf(phase, isDone, schedule, completed ?? []),
     list: phasesOfDay(schedule, completed, now).map((one) => lineOf(one, schedule)),
   };
 }
@@ -62,7 +71,7 @@ const PHASES: Record<FixedPhase, typeof SINGLE> = {
   }),
 };
 
-function cardOf(phase: FixedPhase | null, schedule: Schedule, completed: string[]) {
+function cardOf(phase: FixedPhase | null, isDone: boolean, schedule: Schedule, completed: string[]) {
   const early = mayCloseEarly(phase, schedule, completed) ? earlyClosing() : nothing;
   const toRegister = nextStep(`${text('js_vedi_registro')}\u00a0▶`, openRegister, 'btn-quiet');
   if (!phase)
@@ -72,7 +81,6 @@ function cardOf(phase: FixedPhase | null, schedule: Schedule, completed: string[
       content: html`<p>${text('js_nessuna_procedura')}</p>${toRegister} ${early}`,
     });
   const { title, line, button, tone } = (schedule.daily_mode ? SINGLE : PHASES[phase])();
-  const isDone = completed.includes(phase);
   return homeCard({
     title: isDone ? `✅ ${phaseName(phase, schedule)} ${text('js_completata')}` : title,
     tone: isDone ? 'ok' : tone,

@@ -30,6 +30,9 @@ export function stateAt({ start, end }: Hours, now: Date): PhaseState {
 export const atHour = (day: Date, hour: number) =>
   new Date(day.getFullYear(), day.getMonth(), day.getDate(), hour);
 
+/** The local midnight at which the day before began. */
+export const yesterday = (now: Date) => atHour(now, -24);
+
 /** The moment from which a phase that ends at an hour can no longer be completed. */
 export const deadlineOf = (day: Date, end: number) => atHour(day, end + GRACE_HOURS);
 

@@ -29,6 +29,7 @@ import {
   toggleProdAddMode,
 } from './product-checks-card';
 import { CONFIG_PRODUCTS, productConfigLoaded } from './product-checks-record';
+import { recentRecords } from './recent-records';
 import {
   gestisciMasterSwitch,
   gestisciSwitchTurno,
@@ -115,7 +116,7 @@ export const workflow = {
     readDailyModeFrom(() => CONFIG_FASI.value.daily_mode === true);
     CONFIG_FASI.whenSet(showSchedule);
     CONFIG_FASI.whenSet(judgeBySchedule);
-    for (const shown of [CONFIG_FASI, COMPLETED_TODAY]) shown.whenSet(updateDashboard);
+    for (const shown of [CONFIG_FASI, COMPLETED_TODAY, recentRecords]) shown.whenSet(updateDashboard);
     for (const shown of [CONFIG_CHECKLISTS, checklistLoaded, equipmentRecords])
       shown.whenSet(renderChecklistAdmin);
     for (const shown of [CONFIG_PRODUCTS, productConfigLoaded]) shown.whenSet(renderProductConfig);
