@@ -1,12 +1,12 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { readSoon } from '../../ground/reading';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
-import type { Bill, Inventory, Lot } from './minibar';
+import type { Bill, Fridge, Lot } from './minibar';
 
 /** A room is a store, whose record also keeps its minibar. Checking out deletes the bill. */
 export interface RoomRecord extends StoreRecord {
   /** The lots in the fridge, by the names of the products. */
-  minibar_inventory?: Inventory;
+  minibar_inventory?: Record<string, Lot[]>;
   /** What the guest has taken so far. */
   minibar_consumo_attuale?: Bill;
 }
@@ -15,8 +15,11 @@ export const roomRecord = (room: string) => storeRecord(room) as DocumentReferen
 
 export const readRoom = async (room: string) => (await readSoon(roomRecord(room))).data();
 
-export const fridgeOf = (room: RoomRecord | undefined): Inventory =>
-  mapped(room?.minibar_inventory, (lots) => (Array.isArray(lots) ? lots.map(lotFrom) : []));
+export const fridgeOf = (room: RoomRecord | undefined): Fridge => ({
+  inventory: mapped(room?.minibar_inventory, (lots) => (Array.isArray(lots) ? lots.map(lotFrom) : [])),
+  bill: billOf(room),
+  arrival: String(room?.checkIn ?? ''),
+});
 
 export const billOf = (room: RoomRecord | undefined): Bill =>
   mapped(room?.minibar_consumo_attuale, (charge) => ({

@@ -8,8 +8,9 @@ import { inFridge, isFull, type Minibar, type MinibarLot, type MinibarProduct } 
 
 /** Changes the lots of one product in the open room's minibar. */
 function change(name: string, how: (lots: MinibarLot[], product: MinibarProduct) => unknown) {
-  const product = Object.entries(openPhase.value?.minibar ?? {}).find(([of]) => of === name)?.[1];
-  if (!product) return;
+  const open = openPhase.value;
+  const product = Object.entries(open?.minibar ?? {}).find(([of]) => of === name)?.[1];
+  if (!product || open?.isBeingSigned) return;
   how(product.lots, product);
   autoSaveWorkflow();
 }

@@ -2,6 +2,7 @@ import { expect, it, test } from 'vitest';
 import {
   type Bill,
   chargedBill,
+  type Fridge,
   type Inventory,
   inventoryOf,
   isFull,
@@ -15,14 +16,23 @@ import {
 const lot = (lotto: string, scadenza = '2027-01-31') => ({ lotto, scadenza });
 const water = { code: 'H2O', name: 'Acqua', loc: '', qty: 3 };
 
+const fridge = (inventory: Inventory, bill: Bill = {}, arrival = '2026-03-23') => ({
+  inventory,
+  bill,
+  arrival,
+});
+
 /** Somebody opens the fridge, takes and refills by lot, and signs over what the room's record holds by then. */
 function see(known: Inventory, taken: string[], added: string[], stored = known, bill: Bill = {}) {
+  // As long as nobody else has signed, the bill is the one from the beginning, too.
+  const before = fridge(known, stored === known ? bill : {});
+  const now = fridge(stored, bill);
   const minibar = minibarOf([water], known);
   const { lots } = minibar.Acqua!;
   for (const one of lots) one.consumed = taken.includes(one.lotto);
   lots.push(...added.map((lotto) => ({ ...lot(lotto), consumed: false, isNew: true })));
-  const settled = settle(minibar, known, stored);
-  return { settled, inventory: inventoryOf(settled), bill: chargedBill(bill, settled) };
+  const settled = settle(minibar, before, now);
+  return { settled, inventory: inventoryOf(settled), bill: chargedBill(settled, before, now) };
 }
 
 const opened = { Acqua: [lot('A'), lot('B')] };
@@ -56,10 +66,45 @@ test.each<[string, string[], string[], number, string]>([
   expect(second.inventory.Acqua!.map(({ lotto }) => lotto).join(' ')).toBe(left);
 });
 
+/** Of pieces that are all alike: how many each has found missing, and put in anew. */
+test.each([
+  ['both have found the same one missing', [1, 0], [1, 0], 1, 2],
+  ['the first has put one in, too', [1, 1], [1, 0], 1, 3],
+  ['another one was taken meanwhile', [1, 0], [2, 0], 2, 1],
+  ['one more was taken, and both have filled up', [1, 1], [2, 1], 2, 3],
+  ['the second has found none missing', [1, 0], [0, 0], 1, 2],
+])('two devices at once, three pieces of one lot: %s', (_, first, second, charged, left) => {
+  const known = fridge({ Acqua: [lot('A'), lot('A'), lot('A')] });
+  const sign = ([missing = 0, added = 0]: number[], now: Fridge) => {
+    const minibar = minibarOf([water], known.inventory);
+    for (const one of minibar.Acqua!.lots.slice(0, missing)) one.consumed = true;
+    for (let put = 0; put < added; put++)
+      minibar.Acqua!.lots.push({ ...lot('A'), consumed: false, isNew: true });
+    const settled = settle(minibar, known, now);
+    return fridge(inventoryOf(settled), chargedBill(settled, known, now));
+  };
+  const { bill, inventory } = sign(second, sign(first, known));
+  expect([bill.Acqua?.qty, inventory.Acqua?.length]).toEqual([charged, left]);
+});
+
+test.each([
+  ['who arrived later', fridge(opened, {}, '2026-03-26')],
+  ['whose bill has begun anew', fridge(opened, { Acqua: { code: 'H2O', qty: 0 } })],
+])('no guest pays for what the one before has taken: %s', (_, now) => {
+  const before = fridge(opened, { Acqua: { code: 'H2O', qty: 2 } });
+  const minibar = minibarOf([water], opened);
+  minibar.Acqua!.lots[0]!.consumed = true;
+  const settled = settle(minibar, before, now);
+  expect(chargedBill(settled, before, now)).toEqual(now.bill);
+  expect(inventoryOf(settled)).toEqual({ Acqua: [lot('B')] });
+});
+
 it('knows a piece again whose lot was corrected', () => {
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.lotto = 'A1';
-  expect(inventoryOf(settle(minibar, opened, opened))).toEqual({ Acqua: [lot('A1'), lot('B')] });
+  expect(inventoryOf(settle(minibar, fridge(opened), fridge(opened)))).toEqual({
+    Acqua: [lot('A1'), lot('B')],
+  });
 });
 
 it('asks for the lots of what is in the fridge alone, and has no more room than its full stock', () => {

@@ -32,6 +32,20 @@ export type Minibar = Record<string, MinibarProduct>;
 export type Inventory = Record<string, Lot[]>;
 export type Bill = Record<string, { code: string; qty: number }>;
 
+/** A room's minibar at one moment, and whose it was: the day of arrival tells one guest from the next. */
+export interface Fridge {
+  inventory: Inventory;
+  bill: Bill;
+  arrival: string;
+}
+
+/** Whether it is still the same guest's. Whoever leaves takes the bill along. */
+export const isSameGuest = (before: Fridge, now: Fridge) =>
+  before.arrival === now.arrival &&
+  Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
+
+const charged = (bill: Bill, name: string) => own(bill, name)?.qty ?? 0;
+
 /**
  * The fridge as the record of the room and the draft of the phase have it: what somebody has begun to enter stays. Only
  * products of the room's list are shown, and so only they are signed.
@@ -69,24 +83,43 @@ export interface Settled {
 
 /**
  * What is in the fridge once this phase is signed, and what the guest has taken. Somebody else may have signed for the
- * same room since it was opened (`known` is what it held then): what they have put in stays, and a piece that they have
- * charged is not charged again.
+ * same room since it was opened: what they have put in stays, and a piece that they have charged is not charged again.
+ * Pieces of one lot are all alike, so those are counted.
  */
-export const settle = (minibar: Minibar, known: Inventory, stored: Inventory): Settled[] =>
+export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[] =>
   Object.entries(minibar).map(([name, { code, maxQty, lots }]) => {
-    const left = [...(own(stored, name) ?? [])];
-    const before = own(known, name) ?? [];
-    let taken = 0;
-    for (const [place, lot] of lots.filter(({ isNew }) => !isNew).entries()) {
-      const found = left.findIndex((other) => isSame(other, before[place] ?? lot));
-      if (found < 0) continue;
-      if (lot.consumed) taken++;
-      left.splice(found, 1, ...(lot.consumed ? [] : [plain(lot)]));
+    const known = own(before.inventory, name) ?? [];
+    const pieces = lots
+      .filter(({ isNew }) => !isNew)
+      .map((lot, place) => ({ lot, was: known[place] ?? lot }));
+    const there = (own(now.inventory, name) ?? []).map((stored) => ({
+      stored,
+      seen: undefined as MinibarLot | undefined,
+    }));
+    // The missing ones are looked for last: of pieces alike, those that are left are there.
+    for (const { lot, was } of [...pieces.filter(isThere), ...pieces.filter((piece) => !isThere(piece))]) {
+      const found = there.find(({ stored, seen }) => !seen && isSame(stored, was));
+      if (found) found.seen = lot;
     }
+    const gone = pieces.length - there.filter(({ seen }) => seen).length;
+    const chargedSince = isSameGuest(before, now) ? charged(now.bill, name) - charged(before.bill, name) : 0;
+    // What somebody has charged without its being gone was refilled from the same lot.
+    const taken = there.filter(({ seen }) => seen?.consumed).slice(Math.max(0, chargedSince - gone));
+    const left = there
+      .filter((piece) => !taken.includes(piece))
+      .map(({ stored, seen }) => (seen && !seen.consumed ? plain(seen) : stored));
     const added = lots.filter(({ isNew, consumed }) => isNew && !consumed).map(plain);
-    return { name, code, maxQty, left: [...left, ...added], taken, restocked: added.length };
+    return {
+      name,
+      code,
+      maxQty,
+      left: [...left, ...added],
+      taken: taken.length,
+      restocked: added.length,
+    };
   });
 
+const isThere = ({ lot }: { lot: MinibarLot }) => !lot.consumed;
 const plain = ({ lotto, scadenza }: Lot): Lot => ({ lotto, scadenza });
 const isSame = (one: Lot, other: Lot) => one.lotto === other.lotto && one.scadenza === other.scadenza;
 const own = <T>(map: Record<string, T>, name: string): T | undefined =>
@@ -95,15 +128,18 @@ const own = <T>(map: Record<string, T>, name: string): T | undefined =>
 export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));
 
-/** The guest's bill with what was taken now. The code of a product stays as it was first charged. */
-export const chargedBill = (bill: Bill, settled: readonly Settled[]): Bill =>
+/**
+ * The guest's bill with what was taken now. The code of a product stays as it was first charged. Nobody pays for what
+ * the guest before has taken.
+ */
+export const chargedBill = (settled: readonly Settled[], before: Fridge, now: Fridge): Bill =>
   Object.fromEntries([
-    ...Object.entries(bill),
+    ...Object.entries(now.bill),
     ...settled
-      .filter(({ taken }) => taken)
+      .filter(({ taken }) => taken && isSameGuest(before, now))
       .map(({ name, code, taken }) => {
-        const before = own(bill, name);
-        return [name, { code: before?.code ?? code, qty: (before?.qty ?? 0) + taken }] as const;
+        const entry = { code: own(now.bill, name)?.code ?? code, qty: charged(now.bill, name) + taken };
+        return [name, entry] as const;
       }),
   ]);
 

@@ -1,5 +1,5 @@
-import type { Inventory, Minibar } from '../minibar/minibar';
-import type { Answer, OpenPhase } from './open-phase';
+import type { Fridge, Minibar } from '../minibar/minibar';
+import type { Answer, Opening, OpenPhase } from './open-phase';
 import { productKey } from './phase-tasks';
 
 /** What has been entered in a phase that nobody has signed yet. Each device keeps its own. */
@@ -17,8 +17,10 @@ export interface Draft {
 export interface Bearings {
   /** The products of its rows. */
   products: string[];
-  /** What the minibar held when the phase was opened. */
-  fridge: Inventory;
+  /** The minibar as it was when somebody began to see to it. */
+  fridgeBefore: Fridge | null;
+  /** Where the vehicle had stopped. */
+  place: string;
   /** The identifier under which the phase will be signed. */
   record: string;
 }
@@ -28,7 +30,7 @@ const bearingsKey = (store: string, phase: string) => `BESIDE_${draftKey(store, 
 
 /** Keeps what stands on the screen, so that neither a reload nor the way to a machine loses anything. */
 export function keepDraft(open: OpenPhase) {
-  const { store, phase, products, blocks, machines, notes, minibar, fridge, record } = open;
+  const { store, phase, products, blocks, machines, notes, minibar, fridgeBefore, place, record } = open;
   const draft: Draft = {
     checksObj: Object.fromEntries(open.answers),
     products: products.map(({ lotto, scadenza }, row) => ({ index: String(row), lotto, scad: scadenza })),
@@ -36,17 +38,24 @@ export function keepDraft(open: OpenPhase) {
     notes,
     ...(minibar && { minibarState: minibar }),
   };
-  const bearings: Bearings = { products: products.map(productKey), fridge, record };
+  const bearings: Bearings = { products: products.map(productKey), fridgeBefore, place, record };
   localStorage.setItem(bearingsKey(store, phase), JSON.stringify(bearings));
   localStorage.setItem(draftKey(store, phase), JSON.stringify(draft));
 }
 
-export const keptDraft = (store: string, phase: string) => ({
-  draft: kept<Draft>(draftKey(store, phase)),
-  bearings: kept<Bearings>(bearingsKey(store, phase)),
-});
+/** What has been entered in a phase before. What belongs to another stop of the vehicle stays there. */
+export function keptDraft({ store, phase, place }: Opening): { draft?: Draft; bearings?: Bearings } {
+  const bearings = kept<Bearings>(bearingsKey(store, phase));
+  if (bearings?.place !== undefined && bearings.place !== place) return {};
+  return { draft: kept<Draft>(draftKey(store, phase)), bearings };
+}
 
-export function dropDraft(store: string, phase: string) {
+export const isDraftKept = ({ store, phase }: Opening) =>
+  localStorage.getItem(draftKey(store, phase)) !== null;
+
+/** Clears away the draft of what was signed under an identifier, unless another one has taken its place. */
+export function dropDraft({ store, phase }: Opening, record: string) {
+  if ((kept<Bearings>(bearingsKey(store, phase))?.record ?? record) !== record) return;
   localStorage.removeItem(draftKey(store, phase));
   localStorage.removeItem(bearingsKey(store, phase));
 }

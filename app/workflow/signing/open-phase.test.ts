@@ -26,7 +26,7 @@ const sources = (given: Partial<PhaseSources>): PhaseSources => ({
   catalogue: [],
   equipment: [],
   statuses: new Map(),
-  inventory: null,
+  fridge: null,
   ...given,
 });
 
@@ -99,6 +99,19 @@ describe('a lot that was typed before', () => {
     const sample = lots({ Latte: 'L1', Uova: 'L2', Burro: '' }, true, ['Panna', 'Uova', 'Yogurt']);
     expect(sample.toSorted()).toEqual(['Panna', 'Uova L2', 'Yogurt']);
   });
+});
+
+it('begins anew with the minibar of another guest', () => {
+  const lots = [{ lotto: 'A', scadenza: '2027-01-31', consumed: true, isNew: false }];
+  const draft = { minibarState: { Acqua: { maxQty: 3, code: 'ACQUA', lots } } };
+  const fridgeBefore = { inventory: {}, bill: {}, arrival: '2026-03-20' };
+  const isTaken = (arrival: string) => {
+    const fridge = { inventory: { Acqua: [{ lotto: 'A', scadenza: '2027-01-31' }] }, bill: {}, arrival };
+    const given = sources({ products: { random: false, items: [item('Acqua')] }, fridge });
+    return assemble(opening, given, { draft, bearings: { fridgeBefore } }, 'a').minibar?.Acqua?.lots[0]
+      ?.consumed;
+  };
+  expect([isTaken('2026-03-20'), isTaken('2026-03-24')]).toEqual([true, false]);
 });
 
 it('takes up the answers of the questions that are still asked, whatever their words are', () => {

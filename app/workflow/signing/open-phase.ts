@@ -1,7 +1,7 @@
 import type { Product } from '../../goods/product-record';
 import type { Equipment } from '../../readings/equipment-record';
 import type { Check } from '../checks-record';
-import { type Inventory, type Minibar, minibarOf } from '../minibar/minibar';
+import { type Fridge, isSameGuest, type Minibar, minibarOf } from '../minibar/minibar';
 import type { PhaseProducts } from '../product-checks-record';
 import type { Bearings, Draft } from './draft';
 import type { MachineStatus } from './machine-status';
@@ -52,13 +52,15 @@ export interface OpenPhase extends Opening {
   isSample: boolean;
   /** In a room, in place of the products. */
   minibar: Minibar | null;
-  /** What the minibar held when somebody began to see to it. */
-  fridge: Inventory;
+  /** The same as it was when somebody began to see to it. */
+  fridgeBefore: Fridge | null;
   blocks: MachineBlock[];
   machines: Map<string, PhaseMachine>;
   notes: string;
   /** Somebody has tried to sign it: what is missing is marked. */
   isTried: boolean;
+  /** Its signature is on its way: nothing can be entered any more. */
+  isBeingSigned: boolean;
   /** The identifier under which the phase is signed, however often that is tried. */
   record: string;
 }
@@ -70,35 +72,39 @@ export interface PhaseSources {
   catalogue: readonly Product[];
   equipment: readonly (readonly [name: string, Equipment])[];
   statuses: Map<string, MachineStatus>;
-  /** Of a room: what its minibar holds. */
-  inventory: Inventory | null;
+  /** The minibar of a room. */
+  fridge: Fridge | null;
 }
 
 /** Puts an open phase together, with what has been entered in it before. */
 export function assemble(
   opening: Opening,
-  { checks, products, catalogue, equipment, statuses, inventory }: PhaseSources,
+  { checks, products, catalogue, equipment, statuses, fridge }: PhaseSources,
   { draft, bearings }: { draft?: Partial<Draft>; bearings?: Partial<Bearings> },
   newRecord: string,
 ): OpenPhase {
   const asked = askedProducts(products, catalogue);
-  const isSample = products.random && !inventory;
+  const isSample = products.random && !fridge;
   const questions = questionsOf(checks);
   const answers = Object.entries(draft?.checksObj ?? {});
+  // What was entered of the minibar of another guest tells nothing of this one's.
+  const isBegun =
+    draft?.minibarState && (!bearings?.fridgeBefore || !fridge || isSameGuest(bearings.fridgeBefore, fridge));
   return {
     ...opening,
     questions,
     answers: new Map(answers.filter(([question]) => questions.includes(question))),
-    products: inventory ? [] : productRows(asked, isSample, draft?.products ?? [], bearings?.products),
+    products: fridge ? [] : productRows(asked, isSample, draft?.products ?? [], bearings?.products),
     isSample,
-    minibar: inventory && minibarOf(asked, inventory, draft?.minibarState),
-    fridge: { ...inventory, ...(draft?.minibarState && bearings?.fridge) },
+    minibar: fridge && minibarOf(asked, fridge.inventory, isBegun ? draft?.minibarState : {}),
+    fridgeBefore: (isBegun && bearings?.fridgeBefore) || fridge,
     blocks: machineBlocks(checks, equipment),
     machines: new Map(
       equipment.map(([name, { type, photoRule }]) => [name, { type, photoRule, status: statuses.get(name) }]),
     ),
     notes: draft?.notes ?? '',
     isTried: false,
+    isBeingSigned: false,
     record: bearings?.record ?? newRecord,
   };
 }

@@ -25,7 +25,7 @@ export const phaseScreen = html`
       </button>
       <p class="muted small">${label('wf_spunta_operazioni')}</p>
     </div>
-    <div id="workflow-list" class="stack"></div>
+    <div id="workflow-list"></div>
     <button id="btn-save-workflow" type="button" class="btn" @click=${saveWorkflow}>
       ✅ ${label('wf_conferma_firma_testo')}
     </button>
@@ -35,7 +35,12 @@ export const phaseScreen = html`
 /** Shows the open phase as it stands. */
 export function drawPhase(open: OpenPhase | null) {
   write('heading-workflow', open ? titleOf(open) : text('wf_titolo_procedura'));
-  render(open ? content(open) : nothing, element('workflow-list')!);
+  render(
+    open
+      ? html`<fieldset class="stack" ?disabled=${open.isBeingSigned}>${content(open)}</fieldset>`
+      : nothing,
+    element('workflow-list')!,
+  );
 }
 
 const titleOf = ({ phase, place }: OpenPhase) =>

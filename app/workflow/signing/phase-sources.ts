@@ -77,6 +77,6 @@ export async function sourcesOf({ store, phase, since }: Opening): Promise<Phase
       from,
       JUST_MEASURED_MACHINES.value,
     ),
-    inventory: isRoom ? fridgeOf(room || undefined) : null,
+    fridge: isRoom ? fridgeOf(room || undefined) : null,
   };
 }

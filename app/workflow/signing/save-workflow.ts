@@ -10,41 +10,49 @@ import { showCustomAlert, showFailure, showPassingAlert } from '../../shell/dial
 import { spoken, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { addCompleted, COMPLETED_TODAY } from '../completed-today';
-import { isSignedLate } from '../phases';
+import { phaseName } from '../phase-texts';
+import { isRepeatable, isSignedLate } from '../phases';
+import { endingOf, recentRecords } from '../recent-records';
 import { CONFIG_FASI } from '../schedule-record';
-import { dropDraft, keepDraft, keptDraft } from './draft';
+import { dropDraft, isDraftKept, keepDraft } from './draft';
 import type { OpenPhase } from './open-phase';
-import { enter, openPhase } from './opened-phase';
+import { enter, hold, openPhase } from './opened-phase';
 import { isOfYesterday, type Missing, missingIn } from './signature';
-import { signPhase, signRoom } from './signing-record';
+import { AlreadySigned, signPhase, signRoom } from './signing-record';
 import { openWith } from './start-workflow';
 
 /** Signs the open phase, once all that it asks for has been entered. */
 export async function saveWorkflow() {
   const open = openPhase.value;
-  if (!open) return;
+  if (!open || open.isBeingSigned) return;
   const signer = auth.currentUser;
   if (!signer) return showCustomAlert(text('js_err_no_utente'), text('js_errore'));
   const now = new Date();
   if (isOfYesterday(open, now)) return beginNewDay(open);
+  const ending = endedElsewhere(open);
+  if (ending) return tellEnded(ending);
   const missing = missingIn(open);
   enter({ isTried: true });
   if (missing) return tellMissing(missing);
 
+  hold(open, true);
   const mine = stay;
   const schedule = CONFIG_FASI.value;
+  let isLeft = false;
   const saved = await save({
     button: 'btn-save-workflow',
     says: text('js_firma_corso'),
     write: () => (open.minibar ? signRoom : signPhase)(open, schedule, signer, now),
     failed: (error) => {
       takeBack(open);
-      return showFailure(text('js_errore'), error, text('js_errore'), '❌');
+      if (error instanceof AlreadySigned) return tellEnded('signed');
+      return showFailure(isLeft ? notAccepted(open) : text('js_errore'), error, text('js_errore'), '❌');
     },
   });
-  if (!saved) return;
+  isLeft = saved;
+  if (!saved) return hold(open, false);
 
-  dropDraft(open.store, open.phase);
+  dropDraft(open, open.record);
   if (mine !== stay) return;
   leave(open);
   const words = isSignedLate(open.phase, schedule, now)
@@ -53,15 +61,45 @@ export async function saveWorkflow() {
   await showPassingAlert(words, text('js_successo'), '📝');
 }
 
+/** How the phase has ended without this signature, if so. In a room, each device signs for what it has seen to. */
+function endedElsewhere({ record, phase, since, minibar }: OpenPhase) {
+  if (recentRecords.value.has(record)) return 'signed';
+  return isRepeatable(phase) || minibar ? undefined : endingOf(phase, since);
+}
+
+const tellEnded = (ending: 'signed' | 'lost') =>
+  ending === 'signed'
+    ? showCustomAlert(text('js_fase_gia_completata'), text('js_gia_fatto'))
+    : showCustomAlert(
+        spoken(
+          html`Il tempo per questa fase è scaduto, ed è stata registrata come persa. Non può più essere firmata: la direzione può giustificarla nel registro.`,
+          html`The time for this phase is over, and it has been recorded as lost. It can no longer be signed: the head office can justify it in the register.`,
+        ),
+        spoken('Fase Persa', 'Phase Lost'),
+        '❌',
+      );
+
+/** Whoever hears of a late refusal has long been doing something else. */
+const notAccepted = ({ store, phase, place }: OpenPhase) => {
+  const what = [phaseName(phase, CONFIG_FASI.value), place, store].filter(Boolean).join(', ');
+  return spoken(
+    `La firma non è stata accettata (${what}). Apri di nuovo la fase e firma. `,
+    `The signature was not accepted (${what}). Open the phase again and sign it. `,
+  );
+};
+
 /** Back to the home screen, where the signed phase is done. */
 function leave({ phase, record, since }: OpenPhase) {
   const here = stay;
   if (calendarDay(since) === calendarDay()) addCompleted(phase);
   JUST_MEASURED_MACHINES.value = {};
-  waitingPhase.value = null;
-  if (openPhase.value?.record === record) openPhase.value = null;
   operations.updateDashboard();
-  if (isDisplayed('mode-workflow')) setMode('dashboard');
+  // Somebody may have gone on to another phase.
+  if (openPhase.value?.record === record) {
+    openPhase.value = null;
+    waitingPhase.value = null;
+    if (isDisplayed('mode-workflow')) setMode('dashboard');
+  }
   setTimeout(() => here === stay && operations.checkDailyStatus(), 1000);
 }
 
@@ -80,7 +118,7 @@ async function beginNewDay(open: OpenPhase) {
 /** What was kept without a network and is refused later can still be signed again. */
 function takeBack(open: OpenPhase) {
   const { store, phase } = open;
-  if (keptDraft(store, phase).draft) return;
+  if (isDraftKept(open)) return;
   keepDraft(open);
   if (openStore() === store)
     COMPLETED_TODAY.value = COMPLETED_TODAY.value?.filter((completed) => completed !== phase) ?? null;

@@ -24,7 +24,7 @@ const phase = (answers: Record<string, Answer>, changed: Partial<OpenPhase> = {}
   products: [milk],
   isSample: false,
   minibar: null,
-  fridge: {},
+  fridgeBefore: null,
   blocks: [
     { title: 'Tutti', machines: ['Frigo'] },
     { title: 'Frigo', machines: ['Frigo'] },
@@ -41,6 +41,7 @@ const phase = (answers: Record<string, Answer>, changed: Partial<OpenPhase> = {}
   ]),
   notes: 'Tutto bene',
   isTried: false,
+  isBeingSigned: false,
   record: 'a',
   ...changed,
 });
@@ -92,4 +93,5 @@ test.each<[string, Date, Date, boolean, Date]>([
   expect(isOfYesterday(closing, now)).toBe(isOld);
   const { storeCopy } = signedRecords(closing, DEFAULT_SCHEDULE, { uid: 'u1', email: null }, now);
   expect(storeCopy.timestamp.toDate()).toEqual(recorded);
+  expect(storeCopy.data_stringa).toBe(recorded.toLocaleString());
 });

@@ -43,6 +43,10 @@ export interface Signer {
   email: string | null;
 }
 
+/** The moment that a signature bears: after midnight, the work of an evening still lies in its own day. */
+export const signedAt = ({ since }: OpenPhase, now: Date) =>
+  new Date(Math.min(now.getTime(), endOfDay(since).getTime()));
+
 /** Both copies of the record of a signed phase. In a room, `settled` says what came of its minibar. */
 export function signedRecords(
   open: OpenPhase,
@@ -53,8 +57,7 @@ export function signedRecords(
 ): { storeCopy: StoredChecklist; registerCopy: ChecklistRecord } {
   const { store, phase, questions, products, notes } = open;
   const isLate = isSignedLate(phase, schedule, now);
-  // Signed after midnight, the work of an evening still lies in its own day, where it is looked for.
-  const moment = new Date(Math.min(now.getTime(), endOfDay(open.since).getTime()));
+  const moment = signedAt(open, now);
   const inBoth = { fase: phase, is_daily_mode: schedule.daily_mode === true, note: notes };
   const answers = questions.map((question) => {
     const { status, note } = open.answers.get(question)!;
@@ -81,7 +84,7 @@ export function signedRecords(
         ...(machines ? [`RILEVAZIONE PARAMETRI COMPLETA (${machines} Macchine)`] : []),
       ],
       timestamp: Timestamp.fromDate(moment),
-      data_stringa: now.toLocaleString(),
+      data_stringa: moment.toLocaleString(),
       firmato: true,
       is_late: isLate,
     },

@@ -1,14 +1,15 @@
 import { doc, writeBatch } from 'firebase/firestore';
 import { db } from '../../ground/database';
-import { isKnown } from '../../ground/reading';
+import { isKnown, readOnServer } from '../../ground/reading';
+import { NoAnswer, pause } from '../../ground/silence';
 import { changeOnServer } from '../../ground/writing';
 import { registerRecords, type Writes } from '../../register/register-record';
-import { type ChecklistRecord, checklistsOf } from '../checklist-record';
+import { type ChecklistRecord, checklistsOf, type StoredChecklist } from '../checklist-record';
 import { chargedBill, inventoryOf, settle } from '../minibar/minibar';
-import { billOf, fridgeOf, roomRecord } from '../minibar/minibar-record';
+import { fridgeOf, roomRecord } from '../minibar/minibar-record';
 import type { Schedule } from '../schedule-record';
 import type { OpenPhase } from './open-phase';
-import { type Signer, signedRecords } from './signature';
+import { type Signer, signedAt, signedRecords } from './signature';
 
 /** An identifier for both copies of a record that is still to be signed. */
 export const newRecord = (store: string) => doc(checklistsOf(store)).id;
@@ -16,33 +17,52 @@ export const newRecord = (store: string) => doc(checklistsOf(store)).id;
 /** Whether a phase has been signed under an identifier, as far as it can be known now. */
 export const isSigned = (store: string, record: string) => isKnown(doc(checklistsOf(store), record));
 
+/** Another tab of this device has signed what was begun here. */
+export class AlreadySigned extends Error {}
+
 /** Signs a phase: the store's copy and the one in the register, both or none. */
 export function signPhase(open: OpenPhase, schedule: Schedule, signer: Signer, moment: Date) {
   const batch = writeBatch(db);
   addRecords(batch, open, signedRecords(open, schedule, signer, moment));
-  return batch.commit();
+  return batch.commit().catch((error) => unlessSigned(error, open, moment));
 }
 
 /**
- * Signs a phase of a room, and with it what its guest has taken and what is in the fridge now: all or nothing. When an
- * earlier attempt has arrived, of which nobody knew, that one counts.
+ * Signs a phase of a room, and with it what its guest has taken and what is in the fridge now: all or nothing.
  */
 export const signRoom = (open: OpenPhase, schedule: Schedule, signer: Signer, moment: Date) =>
   changeOnServer(async (transaction) => {
-    const { store, minibar, fridge, record } = open;
+    const { store, minibar, record } = open;
     const [room, signed] = await Promise.all([
       transaction.get(roomRecord(store)),
       transaction.get(doc(checklistsOf(store), record)),
     ]);
-    if (signed.exists()) return;
-    const settled = settle(minibar ?? {}, fridge, fridgeOf(room.data()));
+    if (signed.exists()) return expectOwn(signed.data(), open, moment);
+    const now = fridgeOf(room.data());
+    const before = open.fridgeBefore ?? now;
+    const settled = settle(minibar ?? {}, before, now);
     if (room.exists())
       transaction.update(room.ref, {
-        minibar_consumo_attuale: chargedBill(billOf(room.data()), settled),
+        minibar_consumo_attuale: chargedBill(settled, before, now),
         minibar_inventory: inventoryOf(settled),
       });
     addRecords(transaction, open, signedRecords(open, schedule, signer, moment, settled));
-  });
+  }).catch((error) => unlessSigned(error, open, moment));
+
+/** What has failed may be written all the same: its answer was lost, or it was sent twice and refused the second time. */
+async function unlessSigned(error: Error, open: OpenPhase, moment: Date) {
+  const isDoubtful = error instanceof NoAnswer || (error as { code?: string }).code === 'permission-denied';
+  const record = doc(checklistsOf(open.store), open.record);
+  const signed = isDoubtful
+    ? await Promise.race([readOnServer(record).catch(() => null), pause(2000)])
+    : null;
+  if (!signed?.exists()) throw error;
+  expectOwn(signed.data(), open, moment);
+}
+
+function expectOwn({ timestamp }: StoredChecklist, open: OpenPhase, moment: Date) {
+  if (timestamp.toMillis() !== signedAt(open, moment).getTime()) throw new AlreadySigned();
+}
 
 function addRecords(
   writes: Writes,

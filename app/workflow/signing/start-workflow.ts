@@ -41,6 +41,8 @@ let openings = 0;
 /** Opens a phase for the first time, or again after a reading: then nobody is asked twice what they have said. */
 export async function openWith(opening: Opening) {
   const { store, phase, place } = opening;
+  const shown = openPhase.value;
+  if (shown?.isBeingSigned && shown.phase === phase && shown.place === place) return setMode('workflow');
   const mine = ++openings;
   const here = stay;
   const cameFrom = shownScreen();
@@ -59,15 +61,15 @@ export async function openWith(opening: Opening) {
   currentWorkflowPhase = phase;
 
   try {
-    const { bearings } = keptDraft(store, phase);
+    const { bearings } = keptDraft(opening);
     const [sources, signed] = await Promise.all([
       sourcesOf(opening),
       bearings?.record && isSigned(store, bearings.record),
     ]);
     if (!isWanted()) return;
     // The page was closed before it could clear away what was signed.
-    if (signed) dropDraft(store, phase);
-    const opened = assemble(opening, sources, keptDraft(store, phase), newRecord(store));
+    if (signed) dropDraft(opening, bearings!.record);
+    const opened = assemble(opening, sources, keptDraft(opening), newRecord(store));
     openPhase.value = opened;
     if (place && !opened.notes) {
       opened.notes = `${phase === 'SOSTA' ? 'Sosta presso' : 'Destinazione'}: ${place}`;
