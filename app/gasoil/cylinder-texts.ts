@@ -1,0 +1,27 @@
+import { dateText } from '../shell/dates';
+import { spoken } from '../shell/dictionary';
+import { type Cylinder, daysHeld } from './stock';
+
+/** A day as it was typed, in the legal date format; what is no day stays as it is. */
+export const dayText = (day: string) => (/^\d{4}-\d\d-\d\d$/.test(day) ? dateText(day) : day);
+
+export const knownDate = (moment: number | null | undefined) => (moment ? dateText(moment) : 'N/D');
+
+export const today = () => spoken('Oggi', 'Today');
+
+/** For how long a cylinder has been in stock. */
+export function heldText(cylinder: Cylinder, now = Date.now()) {
+  const days = daysHeld(cylinder, now);
+  return days === null ? 'N/D' : days === 0 ? today() : daysText(days);
+}
+
+export const daysText = (days: number) => spoken(`${days} gg`, days === 1 ? '1 day' : `${days} days`);
+
+/** Lot: A1 - Scad: 31/12/2026 - Mat: 77 */
+export const cylinderText = ({ lotto = 'N/D', scadenza, matricola }: Cylinder) =>
+  [`Lot: ${lotto}`, scadenza && `Scad: ${dayText(scadenza)}`, matricola && `Mat: ${matricola}`]
+    .filter(Boolean)
+    .join(' - ');
+
+/** Noon of a day that was chosen: that day it is in every store. */
+export const noonOf = (day: string) => new Date(`${day}T12:00`).getTime();

@@ -1,0 +1,164 @@
+import { html } from 'lit-html';
+import { markTab } from '../frame/tab-marks';
+import { release } from '../ground/listeners';
+import { element, show } from '../ground/page';
+import { readSoon } from '../ground/reading';
+import { openStore, state, stay } from '../ground/state';
+import { label } from '../shell/dictionary';
+import { storeRecord } from '../stores/store-record';
+import {
+  CURRENT_DOC_FEATURES,
+  type GasStore,
+  gasStore,
+  gasStoreFrom,
+  LOCAL_GAS_STOCK,
+  wantedStore,
+} from './gas-store';
+import { GAS_HISTORY_DATA, lineHistory } from './line-history';
+import { followOperations } from './line-record';
+import { filedMaintenance, maintenance } from './maintenance';
+import { followMaintenance } from './maintenance-record';
+import { followNames } from './name-list-record';
+import {
+  connectedCylinders,
+  dispensingPoints,
+  renderGasSostituzioniUI,
+  replacementForm,
+} from './replacement';
+import { screenHead } from './screen-head';
+import { type Stock, seenFrom } from './stock';
+import { followConnected, followStock } from './stock-record';
+import { renderGasMagazzino, warehouse } from './warehouse';
+import './gasoil.css';
+
+type GasTab = 'magazzino' | 'sostituzioni' | 'manutenzioni';
+
+/** The open tab. It stays open when somebody leaves the screen, and the store. */
+export let currentGasTab: GasTab = 'magazzino';
+
+const TABS: [tab: GasTab, name: unknown, content: unknown][] = [
+  ['magazzino', html`📊 ${label('gas_tab_magazzino_testo')}`, warehouse],
+  [
+    'sostituzioni',
+    html`🔄 ${label('gas_tab_sostituzioni_testo')}`,
+    html`<div class="gas-line">${replacementForm} ${lineHistory}</div>`,
+  ],
+  ['manutenzioni', html`🛠️ ${label('gas_tab_manutenzioni_testo')}`, maintenance],
+];
+
+/** The gases of a store: what is in stock, what is connected where, and who has worked on the plant. */
+export const gasScreen = html`
+  <div class="stack">
+    ${screenHead(label('gas_sottotitolo'), label('gas_aggiorna_testo'), initGasUI)}
+    <nav class="tabs">
+      ${TABS.map(
+        ([tab, name]) => html`
+          <button id="gas-tab-${tab}" type="button" class="tab" @click=${() => switchGasTab(tab)}>${name}</button>
+        `,
+      )}
+    </nav>
+    ${TABS.map(([tab, , content]) => html`<section id="gas-view-${tab}" class="hidden">${content}</section>`)}
+  </div>
+`;
+
+/** Loads the open tab anew. */
+export function initGasUI() {
+  showTab();
+  return loadGasDati();
+}
+
+export function switchGasTab(tab: GasTab) {
+  currentGasTab = tab;
+  showTab();
+  return loadGasDati();
+}
+
+function showTab() {
+  markTab(element(`gas-tab-${currentGasTab}`)!);
+  for (const [tab] of TABS) show(`gas-view-${tab}`, tab === currentGasTab);
+}
+
+const SLOTS = [
+  'unsubGasLocal',
+  'unsubGasMaster',
+  'unsubGasImpianti',
+  'unsubGasInUso',
+  'unsubGasHistory',
+  'unsubGasManutenzioni',
+];
+
+let loading = 0;
+
+/** Follows what the open tab shows of the store, and of the one that serves it. */
+export async function loadGasDati() {
+  const name = wantedStore();
+  if (!name) return;
+  const [mine, myStay] = [++loading, stay];
+  if (gasStore.value?.name !== name) forgetOther(name);
+  try {
+    const record = await readSoon(storeRecord(name));
+    if (mine !== loading || myStay !== stay) return;
+    CURRENT_DOC_FEATURES.value = record.data()?.features ?? {};
+  } catch (error) {
+    return console.warn('Errore caricamento base gas:', error);
+  }
+  const store = gasStoreFrom(name, CURRENT_DOC_FEATURES.value);
+  gasStore.value = store;
+  for (const slot of SLOTS) release(slot);
+  followStocks(store);
+  if (currentGasTab === 'sostituzioni') followLine(store);
+  if (currentGasTab === 'manutenzioni')
+    followMaintenance(name, (filed) => {
+      filedMaintenance.value = filed;
+    });
+}
+
+/** What another store has must not stay in sight, nor be changed, while this one is on its way. */
+function forgetOther(name: string) {
+  gasStore.value = null;
+  LOCAL_GAS_STOCK.value = {};
+  GAS_HISTORY_DATA.value = [];
+  dispensingPoints.value = null;
+  connectedCylinders.value = {};
+  filedMaintenance.value = null;
+  // Of the open store the modules are known already: whoever presses a button at once need not wait for its record.
+  const modules = name === openStore() ? state.CURRENT_LOCALE_FEATURES : null;
+  if (modules) gasStore.value = gasStoreFrom(name, modules);
+}
+
+function followStocks(store: GasStore) {
+  if (!store.isServed || store.source === store.name)
+    return followStock('unsubGasLocal', store.name, (stock) => {
+      LOCAL_GAS_STOCK.value = stock;
+    });
+  let [own, serving]: Stock[] = [{}, {}];
+  const merge = () => {
+    LOCAL_GAS_STOCK.value = seenFrom(own!, serving!);
+  };
+  followStock('unsubGasLocal', store.name, (stock) => {
+    own = stock;
+    merge();
+  });
+  followStock('unsubGasMaster', store.source, (stock) => {
+    serving = stock;
+    merge();
+  });
+}
+
+function followLine({ name }: GasStore) {
+  followNames('unsubGasImpianti', name, 'gas_config/impianti', (names) => {
+    dispensingPoints.value = names;
+  });
+  followConnected(name, (connected) => {
+    connectedCylinders.value = connected;
+  });
+  followOperations(name, (operations) => {
+    GAS_HISTORY_DATA.value = operations;
+  });
+}
+
+/** Shows the stock where the open tab needs it. */
+export function showStock() {
+  if (currentGasTab === 'magazzino') renderGasMagazzino();
+  if (currentGasTab === 'sostituzioni') renderGasSostituzioniUI();
+}

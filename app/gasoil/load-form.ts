@@ -1,0 +1,106 @@
+import { html } from 'lit-html';
+import { field } from '../ground/page';
+import { calendarDay } from '../shell/dates';
+import { showCustomAlert } from '../shell/dialogs';
+import { filledText, label, text } from '../shell/dictionary';
+import { typedNumber } from '../shell/numbers';
+import { save } from '../shell/saving';
+import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
+import { noonOf } from './cylinder-texts';
+import { loadCylinders } from './delivery-record';
+import { gasStore } from './gas-store';
+import { openGasAnagraficaModal } from './stock-corrections';
+
+/** Where staff enter the full cylinders that a supplier has brought. */
+export const loadForm = html`
+  <form id="gas-load-form" class="card stack" novalidate @submit=${saveGasCarico}>
+    <h2>📥 ${label('gas_titolo_carico_testo')}</h2>
+    <label class="field">
+      ${label('gas_lbl_tipo')}
+      <select id="gas-mag-tipo"></select>
+    </label>
+    <button type="button" class="btn btn-quiet" @click=${openGasAnagraficaModal}>⚙️ ${label('gas_btn_configura_testo')}</button>
+    <div class="pair">
+      <label class="field">
+        ${label('gas_lbl_quantita')}
+        <input id="gas-mag-qty" type="number" inputmode="numeric" min="1" value="1" />
+      </label>
+      <label class="field">
+        ${label('gas_lbl_lotto')}
+        <input id="gas-mag-lotto" type="text" autocomplete="off" data-i18n-placeholder="gas_ph_lotto" />
+      </label>
+    </div>
+    <div class="pair">
+      <label class="field">
+        ${label('gas_lbl_scadenza')}
+        <input id="gas-mag-scadenza" type="date" />
+      </label>
+      <label class="field" title="Utile per tracciare i vuoti a cauzione">
+        ${label('gas_lbl_matricola')}
+        <input id="gas-mag-matricola" type="text" autocomplete="off" data-i18n-placeholder="gas_ph_matricola" />
+      </label>
+    </div>
+    <button id="btn-save-gas-carico" type="submit" class="btn">💾 ${label('gas_btn_registra_carico_testo')}</button>
+  </form>
+`;
+
+/** Asks on which day the cylinders came: from then on their supplier takes rent for them. */
+export const deliveryDay: Sheet = {
+  id: 'gas-delivery',
+  heading: html`📅 ${label('js_gas_data_ric')}`,
+  content: html`
+    <form id="gas-delivery-form" class="stack" novalidate @submit=${confirmLoad}>
+      <p>${label('js_gas_data_ric_desc')}</p>
+      <input id="gas-delivery-day" type="date" data-i18n-label="js_gas_data_ric" />
+    </form>
+    <footer class="toolbar">
+      <button type="button" class="btn btn-quiet" @click=${() => closeSheet('gas-delivery')}>${label('sys_modal_annulla')}</button>
+      <button type="submit" form="gas-delivery-form" class="btn">${label('js_gas_conferma_carico')}</button>
+    </footer>
+  `,
+};
+
+/** More than that is a lot number in the wrong field. */
+const MOST_AT_ONCE = 500;
+
+const typedQuantity = () => Math.trunc(typedNumber(field('gas-mag-qty').value) ?? 0) || 1;
+
+/** Checks what was entered, and asks for the day of the delivery. */
+export function saveGasCarico() {
+  const quantity = typedQuantity();
+  if (!field('gas-mag-tipo').value)
+    return showCustomAlert(text('js_gas_err_sel_tipo'), text('js_attenzione'));
+  if (!field('gas-mag-lotto').value.trim())
+    return showCustomAlert(text('js_gas_err_lotto'), text('js_dati_mancanti'));
+  if (quantity < 0 || quantity > MOST_AT_ONCE)
+    return showCustomAlert(text('js_gas_err_num_valido'), text('js_errore'));
+  field('gas-delivery-day').value = calendarDay();
+  openSheet('gas-delivery');
+}
+
+async function confirmLoad() {
+  closeSheet('gas-delivery');
+  const store = gasStore.value;
+  const day = field('gas-delivery-day').value;
+  if (!store || !day) return;
+  const load = {
+    tipo_gas: field('gas-mag-tipo').value,
+    quantita: typedQuantity(),
+    lotto: field('gas-mag-lotto').value.trim(),
+    scadenza: field('gas-mag-scadenza').value || null,
+    matricola: field('gas-mag-matricola').value.trim() || null,
+    data_consegna_reale: noonOf(day),
+  };
+  const saved = await save({
+    button: 'btn-save-gas-carico',
+    says: '⏳...',
+    write: () => loadCylinders(store.name, load),
+  });
+  if (!saved) return;
+  for (const id of ['gas-mag-lotto', 'gas-mag-scadenza', 'gas-mag-matricola']) field(id).value = '';
+  field('gas-mag-qty').value = '1';
+  await showCustomAlert(
+    html`✅ ${filledText('js_gas_caricate_ok', { qty: load.quantita, tipo: load.tipo_gas })}`,
+    text('js_gas_carico_comp'),
+  );
+}

@@ -1,0 +1,80 @@
+import { type CollectionReference, doc, writeBatch } from 'firebase/firestore';
+import { auth } from '../ground/cloud';
+import { db } from '../ground/database';
+import { deleteFile } from '../ground/files';
+import { follow } from '../ground/listeners';
+import { select } from '../ground/selection';
+import { asLine, asNumber, asText, settled } from '../ground/stored';
+import { changeOnServer } from '../ground/writing';
+import { addToRegister } from '../register/register-record';
+import { inField, storePhoto } from '../shell/photo-storage';
+import { storeCollection } from '../stores/store-record';
+
+/** The receipt of a technician who has worked on the gas plant. */
+export interface Maintenance {
+  /** In Italian, whatever the screen speaks. */
+  tipo_intervento: string;
+  ditta: string;
+  file_url: string | null;
+  file_path: string | null;
+  timestamp: number;
+  /** The whole e-mail address. */
+  operatore: string;
+}
+
+export type ListedMaintenance = Maintenance & { id: string };
+
+const maintenanceOf = (store: string): CollectionReference<Maintenance> =>
+  storeCollection(store, 'gas_manutenzioni').withConverter(
+    settled<Maintenance>({
+      tipo_intervento: (stored) => asLine(stored) ?? '',
+      ditta: (stored) => asLine(stored) ?? '',
+      file_url: (stored) => asText(stored) ?? null,
+      timestamp: (stored) => asNumber(stored) ?? 0,
+    }),
+  );
+
+/** Follows what was filed for a store, the latest first. */
+export const followMaintenance = (store: string, show: (filed: ListedMaintenance[]) => void) =>
+  follow(
+    'unsubGasManutenzioni',
+    select({ from: maintenanceOf(store), orderBy: [['timestamp', 'desc']] }),
+    ({ docs }) => show(docs.map((found) => ({ ...found.data(), id: found.id }))),
+  );
+
+/** Prepares a record: its file goes ahead, or waits on this device for the network. */
+export async function beginMaintenance(store: string, file: File | undefined) {
+  const record = doc(maintenanceOf(store));
+  if (!file) return { record, file_url: null, file_path: null };
+  const file_path = `locali/${store}/gas/${Date.now()}_${file.name}`;
+  return { record, file_url: await storePhoto(file, file_path, [inField(record, 'file_url')]), file_path };
+}
+
+/** Files the receipt in the store, and tells the group register. */
+export function fileMaintenance(
+  store: string,
+  { record, ...file }: Awaited<ReturnType<typeof beginMaintenance>>,
+  tipo_intervento: string,
+  ditta: string,
+) {
+  const batch = writeBatch(db);
+  const timestamp = Date.now();
+  batch.set(record, { tipo_intervento, ditta, ...file, timestamp, operatore: auth.currentUser?.email ?? '' });
+  addToRegister(batch, {
+    type: 'gas',
+    locale: store,
+    timestamp,
+    esito: 'COMPLETED',
+    macchinario: 'Impianto Gas/Spillatura',
+    azione: `Intervento Tecnico: ${tipo_intervento} (${ditta})`,
+  });
+  return batch.commit();
+}
+
+/** Deletes one of a store's gas records, and then its file. The group register keeps its own. */
+export async function deleteFiled(store: string, collection: string, id: string, path?: string | null) {
+  await changeOnServer(
+    async (transaction) => void transaction.delete(doc(storeCollection(store, collection), id)),
+  );
+  if (path) await deleteFile(path);
+}

@@ -1,0 +1,86 @@
+import { html, render } from 'lit-html';
+import { element, field } from '../ground/page';
+import { openStore, perStore } from '../ground/state';
+import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { label, type TextKey, text } from '../shell/dictionary';
+import { rowButton } from '../shell/row-button';
+import { save } from '../shell/saving';
+import { changeNames, followNames, type NameList } from './name-list-record';
+
+interface ManagedNames {
+  list: NameList;
+  /** Holds the listener while the store is open. */
+  slot: string;
+  id: string;
+  sign: string;
+  placeholder: string;
+  none: TextKey;
+  exists: TextKey;
+  question: TextKey;
+}
+
+/** A list of names in a store's configuration: the names in their order, and a field that adds one. */
+export function manageNames({ list, slot, id, sign, placeholder, none, exists, question }: ManagedNames) {
+  const names = perStore<string[]>(() => []);
+  const input = `${id}-new`;
+
+  const show = () =>
+    render(
+      names.value.length
+        ? html`<ul class="list">${names.value.map(row)}</ul>`
+        : html`<p class="empty">${text(none)}</p>`,
+      element(id)!,
+    );
+  const row = (name: string, position: number) => html`
+    <li>
+      <div class="line-text">${sign} ${name}</div>
+      ${rowButton('🗑️', text('js_elimina_btn'), name, () => remove(position))}
+    </li>
+  `;
+
+  /** Follows the list of the store whose configuration is open. */
+  function load() {
+    const store = openStore();
+    if (!store) return;
+    followNames(slot, store, list, (found) => {
+      names.value = found;
+      show();
+    });
+  }
+
+  /** Adds what was typed. */
+  async function add() {
+    const store = openStore();
+    const name = field(input).value.trim();
+    if (!store || !name) return;
+    let isNew = !names.value.includes(name);
+    const adding = (known: string[]) => {
+      isNew = !known.includes(name);
+      return isNew ? [...known, name] : known;
+    };
+    const saved =
+      !isNew ||
+      (await save({ button: `${id}-add`, says: '⏳', write: () => changeNames(store, list, adding) }));
+    if (!isNew) return showCustomAlert(text(exists), text('js_attenzione'), '⚠️');
+    if (saved) field(input).value = '';
+  }
+
+  /** Removes a name, given by its place on the screen, after a question. What was recorded under it stays. */
+  async function remove(position: number) {
+    const store = openStore();
+    const gone = names.value[position];
+    if (!store || gone === undefined) return;
+    const asked = html`${text(question)}<br /><strong>${gone}</strong>`;
+    if (!(await showCustomConfirm(asked, text('js_conferma_eliminazione_tit'), '🗑️'))) return;
+    await save({ write: () => changeNames(store, list, (known) => known.filter((name) => name !== gone)) });
+  }
+
+  const card = html`
+    <div id=${id}></div>
+    <form class="toolbar" @submit=${add}>
+      <input id=${input} type="text" autocomplete="off" placeholder=${placeholder} aria-label=${placeholder} />
+      <button id="${id}-add" type="submit" class="btn"><span class="sign">➕</span> ${label('opt_btn_agg_testo')}</button>
+    </form>
+  `;
+  return { names, card, load, show, add, remove };
+}

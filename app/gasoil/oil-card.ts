@@ -1,0 +1,118 @@
+import { html, render } from 'lit-html';
+import { element, field } from '../ground/page';
+import { openStore, perStore } from '../ground/state';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
+import { richText, spokenLabel, text } from '../shell/dictionary';
+import { typedNumber } from '../shell/numbers';
+import { rowButton } from '../shell/row-button';
+import { save } from '../shell/saving';
+import { manageNames } from './name-list';
+import type { Drum, Drums } from './oil';
+import { addDrum, followDrums, removeDrum } from './oil-record';
+import { inOrder } from './stock';
+
+/** The drums of the store whose configuration is open. */
+export const LOCAL_OLIO_FUSTI = perStore<Drums>(() => ({}));
+
+/** The firms that may collect its oil. */
+export const firmList = manageNames({
+  list: 'olio_config/ditte',
+  slot: 'unsubOlioDitteAdmin',
+  id: 'olio-ditte-admin',
+  sign: '🚚',
+  placeholder: 'Es. Recupero Oli Srl',
+  none: 'js_olio_no_ditte',
+  exists: 'js_olio_err_ditta_esiste',
+  question: 'js_olio_conf_rimuovi_ditta',
+});
+
+/** The card of a store's configuration in which drums and firms are kept. */
+export const oilCard = html`
+  <p class="muted small">
+    ${spokenLabel(
+      'Configura i fusti di stoccaggio e le ditte autorizzate al ritiro FIR.',
+      'Set up the storage drums and the firms authorised to collect them.',
+    )}
+  </p>
+  <h4>${spokenLabel('1. Fusti e Cisterne di Stoccaggio', '1. Storage Drums and Tanks')}</h4>
+  <div id="olio-fusti-admin"></div>
+  <form class="toolbar" novalidate @submit=${addOlioFustoAdmin}>
+    <input id="olio-fusto-nome" type="text" autocomplete="off" placeholder="Es. Fusto Esterno" aria-label="Fusto" />
+    <input id="olio-fusto-max" type="number" inputmode="numeric" min="1" placeholder="Max Lt" aria-label="Max Lt" />
+    <button id="btn-add-olio-fusto" type="submit" class="btn"><span class="sign">➕</span></button>
+  </form>
+  <h4>${spokenLabel('2. Ditte Autorizzate (Ritiro FIR)', '2. Authorised Firms (Collection)')}</h4>
+  ${firmList.card}
+`;
+
+/** Follows the drums and the firms of the store whose configuration is open. */
+export function loadOlioConfigAdmin() {
+  const store = openStore();
+  if (!store) return;
+  followDrums('unsubOlioFustiAdmin', store, (drums) => {
+    LOCAL_OLIO_FUSTI.value = drums;
+    renderOlioFustiAdmin();
+  });
+  firmList.load();
+}
+
+export function renderOlioFustiAdmin() {
+  const drums = inOrder(LOCAL_OLIO_FUSTI.value);
+  render(
+    drums.length
+      ? html`<ul class="list">${drums.map(row)}</ul>`
+      : html`<p class="empty">${text('js_olio_no_fusti_conf')}</p>`,
+    element('olio-fusti-admin')!,
+  );
+}
+
+const row = ([name, { max_litri, litri_attuali }]: [string, Drum]) => html`
+  <li>
+    <div class="line-text">
+      <strong>🛢️ ${name}</strong>
+      <p class="muted small">
+        ${text('js_olio_max')} ${max_litri} ${text('js_olio_lt')} | ${text('js_olio_attuali')} ${litri_attuali}
+        ${text('js_olio_lt')}
+      </p>
+    </div>
+    ${rowButton('🗑️', text('js_elimina_btn'), name, () => removeOlioFustoAdmin(name))}
+  </li>
+`;
+
+export async function addOlioFustoAdmin() {
+  const store = openStore();
+  const name = field('olio-fusto-nome').value.trim();
+  const capacity = Math.trunc(typedNumber(field('olio-fusto-max').value) ?? 0);
+  const refuse = (why: 'js_olio_err_nome_fusto' | 'js_olio_err_capienza' | 'js_olio_err_fusto_esiste') =>
+    showCustomAlert(text(why), text('js_attenzione'), '⚠️');
+  if (!name) return refuse('js_olio_err_nome_fusto');
+  if (!(capacity > 0)) return refuse('js_olio_err_capienza');
+  if (Object.hasOwn(LOCAL_OLIO_FUSTI.value, name)) return refuse('js_olio_err_fusto_esiste');
+  if (!store) return;
+  let isNew = true;
+  const saved = await save({
+    button: 'btn-add-olio-fusto',
+    says: '⏳',
+    write: async () => {
+      isNew = await addDrum(store, name, capacity);
+    },
+    failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
+  });
+  if (!saved) return;
+  if (!isNew) return refuse('js_olio_err_fusto_esiste');
+  field('olio-fusto-nome').value = '';
+  field('olio-fusto-max').value = '';
+}
+
+/** Removes a drum, after a question that says what is still in it. Its movements stay on record. */
+export async function removeOlioFustoAdmin(name: string) {
+  const store = openStore();
+  if (!store) return;
+  const level = LOCAL_OLIO_FUSTI.value[name]?.litri_attuali ?? 0;
+  const question =
+    level > 0
+      ? richText('js_olio_warn_fusto_pieno', { attuali: level })
+      : richText('js_olio_conf_elimina_fusto', { nome: name });
+  if (!(await showCustomConfirm(question, text('js_conferma_eliminazione_tit'), '🗑️'))) return;
+  await save({ write: () => removeDrum(store, name) });
+}

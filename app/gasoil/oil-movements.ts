@@ -1,0 +1,92 @@
+import { html, nothing, render } from 'lit-html';
+import { fileAddress } from '../ground/files';
+import { element, field } from '../ground/page';
+import { perStore } from '../ground/state';
+import { dayFilter, filters } from '../register/filters';
+import { daysOf } from '../register/period';
+import { dayAndMonthText, timeText } from '../shell/dates';
+import { label, spoken, text } from '../shell/dictionary';
+import { listed } from '../shell/listed';
+import { isBetween } from './days';
+import type { ListedMovement } from './oil-record';
+
+/** What was done with the used oil of the store, the latest first; `null` until it is known. */
+export const LOCAL_OLIO_LOGS_DATA = perStore<ListedMovement[] | null>(() => null);
+
+export const movementList = html`
+  <section class="stack">
+    <h2>${label('smaltimento_filtra_storico_testo')}</h2>
+    ${filters({
+      atHand: html`
+        <select id="olio-filter-tipo" data-i18n-label="opt_tipo" @change=${applyOlioFilters}>
+          <option value="ALL" data-i18n="smaltimento_opt_all"></option>
+          <option value="TRAVASO" data-i18n="smaltimento_opt_travaso"></option>
+          <option value="RITIRO" data-i18n="smaltimento_opt_ritiro"></option>
+        </select>
+      `,
+      rest: html`
+        ${dayFilter('olio-filter-start', label('smaltimento_da_data'), applyOlioFilters)}
+        ${dayFilter('olio-filter-end', label('smaltimento_a_data'), applyOlioFilters)}
+      `,
+    })}
+    <div id="olio-movements"></div>
+  </section>
+`;
+
+let offered = ['', ''];
+
+/** Begins with the last month. Days that nobody has changed go on with the calendar. */
+export function fillDays() {
+  const days = daysOf('mese');
+  for (const [index, id] of ['olio-filter-start', 'olio-filter-end'].entries())
+    if (['', offered[index]].includes(field(id).value)) field(id).value = days[index]!;
+  offered = days;
+}
+
+/** Shows the movements that the filters leave. */
+export function applyOlioFilters() {
+  const [from, to, kind] = ['olio-filter-start', 'olio-filter-end', 'olio-filter-tipo'].map(
+    (id) => field(id).value,
+  );
+  const all = LOCAL_OLIO_LOGS_DATA.value;
+  const none = all?.length
+    ? 'js_olio_no_risultati'
+    : all
+      ? 'js_olio_no_movimenti'
+      : 'smaltimento_caricamento_movimenti';
+  const wanted = (all ?? []).filter(
+    ({ timestamp, tipo_movimento }) =>
+      isBetween(timestamp, from!, to!) && (kind === 'ALL' || kind === tipo_movimento),
+  );
+  render(listed(wanted, row, text(none)), element('olio-movements')!);
+}
+
+const row = (movement: ListedMovement) => html`
+  <li>
+    ${movement.tipo_movimento === 'TRAVASO' ? transferred(movement) : collected(movement)}
+    <div class="oil-litres">
+      <strong>${movement.tipo_movimento === 'TRAVASO' ? '+' : '-'}${movement.litri} ${text('js_olio_lt')}</strong>
+      <p class="muted small">
+        ${dayAndMonthText(movement.timestamp)} ${timeText(movement.timestamp)}<br />👤 ${movement.operatore}
+      </p>
+    </div>
+  </li>
+`;
+
+const transferred = ({ sorgente, destinazione }: ListedMovement) => html`
+  <div class="line-text">
+    <strong>🔄 ${text('js_olio_travaso_int')}</strong>
+    <p>${text('js_olio_da')} ${sorgente} ➡️ ${text('js_olio_a')} ${destinazione}</p>
+  </div>
+`;
+
+function collected({ fir, ditta, fusto, file_url }: ListedMovement) {
+  const copy = fileAddress(file_url);
+  return html`
+    <div class="line-text">
+      <strong>🚚 ${text('js_olio_ritiro_fir')} ${fir || text('js_nd')}</strong>
+      <p>${spoken('Ditta:', 'Company:')} ${ditta} | ${text('js_olio_svuotato')} ${fusto}</p>
+      ${copy ? html`<a class="btn btn-quiet" href=${copy} target="_blank" rel="noopener">📄 ${text('js_olio_vedi_fir')}</a>` : nothing}
+    </div>
+  `;
+}

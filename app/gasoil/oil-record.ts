@@ -1,0 +1,207 @@
+import {
+  type CollectionReference,
+  type DocumentData,
+  type DocumentReference,
+  deleteField,
+  doc,
+  FieldPath,
+  type Transaction,
+} from 'firebase/firestore';
+import { storeFile } from '../ground/files';
+import { follow } from '../ground/listeners';
+import { readOnServer, readSoon } from '../ground/reading';
+import { select } from '../ground/selection';
+import { asLine, asMap, asNumber, asText, readAs, settled } from '../ground/stored';
+import { changeOnServer } from '../ground/writing';
+import { addToRegister, operatorName } from '../register/register-record';
+import { filledText, spoken } from '../shell/dictionary';
+import { compressImageFile } from '../shell/pictures';
+import { storeCollection } from '../stores/store-record';
+import { type Drum, type Drums, drawnFrom, filledUp, inTenths } from './oil';
+import { recordStep } from './recording';
+
+const drumFrom = (stored: object): Drum => {
+  const { max_litri, litri_attuali, ...rest } = stored as Partial<Drum>;
+  return {
+    ...rest,
+    max_litri: asNumber(max_litri) ?? 0,
+    litri_attuali: inTenths(asNumber(litri_attuali) ?? 0),
+  };
+};
+
+const drumsOf = (store: string): DocumentReference<Drums> =>
+  doc(storeCollection(store, 'olio_config'), 'fusti').withConverter(
+    readAs<Drums>((stored) =>
+      Object.fromEntries(
+        Object.entries(stored)
+          .filter(([, drum]) => asMap(drum))
+          .map(([name, drum]) => [name, drumFrom(drum)]),
+      ),
+    ),
+  );
+
+/** Follows the drums of a store by their names, in a slot. */
+export const followDrums = (slot: string, store: string, show: (drums: Drums) => void) =>
+  follow(slot, drumsOf(store), (found) => show(found.data() ?? {}));
+
+/** Adds a drum beside the others, whose levels go on changing; `false` where there is one of that name. */
+export const addDrum = (store: string, name: string, max_litri: number) =>
+  changeOnServer(async (transaction) => {
+    const drums = (await transaction.get(drumsOf(store))).data() ?? {};
+    if (Object.hasOwn(drums, name)) return false;
+    const drum = { max_litri, litri_attuali: 0, timestamp_creazione: Date.now() };
+    transaction.set(drumsOf(store), { [name]: drum }, { merge: true });
+    return true;
+  });
+
+export const removeDrum = (store: string, name: string) =>
+  changeOnServer(async (transaction) => {
+    const found = await transaction.get(drumsOf(store));
+    if (found.exists()) transaction.update(found.ref, new FieldPath(name), deleteField());
+  });
+
+/** Oil that was poured from a fryer into a drum, or that a firm has collected from one. */
+export interface OilMovement {
+  tipo_movimento: 'TRAVASO' | 'RITIRO';
+  litri: number;
+  timestamp: number;
+  operatore: string;
+  sorgente?: string;
+  destinazione?: string;
+  fusto?: string;
+  ditta?: string;
+  /** The number of the form that travels with the waste. */
+  fir?: string;
+  file_url?: string | null;
+  file_path?: string | null;
+}
+
+export type ListedMovement = OilMovement & { id: string };
+
+const movementsOf = (store: string): CollectionReference<OilMovement> =>
+  storeCollection(store, 'olio_log').withConverter(
+    settled<OilMovement>({
+      litri: (stored) => asNumber(stored) ?? 0,
+      timestamp: (stored) => asNumber(stored) ?? 0,
+      sorgente: asLine,
+      destinazione: asLine,
+      fusto: asLine,
+      ditta: asLine,
+      fir: asLine,
+      file_url: asText,
+    }),
+  );
+
+/** Follows all movements of a store, the latest first. */
+export const followMovements = (store: string, show: (movements: ListedMovement[]) => void) =>
+  follow(
+    'unsubOlioLogsOp',
+    select({ from: movementsOf(store), orderBy: [['timestamp', 'desc']] }),
+    ({ docs }) => show(docs.map((found) => ({ ...found.data(), id: found.id }))),
+  );
+
+export interface Transfer {
+  fryer: string;
+  drum: string;
+  litres: number;
+}
+
+/** Pours oil into a drum, if there is still room for it when it arrives. */
+export function transferOil(store: string, { fryer, drum, litres }: Transfer) {
+  const timestamp = Date.now();
+  const operatore = operatorName();
+  return recordStep(movementsOf(store), [fryer, drum, litres], async (transaction, record) => {
+    const change = (present: Drum) =>
+      filledUp(present, litres) ?? refuse('nel fusto non c’è più spazio.', 'the drum has no room left.');
+    await changeLevel(transaction, store, drum, change);
+    transaction.set(record, {
+      tipo_movimento: 'TRAVASO',
+      sorgente: fryer,
+      destinazione: drum,
+      litri: litres,
+      timestamp,
+      operatore,
+    });
+    addToRegister(transaction, {
+      type: 'smaltimento_olio',
+      locale: store,
+      timestamp,
+      esito: 'TRAVASO INTERNO',
+      macchinario: fryer,
+      azione: filledText('js_olio_log_svuotati', { qty: litres, dest: drum }),
+    });
+  });
+}
+
+export interface PickUp {
+  drum: string;
+  firm: string;
+  litres: number;
+  form: string;
+}
+
+/** Records what a firm has collected, with the copy of its form. */
+export function collectOil(
+  store: string,
+  { drum, firm, litres, form }: PickUp,
+  copy: Pick<OilMovement, 'file_url' | 'file_path'>,
+) {
+  const timestamp = Date.now();
+  const operatore = operatorName();
+  return recordStep(movementsOf(store), [drum, firm, litres, form], async (transaction, record) => {
+    await changeLevel(transaction, store, drum, (present) => drawnFrom(present, litres));
+    transaction.set(record, {
+      tipo_movimento: 'RITIRO',
+      fusto: drum,
+      ditta: firm,
+      fir: form,
+      ...copy,
+      litri: litres,
+      timestamp,
+      operatore,
+    });
+    addToRegister(transaction, {
+      type: 'smaltimento_olio',
+      locale: store,
+      timestamp,
+      esito: 'RITIRO ESTERNO (FIR)',
+      macchinario: drum,
+      azione: filledText('js_olio_log_spurgati', { qty: litres, ditta: firm, fir: form }),
+    });
+  });
+}
+
+/** A drum's name may hold dots: it is one key, whatever it says. */
+async function changeLevel(
+  transaction: Transaction,
+  store: string,
+  name: string,
+  change: (drum: Drum) => number,
+) {
+  const found = await transaction.get(drumsOf(store));
+  const drum = found.data()?.[name] ?? refuse('il fusto non esiste più.', 'the drum is no longer there.');
+  transaction.update(found.ref, new FieldPath(name, 'litri_attuali'), change(drum));
+}
+
+function refuse(italian: string, english: string): never {
+  throw new Error(spoken(italian, english));
+}
+
+/** Stores the copy of a waste form, made small enough to be sent. Without a network it does not keep anybody waiting. */
+export async function storeFormCopy(store: string, file: File | undefined) {
+  if (!file) return { file_url: null, file_path: null };
+  const copy = await compressImageFile(file);
+  await readOnServer(drumsOf(store));
+  return storeFile(`locali/${store}/olio_fir/FIR_${Date.now()}_${copy.name}`, copy);
+}
+
+/** The fryers of a store that are in use, by their names. Older records name the type in Italian. */
+export async function readFryers(store: string): Promise<string[]> {
+  const equipment = await readSoon(storeCollection<DocumentData>(store, 'macchinari'));
+  return equipment.docs
+    .map((found) => found.data())
+    .filter(
+      ({ type, tipo, deleted, active }) => [type, tipo].includes('olio') && !deleted && active !== false,
+    )
+    .flatMap(({ name }) => asLine(name) ?? []);
+}

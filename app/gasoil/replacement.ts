@@ -1,0 +1,147 @@
+import { html, nothing, render } from 'lit-html';
+import { element, field, refill } from '../ground/page';
+import { perStore } from '../ground/state';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
+import { label, richText, text } from '../shell/dictionary';
+import { save } from '../shell/saving';
+import { dayText } from './cylinder-texts';
+import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
+import { replaceCylinder } from './line-record';
+import { type Cylinder, checkIsBulk, inOrder } from './stock';
+import type { ConnectedCylinder } from './stock-record';
+
+/** The dispensing points of the store, and what each of them is connected to; `null` until they are known. */
+export const dispensingPoints = perStore<string[] | null>(() => null);
+export const connectedCylinders = perStore<Record<string, ConnectedCylinder>>(() => ({}));
+
+/**
+ * Where a cylinder is changed, in three taps: the dispensing point, which brings the next cylinder of the gas that it
+ * had before, the button, and the answer that all is right.
+ */
+export const replacementForm = html`
+  <form id="gas-replacement" class="card stack" novalidate @submit=${saveGasSostituzione}>
+    <h2>🔄 ${label('gas_titolo_cambio_testo')}</h2>
+    <div id="gas-points" class="gas-points"></div>
+    <label class="field">
+      ${label('gas_lbl_postazione')}
+      <select id="gas-sost-impianto" @change=${pointChosen}></select>
+    </label>
+    <label class="field">
+      ${label('gas_lbl_sel_bombola')}
+      <select id="gas-sost-bombola"></select>
+    </label>
+    <button id="btn-save-gas-sost" type="submit" class="btn"><span class="sign">🔌</span> ${label('gas_btn_aggancia_testo')}</button>
+    <label class="switch">
+      <span>🔄 ${label('gas_genera_vuoto_testo')}<small>${label('gas_genera_vuoto_desc')}</small></span>
+      <input id="gas-sost-vuoto" type="checkbox" checked />
+    </label>
+  </form>
+`;
+
+/** Offers the dispensing points, to be tapped and to be chosen from a list. */
+export function showDispensingPoints() {
+  const points = dispensingPoints.value;
+  const none = points ? 'js_gas_no_impianti_conf' : 'gas_opt_caricamento_impianti';
+  refill('gas-sost-impianto', [
+    ['', text(points?.length ? 'js_gas_seleziona_impianto' : none)],
+    ...(points ?? []).map((name) => [name, `🔌 ${name}`] as const),
+  ]);
+  showTiles();
+}
+
+function showTiles() {
+  const chosen = field('gas-sost-impianto').value;
+  render(
+    (dispensingPoints.value ?? []).map((name) => tile(name, name === chosen)),
+    element('gas-points')!,
+  );
+}
+
+const tile = (name: string, isChosen: boolean) => html`
+  <button type="button" class="tile" aria-pressed=${isChosen} @click=${() => choosePoint(name)}>
+    <strong>🔌 ${name}</strong>
+    <span class="muted small">${connectedText(connectedCylinders.value[name]) ?? nothing}</span>
+  </button>
+`;
+
+const connectedText = (connected: ConnectedCylinder | undefined) =>
+  connected && `${connected.tipo_gas} • Lot: ${connected.lotto}`;
+
+function choosePoint(name: string) {
+  field('gas-sost-impianto').value = name;
+  pointChosen();
+  element('btn-save-gas-sost')!.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+}
+
+/** The next cylinder is as a rule of the same gas as the last one: that which has been in stock longest. */
+function pointChosen() {
+  const gas = connectedCylinders.value[field('gas-sost-impianto').value]?.tipo_gas;
+  const next = gas === undefined ? undefined : cylindersInStock().find(([name]) => name === gas)?.[1][0];
+  field('gas-sost-bombola').value = next ? choiceOf(gas!, next) : '';
+  showTiles();
+}
+
+const cylindersInStock = (): [gas: string, full: Cylinder[]][] =>
+  inOrder(LOCAL_GAS_STOCK.value)
+    .filter(([name, { pieni }]) => !checkIsBulk(name) && pieni?.length)
+    .map(([name, { pieni }]) => [name, pieni!]);
+
+/** A choice says what the cylinder is, not where it stands in a list that others change. */
+const choiceOf = (gas: string, cylinder: Cylinder) => JSON.stringify([gas, cylinder]);
+
+/** Offers the full cylinders, gas by gas. */
+export function renderGasSostituzioniUI() {
+  const select = field<HTMLSelectElement>('gas-sost-bombola');
+  const chosen = select.value;
+  const gases = cylindersInStock();
+  const first = text(gases.length ? 'js_gas_opt_sel_bomb' : 'js_gas_no_bomb_mag');
+  select.replaceChildren(new Option(first, ''), ...gases.map(group));
+  select.value = chosen;
+  if (select.selectedIndex < 0) select.value = '';
+}
+
+function group([gas, full]: [string, Cylinder[]]) {
+  const options = document.createElement('optgroup');
+  options.label = `${gas} (${text('js_gas_disponibili')} ${full.length})`;
+  options.append(...full.map((cylinder) => new Option(optionText(cylinder), choiceOf(gas, cylinder))));
+  return options;
+}
+
+const optionText = ({ lotto, scadenza, matricola }: Cylinder) =>
+  [
+    `Lotto: ${lotto}`,
+    scadenza ? ` - Scad: ${dayText(scadenza)}` : '',
+    matricola ? ` [Mat: ${matricola}]` : '',
+  ].join('');
+
+/** Connects the chosen cylinder to the chosen dispensing point. */
+export async function saveGasSostituzione() {
+  const store = gasStore.value;
+  const point = field('gas-sost-impianto').value.trim();
+  const choice = field('gas-sost-bombola').value;
+  const leavesEmpty = field('gas-sost-vuoto').checked;
+  if (!store || !point || !choice) return showCustomAlert(text('js_gas_err_sost'), text('js_attenzione'));
+  const [gas, cylinder] = JSON.parse(choice) as [string, Cylinder];
+
+  const emptyNotice = leavesEmpty
+    ? richText(store.isServed ? 'js_gas_si_vuoto_slave' : 'js_gas_si_vuoto', { mag: store.sourceName })
+    : text('js_gas_no_vuoto');
+  const question = html`
+    ${text('js_gas_conf_uso')}<br />
+    Tipo: <b>${gas}</b><br />
+    Lotto: <b>${cylinder.lotto}</b><br />
+    ${cylinder.matricola ? html`Matricola: <b>${cylinder.matricola}</b><br />` : nothing}
+    <br />${emptyNotice}<br /><br />${text('js_procedere')}
+  `;
+  if (!(await showCustomConfirm(question, text('js_gas_conf_cambio'), '🔄'))) return;
+  const saved = await save({
+    button: 'btn-save-gas-sost',
+    says: '⏳...',
+    write: () => replaceCylinder(store, { gas, cylinder, point, leavesEmpty }),
+    failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
+  });
+  if (!saved) return;
+  field('gas-sost-impianto').value = '';
+  pointChosen();
+  await showCustomAlert(text('js_gas_sost_ok'), text('js_successo'));
+}

@@ -1,0 +1,107 @@
+import { html, nothing } from 'lit-html';
+import { type CompanyData, companyData } from '../company/company-record';
+import { readSoon } from '../ground/reading';
+import { state } from '../ground/state';
+import { dateAndTimeText, dateText } from '../shell/dates';
+import { text } from '../shell/dictionary';
+import { footerSpace, type Paper } from '../shell/print';
+import { daysText, dayText, knownDate, today } from './cylinder-texts';
+import type { Return } from './delivery-record';
+import { daysHeld, type EmptyCylinder } from './stock';
+
+/** What goes with the empties, and what the supplier's bill for rent and deposits is checked against. */
+export async function returnReceipt(store: string, returned: Return): Promise<Paper> {
+  const { id_documento, tipo_gas, fornitore, dettaglio_bombole: empties, timestamp, operatore } = returned;
+  const company = await readSoon(companyData()).then(
+    (found) => found.data(),
+    (error) => void console.warn('Errore lettura dati azienda', error),
+  );
+  return {
+    title: `Ricevuta Cauzioni - ${id_documento}`,
+    refused: text('js_mcs_err_popup'),
+    pageStyle: PAGE_STYLE,
+    content: html`
+      <header class="report-header return-head">
+        <div>
+          <img src=${state.COMPANY_LOGO_BASE64 || new URL('image.png', document.baseURI).href} alt="" />
+          ${companyLines(company)}
+        </div>
+        <div class="text-center">
+          <h1 class="print-danger">${text('js_gas_doc_reso')}</h1>
+          <p>${text('js_gas_doc_scarico')}</p>
+        </div>
+        <div class="return-parties">
+          <p>${text('js_gas_data_doc')} <b>${dateText(timestamp)}</b></p>
+          <p>${text('js_gas_mittente')} <b>${store.toUpperCase()}</b></p>
+          <p class="print-danger">${text('js_gas_reso_a')} ${fornitore.toUpperCase()}</p>
+        </div>
+      </header>
+      <p class="return-summary">
+        ${text('js_gas_tipo_strut')} <b>${tipo_gas.toUpperCase()}</b> | ${text('js_gas_tot_pezzi')}
+        <b>${empties.length} ${text('js_gas_pezzi_vuoti')}</b>
+      </p>
+      <table class="report-table">
+        <thead>
+          <tr>
+            <th>${text('js_gas_th_lotto')}</th>
+            <th>${text('js_gas_th_matr')}</th>
+            <th>${text('js_gas_th_scad')}</th>
+            <th>${text('js_gas_th_ingr')}</th>
+            <th class="print-danger">${text('js_gas_th_giac')}</th>
+            <th>${text('js_gas_th_prov')}</th>
+          </tr>
+        </thead>
+        <tbody>${empties.map((empty) => emptyRow(empty, store, timestamp))}</tbody>
+        <tfoot>${footerSpace(6)}</tfoot>
+      </table>
+      <section class="return-signatures">
+        <p>${text('js_gas_firma_mitt')}<br />(${operatore})</p>
+        <p>${text('js_gas_firma_vett')}<br />(${fornitore.toUpperCase()})</p>
+      </section>
+      <footer class="report-footer-fixed">
+        <span>${text('js_gas_bolla_gen')} ${dateAndTimeText(new Date())}</span>
+        <span>${text('js_gas_matrice')}</span>
+        <span>${text('js_gas_id_doc')} <b>${id_documento}</b></span>
+      </footer>
+    `,
+  };
+}
+
+const companyLines = ({ ragione_sociale, piva, sede_legale }: CompanyData = {}) =>
+  ragione_sociale
+    ? html`
+        <p><b>${ragione_sociale.toUpperCase()}</b></p>
+        <p>${text('js_gas_piva')} ${piva || '---'}</p>
+        <p>${text('js_gas_sede_leg')} ${sede_legale || '---'}</p>
+      `
+    : nothing;
+
+const emptyRow = (empty: EmptyCylinder, store: string, moment: number) => html`
+  <tr>
+    <td><b>${empty.lotto || 'N/D'}</b></td>
+    <td><b class="serial">${empty.matricola || 'N/D'}</b></td>
+    <td>${empty.scadenza ? dayText(empty.scadenza) : 'N/D'}</td>
+    <td>${knownDate(empty.data_consegna)}</td>
+    <td class="print-danger">${chargedDays(empty, moment)}</td>
+    <td>${empty.locale_origine || store}</td>
+  </tr>
+`;
+
+/** A cylinder that goes back on the day on which it came was held for a day. */
+function chargedDays(empty: EmptyCylinder, moment: number) {
+  const days = daysHeld(empty, moment);
+  if (days === null) return 'N/D';
+  return days === 0 ? `${daysText(1)} (${today()})` : daysText(days);
+}
+
+const PAGE_STYLE = `
+  @page { size: A4 landscape; margin: 12mm 10mm; }
+  .return-head { display: grid; grid-template-columns: 1fr 1.4fr 1fr; gap: 16px; padding-bottom: 8px; border-bottom: 2px solid #000; }
+  .return-head img { max-width: 150px; max-height: 55px; }
+  .return-head h1 { font-size: 18px; }
+  .return-parties { text-align: right; }
+  .return-summary { margin: 12px 0; font-size: 1.15em; }
+  .serial { font-family: monospace; }
+  .return-signatures { display: flex; justify-content: space-between; gap: 80px; margin-top: 50px; padding-bottom: 35px; break-inside: avoid; }
+  .return-signatures p { flex: 1; padding-top: 6px; border-top: 1px solid #000; text-align: center; }
+`;

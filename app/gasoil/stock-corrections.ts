@@ -1,0 +1,57 @@
+import { html } from 'lit-html';
+import { showCustomAlert, showCustomConfirm, showCustomPrompt, showNumberPrompt } from '../shell/dialogs';
+import { filledText, richText, text } from '../shell/dictionary';
+import { typedNumber } from '../shell/numbers';
+import { save } from '../shell/saving';
+import { cylinderText } from './cylinder-texts';
+import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
+import { capacityOf, checkIsBulk, type StockEntry } from './stock';
+import { addGas, removeFull, removeGas } from './stock-record';
+
+/** Asks for a new kind of cylinder, or a tank, and adds it to the stock. */
+export async function openGasAnagraficaModal() {
+  const store = gasStore.value;
+  if (!store) return;
+  const question = text(store.isServed ? 'js_gas_prompt_cisterna' : 'js_gas_prompt_formato');
+  const name = await showCustomPrompt(question, text('js_gas_ph_formato'), text('js_gas_conf_anagrafica'));
+  if (!name) return;
+  const exists = () => showCustomAlert(text('js_gas_err_tipo_esiste'), text('js_attenzione'));
+  if (Object.hasOwn(LOCAL_GAS_STOCK.value, name)) return exists();
+  const entry = store.isServed || checkIsBulk(name) ? await newTank(name) : { pieni: [], vuoti: 0 };
+  let isNew = true;
+  const saved = await save({
+    write: async () => {
+      isNew = await addGas(store.name, name, entry, store.isServed);
+    },
+  });
+  if (saved && !isNew) await exists();
+}
+
+async function newTank(name: string): Promise<StockEntry> {
+  const question = richText('js_gas_prompt_max_kg', [name]);
+  const typed = await showNumberPrompt(question, text('js_gas_es_200'), text('js_gas_capacita'));
+  return { is_bulk: true, max_kg: capacityOf({ max_kg: typedNumber(typed ?? '') ?? 0 }), current_kg: 0 };
+}
+
+/** Takes out a full cylinder that was entered by mistake, given by its place in the list on the screen. */
+export async function removeGasLotManually(gas: string, position: number) {
+  const store = gasStore.value;
+  const cylinder = LOCAL_GAS_STOCK.value[gas]?.pieni?.[position];
+  if (!store || !cylinder) return;
+  const question = html`${text('js_gas_conf_rim_lot')}<br /><strong>${gas}, ${cylinderText(cylinder)}</strong>`;
+  if (!(await showCustomConfirm(question, text('js_conferma_rimozione'), '⚠️'))) return;
+  await save({ write: () => removeFull(store.name, gas, cylinder) });
+}
+
+/** Takes a gas out of the stock with all that there is of it. Its loads and returns stay on record. */
+export async function removeGasGiacenzaType(gas: string) {
+  const store = gasStore.value;
+  if (!store) return;
+  const question = richText('js_gas_conf_elim_tipo', { tipo: gas });
+  if (!(await showCustomConfirm(question, text('js_conferma_eliminazione_tit'), '🗑️'))) return;
+  if (!(await save({ write: () => removeGas(store.name, gas) }))) return;
+  await showCustomAlert(
+    html`✅ ${filledText('js_gas_tipo_eliminato', { tipo: gas })}`,
+    text('js_operazione_completata'),
+  );
+}

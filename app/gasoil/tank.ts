@@ -1,0 +1,60 @@
+import { html } from 'lit-html';
+import { showCustomAlert, showCustomPrompt, showNumberPrompt } from '../shell/dialogs';
+import { filledText, richText, text } from '../shell/dictionary';
+import { typedNumber } from '../shell/numbers';
+import { save } from '../shell/saving';
+import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
+import { readGauge, refillTank } from './line-record';
+import { capacityOf, levelOf, roomIn } from './stock';
+
+/** A whole number of kilograms, as far as one was typed. */
+const kilograms = (typed: string) => Math.trunc(typedNumber(typed) ?? Number.NaN);
+
+const showInvalid = () => showCustomAlert(text('js_gas_err_num_valido'), text('js_errore'));
+
+/** Records what a supplier has filled into a tank. */
+export async function rifornimentoBulk(tank: string) {
+  const store = gasStore.value;
+  const entry = LOCAL_GAS_STOCK.value[tank];
+  if (!store || !entry) return;
+  const lot = await showCustomPrompt(
+    text('js_gas_prmpt_lotto_forn'),
+    text('js_gas_es_lotto'),
+    `${text('js_gas_rifornimento_tit')} ${tank}`,
+  );
+  if (!lot) return;
+  const room = roomIn(entry);
+  const typed = await showNumberPrompt(
+    richText('js_gas_prmpt_kg_caricati', { fill: room }),
+    `Max ${room}`,
+    text('js_gas_quantita_kg'),
+  );
+  if (!typed) return;
+  let kg = kilograms(typed);
+  if (!(kg > 0)) return showInvalid();
+  if (kg > room) {
+    await showCustomAlert(richText('js_gas_err_capienza', { max: capacityOf(entry) }), text('js_attenzione'));
+    kg = room;
+  }
+  const saved = await save({
+    write: async () => {
+      kg = await refillTank(store, tank, lot, kg);
+    },
+  });
+  if (saved)
+    await showCustomAlert(html`${filledText('js_gas_rif_ok', { kg })}`, text('js_operazione_completata'));
+}
+
+/** Records what the gauge of a tank shows now. */
+export async function scaricaBulk(tank: string) {
+  const store = gasStore.value;
+  const entry = LOCAL_GAS_STOCK.value[tank];
+  if (!store || !entry) return;
+  const question = richText('js_gas_prmpt_lettura', { curr: levelOf(entry) });
+  const typed = await showNumberPrompt(question, text('js_gas_es_80'), text('js_gas_lettura_mano'));
+  if (!typed) return;
+  const shown = kilograms(typed);
+  if (!(shown >= 0)) return showInvalid();
+  if (await save({ write: () => readGauge(store, tank, shown) }))
+    await showCustomAlert(text('js_gas_liv_aggiornato'), text('js_gas_agg_lettura'));
+}

@@ -1,0 +1,219 @@
+import { devices, type Page } from '@playwright/test';
+import { expect, STORE, test } from './fixture';
+import { answer, told } from './steps';
+
+// Every cylinder and every litre is accounted for: in the store, in the warehouse that serves it, and with suppliers.
+
+const WAREHOUSE = 'Deposito';
+const GAS = 'CO2 10kg';
+const DELIVERED = new Date().setHours(12, 0, 0, 0) - 30 * 24 * 3_600_000;
+
+const cylinder = (lotto: string) => ({ lotto, scadenza: null, matricola: null, data_consegna: DELIVERED });
+const TAP = { 'gas_config/impianti': { lista: ['Spina 1', 'Spina 2'] } };
+
+/** Types into the shared dialog. */
+async function reply(page: Page, words: string) {
+  await page.locator('#sys-modal-input').fill(words);
+  await answer(page);
+}
+
+const card = (page: Page, gas: string) => page.locator('#gas-stock article', { hasText: gas });
+
+/** Connects a cylinder as a barman does: the tap, the button, and yes. */
+async function changeCylinder(page: Page, point: string) {
+  await page.getByRole('button', { name: point }).click();
+  await page.getByRole('button', { name: 'Aggancia Bombola' }).click();
+  await answer(page, 'Conferma');
+}
+
+test('a cylinder comes from the supplier, is changed in three taps, given back by mistake and by lorry', async ({
+  backstage,
+  workIn,
+}) => {
+  const boss = await workIn(['gas'], TAP, { role: 'admin' });
+  await boss.locator('#tab-gas').click();
+  await boss.getByRole('button', { name: 'Configura Tipi Gas' }).click();
+  await reply(boss, GAS);
+  await boss.locator('#gas-mag-tipo').selectOption(GAS);
+  await boss.locator('#gas-mag-qty').fill('3');
+  await boss.locator('#gas-mag-lotto').fill('L. 77');
+
+  // Without a network nothing is half done, and the form stays as it is.
+  const load = async () => {
+    await boss.getByRole('button', { name: 'Registra Carico' }).click();
+    await boss.locator('#gas-delivery-day').fill('2026-03-02');
+    await boss.getByRole('button', { name: 'Conferma Carico' }).click();
+  };
+  await boss.context().setOffline(true);
+  await load();
+  await expect(told(boss)).toContainText('offline');
+  await answer(boss);
+  await boss.context().setOffline(false);
+  await expect(boss.locator('#gas-mag-lotto')).toHaveValue('L. 77');
+  await load();
+  await expect(told(boss)).toContainText('Caricate 3 bombole');
+  await expect(card(boss, GAS)).toContainText('Ricevuta: 2/3/2026');
+
+  const barman = await workIn(['gas'], {}, { device: devices['Pixel 7'] });
+  await barman.locator('#tab-gas').click();
+  await barman.locator('#gas-tab-sostituzioni').click();
+  await barman.locator('#gas-sost-impianto').selectOption('Spina 1');
+  await barman.locator('#gas-sost-bombola').selectOption({ index: 1 });
+  await barman.getByRole('button', { name: 'Aggancia Bombola' }).click();
+  await answer(barman, 'Conferma');
+  await expect(told(barman)).toContainText('eseguiti con successo');
+  await expect(barman.getByRole('button', { name: 'Spina 1' })).toContainText(GAS);
+  await changeCylinder(barman, 'Spina 1');
+  await expect(barman.locator('#gas-history li')).toHaveCount(2);
+  await expect(barman.getByRole('button', { name: 'Annulla' })).toBeHidden();
+
+  await boss.locator('#gas-tab-sostituzioni').click();
+  await boss.locator('#gas-history li').first().getByRole('button', { name: 'Annulla' }).click();
+  await reply(boss, 'Spina sbagliata');
+  await expect(boss.locator('#gas-history li').first()).toContainText('Spina sbagliata');
+
+  await boss.locator('#gas-tab-magazzino').click();
+  await expect(card(boss, GAS).locator('summary')).toContainText(['2', '1']);
+  await boss.evaluate(() => {
+    window.print = () => {};
+  });
+  await boss.getByRole('button', { name: 'Rendi al Fornitore' }).click();
+  await reply(boss, 'Gas Srl');
+  await answer(boss, 'Conferma');
+  const receipt = boss.locator('#print-content');
+  await expect(receipt).toContainText('GAS SRL');
+  await expect(receipt.locator('tbody tr')).toHaveText([/L. 77.*2\/3\/2026.* gg.*Trattoria/s]);
+  await expect(card(boss, GAS).locator('summary')).toContainText(['2', '0']);
+  const records = await backstage.list('registri_haccp');
+  expect(records.map(({ esito }) => esito).sort()).toEqual([
+    'ANNULLED',
+    'CARICO MAGAZZINO',
+    'COMPLETED',
+    'COMPLETED',
+  ]);
+});
+
+test('a served store draws from its warehouse, where the last cylinder goes to one of two people', async ({
+  backstage,
+  workIn,
+}) => {
+  const stock = `anagrafica_locali/${WAREHOUSE}/gas_config/giacenze`;
+  await backstage.write(stock, { [GAS]: { pieni: [cylinder('A')], vuoti: 0 } });
+  await backstage.write(STORE, { features: { gas_hub_mode: 'SLAVE', gas_hub_servente: WAREHOUSE } });
+  const connected = { tipo_gas: GAS, lotto: 'Z', matricola: null, timestamp: 1, operatore: 'anna' };
+  const anna = await workIn(['gas'], {
+    ...TAP,
+    'gas_config/in_uso': { 'Spina 1': connected, 'Spina 2': connected },
+    'gas_config/giacenze': { 'Serbatoio Azoto': { is_bulk: true, current_kg: 60 } },
+  });
+  const boss = await workIn(['gas'], {}, { role: 'admin' });
+
+  // A tank of which nobody has said how much it takes holds 100 kg.
+  await anna.locator('#tab-gas').click();
+  await expect(anna.locator('#gas-stock')).toContainText('SLAVE');
+  await expect(card(anna, 'Azoto')).toContainText('60 / 100 Kg (60%)');
+  await expect(anna.locator('#gas-load-form')).toBeHidden();
+  await anna.getByRole('button', { name: 'Rifornimento' }).click();
+  await reply(anna, 'L. 9');
+  await reply(anna, '80');
+  await expect(told(anna)).toContainText('100 Kg');
+  await answer(anna);
+  await expect(told(anna)).toContainText('Rifornimento di 40 Kg');
+  await expect(card(anna, 'Azoto')).toContainText('100 / 100 Kg (100%)');
+
+  for (const [page, point] of [
+    [anna, 'Spina 1'],
+    [boss, 'Spina 2'],
+  ] as const) {
+    await page.locator('#tab-gas').click();
+    await page.locator('#gas-tab-sostituzioni').click();
+    await expect(page.locator('#gas-sost-bombola')).toContainText('Lotto: A');
+    await page.getByRole('button', { name: point }).click();
+    await page.getByRole('button', { name: 'Aggancia Bombola' }).click();
+    await expect(told(page)).toContainText(WAREHOUSE);
+  }
+  await Promise.all([anna, boss].map((page) => answer(page, 'Conferma')));
+  const words = await Promise.all(
+    [anna, boss].map(async (page) => {
+      await expect(told(page)).toContainText(/con successo|nel frattempo/);
+      return /con successo/.test(await told(page).innerText());
+    }),
+  );
+  expect([...words].sort()).toEqual([false, true]);
+  expect((await backstage.read(stock))![GAS]).toMatchObject({
+    pieni: [],
+    vuoti_list: [{ locale_origine: 'Trattoria' }],
+  });
+  expect(await backstage.list(`${STORE}/gas_sostituzioni`)).toHaveLength(2);
+
+  // Given back, it lies in the warehouse again.
+  if (!words[1]) await answer(boss);
+  await boss
+    .locator('#gas-history li', { hasText: 'Lotto: A' })
+    .getByRole('button', { name: 'Annulla' })
+    .click();
+  await reply(boss, 'Errore');
+  await expect(boss.locator('#gas-history')).toContainText('REGISTRAZIONE ANNULLATA');
+  expect((await backstage.read(stock))![GAS]).toMatchObject({ pieni: [{ lotto: 'A' }], vuoti_list: [] });
+});
+
+test('used oil goes from the fryer into the drum, and with its form to the firm', async ({
+  backstage,
+  workIn,
+}) => {
+  const boss = await workIn(
+    ['smaltimento'],
+    {
+      'macchinari/1': { name: 'Friggitrice', type: 'olio' },
+      'macchinari/2': { name: 'Frigo', type: 'freddo' },
+    },
+    { role: 'admin' },
+  );
+  await boss.locator('#tab-opzioni').click();
+  const settings = boss.locator('#loc-config-olio-card');
+  await settings.locator('summary').click();
+  await settings.locator('#olio-fusto-nome').fill('Fusto n.1');
+  await settings.locator('#olio-fusto-max').fill('100');
+  await settings.locator('#btn-add-olio-fusto').click();
+  await settings.getByPlaceholder('Es. Recupero').fill('Oli Srl');
+  await settings.getByRole('button', { name: 'Aggiungi' }).click();
+  await expect(settings.locator('.list li')).toHaveText([/Fusto n.1/, /Oli Srl/]);
+
+  const cook = await workIn(['smaltimento'], {}, { device: devices['Pixel 7'] });
+  await cook.locator('#tab-smaltimento').click();
+  const pour = async (litres: string) => {
+    await cook.locator('#olio-frig').selectOption('Friggitrice');
+    await cook.locator('#olio-fusto').selectOption('Fusto n.1');
+    await cook.locator('#olio-litri').fill(litres);
+    await cook.getByRole('button', { name: 'SVERSA OLIO' }).click();
+  };
+  for (const [litres, level] of [
+    ['97.4', '97.4'],
+    ['1.2', '98.6'],
+    ['1.4', '100'],
+  ] as const) {
+    await pour(litres);
+    await expect(cook.locator('#olio-tanks')).toContainText(`${level} / 100 Lt`);
+  }
+  await pour('5');
+  await expect(told(cook)).toContainText('0 Lt');
+  await answer(cook);
+
+  await cook.locator('#olio-ritiro-fusto').selectOption('Fusto n.1');
+  await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('100');
+  await cook.locator('#olio-ritiro-ditta').selectOption('Oli Srl');
+  await cook.locator('#olio-fir').fill('XR 12/26');
+  const copy = cook.locator('#olio-fir-file');
+  // What is no picture frees the button, and keeps the form.
+  await copy.setInputFiles({ name: 'fir.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('none') });
+  await cook.getByRole('button', { name: 'REGISTRA RITIRO' }).click();
+  await expect(told(cook)).toContainText('immagine leggibile');
+  await answer(cook);
+  await copy.setInputFiles({ name: 'fir.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-') });
+  await cook.getByRole('button', { name: 'REGISTRA RITIRO' }).click();
+  await expect(cook.locator('#olio-movements')).toContainText('RITIRO FIR: XR 12/26');
+  await expect(cook.getByRole('link', { name: 'Vedi FIR' })).toBeVisible();
+  await expect(cook.locator('#olio-tanks')).toContainText('0 / 100 Lt');
+  const register = await backstage.list('registri_haccp');
+  expect(register.filter(({ type }) => type === 'smaltimento_olio')).toHaveLength(4);
+});
