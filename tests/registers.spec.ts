@@ -207,7 +207,7 @@ test('a product goes on the buffet and comes back, once, with its record', async
   await page.locator('#btn-reg-buffet').click();
   await expect(page.locator('#view-reg-buffet li')).toContainText(['', 'ABBATTUTO E CONSERVATO']);
   await page.locator('#btn-reg-merci').click();
-  await expect(page.locator('#view-reg-merci')).toContainText('non è ancora disponibile');
+  await expect(page.locator('#view-reg-merci')).toContainText('Nessun arrivo registrato');
   // Opened again, the register begins with the readings.
   await page.locator('#tab-dashboard').click();
   await page.locator('#tab-registro').click();
