@@ -1,7 +1,8 @@
-import { type DocumentData, doc, type QuerySnapshot, type Timestamp, writeBatch } from 'firebase/firestore';
+import { type DocumentData, doc, type Timestamp, writeBatch } from 'firebase/firestore';
 import { type Row, readMany, readManyOnServer } from '../ground/bulk';
 import { db } from '../ground/database';
 import { follow } from '../ground/listeners';
+import { followPeriod, type Listed } from '../ground/period-records';
 import { during, select } from '../ground/selection';
 import { asLine, asMap, asNumber, readAs } from '../ground/stored';
 import { addToRegister, type RegisterRecord } from '../register/register-record';
@@ -74,9 +75,7 @@ export interface GoodsReceipt extends Delivery {
   timestamp: Timestamp;
 }
 
-export interface ListedReceipt extends GoodsReceipt {
-  id: string;
-}
+export type ListedReceipt = Listed<GoodsReceipt>;
 
 /** The copy in the group register. */
 export type ReceiptInRegister = Delivery & RegisterRecord & { type: 'merci' };
@@ -118,9 +117,6 @@ export function addReceipt(receipt: GoodsReceipt) {
   return batch.commit();
 }
 
-const listed = ({ docs }: QuerySnapshot<GoodsReceipt>): ListedReceipt[] =>
-  docs.map((receipt) => ({ ...receipt.data(), id: receipt.id }));
-
 /** Follows what has arrived in a store since midnight, newest first. */
 export const followTodaysReceipts = (store: string, show: (receipts: ListedReceipt[]) => void) =>
   follow(
@@ -130,22 +126,16 @@ export const followTodaysReceipts = (store: string, show: (receipts: ListedRecei
       where: [['timestamp', '>=', startOfDay()]],
       orderBy: [['timestamp', 'desc']],
     }),
-    (found) => show(listed(found)),
+    ({ docs }) => show(docs.map((receipt) => ({ ...receipt.data(), id: receipt.id }))),
   );
 
 /** Follows what has arrived in a store in a period, newest first. */
 export const followReceipts = (
   store: string,
-  { from, to }: { from: Date; to: Date },
+  period: { from: Date; to: Date },
   show: (receipts: ListedReceipt[]) => void,
   failed: () => void,
-) =>
-  follow(
-    'unsubRegistroMerci',
-    select({ from: receiptsOf(store), where: during(from, to), orderBy: [['timestamp', 'desc']] }),
-    (found) => show(listed(found)),
-    failed,
-  );
+) => followPeriod('unsubRegistroMerci', receiptsOf(store), period, show, failed);
 
 const inPeriod = (store: string, from: Date, to: Date) => ({
   from: receiptsOf(store),

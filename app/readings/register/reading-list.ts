@@ -1,15 +1,19 @@
 import { html, nothing, render } from 'lit-html';
+import { stopOf } from '../../ground/listeners';
 import { element, field, isDisplayed, refill } from '../../ground/page';
+import { followPeriod, type Listed } from '../../ground/period-records';
 import { openStore, perStore } from '../../ground/state';
 import { registerPeriod } from '../../register/period';
 import { text } from '../../shell/dictionary';
 import { safely } from '../../shell/listed';
 import { CONFIG_MACCHINARI } from '../equipment-record';
+import { readingsOf, type StoredReading } from '../reading-record';
 import { readingRow } from './reading-row';
-import { followReadings, isFollowing, type ListedReading } from './reading-source';
+
+const SLOT = 'unsubRegistro';
 
 /** The readings of the chosen days, newest first; `null` until they have come. */
-const readings = perStore<ListedReading[] | null>(() => null);
+const readings = perStore<Listed<StoredReading>[] | null>(() => null);
 export const loadedReadings = () => readings.value ?? [];
 
 /** A store that is left takes its readings along: those of the whole group are shown in the same place. */
@@ -23,10 +27,10 @@ let hurry = () => {};
 export function loadRegistro() {
   const store = openStore();
   if (!store) return;
-  const { from, to } = registerPeriod();
-  const wanted = `${store} ${from} ${to}`;
+  const period = registerPeriod();
+  const wanted = `${store} ${period.from} ${period.to}`;
   // The list has followed these readings since the store was opened: it only has to be shown.
-  if (isFollowing() && followed === wanted) {
+  if (stopOf(SLOT) && followed === wanted) {
     if (!readings.value) hurry();
     return offerMachines();
   }
@@ -34,10 +38,10 @@ export function loadRegistro() {
   followed = wanted;
   readings.value = null;
   applyLocalFilters();
-  hurry = followReadings(
-    store,
-    from,
-    to,
+  hurry = followPeriod(
+    SLOT,
+    readingsOf(store),
+    period,
     (found) => {
       readings.value = found;
       offerMachines();
@@ -85,8 +89,8 @@ const SCREENFUL = 60;
 let rows = SCREENFUL;
 
 /** What fits on the screen comes first; the rest follows while it is being read. */
-function showRows(passing: ListedReading[]) {
-  const row = safely((reading: ListedReading) => readingRow(reading, typeOf(reading.macchinario)));
+function showRows(passing: Listed<StoredReading>[]) {
+  const row = safely((reading: Listed<StoredReading>) => readingRow(reading, typeOf(reading.macchinario)));
   show(html`<ol class="records">${passing.slice(0, rows).map(row)}</ol>`);
   if (passing.length <= rows) return;
   rows *= 4;

@@ -1,0 +1,68 @@
+import type { CollectionReference, Timestamp } from 'firebase/firestore';
+import { readMany } from './bulk';
+import { follow, release, stopOf } from './listeners';
+import { during, type Selection, select } from './selection';
+
+interface Timed {
+  timestamp: Timestamp;
+}
+
+export type Listed<T> = T & { id: string };
+
+/** More than most stores record in a week, and few enough for the caching client to bring in a moment. */
+const FOLLOWED = 300;
+
+/**
+ * Shows a store's records of a period, newest first. The newest are followed live and kept on this device, for when the
+ * network is gone. Where there are more, the quick client reads them all once; it also does so for whoever calls the
+ * returned function, because somebody waits.
+ */
+export function followPeriod<T extends Timed>(
+  slot: string,
+  records: CollectionReference<T>,
+  { from, to }: { from: Date; to: Date },
+  show: (records: Listed<T>[]) => void,
+  failed: (error: Error) => void,
+): () => void {
+  const wanted = { from: records, where: during(from, to) } as Selection<T>;
+  const known = new Map<string, Listed<T>>();
+  const showKnown = () => show([...known.values()].sort(newestFirst));
+  const stopWith = (error: Error) => {
+    release(slot);
+    failed(error);
+  };
+  let isAllAskedFor = false;
+
+  follow(
+    slot,
+    select({ ...wanted, orderBy: [['timestamp', 'desc']], limit: FOLLOWED }),
+    (found) => {
+      for (const document of found.docs) known.set(document.id, { ...document.data(), id: document.id });
+      const oldest = found.size < FOLLOWED ? from : found.docs.at(-1)!.data().timestamp.toDate();
+      for (const { type, doc } of found.docChanges()) {
+        // Older ones have only made room for new ones. Others were refused by the server, or deleted.
+        if (type === 'removed' && doc.data().timestamp.toDate() >= oldest) known.delete(doc.id);
+      }
+      showKnown();
+      if (found.size === FOLLOWED) readAll();
+    },
+    stopWith,
+  );
+
+  const mine = stopOf(slot);
+  async function readAll() {
+    if (isAllAskedFor) return;
+    isAllAskedFor = true;
+    try {
+      const rows = await readMany(wanted);
+      if (mine !== stopOf(slot)) return;
+      for (const { id, data } of rows) if (!known.has(id)) known.set(id, { ...data, id });
+      showKnown();
+    } catch (error) {
+      if (mine === stopOf(slot)) stopWith(error as Error);
+    }
+  }
+  return readAll;
+}
+
+const newestFirst = (one: Timed, other: Timed) => other.timestamp.toMillis() - one.timestamp.toMillis();
