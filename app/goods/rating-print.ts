@@ -8,7 +8,7 @@ import { printLine } from '../shell/pdf';
 import { beginPrint, footerSpace, type Paper, reportId } from '../shell/print';
 import { getPrintText } from '../shell/print-texts';
 import { type Rating, rateSuppliers } from './rating';
-import { readAllReceipts } from './receipt-record';
+import { readReceipts } from './receipt-record';
 
 /** Prints the list of a store's qualified suppliers, rated by their deliveries of a period. */
 export async function generateSAAlboFornitoriPDF(
@@ -22,7 +22,7 @@ export async function generateSAAlboFornitoriPDF(
   const work = async () => {
     try {
       const number = reportId('ALBO-');
-      const ratings = rateSuppliers(await readAllReceipts(store, from, to), text('js_sconosciuto'));
+      const ratings = rateSuppliers(await readReceipts(store, from, to), text('js_sconosciuto'));
       if (!ratings.length) {
         printer.cancel();
         await showCustomAlert(text('js_nessuna_consegna_pdf'), text('js_archivio_vuoto'));

@@ -3,6 +3,7 @@ import type { RegisterView } from '../frame/subsystem';
 import { element, field, refill } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { calendarDay, dateText, endOfDay, startOfDay } from '../shell/dates';
+import { reasonOf } from '../shell/dialogs';
 import { filledText, label, spoken, text } from '../shell/dictionary';
 import { GRADES, type Rating, rateSuppliers } from './rating';
 import { readReceipts } from './receipt-record';
@@ -37,7 +38,7 @@ export async function loadAlboFornitori() {
         : html`<p class="empty">${filledText('js_nessuna_consegna_anno', [year])}</p>`,
     );
   } catch (error) {
-    show(html`<p class="notice bad">${text('js_errore_analisi')} ${(error as Error).message}</p>`);
+    show(html`<p class="notice bad">${text('js_errore_analisi')} ${reasonOf(error as Error)}</p>`);
   }
 }
 
@@ -82,7 +83,7 @@ export async function loadSAAlboFornitori(store: string) {
         : html`<p class="empty">${text('js_nessuna_consegna_periodo')}</p>`,
     );
   } catch (error) {
-    show(html`<p class="notice bad">${text('js_errore_db')} ${(error as Error).message}</p>`);
+    show(html`<p class="notice bad">${text('js_errore_db')} ${reasonOf(error as Error)}</p>`);
   }
 }
 

@@ -1,5 +1,5 @@
 import { type DocumentData, doc, type Timestamp, writeBatch } from 'firebase/firestore';
-import { type Row, readMany, readManyOnServer } from '../ground/bulk';
+import { readManyOnServer } from '../ground/bulk';
 import { db } from '../ground/database';
 import { follow } from '../ground/listeners';
 import { followPeriod, type Listed } from '../ground/period-records';
@@ -34,15 +34,9 @@ export interface VehicleCheck {
   temp_fresco: number | null;
 }
 
-export const HANDLINGS = [
-  'MERCE NON ACCETTATA',
-  'MERCE ACCETTATA CON RISERVE',
-  'MERCE ACCETTATA IN PARTE',
-] as const;
-
 /** What became of goods that were not in order. */
 export interface ReturnHandling {
-  azione: (typeof HANDLINGS)[number];
+  azione: 'MERCE NON ACCETTATA' | 'MERCE ACCETTATA CON RISERVE' | 'MERCE ACCETTATA IN PARTE';
   motivazione: string;
   /** The supplier was told, by a letter. */
   segnalato_fornitore: boolean;
@@ -83,7 +77,7 @@ export type ReceiptInRegister = Delivery & RegisterRecord & { type: 'merci' };
 const receiptsOf = (store: string) =>
   storeCollection<GoodsReceipt>(store, 'merci').withConverter(readAs(receiptFrom));
 
-/** A stored delivery, of either copy, as it would be written today: older ones name some things differently, and any may be odd. */
+/** A stored delivery, of either copy, as it would be written today. Older ones name some things differently. */
 export const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
   ...(stored as GoodsReceipt),
   locale: asLine(stored.locale) ?? '',
@@ -137,16 +131,11 @@ export const followReceipts = (
   failed: () => void,
 ) => followPeriod('unsubRegistroMerci', receiptsOf(store), period, show, failed);
 
-const inPeriod = (store: string, from: Date, to: Date) => ({
-  from: receiptsOf(store),
-  where: during(from, to),
-});
-const contents = (rows: Row<GoodsReceipt>[]) => rows.map(({ data }) => data);
-
-/** All deliveries of a period, the oldest first. */
-export const readReceipts = async (store: string, from: Date, to: Date) =>
-  contents(await readMany(inPeriod(store, from, to)));
-
-/** The same for a print, from which none may be missing. */
-export const readAllReceipts = async (store: string, from: Date, to: Date) =>
-  contents(await readManyOnServer(inPeriod(store, from, to)));
+/**
+ * All deliveries of a period, the oldest first. Without a network it fails: a supplier would be judged by the few that
+ * this device happens to remember.
+ */
+export async function readReceipts(store: string, from: Date, to: Date) {
+  const rows = await readManyOnServer({ from: receiptsOf(store), where: during(from, to) });
+  return rows.map(({ data }) => data);
+}

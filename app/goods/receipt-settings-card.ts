@@ -83,7 +83,7 @@ const entries = <T extends string | ProductType>(
 const nameOf = (entry: string | ProductType) => (typeof entry === 'string' ? entry : entry.name);
 
 const typeText = ({ name, max, noTemp }: ProductType) =>
-  html`<strong>${name}</strong> (${noTemp ? text('js_nessuna_temp') : `Max ${max}°C`})`;
+  html`<strong>${name}</strong> (${noTemp ? text('js_nessuna_temp') : `Max ${max ?? '--'}°C`})`;
 
 /** Adds a supplier of the group to those of the store. */
 export async function addLocaleSupplier() {

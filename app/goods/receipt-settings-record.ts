@@ -60,7 +60,7 @@ export const settingsFrom = (stored: Partial<MerciSettings>): MerciSettings => (
 const typeFrom = ({ name, max, noTemp }: Partial<ProductType>): ProductType => ({
   name: asLine(name) ?? '',
   max: noTemp ? null : (asNumber(max) ?? null),
-  noTemp: noTemp === true,
+  noTemp: Boolean(noTemp),
 });
 
 const isSame = (one: MerciSettings, other: MerciSettings) => JSON.stringify(one) === JSON.stringify(other);

@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { element } from '../ground/page';
 import { pause } from '../ground/silence';
-import { showCustomAlert } from './dialogs';
+import { showCustomAlert, showFailure } from './dialogs';
 import { spoken, type Text, text } from './dictionary';
 import { isKiosk } from './kiosk';
 import paperStyle from './paper.css?inline';
@@ -28,7 +28,7 @@ export interface Paper {
 }
 
 export interface Printer {
-  /** Prints the document, or shows it. `false` when the browser refused the tab for it. */
+  /** Prints the document, or shows it. `false` when there is no tab for it. */
   print(paper: Paper): boolean;
   /** There is nothing to print after all. */
   cancel(): void;
@@ -50,7 +50,7 @@ export function beginPrint(): Printer {
 
 const STYLE = 'page-orientation-style';
 
-/** One document after the other: the second waits until the first has been handed over. */
+/** One document after the other: the second waits until the first has been handed over, or has failed. */
 let earlier = Promise.resolve();
 let present: object | undefined;
 
@@ -59,29 +59,33 @@ const TIME_TO_DRAW = 500;
 /** Browsers that do not tell the end of printing still get their page back. */
 const LONGEST_DIALOG = 120_000;
 
-function printOnPaper({ pageStyle, content }: Paper) {
-  earlier = earlier.then(async () => {
-    const mine = {};
-    present = mine;
-    document.getElementById(STYLE)?.remove();
-    const style = document.createElement('style');
-    style.id = STYLE;
-    style.textContent = `${paperStyle}\n${pageStyle}`;
-    document.head.append(style);
-    render(html`<div class="paper">${content}</div>`, element('print-content')!);
-    await pause(TIME_TO_DRAW);
-    window.print();
-
-    const tidyUp = () => {
-      removeEventListener('afterprint', tidyUp);
-      if (present !== mine) return;
-      style.remove();
-      render(null, element('print-content')!);
-    };
-    addEventListener('afterprint', tidyUp);
-    setTimeout(tidyUp, LONGEST_DIALOG);
-  });
+function printOnPaper(paper: Paper) {
+  earlier = earlier
+    .then(() => handOver(paper))
+    .catch((error) => void showFailure(text('js_errore'), error, text('js_errore_di_stampa')));
   return true;
+}
+
+async function handOver({ pageStyle, content }: Paper) {
+  const mine = {};
+  present = mine;
+  document.getElementById(STYLE)?.remove();
+  const style = document.createElement('style');
+  style.id = STYLE;
+  style.textContent = `${paperStyle}\n${pageStyle}`;
+  document.head.append(style);
+  render(html`<div class="paper">${content}</div>`, element('print-content')!);
+  await pause(TIME_TO_DRAW);
+  window.print();
+
+  const tidyUp = () => {
+    removeEventListener('afterprint', tidyUp);
+    if (present !== mine) return;
+    style.remove();
+    render(null, element('print-content')!);
+  };
+  addEventListener('afterprint', tidyUp);
+  setTimeout(tidyUp, LONGEST_DIALOG);
 }
 
 function showInTab(tab: Window | null, paper: Paper) {
@@ -89,6 +93,8 @@ function showInTab(tab: Window | null, paper: Paper) {
     showCustomAlert(paper.refused ?? text('js_err_popup'), text('js_attenzione'));
     return false;
   }
+  // Whoever has closed it meanwhile does not want it any more.
+  if (tab.closed) return false;
   const { title, pageStyle, content, width = 1100, notice } = paper;
   tab.document.title = title;
   const style = tab.document.createElement('style');
