@@ -151,6 +151,7 @@ test('a room: two devices see to its minibar at once, an answer gets lost, and t
   };
   const maid = await workIn(['prodotti'], records, inRoom);
   const boss = await workIn(['prodotti'], {}, { ...inRoom, role: 'superadmin' });
+  expect(await maid.evaluate(countPieces)).toEqual(['#1 L1', '#2 ']);
   for (const page of [maid, boss]) {
     await page.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
     await reply(page, 'Letto rifatto', 'SI');
@@ -166,8 +167,10 @@ test('a room: two devices see to its minibar at once, an answer gets lost, and t
 
   // What the server has written is not always heard of.
   let lost = 0;
+  let isHeld = false;
   await maid.context().route(/documents:commit/, async (route) => {
     if (lost++) return route.continue();
+    isHeld = await maid.locator('#workflow-list textarea').isDisabled();
     await route.fetch();
     await route.abort();
   });
@@ -177,6 +180,7 @@ test('a room: two devices see to its minibar at once, an answer gets lost, and t
   await expect(boss.getByRole('button', { name: 'Housekeeping Completato' })).toBeVisible();
 
   expect(lost).toBeGreaterThan(1);
+  expect(isHeld).toBe(true);
   expect(await backstage.read(ROOM)).toMatchObject({
     minibar_consumo_attuale: { Acqua: { code: 'H2O', qty: 2 } },
     minibar_inventory: { Acqua: [lot('C'), lot('D')] },
@@ -232,6 +236,8 @@ test('the trip of a vehicle: each stop has its own name, and no reading leads in
   await sign(page);
   await expect(page.getByRole('button', { name: 'Inizio Corsa Completato' })).toBeDisabled();
 
+  await arrive('Registra Sosta', 'casello');
+  await page.getByRole('button', { name: 'Indietro' }).first().click();
   for (const place of ['via roma 1', 'porto']) {
     await arrive('Registra Sosta', place);
     await expect(page.locator('#heading-workflow')).toHaveText(`Checklist SOSTA - ${place.toUpperCase()}`);
@@ -263,6 +269,21 @@ test('the trip of a vehicle: each stop has its own name, and no reading leads in
   ]);
 });
 
+/** The earlier way to fill a minibar, on a page that still has the fields for it: what is typed stays. */
+function countPieces() {
+  const { modMinibarQty } = globalThis as unknown as Entrance;
+  const place = document.createElement('div');
+  place.innerHTML = '<input id="count" value="x"><div id="minibar-lotti-0"></div>';
+  document.body.append(place);
+  modMinibarQty('count', 1, 2, 0);
+  place.querySelector<HTMLInputElement>('li input')!.value = 'L1';
+  modMinibarQty('count', 5, 2, 0);
+  const rows = [...place.querySelectorAll('li')];
+  place.remove();
+  return rows.map((row) => `${row.querySelector('span')!.textContent} ${row.querySelector('input')!.value}`);
+}
+
 interface Entrance {
+  modMinibarQty(count: string, step: number, limit: number, product: number): void;
   selectLocale(store: string): Promise<void>;
 }

@@ -26,7 +26,13 @@ test('the home screen says what is due, what a colleague has done, and begins ea
   await expect(told(page)).toHaveText('Questa fase inizia alle 18:00. Torna più tardi.');
   await answer(page);
 
+  await card.getByRole('button', { name: 'AVVIA APERTURA' }).click();
+  await expect(page.locator('#mode-workflow')).toBeVisible();
   await backstage.write(`${STORE}/checklist/1`, { fase: 'Fase Unica', timestamp: on(24, 8, 4) });
+  await expect(opening).toHaveText('COMPLETATO');
+  await page.locator('#btn-save-workflow').click();
+  await expect(told(page)).toContainText('già completata');
+  await page.locator('#tab-dashboard').click();
   await expect(card.locator('h2')).toHaveText('✅ APERTURA COMPLETATA');
   await expect(opening).toHaveText('COMPLETATO');
 

@@ -67,6 +67,15 @@ function endedElsewhere({ record, phase, since, minibar }: OpenPhase) {
   return isRepeatable(phase) || minibar ? undefined : endingOf(phase, since);
 }
 
+/** A phase that stands open while its record turns up is done: in another tab, or by a signature without an answer. */
+export async function noticeSigned() {
+  const open = openPhase.value;
+  if (!open || open.isBeingSigned || !recentRecords.value.has(open.record)) return;
+  dropDraft(open, open.record);
+  leave(open);
+  await tellEnded('signed');
+}
+
 const tellEnded = (ending: 'signed' | 'lost') =>
   ending === 'signed'
     ? showCustomAlert(text('js_fase_gia_completata'), text('js_gia_fatto'))

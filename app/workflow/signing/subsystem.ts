@@ -1,5 +1,6 @@
 import type { Subsystem } from '../../frame/subsystem';
 import { openMinibarAccount } from '../minibar/minibar-account';
+import { modMinibarQty, renderMinibarLottiInputs } from '../minibar/minibar-count';
 import {
   addMinibarLot,
   consumeMinibarLot,
@@ -8,11 +9,12 @@ import {
   updateMinibarInput,
 } from '../minibar/minibar-section';
 import { CONFIG_PRODUCTS } from '../product-checks-record';
+import { recentRecords } from '../recent-records';
 import { goToRilevazioneMachine, handleChecklistClick } from './answers';
 import { autoSaveWorkflow, openPhase } from './opened-phase';
 import { drawPhase, phaseScreen } from './phase-screen';
 import { readCategories } from './phase-sources';
-import { saveWorkflow } from './save-workflow';
+import { noticeSigned, saveWorkflow } from './save-workflow';
 import { currentWorkflowPhase, startWorkflow } from './start-workflow';
 
 /** An open phase, from its opening to its signature. In a room its minibar belongs to it. */
@@ -30,6 +32,8 @@ export const signing = {
     undoConsumeMinibarLot,
     removeMinibarLot,
     updateMinibarInput,
+    modMinibarQty,
+    renderMinibarLottiInputs,
     get currentWorkflowPhase() {
       return currentWorkflowPhase;
     },
@@ -43,6 +47,7 @@ export const signing = {
   },
   ready() {
     openPhase.whenSet(drawPhase);
+    recentRecords.whenSet(noticeSigned);
     CONFIG_PRODUCTS.whenSet(readCategories);
   },
 } satisfies Subsystem;

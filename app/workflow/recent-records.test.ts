@@ -1,0 +1,24 @@
+import { Timestamp } from 'firebase/firestore';
+import { expect, test } from 'vitest';
+import type { StoredChecklist } from './checklist-record';
+import { endingOf, recentRecords } from './recent-records';
+
+const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
+const record = (fase: string, moment: Date, is_lost = false) =>
+  ({ fase, is_lost, timestamp: Timestamp.fromDate(moment) }) as StoredChecklist;
+
+test.each([
+  ['CHIUSURA', 23, 'signed'],
+  ['CHIUSURA', 24, undefined],
+  ['APERTURA', 23, 'signed'],
+  ['APERTURA', 24, 'lost'],
+  ['TURNO', 23, undefined],
+])('how %s ended on the %ith', (phase, day, ending) => {
+  recentRecords.value = new Map([
+    ['a', record('CHIUSURA', at(23, 23))],
+    ['b', record('APERTURA', at(23, 13), true)],
+    ['c', record('Fase Unica', at(23, 10))],
+    ['d', record('APERTURA', at(24, 13), true)],
+  ]);
+  expect(endingOf(phase, at(day, 8))).toBe(ending);
+});
