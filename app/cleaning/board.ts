@@ -1,4 +1,4 @@
-import { html, nothing, render } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { release } from '../ground/listeners';
 import { element, keepFresh } from '../ground/page';
@@ -12,8 +12,11 @@ import { weekdayName } from './plan-texts';
 import { boardPlan, startPulizia } from './recording';
 import { type JudgedTask, standingsOf } from './standings';
 
-/** What was recorded in the open store, as far back as it matters for what is due, the newest first. */
-export const CURRENT_PULIZIE_LOGS = perStore<ListedCleaning[]>(() => []);
+/**
+ * What was recorded in the open store, as far back as it matters for what is due, the newest first; `null` until it has
+ * come, since all would seem undone without it.
+ */
+export const CURRENT_PULIZIE_LOGS = perStore<ListedCleaning[] | null>(() => null);
 
 const show = (content: unknown) => render(content, element('pulizie-dashboard-container')!);
 
@@ -22,21 +25,14 @@ export async function openBoard(): Promise<boolean> {
   const store = openStore();
   const here = stay;
   if (!store) return false;
-  // Whoever comes back to the board sees it as it was, until there is news.
-  if (boardPlan.value.length) processMcsKanban();
-  else show(html`<p class="empty">📡 ${text('js_mcs_sync_in_corso')}</p>`);
-  const failed = () => {
-    boardPlan.value = [];
-    show(html`<p class="notice bad">${text('js_mcs_err_download_reg')}</p>`);
-  };
-
+  // Whoever comes back sees the board as it was, until there is news.
+  processMcsKanban();
   const tasks = await readPlan(store).catch((error) => console.warn(error));
   if (here !== stay) return false;
-  if (tasks) boardPlan.value = tasks;
-  else failed();
+  boardPlan.value = tasks ?? [];
   if (!tasks?.length) {
     release('_pulizieUnsubscribe');
-    if (tasks) show(nothingPlanned());
+    showInstead(tasks ? nothingPlanned() : notRead());
     return false;
   }
   followLatest(
@@ -46,10 +42,17 @@ export async function openBoard(): Promise<boolean> {
       CURRENT_PULIZIE_LOGS.value = records;
       processMcsKanban();
     },
-    failed,
+    () => showInstead(notRead()),
   );
   return true;
 }
+
+function showInstead(reason: TemplateResult) {
+  CURRENT_PULIZIE_LOGS.value = null;
+  show(reason);
+}
+
+const notRead = () => html`<p class="notice bad">${text('js_mcs_err_download_reg')}</p>`;
 
 const nothingPlanned = () => html`
   <p class="empty">
@@ -82,7 +85,9 @@ const COLUMNS: Column[] = [
 
 /** Draws the board, as the tasks stand at this moment. */
 export function processMcsKanban() {
-  const tasks = standingsOf(boardPlan.value, CURRENT_PULIZIE_LOGS.value);
+  const records = CURRENT_PULIZIE_LOGS.value;
+  if (!records) return show(html`<p class="empty">📡 ${text('js_mcs_sync_in_corso')}</p>`);
+  const tasks = standingsOf(boardPlan.value, records);
   show(html`
     <div class="cleaning-board">
       ${COLUMNS.map((column) =>
@@ -156,4 +161,4 @@ const MINUTE = 60_000;
 
 /** What is due changes with the calendar, also on a board that is never closed. */
 export const keepBoardTrue = () =>
-  keepFresh('pulizie-dashboard-container', () => boardPlan.value.length && processMcsKanban(), MINUTE);
+  keepFresh('pulizie-dashboard-container', () => CURRENT_PULIZIE_LOGS.value && processMcsKanban(), MINUTE);

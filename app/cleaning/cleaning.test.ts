@@ -9,20 +9,23 @@ const task = (fields: Partial<CleaningTask>) =>
   ({ id: 'MCS_1', nome: 'Piani', frequenza: 'giornaliera', creatoIl: 0, ...fields }) as CleaningTask;
 
 test('yesterday lacks the daily tasks of its plan that no record names', () => {
-  const end = new Date(2026, 2, 23, 23, 59, 59, 999);
+  const end = new Date(2026, 2, 23, 23, 59, 59, 999).getTime();
   const tasks = [
     task({ id: 'by identifier' }),
     task({ id: 'by name', nome: ' Forno ' }),
     task({ id: 'weekly', frequenza: 'settimanale' }),
-    task({ id: 'of yesterday evening', nome: 'Cappa', creatoIl: end.getTime() }),
-    task({ id: 'of today', nome: 'Cella', creatoIl: end.getTime() + 1 }),
+    task({ id: 'of yesterday evening', nome: 'Cappa', creatoIl: end }),
+    task({ id: 'of today', nome: 'Cella', creatoIl: end + 1 }),
     task({ id: 'forgotten', nome: 'Bagni' }),
   ];
   const records = [
     { taskId: 'by identifier', taskNome: 'An old name' },
     { taskId: 'deleted', taskNome: 'FORNO' },
   ];
-  expect(missedOn(end, tasks, records).map(({ id }) => id)).toEqual(['of yesterday evening', 'forgotten']);
+  const missed = (opened: number) => missedOn({ end, opened, tasks, records }).map(({ id }) => id);
+  expect(missed(0)).toEqual(['of yesterday evening', 'forgotten']);
+  // A store that has opened today has missed nothing.
+  expect(missed(end + 1)).toEqual([]);
 });
 
 test.each([

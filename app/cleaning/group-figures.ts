@@ -31,10 +31,10 @@ export const groupFigures = html`
         <option value="ALL" data-i18n="cr_mcs_tutti_locali_opt"></option>
       </select>
     </header>
-    <div class="tiles">
+    <div class="cleaning-figures">
       ${BOXES.map(
         (box) => html`
-          <button id="sa-mcs-kpi-${box.status}-box" type="button" class="tile cleaning-figure" data-status=${box.status} @click=${() => openList(box)}>
+          <button id="sa-mcs-kpi-${box.status}-box" type="button" class="tile" data-status=${box.status} @click=${() => openList(box)}>
             <span class="figure"><b id="sa-mcs-kpi-${box.status}">--</b> ${label(box.caption)}</span>
           </button>
         `,

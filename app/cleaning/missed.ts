@@ -3,17 +3,25 @@ import type { CleaningTask } from './plan-record';
 
 const plain = (name: string | undefined) => (name ?? '').trim().toLowerCase();
 
-/** The daily tasks that were in the plan on a day and that none of its records names. */
-export function missedOn(
-  end: Date,
-  tasks: CleaningTask[],
-  records: Pick<CleaningRecord, 'taskId' | 'taskNome'>[],
-) {
+interface Day {
+  /** Its last millisecond. */
+  end: number;
+  /** When the store began to work: a new one may have got its plan from another. */
+  opened: number;
+  tasks: CleaningTask[];
+  records: Pick<CleaningRecord, 'taskId' | 'taskNome'>[];
+}
+
+/** The daily tasks that a store had in its plan on a day, and that none of its records names. */
+export function missedOn({ end, opened, tasks, records }: Day) {
   const ids = new Set(records.map(({ taskId }) => taskId));
   // A task that was deleted and added again has another identifier, but is the same work.
   const names = new Set(records.map(({ taskNome }) => plain(taskNome)));
   return tasks.filter(
     ({ id, nome, frequenza, creatoIl }) =>
-      frequenza === 'giornaliera' && creatoIl <= end.getTime() && !ids.has(id) && !names.has(plain(nome)),
+      frequenza === 'giornaliera' &&
+      Math.max(creatoIl, opened) <= end &&
+      !ids.has(id) &&
+      !names.has(plain(nome)),
   );
 }

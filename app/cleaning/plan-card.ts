@@ -152,21 +152,25 @@ export async function addMcsTask() {
 
   const frequenza = field('mcs-new-freq').value as Frequency;
   const hasDay = frequenza === 'settimanale' || frequenza === 'mensile';
-  const creatoIl = Date.now();
-  const task: CleaningTask = {
-    id: reportId('MCS_', creatoIl),
+  const task = {
     nome,
     zona: field('mcs-new-zona').value.trim() || text('js_mcs_generico'),
     frequenza,
     dettaglioGiorno: hasDay ? field('mcs-new-freq-detail').value : null,
     fotoObbligatoria: field('mcs-new-photo').checked,
-    creatoIl,
+    creatoIl: Date.now(),
   };
   name.value = '';
   name.focus();
-  const added = await saveMcsConfig((tasks) => [...tasks, task]);
+  const added = await saveMcsConfig((tasks) => [...tasks, { id: freeId(tasks, task.creatoIl), ...task }]);
   // Nobody has to type it a second time.
   if (!added && openStore() === store) name.value ||= nome;
+}
+
+/** Two people may add a task in the same moment; whoever cleans must not record both. */
+function freeId(tasks: CleaningTask[], moment: number): string {
+  const id = reportId('MCS_', moment);
+  return tasks.some((task) => task.id === id) ? freeId(tasks, moment + 1) : id;
 }
 
 /** Removes a task, after a question. Meanwhile a colleague may have changed the plan. */

@@ -1,4 +1,5 @@
 import { spoken, type TextKey, text } from '../shell/dictionary';
+import { dayWanted } from './due';
 import type { CleaningTask, Frequency } from './plan-record';
 
 const WEEKDAYS: TextKey[] = ['js_dom', 'js_lun', 'js_mar', 'js_mer', 'js_gio', 'js_ven', 'js_sab'];
@@ -31,14 +32,15 @@ export const daysOfMonth = (): [string, string][] => [
 ];
 
 /** When a task is to be done, in a few words; nothing where the plan says something else. */
-export function frequencyText({ frequenza, dettaglioGiorno }: CleaningTask): string | null {
+export function frequencyText(task: CleaningTask): string | null {
+  const { frequenza, dettaglioGiorno } = task;
   switch (frequenza) {
     case 'giornaliera':
       return `📅 ${text('js_mcs_tutti_i_giorni')}`;
     case 'quindicinale':
       return `⏳ ${text('js_mcs_ogni_15_giorni')}`;
     case 'settimanale':
-      return `🔄 ${text('js_mcs_ogni')} ${weekdayName(Number(dettaglioGiorno ?? Number.NaN)) ?? text('js_mcs_settimana')}`;
+      return `🔄 ${text('js_mcs_ogni')} ${weekdayName(dayWanted(task)) ?? text('js_mcs_settimana')}`;
     case 'mensile': {
       const day =
         dettaglioGiorno === 'L'

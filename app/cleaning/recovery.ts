@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { write } from '../ground/page';
+import { hide, write } from '../ground/page';
 import { readOnServer } from '../ground/reading';
 import { pause } from '../ground/silence';
 import { openStore, perStore, stay, whenStoreIsLeft } from '../ground/state';
@@ -49,12 +49,17 @@ export async function checkMissedDailyTasks() {
 
 async function findMissed(store: string, day: Date) {
   const end = endOfDay(day);
-  const tasks = missedOn(end, await readPlan(store), []);
-  const missed = tasks.length ? missedOn(end, tasks, await readDay(store, day, end)) : [];
-  if (!missed.length) return [];
-  // A new store may have got its plan from another one.
-  const opened = (await readOnServer(storeRecord(store))).data()?.creato_il?.toMillis?.() ?? 0;
-  return opened > end.getTime() ? [] : missed;
+  const [tasks, records, opened] = await Promise.all([
+    readPlan(store),
+    readDay(store, day, end),
+    readOnServer(storeRecord(store)),
+  ]);
+  return missedOn({
+    end: end.getTime(),
+    opened: opened.data()?.creato_il?.toMillis?.() ?? 0,
+    tasks,
+    records,
+  });
 }
 
 const DIALOG = 'modal-recupero-pulizie';
@@ -76,12 +81,12 @@ export function drawMissedQuestion() {
           ✅ ${label('pulizie_rec_btn_ritardo_testo')}
         </button>
         <button type="button" class="btn btn-danger" @click=${() => resolveMissedTask('mancato')}>
-          ❌ ${label('pulizie_rec_btn_mancato_testo')}
+          <span class="sign">❌</span> ${label('pulizie_rec_btn_mancato_testo')}
         </button>
       </section>
     `,
   );
-  whenStoreIsLeft(() => closeSheet(DIALOG));
+  whenStoreIsLeft(() => hide(DIALOG));
 }
 
 /** Asks about the next task, or goes back to the board. */

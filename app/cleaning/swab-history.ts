@@ -60,8 +60,10 @@ function row({
   return html`
     <li class=${tone}>
       <p class="record-name"><strong>${punto_prelievo}</strong></p>
-      <p class="record-outcome"><span class="chip ${tone}">${isCompliant ? '✅' : '🚨'} ${esito}</span></p>
-      ${recordOrigin(`📅 ${paddedDateText(data_prelievo, 'it')} - ${tipo_analisi}`, operatore)}
+      <p class="record-value"><span class="chip ${tone}">${isCompliant ? '✅' : '🚨'} ${esito}</span></p>
+      <div class="record-more">
+        ${recordOrigin(`📅 ${paddedDateText(data_prelievo, 'it')} - ${tipo_analisi}`, operatore)}
+      </div>
       ${
         azione_correttiva && !isCompliant
           ? html`<p class="record-more"><b>${text('js_tamp_azione_correttiva')}</b> ${azione_correttiva}</p>`

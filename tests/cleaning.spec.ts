@@ -1,0 +1,243 @@
+import { join } from 'node:path';
+import { devices, type Page } from '@playwright/test';
+import type { Backstage } from './backstage';
+import { expect, test } from './fixture';
+import { answer, told } from './steps';
+
+// Cleaning that is planned, proven, and never called done when it was not; and what the laboratory finds.
+
+/** A moment of March 2026. The 2nd is a Monday. */
+const at = (day: number, hour = 10) => new Date(2026, 2, day, hour);
+
+const PICTURE = join(import.meta.dirname, '../app/public/icona_app_512.png');
+
+/** The records of one kind in the group register. */
+const recorded = async (backstage: Backstage, kind: string) =>
+  (await backstage.list('registri_haccp')).filter(({ type }) => type === kind);
+
+const badge = (page: Page) => page.locator('#badge-pulizie-sidebar');
+
+/** What each column of the board lists. */
+const board = (page: Page) =>
+  page
+    .locator('.cleaning-column')
+    .evaluateAll((columns) =>
+      Object.fromEntries(
+        columns.map((column) => [
+          (column as HTMLElement).dataset.status,
+          [...column.querySelectorAll('li strong')].map((name) => name.textContent!.replace(/^\S+ /, '')),
+        ]),
+      ),
+    );
+
+test('a boss plans the cleaning, prints it for the notice board, and a month of it is worked off', async ({
+  backstage,
+  workIn,
+}) => {
+  test.slow();
+  const boss = await workIn(['pulizie'], {}, { role: 'admin', at: at(2, 9) });
+  await boss.locator('#tab-opzioni').click();
+  const card = boss.locator('#loc-config-pulizie-card');
+  await card.locator('summary').click();
+  await expect(card.locator('#mcs-tasks-list')).toHaveText('Nessuna mansione configurata. Aggiungine una.');
+
+  const add = async (name: string, frequency: string, day?: string) => {
+    await boss.locator('#mcs-new-freq').selectOption(frequency);
+    if (day) await boss.locator('#mcs-new-freq-detail').selectOption(day);
+    await boss.locator('#mcs-new-name').fill(name);
+    await boss.locator('#mcs-new-name').press('Enter');
+    await expect(card.getByText(name)).toBeVisible();
+    await expect(boss.locator('#mcs-new-name')).toHaveValue('');
+  };
+  await add('Piani <di> lavoro', 'giornaliera');
+  await boss.locator('#mcs-new-zona').fill('Cucina');
+  await add('Cappa', 'settimanale', '1');
+  await add('Congelatore', 'quindicinale');
+  await add('Condotte', 'mensile', '25');
+  await add('Errore', 'mensile', 'L');
+  await card.getByRole('button', { name: 'Elimina: Errore' }).click();
+  await expect(told(boss)).toHaveText('Vuoi eliminare la mansione "Errore" dal calendario?');
+  await answer(boss, 'Conferma');
+  await expect(card.locator('h5')).toHaveText(['📍 ZONA: Cucina', '📍 ZONA: Generico']);
+  await expect(card.locator('li')).toHaveText([
+    'Cappa 🔄 Ogni Lunedì 🗑️',
+    'Congelatore ⏳ Ogni 15 giorni 🗑️',
+    'Condotte 📆 Giorno 25 del mese 🗑️',
+    'Piani <di> lavoro 📅 Tutti i giorni 🗑️',
+  ]);
+
+  await boss.evaluate(() => {
+    window.print = () => document.body.append(document.getElementById('print-content')!.cloneNode(true));
+  });
+  await card.getByRole('button', { name: 'Stampa Tabella Cartacea' }).click();
+  const sheet = boss.locator('#print-content').last();
+  await expect(sheet.locator('tbody tr')).toHaveCount(4);
+  const circles = await sheet
+    .locator('tbody tr')
+    .evaluateAll((rows) =>
+      rows.map((row) => `${row.children[1]!.textContent} ${row.querySelectorAll('i').length}`),
+    );
+  expect(circles).toEqual(['Cappa 5', 'Condotte 1', 'Congelatore 2', 'Piani <di> lavoro 31']);
+
+  const page = await workIn(['pulizie'], {}, { at: at(2) });
+  await expect(badge(page)).toHaveText('3');
+  const onDay = async (day: number, expected: Record<string, string[]>) => {
+    await page.clock.setFixedTime(at(day));
+    await page.locator('#tab-pulizie').click();
+    await expect.poll(() => board(page)).toEqual({ todo: [], upcoming: [], done: [], ...expected });
+  };
+  const record = async (name: string) => {
+    await page.getByRole('button', { name: new RegExp(`^(ESEGUI|ANTICIPA).*: ${name}`) }).click();
+    await answer(page, 'Conferma');
+    await expect(told(page)).toHaveText(
+      `✅ Ottimo lavoro! La mansione ${name} è stata registrata e validata.`,
+    );
+  };
+  const daily = 'Piani <di> lavoro';
+  await onDay(2, { todo: [daily, 'Cappa', 'Congelatore'] });
+  for (const name of [daily, 'Cappa', 'Congelatore']) await record(name);
+  await expect.poll(() => board(page)).toMatchObject({ done: [daily, 'Cappa', 'Congelatore'] });
+  await expect(badge(page)).toBeHidden();
+
+  // What was not done yesterday is asked about; here it was always done.
+  const doneOn = (day: number) =>
+    backstage.write(`registri_haccp/${day}`, {
+      type: 'pulizia',
+      locale: 'Trattoria',
+      taskNome: daily,
+      timestamp: at(day).getTime(),
+    });
+  await doneOn(5);
+  await onDay(6, { todo: [daily], upcoming: ['Cappa'] });
+  await doneOn(9);
+  await onDay(10, { late: ['Cappa'], todo: [daily] });
+  await doneOn(15);
+  await onDay(16, { todo: [daily, 'Cappa'], upcoming: ['Congelatore'] });
+  await record('Congelatore');
+  await doneOn(25);
+  await onDay(26, { late: ['Cappa', 'Condotte'], todo: [daily] });
+  await expect(badge(page)).toHaveText('3');
+});
+
+test('on a phone yesterday is settled first; then a photo proves the work, without a network too', async ({
+  backstage,
+  openOffice,
+  workIn,
+}) => {
+  test.slow();
+  const planned = (id: string, zona: string, fotoObbligatoria = false) => ({
+    id,
+    nome: id,
+    zona,
+    frequenza: 'giornaliera',
+    dettaglioGiorno: null,
+    fotoObbligatoria,
+    creatoIl: at(1).getTime(),
+  });
+  const tasks = [planned('Forno', 'Cucina'), planned('Bagni', ''), planned('Cappa', 'Cucina', true)];
+  const ofYesterday = { type: 'pulizia', locale: 'Trattoria', timestamp: at(23).getTime() };
+  const page = await workIn(
+    ['pulizie'],
+    {
+      'config/pulizie': { tasks },
+      '/registri_haccp/1': { ...ofYesterday, taskId: 'old', taskNome: 'CAPPA' },
+    },
+    { device: devices['Pixel 7'], at: at(24) },
+  );
+
+  await page.locator('#tab-pulizie').tap();
+  const question = page.locator('#modal-recupero-pulizie');
+  await expect(question.locator('.notice')).toHaveText(/Forno\s+Zona: Cucina/);
+  await question.getByRole('button', { name: "L'ho pulito ieri" }).tap();
+  await expect(question.locator('.notice')).toHaveText(/Bagni\s+Zona: N\/D/);
+  await question.getByRole('button', { name: "Non l'ho pulito" }).tap();
+  await expect(question).toBeHidden();
+  await expect.poll(() => board(page)).toEqual({ todo: ['Forno', 'Bagni', 'Cappa'], upcoming: [], done: [] });
+
+  const proveWork = async () => {
+    await page.getByRole('button', { name: 'ESEGUI: Cappa' }).tap();
+    const camera = page.waitForEvent('filechooser');
+    await answer(page, 'Conferma');
+    return camera;
+  };
+  await proveWork();
+  await page.context().setOffline(true);
+  const camera = await proveWork();
+  await camera.setFiles(PICTURE);
+  await expect.poll(() => board(page)).toMatchObject({ todo: ['Forno', 'Bagni'], done: ['Cappa'] });
+  await expect(told(page)).toHaveText('✅ Ottimo lavoro! La mansione Cappa è stata registrata e validata.');
+  await page.context().setOffline(false);
+
+  const records = async () =>
+    (await recorded(backstage, 'pulizia')).sort((one, other) =>
+      String(one.taskId).localeCompare(String(other.taskId)),
+    );
+  await expect.poll(async () => (await records()).length).toBe(4);
+  const settled = {
+    ...ofYesterday,
+    timestamp: at(23, 24).getTime() - 60_000,
+    data_str: '2026-03-23',
+    foto: null,
+  };
+  expect(await records()).toMatchObject([
+    { ...settled, taskNome: 'Bagni', esito: 'NON ESEGUITO (MANCATO)', zona: 'N/D' },
+    {
+      taskNome: 'Cappa',
+      esito: 'COMPLETATO',
+      operatore: 'anna',
+      foto: expect.stringMatching(/^data:image\/jpeg;base64,/),
+    },
+    { ...settled, taskNome: 'Forno', esito: 'COMPLETATO (IN RITARDO)' },
+    { taskId: 'old' },
+  ]);
+
+  const boss = await workIn([], {}, { role: 'admin', at: at(24) });
+  await boss.locator('#tab-registro').click();
+  await boss.locator('#btn-reg-pulizie').click();
+  const register = boss.locator('#list-pulizie-archivio');
+  await expect(register.locator('li.bad')).toHaveText(/❌ Bagni.*NON ESEGUITO \(MANCATO\)/s);
+  await register.getByRole('button', { name: 'Vedi Foto' }).click();
+  await expect(told(boss).locator('img')).toHaveJSProperty('naturalWidth', 512);
+
+  const office = await openOffice('VISTA GENERALE');
+  await office.clock.setFixedTime(at(24));
+  const figures = office.locator('#sa-mcs-dashboard-container');
+  await figures.locator('select').selectOption('Trattoria');
+  await expect(figures.locator('b')).toHaveText(['0', '2', '1']);
+  await figures.getByRole('button', { name: 'Da Fare Oggi' }).click();
+  await expect(told(office)).toHaveText(/Forno\s*📍 Trattoria - Zona: Cucina/);
+});
+
+test('a swab out of its limits is kept with what was done about it, and with its report', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['tamponi'], {}, { at: at(24) });
+  await page.locator('#tab-tamponi').click();
+  await expect(page.locator('#tamp-list')).toHaveText('Nessun referto trovato nel periodo selezionato.');
+
+  await page.locator('#tamp-data').fill('2026-03-20');
+  await page.locator('#tamp-tipo').selectOption('Campione Alimento');
+  await page.locator('#tamp-punto').fill('Lasagna');
+  await page.locator('#tamp-esito').selectOption('NON CONFORME');
+  await page.locator('#tamp-file').setInputFiles(PICTURE);
+  const save = page.locator('#btn-save-tampone');
+  await save.click();
+  await expect(told(page)).toHaveText("È obbligatorio inserire un'azione correttiva per le NON CONFORMITÀ.");
+  await answer(page);
+  await page.locator('#tamp-azione').fill('Lotto ritirato');
+  await save.click();
+
+  const result = page.locator('#tamp-list li');
+  await expect(result).toHaveText(/Lasagna.*NON CONFORME.*20\/03\/2026 - Campione Alimento.*Lotto ritirato/s);
+  await expect(page.locator('#tamp-azione')).toBeHidden();
+  await expect(page.locator('#tamp-tipo')).toHaveValue('Campione Alimento');
+  const report = await result.getByRole('link', { name: 'Vedi Referto' }).getAttribute('href');
+  expect((await page.request.get(report!)).ok()).toBe(true);
+  expect(await recorded(backstage, 'tampone')).toMatchObject([
+    { esito: 'NON CONFORME', azione_correttiva: 'Lotto ritirato', operatore: 'anna' },
+  ]);
+
+  await page.locator('#tamp-filter-end').fill('2026-03-19');
+  await expect(result).toHaveCount(0);
+});
