@@ -1,5 +1,5 @@
 import { dateText } from '../shell/dates';
-import { spoken } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 import { type Cylinder, daysHeld } from './stock';
 
 /** A day as it was typed, in the legal date format; what is no day stays as it is. */
@@ -17,9 +17,17 @@ export function heldText(cylinder: Cylinder, now = Date.now()) {
 
 export const daysText = (days: number) => spoken(`${days} gg`, days === 1 ? '1 day' : `${days} days`);
 
+/** How lots and serial numbers are called in short. */
+export const lot = () => spoken('Lot', 'Batch');
+export const serial = () => spoken('Mat', 'S/N');
+
 /** Lot: A1 - Scad: 31/12/2026 - Mat: 77 */
 export const cylinderText = ({ lotto = 'N/D', scadenza, matricola }: Cylinder) =>
-  [`Lot: ${lotto}`, scadenza && `Scad: ${dayText(scadenza)}`, matricola && `Mat: ${matricola}`]
+  [
+    `${lot()}: ${lotto}`,
+    scadenza && `${text('js_gas_scad')} ${dayText(scadenza)}`,
+    matricola && `${serial()}: ${matricola}`,
+  ]
     .filter(Boolean)
     .join(' - ');
 

@@ -3,7 +3,7 @@ import { dateText, timeText } from '../shell/dates';
 import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
 import { richText, type TextKey, text } from '../shell/dictionary';
 import { safely } from '../shell/listed';
-import { knownDate } from './cylinder-texts';
+import { knownDate, lot, serial } from './cylinder-texts';
 import { type Load, type Return, readLoads, readReturns } from './delivery-record';
 import { gasStore } from './gas-store';
 
@@ -67,7 +67,7 @@ const loadRow = (load: Load) => html`
     <div class="line-text">
       <p><b>${text('js_gas_data_ric')}: ${knownDate(load.data_consegna_reale)}</b></p>
       <p>
-        ${text('js_gas_lotto')} ${load.lotto}${load.scadenza ? ` | ${text('js_gas_scad')} ${load.scadenza}` : nothing}${load.matricola ? ` | Matr: ${load.matricola}` : nothing}
+        ${text('js_gas_lotto')} ${load.lotto}${load.scadenza ? ` | ${text('js_gas_scad')} ${load.scadenza}` : nothing}${load.matricola ? ` | ${serial()}: ${load.matricola}` : nothing}
       </p>
       <p class="muted small">${text('js_gas_registrato_il')} ${momentText(load.timestamp)} • 👤 Op: ${load.operatore}</p>
     </div>
@@ -82,7 +82,8 @@ const returnRow = (returned: Return) => html`
       <p><b>${text('js_gas_reso_a_2')} ${returned.fornitore}</b></p>
       <p>${text('js_gas_bomb_rese')}</p>
       ${returned.dettaglio_bombole.map(
-        ({ lotto, matricola }) => html`<p>• Lot: ${lotto}${matricola ? ` (Mat: ${matricola})` : nothing}</p>`,
+        ({ lotto, matricola }) =>
+          html`<p>• ${lot()}: ${lotto}${matricola ? ` (${serial()}: ${matricola})` : nothing}</p>`,
       )}
       <p class="muted small">${momentText(returned.timestamp)} • 👤 Op: ${returned.operatore}</p>
     </div>

@@ -1,15 +1,14 @@
 import type { CollectionReference } from 'firebase/firestore';
 import { readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asLine, asNumber, settled } from '../ground/stored';
+import { settled } from '../ground/stored';
 import { addToRegister, operatorName } from '../register/register-record';
 import { dateText } from '../shell/dates';
 import { filledText } from '../shell/dictionary';
 import { reportId } from '../shell/print';
 import { storeCollection } from '../stores/store-record';
-import { recordStep } from './recording';
-import type { Cylinder, EmptyCylinder } from './stock';
-import { withFull, withoutEmpties } from './stock';
+import { asCount, asName, recordStep } from './recording';
+import { type Cylinder, type EmptyCylinder, withFull, withoutEmpties } from './stock';
 import { changeEntry, orChanged } from './stock-record';
 
 /** What a load and a return of cylinders have in common. */
@@ -35,26 +34,25 @@ export interface Return extends Delivery {
 }
 
 const COMMON = {
-  id_documento: asLine,
-  quantita: (stored: unknown) => asNumber(stored) ?? 0,
-  timestamp: (stored: unknown) => asNumber(stored) ?? 0,
-  operatore: asLine,
-  lotto: asLine,
-  fornitore: asLine,
+  id_documento: asName,
+  quantita: asCount,
+  timestamp: asCount,
+  operatore: asName,
 };
 
 const loadsOf = (store: string): CollectionReference<Load> =>
   storeCollection(store, 'gas_carichi').withConverter(
     settled<Load>({
-      ...(COMMON as object),
-      scadenza: asLine,
-      matricola: asLine,
-      data_consegna_reale: asNumber as never,
+      ...COMMON,
+      lotto: asName,
+      scadenza: asName,
+      matricola: asName,
+      data_consegna_reale: asCount,
     }),
   );
 
 const returnsOf = (store: string): CollectionReference<Return> =>
-  storeCollection(store, 'gas_resi').withConverter(settled<Return>(COMMON as object));
+  storeCollection(store, 'gas_resi').withConverter(settled<Return>({ ...COMMON, fornitore: asName }));
 
 /** Puts full cylinders into the stock, with the records that tell of it. */
 export function loadCylinders(

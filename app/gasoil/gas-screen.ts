@@ -16,7 +16,7 @@ import {
 } from './gas-store';
 import { GAS_HISTORY_DATA, lineHistory } from './line-history';
 import { followOperations } from './line-record';
-import { filedMaintenance, maintenance } from './maintenance';
+import { maintenance, showMaintenance } from './maintenance';
 import { followMaintenance } from './maintenance-record';
 import { followNames } from './name-list-record';
 import {
@@ -25,7 +25,7 @@ import {
   renderGasSostituzioniUI,
   replacementForm,
 } from './replacement';
-import { screenHead } from './screen-head';
+import { screenHead, showLoading } from './screen-head';
 import { type Stock, seenFrom } from './stock';
 import { followConnected, followStock } from './stock-record';
 import { renderGasMagazzino, warehouse } from './warehouse';
@@ -107,10 +107,10 @@ export async function loadGasDati() {
   for (const slot of SLOTS) release(slot);
   followStocks(store);
   if (currentGasTab === 'sostituzioni') followLine(store);
-  if (currentGasTab === 'manutenzioni')
-    followMaintenance(name, (filed) => {
-      filedMaintenance.value = filed;
-    });
+  if (currentGasTab === 'manutenzioni') {
+    showLoading('gas-maintenance', 'gas_caricamento_archivio');
+    followMaintenance(name, showMaintenance);
+  }
 }
 
 /** What another store has must not stay in sight, nor be changed, while this one is on its way. */
@@ -120,7 +120,6 @@ function forgetOther(name: string) {
   GAS_HISTORY_DATA.value = [];
   dispensingPoints.value = null;
   connectedCylinders.value = {};
-  filedMaintenance.value = null;
   // Of the open store the modules are known already: whoever presses a button at once need not wait for its record.
   const modules = name === openStore() ? state.CURRENT_LOCALE_FEATURES : null;
   if (modules) gasStore.value = gasStoreFrom(name, modules);
@@ -152,6 +151,7 @@ function followLine({ name }: GasStore) {
   followConnected(name, (connected) => {
     connectedCylinders.value = connected;
   });
+  if (!GAS_HISTORY_DATA.value.length) showLoading('gas-history', 'gas_caricamento_registro');
   followOperations(name, (operations) => {
     GAS_HISTORY_DATA.value = operations;
   });

@@ -8,7 +8,7 @@ import { showCustomAlert, showCustomPrompt, showFailure, showPassingAlert } from
 import { label, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { save } from '../shell/saving';
-import { dayText } from './cylinder-texts';
+import { dayText, serial } from './cylinder-texts';
 import { isBetween } from './days';
 import { gasStore } from './gas-store';
 import { cancelOperation, type LineOperation, type ListedOperation } from './line-record';
@@ -120,7 +120,7 @@ function detail({
   const lot = `${text('js_gas_lotto')} ${lotto}`;
   if (is_bulk) return `${text('js_gas_carico_lbl')} +${quantita_kg} Kg | ${lot}`;
   const expiry = scadenza ? ` (${text('js_gas_scad')} ${dayText(scadenza)})` : '';
-  return lot + expiry + (matricola ? ` | Mat: ${matricola}` : '');
+  return lot + expiry + (matricola ? ` | ${serial()}: ${matricola}` : '');
 }
 
 const cancellation = ({ cancellato_da, cancellato_il, nota_cancellazione }: LineOperation) => html`

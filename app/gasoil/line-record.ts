@@ -8,7 +8,7 @@ import { dateText } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
 import type { GasStore } from './gas-store';
-import { recordStep } from './recording';
+import { asName, recordStep } from './recording';
 import {
   type Cylinder,
   capacityOf,
@@ -47,9 +47,9 @@ export type ListedOperation = LineOperation & { id: string };
 const operationsOf = (store: string): CollectionReference<LineOperation> =>
   storeCollection(store, 'gas_sostituzioni').withConverter(
     settled<LineOperation>({
-      tipo_gas: asLine as never,
-      impianto: asLine as never,
-      operatore: asLine as never,
+      tipo_gas: asName,
+      impianto: asName,
+      operatore: asName,
       lotto: asLine,
       scadenza: asLine,
       matricola: asLine,
@@ -134,14 +134,14 @@ export const cancelOperation = (store: GasStore, id: string, reason: string) =>
     const connected = connectedOf(store.name);
     const [found, points] = [await transaction.get(record), await transaction.get(connected)];
     const operation = found.data();
-    if (!operation) return;
+    if (!operation || operation.is_lettura) return;
     if (operation.stato === 'ANNULLATO')
       throw new Error(
         spoken('questa registrazione è già stata annullata.', 'this record has been cancelled already.'),
       );
-    const { tipo_gas, is_bulk, gas_hub_sorgente, impianto } = operation;
-    const source = store.isServed && !is_bulk ? gas_hub_sorgente : undefined;
-    await changeStock(transaction, source || store.name, (stock) => {
+    const { tipo_gas, gas_hub_sorgente, impianto } = operation;
+    // A cylinder goes back to where it came from, also when the store is served by another one by now.
+    await changeStock(transaction, gas_hub_sorgente || store.name, (stock) => {
       const entry = stock[tipo_gas];
       return entry ? { ...stock, [tipo_gas]: givenBack(entry, operation) } : stock;
     });

@@ -35,7 +35,7 @@ export const loadForm = html`
         ${label('gas_lbl_scadenza')}
         <input id="gas-mag-scadenza" type="date" />
       </label>
-      <label class="field" title="Utile per tracciare i vuoti a cauzione">
+      <label class="field" title="Utile per tracciare i vuoti a cauzione" data-english-title="Useful to trace the empties on deposit">
         ${label('gas_lbl_matricola')}
         <input id="gas-mag-matricola" type="text" autocomplete="off" data-i18n-placeholder="gas_ph_matricola" />
       </label>

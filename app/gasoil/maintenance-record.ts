@@ -4,11 +4,12 @@ import { db } from '../ground/database';
 import { deleteFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
-import { asLine, asNumber, asText, settled } from '../ground/stored';
+import { asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister } from '../register/register-record';
 import { inField, storePhoto } from '../shell/photo-storage';
 import { storeCollection } from '../stores/store-record';
+import { asCount, asName } from './recording';
 
 /** The receipt of a technician who has worked on the gas plant. */
 export interface Maintenance {
@@ -27,10 +28,10 @@ export type ListedMaintenance = Maintenance & { id: string };
 const maintenanceOf = (store: string): CollectionReference<Maintenance> =>
   storeCollection(store, 'gas_manutenzioni').withConverter(
     settled<Maintenance>({
-      tipo_intervento: (stored) => asLine(stored) ?? '',
-      ditta: (stored) => asLine(stored) ?? '',
+      tipo_intervento: asName,
+      ditta: asName,
       file_url: (stored) => asText(stored) ?? null,
-      timestamp: (stored) => asNumber(stored) ?? 0,
+      timestamp: asCount,
     }),
   );
 

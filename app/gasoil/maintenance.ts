@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { fileAddress } from '../ground/files';
 import { element, field } from '../ground/page';
-import { perStore, state } from '../ground/state';
+import { state } from '../ground/state';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, spoken, type TextKey, text } from '../shell/dictionary';
@@ -38,14 +38,9 @@ export const maintenance = listThenForm({
   add: label('gas_titolo_carica_ricevuta_testo'),
 });
 
-/** What was filed for the store, the latest first; `null` until it is known. */
-export const filedMaintenance = perStore<ListedMaintenance[] | null>(() => null);
-
-export function showMaintenance() {
-  const filed = filedMaintenance.value;
-  const none = text(filed ? 'js_gas_nessuna_man_archivio' : 'gas_caricamento_archivio');
-  render(listed(filed ?? [], row, none), element('gas-maintenance')!);
-}
+/** Shows what was filed for the store. */
+export const showMaintenance = (filed: ListedMaintenance[]) =>
+  render(listed(filed, row, text('js_gas_nessuna_man_archivio')), element('gas-maintenance')!);
 
 function row({ id, tipo_intervento, ditta, timestamp, file_url, file_path }: ListedMaintenance) {
   const address = fileAddress(file_url);

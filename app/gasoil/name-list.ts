@@ -13,7 +13,7 @@ interface ManagedNames {
   slot: string;
   id: string;
   sign: string;
-  placeholder: string;
+  placeholder: [italian: string, english: string];
   none: TextKey;
   exists: TextKey;
   question: TextKey;
@@ -78,7 +78,13 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
   const card = html`
     <div id=${id}></div>
     <form class="toolbar" @submit=${add}>
-      <input id=${input} type="text" autocomplete="off" placeholder=${placeholder} aria-label=${placeholder} />
+      <input
+        id=${input}
+        type="text"
+        autocomplete="off"
+        placeholder=${placeholder[0]}
+        data-english-placeholder=${placeholder[1]}
+      />
       <button id="${id}-add" type="submit" class="btn"><span class="sign">➕</span> ${label('opt_btn_agg_testo')}</button>
     </form>
   `;

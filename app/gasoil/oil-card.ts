@@ -20,7 +20,7 @@ export const firmList = manageNames({
   slot: 'unsubOlioDitteAdmin',
   id: 'olio-ditte-admin',
   sign: '🚚',
-  placeholder: 'Es. Recupero Oli Srl',
+  placeholder: ['Es. Recupero Oli Srl', 'E.g. Oil Recovery Ltd'],
   none: 'js_olio_no_ditte',
   exists: 'js_olio_err_ditta_esiste',
   question: 'js_olio_conf_rimuovi_ditta',
@@ -37,8 +37,8 @@ export const oilCard = html`
   <h4>${spokenLabel('1. Fusti e Cisterne di Stoccaggio', '1. Storage Drums and Tanks')}</h4>
   <div id="olio-fusti-admin"></div>
   <form class="toolbar" novalidate @submit=${addOlioFustoAdmin}>
-    <input id="olio-fusto-nome" type="text" autocomplete="off" placeholder="Es. Fusto Esterno" aria-label="Fusto" />
-    <input id="olio-fusto-max" type="number" inputmode="numeric" min="1" placeholder="Max Lt" aria-label="Max Lt" />
+    <input id="olio-fusto-nome" type="text" autocomplete="off" placeholder="Es. Fusto Esterno" data-english-placeholder="E.g. Outdoor Drum" />
+    <input id="olio-fusto-max" type="number" inputmode="numeric" min="1" placeholder="Max Lt" data-english-placeholder="Max L" />
     <button id="btn-add-olio-fusto" type="submit" class="btn"><span class="sign">➕</span></button>
   </form>
   <h4>${spokenLabel('2. Ditte Autorizzate (Ritiro FIR)', '2. Authorised Firms (Collection)')}</h4>

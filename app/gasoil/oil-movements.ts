@@ -10,8 +10,8 @@ import { listed } from '../shell/listed';
 import { isBetween } from './days';
 import type { ListedMovement } from './oil-record';
 
-/** What was done with the used oil of the store, the latest first; `null` until it is known. */
-export const LOCAL_OLIO_LOGS_DATA = perStore<ListedMovement[] | null>(() => null);
+/** What was done with the used oil of the store, the latest first. */
+export const LOCAL_OLIO_LOGS_DATA = perStore<ListedMovement[]>(() => []);
 
 export const movementList = html`
   <section class="stack">
@@ -49,16 +49,14 @@ export function applyOlioFilters() {
     (id) => field(id).value,
   );
   const all = LOCAL_OLIO_LOGS_DATA.value;
-  const none = all?.length
-    ? 'js_olio_no_risultati'
-    : all
-      ? 'js_olio_no_movimenti'
-      : 'smaltimento_caricamento_movimenti';
-  const wanted = (all ?? []).filter(
+  const wanted = all.filter(
     ({ timestamp, tipo_movimento }) =>
       isBetween(timestamp, from!, to!) && (kind === 'ALL' || kind === tipo_movimento),
   );
-  render(listed(wanted, row, text(none)), element('olio-movements')!);
+  render(
+    listed(wanted, row, text(all.length ? 'js_olio_no_risultati' : 'js_olio_no_movimenti')),
+    element('olio-movements')!,
+  );
 }
 
 const row = (movement: ListedMovement) => html`

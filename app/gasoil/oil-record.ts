@@ -13,12 +13,12 @@ import { readOnServer, readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asLine, asMap, asNumber, asText, readAs, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
-import { addToRegister, operatorName } from '../register/register-record';
+import { addToRegister, operatorName, type RegisterRecord } from '../register/register-record';
 import { filledText, spoken } from '../shell/dictionary';
 import { compressImageFile } from '../shell/pictures';
 import { storeCollection } from '../stores/store-record';
 import { type Drum, type Drums, drawnFrom, filledUp, inTenths } from './oil';
-import { recordStep } from './recording';
+import { asCount, recordStep } from './recording';
 
 const drumFrom = (stored: object): Drum => {
   const { max_litri, litri_attuali, ...rest } = stored as Partial<Drum>;
@@ -81,8 +81,8 @@ export type ListedMovement = OilMovement & { id: string };
 const movementsOf = (store: string): CollectionReference<OilMovement> =>
   storeCollection(store, 'olio_log').withConverter(
     settled<OilMovement>({
-      litri: (stored) => asNumber(stored) ?? 0,
-      timestamp: (stored) => asNumber(stored) ?? 0,
+      litri: asCount,
+      timestamp: asCount,
       sorgente: asLine,
       destinazione: asLine,
       fusto: asLine,
@@ -107,67 +107,62 @@ export interface Transfer {
 }
 
 /** Pours oil into a drum, if there is still room for it when it arrives. */
-export function transferOil(store: string, { fryer, drum, litres }: Transfer) {
-  const timestamp = Date.now();
-  const operatore = operatorName();
-  return recordStep(movementsOf(store), [fryer, drum, litres], async (transaction, record) => {
-    const change = (present: Drum) =>
-      filledUp(present, litres) ?? refuse('nel fusto non c’è più spazio.', 'the drum has no room left.');
-    await changeLevel(transaction, store, drum, change);
-    transaction.set(record, {
-      tipo_movimento: 'TRAVASO',
-      sorgente: fryer,
-      destinazione: drum,
-      litri: litres,
-      timestamp,
-      operatore,
-    });
-    addToRegister(transaction, {
-      type: 'smaltimento_olio',
-      locale: store,
-      timestamp,
+export const transferOil = (store: string, transfer: Transfer) => {
+  const { fryer, drum, litres } = transfer;
+  return recordMovement(store, transfer, {
+    drum,
+    level: (present) =>
+      filledUp(present, litres) ?? refuse('nel fusto non c’è più spazio.', 'the drum has no room left.'),
+    movement: { tipo_movimento: 'TRAVASO', sorgente: fryer, destinazione: drum, litri: litres },
+    inRegister: {
       esito: 'TRAVASO INTERNO',
       macchinario: fryer,
       azione: filledText('js_olio_log_svuotati', { qty: litres, dest: drum }),
-    });
+    },
   });
-}
+};
 
 export interface PickUp {
   drum: string;
   firm: string;
   litres: number;
+  /** The number of the form that travels with the waste. */
   form: string;
 }
 
 /** Records what a firm has collected, with the copy of its form. */
-export function collectOil(
+export const collectOil = (
   store: string,
-  { drum, firm, litres, form }: PickUp,
+  pickUp: PickUp,
   copy: Pick<OilMovement, 'file_url' | 'file_path'>,
-) {
-  const timestamp = Date.now();
-  const operatore = operatorName();
-  return recordStep(movementsOf(store), [drum, firm, litres, form], async (transaction, record) => {
-    await changeLevel(transaction, store, drum, (present) => drawnFrom(present, litres));
-    transaction.set(record, {
-      tipo_movimento: 'RITIRO',
-      fusto: drum,
-      ditta: firm,
-      fir: form,
-      ...copy,
-      litri: litres,
-      timestamp,
-      operatore,
-    });
-    addToRegister(transaction, {
-      type: 'smaltimento_olio',
-      locale: store,
-      timestamp,
+) => {
+  const { drum, firm, litres, form } = pickUp;
+  return recordMovement(store, pickUp, {
+    drum,
+    level: (present) => drawnFrom(present, litres),
+    movement: { tipo_movimento: 'RITIRO', fusto: drum, ditta: firm, fir: form, ...copy, litri: litres },
+    inRegister: {
       esito: 'RITIRO ESTERNO (FIR)',
       macchinario: drum,
       azione: filledText('js_olio_log_spurgati', { qty: litres, ditta: firm, fir: form }),
-    });
+    },
+  });
+};
+
+interface Movement {
+  drum: string;
+  /** What the drum holds afterwards. */
+  level(drum: Drum): number;
+  movement: Omit<OilMovement, 'timestamp' | 'operatore'>;
+  inRegister: Pick<RegisterRecord, 'esito' | 'macchinario' | 'azione'>;
+}
+
+function recordMovement(store: string, asked: unknown, { drum, level, movement, inRegister }: Movement) {
+  const timestamp = Date.now();
+  return recordStep(movementsOf(store), asked, async (transaction, record) => {
+    await changeLevel(transaction, store, drum, level);
+    transaction.set(record, { ...movement, timestamp, operatore: operatorName() });
+    addToRegister(transaction, { type: 'smaltimento_olio', locale: store, timestamp, ...inRegister });
   });
 }
 

@@ -17,7 +17,7 @@ import {
   storeFormCopy,
   transferOil,
 } from './oil-record';
-import { screenHead } from './screen-head';
+import { screenHead, showLoading } from './screen-head';
 import { inOrder } from './stock';
 
 /** The drums of the open store, by their names. */
@@ -87,13 +87,15 @@ export async function initSmaltimentoUI() {
   const store = openStore();
   if (!store) return;
   if (!Object.keys(OPERATOR_OLIO_FUSTI.value).length)
-    render(html`<p class="empty">${text('smaltimento_caricamento_cisterne')}</p>`, element('olio-tanks')!);
+    showLoading('olio-tanks', 'smaltimento_caricamento_cisterne');
+  if (!LOCAL_OLIO_LOGS_DATA.value.length) showLoading('olio-movements', 'smaltimento_caricamento_movimenti');
   followDrums('unsubOlioTanksOp', store, (drums) => {
     OPERATOR_OLIO_FUSTI.value = drums;
     offerDrums(drums);
     renderOlioTanks(drums);
   });
-  refill('olio-ritiro-ditta', [['', text('js_olio_caricamento_ditte')]]);
+  if (!field('olio-ritiro-ditta').value)
+    refill('olio-ritiro-ditta', [['', text('js_olio_caricamento_ditte')]]);
   followNames('unsubOlioDitteOp', store, 'olio_config/ditte', (firms) =>
     refill('olio-ritiro-ditta', [
       ['', text('js_olio_sel_ditta')],

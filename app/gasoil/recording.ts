@@ -1,5 +1,10 @@
 import { type CollectionReference, type DocumentReference, doc, type Transaction } from 'firebase/firestore';
+import { asLine, asNumber } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
+
+/** What nearly every record here has: names, and numbers that can be counted with. */
+export const asName = (stored: unknown) => asLine(stored) ?? '';
+export const asCount = (stored: unknown) => asNumber(stored) ?? 0;
 
 /** Records that were sent, and of which nobody knows yet whether they have arrived. */
 const unanswered = new Map<string, { record: DocumentReference; since: number }>();

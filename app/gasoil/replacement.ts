@@ -2,9 +2,9 @@ import { html, nothing, render } from 'lit-html';
 import { element, field, refill } from '../ground/page';
 import { perStore } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
-import { label, richText, text } from '../shell/dictionary';
+import { label, richText, spoken, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
-import { dayText } from './cylinder-texts';
+import { dayText, lot, serial } from './cylinder-texts';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { replaceCylinder } from './line-record';
 import { type Cylinder, checkIsBulk, inOrder } from './stock';
@@ -65,7 +65,7 @@ const tile = (name: string, isChosen: boolean) => html`
 `;
 
 const connectedText = (connected: ConnectedCylinder | undefined) =>
-  connected && `${connected.tipo_gas} • Lot: ${connected.lotto}`;
+  connected && `${connected.tipo_gas} • ${lot()}: ${connected.lotto}`;
 
 function choosePoint(name: string) {
   field('gas-sost-impianto').value = name;
@@ -109,9 +109,9 @@ function group([gas, full]: [string, Cylinder[]]) {
 
 const optionText = ({ lotto, scadenza, matricola }: Cylinder) =>
   [
-    `Lotto: ${lotto}`,
-    scadenza ? ` - Scad: ${dayText(scadenza)}` : '',
-    matricola ? ` [Mat: ${matricola}]` : '',
+    `${text('js_gas_lotto')} ${lotto}`,
+    scadenza ? ` - ${text('js_gas_scad')} ${dayText(scadenza)}` : '',
+    matricola ? ` [${serial()}: ${matricola}]` : '',
   ].join('');
 
 /** Connects the chosen cylinder to the chosen dispensing point. */
@@ -128,9 +128,9 @@ export async function saveGasSostituzione() {
     : text('js_gas_no_vuoto');
   const question = html`
     ${text('js_gas_conf_uso')}<br />
-    Tipo: <b>${gas}</b><br />
-    Lotto: <b>${cylinder.lotto}</b><br />
-    ${cylinder.matricola ? html`Matricola: <b>${cylinder.matricola}</b><br />` : nothing}
+    ${spoken('Tipo', 'Type')}: <b>${gas}</b><br />
+    ${text('js_gas_lotto')} <b>${cylinder.lotto}</b><br />
+    ${cylinder.matricola ? html`${spoken('Matricola', 'Serial no.')}: <b>${cylinder.matricola}</b><br />` : nothing}
     <br />${emptyNotice}<br /><br />${text('js_procedere')}
   `;
   if (!(await showCustomConfirm(question, text('js_gas_conf_cambio'), '🔄'))) return;
@@ -142,6 +142,8 @@ export async function saveGasSostituzione() {
   });
   if (!saved) return;
   field('gas-sost-impianto').value = '';
+  // A first installation leaves no empty. The next cylinder does, and its deposit is not to be lost.
+  field('gas-sost-vuoto').checked = true;
   pointChosen();
   await showCustomAlert(text('js_gas_sost_ok'), text('js_successo'));
 }

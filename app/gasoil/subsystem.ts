@@ -1,4 +1,5 @@
 import type { Subsystem } from '../frame/subsystem';
+import { whenStoreIsLeft } from '../ground/state';
 import { showGasCarichiHistory, showGasResiHistory } from './delivery-history';
 import { currentGasTab, gasScreen, initGasUI, loadGasDati, showStock, switchGasTab } from './gas-screen';
 import { CURRENT_DOC_FEATURES, LOCAL_GAS_STOCK } from './gas-store';
@@ -10,7 +11,7 @@ import {
   showOperations,
 } from './line-history';
 import { deliveryDay, saveGasCarico } from './load-form';
-import { deleteGasDoc, filedMaintenance, saveGasManutenzione, showMaintenance } from './maintenance';
+import { deleteGasDoc, saveGasManutenzione } from './maintenance';
 import {
   addOlioFustoAdmin,
   firmList,
@@ -39,6 +40,7 @@ import {
   showDispensingPoints,
 } from './replacement';
 import { resoGasVuoti } from './return';
+import { emptyForms } from './screen-head';
 import { checkIsBulk } from './stock';
 import { openGasAnagraficaModal, removeGasGiacenzaType, removeGasLotManually } from './stock-corrections';
 import { rifornimentoBulk, scaricaBulk } from './tank';
@@ -119,7 +121,7 @@ export const gasAndOil = {
     dispensingPoints.whenSet(showDispensingPoints);
     connectedCylinders.whenSet(showDispensingPoints);
     GAS_HISTORY_DATA.whenSet(showOperations);
-    filedMaintenance.whenSet(showMaintenance);
     LOCAL_OLIO_LOGS_DATA.whenSet(applyOlioFilters);
+    whenStoreIsLeft(emptyForms);
   },
 } satisfies Subsystem;

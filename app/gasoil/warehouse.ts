@@ -122,7 +122,7 @@ const panel = <T>(
   cylinders: T[],
   line: (one: T, at: number) => TemplateResult,
 ) => html`
-  <details class="fold gas-panel" ?open=${cylinders.length <= AT_A_GLANCE}>
+  <details class="fold gas-panel" ?open=${cylinders.length > 0 && cylinders.length <= AT_A_GLANCE}>
     <summary>${sign} ${caption} <strong>${cylinders.length}</strong></summary>
     ${cylinders.length ? html`<ul>${cylinders.map(line)}</ul>` : nothing}
   </details>
