@@ -39,7 +39,7 @@ export const oilCard = html`
   <form class="toolbar" novalidate @submit=${addOlioFustoAdmin}>
     <input id="olio-fusto-nome" type="text" autocomplete="off" placeholder="Es. Fusto Esterno" data-english-placeholder="E.g. Outdoor Drum" />
     <input id="olio-fusto-max" type="number" inputmode="numeric" min="1" placeholder="Max Lt" data-english-placeholder="Max L" />
-    <button id="btn-add-olio-fusto" type="submit" class="btn"><span class="sign">➕</span></button>
+    <button id="btn-add-olio-fusto" type="submit" class="btn" data-i18n-label="opt_btn_agg_testo"><span class="sign">➕</span></button>
   </form>
   <h4>${spokenLabel('2. Ditte Autorizzate (Ritiro FIR)', '2. Authorised Firms (Collection)')}</h4>
   ${firmList.card}
