@@ -7,6 +7,7 @@ import { label, spokenLabel, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { updatePhaseDropdowns } from './phase-selects';
 import {
+  hoursToStore,
   isStoreOn,
   type TimedPhase,
   typedHours,
@@ -169,25 +170,40 @@ async function changeBySwitch(control: HTMLInputElement, change: (schedule: Sche
 const showNotYetRead = () =>
   showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
 
+/** What the card says of a phase at this moment, to be stored over what the server has by then. */
+function hoursOnCard(phase: TimedPhase) {
+  const fields = [field(`hour-${phase}-start`), field(`hour-${phase}-end`)] as const;
+  const shown = typedHours(phase, fields[0].value, fields[1].value);
+  const isTyped = fields.some(({ value, defaultValue }) => value !== defaultValue);
+  return (stored?: { start?: number; end?: number }) => hoursToStore(shown, isTyped, stored);
+}
+
+function choiceOnCard(id: string) {
+  const { checked, defaultChecked } = field(id);
+  return (stored = checked) => (checked === defaultChecked ? stored : checked);
+}
+
 /** Saves the hours and whether the store works in one phase a day. */
 export async function salvaSoloOrari() {
   const store = openStore();
   if (!store) return showCustomAlert(text('js_err_no_locale'), text('js_errore'));
   if (!isRead(CONFIG_FASI.value)) return showNotYetRead();
-  const typed = (phase: TimedPhase) =>
-    typedHours(phase, field(`hour-${phase}-start`).value, field(`hour-${phase}-end`).value);
-  const daily = typed('daily');
-  const [opening, shift, closing] = [typed('APERTURA'), typed('TURNO'), typed('CHIUSURA')];
-  const modes = { daily_mode: field('loc-daily-mode').checked, daily_h24: field('loc-daily-h24').checked };
-  const change = (schedule: Schedule): Schedule => ({
-    ...schedule,
-    ...modes,
-    daily_start: daily.start,
-    daily_end: daily.end,
-    APERTURA: { ...opening, active: schedule.APERTURA?.active ?? true },
-    TURNO: { ...shift, active: schedule.TURNO?.active ?? false },
-    CHIUSURA: { ...closing, active: schedule.CHIUSURA?.active ?? true },
-  });
+  const [opening, shift, closing] = [hoursOnCard('APERTURA'), hoursOnCard('TURNO'), hoursOnCard('CHIUSURA')];
+  const daily = hoursOnCard('daily');
+  const [isDaily, isAllDay] = [choiceOnCard('loc-daily-mode'), choiceOnCard('loc-daily-h24')];
+  const change = (schedule: Schedule): Schedule => {
+    const { start, end } = daily({ start: schedule.daily_start, end: schedule.daily_end });
+    return {
+      ...schedule,
+      daily_mode: isDaily(schedule.daily_mode),
+      daily_h24: isAllDay(schedule.daily_h24),
+      daily_start: start,
+      daily_end: end,
+      APERTURA: { ...opening(schedule.APERTURA), active: schedule.APERTURA?.active ?? true },
+      TURNO: { ...shift(schedule.TURNO), active: schedule.TURNO?.active ?? false },
+      CHIUSURA: { ...closing(schedule.CHIUSURA), active: schedule.CHIUSURA?.active ?? true },
+    };
+  };
   const here = stay;
   if (!(await save({ button: 'btn-salva-orari', write: () => changeSchedule(store, change) }))) return;
   if (here === stay) {

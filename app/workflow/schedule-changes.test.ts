@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest';
-import { isStoreOn, typedHours, withPhaseSwitched, withStoreSwitched } from './schedule-changes';
+import {
+  hoursToStore,
+  isStoreOn,
+  typedHours,
+  withPhaseSwitched,
+  withStoreSwitched,
+} from './schedule-changes';
 import { DEFAULT_SCHEDULE } from './schedule-record';
 
 it('closes a store with its shift change, and opens it again without', () => {
@@ -34,4 +40,13 @@ it.each([
   ['presto', 'tardi', { start: 7, end: 11 }],
 ])('takes the hours "%s" and "%s" of an opening', (start, end, hours) => {
   expect(typedHours('APERTURA', start, end)).toEqual(hours);
+});
+
+it.each([
+  ['typed here', true, { start: 5, end: 9 }, { start: 7, end: 11 }],
+  ['changed by a colleague', false, { start: 5, end: 9 }, { start: 5, end: 9 }],
+  ['stored by nobody', false, undefined, { start: 7, end: 11 }],
+  ['stored without a valid end', false, { end: 0 }, { start: 7, end: 11 }],
+])('stores hours that were %s', (_, isTyped, stored, hours) => {
+  expect(hoursToStore({ start: 7, end: 11 }, isTyped, stored)).toEqual(hours);
 });

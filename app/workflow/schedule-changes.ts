@@ -1,6 +1,6 @@
 import type { StoreType } from '../ground/state';
-import { entryOf, type FixedPhase, phasesOf } from './phases';
-import { DEFAULT_SCHEDULE, type PhaseKey, type Schedule } from './schedule-record';
+import { entryOf, type FixedPhase, type Hours, phasesOf } from './phases';
+import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
 /** Whether a store works: its first phase says so. */
 export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
@@ -35,6 +35,10 @@ export const withPhaseSwitched = (schedule: Schedule, phase: PhaseKey, active: b
 const USUAL = { ...DEFAULT_SCHEDULE, daily: { start: 8, end: 23 } };
 
 export type TimedPhase = FixedPhase | 'daily';
+
+/** The hours to store: where nobody has typed any here, a colleague's count, who may have changed them meanwhile. */
+export const hoursToStore = (shown: Hours, isTyped: boolean, stored: PhaseEntry = {}): Hours =>
+  isTyped ? shown : { start: stored.start ?? shown.start, end: stored.end || shown.end };
 
 /** The whole hours that were typed. Midnight can begin a phase, but not end it. */
 export function typedHours(phase: TimedPhase, start: string, end: string) {

@@ -38,7 +38,6 @@ export async function saveWorkflow() {
   hold(open, true);
   const mine = stay;
   const schedule = CONFIG_FASI.value;
-  let isLeft = false;
   const saved = await save({
     button: 'btn-save-workflow',
     says: text('js_firma_corso'),
@@ -46,10 +45,10 @@ export async function saveWorkflow() {
     failed: (error) => {
       takeBack(open);
       if (error instanceof AlreadySigned) return tellEnded('signed');
-      return showFailure(isLeft ? notAccepted(open) : text('js_errore'), error, text('js_errore'), '❌');
+      const isOpen = openPhase.value?.record === open.record;
+      return showFailure(isOpen ? text('js_errore') : notAccepted(open), error, text('js_errore'), '❌');
     },
   });
-  isLeft = saved;
   if (!saved) return hold(open, false);
 
   dropDraft(open, open.record);
