@@ -19,7 +19,7 @@ import type { OpenPhase } from './open-phase';
 import { enter, hold, openPhase } from './opened-phase';
 import { isOfYesterday, type Missing, missingIn } from './signature';
 import { AlreadySigned, signPhase, signRoom } from './signing-record';
-import { openWith } from './start-workflow';
+import { openWith, tellEnded } from './start-workflow';
 
 /** Signs the open phase, once all that it asks for has been entered. */
 export async function saveWorkflow() {
@@ -74,18 +74,6 @@ export async function noticeSigned() {
   leave(open);
   await tellEnded('signed');
 }
-
-const tellEnded = (ending: 'signed' | 'lost') =>
-  ending === 'signed'
-    ? showCustomAlert(text('js_fase_gia_completata'), text('js_gia_fatto'))
-    : showCustomAlert(
-        spoken(
-          html`Il tempo per questa fase è scaduto, ed è stata registrata come persa. Non può più essere firmata: la direzione può giustificarla nel registro.`,
-          html`The time for this phase is over, and it has been recorded as lost. It can no longer be signed: the head office can justify it in the register.`,
-        ),
-        spoken('Fase Persa', 'Phase Lost'),
-        '❌',
-      );
 
 /** Whoever hears of a late refusal has long been doing something else. */
 const notAccepted = ({ store, phase, place }: OpenPhase) => {

@@ -27,9 +27,7 @@ export function signPhase(open: OpenPhase, schedule: Schedule, signer: Signer, m
   return batch.commit().catch((error) => unlessSigned(error, open, moment));
 }
 
-/**
- * Signs a phase of a room, and with it what its guest has taken and what is in the fridge now: all or nothing.
- */
+/** Signs a phase of a room, and with it what its guest has taken and what is in the fridge now: all or nothing. */
 export const signRoom = (open: OpenPhase, schedule: Schedule, signer: Signer, moment: Date) =>
   changeOnServer(async (transaction) => {
     const { store, minibar, record } = open;

@@ -6,6 +6,7 @@ import { spoken, text } from '../../shell/dictionary';
 import { COMPLETED_TODAY } from '../completed-today';
 import { tellTooEarly } from '../home-fixed';
 import { hoursOf, isRepeatable, stateAt } from '../phases';
+import { endingOf } from '../recent-records';
 import { CONFIG_FASI, type PhaseKey } from '../schedule-record';
 import { dropDraft, keptDraft } from './draft';
 import { assemble, type Opening } from './open-phase';
@@ -84,10 +85,22 @@ export async function openWith(opening: Opening) {
 
 const shownScreen = () => document.querySelector('.mode:not(.hidden)');
 
+/** Says how a phase has ended that somebody would still like to see to. */
+export const tellEnded = (ending: 'signed' | 'lost') =>
+  ending === 'signed'
+    ? showCustomAlert(text('js_fase_gia_completata'), text('js_gia_fatto'))
+    : showCustomAlert(
+        spoken(
+          html`Il tempo per questa fase è scaduto, ed è stata registrata come persa. Non può più essere firmata: la direzione può giustificarla nel registro.`,
+          html`The time for this phase is over, and it has been recorded as lost. It can no longer be signed: the head office can justify it in the register.`,
+        ),
+        spoken('Fase Persa', 'Phase Lost'),
+        '❌',
+      );
+
 /** Says why a phase cannot be opened now, if so. */
 function refuse({ phase, early, since }: Opening) {
-  if (COMPLETED_TODAY.value?.includes(phase) && !isRepeatable(phase))
-    return showCustomAlert(text('js_fase_gia_completata'), text('js_gia_fatto'));
+  if (COMPLETED_TODAY.value?.includes(phase) && !isRepeatable(phase)) return tellEnded('signed');
   const schedule = CONFIG_FASI.value;
   const entry = schedule[phase as PhaseKey];
   if (!entry || schedule.daily_mode || state.CURRENT_LOCALE_TYPE === 'rooms') return undefined;
@@ -103,4 +116,6 @@ function refuse({ phase, early, since }: Opening) {
       spoken('Fase Persa', 'Phase Lost'),
       '❌',
     );
+  // Its hours may have been extended since.
+  return endingOf(phase, since) === 'lost' ? tellEnded('lost') : undefined;
 }
