@@ -67,7 +67,8 @@ export interface Operations {
   searchOperativeLabels(): void;
   sendChatMessage(): void;
 
-  // The store picker's side buttons and the user's own papers.
+  // The store picker, its side buttons and the user's own papers.
+  loadLocalesForSelection(isLookedAt?: boolean): void;
   openRoomsManagement(store: string): void;
   openMinibarAccount(store: string): void;
   openDocumentiHub(store: string): void;
@@ -88,9 +89,7 @@ const STILL_TO_COME = [
   'loadLocalLaundryAdminConfig',
   'loadParkDashboard',
   'loadPrintersConfig',
-  'openAddOggettoModal',
   'openDocumentiHub',
-  'openRoomsManagement',
   'searchOperativeLabels',
   'sendChatMessage',
 ] as const satisfies readonly (keyof Operations)[];

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { roomStatus, tellsOfCleaning } from './room-status';
+import { tellsOfCleaning } from '../workflow/room-state';
+import { roomStatus } from './room-status';
 
 const today = '2026-03-24';
 const stay = { checkIn: '2026-03-24', checkOut: '2026-03-26' };

@@ -34,7 +34,3 @@ export function roomStatus(booking: Booking, cleaned: boolean, today: string): R
         : { label: spoken('🟠 PRENOTATA (Da Pulire ❌)', '🟠 BOOKED (To Clean ❌)'), tone: 'due' };
   }
 }
-
-/** Whether a record of the register tells that a room has been made ready. */
-export const tellsOfCleaning = (phase: string | undefined) =>
-  ['APERTURA', 'HK_', 'UNICA'].some((mark) => phase?.includes(mark));

@@ -15,7 +15,8 @@ import { calendarDay, startOfDay } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { assignedStores, mayEnter, roleRecord } from '../shell/role-record';
 import { type StoreRecord, storeIcon, storeRecords } from '../stores/store-record';
-import { roomStatus, tellsOfCleaning } from './room-status';
+import { tellsOfCleaning } from '../workflow/room-state';
+import { roomStatus } from './room-status';
 import { selectLocale } from './store-entry';
 
 interface Store {
@@ -33,18 +34,20 @@ let draws = 0;
 
 /**
  * Lists the stores that the signed-in user may enter. The draw that was begun last is the one that is shown. Who has
- * rooms to choose from sees how each stands as soon as today's register has told it; nobody waits for that.
+ * rooms to choose from sees how each stands as soon as today's register has told it; nobody waits for that. A list that
+ * is being looked at stays as it is until its news are there.
  */
-export async function loadLocalesForSelection() {
+export async function loadLocalesForSelection(isLookedAt = false) {
   const list = element('location-buttons-list');
   if (!list) return;
   const number = ++draws;
   const put = (content: unknown) => number === draws && render(content, list);
 
   show('btn-back-sa-list', isHeadOffice() || state.CURRENT_ROLE === 'receptionist');
-  put(html`
-    <div class="awaited" role="status"><span class="unseen">${text('js_caricamento')}</span><i></i><i></i><i></i></div>
-  `);
+  if (!isLookedAt)
+    put(html`
+      <div class="awaited" role="status"><span class="unseen">${text('js_caricamento')}</span><i></i><i></i><i></i></div>
+    `);
 
   let stores: Store[] | null = null;
   let cleaned: Set<string> | undefined;

@@ -18,10 +18,10 @@ import { backToStoreChoice, backToSuperadminMenu, enterSuperadminMode } from './
 export const navigation = {
   operations: {
     logout,
+    loadLocalesForSelection,
   },
   outside: {
     selectLocale,
-    loadLocalesForSelection,
     enterSuperadminMode,
     backToSuperadminMenu,
     applyRolePermissions,

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { isThere, operations } from '../ground/operations';
+import { operations } from '../ground/operations';
 import { calendarDay } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import type { StoreRecord } from '../stores/store-record';
@@ -69,11 +69,7 @@ export function homeOfRoom(room: StoreRecord, completed: string[], now: Date): H
             ? nextStep('✅ Housekeeping Completato (Vai al Registro)', openRegister, 'btn-quiet')
             : nextStep(work.button, start)
         }
-        ${
-          isThere('openAddOggettoModal')
-            ? nextStep('🧸 SEGNALA OGGETTO SMARRITO', () => operations.openAddOggettoModal(), 'btn-quiet')
-            : nothing
-        }
+        ${nextStep('🧸 SEGNALA OGGETTO SMARRITO', () => operations.openAddOggettoModal(), 'btn-quiet')}
       `,
     }),
     list: [

@@ -13,3 +13,7 @@ export function roomState({ checkIn, checkOut, isCheckedIn }: Booking, today: st
   if (isCheckedIn) return today >= checkOut ? 'leaving' : 'staying';
   return today >= checkIn ? 'arriving' : 'booked';
 }
+
+/** Whether the record of a phase tells that a room has been made ready. */
+export const tellsOfCleaning = (phase: string | undefined) =>
+  ['APERTURA', 'HK_', 'UNICA'].some((mark) => phase?.includes(mark));

@@ -1,0 +1,92 @@
+import { html } from 'lit-html';
+import { field } from '../../ground/page';
+import { openStore } from '../../ground/state';
+import { calendarDay } from '../../shell/dates';
+import { showCustomAlert, showFailure } from '../../shell/dialogs';
+import { label, text } from '../../shell/dictionary';
+import { inField, storePhoto } from '../../shell/photo-storage';
+import { compressImageFile } from '../../shell/pictures';
+import { save } from '../../shell/saving';
+import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
+import { addLostItem, newLostItem } from './lost-item-record';
+import { loadOggettiSmarriti } from './lost-items';
+
+const DIALOG = 'modal-oggetto-smarrito';
+const WORDS = ['lf-camera', 'lf-descrizione', 'lf-posizione'] as const;
+
+/** Where somebody enters what a guest has left behind. */
+export const lostItemForm: Sheet = {
+  id: DIALOG,
+  heading: html`🧸 ${label('lf_titolo_testo')}`,
+  close: closeAddOggettoModal,
+  content: html`
+    <div class="pair">
+      <label class="field">
+        ${label('lf_lbl_data')}
+        <input id="lf-data" type="date" />
+      </label>
+      <label class="field">
+        ${label('lf_lbl_zona')}
+        <input id="lf-camera" type="text" autocomplete="off" data-i18n-placeholder="lf_ph_zona" />
+      </label>
+    </div>
+    <label class="field">
+      ${label('lf_lbl_desc')}
+      <input id="lf-descrizione" type="text" autocomplete="off" data-i18n-placeholder="lf_ph_desc" />
+    </label>
+    <label class="field">
+      ${label('lf_lbl_pos')}
+      <input id="lf-posizione" type="text" autocomplete="off" data-i18n-placeholder="lf_ph_pos" />
+    </label>
+    <label class="field">
+      ${label('lf_lbl_foto')}
+      <input id="lf-foto" type="file" accept="image/*" capture="environment" />
+    </label>
+    <div class="toolbar">
+      <button type="button" class="btn btn-quiet" @click=${closeAddOggettoModal}>${label('sys_modal_annulla')}</button>
+      <button id="btn-save-oggetto" type="button" class="btn" @click=${saveOggettoSmarrito}>
+        💾 ${label('lf_btn_salva_testo')}
+      </button>
+    </div>
+  `,
+};
+
+export function openAddOggettoModal() {
+  field('lf-data').value = calendarDay();
+  for (const id of [...WORDS, 'lf-foto']) field(id).value = '';
+  openSheet(DIALOG, 'lf-camera');
+}
+
+export function closeAddOggettoModal() {
+  closeSheet(DIALOG);
+}
+
+/** Enters what was found, with its photo where there is one. */
+export async function saveOggettoSmarrito() {
+  const store = openStore();
+  if (!store) return;
+  const data_ritrovamento = field('lf-data').value;
+  const [camera, descrizione, posizione_magazzino] = WORDS.map((id) => field(id).value.trim());
+  const photo = field('lf-foto').files?.[0];
+  if (!data_ritrovamento || !camera || !descrizione || !posizione_magazzino)
+    return showCustomAlert(text('js_alert_compila_campi_lf'), text('js_dati_mancanti'));
+
+  const record = newLostItem(store);
+  const saved = await save({
+    button: 'btn-save-oggetto',
+    says: text('js_salvataggio_in_corso'),
+    prepare: async () => {
+      if (!photo) return { file_url: null, file_path: null };
+      const small = await compressImageFile(photo);
+      const file_path = `locali/${store}/lost_found/${Date.now()}_${small.name}`;
+      return { file_path, file_url: await storePhoto(small, file_path, [inField(record, 'file_url')]) };
+    },
+    write: (file) =>
+      addLostItem(store, record, { data_ritrovamento, camera, descrizione, posizione_magazzino, ...file }),
+    failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore'), '❌'),
+  });
+  if (!saved) return;
+  showCustomAlert(text('js_oggetto_salvato_ok'), text('js_operazione_completata'), '🧸');
+  closeAddOggettoModal();
+  loadOggettiSmarriti();
+}

@@ -1,0 +1,124 @@
+import { type CollectionReference, type DocumentReference, doc, writeBatch } from 'firebase/firestore';
+import { db } from '../../ground/database';
+import { readSoon } from '../../ground/reading';
+import { select } from '../../ground/selection';
+import { asLine, asNumber, readAs } from '../../ground/stored';
+import { changeOnServer } from '../../ground/writing';
+import {
+  addToRegister,
+  operatorName,
+  type RegisterRecord,
+  type Writes,
+} from '../../register/register-record';
+import { storeCollection } from '../../stores/store-record';
+
+/** In storage, or back with its owner. */
+export type LostState = 'IN_GIACENZA' | 'RESTITUITO';
+
+/** What a guest has left behind. */
+export interface LostItem {
+  /** The calendar day on which it was found. */
+  data_ritrovamento: string;
+  /** The room, or another place in the house. */
+  camera: string;
+  descrizione: string;
+  /** Where it is kept. */
+  posizione_magazzino: string;
+  stato: LostState;
+  /** The photo: its address, or `WAITING_FOR_NETWORK`. */
+  file_url: string | null;
+  file_path: string | null;
+  /** Epoch milliseconds, as `data_restituzione`. */
+  timestamp: number;
+  operatore_ritrovamento: string;
+  data_restituzione?: number;
+  note_restituzione?: string;
+  operatore_restituzione?: string;
+}
+
+export type ListedLostItem = LostItem & { id: string };
+
+const asWords = (stored: unknown) => asLine(stored, 1000) ?? '';
+
+const lostItemsOf = (store: string): CollectionReference<LostItem> =>
+  storeCollection(store, 'oggetti_smarriti').withConverter(
+    readAs((stored) => ({
+      ...(stored as LostItem),
+      data_ritrovamento: asWords(stored.data_ritrovamento),
+      camera: asWords(stored.camera),
+      descrizione: asWords(stored.descrizione),
+      posizione_magazzino: asWords(stored.posizione_magazzino),
+      note_restituzione: asWords(stored.note_restituzione),
+      operatore_restituzione: asWords(stored.operatore_restituzione),
+      data_restituzione: asNumber(stored.data_restituzione),
+    })),
+  );
+
+export const newLostItem = (store: string) => doc(lostItemsOf(store));
+
+/** What was found in a store, the latest first: all of it, or what is in one state. */
+export async function readLostItems(store: string, state?: LostState): Promise<ListedLostItem[]> {
+  const from = lostItemsOf(store);
+  const found = await readSoon(
+    state
+      ? select({ from, where: [['stato', '==', state]], orderBy: [['timestamp', 'desc']] })
+      : select({ from, orderBy: [['timestamp', 'desc']] }),
+  );
+  return found.docs.map((item) => ({ ...item.data(), id: item.id }));
+}
+
+const staffName = () => operatorName() || 'Staff';
+
+/** The register tells of what was found and what was given back; only the store knows the item itself. */
+const tell = (
+  writes: Writes,
+  store: string,
+  { timestamp, macchinario, azione }: Pick<RegisterRecord, 'timestamp' | 'macchinario' | 'azione'>,
+) =>
+  addToRegister(writes, {
+    type: 'audit',
+    locale: store,
+    timestamp,
+    esito: 'COMPLETED',
+    macchinario,
+    operatore: staffName(),
+    azione,
+  });
+
+type Found = Omit<LostItem, 'stato' | 'timestamp' | 'operatore_ritrovamento'>;
+
+/** Enters what was found, in the store and in the register: both, or neither. */
+export function addLostItem(store: string, record: DocumentReference<LostItem>, found: Found) {
+  const timestamp = Date.now();
+  const batch = writeBatch(db);
+  batch.set(record, { ...found, stato: 'IN_GIACENZA', timestamp, operatore_ritrovamento: staffName() });
+  tell(batch, store, {
+    timestamp,
+    macchinario: `Camera: ${found.camera}`,
+    azione: `Registrato Oggetto Smarrito: ${found.descrizione}. Posizionato in: ${found.posizione_magazzino}`,
+  });
+  return batch.commit();
+}
+
+/** Somebody else has given the item back already. */
+export class GivenBackAlready extends Error {}
+
+/** Notes that an item was given back, unless it was before. Without a note the item keeps a text that says so. */
+export const returnLostItem = (store: string, id: string, note: string, withoutNote: string) =>
+  changeOnServer(async (transaction) => {
+    const record = doc(lostItemsOf(store), id);
+    const item = (await transaction.get(record)).data();
+    if (!item || item.stato === 'RESTITUITO') throw new GivenBackAlready();
+    const timestamp = Date.now();
+    transaction.update(record, {
+      stato: 'RESTITUITO',
+      data_restituzione: timestamp,
+      note_restituzione: note || withoutNote,
+      operatore_restituzione: staffName(),
+    });
+    tell(transaction, store, {
+      timestamp,
+      macchinario: 'Reception',
+      azione: `Restituito Oggetto Smarrito: ${item.descrizione}. Note: ${note || 'N/D'}`,
+    });
+  });

@@ -1,0 +1,136 @@
+import { html, render } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { operations } from '../../ground/operations';
+import { element, field } from '../../ground/page';
+import { readKnown } from '../../ground/reading';
+import { select } from '../../ground/selection';
+import { openStore } from '../../ground/state';
+import { startOfDay } from '../../shell/dates';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../../shell/dialogs';
+import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
+import { save } from '../../shell/saving';
+import { checklistsOf } from '../../workflow/checklist-record';
+import { readRoom } from '../../workflow/minibar/minibar-record';
+import { tellsOfCleaning } from '../../workflow/room-state';
+import {
+  bookingOf,
+  ChangedMeanwhile,
+  cancelBooking,
+  checkIn,
+  checkOut,
+  type RoomBooking,
+  saveBooking,
+} from './booking-record';
+import { roomCard } from './room-card';
+
+export const ROOM_VIEW = 'reception-camere';
+
+const put = (content: unknown) => render(content, element(ROOM_VIEW)!);
+
+/** The room whose card is drawn, with the booking that it shows. */
+let shown: { room: string; booking: RoomBooking } | undefined;
+let draws = 0;
+
+/** The next room must not be taken for the last one while it is being read. */
+export function forgetRoom() {
+  shown = undefined;
+  draws++;
+  put(html`<p class="empty">${text('js_caricamento_planimetria')}</p>`);
+}
+
+/** Draws the card of the current room as it stands now. */
+export async function loadRoomsGrid() {
+  const room = openStore();
+  if (!room) return;
+  const number = ++draws;
+  if (shown?.room !== room) put(html`<p class="empty">⏳ ${text('js_caricamento_camera')}</p>`);
+  try {
+    const [record, isCleaned] = await Promise.all([readRoom(room), isCleanedToday(room)]);
+    if (number !== draws) return;
+    const booking = bookingOf(record);
+    shown = { room, booking };
+    const card = roomCard(booking, isCleaned, {
+      save: () => saveRoomBooking(room),
+      checkIn: () => forceCheckIn(room),
+      checkOut: () => forceCheckOut(room),
+      cancel: () => clearRoomBooking(room),
+    });
+    // Drawn anew, its fields hold what is stored and not what was typed before.
+    put(keyed(number, card));
+  } catch (error) {
+    console.warn(error);
+    if (number !== draws) return;
+    shown = undefined;
+    const what = spoken('Errore caricamento camera: ', 'The room could not be loaded: ');
+    put(html`<p class="notice bad" role="alert">${what}${(error as Error).message}</p>`);
+  }
+}
+
+async function isCleanedToday(room: string) {
+  const since = select({ from: checklistsOf(room), where: [['timestamp', '>=', startOfDay()]] });
+  return (await readKnown(since)).docs.some((phase) => tellsOfCleaning(phase.data().fase));
+}
+
+/** Saves who has booked a room, and for when. */
+export async function saveRoomBooking(room: string) {
+  const booking = {
+    guest: field('room-guest').value.trim(),
+    checkIn: field('room-check-in').value,
+    checkOut: field('room-check-out').value,
+  };
+  const hasBoth = Boolean(booking.checkIn && booking.checkOut);
+  if (hasBoth && booking.checkIn >= booking.checkOut)
+    return showCustomAlert(text('js_err_data_out_prima'), text('js_errore_date'));
+  if (!hasBoth && (booking.checkIn || booking.checkOut))
+    return showCustomAlert(text('js_ins_entrambe_date'), text('js_dati_mancanti'));
+  await change(room, 'btn-room-save', (seen) => saveBooking(room, seen, booking), 'js_date_salvate_ok');
+}
+
+export const forceCheckIn = (room: string) =>
+  change(room, 'btn-room-next', (seen) => checkIn(room, seen), 'js_check_in_ok', '🛎️');
+
+export async function forceCheckOut(room: string) {
+  if (await showCustomConfirm(richText('js_conf_check_out'), text('js_check_out_titolo'), '🧹'))
+    await change(room, 'btn-room-next', (seen) => checkOut(room, seen), 'js_check_out_ok', '🧹');
+}
+
+export async function clearRoomBooking(room: string) {
+  const question = text('js_conf_annulla_prenotazione');
+  if (await showCustomConfirm(question, text('js_annulla_pren_titolo'), '🗑️'))
+    await change(room, 'btn-room-cancel', (seen) => cancelBooking(room, seen), 'js_prenotazione_annullata');
+}
+
+/** Changes the booking that the card shows, and then shows what has become of it, here and in the list of rooms. */
+async function change(
+  room: string,
+  button: string,
+  write: (seen: RoomBooking) => Promise<void>,
+  done: TextKey,
+  icon?: string,
+) {
+  if (shown?.room !== room) return;
+  const { booking } = shown;
+  if (await save({ button, write: () => write(booking), failed })) {
+    await showCustomAlert(richText(done), 'Reception', icon);
+    showNews();
+  }
+}
+
+/** One after the other: the list is followed elsewhere in the page, and knows the room's news once they were read. */
+async function showNews() {
+  await loadRoomsGrid();
+  operations.loadLocalesForSelection(true);
+}
+
+async function failed(error: Error) {
+  if (!(error instanceof ChangedMeanwhile))
+    return showFailure(text('js_errore'), error, text('js_errore'), '❌');
+  showNews();
+  await showCustomAlert(
+    spoken(
+      html`Un collega ha cambiato questa prenotazione nel frattempo. <b>Non è stato salvato nulla</b>: ora vedi quella nuova.`,
+      html`A colleague has changed this booking meanwhile. <b>Nothing has been saved</b>: you now see the new one.`,
+    ),
+    'Reception',
+  );
+}

@@ -1,0 +1,139 @@
+import type { Page } from '@playwright/test';
+import { STAFF } from './accounts';
+import { expect, test } from './fixture';
+import { answer, told } from './steps';
+
+// Rooms, linen and hot water, as reception, housekeeping and the caretaker see to them.
+
+const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
+
+const picture = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+test('a guest books, stays and leaves, while two desks and housekeeping see to the room, and a phone stays behind', async ({
+  backstage,
+  visit,
+  workIn,
+}) => {
+  test.slow();
+  const ROOM = 'anagrafica_locali/Camera 101';
+  const inRoom = { store: 'Camera 101', type: 'rooms', at: at(24, 10) } as const;
+  const maid = await workIn(
+    ['prodotti'],
+    {
+      'config/turni': { daily_mode: true, daily_h24: true, APERTURA: { start: 0, end: 23 } },
+      'config/checklist': { APERTURA: [], HK_FERMATA: [], HK_PARTENZA: [] },
+      'config/prodotti': { APERTURA: { items: [{ isCategory: false, name: 'Acqua', code: 'H2O', qty: 2 }] } },
+      '/anagrafica_locali/Camera 101': {
+        minibar_inventory: { Acqua: [{ lotto: 'A', scadenza: '2026-12-31' }] },
+      },
+    },
+    inRoom,
+  );
+  await backstage.hire(STAFF.receptionist, { role: 'receptionist' });
+  await backstage.hire(STAFF.admin, { role: 'admin' });
+
+  const openRoom = async (page: Page) => {
+    await page.locator('#location-buttons-list summary').click();
+    await page.getByRole('button', { name: 'Reception / Gestione Camere: Camera 101' }).click();
+  };
+  const desk = await visit(STAFF.receptionist, { at: at(24, 10) });
+  await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
+  const boss = await visit(STAFF.admin, { at: at(24, 10) });
+  const status = (page: Page) => page.locator('#reception-camere h3');
+  const badge = desk.locator('.store .chip');
+
+  await openRoom(desk);
+  await expect(status(desk)).toHaveText('🟠 LIBERA / DA PULIRE');
+  const book = async (page: Page, from: string, to: string) => {
+    await page.getByLabel('Nome Ospite').fill('Bianchi <b>');
+    await page.getByLabel('Data Check-In').fill(from);
+    await page.getByLabel('Data Check-Out').fill(to);
+    await page.getByRole('button', { name: 'Salva Date' }).click();
+  };
+  await book(desk, '2026-03-24', '2026-03-24');
+  await expect(told(desk)).toContainText('deve essere successiva');
+  await answer(desk);
+  await book(desk, '2026-03-24', '');
+  await expect(told(desk)).toContainText('sia il Check-In che il Check-Out');
+  await answer(desk);
+  await book(desk, '2026-03-24', '2026-03-26');
+  await expect(status(desk)).toHaveText('🔵 IN ARRIVO (Oggi)');
+
+  // The other desk has the booking before it while the guest arrives here.
+  await openRoom(boss);
+  await expect(status(boss)).toHaveText('🔵 IN ARRIVO (Oggi)');
+  await desk.getByRole('button', { name: 'ESEGUI CHECK-IN' }).click();
+  await expect(status(desk)).toHaveText('🟡 OCCUPATA (In Fermata)');
+  await expect(badge).toContainText('IN FERMATA (Da Rassettare');
+  await boss.getByRole('button', { name: 'Annulla Prenotazione' }).click();
+  await answer(boss, 'Conferma');
+  await expect(told(boss)).toContainText('Un collega ha cambiato questa prenotazione');
+  await answer(boss);
+  await expect(status(boss)).toHaveText('🟡 OCCUPATA (In Fermata)');
+
+  await maid.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
+  await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).click();
+  await maid.locator('#btn-save-workflow').click();
+  await expect(maid.getByRole('button', { name: 'Housekeeping Completato' })).toBeVisible();
+  expect(await backstage.read(ROOM)).toMatchObject({
+    guest: 'Bianchi <b>',
+    minibar_consumo_attuale: { Acqua: { qty: 1 } },
+  });
+
+  await maid.getByRole('button', { name: 'SEGNALA OGGETTO SMARRITO' }).click();
+  await expect(maid.getByLabel('Data Ritrovamento')).toHaveValue('2026-03-24');
+  await maid.getByLabel('Camera / Zona').fill('101');
+  await maid.getByLabel('Descrizione Oggetto').fill('Telefono nero');
+  await maid.getByLabel('Posizione (Dove').fill('  ');
+  await maid.getByRole('button', { name: 'Salva a Registro' }).click();
+  await expect(told(maid)).toContainText('Compila Data, Camera');
+  await answer(maid);
+  await maid.getByLabel('Posizione (Dove').fill('Cassaforte');
+  await maid
+    .getByLabel("Foto dell'Oggetto")
+    .setInputFiles({ name: 'telefono.png', mimeType: 'image/png', buffer: picture });
+  await maid.getByRole('button', { name: 'Salva a Registro' }).click();
+  await expect(maid.locator('#modal-oggetto-smarrito')).toBeHidden();
+
+  // The day of departure.
+  for (const page of [desk, boss]) await page.clock.setFixedTime(at(26, 9));
+  await desk.getByRole('button', { name: 'STATO CAMERE' }).click();
+  await expect(status(desk)).toContainText('IN PARTENZA');
+  await desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' }).click();
+  await answer(desk, 'Conferma');
+  await expect(status(desk)).toHaveText('🟠 LIBERA / DA PULIRE');
+  const left = await backstage.read(ROOM);
+  expect(Object.keys(left!).sort()).toEqual(
+    ['creato_il', 'features', 'minibar_inventory', 'type', 'updatedAt'].filter((name) => name in left!),
+  );
+
+  const lostItem = (page: Page) => page.locator('#lf-list li', { hasText: 'Telefono nero' });
+  for (const page of [desk, boss]) {
+    await page.getByRole('button', { name: 'OGGETTI SMARRITI' }).click();
+    await expect(lostItem(page)).toContainText('Cassaforte');
+  }
+  await lostItem(desk).getByRole('button', { name: 'Vedi Foto' }).click();
+  const photo = desk.locator('#photo-internal-viewer img');
+  await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1);
+  await desk.getByRole('button', { name: '❌ CHIUDI' }).click();
+  const giveBack = async (page: Page) => {
+    await lostItem(page).getByRole('button', { name: 'Segna come Restituito' }).click();
+    await answer(page);
+  };
+  await giveBack(desk);
+  await expect(desk.locator('#lf-list')).toContainText('Nessun oggetto');
+  await giveBack(boss);
+  await expect(told(boss)).toContainText('già stato restituito');
+  await answer(boss);
+  await desk.locator('#lf-filter-stato').selectOption('RESTITUITO');
+  await expect(lostItem(desk)).toContainText(/26\/3\/2026.*Nessuna nota aggiuntiva.*desk/s);
+
+  const audits = (await backstage.list('registri_haccp')).filter(({ type }) => type === 'audit');
+  expect(audits.map(({ locale, azione }) => `${locale}: ${azione}`).sort()).toEqual([
+    'Camera 101: Registrato Oggetto Smarrito: Telefono nero. Posizionato in: Cassaforte',
+    'Camera 101: Restituito Oggetto Smarrito: Telefono nero. Note: N/D',
+  ]);
+});
