@@ -84,7 +84,6 @@ const STILL_TO_COME = [
   'closeOrderDialogs',
   'initGlobalLaundryListener',
   'initTeamChat',
-  'loadGlobalRegister',
   'loadLaundryConfig',
   'loadLocalLaundryAdminConfig',
   'loadParkDashboard',

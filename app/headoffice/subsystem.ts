@@ -1,6 +1,11 @@
 import { html } from 'lit-html';
 import { groupFigures, loadSaMcsDashboard } from '../cleaning/group-figures';
 import { STILL_TO_COME, type Subsystem } from '../frame/subsystem';
+import { groupRegisterControls, setGlobalFilter, setSARegPreset } from './register/controls';
+import { loadGlobalRegister, populateLocaleFilter, SA_CURRENT_FILTER } from './register/group-register';
+import { salvaGiustificazioneSA } from './register/justification';
+import { GLOBAL_LOGS_CACHE } from './register/listed-records';
+import { openLogDetails } from './register/open-detail';
 
 /** What the head office sees of all stores: the control room and the reports. */
 export const headOffice = {
@@ -13,4 +18,19 @@ export const headOffice = {
     },
     { mode: 'report', heading: ['tab_report', '🖨️ Report PDF'] },
   ],
+  groupRegister: groupRegisterControls,
+  operations: { loadGlobalRegister },
+  outside: {
+    setGlobalFilter,
+    setSARegPreset,
+    populateLocaleFilter,
+    openLogDetails,
+    salvaGiustificazioneSA,
+    get SA_CURRENT_FILTER() {
+      return SA_CURRENT_FILTER;
+    },
+    get GLOBAL_LOGS_CACHE() {
+      return GLOBAL_LOGS_CACHE;
+    },
+  },
 } satisfies Subsystem;

@@ -7,6 +7,7 @@ import {
   Timestamp,
   updateDoc,
 } from 'firebase/firestore';
+import { readMany } from '../ground/bulk';
 import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer, readSoon } from '../ground/reading';
 import { openStore, perStore } from '../ground/state';
@@ -105,6 +106,10 @@ export function loadMacchinariConfig() {
 /** The equipment of any store, by name. */
 export const readEquipment = async (store: string): Promise<EquipmentMap> =>
   byName(kept((await readSoon(equipmentOf(store))).docs));
+
+/** The same with what is in the trash, which older records are about. It reads hundreds of stores at once. */
+export const readEquipmentEver = async (store: string): Promise<EquipmentMap> =>
+  byName((await readMany({ from: equipmentOf(store) })).map(({ data }) => data));
 
 function kept(found: { id: string; data(): Equipment }[]): ListedEquipment[] {
   const { compare } = new Intl.Collator(undefined, { numeric: true });

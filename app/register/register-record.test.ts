@@ -8,6 +8,7 @@ const named = (...names: string[]): Known => Object.fromEntries(names.map((name)
 describe('the equipment that a record is about', () => {
   test.each<[string, Known | undefined, string | undefined]>([
     ['Frigo 1', named('Cella', 'Frigo 1'), 'Frigo 1'],
+    ['Frigo 10', named('Frigo 1', 'Frigo 10'), 'Frigo 10'],
     ['❄️ FRIGO-1', named('Frigo 1'), 'Frigo 1'],
     ['Frigo Bar', named('Frigo'), 'Frigo'],
     ['Zona Bar', named('Bar'), undefined],

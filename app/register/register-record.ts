@@ -1,4 +1,10 @@
-import { type CollectionReference, collection, type DocumentReference, doc } from 'firebase/firestore';
+import {
+  type CollectionReference,
+  collection,
+  type DocumentData,
+  type DocumentReference,
+  doc,
+} from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
 import { asLine, type Kinds, readAs, settle } from '../ground/stored';
@@ -81,18 +87,20 @@ export interface RegisterRow {
  * Whatever a record of the register lacks or holds in an odd way, its outcome and its operator can be read as texts. What
  * the fields of one kind are meant to hold is for its own file to say.
  */
+export const registerRecordFrom = <Kind extends RegisterRecord>(
+  stored: DocumentData,
+  fields: Kinds<Kind>,
+): Kind => ({
+  ...settle<Kind>(stored, { macchinario: asLine, azione: asLine, ...fields }),
+  operatore: asLine(stored.operatore) ?? '',
+  esito: asLine(stored.esito) ?? '',
+});
+
 export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>(
   fields: Kinds<Kind> = {},
 ): CollectionReference<Kind> =>
   collection(db, 'registri_haccp').withConverter(
-    readAs(
-      (stored) =>
-        ({
-          ...settle<RegisterRecord>(stored, { macchinario: asLine, azione: asLine, ...fields }),
-          operatore: asLine(stored.operatore) ?? '',
-          esito: asLine(stored.esito) ?? '',
-        }) as Kind,
-    ),
+    readAs((stored) => registerRecordFrom<Kind>(stored, fields)),
   );
 
 /** Writes that arrive together, or not at all: a batch, or a transaction. */
@@ -117,7 +125,7 @@ interface Named {
 
 /**
  * The equipment that a record is about. Names were changed and typed in many ways over the years, so what counts is
- * their letters and figures, and a long enough name also counts as a part of the subject.
+ * their letters and figures. Where none is the same, a long enough name also counts as a part of the subject.
  */
 export function findConfigInMap<T extends Named>(
   subject: string | null | undefined,
@@ -125,10 +133,14 @@ export function findConfigInMap<T extends Named>(
 ): T | undefined {
   if (!subject || !equipment) return undefined;
   const wanted = lettersOf(subject);
-  return Object.values(equipment).find((candidate) => {
-    const name = lettersOf(candidate.name ?? candidate.nome ?? candidate.macchinario ?? '');
-    return name === wanted || (name.length > 3 && wanted.includes(name));
-  });
+  const named = Object.values(equipment).map((candidate) => ({
+    candidate,
+    name: lettersOf(candidate.name ?? candidate.nome ?? candidate.macchinario ?? ''),
+  }));
+  const found =
+    named.find(({ name }) => name === wanted) ??
+    named.find(({ name }) => name.length > 3 && wanted.includes(name));
+  return found?.candidate;
 }
 
 const lettersOf = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '');

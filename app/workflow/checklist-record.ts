@@ -72,7 +72,10 @@ export const originOf = (store: string, moment: Date, operator: string) => ({
   locale_id: store,
   locale: store,
   timestamp: moment.getTime(),
-  data_str: moment.toISOString().slice(0, 10),
+  data_str: dayInGreenwich(moment),
   operatore: operator,
   esecutore: operator,
 });
+
+/** The day of a moment as the register writes it, YYYY-MM-DD. */
+export const dayInGreenwich = (moment: Date) => moment.toISOString().slice(0, 10);

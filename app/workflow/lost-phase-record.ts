@@ -6,7 +6,13 @@ import { during, select } from '../ground/selection';
 import { changeOnServer } from '../ground/writing';
 import { registerRecords } from '../register/register-record';
 import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
-import { type ChecklistRecord, checklistsOf, originOf, type StoredChecklist } from './checklist-record';
+import {
+  type ChecklistRecord,
+  checklistsOf,
+  dayInGreenwich,
+  originOf,
+  type StoredChecklist,
+} from './checklist-record';
 import { deadlineOf } from './phases';
 
 /** A phase that nobody has done on one day. */
@@ -82,12 +88,47 @@ export const justifyLostPhase = (store: string, storeId: string, reason: string,
   changeOnServer(async (transaction) => {
     const inRegister = doc(registerRecords<ChecklistRecord>(), registerIdOf(store, storeId));
     const known = (await transaction.get(inRegister)).data();
-    const justified = { giustificata: true, giustificata_da: operator };
-    transaction.update(doc(checklistsOf(store), storeId), {
-      ...justified,
-      giustificazione_note: reason,
-      timestamp_giustificazione: Date.now(),
-    });
+    transaction.update(doc(checklistsOf(store), storeId), inStoreCopy(reason, operator));
     if (known?.is_lost && !known.giustificata)
-      transaction.update(inRegister, { ...justified, note: reason, esito: 'GIUSTIFICATA' });
+      transaction.update(inRegister, inRegisterCopy(reason, operator));
   });
+
+/**
+ * The same, from the register's copy. Older copies of the store have other identifiers: what they share with it is the
+ * phase and the day, as the register writes it, in Greenwich.
+ */
+export async function justifyInRegister(
+  { id, store, phase, day }: { id: string; store: string; phase: string; day: string },
+  reason: string,
+  operator: string,
+) {
+  const unjustified = select({
+    from: checklistsOf(store),
+    where: [
+      ['fase', '==', phase],
+      ['is_lost', '==', true],
+      ['giustificata', '==', false],
+    ],
+  });
+  const copies = (await readOnServer(unjustified)).docs.filter(
+    (copy) => dayInGreenwich(copy.data().timestamp.toDate()) === day,
+  );
+  await changeOnServer(async (transaction) => {
+    transaction.update(doc(registerRecords<ChecklistRecord>(), id), inRegisterCopy(reason, operator));
+    for (const { ref } of copies) transaction.update(ref, inStoreCopy(reason, operator));
+  });
+}
+
+const inRegisterCopy = (reason: string, operator: string) => ({
+  giustificata: true,
+  giustificata_da: operator,
+  note: reason,
+  esito: 'GIUSTIFICATA' as const,
+});
+
+const inStoreCopy = (reason: string, operator: string) => ({
+  giustificata: true,
+  giustificata_da: operator,
+  giustificazione_note: reason,
+  timestamp_giustificazione: Date.now(),
+});

@@ -1,16 +1,6 @@
 import type { RegisterRecord } from '../../register/register-record';
+import { nameOf, passes, type StoredRow } from '../../register/register-rows';
 import type { Checklists } from '../checks-record';
-
-/** A line of a record as it may be stored. Older ones have other names, and answer in words. */
-export interface StoredRow {
-  tipo?: string;
-  task?: string;
-  item?: string;
-  nome?: string;
-  esito?: unknown;
-  status?: string;
-  valore?: unknown;
-}
 
 /** Any record of the register, as far as the day of a store is concerned. */
 export type DayRecord = Partial<RegisterRecord> & {
@@ -21,15 +11,6 @@ export type DayRecord = Partial<RegisterRecord> & {
 
 export const PHASES = ['APERTURA', 'TURNO', 'CHIUSURA'] as const;
 type Phase = (typeof PHASES)[number];
-
-export const nameOf = ({ task, item, nome }: StoredRow) => String(task ?? item ?? nome ?? '');
-
-export const passes = ({ esito, status }: StoredRow) =>
-  esito === 1 ||
-  esito === true ||
-  status === 'SÌ' ||
-  status === 'YES' ||
-  String(esito).toLowerCase() === 'conforme';
 
 /** The lines of a record, or nothing for a record of a kind that has none. */
 export const rowsOf = ({ dati }: DayRecord) => (Array.isArray(dati) ? dati.filter(Boolean) : undefined);

@@ -3,11 +3,12 @@ import { readManyOnServer } from '../../ground/bulk';
 import { element, show } from '../../ground/page';
 import { during } from '../../ground/selection';
 import { registerRecords } from '../../register/register-record';
+import { nameOf, passes } from '../../register/register-rows';
 import { dateText, endOfDay, startOfDay, timeText } from '../../shell/dates';
 import { label, type TextKey, text } from '../../shell/dictionary';
 import { openSheet, type Sheet } from '../../shell/sheets';
 import { readChecklists } from '../checks-record';
-import { completion, type DayRecord, nameOf, PHASES, passes, rowsOf, toneOf } from './completion';
+import { completion, type DayRecord, PHASES, rowsOf, toneOf } from './completion';
 import './archive.css';
 
 /** How far the day of one store has come, and all that was recorded in it. */

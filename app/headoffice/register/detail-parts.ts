@@ -1,0 +1,20 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { spoken } from '../../shell/dictionary';
+
+/** One record in full, below its store, operator and time. */
+export interface Detail {
+  title: string;
+  icon: string;
+  body?: TemplateResult;
+}
+
+/** A text under its caption; nothing where there is no text. */
+export const passage = (caption: string, words: string | null | undefined) =>
+  words ? html`<p><b>${caption}</b><br />${words}</p>` : nothing;
+
+export const outcomeBox = (tone: string, words: string) =>
+  html`<p class="notice ${tone}">${words || spoken('REGISTRATO', 'RECORDED')}</p>`;
+
+export const toneOf = (isFine: boolean) => (isFine ? 'ok' : 'bad');
+
+export const quoted = (words: string | undefined) => words && `"${words}"`;

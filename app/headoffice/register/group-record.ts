@@ -1,0 +1,104 @@
+import type { DocumentData } from 'firebase/firestore';
+import { readManyOnServer } from '../../ground/bulk';
+import { during } from '../../ground/selection';
+import { asLine, asText, type Kinds } from '../../ground/stored';
+import { type RegisterRecord, registerRecordFrom, registerRecords } from '../../register/register-record';
+import type { StoredRow } from '../../register/register-rows';
+
+const LINES = [
+  'tipo_registro',
+  'esecutore',
+  'email',
+  'data_str',
+  'data_stringa',
+  'fase',
+  'giustificata_da',
+  'prodotto',
+  'fornitore',
+  'mittente',
+  'destinatario',
+  'zona',
+  'taskNome',
+  'punto_prelievo',
+  'tipo_analisi',
+  'prodotto_lavorato',
+  'tipo_ciclo',
+  'temperatura',
+  'valore',
+  'cloro',
+  'ph',
+  'cloro_combinato',
+  'torbidita',
+  'reintegro_mc',
+  'num_bagnanti',
+  'temp_iniziale',
+  'minuti_ciclo',
+  'umidita',
+  'lux',
+] as const;
+
+const STORIES = ['azione', 'azione_correttiva', 'note', 'giustificazione_note'] as const;
+const FILES = ['url_immagine', 'file_url', 'foto'] as const;
+
+type Flag =
+  'is_lost' | 'giustificata' | 'is_daily_mode' | 'is_iot' | 'is_edited' | 'lavaggio_filtri' | 'sonda_cuore';
+
+type Shown = (typeof LINES)[number] | Exclude<(typeof STORIES)[number], 'azione'> | (typeof FILES)[number];
+
+/** One piece of linen in a movement. */
+interface LinenItem {
+  nome?: string;
+  quantita?: number;
+}
+
+/**
+ * A record of any kind, as the head office looks at it. Each kind fills some of the fields. What is only shown is a text
+ * here, measured values too.
+ */
+export interface GroupRecord
+  extends RegisterRecord,
+    Partial<Record<Shown, string>>,
+    Partial<Record<Flag, boolean>> {
+  docId: string;
+  /** The checks of a phase, or of a product on the buffet. */
+  dati?: CheckRow[];
+  dettaglio_capi?: LinenItem[];
+}
+
+/** A check as it is stored; those of products have lots. */
+export interface CheckRow extends StoredRow {
+  lotto?: string;
+  scadenza?: string;
+  lotti?: { lotto?: string; scadenza?: string }[];
+}
+
+/** More than anybody writes into a note. */
+const LONGEST_STORY = 5000;
+
+const all = <Field extends string>(fields: readonly Field[], kind: (stored: unknown) => string | undefined) =>
+  Object.fromEntries(fields.map((field) => [field, kind])) as Record<Field, typeof kind>;
+
+const asEntries = <Entry>(stored: unknown) =>
+  [stored].flat().filter((entry): entry is Entry => typeof entry === 'object' && entry !== null);
+
+const KINDS: Kinds<GroupRecord> = {
+  ...all(LINES, asLine),
+  ...all(STORIES, (stored) => asLine(stored, LONGEST_STORY)),
+  ...all(FILES, asText),
+  locale: (stored) => asLine(stored) ?? '',
+  dati: asEntries<CheckRow>,
+  dettaglio_capi: asEntries<LinenItem>,
+};
+
+export const groupRecordFrom = (stored: DocumentData) => registerRecordFrom<GroupRecord>(stored, KINDS);
+
+/** All that any store recorded in a period, newest first. Without a network it fails: a part would pass for the whole. */
+export async function readGroupRegister(from: Date, to: Date): Promise<GroupRecord[]> {
+  const rows = await readManyOnServer({
+    from: registerRecords<GroupRecord>(KINDS),
+    where: during(from.getTime(), to.getTime()),
+  });
+  return rows
+    .map(({ id, data }) => Object.assign(data, { docId: id }))
+    .sort((one, other) => other.timestamp - one.timestamp);
+}

@@ -1,0 +1,82 @@
+import { html } from 'lit-html';
+import { auth } from '../../ground/cloud';
+import { operations } from '../../ground/operations';
+import { field } from '../../ground/page';
+import { operatorName } from '../../register/register-record';
+import { _resetSysModal, showCustomAlert, showFailure } from '../../shell/dialogs';
+import { spoken } from '../../shell/dictionary';
+import { save } from '../../shell/saving';
+import { dayInGreenwich } from '../../workflow/checklist-record';
+import { justifyInRegister } from '../../workflow/lost-phase-record';
+import type { GroupRecord } from './group-record';
+
+/** A reason that could not be saved: it stands there again when its record is opened the next time. */
+let unsaved = { id: '', reason: '' };
+
+const fieldOf = (id: string) => `giustifica-sa-${id}`;
+
+/** Asks the head office why a phase was not done. */
+export const justificationForm = ({ docId, fase = '', data_str, timestamp, locale }: GroupRecord) => html`
+  <section class="notice warn stack">
+    <h4>⚠️ ${spoken('AZIONE RICHIESTA: Giustifica Fase Persa', 'ACTION REQUIRED: Justify the Missed Phase')}</h4>
+    <p>
+      ${spoken(
+        "Il sistema ha rilevato che questa fase non è stata eseguita. Inserisci una motivazione per giustificare l'assenza e firmare il registro.",
+        'The system has found that this phase was not done. Enter a reason to justify it and sign the register.',
+      )}
+    </p>
+    <textarea
+      id=${fieldOf(docId)}
+      rows="3"
+      aria-label=${spoken('Motivazione', 'Reason')}
+      placeholder=${spoken('Scrivi la motivazione (es. Chiusura anticipata)...', 'Write the reason (e.g. closed early)...')}
+      .value=${unsaved.id === docId ? unsaved.reason : ''}
+    ></textarea>
+    <button
+      id="btn-giustifica-sa"
+      type="button"
+      class="btn"
+      @click=${() => salvaGiustificazioneSA(docId, fase, data_str || dayInGreenwich(new Date(timestamp)), locale)}
+    >
+      ${spoken('✍️ Firma e Giustifica nel Registro', '✍️ Sign and Justify in the Register')}
+    </button>
+  </section>
+`;
+
+/** Accepts why a phase was not done, with the reason that stands in the form of its record. */
+export async function salvaGiustificazioneSA(id: string, phase: string, date: string, store: string) {
+  const reason = field<HTMLTextAreaElement>(fieldOf(id))?.value.trim();
+  // There is one dialog at a time: what is told takes the place of the record, unless that has been closed.
+  const closeRecord = () => field(fieldOf(id)) && _resetSysModal();
+  if (!reason) {
+    closeRecord();
+    return showCustomAlert(
+      spoken(html`Inserisci una motivazione valida.`, html`Enter a valid reason.`),
+      spoken('Attenzione', 'Attention'),
+      '⚠️',
+    );
+  }
+  if (!auth.currentUser) return;
+  unsaved = { id, reason };
+  const record = { id, store, phase, day: date.split(' ')[0]! };
+  const isSaved = await save({
+    button: 'btn-giustifica-sa',
+    write: () => justifyInRegister(record, reason, operatorName()),
+    failed(error) {
+      closeRecord();
+      return showFailure(spoken('Errore: ', 'Error: '), error, spoken('Errore', 'Error'), '❌');
+    },
+  });
+  if (!isSaved) return;
+  unsaved = { id: '', reason: '' };
+  closeRecord();
+  showCustomAlert(
+    spoken(
+      html`Fase giustificata con successo. Il PDF è ora aggiornato.`,
+      html`The phase has been justified. The PDF is now up to date.`,
+    ),
+    spoken('Operazione Eseguita', 'Done'),
+    '✅',
+  );
+  operations.loadGlobalRegister();
+}

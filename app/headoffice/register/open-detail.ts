@@ -1,0 +1,30 @@
+import { html, nothing } from 'lit-html';
+import { state } from '../../ground/state';
+import { operatorName } from '../../register/register-record';
+import { dateText, timeText } from '../../shell/dates';
+import { showCustomAlert } from '../../shell/dialogs';
+import { spoken, text } from '../../shell/dictionary';
+import { detailOf } from './detail';
+import { listedRecord } from './listed-records';
+
+/** Opens a listed record in full, by its place in the list. */
+export function openLogDetails(position: number) {
+  const record = listedRecord(position);
+  if (!record) return;
+  const { timestamp, operatore, esecutore, email } = record;
+  const store = record.locale || state.CURRENT_LOCALE || spoken('Locale Ignoto', 'Unknown Store');
+  const operator = operatore || esecutore || operatorName(email) || text('js_sistema');
+  const { title, icon, body } = detailOf(record);
+  const content = html`
+    <div class="record-detail stack">
+      <header>
+        <p>🏢 <b>${store}</b></p>
+        <p>👤 ${text('js_operatore')}: ${operator}</p>
+        <p>🕒 ${dateText(timestamp)} ${text('js_alle')} ${timeText(timestamp)}</p>
+      </header>
+      ${body ?? nothing}
+    </div>
+  `;
+  // With a button of its own it stays until it has been read, also where all is well.
+  showCustomAlert(content, title, icon, text('js_ok_btn'));
+}

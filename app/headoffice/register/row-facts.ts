@@ -1,0 +1,175 @@
+import { isMissed } from '../../cleaning/cleaning-record';
+import type { EquipmentType } from '../../readings/equipment-record';
+import { passes } from '../../register/register-rows';
+import { spoken, type TextKey, text } from '../../shell/dictionary';
+import type { Origin } from './categories';
+import type { GroupRecord } from './group-record';
+
+/** What a row of the register says of a record. */
+export interface RowFacts {
+  isFine: boolean;
+  outcome: string;
+  /** What kind of record it is. */
+  kind: string;
+  /** What it is about. */
+  subject: string;
+}
+
+/** What differs from a record that is fine and says its own outcome. */
+type Said = Pick<RowFacts, 'kind'> & Partial<RowFacts>;
+
+export function factsOf(record: GroupRecord, origin: Origin): RowFacts {
+  const { kind, subject, isFine = true, outcome = outcomeOf(record) } = saidOf(record, origin);
+  return { kind, subject: subject ?? '', isFine, outcome: inCapitals(outcome) };
+}
+
+const recorded = () => spoken('REGISTRATO', 'RECORDED');
+
+const outcomeOf = ({ esito }: GroupRecord) =>
+  esito === 'COMPLETED' ? spoken('COMPLETATO', 'COMPLETED') : esito || recorded();
+
+const inCapitals = (outcome: string) =>
+  outcome
+    .toUpperCase()
+    .replace(/(✅\s*)+/gu, '✅ ')
+    .replace(/(⚠️\s*)+/gu, '⚠️ ')
+    .trim();
+
+/** Whether an outcome has one of these words in it, as outcomes are written in many ways. */
+export const says = ({ esito }: Pick<GroupRecord, 'esito'>, ...words: string[]) =>
+  words.some((word) => esito.toUpperCase().includes(word));
+
+function saidOf(record: GroupRecord, origin: Origin): Said {
+  const { type, macchinario: subject, dati = [] } = record;
+  if (record.is_lost) return lostPhase(record);
+  if (type === 'buffet')
+    return {
+      kind: '🥐 EXPO BUFFET',
+      subject: record.prodotto || spoken('Prodotto N/D', 'Product N/A'),
+      isFine: !says(record, 'SMALTITO'),
+      outcome: record.esito || spoken('RITIRATO', 'WITHDRAWN'),
+    };
+  if (dati.length) return signedPhase(record, origin);
+
+  switch (type) {
+    case 'merci':
+      return {
+        kind: spoken('📦 RICEVIMENTO MERCI', '📦 GOODS RECEIPT'),
+        subject: `🚚 ${record.fornitore || spoken('Ignoto', 'Unknown')}`,
+        isFine: !says(record, 'NON', 'ERR'),
+      };
+    case 'lavanderia':
+      return {
+        kind: spoken('🧺 BIANCHERIA', '🧺 LINEN'),
+        subject: `🔄 ${routeOf(record)}`,
+        isFine: record.esito !== 'SCARTO/DANNI',
+      };
+    case 'legionella':
+      return {
+        kind: '💧 LEGIONELLA',
+        subject: subject || spoken('Impianto Idrico', 'Water System'),
+        isFine: isWaterSafe(record),
+      };
+    case 'gas':
+    case 'gas_storno': {
+      const isFine = !says(record, 'ANNUL');
+      return {
+        kind: '💨 GAS & CO2',
+        subject: `🛢️ ${subject || 'N/D'}`,
+        isFine,
+        outcome: isFine ? recorded() : spoken('ANNULLATO', 'CANCELLED'),
+      };
+    }
+    case 'smaltimento_olio':
+      return { kind: spoken('🛢️ OLIO ESAUSTO', '🛢️ USED OIL'), subject: `🔄 ${subject || 'N/D'}` };
+    case 'scarti':
+      return {
+        kind: spoken('🗑️ SCARTI E SPRECHI', '🗑️ WASTE'),
+        subject: `🗑️ ${subject || spoken('Prodotto', 'Product')}`,
+        isFine: false,
+      };
+    case 'pulizia': {
+      const isFine = !isMissed(record);
+      return {
+        kind: spoken('🧹 PULIZIE (MCS)', '🧹 CLEANING (MCS)'),
+        subject: `${isFine ? '✅' : '❌'} ${record.taskNome ?? ''}`,
+        isFine,
+        outcome: record.esito || spoken('COMPLETATO', 'COMPLETED'),
+      };
+    }
+    case 'tampone':
+      return {
+        kind: spoken('🔬 TAMPONI E ANALISI', '🔬 SWABS AND TESTS'),
+        subject: record.punto_prelievo,
+        isFine: record.esito === 'CONFORME',
+      };
+    default:
+      return {
+        kind: measuredKind(record, origin),
+        subject,
+        isFine: !says(record, 'NON', 'ERR', 'RITARDO', 'FUORI', 'SCARTO'),
+      };
+  }
+}
+
+const lostPhase = (record: GroupRecord): Said => ({
+  kind: `❌ ${spoken('WORKFLOW PERSO', 'WORKFLOW MISSED')}: ${phaseOf(record).toUpperCase() || 'N/D'}`,
+  isFine: false,
+  outcome: record.giustificata
+    ? spoken('GIUSTIFICATA', 'JUSTIFIED')
+    : spoken('PERSA (Non Giustif.)', 'MISSED (Not Justified)'),
+});
+
+function signedPhase(record: GroupRecord, { isRoom }: Origin): Said {
+  const rows = record.dati!;
+  const isFine = rows.every(passes);
+  const phase = phaseOf(record).toUpperCase();
+  return {
+    kind: rows.every(({ tipo }) => tipo === 'macchinari')
+      ? spoken('🌡️ RILEVAZIONI', '🌡️ READINGS')
+      : `${isRoom ? '🛏️ ROOMS:' : '✅ WORKFLOW'} ${phase}`,
+    isFine,
+    outcome: isFine ? recorded() : spoken('ANOMALIE RILEVATE', 'ANOMALIES FOUND'),
+  };
+}
+
+const NAMED: [part: string, called: TextKey][] = [
+  ['APERTURA', 'js_apertura'],
+  ['TURNO', 'js_turno'],
+  ['CHIUSURA', 'js_chiusura_fase'],
+];
+
+/** How a phase is called. Those of rooms and vehicles keep their stored names. */
+export function phaseOf({ fase = '', is_daily_mode }: GroupRecord): string {
+  const phase = fase.toUpperCase();
+  const [part, called] = NAMED.find(([part]) => phase.includes(part)) ?? [];
+  if (!called) return phase;
+  return text(part === 'APERTURA' && is_daily_mode ? 'js_fase_unica' : called);
+}
+
+export const routeOf = ({ mittente, destinatario }: GroupRecord, arrow = '') =>
+  `${spoken('Da', 'From')}: ${mittente || 'N/D'} ${arrow}${spoken('A', 'To')}: ${destinatario || 'N/D'}`;
+
+/** A water record is only fine when it says so, in either language. */
+export const isWaterSafe = (record: GroupRecord) => record.esito !== '' && !says(record, 'NON', 'RISCHIO');
+
+/** What kind of machine was measured: some tell it by what was measured, fryers by their names. */
+export function measuredOf(record: GroupRecord, machine?: EquipmentType): EquipmentType {
+  const { type, macchinario = '', ph, cloro, prodotto_lavorato, tipo_ciclo } = record;
+  if (machine === 'spa' || ph || cloro) return 'spa';
+  if (machine === 'caldo' || prodotto_lavorato || tipo_ciclo) return 'caldo';
+  if (/friggi|olio/i.test(macchinario)) return 'olio';
+  return type === 'ambiente' ? 'ambiente' : 'freddo';
+}
+
+function measuredKind(record: GroupRecord, { isRoom, machine }: Origin) {
+  const measured = measuredOf(record, machine);
+  if (measured === 'freddo' && !record.macchinario) return isRoom ? '🛏️ ROOMS' : '✅ WORKFLOW';
+  return {
+    spa: spoken('🏊 PISCINA / SPA', '🏊 POOL / SPA'),
+    caldo: spoken('🔥 CICLO TERMICO', '🔥 THERMAL CYCLE'),
+    olio: spoken('🍟 FRIGGITRICE', '🍟 FRYER'),
+    ambiente: spoken('📡 AMBIENTE (IoT)', '📡 ROOM CLIMATE (IoT)'),
+    freddo: spoken('❄️ FRIGORIFERI', '❄️ FRIDGES'),
+  }[measured];
+}

@@ -1,0 +1,222 @@
+import type { Backstage } from './backstage';
+import { expect, test } from './fixture';
+import { answer, told } from './steps';
+
+// The head office finds any record of any store, and accepts why a phase was not done.
+
+const PHOTO =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+/** One record of each kind, the first the newest, with the heading under which it opens. */
+const RECORDS: [heading: string, fields: Record<string, unknown>][] = [
+  [
+    'Dettaglio Rilevazione',
+    {
+      type: 'temperature',
+      macchinario: 'Frigo',
+      valore: 9.5,
+      esito: '⚠️ FUORI RANGE',
+      azione: 'Regolato <b>termostato</b>',
+      url_immagine: 'https://example.com/photo.jpg',
+    },
+  ],
+  [
+    'Dettaglio Piscina / SPA',
+    {
+      type: 'temperature',
+      macchinario: 'Vasca',
+      valore: 28,
+      cloro: 1.1,
+      ph: 7.2,
+      esito: '✅ VALORI CONFORMI',
+      url_immagine: 'in_attesa_di_rete',
+    },
+  ],
+  [
+    'Dettaglio Ciclo Termico',
+    {
+      type: 'temperature',
+      macchinario: 'Forno',
+      valore: 75,
+      prodotto_lavorato: 'Arrosto',
+      esito: '✅ CICLO CONFORME',
+      url_immagine: 'javascript:alert(1)',
+    },
+  ],
+  [
+    'Dettaglio Sensore Ambientale',
+    {
+      type: 'ambiente',
+      macchinario: 'Cantina',
+      valore: 14,
+      umidita: '61%',
+      lux: '--',
+      is_iot: true,
+      esito: '✅ CONFORME',
+    },
+  ],
+  [
+    'Dettaglio Workflow',
+    {
+      type: 'checklist',
+      fase: 'APERTURA',
+      esito: 'COMPLETED',
+      note: 'Tutto bene',
+      dati: [
+        { task: 'Luci', esito: 1, tipo: 'check' },
+        { task: 'Latte', esito: 0, tipo: 'prodotto', lotto: 'L7' },
+      ],
+    },
+  ],
+  [
+    'Dettaglio Arrivo Merci',
+    {
+      type: 'merci',
+      fornitore: 'Rossi',
+      ddt: '12',
+      esito: 'NON CONFORME / ATTENZIONE',
+      prodotti: [{ typeName: 'Pesce', temp: 9, compliant: false }],
+      gestione_reso: { azione: 'MERCE NON ACCETTATA', motivazione: 'Caldo', segnalato_fornitore: true },
+    },
+  ],
+  [
+    'Dettaglio Movimento Gas',
+    { type: 'gas', macchinario: 'CO2', esito: 'COMPLETED', azione: 'Caricate 3 bombole' },
+  ],
+  [
+    'Dettaglio Smaltimento Olio',
+    { type: 'smaltimento_olio', macchinario: 'Fusto 1', esito: 'TRAVASO INTERNO' },
+  ],
+  ['Dettaglio Scarto / Rottura', { type: 'scarti', macchinario: 'Latte', esito: 'NON CONFORME' }],
+  [
+    'Dettaglio Prevenzione Legionellosi',
+    { type: 'legionella', esito: '✅ CONFORME', azione: 'Acqua calda 52°C' },
+  ],
+  [
+    'Dettaglio Lavanderia',
+    {
+      type: 'lavanderia',
+      mittente: 'Hotel',
+      destinatario: 'Hub',
+      valore: 4,
+      esito: 'SPORCO INVIATO',
+      dettaglio_capi: [{ nome: 'Lenzuola', quantita: 4 }],
+    },
+  ],
+  [
+    'Dettaglio Sanificazione MCS',
+    { type: 'pulizia', taskNome: 'Cappa', zona: 'Cucina', esito: 'COMPLETATO', foto: PHOTO },
+  ],
+  [
+    'Referto Analisi',
+    { type: 'tampone', punto_prelievo: 'Banco', esito: 'CONFORME', file_url: 'data:text/html;base64,PGI+' },
+  ],
+  ['Dettaglio Registrazione', { type: 'checklist', operatore: 5, esito: ['odd'] }],
+];
+
+async function furnish(backstage: Backstage) {
+  await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso' });
+  await backstage.write('anagrafica_locali/Camera 1', { type: 'rooms' });
+  const noon = new Date().setHours(12, 0, 0, 0);
+  await backstage.writeMany(
+    RECORDS.map(([, fields], place) => [
+      `registri_haccp/${place}`,
+      { locale: 'Trattoria', operatore: 'anna', timestamp: noon - place * 60_000, ...fields },
+    ]),
+  );
+}
+
+/** A closing of today that nobody has done: it belongs to the last moment of its day. */
+async function loseClosing(backstage: Backstage) {
+  const timestamp = new Date(new Date().setHours(23, 59, 59, 999));
+  const lost = { fase: 'CHIUSURA', is_lost: true, giustificata: false };
+  await backstage.write('anagrafica_locali/Camera 1/checklist/LOST_1', { ...lost, timestamp });
+  await backstage.write('registri_haccp/LOST_1', {
+    ...lost,
+    type: 'checklist',
+    locale: 'Camera 1',
+    operatore: 'SISTEMA',
+    esito: 'PERSA',
+    timestamp: timestamp.getTime(),
+    data_str: timestamp.toISOString().slice(0, 10),
+    dati: [{ task: 'Controllo Workflow', esito: 0, valore: 'Fase non eseguita.', tipo: 'check' }],
+  });
+}
+
+test('the head office finds records of every kind, and justifies a lost phase', async ({
+  backstage,
+  openOffice,
+  visit,
+}) => {
+  await furnish(backstage);
+  await loseClosing(backstage);
+  const page = await openOffice('VISTA GENERALE');
+  await page.locator('#tab-registro').click();
+  const rows = page.locator('#list li');
+  await expect(rows).toHaveCount(RECORDS.length + 1);
+
+  // Each record opens as what it is. Only what is harmless can be opened from it.
+  for (const [place, [heading]] of RECORDS.entries()) {
+    await rows.nth(place + 1).click();
+    await expect(page.locator('#sys-modal-title')).toHaveText(heading);
+    await answer(page);
+  }
+  await expect(page.locator('#list a')).toHaveAttribute('href', 'https://example.com/photo.jpg');
+  await rows.nth(1).click();
+  await expect(told(page)).toContainText('Regolato <b>termostato</b>');
+  await answer(page);
+  await rows.nth(12).click();
+  const proof = page.waitForEvent('popup');
+  await page.getByRole('button', { name: 'Vedi Foto' }).click();
+  expect((await proof).url()).toMatch(/^blob:/);
+  await answer(page);
+
+  await page.locator('#btn-sa-merci').click();
+  await expect(rows).toHaveCount(1);
+  await page.locator('#btn-sa-rooms').click();
+  await expect(rows).toHaveText([/WORKFLOW PERSO: CHIUSURA.*PERSA/s]);
+
+  // Who may only look is told to wait.
+  await backstage.hire('reader@example.com', { role: 'lettore' });
+  const reader = await visit('reader@example.com');
+  await reader.locator('#tab-registro').click();
+  await reader.locator('#list li').first().click();
+  await expect(told(reader)).toContainText('In attesa di giustificazione');
+
+  const justify = page.getByRole('button', { name: 'Firma e Giustifica' });
+  await rows.click();
+  await justify.click();
+  await expect(told(page)).toHaveText('Inserisci una motivazione valida.');
+  await answer(page);
+  await rows.click();
+  await told(page).getByRole('textbox').fill('Chiusura anticipata');
+  await page.context().setOffline(true);
+  await justify.click();
+  await expect(told(page)).toContainText('Errore');
+  await answer(page);
+  await page.context().setOffline(false);
+  // What was typed is still there.
+  await rows.click();
+  await expect(told(page).getByRole('textbox')).toHaveValue('Chiusura anticipata');
+  await justify.click();
+  await expect(rows).toContainText('GIUSTIFICATA');
+  expect(await backstage.read('registri_haccp/LOST_1')).toMatchObject({
+    esito: 'GIUSTIFICATA',
+    note: 'Chiusura anticipata',
+  });
+  expect(await backstage.read('anagrafica_locali/Camera 1/checklist/LOST_1')).toMatchObject({
+    giustificata: true,
+    giustificazione_note: 'Chiusura anticipata',
+  });
+
+  // Another store, and days without records.
+  await page.locator('#sa-filter-locale').selectOption('Trattoria');
+  await expect(page.locator('#list')).toHaveText('Nessun dato trovato.');
+  await page.locator('#btn-sa-all').click();
+  await expect(rows).toHaveCount(RECORDS.length);
+  await page.locator('#sa-reg-start').fill('2020-01-01');
+  await page.locator('#sa-reg-end').fill('2020-01-02');
+  await expect(page.locator('#list')).toHaveText('Nessun dato trovato.');
+  await page.locator('#btn-sa-fornitori').click();
+  await expect(page.locator('#list')).toContainText('Nessuna consegna');
+});
