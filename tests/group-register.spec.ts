@@ -159,17 +159,17 @@ test('the head office finds records of every kind, and justifies a lost phase', 
   for (const [place, [heading]] of RECORDS.entries()) {
     await rows.nth(place + 1).click();
     await expect(page.locator('#sys-modal-title')).toHaveText(heading);
-    await answer(page);
+    await answer(page, 'Chiudi');
   }
   await expect(page.locator('#list a')).toHaveAttribute('href', 'https://example.com/photo.jpg');
   await rows.nth(1).click();
   await expect(told(page)).toContainText('Regolato <b>termostato</b>');
-  await answer(page);
+  await answer(page, 'Chiudi');
   await rows.nth(12).click();
   const proof = page.waitForEvent('popup');
   await page.getByRole('button', { name: 'Vedi Foto' }).click();
   expect((await proof).url()).toMatch(/^blob:/);
-  await answer(page);
+  await answer(page, 'Chiudi');
 
   await page.locator('#btn-sa-merci').click();
   await expect(rows).toHaveCount(1);

@@ -279,6 +279,7 @@ test('the head office sees the charts of every store', async ({ backstage, openO
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
   const page = await openOffice('VISTA GENERALE');
   await page.locator('#tab-registro').click();
+  await page.locator('#sa-global-graph-panel summary').click();
   const store = page.locator('#sa-graph-locale-select');
   const machine = page.locator('#sa-graph-machine-select');
   await expect(store.locator('option')).toHaveText(['-- Seleziona Locale --', 'Bar', 'Hotel Mare']);

@@ -1,8 +1,13 @@
 import { html } from 'lit-html';
 import { groupFigures, loadSaMcsDashboard } from '../cleaning/group-figures';
 import { STILL_TO_COME, type Subsystem } from '../frame/subsystem';
-import { groupRegisterControls, setGlobalFilter, setSARegPreset } from './register/controls';
-import { loadGlobalRegister, populateLocaleFilter, SA_CURRENT_FILTER } from './register/group-register';
+import { groupRegisterControls, setSARegPreset } from './register/controls';
+import {
+  loadGlobalRegister,
+  populateLocaleFilter,
+  SA_CURRENT_FILTER,
+  setGlobalFilter,
+} from './register/group-register';
 import { salvaGiustificazioneSA } from './register/justification';
 import { GLOBAL_LOGS_CACHE } from './register/listed-records';
 import { openLogDetails } from './register/open-detail';

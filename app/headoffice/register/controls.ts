@@ -1,9 +1,7 @@
 import { html } from 'lit-html';
-import { markTab } from '../../frame/tab-marks';
-import { element } from '../../ground/page';
 import { dayFilter, filters } from '../../register/filters';
 import { label, type TextKey } from '../../shell/dictionary';
-import { type Filter, loadGlobalRegister, narrowTo, showRegister } from './group-register';
+import { type Filter, loadGlobalRegister, setGlobalFilter, showRegister } from './group-register';
 import { choosePeriod, type GroupPreset } from './periods';
 import './group-register.css';
 
@@ -36,17 +34,13 @@ export function setSARegPreset(preset: GroupPreset) {
   return showRegister();
 }
 
-export function setGlobalFilter(filter: Filter) {
-  markTab(element(FILTERS.find(([, , , known]) => known === filter)![0])!);
-  return narrowTo(filter);
-}
-
 /** What the register of all stores is narrowed to. */
 export const groupRegisterControls = html`
-  <nav class="tabs" aria-labelledby="heading-registro">
+  <nav id="sa-reg-filters" class="tabs" aria-labelledby="heading-registro">
     ${FILTERS.map(
       ([id, icon, name, filter]) => html`
-        <button id=${id} type="button" class="tab ${filter === 'ALL' ? 'active' : ''}" @click=${() => setGlobalFilter(filter)}>
+        <button id=${id} type="button" class="tab"
+          data-filter=${filter} @click=${() => setGlobalFilter(filter)}>
           ${icon} ${label(name)}
         </button>
       `,

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { markTab } from '../../frame/tab-marks';
 import { loadSAAlboFornitori } from '../../goods/rating-view';
 import { readMany } from '../../ground/bulk';
 import { clearAllListeners } from '../../ground/listeners';
@@ -35,7 +36,7 @@ export function loadGlobalRegister() {
   return showRegister();
 }
 
-export function narrowTo(filter: Filter) {
+export function setGlobalFilter(filter: Filter) {
   SA_CURRENT_FILTER = filter;
   return showRegister();
 }
@@ -54,6 +55,7 @@ export async function showRegister() {
   const [first, last] = [field('sa-reg-start'), field('sa-reg-end')];
   for (const day of [first, last]) day.value ||= calendarDay();
   markChosenPeriod();
+  markTab(element('sa-reg-filters')!.querySelector(`[data-filter=${SA_CURRENT_FILTER}]`)!);
   const store = field('sa-filter-locale').value;
   const filter = SA_CURRENT_FILTER;
   if (filter === 'fornitori') return loadSAAlboFornitori(store);

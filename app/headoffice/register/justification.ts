@@ -10,7 +10,7 @@ import { dayInGreenwich } from '../../workflow/checklist-record';
 import { justifyInRegister } from '../../workflow/lost-phase-record';
 import type { GroupRecord } from './group-record';
 
-/** A reason that could not be saved: it stands there again when its record is opened the next time. */
+/** A reason that has been typed and not saved: it stands there again when its record is opened the next time. */
 let unsaved = { id: '', reason: '' };
 
 const fieldOf = (id: string) => `giustifica-sa-${id}`;
@@ -31,6 +31,9 @@ export const justificationForm = ({ docId, fase = '', data_str, timestamp, local
       aria-label=${spoken('Motivazione', 'Reason')}
       placeholder=${spoken('Scrivi la motivazione (es. Chiusura anticipata)...', 'Write the reason (e.g. closed early)...')}
       .value=${unsaved.id === docId ? unsaved.reason : ''}
+      @input=${({ target }: Event) => {
+        unsaved = { id: docId, reason: (target as HTMLTextAreaElement).value };
+      }}
     ></textarea>
     <button
       id="btn-giustifica-sa"
@@ -57,7 +60,6 @@ export async function salvaGiustificazioneSA(id: string, phase: string, date: st
     );
   }
   if (!auth.currentUser) return;
-  unsaved = { id, reason };
   const record = { id, store, phase, day: date.split(' ')[0]! };
   const isSaved = await save({
     button: 'btn-giustifica-sa',

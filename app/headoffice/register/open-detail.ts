@@ -26,5 +26,5 @@ export function openLogDetails(position: number) {
     </div>
   `;
   // With a button of its own it stays until it has been read, also where all is well.
-  showCustomAlert(content, title, icon, text('js_ok_btn'));
+  showCustomAlert(content, title, icon, text('js_chiudi'));
 }

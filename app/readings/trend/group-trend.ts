@@ -12,8 +12,9 @@ const STORE = 'sa-graph-locale-select';
 const MACHINE = 'sa-graph-machine-select';
 
 export const groupTrendPanel = html`
-  <section id="sa-global-graph-panel" class="card stack hidden">
-    <h2>📈 ${label('reg_analisi_trend')}</h2>
+  <details id="sa-global-graph-panel" class="fold hidden">
+    <summary>📈 ${label('reg_analisi_trend')}</summary>
+    <div class="stack">
     <div class="fields">
       <label class="field">
         ${label('reg_sel_store')}
@@ -29,7 +30,8 @@ export const groupTrendPanel = html`
       </label>
     </div>
     ${trendControls('sa-graph', drawSuperAdminChart, setSAGraphPreset)}
-  </section>
+    </div>
+  </details>
 `;
 
 const chosen = (id: string) => field(id).value;
