@@ -44,8 +44,13 @@ test('a delivery is recorded on a phone, and the next one without a network', as
   await page.context().setOffline(true);
   await page.locator('#cart-supplier').selectOption('METRO');
   await addOnPhone(page, 'FRESCHI', '3');
+  // A look at another screen costs nothing, and the last product counts although nobody has pressed "Aggiungi".
+  await openScreen(page, 'registro');
+  await page.locator('#tab-merci').click();
+  await page.locator('#cart-type').selectOption('SECCHI');
   await page.locator('#btn-save-merci').click();
   await expect(page.locator('#merci-list-today li')).toHaveCount(2);
+  await expect(page.locator('#merci-list-today')).toContainText('METRO (2 prodotti)');
   await expect(page.locator('#cart-list')).toContainText('Nessun prodotto aggiunto.');
   await page.context().setOffline(false);
 

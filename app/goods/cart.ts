@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { element, field } from '../ground/page';
 import { perStore } from '../ground/state';
-import { showCustomAlert } from '../shell/dialogs';
+import { type Message, showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { closeKeypad } from '../shell/keypad';
 import { typedNumber } from '../shell/numbers';
@@ -33,15 +33,33 @@ export function typeChosen() {
   if (needsKeypad()) field('cart-add-temp').focus();
 }
 
-/** Adds a product to the delivery, judged at once. */
-export function addToCart() {
+/** The type of the product that was added last, and when: it stays chosen for the next one. */
+const NONE = { type: '', at: Number.NEGATIVE_INFINITY };
+let added = NONE;
+
+/** Whether something stands in the fields of a product that has not been added. */
+export function isProductBegun() {
+  const type = field('cart-type').value;
+  const isChosen = type !== '' && type !== added.type;
+  return isChosen || Boolean(field('cart-add-temp').value.trim() || field('cart-add-lot').value.trim());
+}
+
+const DOUBLE_TAP = 500;
+
+/** Adds the product, and no second one where a wet finger taps twice. */
+export function addPressed({ timeStamp }: Event) {
+  if (isProductBegun() || timeStamp - added.at > DOUBLE_TAP) addToCart();
+}
+
+/** Adds a product to the delivery, judged at once. Where something is missing, it says so and leads there. */
+export function addToCart(): boolean {
   const type = chosenType();
-  if (!type) return showCustomAlert(text('js_err_sel_tipologia'), text('js_attenzione'));
+  if (!type) return ask('cart-type', text('js_err_sel_tipologia'), text('js_attenzione'));
   const { name, max, noTemp } = type;
   const [typed, lot] = [field('cart-add-temp'), field('cart-add-lot')];
   const temperature = noTemp ? null : typedNumber(typed.value);
   if (!noTemp && temperature === null)
-    return showCustomAlert(text('js_err_ins_temp'), text('js_dati_mancanti'));
+    return ask('cart-add-temp', text('js_err_ins_temp'), text('js_dati_mancanti'));
   const line: ReceiptLine = {
     typeName: name || text('js_sconosciuto'),
     temp: temperature,
@@ -54,6 +72,32 @@ export function addToCart() {
   typed.value = '';
   lot.value = '';
   closeKeypad();
+  added = { type: field('cart-type').value, at: performance.now() };
+  return true;
+}
+
+function ask(missing: string, question: Message, title: string) {
+  showCustomAlert(question, title).then(() => field(missing).focus());
+  return false;
+}
+
+/** Begins another delivery: with nothing, or with what was added while the last one was being saved. */
+export function beginCart(saved = CART_ITEMS.value) {
+  const rest = CART_ITEMS.value.filter((line) => !saved.includes(line));
+  if (!rest.length) added = NONE;
+  CART_ITEMS.value = rest;
+}
+
+/** Whether the settings still say what a product was judged by. */
+const isStillTrue = ({ typeName, limitRef, isNoTemp }: ReceiptLine) =>
+  CONFIG_MERCI.value.types.some(
+    ({ name, max, noTemp }) =>
+      (name || text('js_sconosciuto')) === typeName && max === limitRef && noTemp === isNoTemp,
+  );
+
+/** Changed settings leave the products alone, unless these were judged by others. */
+export function keepCartTrue() {
+  if (!CART_ITEMS.value.every(isStillTrue)) beginCart();
 }
 
 export function removeFromCart(position: number) {

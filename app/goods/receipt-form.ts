@@ -1,38 +1,47 @@
 import { html, render } from 'lit-html';
 import { element, field, refill } from '../ground/page';
 import { stay } from '../ground/state';
+import { calendarDay } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import { typedNumber } from '../shell/numbers';
-import { CART_ITEMS, updateCartInputUI } from './cart';
-import type { VehicleCheck, VisualCheck } from './receipt-record';
-import { CONFIG_MERCI, merciLoaded } from './receipt-settings-record';
+import { beginCart, keepCartTrue, updateCartInputUI } from './cart';
+import type { ReceiptLine, VehicleCheck, VisualCheck } from './receipt-record';
+import { CONFIG_MERCI, merciLoaded, type ProductType } from './receipt-settings-record';
 
-const CELLS = ['vehicle-temp-frozen', 'vehicle-temp-fresh'];
+export const CELLS = ['vehicle-temp-frozen', 'vehicle-temp-fresh'];
 
-/** The stay in a store in which the form was last used: what was typed in one store is not saved in the next. */
-let formOf = stay;
+/** When the form was last used: what was typed in one store, or yesterday, is not saved in the next. */
+let used = { stay, day: '' };
 
-/** Offers what the store's settings say, and begins an empty delivery. What was typed about the lorry stays. */
+/** Offers what the store's settings say. A delivery that is being entered goes on, wherever one has looked meanwhile. */
 export function initMerciUI() {
-  if (formOf !== stay) emptyInputs();
-  formOf = stay;
+  const day = calendarDay();
+  if (used.stay !== stay || used.day !== day) emptyForm();
+  used = { stay, day };
   const { suppliers, types, checks } = CONFIG_MERCI.value;
-  const names = types.map(({ name }, position) => [String(position), name] as const);
-  refill(
-    'cart-supplier',
-    [['', `-- ${text('js_scegli_fornitore')} --`], ...suppliers.map((name) => [name, name] as const)],
-    '',
-  );
-  refill('cart-type', [['', `-- ${text('js_tipologia')} --`], ...names], '');
+  refill('cart-supplier', [
+    ['', `-- ${text('js_scegli_fornitore')} --`],
+    ...suppliers.map((name) => [name, name] as const),
+  ]);
+  offerTypes(types);
   updateCartInputUI();
+  const missed = visualChecks().filter(({ checked }) => !checked);
   render(
     merciLoaded.value
       ? checks.map(checkSwitch)
       : html`<p class="muted">${text('merci_caricamento_controlli')}</p>`,
     element('merci-checks')!,
   );
-  for (const box of checkBoxes()) box.checked = true;
-  CART_ITEMS.value = [];
+  for (const box of checkBoxes()) box.checked = !missed.some(({ name }) => name === box.value);
+  keepCartTrue();
+}
+
+/** A type is chosen by its place among the others, which may have moved. */
+function offerTypes(types: ProductType[]) {
+  const chosen = field<HTMLSelectElement>('cart-type').selectedOptions[0];
+  const names = types.map(({ name }, position) => [String(position), name] as const);
+  const isThere = names.some(([position, name]) => position === chosen?.value && name === chosen.text);
+  refill('cart-type', [['', `-- ${text('js_tipologia')} --`], ...names], isThere ? chosen!.value : '');
 }
 
 const checkSwitch = (name: string) => html`
@@ -61,14 +70,27 @@ export function toggleVehicleUI() {
   }
 }
 
-function emptyInputs() {
-  for (const id of ['merci-ddt', 'merci-bi', 'cart-add-temp', 'cart-add-lot', ...CELLS]) field(id).value = '';
-  field('vehicle-check').checked = true;
+const TYPED = [
+  'cart-supplier',
+  'merci-ddt',
+  'merci-bi',
+  'cart-type',
+  'cart-add-temp',
+  'cart-add-lot',
+  ...CELLS,
+];
+
+/** Makes room for the next delivery. What has been entered for it already, while this one was being saved, stays. */
+export function emptyForm(saved?: ReceiptLine[], isOfNext: (field: Element) => boolean = () => false) {
+  for (const input of TYPED.map((id) => field(id))) if (!isOfNext(input)) input.value = '';
+  for (const box of [field('vehicle-check'), ...checkBoxes()]) if (!isOfNext(box)) box.checked = true;
   toggleVehicleUI();
+  updateCartInputUI();
+  beginCart(saved);
 }
 
 /** Begins anew, with empty fields. */
 export function resetMerciForm() {
-  emptyInputs();
+  emptyForm();
   initMerciUI();
 }

@@ -5,13 +5,15 @@ import { stay } from '../ground/state';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { save } from '../shell/saving';
-import { resetMerciForm } from './receipt-form';
+import { fromNowOn } from '../shell/unsaved';
+import { emptyForm } from './receipt-form';
 import { addReceipt, type GoodsReceipt } from './receipt-record';
 import { loadMerciToday } from './todays-receipts';
 
 /** Writes a delivery that has been judged, and begins anew. Says whether it is safe. */
 export async function executeFinalCartSave(receipt: GoodsReceipt): Promise<boolean> {
   const mine = stay;
+  const isTypedOn = fromNowOn();
   const saved = await save({
     button: 'btn-save-merci',
     says: text('js_salvataggio'),
@@ -22,7 +24,7 @@ export async function executeFinalCartSave(receipt: GoodsReceipt): Promise<boole
   if (!saved) return false;
   showCustomAlert(html`✅ ${text('js_registrato')}`, text('js_successo'));
   if (mine === stay) {
-    resetMerciForm();
+    emptyForm(receipt.prodotti, isTypedOn);
     loadMerciToday();
   }
   operations.loadParkDashboard();

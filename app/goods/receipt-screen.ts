@@ -6,9 +6,10 @@ import { openStore } from '../ground/state';
 import { operatorName } from '../register/register-record';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
-import { addToCart, CART_ITEMS, typeChosen } from './cart';
+import { isMistyped } from '../shell/mistyped';
+import { addPressed, addToCart, CART_ITEMS, isProductBegun, typeChosen } from './cart';
 import { outcomeOf } from './compliance';
-import { resetMerciForm, toggleVehicleUI, vehicleCheck, visualChecks } from './receipt-form';
+import { CELLS, resetMerciForm, toggleVehicleUI, vehicleCheck, visualChecks } from './receipt-form';
 import type { GoodsReceipt } from './receipt-record';
 import { executeFinalCartSave } from './receipt-saving';
 import { askForHandling } from './return-dialog';
@@ -39,7 +40,7 @@ const vehicle = html`
 `;
 
 const products = html`
-  <form class="stack" novalidate @submit=${addToCart}>
+  <form class="stack" novalidate @submit=${addPressed}>
     <h3>${label('merci_aggiungi_prodotto')}</h3>
     <div class="cart-entry" data-seen-while-typing>
       <select id="cart-type" data-i18n-label="js_tipologia" @change=${typeChosen}></select>
@@ -98,11 +99,14 @@ export async function saveCartTotal() {
   const store = openStore();
   const user = auth.currentUser;
   const fornitore = field('cart-supplier').value;
-  const prodotti = CART_ITEMS.value;
   if (!store) return showCustomAlert(text('js_err_no_locale_ext'), text('js_errore'));
   if (!user) return showCustomAlert(text('js_err_no_utente'), text('js_errore'));
   if (!fornitore) return showCustomAlert(text('js_sel_fornitore'), text('js_dati_mancanti'));
+  // The last product is easily left in its fields: it has arrived like the others, and may be the one too warm.
+  if (isProductBegun() && !addToCart()) return;
+  const prodotti = CART_ITEMS.value;
   if (!prodotti.length) return showCustomAlert(text('js_carrello_vuoto'), text('js_attenzione'));
+  if (isMistyped(...CELLS)) return;
 
   const moment = new Date();
   const controlli_visivi = visualChecks();

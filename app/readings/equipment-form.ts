@@ -5,6 +5,7 @@ import { openStore, perStore } from '../ground/state';
 import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel } from '../shell/dictionary';
+import { isMistyped } from '../shell/mistyped';
 import { typedNumber } from '../shell/numbers';
 import { save } from '../shell/saving';
 import {
@@ -24,6 +25,8 @@ const POOL_FIELDS = [
   ['minPh', 'pH Min'],
   ['maxPh', 'pH Max'],
 ] as const;
+
+const LIMITS = ['min', 'max', 'umidita', 'lux', ...POOL_FIELDS.map(([limit]) => limit)];
 
 const numberField = (id: string, caption: unknown, placeholder = '') => html`
   <label id="row-${id}" class="field">
@@ -187,6 +190,7 @@ export async function addLocaleMachine() {
     await showCustomAlert(html`Attendi caricamento...`, 'Caricamento');
     return;
   }
+  if (isMistyped(...LIMITS.map((limit) => `loc-mac-${limit}`))) return;
   const equipment = typedEquipment();
   const missing = whatIsMissing(equipment);
   if (missing) {

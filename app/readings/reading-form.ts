@@ -2,6 +2,7 @@ import { element, field, hide, show, write } from '../ground/page';
 import type { PoolCheck, ThermalCycle } from '../register/register-record';
 import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
+import { isMistyped } from '../shell/mistyped';
 import { typedNumber } from '../shell/numbers';
 import { offerCorrections } from './corrections';
 import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment-record';
@@ -126,6 +127,17 @@ export function checkCompliance(): boolean {
   show('res-correction-area', judgement?.compliant === false);
   return judgement?.compliant ?? false;
 }
+
+/** Whether something beside the value is no number. All of that may be empty, so nothing else would tell. */
+export const isExtraMistyped = () =>
+  isMistyped(
+    'res-spa-cloro-comb',
+    'res-spa-torbidita',
+    'res-spa-reintegro',
+    'res-spa-bagnanti',
+    'res-termico-temp-start',
+    'res-termico-minuti',
+  );
 
 /** What pools and thermal cycles record beside the value. A zero counts as not filled in. */
 export function extractExtraRilevazioneData(type: EquipmentType): Partial<PoolCheck & ThermalCycle> {

@@ -15,7 +15,7 @@ import { judge } from './judgement';
 import { chosenEquipment, chosenMachine } from './machine-choice';
 import { addReading, type NewReading } from './new-reading-record';
 import { settleOilNotices } from './oil-notice-record';
-import { extractExtraRilevazioneData, forgetReading, measured } from './reading-form';
+import { extractExtraRilevazioneData, forgetReading, isExtraMistyped, measured } from './reading-form';
 import { readingsOf, type StoredReading } from './reading-record';
 import { taken } from './taken';
 
@@ -41,6 +41,7 @@ export async function handleSave() {
   // A choice that was made for a mistyped value may still stand in the hidden list.
   const action = judgement.compliant ? null : chosenCorrection();
   if (action === '') return refuse("⚠️ È richiesta un'Azione Correttiva.", 'Attenzione', 'res-correction');
+  if (isExtraMistyped()) return;
   const extra = extractExtraRilevazioneData(equipment.type);
   if (extra.prodotto_lavorato?.trim() === '')
     return refuse(

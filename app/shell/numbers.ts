@@ -1,8 +1,16 @@
-import { asNumber } from '../ground/stored';
+const NUMBER = /^([-−]\s*)?(\d+[.,]?\d*|[.,]\d+)$/;
+const UNIT = /\s*(°\s*C?|C|%|kg|lt?|mc|min|mg\/l|ppm)$/i;
 
-/** The number at the beginning of what was typed, with a comma or a point; `null` where there is none. */
-export const typedNumber = (typed: string): number | null => asNumber(typed) ?? null;
+/**
+ * The number that was typed, with a comma or a point, and perhaps its unit; `null` where it is none. "7..9" may have been
+ * 7.9 or 79: whoever measured it knows, and a guess would make warm food cold.
+ */
+export const typedNumber = (typed: string): number | null => exactNumber(typed.trim().replace(UNIT, ''));
 
-/** What was typed, where all of it is one number: in "1.250,50" the price must not become 1.25. */
-export const exactNumber = (typed: string): number | null =>
-  /^-?(\d+[.,]?\d*|[.,]\d+)$/.test(typed.trim()) ? typedNumber(typed) : null;
+/** The same without a unit. */
+export function exactNumber(typed: string): number | null {
+  const [, minus, figures] = NUMBER.exec(typed.trim()) ?? [];
+  if (!figures) return null;
+  const number = Number(figures.replace(',', '.'));
+  return minus ? 0 - number : number;
+}

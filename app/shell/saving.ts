@@ -3,7 +3,7 @@ import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from './busy-button';
 import { showFailure } from './dialogs';
 import { spoken, text } from './dictionary';
-import { forgetTyped } from './unsaved';
+import { forgetTyped, fromNowOn } from './unsaved';
 
 interface Saving<Prepared> {
   /** The button that was pressed, or its identifier. It works until the record is safe. */
@@ -14,6 +14,8 @@ interface Saving<Prepared> {
   prepare?: () => Promise<Prepared>;
   /** Writes, at once: a function of the record's own file. */
   write: (prepared: Prepared) => Promise<unknown>;
+  /** Empties the form of the button once it is safe, unless somebody has typed on in it meanwhile. */
+  empty?: () => void;
   /** Tells of a failure, also when it comes after somebody has gone on; without it, a dialog does. */
   failed?: (error: Error) => unknown;
 }
@@ -27,9 +29,13 @@ export async function save<Prepared = void>({
   says = spoken('Salvataggio...', 'Saving...'),
   prepare,
   write,
+  empty,
   failed = (error) => showFailure(text('js_errore'), error),
 }: Saving<Prepared>): Promise<boolean> {
   let saved = false;
+  const pressed = typeof button === 'string' ? element(button) : button;
+  const form = pressed?.closest('form');
+  const isTypedOn = fromNowOn();
   const work = async () => {
     try {
       const prepared = (await prepare?.()) as Prepared;
@@ -41,6 +47,9 @@ export async function save<Prepared = void>({
   };
   if (button) await whileButtonWorks(button, says, work);
   else await work();
-  if (saved) forgetTyped(typeof button === 'string' ? element(button) : button);
+  if (saved && !(form && isTypedOn(form))) {
+    forgetTyped(pressed);
+    empty?.();
+  }
   return saved;
 }

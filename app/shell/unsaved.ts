@@ -11,9 +11,26 @@ const NO_LOSS = '.filters, [data-kept], [type="search"], [type="file"], [type="c
 /** Notes what is typed from now on, by hand or with the on-screen keys. */
 export const watchTyping = () =>
   document.addEventListener('input', ({ target }) => {
+    touched.set(target!, ++touches);
     const isText = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
     if (isText && target.closest(FORMS) && !target.closest(NO_LOSS)) typed.add(target);
   });
+
+/** All that is typed, chosen and ticked is counted, and each field knows when it was touched last. */
+let touches = 0;
+const touched = new WeakMap<EventTarget, number>();
+
+/**
+ * Tells from now on whether somebody has typed on in a field, or anywhere in a form. Whoever corrects a price while it is
+ * being saved must find it there afterwards.
+ */
+export function fromNowOn(): (place: Element) => boolean {
+  const before = touches;
+  return (place) =>
+    [place, ...place.querySelectorAll('input, select, textarea')].some(
+      (field) => touched.get(field)! > before,
+    );
+}
 
 /** Whether a form still holds what was typed into it. */
 export const isAnythingUnsaved = () =>
