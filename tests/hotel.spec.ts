@@ -137,3 +137,98 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
     'Camera 101: Restituito Oggetto Smarrito: Telefono nero. Note: N/D',
   ]);
 });
+
+test('linen goes dirty from a hotel to the laundry, on to another one, and comes back clean, less a torn towel', async ({
+  backstage,
+  openOffice,
+  workIn,
+}) => {
+  test.slow();
+  const maid = await workIn(['hotel_laundry'], {}, { store: 'Hotel', at: at(24, 10) });
+  await backstage.write('anagrafica_locali/Centro', { type: 'fisso', features: { hotel_laundry: true } });
+
+  const office = await openOffice('GESTIONE TOTALE');
+  await office.getByRole('button', { name: 'Catalogo Lavanderia Globale' }).click();
+  const hub = office.getByLabel('Lavanderia Principale (Hub)');
+  await expect(office.locator('#global-laundry-items')).toContainText('Torcioni Cucina');
+  await hub.selectOption('Centro');
+  await expect(hub).toHaveClass(/just-saved/);
+  await office.locator('#global-laundry-item').fill('Accappatoi');
+  await office.locator('#btn-add-laundry-item').click();
+  await expect(office.locator('#global-laundry-items li')).toHaveCount(5);
+  expect(await backstage.read('system_control/config')).toMatchObject({
+    lavanderia_globale: { main_hub: 'Centro', destinations: ['Lavanderia Esterna'] },
+  });
+  for (const store of ['Hotel', 'Centro']) {
+    await office.getByRole('button', { name: 'Indietro' }).click();
+    await office.getByRole('button', { name: `Opzioni Store: ${store}` }).click();
+    // It stays unfolded from one store to the next.
+    if (store === 'Hotel') await office.locator('#loc-config-laundry-card summary').click();
+    for (const name of ['Asciugamani', 'Accappatoi']) {
+      await office.locator('#loc-laundry-item-select').selectOption(name);
+      await office.locator('#btn-add-local-laundry').click();
+      await expect(office.locator('#loc-laundry-items')).toContainText(name);
+    }
+  }
+
+  const open = (page: Page) => page.locator('#tab-laundry').dispatchEvent('click');
+  const move = async (page: Page, kind: string, place: string, towels?: number) => {
+    await page.locator('#laundry-type').selectOption(kind);
+    await page.locator('#laundry-provider').selectOption(place);
+    if (towels) await page.getByRole('spinbutton', { name: 'Asciugamani' }).fill(String(towels));
+    await page.locator('#btn-save-laundry').click();
+    await expect(told(page)).toContainText('Registrato!');
+    await expect(page.getByRole('spinbutton', { name: 'Asciugamani' })).toHaveValue('0');
+  };
+  const latest = (page: Page) => page.locator('#laundry-registry-list li').first();
+
+  await open(maid);
+  await maid.locator('#btn-save-laundry').click();
+  await expect(told(maid)).toContainText('vuoto');
+  await answer(maid);
+  await maid.context().setOffline(true);
+  await maid.getByRole('button', { name: '+ Accappatoi' }).click();
+  await move(maid, 'USCITA_SPORCO', 'Centro', 5);
+  await maid.context().setOffline(false);
+
+  const washer = await workIn(['hotel_laundry'], {}, { store: 'Centro', role: 'admin', at: at(24, 11) });
+  await open(washer);
+  await expect(latest(washer)).toContainText(
+    /Sporco Inviato.*Hotel.*Centro.*Asciugamani x5.*Accappatoi x1.*: 6/s,
+  );
+  await expect(washer.locator('#laundry-provider option')).toHaveText(['🏭 Esterna: Lavanderia Esterna']);
+  await washer.locator('#laundry-type').selectOption('USCITA_SPORCO');
+  await washer.getByRole('button', { name: 'Compila con Giacenza Sporco' }).click();
+  await expect(washer.getByRole('spinbutton', { name: 'Asciugamani' })).toHaveValue('5');
+  await move(washer, 'USCITA_SPORCO', 'Lavanderia Esterna');
+  await washer.clock.setFixedTime(at(24, 15));
+  await move(washer, 'RIENTRO_PULITO', 'Lavanderia Esterna', 5);
+
+  await maid.clock.setFixedTime(at(24, 16));
+  await move(maid, 'RIENTRO_PULITO', 'Centro', 5);
+  await maid.clock.setFixedTime(at(24, 17));
+  await move(maid, 'SCARTO_DANNI', 'Centro', 1);
+  await expect(latest(maid)).toContainText('[Dal PULITO]');
+  await maid.locator('#laundry-filter-outcome').selectOption('PULITO RICEVUTO');
+  await expect(maid.locator('#laundry-registry-list li')).toHaveCount(1);
+
+  const movements = (await backstage.list('registri_haccp')).filter(({ type }) => type === 'lavanderia');
+  movements.sort((one, other) => Number(one.timestamp) - Number(other.timestamp));
+  expect(
+    movements.map(({ esito, mittente, destinatario, valore }) => [esito, mittente, destinatario, valore]),
+  ).toEqual([
+    ['SPORCO INVIATO', 'Hotel', 'Centro', 6],
+    ['SPORCO INVIATO', 'Centro', 'Lavanderia Esterna', 6],
+    ['PULITO RICEVUTO', 'Lavanderia Esterna', 'Centro', 5],
+    ['PULITO RICEVUTO', 'Centro', 'Hotel', 5],
+    ['SCARTO/DANNI', 'Hotel', 'Centro', 1],
+  ]);
+  const copies = await backstage.list('anagrafica_locali/Hotel/lavanderia');
+  expect(copies.find(({ tipo_movimento }) => tipo_movimento === 'SCARTO_DANNI')).toMatchObject({
+    note: '[Dal PULITO] ',
+    origine_scarto: 'PULITO',
+    fornitore: 'Centro',
+    totale_capi: 1,
+    email: STAFF.utente,
+  });
+});

@@ -82,10 +82,7 @@ export interface Operations {
 const STILL_TO_COME = [
   'checkMonthlyReportsBacklog',
   'closeOrderDialogs',
-  'initGlobalLaundryListener',
   'initTeamChat',
-  'loadLaundryConfig',
-  'loadLocalLaundryAdminConfig',
   'loadParkDashboard',
   'loadPrintersConfig',
   'openDocumentiHub',

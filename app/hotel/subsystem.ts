@@ -1,5 +1,34 @@
 import type { Subsystem } from '../frame/subsystem';
 import './hotel.css';
+import { GLOBAL_LAUNDRY_CATALOG, initGlobalLaundryListener, whenCatalogueChanges } from './laundry/catalogue';
+import {
+  addGlobalLaundryDest,
+  addGlobalLaundryItem,
+  linenCatalogueView,
+  openLaundryManagement,
+  removeGlobalLaundryDest,
+  removeGlobalLaundryItem,
+  renderGlobalLaundryItems,
+  saveGlobalLaundryCatalog,
+} from './laundry/catalogue-view';
+import { loadRegistroLaundry } from './laundry/laundry-register';
+import { laundryScreen } from './laundry/laundry-screen';
+import {
+  autoFillHubStock,
+  initLaundryUI,
+  keepFormTrue,
+  modQty,
+  saveLaundryMovement,
+  updateLaundryTheme,
+} from './laundry/movement-form';
+import { LOCAL_LAUNDRY_CONFIG, loadLaundryConfig, loadLocalLaundryAdminConfig } from './laundry/store-items';
+import {
+  addLocalLaundryItem,
+  removeLocalLaundryItem,
+  renderLocalLaundryConfig,
+  saveLocalLaundryConfig,
+  storeLinenCard,
+} from './laundry/store-items-card';
 import {
   closeAddOggettoModal,
   lostItemForm,
@@ -19,13 +48,19 @@ import {
 
 /** Rooms, laundry, lost property and the legionella register. */
 export const hotel = {
-  screens: [
-    { mode: 'laundry', heading: ['tab_lavanderia', '🧺 Lavanderia'] },
-    { mode: 'legionella', heading: ['tab_legionella', '💧 Legionella'] },
-  ],
+  screens: [laundryScreen, { mode: 'legionella', heading: ['tab_legionella', '💧 Legionella'] }],
   // What is opened from a sheet lies above it.
   sheets: [reception, lostItemForm],
-  operations: { openRoomsManagement, openAddOggettoModal },
+  managementViews: [linenCatalogueView],
+  storeCards: { 'loc-config-laundry-card': storeLinenCard },
+  storeValues: { LOCAL_LAUNDRY_CONFIG },
+  operations: {
+    openRoomsManagement,
+    openAddOggettoModal,
+    initGlobalLaundryListener,
+    loadLaundryConfig,
+    loadLocalLaundryAdminConfig,
+  },
   outside: {
     closeRoomsManagement,
     switchRoomsTab,
@@ -39,5 +74,30 @@ export const hotel = {
     loadOggettiSmarriti,
     visualizzaFotoSmarrito,
     restituisciOggetto,
+    get GLOBAL_LAUNDRY_CATALOG() {
+      return GLOBAL_LAUNDRY_CATALOG;
+    },
+    openLaundryManagement,
+    renderGlobalLaundryItems,
+    addGlobalLaundryItem,
+    removeGlobalLaundryItem,
+    addGlobalLaundryDest,
+    removeGlobalLaundryDest,
+    saveGlobalLaundryCatalog,
+    renderLocalLaundryConfig,
+    addLocalLaundryItem,
+    removeLocalLaundryItem,
+    saveLocalLaundryConfig,
+    initLaundryUI,
+    updateLaundryTheme,
+    modQty,
+    autoFillHubStock,
+    saveLaundryMovement,
+    loadRegistroLaundry,
+  },
+  ready() {
+    for (const show of [renderGlobalLaundryItems, renderLocalLaundryConfig, keepFormTrue])
+      whenCatalogueChanges(show);
+    for (const show of [renderLocalLaundryConfig, keepFormTrue]) LOCAL_LAUNDRY_CONFIG.whenSet(show);
   },
 } satisfies Subsystem;

@@ -1,0 +1,44 @@
+import type { DocumentReference } from 'firebase/firestore';
+import { followAlways } from '../../ground/listeners';
+import { asLine, asMap, asTexts } from '../../ground/stored';
+import { changeOnServer } from '../../ground/writing';
+import { systemControl } from '../../shell/system-control-record';
+
+/** What all stores share about their linen. */
+export interface LinenCatalogue {
+  /** The store that is the company's own laundry; empty when there is none. */
+  main_hub: string;
+  /** The names of the items of linen. */
+  items: string[];
+  /** The names of the outside laundries. */
+  destinations: string[];
+}
+
+/** What a company begins with, until it saves something of its own. */
+const BUILT_IN: LinenCatalogue = {
+  main_hub: '',
+  items: ['Lenzuola Singole', 'Lenzuola Matrimoniali', 'Asciugamani', 'Torcioni Cucina'],
+  destinations: ['Lavanderia Esterna'],
+};
+
+const place = () => systemControl() as DocumentReference<{ lavanderia_globale?: unknown }>;
+
+export function catalogueFrom(stored: unknown): LinenCatalogue {
+  if (stored == null) return BUILT_IN;
+  const { main_hub, items, destinations } = asMap<Partial<LinenCatalogue>>(stored) ?? {};
+  return {
+    main_hub: asLine(main_hub)?.trim() ?? '',
+    items: asTexts(items ?? []),
+    destinations: asTexts(destinations ?? []),
+  };
+}
+
+export const followCatalogue = (show: (catalogue: LinenCatalogue) => void) =>
+  followAlways(place(), (found) => show(catalogueFrom(found.data()?.lavanderia_globale)));
+
+/** Changes the catalogue as the server has it now, so that what two people do at once is kept. */
+export const changeCatalogue = (change: (catalogue: LinenCatalogue) => LinenCatalogue) =>
+  changeOnServer(async (transaction) => {
+    const stored = (await transaction.get(place())).data()?.lavanderia_globale;
+    transaction.set(place(), { lavanderia_globale: change(catalogueFrom(stored)) }, { merge: true });
+  });

@@ -1,0 +1,115 @@
+import { html, nothing, render } from 'lit-html';
+import { element, field } from '../../ground/page';
+import { openStore } from '../../ground/state';
+import { daysOf } from '../../register/period';
+import { recordOrigin } from '../../register/record-origin';
+import { dateText, startOfDay, timeText } from '../../shell/dates';
+import { text } from '../../shell/dictionary';
+import { listed } from '../../shell/listed';
+import { followMovements, type ListedMovement, readMovementsBefore } from './linen-record';
+
+/** The latest movements of the open store, whoever has recorded them. */
+export const laundryRegister = html`
+  <div class="filters">
+    <select id="laundry-filter-outcome" data-i18n-label="js_tutti_movimenti" @change=${filterChosen}>
+      <option value="ALL" data-i18n="js_tutti_movimenti"></option>
+      <option value="SPORCO INVIATO" data-i18n="js_sporco_inviato"></option>
+      <option value="PULITO RICEVUTO" data-i18n="js_pulito_ricevuto"></option>
+      <option value="SCARTO/DANNI" data-i18n="cr_laundry_scarti"></option>
+    </select>
+    <select id="laundry-filter-period" data-i18n-label="js_ultimi_30_gg" @change=${filterChosen}>
+      <option value="1" data-i18n="js_oggi"></option>
+      <option value="7" data-i18n="js_ultimi_7_gg"></option>
+      <option value="30" data-i18n="js_ultimi_30_gg"></option>
+      <option value="ALL" data-i18n="js_tutto_storico"></option>
+    </select>
+  </div>
+  <div id="laundry-registry-list"></div>
+`;
+
+type Period = '1' | '7' | '30' | 'ALL';
+
+/** A period of days is followed. What is older than the longest of them no longer changes, and is read once. */
+const FIRST_DAY = { '1': 'oggi', '7': 'settimana', '30': 'mese', ALL: 'mese' } as const;
+
+function filterChosen() {
+  const period = field('laundry-filter-period').value as Period;
+  loadRegistroLaundry(field('laundry-filter-outcome').value, period);
+}
+
+const put = (content: unknown) => render(content, element('laundry-registry-list')!);
+
+let loads = 0;
+
+/** Shows the movements of a period, or those of one kind. */
+export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
+  const store = openStore();
+  if (!store) return;
+  field('laundry-filter-outcome').value = outcome;
+  field('laundry-filter-period').value = period;
+  put(html`<p class="empty">${text('js_ricerca_mov_corso')}</p>`);
+
+  const load = ++loads;
+  const since = startOfDay(daysOf(FIRST_DAY[period])[0]);
+  let latest: ListedMovement[] | undefined;
+  let older: ListedMovement[] | undefined = period === 'ALL' ? undefined : [];
+  const draw = () => {
+    if (load !== loads || !latest || !older) return;
+    const shown = movementsOf(store, [...latest, ...older], outcome);
+    put(listed(shown, row, text('js_nessun_mov_filtri'), 'records'));
+  };
+  followMovements(since, (found) => {
+    latest = found;
+    draw();
+  });
+  if (older) return;
+  readMovementsBefore(since).then((found) => {
+    older = found;
+    draw();
+  }, console.warn);
+}
+
+/** What a store has sent or received, the latest first. */
+export const movementsOf = <Movement extends Omit<ListedMovement, 'id'>>(
+  store: string,
+  movements: Movement[],
+  outcome: string,
+) =>
+  movements
+    .filter(
+      ({ mittente, destinatario, esito }) =>
+        [mittente, destinatario].some((place) => place?.trim() === store.trim()) &&
+        (outcome === 'ALL' || esito === outcome),
+    )
+    .sort((one, other) => other.timestamp - one.timestamp);
+
+/** How an outcome looks. The texts of the dictionary bring their signs along. */
+const LOOKS: Record<string, [tone: string, name: () => string]> = {
+  'SPORCO INVIATO': ['bad', () => text('js_sporco_inviato')],
+  'PULITO RICEVUTO': ['ok', () => text('js_pulito_ricevuto')],
+  'SCARTO/DANNI': ['warn', () => `⚠️ ${text('cr_laundry_scarti')}`],
+};
+
+function row(movement: ListedMovement) {
+  const { esito, mittente, destinatario, dettaglio_capi, valore, totale_capi, azione } = movement;
+  const [tone, name] = LOOKS[esito] ?? ['info', () => `🔵 ${esito}`];
+  const moment = `${dateText(movement.timestamp)} - ${timeText(movement.timestamp)}`;
+  return html`
+    <li class=${tone}>
+      <p class="record-name"><strong>${name()}</strong></p>
+      ${recordOrigin(moment, `${text('js_resp')} ${movement.operatore}`)}
+      <div class="record-more">
+        <p>📍 <b>${text('reg_da')}</b> ${mittente || 'N/D'} ➡️ <b>${text('reg_a')}</b> ${destinatario || 'N/D'}</p>
+        ${
+          dettaglio_capi
+            ? html`<p class="laundry-pieces">
+                ${dettaglio_capi.map(({ nome, quantita }) => html`<span>${nome} <b>x${quantita}</b></span>`)}
+              </p>`
+            : html`<p>${text('js_nessun_dettaglio_salvato')}</p>`
+        }
+        <p>${text('js_totale_capi_mov')}: <b>${valore ?? totale_capi ?? 0}</b></p>
+        ${azione ? html`<p>📝 Note: ${azione}</p>` : nothing}
+      </div>
+    </li>
+  `;
+}

@@ -1,0 +1,161 @@
+import { doc, Timestamp, writeBatch } from 'firebase/firestore';
+import { readMany, readManyOnServer } from '../../ground/bulk';
+import { auth } from '../../ground/cloud';
+import { db } from '../../ground/database';
+import { follow } from '../../ground/listeners';
+import { isAnswer } from '../../ground/reading';
+import { select } from '../../ground/selection';
+import { asLine, asMap, asNumber } from '../../ground/stored';
+import {
+  addToRegister,
+  operatorName,
+  type RegisterRecord,
+  registerRecords,
+} from '../../register/register-record';
+import { legalDateText } from '../../shell/dates';
+import { storeCollection } from '../../stores/store-record';
+
+export interface LinenItem {
+  nome: string;
+  quantita: number;
+}
+
+/** What happens to linen, with the outcome that the register has for it. */
+export const OUTCOMES = {
+  RIENTRO_PULITO: 'PULITO RICEVUTO',
+  USCITA_SPORCO: 'SPORCO INVIATO',
+  SCARTO_DANNI: 'SCARTO/DANNI',
+} as const;
+
+export type MovementKind = keyof typeof OUTCOMES;
+
+/** From what linen is thrown away: from the clean, or from the dirty. */
+export type Pile = 'PULITO' | 'SPORCO';
+
+/** The store's copy of a movement. */
+interface StoredMovement {
+  uid: string;
+  email: string;
+  operatore: string;
+  tipo_movimento: MovementKind;
+  /** The other place, whichever way the linen went. */
+  fornitore: string;
+  totale_capi: number;
+  dettaglio_capi: LinenItem[];
+  note: string;
+  timestamp: Timestamp;
+  data_stringa: string;
+  origine_scarto: Pile | null;
+}
+
+/** A movement in the group register. Old records lack some of it. */
+export interface LinenRecord extends RegisterRecord {
+  type: 'lavanderia';
+  mittente?: string;
+  destinatario?: string;
+  /** All pieces. */
+  valore?: number;
+  totale_capi?: number;
+  dettaglio_capi?: LinenItem[];
+  origine_scarto?: Pile | null;
+}
+
+export type ListedMovement = LinenRecord & { id: string };
+
+const asCount = (stored: unknown) => Math.trunc(asNumber(stored) ?? 0);
+
+const linenRecords = () =>
+  registerRecords<LinenRecord>({
+    mittente: asLine,
+    destinatario: asLine,
+    valore: asCount,
+    totale_capi: asCount,
+    dettaglio_capi: (stored) =>
+      [stored]
+        .flat()
+        .flatMap((item) => asMap<Partial<LinenItem>>(item) ?? [])
+        .map((item) => ({ nome: asLine(item.nome) ?? '', quantita: asCount(item.quantita) })),
+  });
+
+/** What somebody has entered. */
+export interface EnteredMovement {
+  store: string;
+  kind: MovementKind;
+  /** Where it goes, or comes from. */
+  place: string;
+  items: LinenItem[];
+  notes: string;
+  /** Where linen is thrown away. */
+  pile: Pile;
+}
+
+/** Writes a movement into the store's records and into the group register: both, or neither. */
+export function addMovement({ store, kind, place, items, notes, pile }: EnteredMovement) {
+  const moment = new Date();
+  const isDiscard = kind === 'SCARTO_DANNI';
+  const [mittente, destinatario] = kind === 'RIENTRO_PULITO' ? [place, store] : [store, place];
+  const pieces = items.reduce((sum, { quantita }) => sum + quantita, 0);
+  const note = isDiscard ? `[Dal ${pile}] ${notes}` : notes;
+  const common = {
+    operatore: operatorName(),
+    dettaglio_capi: items,
+    origine_scarto: isDiscard ? pile : null,
+  };
+  const batch = writeBatch(db);
+  batch.set(doc(storeCollection<StoredMovement>(store, 'lavanderia')), {
+    ...common,
+    uid: auth.currentUser!.uid,
+    email: auth.currentUser!.email ?? '',
+    tipo_movimento: kind,
+    fornitore: place,
+    totale_capi: pieces,
+    note,
+    timestamp: Timestamp.fromDate(moment),
+    data_stringa: legalDateText(moment),
+  });
+  addToRegister<LinenRecord>(batch, {
+    ...common,
+    type: 'lavanderia',
+    locale: store,
+    timestamp: moment.getTime(),
+    esito: OUTCOMES[kind],
+    mittente,
+    destinatario,
+    valore: pieces,
+    azione: note,
+  });
+  return batch.commit();
+}
+
+/** Follows the movements of the whole group from a moment on. */
+export const followMovements = (since: Date, show: (found: ListedMovement[]) => void) =>
+  follow(
+    'unsubLaundryRegistry',
+    select({
+      from: linenRecords(),
+      where: [
+        ['type', '==', 'lavanderia'],
+        ['timestamp', '>=', since.getTime()],
+      ],
+    }),
+    (found) =>
+      isAnswer(found) && show(found.docs.map((document) => ({ ...document.data(), id: document.id }))),
+  );
+
+/** The movements of the whole group before a moment: there may be thousands. */
+export const readMovementsBefore = async (moment: Date): Promise<ListedMovement[]> => {
+  const rows = await readMany({
+    from: linenRecords(),
+    where: [
+      ['type', '==', 'lavanderia'],
+      ['timestamp', '<', moment.getTime()],
+    ],
+  });
+  return rows.map(({ id, data }) => ({ ...data, id }));
+};
+
+/** All movements ever made in the group, the oldest first: the stock is what they come to, so none may be missing. */
+export async function readAllMovements(): Promise<LinenRecord[]> {
+  const rows = await readManyOnServer({ from: linenRecords(), where: [['type', '==', 'lavanderia']] });
+  return rows.map(({ data }) => data).sort((one, other) => one.timestamp - other.timestamp);
+}
