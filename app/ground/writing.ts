@@ -79,8 +79,10 @@ export async function changeOnServer<T>(change: (transaction: Transaction) => Pr
 
 /** A transaction of another client that takes the page's own references, and asks no question for ever. */
 function throughClient(client: Firestore, transaction: Transaction): Transaction {
-  const there = <A, D extends DocumentData>({ path }: DocumentReference<A, D>) =>
-    doc(client, path) as DocumentReference<A, D>;
+  const there = ({ path, converter }: DocumentReference) => {
+    const place = doc(client, path);
+    return converter ? place.withConverter(converter) : place;
+  };
   const own = {
     get: (record: DocumentReference) => inTime(transaction.get(there(record))),
     set(record: DocumentReference, ...rest: [DocumentData, SetOptions]) {

@@ -48,7 +48,7 @@ export async function save<Prepared = void>({
   if (button) await whileButtonWorks(button, says, work);
   else await work();
   if (saved && !(form && isTypedOn(form))) {
-    forgetTyped(pressed);
+    if (pressed) forgetTyped(pressed);
     empty?.();
   }
   return saved;
