@@ -62,14 +62,20 @@ const changes = new Set<Promise<unknown>>();
 export async function changeOnServer<T>(change: (transaction: Transaction) => Promise<T>): Promise<T> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   const client = await sideClient();
+  let isGivenUp = false;
   const answer = inTime(
-    runTransaction(client, (transaction) => change(throughClient(client, transaction))),
+    runTransaction(client, (transaction) => {
+      // The package tries again by itself. By now somebody may have sent a newer version, which has to stay.
+      if (isGivenUp) throw new NoAnswer('unknown');
+      return change(throughClient(client, transaction));
+    }),
     'unknown',
   );
   changes.add(answer);
   try {
     return await answer;
   } catch (error) {
+    isGivenUp = true;
     if (error instanceof NoAnswer) leaveSideClient();
     throw error;
   } finally {
