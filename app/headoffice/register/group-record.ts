@@ -92,13 +92,27 @@ const KINDS: Kinds<GroupRecord> = {
 
 export const groupRecordFrom = (stored: DocumentData) => registerRecordFrom<GroupRecord>(stored, KINDS);
 
-/** All that any store recorded in a period, newest first. Without a network it fails: a part would pass for the whole. */
-export async function readGroupRegister(from: Date, to: Date): Promise<GroupRecord[]> {
-  const rows = await readManyOnServer({
-    from: registerRecords<GroupRecord>(KINDS),
-    where: during(from.getTime(), to.getTime()),
-  });
-  return rows
-    .map(({ id, data }) => Object.assign(data, { docId: id }))
-    .sort((one, other) => other.timestamp - one.timestamp);
+const A_DAY = 86_400_000;
+
+/** Few enough for the page to go on answering between two portions. */
+const A_PORTION = 5000;
+
+/**
+ * All that any store recorded in a period, newest first and in portions: the newest can be read while older ones are on
+ * their way. Without a network it fails, since a part would pass for the whole.
+ */
+export async function* readGroupRegister(from: Date, to: Date): AsyncGenerator<GroupRecord[]> {
+  let length = A_DAY;
+  for (let end = to.getTime(); end >= from.getTime(); ) {
+    const start = Math.max(from.getTime(), end - Math.ceil(length) + 1);
+    const rows = await readManyOnServer({
+      from: registerRecords<GroupRecord>(KINDS),
+      where: during(start, end),
+    });
+    yield rows
+      .map(({ id, data }) => Object.assign(data, { docId: id }))
+      .sort((one, other) => other.timestamp - one.timestamp);
+    end = start - 1;
+    length *= Math.min(4, A_PORTION / (rows.length + 1));
+  }
 }

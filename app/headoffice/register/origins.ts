@@ -5,31 +5,34 @@ import { storeRecords } from '../../stores/store-record';
 import type { Origin } from './categories';
 import type { GroupRecord } from './group-record';
 
-/** Tells where each of these records comes from. What cannot be read now is not known, and the records are shown. */
-export async function readOrigins(records: GroupRecord[]): Promise<(record: GroupRecord) => Origin> {
-  const stores = [...new Set(records.map(({ locale }) => locale).filter(Boolean))];
+/** Knows where records come from, as far as that has been read. What cannot be read keeps no record from being shown. */
+export function knowOrigins() {
+  const rooms = new Set<string>();
   const equipment = new Map<string, EquipmentMap>();
-  const [rooms] = await Promise.all([
-    readRooms(),
-    ...stores.map((store) =>
-      readEquipmentEver(store).then((found) => void equipment.set(store, found), console.warn),
-    ),
-  ]);
-
   const machines = new Map<string, EquipmentType | undefined>();
-  return ({ locale, macchinario }) => {
-    const machine = `${locale}\n${macchinario}`;
-    if (!machines.has(machine))
-      machines.set(machine, findConfigInMap(macchinario, equipment.get(locale))?.type);
-    return { isRoom: rooms.has(locale), machine: machines.get(machine) };
+
+  const readRooms = async () => {
+    const found = await readMany({ from: storeRecords(), where: [['type', '==', 'rooms']] });
+    for (const { id } of found) rooms.add(id);
+  };
+  const readMachines = async (store: string) => void equipment.set(store, await readEquipmentEver(store));
+  const roomsAreRead = readRooms().catch(console.warn);
+
+  return {
+    /** Reads what the origins of these records lack. */
+    async learn(records: GroupRecord[]) {
+      const stores = [...new Set(records.map(({ locale }) => locale))];
+      const unknown = stores.filter((store) => store && !equipment.has(store));
+      await Promise.all([roomsAreRead, ...unknown.map((store) => readMachines(store).catch(console.warn))]);
+      if (unknown.length) machines.clear();
+    },
+    of({ locale, macchinario }: GroupRecord): Origin {
+      const machine = `${locale}\n${macchinario}`;
+      if (!machines.has(machine))
+        machines.set(machine, findConfigInMap(macchinario, equipment.get(locale))?.type);
+      return { isRoom: rooms.has(locale), machine: machines.get(machine) };
+    },
   };
 }
 
-const readRooms = () =>
-  readMany({ from: storeRecords(), where: [['type', '==', 'rooms']] }).then(
-    (rooms) => new Set(rooms.map(({ id }) => id)),
-    (error) => {
-      console.warn(error);
-      return new Set<string>();
-    },
-  );
+export type Origins = ReturnType<typeof knowOrigins>;
