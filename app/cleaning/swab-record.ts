@@ -2,7 +2,7 @@ import { addDoc } from 'firebase/firestore';
 import { storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
-import { asLine } from '../ground/stored';
+import { asStory } from '../ground/stored';
 import { operatorName, type RegisterRecord, registerRecords } from '../register/register-record';
 
 /** A result of the laboratory, in the group register alone. */
@@ -21,7 +21,7 @@ export interface SwabRecord extends RegisterRecord {
 
 export type ListedSwab = SwabRecord & { id: string };
 
-const asWords = (stored: unknown) => asLine(stored, 2000) ?? '';
+const asWords = (stored: unknown) => asStory(stored) ?? '';
 const swabs = () =>
   registerRecords<SwabRecord>({
     data_prelievo: asWords,

@@ -96,11 +96,10 @@ export async function saveTampone() {
     says: text('js_tamp_salvataggio'),
     prepare: async () => (report ? storeReport(store, report) : null),
     write: (file_url) => addSwab({ ...result, file_url }),
+    empty: () => here === stay && emptyForm(),
     failed: (error) => showFailure(text('js_tamp_err_salvataggio'), error, text('js_errore'), '❌'),
   });
-  if (!saved) return;
-  showCustomAlert(text('js_tamp_salvato_ok'), text('js_tamp_salvato'), '✅');
-  if (here === stay) emptyForm();
+  if (saved) showCustomAlert(text('js_tamp_salvato_ok'), text('js_tamp_salvato'), '✅');
 }
 
 /** Makes room for the next result, which is often of the same kind. */

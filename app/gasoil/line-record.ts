@@ -1,7 +1,7 @@
 import { type CollectionReference, deleteField, doc, FieldPath } from 'firebase/firestore';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
-import { asLine, asNumber, settled } from '../ground/stored';
+import { asLine, asNumber, asStory, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister, operatorName } from '../register/register-record';
 import { dateText } from '../shell/dates';
@@ -55,7 +55,7 @@ const operationsOf = (store: string): CollectionReference<LineOperation> =>
       matricola: asLine,
       quantita_kg: asNumber,
       consumo_rilevato: asNumber,
-      nota_cancellazione: asLine,
+      nota_cancellazione: asStory,
       cancellato_da: asLine,
     }),
   );

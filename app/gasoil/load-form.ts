@@ -95,10 +95,12 @@ async function confirmLoad() {
     button: 'btn-save-gas-carico',
     says: '⏳...',
     write: () => loadCylinders(store.name, load),
+    empty() {
+      for (const id of ['gas-mag-lotto', 'gas-mag-scadenza', 'gas-mag-matricola']) field(id).value = '';
+      field('gas-mag-qty').value = '1';
+    },
   });
   if (!saved) return;
-  for (const id of ['gas-mag-lotto', 'gas-mag-scadenza', 'gas-mag-matricola']) field(id).value = '';
-  field('gas-mag-qty').value = '1';
   await showCustomAlert(
     html`✅ ${filledText('js_gas_caricate_ok', { qty: load.quantita, tipo: load.tipo_gas })}`,
     text('js_gas_carico_comp'),

@@ -76,10 +76,11 @@ export async function saveGasManutenzione() {
     says: text('js_caricamento'),
     prepare: () => beginMaintenance(store.name, file),
     write: (begun) => fileMaintenance(store.name, begun, kind, company),
+    empty() {
+      for (const id of ['gas-man-ditta', 'gas-man-file']) field(id).value = '';
+    },
   });
   if (!filed) return;
-  field('gas-man-ditta').value = '';
-  field('gas-man-file').value = '';
   await showCustomAlert(html`✅ ${text('js_gas_manutenzione_ok')}`, text('js_successo'));
 }
 

@@ -58,11 +58,16 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
       isNew = !known.includes(name);
       return isNew ? [...known, name] : known;
     };
-    const saved =
-      !isNew ||
-      (await save({ button: `${id}-add`, says: '⏳', write: () => changeNames(store, list, adding) }));
+    if (isNew)
+      await save({
+        button: `${id}-add`,
+        says: '⏳',
+        write: () => changeNames(store, list, adding),
+        empty() {
+          if (isNew) field(input).value = '';
+        },
+      });
     if (!isNew) return showCustomAlert(text(exists), text('js_attenzione'), '⚠️');
-    if (saved) field(input).value = '';
   }
 
   /** Removes a name, given by its place on the screen, after a question. What was recorded under it stays. */

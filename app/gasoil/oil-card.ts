@@ -96,12 +96,12 @@ export async function addOlioFustoAdmin() {
     write: async () => {
       isNew = await addDrum(store, name, capacity);
     },
+    empty() {
+      if (isNew) for (const id of ['olio-fusto-nome', 'olio-fusto-max']) field(id).value = '';
+    },
     failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
   });
-  if (!saved) return;
-  if (!isNew) return refuse('js_olio_err_fusto_esiste');
-  field('olio-fusto-nome').value = '';
-  field('olio-fusto-max').value = '';
+  if (saved && !isNew) refuse('js_olio_err_fusto_esiste');
 }
 
 /** Removes a drum, after a question that says what is still in it. Its movements stay on record. */

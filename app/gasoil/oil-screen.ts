@@ -179,10 +179,10 @@ export async function saveOlioTravaso() {
     button: 'btn-olio-travaso',
     says: `⏳ ${text('js_olio_lavorazione')}`,
     write: () => transferOil(store, transfer),
+    empty: () => empty('olio-frig', 'olio-fusto', 'olio-litri'),
     failed: (error) => showFailure(text('js_olio_err_travaso'), error, text('js_errore'), '❌'),
   });
   if (!saved) return;
-  empty('olio-frig', 'olio-fusto', 'olio-litri');
   const done = html`✅ ${richText('js_olio_travaso_ok', { qty, dest })}`;
   await showCustomAlert(done, text('js_olio_titolo_travaso_ok'), '🍟');
 }
@@ -210,9 +210,10 @@ export async function saveOlioRitiro() {
     says: `⏳ ${text('js_olio_archiviazione')}`,
     prepare: () => storeFormCopy(store, file),
     write: (copy) => collectOil(store, pickUp, copy),
+    empty: () =>
+      empty('olio-ritiro-fusto', 'olio-ritiro-ditta', 'olio-ritiro-litri', 'olio-fir', 'olio-fir-file'),
     failed: (error) => showFailure(text('js_olio_err_fir'), error, text('js_errore'), '❌'),
   });
   if (!saved) return;
-  empty('olio-ritiro-fusto', 'olio-ritiro-ditta', 'olio-ritiro-litri', 'olio-fir', 'olio-fir-file');
   await showPassingAlert(text('js_olio_ritiro_ok'), text('js_olio_titolo_ritiro_ok'), '🚚');
 }

@@ -44,30 +44,39 @@ function writeLetter(pdf: Pdf, receipt: Delivery, company: CompanyData | undefin
 const write = (pdf: Pdf, words: string, y: number, look: Partial<Parameters<typeof writeText>[3]> = {}) =>
   writeText(pdf, words, y, { size: 11, colour: BLACK, ...look });
 
+/** The height for something of this height that goes on a page as a whole: the next one, where this one is full. */
+function onPage(pdf: Pdf, y: number, height = 0) {
+  if (y + height < pdf.internal.pageSize.getHeight() - 18) return y;
+  pdf.addPage();
+  return 20;
+}
+
 function writeLetterhead(pdf: Pdf, company: CompanyData | undefined) {
   const logo = drawLogo(pdf);
   if (!company?.ragione_sociale) return 27 + logo;
-  const atRight = { size: 10, x: RIGHT, align: 'right' } as const;
-  write(pdf, company.ragione_sociale.toUpperCase(), 14, { ...atRight, bold: true });
-  write(pdf, `P.IVA/C.F.: ${company.piva || '---'}`, 19, atRight);
-  write(pdf, `Sede Legale: ${company.sede_legale || '---'}`, 24, atRight);
-  return Math.max(27 + logo, 36);
+  const atRight = { size: 10, x: RIGHT, align: 'right', width: logo ? 136 : 182 } as const;
+  let y = 14;
+  y += 5 * write(pdf, company.ragione_sociale.toUpperCase(), y, { ...atRight, bold: true });
+  y += 5 * write(pdf, `P.IVA/C.F.: ${company.piva || '---'}`, y, atRight);
+  y += 5 * write(pdf, `Sede Legale: ${company.sede_legale || '---'}`, y, atRight);
+  return Math.max(27 + logo, y + 7);
 }
 
-function writeSubject(pdf: Pdf, { fornitore, locale, data_stringa, ddt }: Delivery, y: number) {
+function writeSubject(pdf: Pdf, { fornitore, locale, data_stringa, ddt }: Delivery, start: number) {
   const law = 'Riferimento Normativo: Regolamento (CE) n. 178/2002 sulla Rintracciabilità alimentare';
-  write(pdf, 'LETTERA UFFICIALE DI CONTESTAZIONE MERCE E RESO', y, { size: 15, bold: true });
-  write(pdf, law, y + 6, { size: 10 });
+  write(pdf, 'LETTERA UFFICIALE DI CONTESTAZIONE MERCE E RESO', start, { size: 15, bold: true });
+  write(pdf, law, start + 6, { size: 10 });
   const facts = [
     ['Spett.le Fornitore:', fornitore.toUpperCase(), 50],
     ['Unità Store Ricevente:', locale.toUpperCase(), 57],
     ['Data Arrivo Merce:', `${data_stringa}  |  N. DDT: ${ddt || 'N/D'}`, 50],
   ] as const;
-  facts.forEach(([label, value, x], line) => {
-    write(pdf, label, y + 18 + 6 * line, { bold: true });
-    write(pdf, value, y + 18 + 6 * line, { x });
-  });
-  return y + 42;
+  let y = start + 18;
+  for (const [label, value, x] of facts) {
+    write(pdf, label, y, { bold: true });
+    y += 1 + 5 * write(pdf, value, y, { x, width: RIGHT - x });
+  }
+  return y + 6;
 }
 
 function writeDecision(pdf: Pdf, { gestione_reso }: Delivery, y: number) {
@@ -78,11 +87,18 @@ function writeDecision(pdf: Pdf, { gestione_reso }: Delivery, y: number) {
   write(pdf, gestione_reso?.azione ?? '', y + 9, { x: 18 + pdf.getTextWidth(decided), bold: true });
 
   write(pdf, 'Motivazione tecnica dello scarto / rilievo di non conformità:', y + 22, { bold: true });
-  const lines = write(pdf, gestione_reso?.motivazione ?? '', y + 28, { width: PARAGRAPH });
-  return y + 28 + 5 * lines + 12;
+  pdf.setFont('helvetica', 'normal');
+  let height = y + 28;
+  for (const line of pdf.splitTextToSize(gestione_reso?.motivazione ?? '', PARAGRAPH)) {
+    height = onPage(pdf, height);
+    write(pdf, line, height);
+    height += 5;
+  }
+  return height + 12;
 }
 
-function writeProducts(pdf: Pdf, { prodotti }: Delivery, y: number) {
+function writeProducts(pdf: Pdf, { prodotti }: Delivery, start: number) {
+  const y = onPage(pdf, start, 24);
   write(pdf, 'Report Analisi Prodotti della Bolla:', y, { bold: true });
   return pdf.table({
     startY: y + 6,
@@ -97,17 +113,16 @@ function writeProducts(pdf: Pdf, { prodotti }: Delivery, y: number) {
 
 /** The demand, the signature and the footer, which may need a page of their own. */
 function writeEnd(pdf: Pdf, table: number) {
-  const bottom = pdf.internal.pageSize.getHeight() - 10;
-  const fits = table + 37 < bottom - 8;
-  if (!fits) pdf.addPage();
-  const y = fits ? table + 15 : 20;
+  const y = onPage(pdf, table + 15, 22);
   const demand =
     "Si richiede l'immediato riscontro alla presente e l'emissione della relativa nota di credito o sostituzione merce.";
   write(pdf, demand, y, { size: 10 });
   write(pdf, "Firma dell'Operatore / Responsabile di Store:", y + 22, { size: 10 });
   pdf.setDrawColor(...BLACK).line(85, y + 22, 140, y + 22);
   const origin = `Generato digitalmente il: ${legalDateText(Date.now())} | Registro Controllo Fornitori Zelu Velto+`;
-  write(pdf, `${origin} | ID Lettera: ${reportId('SA-')}`, bottom, { size: 8 });
+  write(pdf, `${origin} | ID Lettera: ${reportId('SA-')}`, pdf.internal.pageSize.getHeight() - 10, {
+    size: 8,
+  });
 }
 
 const cellsOf = ({ typeName, temp, isNoTemp, lotto, limitRef, compliant }: ReceiptLine) => [

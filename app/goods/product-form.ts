@@ -118,10 +118,14 @@ export function resetGlobalProductForm() {
   show(undefined);
 }
 
-function show(product: ListedProduct | undefined) {
+function goOnWith(product: ListedProduct | undefined) {
   edited = product;
   form().classList.toggle('editing', product !== undefined);
   field('gp-code').disabled = product !== undefined;
+}
+
+function show(product: ListedProduct | undefined) {
+  goOnWith(product);
   fillForm(form(), product ?? {});
   if (product) goToForm(form());
 }
@@ -134,7 +138,7 @@ class Taken extends Error {}
 export async function saveGlobalProduct() {
   const typed = typedIn<Typed>(form());
   const before = edited;
-  const code = before?.code ?? typed.code?.toUpperCase();
+  const code = before?.code ?? typedCode();
   const { name, category, um1 } = typed;
   if (!code || !name || !typed.class || !category || !um1 || !typed.unit_cost)
     return showCustomAlert(text('js_gp_err_campi'), text('js_dati_mancanti'));
@@ -153,6 +157,7 @@ export async function saveGlobalProduct() {
       before
         ? changeProduct(before.id, changesOf(product, before))
         : addProduct({ ...product, code, supplier: product.supplier ?? null }),
+    empty: () => edited === before && resetGlobalProductForm(),
     failed: (error) =>
       error instanceof Taken
         ? showCustomAlert(richText('js_gp_err_duplicato', { code }), text('js_gp_titolo_duplicato'), '❌')
@@ -161,5 +166,8 @@ export async function saveGlobalProduct() {
   if (!saved) return;
   const done = richText(before ? 'js_gp_upd_success' : 'js_gp_add_success', { name });
   showCustomAlert(html`✅ ${done}`, text('js_gp_successo'), '📦');
-  if (edited === before) resetGlobalProductForm();
+  // Whoever has typed on corrects what has just been added, unless the next product has its code already.
+  if (!before && !edited) goOnWith(catalogue.records.find((one) => one.code === typedCode()));
 }
+
+const typedCode = () => typedIn<Typed>(form()).code?.toUpperCase();

@@ -58,11 +58,15 @@ const returnsLine = (count: number, words: string) =>
     ? html`<p class="small bad">⚠️ ${count} ${words}</p>`
     : html`<p class="small ok">✅ ${text('js_zero_nc')}</p>`;
 
+let asked = 0;
+
 /** Rates the suppliers of one store for the head office, in the list of the group's register. */
 export async function loadSAAlboFornitori(store: string) {
-  const mine = stay;
+  const here = stay;
+  const mine = ++asked;
   const show = (content: unknown) => {
-    if (mine === stay) render(content, element('list')!);
+    // Another store may have been chosen meanwhile.
+    if (here === stay && mine === asked) render(content, element('list')!);
   };
   if (store === 'ALL') return show(html`<p class="empty">⚠️ ${text('js_seleziona_locale_albo')}</p>`);
   const [first, last] = [field('sa-reg-start'), field('sa-reg-end')];

@@ -4,7 +4,7 @@ import { db } from '../ground/database';
 import { follow } from '../ground/listeners';
 import { followPeriod, type Listed } from '../ground/period-records';
 import { during, select } from '../ground/selection';
-import { asLine, asMap, asNumber, readAs } from '../ground/stored';
+import { asLine, asMap, asNumber, asStory, readAs } from '../ground/stored';
 import { addToRegister, type RegisterRecord } from '../register/register-record';
 import { startOfDay } from '../shell/dates';
 import { storeCollection } from '../stores/store-record';
@@ -86,21 +86,33 @@ export const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
   email: asLine(stored.email) ?? '',
   data_stringa: asLine(stored.data_stringa) ?? '',
   esito_globale: asLine(stored.esito_globale) ?? '',
-  info_mezzo: asMap<VehicleCheck>(stored.info_mezzo) ?? vehicleFrom(stored.vehicle_temps),
+  bi: asLine(stored.bi) ?? '',
+  info_mezzo: vehicleFrom(asMap(stored.info_mezzo), asMap(stored.vehicle_temps)),
+  ...(asMap(stored.gestione_reso) && { gestione_reso: handlingFrom(stored.gestione_reso) }),
   prodotti: [stored.prodotti ?? []].flat().filter(asMap).map(lineFrom),
 });
 
-const vehicleFrom = (cells: { frozen?: number; fresh?: number } | undefined): VehicleCheck => ({
-  controllato: Boolean(cells),
-  temp_gelo: cells?.frozen ?? null,
-  temp_fresco: cells?.fresh ?? null,
+const vehicleFrom = (
+  now?: Partial<VehicleCheck>,
+  before?: { frozen?: number; fresh?: number },
+): VehicleCheck => ({
+  controllato: now ? now.controllato === true : Boolean(before),
+  temp_gelo: asNumber(now ? now.temp_gelo : before?.frozen) ?? null,
+  temp_fresco: asNumber(now ? now.temp_fresco : before?.fresh) ?? null,
+});
+
+const handlingFrom = (stored: DocumentData): ReturnHandling => ({
+  ...(stored as ReturnHandling),
+  azione: (asLine(stored.azione) ?? '') as ReturnHandling['azione'],
+  motivazione: asStory(stored.motivazione) ?? '',
 });
 
 const lineFrom = (stored: ReceiptLine & { type?: string }): ReceiptLine => ({
   ...stored,
   typeName: asLine(stored.typeName ?? stored.type) ?? '',
   temp: asNumber(stored.temp) ?? null,
-  lotto: asLine(stored.lotto) ?? '',
+  lotto: asStory(stored.lotto) ?? '',
+  limitRef: asNumber(stored.limitRef) ?? null,
 });
 
 /** Writes a delivery into the store's records and into the group register: both, or neither. */

@@ -86,7 +86,7 @@ const typeText = ({ name, max, noTemp }: ProductType) =>
   html`<strong>${name}</strong> (${noTemp ? text('js_nessuna_temp') : `Max ${max ?? '--'}°C`})`;
 
 /** Adds a supplier of the group to those of the store. */
-export async function addLocaleSupplier() {
+export function addLocaleSupplier() {
   const name = field('loc-merci-supp').value;
   if (!name) return showCustomAlert(text('js_sel_fornitore'), text('js_attenzione'));
   if (CONFIG_MERCI.value.suppliers.includes(name))
@@ -101,10 +101,12 @@ export async function addLocaleSupplier() {
     ...rest,
     suppliers: suppliers.includes(name) ? suppliers : [...suppliers, name],
   });
-  if (await saveLocaleMerciConfig(adding, 'btn-add-merci-supp')) field('loc-merci-supp').value = '';
+  saveLocaleMerciConfig(adding, 'btn-add-merci-supp', () => {
+    field('loc-merci-supp').value = '';
+  });
 }
 
-export async function addLocaleType() {
+export function addLocaleType() {
   const name = field('loc-merci-type').value.trim().toUpperCase();
   const noTemp = field('loc-merci-notemp').checked;
   const max = noTemp ? null : typedNumber(field('loc-merci-max').value);
@@ -114,11 +116,11 @@ export async function addLocaleType() {
     ...rest,
     types: [...types, { name, max, noTemp }],
   });
-  if (!(await saveLocaleMerciConfig(adding, 'btn-add-merci-type'))) return;
-  field('loc-merci-type').value = '';
-  field('loc-merci-max').value = '';
-  field('loc-merci-notemp').checked = false;
-  toggleLocaleTempInput();
+  saveLocaleMerciConfig(adding, 'btn-add-merci-type', () => {
+    for (const id of ['loc-merci-type', 'loc-merci-max']) field(id).value = '';
+    field('loc-merci-notemp').checked = false;
+    toggleLocaleTempInput();
+  });
 }
 
 /** A type without temperature has no ideal one either. */
@@ -129,12 +131,14 @@ export function toggleLocaleTempInput() {
   if (max.disabled) max.value = '';
 }
 
-export async function addLocaleCheck() {
+export function addLocaleCheck() {
   const typed = field('loc-merci-check');
   const name = typed.value.trim();
   if (!name) return;
   const adding = ({ checks, ...rest }: MerciSettings) => ({ ...rest, checks: [...checks, name] });
-  if (await saveLocaleMerciConfig(adding, 'btn-add-merci-check')) typed.value = '';
+  saveLocaleMerciConfig(adding, 'btn-add-merci-check', () => {
+    typed.value = '';
+  });
 }
 
 /** Removes an entry, after a question. Meanwhile it may have moved, or be gone. */
@@ -155,6 +159,7 @@ export async function removeLocaleItem(list: keyof MerciSettings, position: numb
 export async function saveLocaleMerciConfig(
   change: (settings: MerciSettings) => MerciSettings = () => CONFIG_MERCI.value,
   button?: string,
+  empty?: () => void,
 ) {
   const store = openStore();
   if (!store) return false;
@@ -164,6 +169,7 @@ export async function saveLocaleMerciConfig(
   }
   return save({
     button,
+    empty,
     write: () => changeMerciSettings(store, change),
     failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
   });

@@ -51,9 +51,13 @@ export function resetGlobalSupplierForm() {
   show(undefined);
 }
 
-function show(supplier: typeof edited) {
+function goOnWith(supplier: typeof edited) {
   edited = supplier;
   form().classList.toggle('editing', supplier !== undefined);
+}
+
+function show(supplier: typeof edited) {
+  goOnWith(supplier);
   fillForm(form(), supplier ?? { active: true });
   if (supplier) goToForm(form());
 }
@@ -71,6 +75,7 @@ export async function saveGlobalSupplier() {
     button: 'btn-save-global-supplier',
     says: text('js_gp_salvataggio'),
     write: () => (before ? changeSupplier(before.id, changesOf(supplier, before)) : addSupplier(supplier)),
+    empty: () => edited === before && resetGlobalSupplierForm(),
     failed: (error) => showFailure(text('js_gp_err_salvataggio'), error, text('js_errore'), '❌'),
   });
   if (!saved) return;
@@ -81,5 +86,7 @@ export async function saveGlobalSupplier() {
         html`✅ Supplier <b>${name}</b> added to the list.`,
       );
   showCustomAlert(done, text('js_successo'), '🏭');
-  if (edited === before) resetGlobalSupplierForm();
+  // Whoever has typed on corrects what has just been added, unless the next supplier has its name already.
+  if (!before && !edited)
+    goOnWith(suppliers.records.find((one) => one.name === typedIn<Supplier>(form()).name));
 }

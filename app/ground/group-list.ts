@@ -35,11 +35,11 @@ export function groupList<T extends { name: string }>(source: () => CollectionRe
     follow() {
       firstAnswer ??= new Promise((arrived, refused) => {
         list.hasFailed = false;
-        const take = (records: Listed<T>[]) => {
+        const take = (records: Listed<T>[], isWhole = true) => {
           list.records = records.sort(byName);
-          list.isRead = true;
+          list.isRead ||= isWhole;
           for (const show of readers) show();
-          arrived();
+          if (isWhole) arrived();
         };
         followWhole(source(), take, (error) => {
           firstAnswer = undefined;
@@ -60,7 +60,7 @@ export function groupList<T extends { name: string }>(source: () => CollectionRe
  */
 function followWhole<T>(
   source: CollectionReference<T>,
-  take: (records: Listed<T>[]) => void,
+  take: (records: Listed<T>[], isWhole?: boolean) => void,
   failed: (error: Error) => void,
 ) {
   let isStored = false;
@@ -70,7 +70,11 @@ function followWhole<T>(
     (found) => {
       isStored ||= !found.metadata.fromCache;
       if (isAnswer(found) && (isStored || found.size >= known))
-        take(found.docs.map((record) => ({ ...record.data(), id: record.id })));
+        take(
+          found.docs.map((record) => ({ ...record.data(), id: record.id })),
+          // What was added here without a network is no list yet.
+          isStored || found.docs.some(({ metadata }) => !metadata.hasPendingWrites),
+        );
     },
     failed,
   );

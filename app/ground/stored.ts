@@ -33,9 +33,11 @@ export const changesOf = <T extends object>(record: T, stored: Partial<T>) =>
 export const asText = (stored: unknown): string | undefined =>
   typeof stored === 'string' || typeof stored === 'number' ? String(stored) : undefined;
 
-/** A text that somebody has typed: a name, an outcome. One that is longer than that keeps its beginning. */
-export const asLine = (stored: unknown, longest = 200): string | undefined =>
-  asText(stored)?.slice(0, longest);
+/** A short text: a name, an outcome. One that is longer than that keeps its beginning. */
+export const asLine = (stored: unknown): string | undefined => asText(stored)?.slice(0, 200);
+
+/** What somebody tells at length: a note, a reason. Nothing that a person writes is cut. */
+export const asStory = (stored: unknown): string | undefined => asText(stored)?.slice(0, 20_000);
 
 export function asNumber(stored: unknown): number | undefined {
   const number = typeof stored === 'string' ? Number.parseFloat(stored.replace(',', '.')) : stored;

@@ -210,13 +210,15 @@ export async function addLocaleMachine() {
       changed
         ? changeEquipment(store, changed.id, changesOf(equipment, changed))
         : addEquipment(store, equipment),
+    // Somebody may have turned to the next record, or store.
+    empty() {
+      if (openStore() === store && edited.value === changed) edited.value = null;
+    },
     failed: (error) => showFailure('Errore: ', error),
   });
   // The button had other words meanwhile.
   nameTheButton();
   if (!saved) return;
-  // Somebody may have turned to the next record, or store.
-  if (openStore() === store && edited.value === changed) edited.value = null;
   const outcome = changed ? '✅ Attrezzatura modificata con successo!' : '✅ Attrezzatura aggiunta!';
   await showCustomAlert(html`${outcome}`, 'Successo');
 }

@@ -1,7 +1,7 @@
 import type { CollectionReference, Timestamp } from 'firebase/firestore';
 import { readMany } from '../ground/bulk';
 import { during } from '../ground/selection';
-import { asLine, asNumber, asText, settled } from '../ground/stored';
+import { asLine, asNumber, asStory, asText, settled } from '../ground/stored';
 import type { PoolCheck, ThermalCycle } from '../register/register-record';
 import { storeCollection } from '../stores/store-record';
 
@@ -53,8 +53,8 @@ export const readingsOf = (store: string): CollectionReference<StoredReading> =>
       umidita: asSent,
       lux: asSent,
       stato: asLine,
-      azione_correttiva: asLine,
-      note: (stored) => asLine(stored, 2000),
+      azione_correttiva: asStory,
+      note: asStory,
       url_immagine: asText,
       data_stringa: asLine,
       email: asLine,

@@ -2,13 +2,14 @@ import { type DocumentReference, doc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { setMode } from '../frame/screens';
 import { auth } from '../ground/cloud';
-import { field, isDisplayed } from '../ground/page';
+import { element, field, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { WAITING_FOR_NETWORK } from '../shell/offline-photos';
 import { inField, storePhoto } from '../shell/photo-storage';
 import { fileOf } from '../shell/pictures';
 import { save } from '../shell/saving';
+import { fromNowOn } from '../shell/unsaved';
 import { chosenCorrection } from './corrections';
 import { markMeasured, waitingPhase } from './hand-off';
 import { judge } from './judgement';
@@ -67,6 +68,7 @@ async function saveReading(reading: NewReading) {
   const mine = stay;
   const record = doc(readingsOf(store));
   let photo: string | null = null;
+  const isTypedOn = fromNowOn();
   const saved = await save({
     button: 'btn-save-haccp',
     async prepare() {
@@ -93,8 +95,8 @@ async function saveReading(reading: NewReading) {
     ph: ph ?? '--',
   });
   await tellSaved(photo === WAITING_FOR_NETWORK);
-  // While a weak network took its time, somebody may have begun with the next machine.
-  if (mine !== stay || chosenMachine() !== machine) return;
+  // While a weak network took its time, somebody may have begun with the next machine, or corrected the value.
+  if (mine !== stay || chosenMachine() !== machine || isTypedOn(element('res-area')!)) return;
   forgetReading();
   await goOn();
 }

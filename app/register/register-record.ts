@@ -7,7 +7,7 @@ import {
 } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
-import { asLine, type Kinds, readAs, settle } from '../ground/stored';
+import { asLine, asStory, type Kinds, readAs, settle } from '../ground/stored';
 
 /** What happened, as the group register sorts it. */
 export type RegisterKind =
@@ -91,7 +91,7 @@ export const registerRecordFrom = <Kind extends RegisterRecord>(
   stored: DocumentData,
   fields: Kinds<Kind>,
 ): Kind => ({
-  ...settle<Kind>(stored, { macchinario: asLine, azione: asLine, ...fields }),
+  ...settle<Kind>(stored, { macchinario: asLine, azione: asStory, ...fields }),
   operatore: asLine(stored.operatore) ?? '',
   esito: asLine(stored.esito) ?? '',
 });

@@ -126,11 +126,11 @@ export async function uploadUserDocument() {
     says: `⏳ ${text('js_caricamento_upload')}`,
     prepare: () => storeDocument(user, file),
     write: (stored) => fileDocument(user, { ...stored, nome: name, scadenza: expiry }),
+    // The panel may stand open for somebody else by now.
+    empty: () => CURRENT_DOCS_USER_ID === user && emptyPanel(),
     failed: (error) => showFailure(text('js_errore_caricamento'), error),
   });
   if (!filed) return;
-  // The panel may stand open for somebody else by now.
-  if (CURRENT_DOCS_USER_ID === user) emptyPanel();
   await showCustomAlert(html`✅ ${text('js_doc_caricato_ok')}`, text('js_completato'), '✅');
 }
 

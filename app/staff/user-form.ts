@@ -16,6 +16,7 @@ import {
   roleRecord,
 } from '../shell/role-record';
 import { save } from '../shell/saving';
+import { fromNowOn } from '../shell/unsaved';
 import { accountFor } from './new-account';
 import { isTurnedAway, OFFERED_ROLES, offeredRole } from './roles';
 import { couldNotRead, storesRead, tickedStores, tickStores, toggleAllLocales } from './store-boxes';
@@ -115,12 +116,15 @@ export async function createNewUser() {
   };
   if (givesUpOwnRights(rights) && !(await isSure())) return;
 
+  const isTypedOn = fromNowOn();
   await whileButtonWorks('btn-create-user', working, async () => {
     // The account comes first: whoever opened one under an e-mail that has a record would get its role.
     const account = editing ? { created: false } : await accountFor(email, password);
     const write = () => grantRights(rights, account!);
     const failed = (error: Error) => showFailure(`${text('js_errore_db')} `, error);
-    if (account && (await save({ write, failed }))) await tellSaved(email);
+    if (!account || !(await save({ write, failed }))) return;
+    await tellSaved(email);
+    if (!isTypedOn(element('user-form')!)) cancelUserEdit();
   });
   nameTheButton();
 }
@@ -142,7 +146,6 @@ const isSure = () =>
 async function tellSaved(email: string) {
   const saved = spoken(html`✅ Utente ${email} salvato con successo!`, html`✅ User ${email} saved!`);
   await showCustomAlert(saved, text('js_successo'), '✅');
-  cancelUserEdit();
 }
 
 let asked = '';

@@ -151,16 +151,18 @@ export async function saveScarto() {
     button: 'btn-save-scarto',
     says: text('js_scarti_registrazione'),
     write: () => addWaste(waste),
+    empty() {
+      if (mine !== stay) return;
+      // The reason stays: several losses often have the same one.
+      forgetTyped();
+      offerCatalogue();
+    },
     failed: (error) =>
       showFailure(text('js_gp_err_salvataggio'), error, text('js_scarti_titolo_err_db'), '❌'),
   });
   if (!saved) return;
   const done = richText('js_scarti_successo', { qty, um: waste.um, name: waste.product_name });
   showCustomAlert(done, text('js_scarti_titolo_registrato'), '🗑️');
-  if (mine !== stay) return;
-  // The reason stays: several losses often have the same one.
-  forgetTyped();
-  offerCatalogue();
 }
 
 export function forgetTyped() {

@@ -3,7 +3,7 @@ import { db } from '../../ground/database';
 import { follow } from '../../ground/listeners';
 import { isAnswer } from '../../ground/reading';
 import { select } from '../../ground/selection';
-import { asLine, asNumber, readAs } from '../../ground/stored';
+import { asLine, asNumber, asStory, readAs } from '../../ground/stored';
 import { addToRegister, type RegisterRecord } from '../../register/register-record';
 import { filledText } from '../../shell/dictionary';
 import { storeCollection } from '../../stores/store-record';
@@ -53,7 +53,7 @@ const wasteOf = (store: string): CollectionReference<Waste> =>
       qty: asNumber(stored.qty) ?? 0,
       reason: (asLine(stored.reason) ?? '') as WasteReason,
       cost: asNumber(stored.cost) ?? 0,
-      notes: asLine(stored.notes) ?? '',
+      notes: asStory(stored.notes) ?? '',
       operatore: asLine(stored.operatore) ?? '',
       timestamp: asNumber(stored.timestamp) ?? 0,
     })),

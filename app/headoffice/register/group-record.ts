@@ -1,7 +1,7 @@
 import type { DocumentData } from 'firebase/firestore';
 import { readManyOnServer } from '../../ground/bulk';
 import { during } from '../../ground/selection';
-import { asLine, asText, type Kinds } from '../../ground/stored';
+import { asLine, asStory, asText, type Kinds } from '../../ground/stored';
 import { type RegisterRecord, registerRecordFrom, registerRecords } from '../../register/register-record';
 import type { StoredRow } from '../../register/register-rows';
 
@@ -72,9 +72,6 @@ export interface CheckRow extends StoredRow {
   lotti?: { lotto?: string; scadenza?: string }[];
 }
 
-/** More than anybody writes into a note. */
-const LONGEST_STORY = 5000;
-
 const all = <Field extends string>(fields: readonly Field[], kind: (stored: unknown) => string | undefined) =>
   Object.fromEntries(fields.map((field) => [field, kind])) as Record<Field, typeof kind>;
 
@@ -83,7 +80,7 @@ const asEntries = <Entry>(stored: unknown) =>
 
 const KINDS: Kinds<GroupRecord> = {
   ...all(LINES, asLine),
-  ...all(STORIES, (stored) => asLine(stored, LONGEST_STORY)),
+  ...all(STORIES, asStory),
   ...all(FILES, asText),
   locale: (stored) => asLine(stored) ?? '',
   dati: asEntries<CheckRow>,

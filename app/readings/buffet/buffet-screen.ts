@@ -75,10 +75,10 @@ export async function startBuffetExposure() {
     button: 'btn-start-buffet',
     says: 'Avvio in corso...',
     write: () => addExposure(exposure),
+    empty: emptyForm,
     failed: (error) => showFailure('Errore salvataggio: ', error, text('js_errore'), '❌'),
   });
   if (!started) return;
-  emptyForm();
   await showCustomAlert(html`Esposizione per ${prodotto} avviata!`, 'Avviata', '⏱️');
 }
 
