@@ -120,6 +120,7 @@ test('a manager is asked before they give up their own role', async ({ backstage
 test('certificates are filed by the manager and read by their owner alone', async ({
   backstage,
   openOffice,
+  server,
   visit,
 }) => {
   await backstage.hire('cook@example.com', { role: 'utente' });
@@ -143,6 +144,15 @@ test('certificates are filed by the manager and read by their owner alone', asyn
     buffer: Buffer.from('%PDF certificate'),
   };
   await manager.locator('#user-doc-file').setInputFiles(file);
+  // A network that has gone silent ends the attempt, not the patience of the manager.
+  await manager.clock.install();
+  server.freeze();
+  await documents.getByRole('button', { name: 'Salva Documento' }).click();
+  await expect(documents.getByRole('button', { name: 'Caricamento' })).toBeDisabled();
+  await manager.clock.fastForward(25_000);
+  await expect(told(manager)).toContainText('Sei offline');
+  server.thaw();
+  await answer(manager);
   await documents.getByRole('button', { name: 'Salva Documento' }).click();
   await expect(told(manager)).toContainText('Documento caricato con successo!');
   await answer(manager);

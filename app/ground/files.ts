@@ -1,5 +1,14 @@
-import { deleteObject, getDownloadURL, ref, uploadBytes } from 'firebase/storage';
+import {
+  deleteObject,
+  getDownloadURL,
+  ref,
+  type StorageError,
+  type StorageReference,
+  type UploadMetadata,
+  uploadBytesResumable,
+} from 'firebase/storage';
 import { auth, settings, storage } from './cloud';
+import { inTime, NoAnswer } from './silence';
 
 /** What a record keeps of a file. `fileAddress` opens it. */
 export interface StoredFile {
@@ -13,9 +22,34 @@ export interface StoredFile {
  */
 export async function storeFile(path: string, file: Blob, cacheControl?: string): Promise<StoredFile> {
   const place = ref(storage, path);
-  await uploadBytes(place, file, { customMetadata: { uid: auth.currentUser!.uid }, cacheControl });
-  return { file_url: await getDownloadURL(place), file_path: path };
+  await send(file, place, { customMetadata: { uid: auth.currentUser!.uid }, cacheControl });
+  return { file_url: await inTime(getDownloadURL(place)), file_path: path };
 }
+
+/** A network that carries nothing of a file for so long carries none of it. */
+const STANDSTILL = 20_000;
+
+/** Sends a file, however slowly. Left alone, the package would wait for ever for a network that has gone silent. */
+function send(file: Blob, place: StorageReference, metadata: UploadMetadata) {
+  const upload = uploadBytesResumable(place, file, metadata);
+  let patience: ReturnType<typeof setTimeout>;
+  return new Promise<void>((arrived, failed) => {
+    const moves = () => {
+      clearTimeout(patience);
+      patience = setTimeout(() => upload.cancel(), STANDSTILL);
+    };
+    moves();
+    upload.on(
+      'state_changed',
+      moves,
+      (error) => failed(isLost(error) ? new NoAnswer('nothing changed') : error),
+      arrived,
+    );
+  }).finally(() => clearTimeout(patience));
+}
+
+const isLost = ({ code }: StorageError) =>
+  code === 'storage/canceled' || code === 'storage/retry-limit-exceeded';
 
 /** Deletes a file whose record is gone. One that stays behind harms nobody. */
 export const deleteFile = (path: string) =>

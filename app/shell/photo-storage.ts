@@ -1,6 +1,6 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { storeFile } from '../ground/files';
-import { pause } from '../ground/silence';
+import { NoAnswer, pause } from '../ground/silence';
 import type { OfflinePhoto } from './offline-photo-record';
 import { queueOfflinePhoto, WAITING_FOR_NETWORK } from './offline-photos';
 
@@ -34,8 +34,8 @@ export async function storePhoto(
 }
 
 /** A refusal is told at once; a lost network is no reason to fail. */
-function nullIfLost(error: Error & { code?: string }) {
-  if (error.code === 'storage/retry-limit-exceeded') return null;
+function nullIfLost(error: Error) {
+  if (error instanceof NoAnswer) return null;
   throw error;
 }
 

@@ -1,11 +1,11 @@
-import { EmailAuthProvider, reauthenticateWithCredential } from 'firebase/auth';
+import { EmailAuthProvider, reauthenticateWithCredential, type User } from 'firebase/auth';
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { inTime } from '../ground/silence';
 import { state } from '../ground/state';
-import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
+import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { askPassword } from '../shell/password-dialog';
 import { deleteStore } from './store-record';
@@ -28,10 +28,8 @@ export async function deleteLocale(store: string) {
     return;
   }
   try {
-    await inTime(reauthenticateWithCredential(user, EmailAuthProvider.credential(user.email, password)));
-    // Else a loader of the configuration screen would miss its document and write it anew.
-    if (state.CURRENT_LOCALE === store) clearAllListeners();
-    await deleteStore(store);
+    const deleting = spoken(html`Eliminazione in corso...`, html`Deleting...`);
+    await whileBusy(confirmedDeletion(store, user, user.email, password), deleting, text('js_sicurezza_sa'));
     await showCustomAlert(
       html`🗑️ ${text('js_store')} "${store}" ${text('js_del_successo')}`,
       text('js_operazione_ok'),
@@ -43,6 +41,13 @@ export async function deleteLocale(store: string) {
       await showCustomAlert(html`❌ ${text('js_pass_errata')}`, text('js_accesso_negato'), '⛔');
     else await showFailure(text('js_err_del_gen'), error, text('js_err_critico'), '❌');
   }
+}
+
+async function confirmedDeletion(store: string, user: User, email: string, password: string) {
+  await inTime(reauthenticateWithCredential(user, EmailAuthProvider.credential(email, password)));
+  // Else a loader of the configuration screen would miss its document and write it anew.
+  if (state.CURRENT_LOCALE === store) clearAllListeners();
+  await deleteStore(store);
 }
 
 const isSure = (store: string) =>
