@@ -210,6 +210,7 @@ test('on a phone yesterday is settled first; then a photo proves the work, witho
 
 test('a swab out of its limits is kept with what was done about it, and with its report', async ({
   backstage,
+  server,
   workIn,
 }) => {
   const page = await workIn(['tamponi'], {}, { at: at(24) });
@@ -237,6 +238,19 @@ test('a swab out of its limits is kept with what was done about it, and with its
   expect(await recorded(backstage, 'tampone')).toMatchObject([
     { esito: 'NON CONFORME', azione_correttiva: 'Lotto ritirato', operatore: 'anna' },
   ]);
+
+  // On the next day the same page takes another one, and a third is typed while its report is on its way.
+  await page.clock.setFixedTime(at(25));
+  await page.locator('#tamp-data').fill('2026-03-25');
+  await page.locator('#tamp-punto').fill('Lama');
+  await page.locator('#tamp-file').setInputFiles(PICTURE);
+  server.freeze();
+  await save.click();
+  await page.locator('#tamp-punto').fill('Tagliere');
+  server.thaw();
+  await expect(result.locator('strong')).toHaveText(['Lama', 'Lasagna']);
+  await expect(page.locator('#tamp-file')).toHaveValue('');
+  await expect(page.locator('#tamp-punto')).toHaveValue('Tagliere');
 
   await page.locator('#tamp-filter-end').fill('2026-03-19');
   await expect(result).toHaveCount(0);

@@ -1,7 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { release } from '../ground/listeners';
-import { element, keepFresh } from '../ground/page';
+import { element } from '../ground/page';
 import { openStore, perStore, stay } from '../ground/state';
 import { filledText, type TextKey, text } from '../shell/dictionary';
 import { safely } from '../shell/listed';
@@ -156,9 +156,3 @@ const recordButton = ({ id, nome }: CleaningTask, status: keyof typeof BUTTONS) 
     </button>
   `;
 };
-
-const MINUTE = 60_000;
-
-/** What is due changes with the calendar, also on a board that is never closed. */
-export const keepBoardTrue = () =>
-  keepFresh('pulizie-dashboard-container', () => CURRENT_PULIZIE_LOGS.value && processMcsKanban(), MINUTE);

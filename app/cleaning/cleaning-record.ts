@@ -29,11 +29,14 @@ export type ListedCleaning = CleaningRecord & { id: string };
 /** Whether a record says that the task was not done. It does so in the language of whoever recorded it. */
 export const isMissed = ({ esito }: Pick<RegisterRecord, 'esito'>) => /^(NON ESEGUITO|NOT DONE)/i.test(esito);
 
-/** The last record of each task. */
-export function lastOfEach(records: CleaningRecord[]) {
+/** The last record of each task. One of a day to come, from a device whose clock is ahead, proves nothing. */
+export function lastOfEach(records: CleaningRecord[], now: Date) {
+  const tomorrow = midnight(now, 1).getTime();
   const last = new Map<string, CleaningRecord>();
-  for (const record of records)
-    if (record.timestamp > (last.get(record.taskId)?.timestamp ?? 0)) last.set(record.taskId, record);
+  for (const record of records) {
+    const known = last.get(record.taskId)?.timestamp ?? 0;
+    if (record.timestamp > known && record.timestamp < tomorrow) last.set(record.taskId, record);
+  }
   return last;
 }
 

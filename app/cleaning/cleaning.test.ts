@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { within } from '../shell/pictures';
+import { type CleaningRecord, lastOfEach } from './cleaning-record';
 import { missedOn } from './missed';
 import { daysOnSheet } from './monthly-sheet';
-import { type CleaningTask, momentFrom } from './plan-record';
+import { type CleaningTask, momentFrom, withoutTask, withTask } from './plan-record';
 import { takenDuring } from './swab-record';
 
 const task = (fields: Partial<CleaningTask>) =>
@@ -17,15 +18,42 @@ test('yesterday lacks the daily tasks of its plan that no record names', () => {
     task({ id: 'of yesterday evening', nome: 'Cappa', creatoIl: end }),
     task({ id: 'of today', nome: 'Cella', creatoIl: end + 1 }),
     task({ id: 'forgotten', nome: 'Bagni' }),
+    task({ id: 'floor of the kitchen', nome: 'Pavimento' }),
+    task({ id: 'floor of the bar', nome: 'Pavimento' }),
   ];
   const records = [
     { taskId: 'by identifier', taskNome: 'An old name' },
     { taskId: 'deleted', taskNome: 'FORNO' },
+    { taskId: 'floor of the bar', taskNome: 'Pavimento' },
   ];
   const missed = (opened: number) => missedOn({ end, opened, tasks, records }).map(({ id }) => id);
-  expect(missed(0)).toEqual(['of yesterday evening', 'forgotten']);
+  expect(missed(0)).toEqual(['of yesterday evening', 'forgotten', 'floor of the kitchen']);
   // A store that has opened today has missed nothing.
   expect(missed(end + 1)).toEqual([]);
+});
+
+test('a record from a device whose clock is ahead proves nothing before its day', () => {
+  const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
+  const records = [at(24, 23), at(23, 9), at(31, 9)].map(
+    (moment) => ({ taskId: 'MCS_1', timestamp: moment.getTime() }) as CleaningRecord,
+  );
+  expect(lastOfEach(records, at(24, 8)).get('MCS_1')).toBe(records[0]);
+  expect(lastOfEach(records, at(22, 8)).size).toBe(0);
+});
+
+test('a plan is changed by one task, whatever the others look like', () => {
+  const odd = [null, { nome: 5, creatoIl: '2025-02-01' }, { id: 7, nome: 'x'.repeat(300) }];
+  const { id: _, ...added } = task({ nome: 'Cappa', creatoIl: 1_700_000_000_000 });
+  const plan = withTask(odd, added);
+  expect(plan).toEqual([...odd, { ...added, id: 'MCS_LOYW3V28' }]);
+  expect(withTask(plan, added)).toBe(plan);
+  // A colleague has added another one in the same moment.
+  expect(withTask(plan, { ...added, nome: 'Forno' }).at(-1)).toMatchObject({ id: 'MCS_LOYW3V29' });
+
+  expect(withoutTask(plan, task({ id: 'MCS_LOYW3V28', nome: 'Cappa' }))).toEqual(odd);
+  expect(withoutTask(odd, task({ id: '5', nome: '5' }))).toEqual([odd[0], odd[2]]);
+  expect(withoutTask(odd, task({ id: '7', nome: 'x'.repeat(200) }))).toEqual(odd.slice(0, 2));
+  expect(withoutTask(odd, task({ id: 'MCS_LOYW3V28', nome: 'Cappa' }))).toBeNull();
 });
 
 test.each([

@@ -48,8 +48,8 @@ export function evaluateMcsTasksGlobal<Task extends CleaningTask>(
   tasks: Task[],
   logs: CleaningRecord[],
 ): Record<GroupStatus, Task[]> {
-  const last = lastOfEach(logs);
   const now = new Date();
+  const last = lastOfEach(logs, now);
   const which = (status: GroupStatus) =>
     tasks.filter((task) => statusInGroup(task, last.get(task.id)?.timestamp, now) === status);
   return { late: which('late'), today: which('today'), done: which('done') };

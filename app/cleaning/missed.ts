@@ -15,8 +15,11 @@ interface Day {
 /** The daily tasks that a store had in its plan on a day, and that none of its records names. */
 export function missedOn({ end, opened, tasks, records }: Day) {
   const ids = new Set(records.map(({ taskId }) => taskId));
-  // A task that was deleted and added again has another identifier, but is the same work.
-  const names = new Set(records.map(({ taskNome }) => plain(taskNome)));
+  // A task that was deleted and added again has another identifier, but is the same work. Of two in the plan that share
+  // their name, in two rooms for instance, each needs a record of its own.
+  const planned = new Set(tasks.map(({ id }) => id));
+  const ofOthers = records.filter(({ taskId }) => !planned.has(taskId));
+  const names = new Set(ofOthers.map(({ taskNome }) => plain(taskNome)));
   return tasks.filter(
     ({ id, nome, frequenza, creatoIl }) =>
       frequenza === 'giornaliera' &&

@@ -1,15 +1,24 @@
 import { html, nothing, render } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { element, field, refill, show, write } from '../ground/page';
-import { openStore, perStore } from '../ground/state';
+import { openStore, perStore, stay } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
-import { reportId } from '../shell/print';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { without } from '../workflow/list-changes';
 import { printMcsBlankSchedule } from './monthly-sheet';
-import { type CleaningPlan, type CleaningTask, changePlan, type Frequency, followPlan } from './plan-record';
+import {
+  type CleaningPlan,
+  type CleaningTask,
+  changePlan,
+  type Frequency,
+  followPlan,
+  isPlanned,
+  type NewTask,
+  type StoredTask,
+  withoutTask,
+  withTask,
+} from './plan-record';
 import { daysOfMonth, frequencies, frequencyText, weekdays } from './plan-texts';
 
 /** The card of a store's configuration in which its cleaning is planned. */
@@ -66,6 +75,9 @@ export const planCard = html`
 /** The plan of the store that is being configured. */
 export const LOCAL_MCS_CONFIG = perStore<CleaningPlan>(() => ({ tasks: [] }));
 
+/** Tasks that were typed and could not be saved. They go along with the next one. */
+const unsaved = perStore<NewTask[]>(() => []);
+
 /** Follows the plan of the open store, for as long as it stays open. */
 export function loadMcsAdminConfig() {
   const store = openStore();
@@ -74,6 +86,8 @@ export function loadMcsAdminConfig() {
   render(html`<p class="empty">${text('js_mcs_caricamento_cal')}</p>`, element('mcs-tasks-list')!);
   followPlan('unsubMcsAdminConf', store, (tasks) => {
     LOCAL_MCS_CONFIG.value = { tasks };
+    // The server may have got one whose answer was lost.
+    unsaved.value = unsaved.value.filter((task) => !isPlanned(tasks, task));
   });
 }
 
@@ -102,21 +116,42 @@ export function toggleMcsFreqUI() {
   refill('mcs-new-freq-detail', isWeekly ? weekdays() : daysOfMonth(), '');
 }
 
+export function showPlan() {
+  LOCAL_MCS_CONFIG.whenSet(renderMcsAdminConfig);
+  unsaved.whenSet(renderMcsAdminConfig);
+}
+
 /** Shows the plan by zones; within one, the tasks stand in the order in which they were added. */
 export function renderMcsAdminConfig() {
   const { tasks } = LOCAL_MCS_CONFIG.value;
+  render([unsavedTasks(), plannedTasks(tasks)], element('mcs-tasks-list')!);
+}
+
+function unsavedTasks() {
+  const tasks = unsaved.value;
+  if (!tasks.length) return nothing;
+  return html`
+    <div class="notice warn toolbar">
+      <span class="push">${spoken('Non ancora salvate:', 'Not saved yet:')} <strong>${namesOf(tasks)}</strong></span>
+      <button type="button" class="btn btn-quiet" @click=${() => addTasks(tasks)}>
+        ${spoken('Riprova', 'Try again')}
+      </button>
+    </div>
+  `;
+}
+
+const namesOf = (tasks: NewTask[]) => tasks.map(({ nome }) => nome).join(', ');
+
+function plannedTasks(tasks: CleaningTask[]) {
   const zones = [...new Set(tasks.map(({ zona }) => zona))].sort();
-  render(
-    tasks.length
-      ? html`
+  return tasks.length
+    ? html`
           <button type="button" class="btn btn-quiet" @click=${() => printMcsBlankSchedule(tasks)}>
             🖨️ ${text('js_mcs_stampa_cartacea')}
           </button>
           ${zones.map(zoneOf)}
         `
-      : html`<p class="empty">${text('js_mcs_nessuna_mansione_conf')}</p>`,
-    element('mcs-tasks-list')!,
-  );
+    : html`<p class="empty">${text('js_mcs_nessuna_mansione_conf')}</p>`;
 }
 
 const zoneOf = (zone: string) => html`
@@ -144,10 +179,9 @@ function row(task: CleaningTask, position: number) {
 
 /** Adds a task. The next one of the same zone can be typed at once. */
 export async function addMcsTask() {
-  const store = openStore();
   const name = field('mcs-new-name');
   const nome = name.value.trim();
-  if (!store) return;
+  if (!openStore()) return;
   if (!nome) return showCustomAlert(text('js_mcs_err_nome_mansione'), text('js_dati_mancanti'));
 
   const frequenza = field('mcs-new-freq').value as Frequency;
@@ -162,15 +196,15 @@ export async function addMcsTask() {
   };
   name.value = '';
   name.focus();
-  const added = await saveMcsConfig((tasks) => [...tasks, { id: freeId(tasks, task.creatoIl), ...task }]);
-  // Nobody has to type it a second time.
-  if (!added && openStore() === store) name.value ||= nome;
+  await addTasks([...unsaved.value, task]);
 }
 
-/** Two people may add a task in the same moment; whoever cleans must not record both. */
-function freeId(tasks: CleaningTask[], moment: number): string {
-  const id = reportId('MCS_', moment);
-  return tasks.some((task) => task.id === id) ? freeId(tasks, moment + 1) : id;
+/** Nobody has to type a task a second time: what could not be saved waits, and is shown. */
+async function addTasks(tasks: NewTask[]) {
+  const here = stay;
+  unsaved.value = unsaved.value.filter((task) => !tasks.includes(task));
+  const added = await saveMcsConfig((stored) => tasks.reduce(withTask, stored), namesOf(tasks));
+  if (!added && here === stay) unsaved.value = [...unsaved.value, ...tasks];
 }
 
 /** Removes a task, after a question. Meanwhile a colleague may have changed the plan. */
@@ -180,16 +214,25 @@ export async function deleteMcsTask(position: number) {
   if (!task) return;
   const question = richText('js_mcs_conf_elimina', { task: task.nome });
   if (!(await showCustomConfirm(question, text('js_mcs_conf_elimina_titolo'), '🗑️'))) return;
-  if (openStore() === store) await saveMcsConfig((tasks) => without(tasks, task, position));
+  if (openStore() !== store) return;
+  await saveMcsConfig((stored) => {
+    const left = withoutTask(stored, task);
+    if (!left) throw new Error(spoken('Non è più nel calendario.', 'It is no longer in the schedule.'));
+    return left;
+  }, task.nome);
 }
 
-/** Changes the plan of the open store, and says on the button that it has worked. */
-export async function saveMcsConfig(change: (tasks: CleaningTask[]) => CleaningTask[]): Promise<boolean> {
+/** Changes the plan of the open store, and says on the button that it has worked, or which tasks it was about. */
+export async function saveMcsConfig(
+  change: (tasks: StoredTask[]) => StoredTask[],
+  about: string,
+): Promise<boolean> {
   const store = openStore();
   if (!store) return false;
   const saved = await save({
     write: () => changePlan(store, change),
-    failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore'), '❌'),
+    failed: (error) =>
+      showFailure(`${text('js_errore_salvataggio')}${about}. `, error, text('js_errore'), '❌'),
   });
   if (saved) showSaved();
   return saved;

@@ -3,6 +3,7 @@ import { follow } from '../ground/listeners';
 import { readSoon } from '../ground/reading';
 import { asLine, asNumber, asText, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
+import { reportId } from '../shell/print';
 import { storeConfig } from '../stores/store-record';
 
 export const FREQUENCIES = ['giornaliera', 'settimanale', 'quindicinale', 'mensile'] as const;
@@ -36,7 +37,8 @@ const planFrom = (stored: DocumentData): CleaningPlan => ({
 
 const taskFrom = (stored: DocumentData): CleaningTask => ({
   ...stored,
-  id: asText(stored.id) ?? '',
+  // One without an identifier is known by its name.
+  id: (asText(stored.id) || asLine(stored.nome)) ?? '',
   nome: asLine(stored.nome) ?? '',
   zona: asLine(stored.zona) ?? '',
   frequenza: (asLine(stored.frequenza) ?? '').trim().toLowerCase() as Frequency,
@@ -58,9 +60,38 @@ export const followPlan = (slot: string, store: string, show: (tasks: CleaningTa
 
 export const readPlan = async (store: string) => (await readSoon(planOf(store))).data()?.tasks ?? [];
 
+/** A task as it is stored. Whoever changes the plan leaves the others exactly so. */
+export type StoredTask = DocumentData | null;
+
 /** Changes a store's tasks as the server has them now, so that what two people do at once is kept of both. */
-export const changePlan = (store: string, change: (tasks: CleaningTask[]) => CleaningTask[]) =>
+export const changePlan = (store: string, change: (tasks: StoredTask[]) => StoredTask[]) =>
   changeOnServer(async (transaction) => {
-    const stored = await transaction.get(planOf(store));
-    transaction.set(planOf(store), { tasks: change(stored.data()?.tasks ?? []) }, { merge: true });
+    const plan = storeConfig<{ tasks: StoredTask[] }>(store, 'pulizie');
+    const tasks = (await transaction.get(plan)).data()?.tasks;
+    transaction.set(plan, { tasks: change(Array.isArray(tasks) ? tasks : []) }, { merge: true });
   });
+
+/** A task that has not got its identifier yet. */
+export type NewTask = Omit<CleaningTask, 'id'>;
+
+export const isPlanned = (tasks: StoredTask[], { nome, creatoIl }: NewTask) =>
+  tasks.some((task) => task?.creatoIl === creatoIl && asLine(task.nome) === asLine(nome));
+
+/** A plan with a task at its end. One that has arrived before, unnoticed, is not added twice. */
+export const withTask = (tasks: StoredTask[], task: NewTask) =>
+  isPlanned(tasks, task) ? tasks : [...tasks, { id: freeId(tasks, task.creatoIl), ...task }];
+
+/** Two people may add a task in the same moment; whoever cleans must not record both. */
+function freeId(tasks: StoredTask[], moment: number): string {
+  const id = reportId('MCS_', moment);
+  return tasks.some((task) => task?.id === id) ? freeId(tasks, moment + 1) : id;
+}
+
+/** A plan without a task; `null` where it was not there. */
+export function withoutTask(tasks: StoredTask[], { id, nome }: CleaningTask) {
+  const at = tasks.findIndex((stored) => {
+    const task = stored && taskFrom(stored);
+    return task?.id === id && task.nome === nome;
+  });
+  return at < 0 ? null : tasks.toSpliced(at, 1);
+}

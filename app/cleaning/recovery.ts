@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { hide, write } from '../ground/page';
+import { hide, isDisplayed, keepFresh, write } from '../ground/page';
 import { readOnServer } from '../ground/reading';
 import { pause } from '../ground/silence';
 import { openStore, perStore, stay, whenStoreIsLeft } from '../ground/state';
@@ -10,7 +10,7 @@ import { drawLayer } from '../shell/layers';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet } from '../shell/sheets';
 import { storeRecord } from '../stores/store-record';
-import { openBoard } from './board';
+import { CURRENT_PULIZIE_LOGS, openBoard, processMcsKanban } from './board';
 import { addCleaning, readDay } from './cleaning-record';
 import { midnight } from './due';
 import { missedOn } from './missed';
@@ -27,6 +27,11 @@ type MissedTask = CleaningTask & { store: string; day: Date };
 /** What is still to be settled. The first is being asked about. */
 export const MISSED_DAILY_TASKS = perStore<MissedTask[]>(() => []);
 
+const yesterday = () => midnight(Date.now(), -1);
+
+/** The day that was looked into last, epoch milliseconds. */
+const examined = perStore(() => 0);
+
 /** Only what was found last counts, and nothing that was looked up before an answer. */
 let checks = 0;
 
@@ -36,10 +41,11 @@ export async function checkMissedDailyTasks() {
   if (!store) return;
   const mine = ++checks;
   const here = stay;
-  const day = midnight(Date.now(), -1);
+  const day = yesterday();
   try {
     const missed = await findMissed(store, day);
     if (here !== stay || mine !== checks) return;
+    examined.value = day.getTime();
     MISSED_DAILY_TASKS.value = missed.map((task) => ({ ...task, store, day }));
     if (missed.length) showNextMissedTask();
   } catch (error) {
@@ -139,3 +145,18 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   await pause(300);
   if (here === stay) showNextMissedTask();
 }
+
+const MINUTE = 60_000;
+
+/** What is due changes with the calendar, also on a board that is never closed; and each morning has its yesterday. */
+export const keepBoardTrue = () =>
+  keepFresh(
+    'pulizie-dashboard-container',
+    () => {
+      if (!CURRENT_PULIZIE_LOGS.value) return;
+      processMcsKanban();
+      // Whoever is being asked about an earlier day answers that first.
+      if (examined.value !== yesterday().getTime() && !isDisplayed(DIALOG)) checkMissedDailyTasks();
+    },
+    MINUTE,
+  );

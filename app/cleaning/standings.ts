@@ -11,7 +11,7 @@ export function standingsOf(
   records: CleaningRecord[],
   now = new Date(),
 ): JudgedTask[] {
-  const lastRecords = lastOfEach(records);
+  const lastRecords = lastOfEach(records, now);
   return tasks.flatMap((task) => {
     const last = lastRecords.get(task.id);
     const standing = standingOf(task, last?.timestamp, now);

@@ -1,6 +1,6 @@
 import type { Subsystem } from '../frame/subsystem';
 import { keepBadgeTrue, startMcsBadgeListener } from './badge';
-import { CURRENT_PULIZIE_LOGS, generateTaskCard, keepBoardTrue, processMcsKanban } from './board';
+import { CURRENT_PULIZIE_LOGS, generateTaskCard, processMcsKanban } from './board';
 import { boardScreen } from './board-screen';
 import { cleaningView, loadRegistroPulizie, mostraFotoPulizia, setLocalPuliziePreset } from './cleaning-view';
 import { evaluateMcsTasksGlobal } from './group-due';
@@ -14,6 +14,7 @@ import {
   planCard,
   renderMcsAdminConfig,
   saveMcsConfig,
+  showPlan,
   toggleMcsFreqUI,
 } from './plan-card';
 import { handleMcsCameraCapture, MCS_CAMERA_TASK_ID, savePuliziaLog, startPulizia } from './recording';
@@ -21,6 +22,7 @@ import {
   checkMissedDailyTasks,
   drawMissedQuestion,
   initPulizieUI,
+  keepBoardTrue,
   MISSED_DAILY_TASKS,
   resolveMissedTask,
   showNextMissedTask,
@@ -79,7 +81,7 @@ export const cleaning = {
     },
   },
   ready() {
-    LOCAL_MCS_CONFIG.whenSet(renderMcsAdminConfig);
+    showPlan();
     drawMissedQuestion();
     keepBadgeTrue();
     keepBoardTrue();

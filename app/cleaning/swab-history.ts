@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
 import { element, field } from '../ground/page';
 import { openStore } from '../ground/state';
-import { daysOf } from '../register/period';
+import { lastMonthIn } from '../register/period';
 import { recordOrigin } from '../register/record-origin';
 import { paddedDateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
@@ -10,13 +10,14 @@ import { listed } from '../shell/listed';
 import { followSwabs, type ListedSwab, takenDuring } from './swab-record';
 
 const FILTER = ['tamp-filter-start', 'tamp-filter-end'] as const;
+const chosenDays = lastMonthIn(...FILTER);
 
 /** Shows the results of the last thirty days, or of the days that were chosen before. */
 export function initTamponiUI() {
   if (!openStore()) return;
   for (const id of ['tamp-data', ...FILTER]) field(id).onclick = forceDatePicker;
-  const [start, end] = FILTER.map((id) => field(id));
-  if (!start!.value || !end!.value) [start!.value, end!.value] = daysOf('mese');
+  if (FILTER.some((id) => !field(id).value)) for (const id of FILTER) field(id).value = '';
+  chosenDays(true);
   loadTamponiHistory();
 }
 
@@ -36,11 +37,10 @@ export function loadTamponiHistory() {
   const store = openStore();
   if (!store) return show(html`<p class="empty">${text('js_tamp_sel_locale')}</p>`);
   show(html`<p class="empty">${text('lab_caricamento_storico')}</p>`);
-  const [first, last] = FILTER.map((id) => field(id).value);
   followSwabs(
     store,
     (found) =>
-      show(listed(takenDuring(found, first!, last!), row, text('js_tamp_nessun_referto'), 'records')),
+      show(listed(takenDuring(found, ...chosenDays()), row, text('js_tamp_nessun_referto'), 'records')),
     (error) => show(html`<p class="notice bad">${text('js_tamp_err_caricamento')}${error.message}</p>`),
   );
 }
@@ -62,7 +62,7 @@ function row({
       <p class="record-name"><strong>${punto_prelievo}</strong></p>
       <p class="record-value"><span class="chip ${tone}">${isCompliant ? '✅' : '🚨'} ${esito}</span></p>
       <div class="record-more">
-        ${recordOrigin(`📅 ${paddedDateText(data_prelievo, 'it')} - ${tipo_analisi}`, operatore)}
+        ${recordOrigin([`📅 ${paddedDateText(data_prelievo, 'it')}`, tipo_analisi].filter(Boolean).join(' - '), operatore)}
       </div>
       ${
         azione_correttiva && !isCompliant

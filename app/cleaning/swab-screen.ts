@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { field, show } from '../ground/page';
-import { openStore, stay, whenStoreIsLeft } from '../ground/state';
+import { openStore, whenStoreIsLeft } from '../ground/state';
 import { dayFilter } from '../register/filters';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
@@ -75,7 +75,6 @@ export function toggleTamponeAzioni() {
 /** Enters a result into the register, with the laboratory's own report where there is one. */
 export async function saveTampone() {
   const store = openStore();
-  const here = stay;
   if (!store) return showCustomAlert(text('js_tamp_err_locale'), text('js_errore'));
   const result = {
     locale: store,
@@ -96,10 +95,13 @@ export async function saveTampone() {
     says: text('js_tamp_salvataggio'),
     prepare: async () => (report ? storeReport(store, report) : null),
     write: (file_url) => addSwab({ ...result, file_url }),
-    empty: () => here === stay && emptyForm(),
+    empty: emptyForm,
     failed: (error) => showFailure(text('js_tamp_err_salvataggio'), error, text('js_errore'), '❌'),
   });
-  if (saved) showCustomAlert(text('js_tamp_salvato_ok'), text('js_tamp_salvato'), '✅');
+  if (!saved) return;
+  // Somebody may be typing the next result already: the report of this one is not its own.
+  if (field('tamp-file').files?.[0] === report) field('tamp-file').value = '';
+  showCustomAlert(text('js_tamp_salvato_ok'), text('js_tamp_salvato'), '✅');
 }
 
 /** Makes room for the next result, which is often of the same kind. */

@@ -3,7 +3,7 @@ import { fileAddress } from '../ground/files';
 import { element, field } from '../ground/page';
 import { perStore } from '../ground/state';
 import { dayFilter, filters } from '../register/filters';
-import { daysOf } from '../register/period';
+import { lastMonthIn } from '../register/period';
 import { dayAndMonthText, timeText } from '../shell/dates';
 import { label, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
@@ -33,25 +33,18 @@ export const movementList = html`
   </section>
 `;
 
-let offered = ['', ''];
+const chosenDays = lastMonthIn('olio-filter-start', 'olio-filter-end');
 
-/** Begins with the last month. Days that nobody has changed go on with the calendar. */
-export function fillDays() {
-  const days = daysOf('mese');
-  for (const [index, id] of ['olio-filter-start', 'olio-filter-end'].entries())
-    if (['', offered[index]].includes(field(id).value)) field(id).value = days[index]!;
-  offered = days;
-}
+export const fillDays = () => chosenDays(true);
 
 /** Shows the movements that the filters leave. */
 export function applyOlioFilters() {
-  const [from, to, kind] = ['olio-filter-start', 'olio-filter-end', 'olio-filter-tipo'].map(
-    (id) => field(id).value,
-  );
+  const [from, to] = chosenDays();
+  const kind = field('olio-filter-tipo').value;
   const all = LOCAL_OLIO_LOGS_DATA.value;
   const wanted = all.filter(
     ({ timestamp, tipo_movimento }) =>
-      isBetween(timestamp, from!, to!) && (kind === 'ALL' || kind === tipo_movimento),
+      isBetween(timestamp, from, to) && (kind === 'ALL' || kind === tipo_movimento),
   );
   render(
     listed(wanted, row, text(all.length ? 'js_olio_no_risultati' : 'js_olio_no_movimenti')),

@@ -12,6 +12,21 @@ export function daysOf(preset: Preset, today = new Date()): [first: string, last
   return [calendarDay(first), calendarDay(today)];
 }
 
+/**
+ * Reads the days of a filter that begins with the last month. Days that nobody has changed go on with the calendar; one
+ * that was emptied stays open until it is asked for `afresh`.
+ */
+export function lastMonthIn(...ids: [first: string, last: string]) {
+  let usual = ['', ''];
+  return (afresh = false) => {
+    const now = daysOf('mese');
+    for (const [index, id] of ids.entries())
+      if (field(id).value === usual[index] || (afresh && !field(id).value)) field(id).value = now[index]!;
+    usual = now;
+    return ids.map((id) => field(id).value) as [first: string, last: string];
+  };
+}
+
 /** While somebody types a year, the browser reports each figure: no record is as old as the year 20. */
 export const OLDEST_DAY = '2000-01-01';
 

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { element, field, write } from '../../ground/page';
 import { openStore, perStore } from '../../ground/state';
 import { dayFilter, filters } from '../../register/filters';
-import { daysOf } from '../../register/period';
+import { lastMonthIn } from '../../register/period';
 import { recordOrigin } from '../../register/record-origin';
 import { dayAndMonthText, endOfDay, startOfDay, timeText } from '../../shell/dates';
 import { label, text } from '../../shell/dictionary';
@@ -44,7 +44,7 @@ export function initScartiUI() {
   if (!openStore()) return;
   catalogue.follow().catch(console.warn);
   offerCatalogue();
-  for (const [index, id] of DAYS.entries()) field(id).value ||= usual[index]!;
+  chosenDays(true);
   loadScartiHistory();
 }
 
@@ -59,24 +59,14 @@ export function loadScartiHistory() {
   });
 }
 
-const DAYS = ['scarti-date-start', 'scarti-date-end'] as const;
-
-/** The days that are shown as long as nobody has chosen others: they go on with the calendar. */
-let usual = ['', ''];
-
-function chosenDays() {
-  const now = daysOf('mese');
-  for (const [index, id] of DAYS.entries())
-    if (field(id).value === usual[index]) field(id).value = now[index]!;
-  usual = now;
-  const [first, last] = DAYS.map((id) => field(id).value);
-  return { from: first ? startOfDay(first) : null, to: last ? endOfDay(last) : null };
-}
+const chosenDays = lastMonthIn('scarti-date-start', 'scarti-date-end');
 
 /** Shows what the chosen days and the chosen reason leave of the log. */
 export function applyScartiFilters() {
   const reason = field('scarti-filter-reason').value as WasteReason | 'ALL';
-  const shown = wanted(LOCAL_SCARTI_DATA.value, { ...chosenDays(), reason });
+  const [first, last] = chosenDays();
+  const days = { from: first ? startOfDay(first) : null, to: last ? endOfDay(last) : null };
+  const shown = wanted(LOCAL_SCARTI_DATA.value, { ...days, reason });
   render(listed(shown, entry, text(whyEmpty()), 'records'), element('scarti-list')!);
 }
 
