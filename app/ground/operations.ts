@@ -83,7 +83,6 @@ const STILL_TO_COME = [
   'checkMonthlyReportsBacklog',
   'closeOrderDialogs',
   'initTeamChat',
-  'loadParkDashboard',
   'loadPrintersConfig',
   'openDocumentiHub',
   'searchOperativeLabels',

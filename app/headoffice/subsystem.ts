@@ -1,6 +1,6 @@
-import { html } from 'lit-html';
-import { groupFigures, loadSaMcsDashboard } from '../cleaning/group-figures';
-import { STILL_TO_COME, type Subsystem } from '../frame/subsystem';
+import type { Subsystem } from '../frame/subsystem';
+import { controlRoom, loadParkDashboard } from './controlroom/control-room';
+import { loadDashboardScarti } from './controlroom/waste-figures';
 import { groupRegisterControls, setSARegPreset } from './register/controls';
 import {
   loadGlobalRegister,
@@ -18,14 +18,15 @@ export const headOffice = {
     {
       mode: 'parco',
       heading: ['tab_liveglobale', '🌐 LiveGlobale'],
-      content: html`${groupFigures} ${STILL_TO_COME}`,
-      opened: loadSaMcsDashboard,
+      content: controlRoom,
+      opened: loadParkDashboard,
     },
     { mode: 'report', heading: ['tab_report', '🖨️ Report PDF'] },
   ],
   groupRegister: groupRegisterControls,
-  operations: { loadGlobalRegister },
+  operations: { loadGlobalRegister, loadParkDashboard },
   outside: {
+    loadDashboardScarti,
     setGlobalFilter,
     setSARegPreset,
     populateLocaleFilter,

@@ -1,10 +1,11 @@
 import { type CollectionReference, doc, writeBatch } from 'firebase/firestore';
+import { readManyOnServer } from '../../ground/bulk';
 import { db } from '../../ground/database';
 import { follow } from '../../ground/listeners';
 import { isAnswer } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { asLine, asNumber, asStory, readAs } from '../../ground/stored';
-import { addToRegister, type RegisterRecord } from '../../register/register-record';
+import { addToRegister, type RegisterRecord, registerRecords } from '../../register/register-record';
 import { filledText } from '../../shell/dictionary';
 import { storeCollection } from '../../stores/store-record';
 
@@ -81,6 +82,18 @@ export function addWaste(waste: Waste) {
     azione: sentenceOf(waste),
   });
   return batch.commit();
+}
+
+/** What all stores have lost since a moment, the latest first, as the group register has it. */
+export async function readWasteSince(from: Date): Promise<WasteRecord[]> {
+  const found = await readManyOnServer({
+    from: registerRecords<WasteRecord>(),
+    where: [
+      ['type', '==', 'scarti'],
+      ['timestamp', '>=', from.getTime()],
+    ],
+  });
+  return found.map(({ data }) => data).sort((one, other) => other.timestamp - one.timestamp);
 }
 
 /** What the register says of a loss, in the language of whoever enters it. The reason is one of the stored words. */

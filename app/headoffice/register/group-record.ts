@@ -1,5 +1,5 @@
 import type { DocumentData } from 'firebase/firestore';
-import { readManyOnServer } from '../../ground/bulk';
+import { type Row, readManyOnServer } from '../../ground/bulk';
 import { during } from '../../ground/selection';
 import { asLine, asStory, asText, type Kinds } from '../../ground/stored';
 import { type RegisterRecord, registerRecordFrom, registerRecords } from '../../register/register-record';
@@ -102,14 +102,20 @@ export async function* readGroupRegister(from: Date, to: Date): AsyncGenerator<G
   let length = A_DAY;
   for (let end = to.getTime(); end >= from.getTime(); ) {
     const start = Math.max(from.getTime(), end - Math.ceil(length) + 1);
-    const rows = await readManyOnServer({
-      from: registerRecords<GroupRecord>(KINDS),
-      where: during(start, end),
-    });
-    yield rows
-      .map(({ id, data }) => Object.assign(data, { docId: id }))
-      .sort((one, other) => other.timestamp - one.timestamp);
+    const portion = listed(await readManyOnServer({ from: groupRecords(), where: during(start, end) }));
+    yield portion;
     end = start - 1;
-    length *= Math.min(4, A_PORTION / (rows.length + 1));
+    length *= Math.min(4, A_PORTION / (portion.length + 1));
   }
 }
+
+/** All that any store has recorded since a moment, newest first. */
+export const readGroupSince = async (from: Date) =>
+  listed(await readManyOnServer({ from: groupRecords(), where: [['timestamp', '>=', from.getTime()]] }));
+
+const groupRecords = () => registerRecords<GroupRecord>(KINDS);
+
+const listed = (rows: Row<GroupRecord>[]) =>
+  rows
+    .map(({ id, data }) => Object.assign(data, { docId: id }))
+    .sort((one, other) => other.timestamp - one.timestamp);

@@ -1,0 +1,83 @@
+import { html } from 'lit-html';
+import { groupFigures, loadSaMcsDashboard } from '../../cleaning/group-figures';
+import { STILL_TO_COME } from '../../frame/subsystem';
+import { readMany } from '../../ground/bulk';
+import { operations } from '../../ground/operations';
+import { write } from '../../ground/page';
+import { openStore } from '../../ground/state';
+import { type EquipmentMap, readEquipmentEver } from '../../readings/equipment-record';
+import { startOfDay } from '../../shell/dates';
+import { label, spokenLabel } from '../../shell/dictionary';
+import { storeRecords } from '../../stores/store-record';
+import { startTicketListener } from '../../tickets/badge';
+import { readGroupSince } from '../register/group-record';
+import { figure } from './figure';
+import { machineSections, showMachines } from './machine-cards';
+import { machinesOf } from './machines';
+import { showUnits, unitCounters } from './unit-counters';
+import { unitsOf } from './units';
+import { loadDashboardScarti, wasteFigures } from './waste-figures';
+import './control-room.css';
+
+/** All stores at a glance. */
+export const controlRoom = html`
+  <header class="toolbar">
+    <p class="push"><b>${label('cr_titolo_testo')}</b> <span class="chip ok">${label('cr_live_data')}</span></p>
+    <button type="button" class="btn btn-quiet" @click=${loadParkDashboard}>🔄 ${label('cr_aggiorna_testo')}</button>
+  </header>
+  ${unitCounters}
+  <section class="card stack">
+    <h2>🚨 ${label('cr_allarmi_titolo')}</h2>
+    <div class="park-figures">
+      ${figure({ value: 'park-kpi-alarms', caption: 'cr_allarmi_temp' })}
+      ${figure({ value: 'park-kpi-tpm', caption: 'cr_allarmi_tpm' })}
+      ${figure({ value: 'park-kpi-tickets', caption: 'cr_ticket_aperti', open: () => operations.openTicketModal('GLOBAL') }, '0')}
+    </div>
+  </section>
+  <section class="card stack">
+    <h2>🚚 ${spokenLabel('Logistica & Workflow Oggi', 'Logistics & Workflow Today')}</h2>
+    <div class="park-figures">${figure({ value: 'park-kpi-merci', caption: 'cr_merci_oggi' })}</div>
+  </section>
+  ${groupFigures} ${wasteFigures} ${machineSections} ${STILL_TO_COME}
+`;
+
+/** Who enters the group view asks several times in a row: one refresh answers all. */
+let isRefreshing = false;
+
+/** Shows how the company stands now. Whoever saves a delivery inside a store sees none of it, and waits for nothing. */
+export async function loadParkDashboard() {
+  if (isRefreshing || openStore()) return;
+  isRefreshing = true;
+  try {
+    await refresh();
+  } catch (error) {
+    console.warn('Errore caricamento dashboard:', error);
+  } finally {
+    isRefreshing = false;
+  }
+}
+
+/** What is known first is shown first: the headline figures do not wait for hundreds of lists of equipment. */
+async function refresh() {
+  const [rows, today] = await Promise.all([readMany({ from: storeRecords() }), readGroupSince(startOfDay())]);
+  const stores = rows.map(({ id, data }) => ({ ...data, id }));
+  const { pools: _, ...ofStores } = unitsOf({ stores, today, equipment: new Map() });
+  showUnits(ofStores);
+  write('park-kpi-merci', String(today.filter(isDelivery).length));
+
+  const equipment = await readEquipmentOf(stores.map(({ id }) => id));
+  showUnits(unitsOf({ stores, today, equipment }));
+  showMachines(machinesOf(today, equipment));
+
+  startTicketListener('GLOBAL');
+  loadDashboardScarti();
+  loadSaMcsDashboard();
+}
+
+const isDelivery = ({ type, locale }: { type: string; locale: string }) =>
+  Boolean(locale) && /merci|ricevimento/i.test(type);
+
+async function readEquipmentOf(stores: string[]): Promise<Map<string, EquipmentMap>> {
+  const equipment = await Promise.all(stores.map(readEquipmentEver));
+  return new Map(stores.map((store, place) => [store, equipment[place]!]));
+}

@@ -1,0 +1,19 @@
+import { html } from 'lit-html';
+import { label, type TextKey } from '../../shell/dictionary';
+
+interface Figure {
+  /** Given identifiers: of the whole box, where it has one, and of its value. */
+  box?: string;
+  value: string;
+  caption: TextKey;
+  /** Shows what is behind the figure. */
+  open?: () => unknown;
+}
+
+/** A headline figure of the control room. Until the first refresh it says nothing. */
+export const figure = ({ box, value, caption, open }: Figure, empty = '--') => {
+  const content = html`<span class="figure"><b id=${value}>${empty}</b> ${label(caption)}</span>`;
+  return open
+    ? html`<button id=${box ?? `${value}-box`} type="button" class="tile" @click=${open}>${content}</button>`
+    : html`<p class="tile">${content}</p>`;
+};

@@ -1,0 +1,47 @@
+import type { Equipment, EquipmentMap } from '../../readings/equipment-record';
+import type { GroupRecord } from '../register/group-record';
+import { says } from '../register/row-facts';
+
+export type Family = 'cold' | 'pool' | 'oil';
+
+/** How a machine has done today. */
+export interface MachineState {
+  family: Family;
+  latest: GroupRecord;
+  isBadNow: boolean;
+  /** Whether any reading of today was bad, also where the latest is good again. */
+  isAlarm: boolean;
+}
+
+const isBad = (reading: GroupRecord) => says(reading, 'NON', 'ERR', 'FUORI', 'SCARTO', 'ANOMALIA');
+
+const familyOf = (machine: Equipment | undefined): Family =>
+  machine?.type === 'olio' ? 'oil' : machine?.type === 'spa' ? 'pool' : 'cold';
+
+/** Every machine that was read today, by store. What is switched off is left out; what is in the trash is not. */
+export function machinesOf(
+  newestFirst: GroupRecord[],
+  equipment: ReadonlyMap<string, EquipmentMap>,
+): MachineState[] {
+  const states = new Map<string, MachineState>();
+  for (const reading of newestFirst) {
+    const { type, locale, macchinario = '' } = reading;
+    if (!locale || String(type).toLowerCase() !== 'temperature') continue;
+    const machine = equipment.get(locale)?.[macchinario ?? ''];
+    if (machine?.active === false) continue;
+    const key = JSON.stringify([locale, macchinario]);
+    const bad = isBad(reading);
+    const state = states.get(key);
+    if (!state) states.set(key, { family: familyOf(machine), latest: reading, isBadNow: bad, isAlarm: bad });
+    else state.isAlarm ||= bad;
+  }
+  const { compare } = new Intl.Collator();
+  return [...states.values()].sort((one, other) => compare(one.latest.locale, other.latest.locale));
+}
+
+/** A machine is one alarm, however many of its readings were bad. */
+export const alarmsOf = (machines: MachineState[]) => {
+  const alarms = machines.filter(({ isAlarm }) => isAlarm);
+  const oil = alarms.filter(({ family }) => family === 'oil').length;
+  return { oil, others: alarms.length - oil };
+};

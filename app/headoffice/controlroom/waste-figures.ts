@@ -1,0 +1,80 @@
+import { html } from 'lit-html';
+import { costOf, readWasteSince, type WasteRecord } from '../../goods/waste/waste-record';
+import { field, write } from '../../ground/page';
+import { dateAndTimeText } from '../../shell/dates';
+import { showCustomAlert } from '../../shell/dialogs';
+import { label, spoken, type TextKey, text } from '../../shell/dictionary';
+import { figure } from './figure';
+import { startOfPeriod, type WastePeriod } from './waste-period';
+
+const PERIODS: [period: WastePeriod, name: TextKey][] = [
+  ['oggi', 'cr_filtro_oggi'],
+  ['settimana', 'cr_filtro_7gg'],
+  ['mese', 'cr_filtro_mese'],
+  ['anno', 'cr_filtro_anno'],
+];
+
+/** What all stores have thrown away in a period, and what that has cost. */
+export const wasteFigures = html`
+  <section class="card stack">
+    <header class="toolbar">
+      <h2 class="push">🗑️ ${label('cr_scarti_titolo')}</h2>
+      <select id="park-scarti-time-filter" data-i18n-label="cr_scarti_titolo" @change=${loadDashboardScarti}>
+        ${PERIODS.map(([period, name]) => html`<option value=${period} data-i18n=${name}></option>`)}
+      </select>
+    </header>
+    <div class="park-figures">
+      ${figure({ box: 'park-kpi-scarti-box', value: 'park-kpi-scarti-items', caption: 'cr_scarti_articoli', open: openWaste })}
+      ${figure({ box: 'park-kpi-scarti-euro-box', value: 'park-kpi-scarti-euro', caption: 'cr_scarti_impatto', open: openWaste }, '-- €')}
+    </div>
+  </section>
+`;
+
+/** What the figures were worked out from, newest first. */
+let waste: WasteRecord[] = [];
+
+/** The period may be changed while records are on their way: the last choice counts. */
+let readings = 0;
+
+function showFigures(items: string, euro = items) {
+  write('park-kpi-scarti-items', items);
+  write('park-kpi-scarti-euro', euro);
+}
+
+export async function loadDashboardScarti() {
+  const mine = ++readings;
+  showFigures('...');
+  try {
+    const found = await readWasteSince(startOfPeriod(field('park-scarti-time-filter').value as WastePeriod));
+    if (mine !== readings) return;
+    waste = found;
+    const total = waste.reduce((sum, record) => sum + costOf(record), 0);
+    showFigures(String(waste.length), `${total.toFixed(2)} €`);
+  } catch (error) {
+    console.warn('Errore calcolo scarti dashboard:', error);
+    if (mine === readings) showFigures('Err');
+  }
+}
+
+function openWaste() {
+  const period = field<HTMLSelectElement>('park-scarti-time-filter').selectedOptions[0]!.text;
+  const content = waste.length
+    ? html`<ul class="park-list">${waste.map(wasteRow)}</ul>`
+    : spoken(
+        html`Nessuno spreco registrato nel periodo selezionato.`,
+        html`No waste recorded in the chosen period.`,
+      );
+  showCustomAlert(
+    content,
+    `${spoken('Dettaglio Sprechi', 'Waste Detail')} (${period})`,
+    '🗑️',
+    text('js_ok_btn'),
+  );
+}
+
+const wasteRow = (record: WasteRecord) => html`
+  <li>
+    <p><small>📍 ${record.locale}</small><br /><b>${record.macchinario}</b><br /><small>📅 ${dateAndTimeText(record.timestamp)}</small></p>
+    <p><b>€ ${costOf(record).toFixed(2)}</b><br /><small>👤 ${record.operatore}</small></p>
+  </li>
+`;

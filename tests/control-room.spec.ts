@@ -1,0 +1,86 @@
+import type { Backstage } from './backstage';
+import { expect, test } from './fixture';
+import { answer, told } from './steps';
+
+// A morning at the head office: which stores work, which machine is too warm, what was thrown away.
+
+async function furnish(backstage: Backstage) {
+  const record = (id: string, fields: Record<string, unknown>) =>
+    backstage.write(`registri_haccp/${id}`, {
+      locale: 'Bar',
+      operatore: 'anna',
+      timestamp: Date.now(),
+      ...fields,
+    });
+  await Promise.all([
+    backstage.write('anagrafica_locali/Bar', { type: 'fisso' }),
+    backstage.write('anagrafica_locali/Trattoria', { type: 'fisso' }),
+    backstage.write('anagrafica_locali/Camera 1', { type: 'rooms' }),
+    backstage.write('anagrafica_locali/Bar/macchinari/1', { name: 'Friggitrice', type: 'olio' }),
+    backstage.write('anagrafica_locali/Trattoria/macchinari/1', { name: 'Vasca', type: 'spa' }),
+    record('1', {
+      type: 'temperature',
+      macchinario: 'Frigo <b>1</b>',
+      valore: 9,
+      esito: '⚠️ FUORI RANGE',
+      timestamp: Date.now() - 1,
+    }),
+    record('2', { type: 'temperature', macchinario: 'Frigo <b>1</b>', valore: 3, esito: '✅ CONFORME' }),
+    record('3', {
+      type: 'temperature',
+      macchinario: 'Friggitrice',
+      valore: 0,
+      esito: 'CAMBIO OLIO',
+      is_edited: true,
+    }),
+    record('4', { type: 'merci', fornitore: 'Rossi', esito: 'CONFORME' }),
+    record('5', {
+      type: 'scarti',
+      macchinario: 'Latte',
+      azione: 'SCARTO: 2 L - Danno: € 12.50 - Causale: Altro (Note: N/A)',
+    }),
+    record('6', {
+      type: 'scarti',
+      macchinario: 'Pane',
+      azione: 'WASTE: 1 KG - Loss: € 3.20 - Reason: Altro (Notes: N/A)',
+    }),
+    record('7', { type: ['odd'], locale: 5, esito: {}, macchinario: null }),
+  ]);
+}
+
+test('the head office sees how the company stands', async ({ backstage, openOffice }) => {
+  await furnish(backstage);
+  const page = await openOffice('VISTA GENERALE');
+  const figures = {
+    'park-kpi-active': '1 / 2',
+    'park-kpi-closed': '1',
+    'park-kpi-active-rooms': '0 / 1',
+    'park-kpi-active-spa': '1 / 1',
+    'park-kpi-closed-mezzi': 'OFF',
+    'park-kpi-merci': '1',
+    'park-kpi-alarms': '1',
+    'park-kpi-tpm': '0',
+    'park-kpi-scarti-items': '2',
+    'park-kpi-scarti-euro': '15.70 €',
+  };
+  for (const [id, value] of Object.entries(figures)) await expect(page.locator(`#${id}`)).toHaveText(value);
+  await expect(page.locator('#kpi-closed-mezzi-box')).toBeDisabled();
+
+  await page.locator('#kpi-closed-box').click();
+  await expect(told(page)).toHaveText('💤 Trattoria');
+  await answer(page);
+  await page.locator('#park-kpi-scarti-box').click();
+  await expect(page.locator('#sys-modal-title')).toHaveText('Dettaglio Sprechi (Oggi)');
+  await expect(told(page).locator('li')).toHaveCount(2);
+  await answer(page);
+
+  await page.getByText('Stato Refrigeratori').click();
+  await expect(page.locator('#park-fridges-grid')).toContainText('Frigo <b>1</b>');
+  await expect(page.locator('#park-fridges-grid')).toContainText('3°C');
+  await page.getByText('Stato Friggitrici').click();
+  await expect(page.locator('#park-fryers-grid')).toContainText('OLIO NUOVO');
+
+  await backstage.write('registri_haccp/8', { type: 'audit', locale: 'Trattoria', timestamp: Date.now() });
+  await page.getByRole('button', { name: 'Aggiorna' }).click();
+  await expect(page.locator('#park-kpi-active')).toHaveText('2 / 2');
+});
