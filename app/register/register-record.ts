@@ -114,8 +114,12 @@ export const addToRegister = <Kind extends RegisterRecord>(
   record: Omit<Kind, 'operatore'> & { operatore?: string },
 ) => writes.set<RegisterRecord>(doc(registerRecords()), { operatore: operatorName(), ...record });
 
-/** How the registers name who did something: the part of the e-mail before the at sign. */
-export const operatorName = (email = auth.currentUser?.email) => (email ?? '').split('@')[0]!;
+/**
+ * How the registers name who did something: the part of the e-mail before the at sign. Asked for nobody it names the
+ * signed-in user; a record that lacks its e-mail is nobody's.
+ */
+export const operatorName = (...of: [email?: string | null]) =>
+  ((of.length ? of[0] : auth.currentUser?.email) ?? '').split('@')[0]!;
 
 interface Named {
   name?: string;

@@ -34,4 +34,4 @@ export const readingRow = (reading: StoredReading, equipment: EquipmentType | un
 };
 
 const operatorOf = ({ email, operatore }: StoredReading) =>
-  operatorName(email ?? '') || operatore || text('js_operatore');
+  operatorName(email) || operatore || text('js_operatore');
