@@ -34,7 +34,7 @@ export async function save<Prepared = void>({
 }: Saving<Prepared>): Promise<boolean> {
   let saved = false;
   const pressed = typeof button === 'string' ? element(button) : button;
-  const form = pressed?.closest('form');
+  const form = (pressed as HTMLButtonElement | null)?.form;
   const isTypedOn = fromNowOn();
   const work = async () => {
     try {
