@@ -2,6 +2,9 @@
 export const ACCOUNTS = { technician: 'tech@example.com', manager: 'manager@example.com' };
 export const PASSWORD = 'correct horse battery';
 
+/** By this the server knows whoever prepares a test: no access rule stands in the way. */
+export const SERVICE_KEY = 'what-goes-on-behind-the-stage';
+
 /** Who works in which role. */
 export const STAFF = {
   superadmin: ACCOUNTS.manager,

@@ -10,13 +10,12 @@ import {
   setDoc,
   writeBatch,
 } from 'firebase/firestore/lite';
-import { ACCOUNTS } from './accounts';
+import { SERVICE_KEY } from './accounts';
 import { hasAccount, signUp, tokenOf } from './installation';
 
 export type Fields = Record<string, unknown>;
 
-/** The access rules look up the manager's role for each document, and for 20 of one commit at most. */
-const LARGEST_BATCH = 20;
+const LARGEST_BATCH = 100;
 const AT_ONCE = 50;
 
 /** What a test prepares and looks up behind the pages' backs. */
@@ -32,16 +31,16 @@ export interface Backstage {
   fire(email: string): Promise<void>;
 }
 
-/** Opens it with the rights of the first manager, or of somebody else. */
+/** Opens it past the access rules, or with the rights of somebody. */
 export async function openBackstage(
   address: string,
-  email = ACCOUNTS.manager,
+  email?: string,
 ): Promise<Backstage & { close(): Promise<void> }> {
   const options = await (await fetch(`${address}/__/firebase/init.json`)).json();
   const app = initializeApp(options, `backstage ${address} ${email}`);
   const db = getFirestore(app);
   const { hostname, port } = new URL(address);
-  const mockUserToken = await tokenOf(address, email);
+  const mockUserToken = email ? await tokenOf(address, email) : SERVICE_KEY;
   connectFirestoreEmulator(db, hostname, Number(port), { mockUserToken });
 
   const write = (path: string, fields: Fields) => setDoc(doc(db, path), fields, { merge: true });

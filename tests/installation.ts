@@ -1,7 +1,7 @@
 import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { changeOf } from '../setup/prepare.mjs';
-import { ACCOUNTS, PASSWORD, PEOPLE } from './accounts';
+import { ACCOUNTS, PASSWORD, PEOPLE, SERVICE_KEY } from './accounts';
 import { newServer } from './server';
 
 // To install a server and sign everybody in takes longer than most journeys: it is done once, before all of them,
@@ -26,6 +26,7 @@ const install = (data?: string) =>
       TECH_PASSWORD: PASSWORD,
       ADMIN_EMAIL: ACCOUNTS.manager,
       ADMIN_PASSWORD: PASSWORD,
+      SERVICE_KEY,
     },
     data,
   );

@@ -1,7 +1,7 @@
 import { devices, type Page } from '@playwright/test';
 import { setLogLevel } from 'firebase/app';
 import { STAFF } from './accounts';
-import { openBackstage } from './backstage';
+import { type Fields, openBackstage } from './backstage';
 import { expect, STORE_NAME, test } from './fixture';
 import { answer, told } from './steps';
 
@@ -203,23 +203,38 @@ test('whoever comes second is told so, and changes nothing', async ({
   expect(await backstage.read('ticket_nc/oven')).not.toHaveProperty('note_manutentore');
 });
 
-test('only those who have a step in a ticket may change it', async ({ address, backstage }) => {
-  await backstage.write('ticket_nc/mine', BROKEN);
-  await backstage.write('ticket_nc/others', { ...BROKEN, manutentore_assegnato: 'luca@example.com' });
-  const cases = [
-    ['utente', 'others', true],
-    ['manutentore', 'mine', true],
-    ['manutentore', 'others', false],
-    ['receptionist', 'mine', false],
-    ['lettore', 'mine', false],
-  ] as const;
+test('only those who have a step in a ticket may take it, and in no other name', async ({
+  address,
+  backstage,
+}) => {
+  const assigned = { ...BROKEN, stato_ticket: 'ASSEGNATO 🟠' };
+  await backstage.write('ticket_nc/mine', assigned);
+  await backstage.write('ticket_nc/others', { ...assigned, manutentore_assegnato: 'luca@example.com' });
+  await backstage.write('ticket_nc/repaired', { ...BROKEN, stato_ticket: 'INTERVENTO ESEGUITO 🔵' });
+  await backstage.write('ticket_nc/closed', { ...BROKEN, stato_ticket: 'CHIUSO 🟢' });
+  const report = { stato_ticket: 'INTERVENTO ESEGUITO 🔵', note_manutentore: 'Fatto' };
+  const check = (role: Role) => ({ stato_ticket: 'VERIFICATO LOCALE 🟣', operatore_conferma: STAFF[role] });
+  const closing = { stato_ticket: 'CHIUSO 🟢', operatore_chiusura: STAFF.superadmin };
+  const cases: [Role, ticket: string, change: Fields, isAllowed: boolean][] = [
+    ['utente', 'closed', { stato_ticket: 'APERTO 🔴' }, false],
+    ['utente', 'repaired', closing, false],
+    ['utente', 'repaired', { ...check('utente'), locale: 'Bar' }, false],
+    ['utente', 'repaired', check('utente'), true],
+    ['manutentore', 'others', report, false],
+    ['manutentore', 'mine', closing, false],
+    ['manutentore', 'mine', report, true],
+    ['receptionist', 'mine', check('receptionist'), false],
+    ['lettore', 'mine', check('lettore'), false],
+  ];
   setLogLevel('silent');
-  for (const [role, ticket, isAllowed] of cases) {
+  for (const [role, ticket, change, isAllowed] of cases) {
     await backstage.hire(STAFF[role], { role });
     const device = await openBackstage(address, STAFF[role]);
-    const written = device.write(`ticket_nc/${ticket}`, { note_chiusura: role });
+    const written = device.write(`ticket_nc/${ticket}`, change);
     if (isAllowed) await written;
     else await expect(written, `${role}: ${ticket}`).rejects.toThrow(/permission/i);
     await device.close();
   }
 });
+
+type Role = keyof typeof STAFF;

@@ -80,7 +80,6 @@ const WHO = {
   staff: ROLES.filter((role) => role !== 'lettore'),
   office: ['receptionist', ...managers],
   managers,
-  storeAndOffice: ['utente', ...managers],
   nobody: [],
 };
 type Who = keyof typeof WHO;
@@ -108,7 +107,7 @@ describe('each kind of caller', () => {
     ['haccp_print_log_global/1', 'users', 'users', 'managers', 'managers'],
     ['haccp_storico_stampe/1', 'users', 'users', 'managers', 'managers'],
     ['iot_health/1', 'users', 'nobody', 'nobody', 'nobody'],
-    ['ticket_nc/1', 'users', 'users', 'storeAndOffice', 'managers'],
+    ['ticket_nc/1', 'users', 'nobody', 'nobody', 'managers'],
     ['no_such_collection/1', 'nobody', 'nobody', 'nobody', 'nobody'],
     [store, 'users', 'managers', 'office', 'managers'],
     [`${store}/config/comande_menu`, 'anyone', 'managers', 'users', 'managers'],
@@ -150,7 +149,6 @@ describe('rights that depend on the document', () => {
     acknowledgedBy: list(...names.map((name) => `${name}@example.com`)),
   });
   const menu = (...categories: string[]) => ({ menu: list(...categories) });
-  const jobOf = (worker: string) => ({ manutentore_assegnato: text(`${worker}@example.com`) });
   const job = (ip: string) => ({ printerIp: text(ip) });
 
   it.each<[expected: boolean, caller: string, action: Action, path: string, before?: Fields, after?: Fields]>(
@@ -169,10 +167,6 @@ describe('rights that depend on the document', () => {
       [true, 'utente', 'read', 'users/uid-utente/documenti/1'],
       [false, 'utente', 'create', 'users/uid-utente/documenti/1'],
       [false, 'revoked', 'read', 'users/uid-revoked/documenti/1'],
-
-      [true, 'manutentore', 'update', 'ticket_nc/1', jobOf('manutentore')],
-      [false, 'manutentore', 'update', 'ticket_nc/1', jobOf('someone')],
-      [false, 'receptionist', 'update', 'ticket_nc/1', jobOf('receptionist')],
 
       [true, 'lettore', 'update', store, {}, { minibar_inventory: map({}), minibar_consumo_attuale: list() }],
       [false, 'lettore', 'update', store, {}, { minibar_inventory: map({}), nome: text('x') }],
@@ -295,6 +289,97 @@ describe('rights that depend on the document', () => {
       guard.read(callers.get('utente')!, 'chat_private/a_b/messages/1', undefined, lookup).lookedUp,
     ).toEqual(['ruoli_utenti/utente@example.com', 'chat_private/a_b']);
     expect(guard.read(null, 'system_control/config', undefined, lookup).lookedUp).toEqual([]);
+  });
+});
+
+describe('a ticket', () => {
+  type Words = Record<string, string>;
+  const fieldsOf = (words: Words): Fields =>
+    Object.fromEntries(Object.entries(words).map(([name, value]) => [name, text(value)]));
+  const [open, inCharge, assigned, repaired, verified, closed] = [
+    'APERTO 🔴',
+    'IN CARICO 🟡',
+    'ASSEGNATO 🟠',
+    'INTERVENTO ESEGUITO 🔵',
+    'VERIFICATO LOCALE 🟣',
+    'CHIUSO 🟢',
+  ] as const;
+  const STATES = [open, inCharge, assigned, repaired, verified, closed];
+  const office = ['superadmin', 'tech'];
+  const store = ['utente', 'admin', 'tech'];
+  const worker = ['manutentore', 'tech'];
+
+  const mayWrite = (name: string, before: Words | undefined, change: Words) => {
+    const caller = callers.get(name)!;
+    const after = fieldsOf({ ...before, ...change });
+    const verdict = before
+      ? judge(caller, 'update', 'ticket_nc/1', fieldsOf(before), after)
+      : judge(caller, 'create', 'ticket_nc/1', {}, after);
+    // A commit has one ticket, beside the record of what was found.
+    if (verdict.allowed) expect([verdict.reads <= 1, verdict.expressions <= 120]).toEqual([true, true]);
+    return verdict.allowed;
+  };
+  /** What everybody would sign with the own e-mail. */
+  const signed = (name: string, signature: string) => ({ [signature]: `${name}@example.com` });
+
+  it.each<[step: string, signature: string, who: string[], from: string[], to: string[]]>([
+    ['taking charge', 'operatore_presa_carico', office, [open], [inCharge, assigned]],
+    ['the report', 'note_manutentore', worker, [assigned], [assigned, repaired]],
+    ['the check', 'operatore_conferma', store, [repaired], [inCharge, verified]],
+    ['the closing', 'operatore_chiusura', office, [inCharge, assigned, repaired, verified], [closed]],
+  ])('takes %s from its own people, in its own states', (_, signature, who, from, to) => {
+    const steps = STATES.flatMap((before) => STATES.map((after) => [before, after]));
+    const taken = ROLES.flatMap((name) =>
+      steps
+        .filter(([before, after]) =>
+          mayWrite(
+            name,
+            { stato_ticket: before!, manutentore_assegnato: `${name}@example.com` },
+            { stato_ticket: after!, ...signed(name, signature) },
+          ),
+        )
+        .map((states) => [name, ...states].join(' > ')),
+    );
+    const expected = from.flatMap((before) => to.map((after) => `${before} > ${after}`));
+    expect(taken.sort()).toEqual(
+      who.flatMap((name) => expected.map((states) => `${name} > ${states}`)).sort(),
+    );
+  });
+
+  const found = { stato_ticket: open, operatore_apertura: 'utente@example.com', temperatura_rilevata: '9' };
+  const atWork = { ...found, stato_ticket: assigned, manutentore_assegnato: 'manutentore@example.com' };
+  const closing = { stato_ticket: closed, operatore_chiusura: 'superadmin@example.com' };
+
+  it.each<[expected: boolean, what: string, caller: string, before: Words | undefined, change: Words]>([
+    [true, 'open one', 'utente', undefined, found],
+    [false, "open one in a colleague's name", 'lettore', undefined, found],
+    [false, 'open one that is closed', 'utente', undefined, { ...found, stato_ticket: closed }],
+    [
+      false,
+      'open one that the office has signed',
+      'utente',
+      undefined,
+      { ...found, ...closing, stato_ticket: open },
+    ],
+    [true, 'close it', 'superadmin', atWork, closing],
+    [false, "close it in the manager's name", 'tech', atWork, closing],
+    [
+      false,
+      'change the temperature on the way',
+      'superadmin',
+      atWork,
+      { ...closing, temperatura_rilevata: '3' },
+    ],
+    [
+      false,
+      "report on a colleague's job",
+      'manutentore',
+      { ...atWork, manutentore_assegnato: 'x@example.com' },
+      { note_manutentore: 'x' },
+    ],
+    [true, 'report on the own job', 'manutentore', atWork, { note_manutentore: 'x' }],
+  ])('%s: may %s', (expected, _, name, before, change) => {
+    expect(mayWrite(name, before, change)).toBe(expected);
   });
 });
 
