@@ -17,6 +17,7 @@ test('the archive follows the phases of a store, until a lost one is justified',
         checklist: { Luci: true, Gas: { status: false, note: 'Valvola rotta' } },
       },
       'checklist/LOST_TURNO_2026-03-24': { ...lost, timestamp },
+      'checklist/old': { fase: 'SOSTA', timestamp, note: { _$litType$: 1 } },
       '/registri_haccp/LOST_Trattoria_TURNO_2026-03-24': {
         ...lost,
         type: 'checklist',
@@ -34,6 +35,7 @@ test('the archive follows the phases of a store, until a lost one is justified',
   await expect(row('APERTURA')).toContainText('ANOMALIE');
   await expect(row('APERTURA')).toContainText('Motivo: Valvola rotta');
   await expect(row('TURNO')).toContainText('PERSA');
+  await expect(row('SOSTA')).toContainText('👤 Operatore');
 
   // No control leads here; whoever calls it brings the field.
   await page.evaluate(() => {
@@ -53,6 +55,15 @@ test('the archive follows the phases of a store, until a lost one is justified',
     note: 'Sciopero',
     esito: 'GIUSTIFICATA',
   });
+
+  // The first reason stays, in both copies.
+  await page.evaluate(() => {
+    (document.getElementById('giustifica-LOST_TURNO_2026-03-24') as HTMLInputElement).value = 'Ferie';
+    (globalThis as unknown as Named).salvaGiustificazione('LOST_TURNO_2026-03-24', 'TURNO', '');
+  });
+  await expect(told(page)).toContainText('già stata giustificata da boss');
+  await answer(page);
+  await expect(row('TURNO')).toContainText('"Sciopero"');
 
   await page.evaluate(
     (store) => void (globalThis as unknown as Named).openLocaleChecklist(store),

@@ -1,6 +1,6 @@
 import type { CollectionReference, Timestamp } from 'firebase/firestore';
 import { during, select } from '../ground/selection';
-import { asMap, asText, settled } from '../ground/stored';
+import { asMap, asText, readAs, settle } from '../ground/stored';
 import type { RegisterRecord, RegisterRow } from '../register/register-record';
 import { endOfDay } from '../shell/dates';
 import { storeCollection } from '../stores/store-record';
@@ -54,11 +54,17 @@ export interface ChecklistRecord extends RegisterRecord {
 
 export const checklistsOf = (store: string): CollectionReference<StoredChecklist> =>
   storeCollection(store, 'checklist').withConverter(
-    settled<StoredChecklist>({
-      email: (stored) => asText(stored) ?? '',
-      fase: (stored) => asText(stored) ?? '',
-      checklist: (stored) => asMap(stored) ?? {},
-    }),
+    readAs((stored) => ({
+      ...settle<StoredChecklist>(stored, {
+        data_stringa: asText as () => string,
+        giustificata_da: asText,
+        giustificazione_note: asText,
+      }),
+      email: asText(stored.email) ?? '',
+      fase: asText(stored.fase) ?? '',
+      checklist: asMap<StoredChecklist['checklist']>(stored.checklist) ?? {},
+      note: asText(stored.note) ?? '',
+    })),
   );
 
 /** Those of yesterday and today. */

@@ -1,11 +1,20 @@
-import { doc, setDoc, Timestamp, writeBatch } from 'firebase/firestore';
+import {
+  type DocumentData,
+  type DocumentReference,
+  doc,
+  setDoc,
+  Timestamp,
+  writeBatch,
+} from 'firebase/firestore';
 import { settings } from '../ground/cloud';
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
 import { during, select } from '../ground/selection';
+import { changesOf } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { registerRecords } from '../register/register-record';
 import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
+import { spoken } from '../shell/dictionary';
 import {
   type ChecklistRecord,
   checklistsOf,
@@ -85,13 +94,10 @@ export async function recordLostPhase(lost: LostPhase) {
 
 /** Accepts why a phase was not done: in both copies of its record, or in none. */
 export const justifyLostPhase = (store: string, storeId: string, reason: string, operator: string) =>
-  changeOnServer(async (transaction) => {
-    const inRegister = doc(registerRecords<ChecklistRecord>(), registerIdOf(store, storeId));
-    const known = (await transaction.get(inRegister)).data();
-    transaction.update(doc(checklistsOf(store), storeId), inStoreCopy(reason, operator));
-    if (known?.is_lost && !known.giustificata)
-      transaction.update(inRegister, inRegisterCopy(reason, operator));
-  });
+  justifyOnce([
+    [doc(checklistsOf(store), storeId), inStoreCopy(reason, operator)],
+    [doc(registerRecords<ChecklistRecord>(), registerIdOf(store, storeId)), inRegisterCopy(reason, operator)],
+  ]);
 
 /**
  * The same, from the register's copy. Older copies of the store have other identifiers: what they share with it is the
@@ -113,11 +119,38 @@ export async function justifyInRegister(
   const copies = (await readOnServer(unjustified)).docs.filter(
     (copy) => dayInGreenwich(copy.data().timestamp.toDate()) === day,
   );
-  await changeOnServer(async (transaction) => {
-    transaction.update(doc(registerRecords<ChecklistRecord>(), id), inRegisterCopy(reason, operator));
-    for (const { ref } of copies) transaction.update(ref, inStoreCopy(reason, operator));
-  });
+  await justifyOnce([
+    [doc(registerRecords<ChecklistRecord>(), id), inRegisterCopy(reason, operator)],
+    ...copies.map(({ ref }): Justified => [ref, inStoreCopy(reason, operator)]),
+  ]);
 }
+
+type Justified = [copy: DocumentReference, justification: DocumentData];
+
+/**
+ * Justifies a record, which comes first, and its other copies as far as they are lost too. The first reason stays: a
+ * second one, from the store or from the head office, would leave copies that say different things.
+ */
+const justifyOnce = (copies: Justified[]) =>
+  changeOnServer(async (transaction) => {
+    const found = await Promise.all(copies.map(([copy]) => transaction.get(copy)));
+    const records = found.map((copy) => copy.data());
+    if (records[0]?.giustificata) {
+      // The answer to an earlier try may have been lost on its way.
+      const others = Object.keys(changesOf(copies[0]![1], records[0]));
+      if (others.every((field) => field === 'timestamp_giustificazione')) return;
+      throw new Error(
+        spoken(
+          `la fase è già stata giustificata da ${records[0].giustificata_da}.`,
+          `the phase has already been justified by ${records[0].giustificata_da}.`,
+        ),
+      );
+    }
+    copies.forEach(([copy, justification], place) => {
+      const { is_lost, giustificata } = records[place] ?? {};
+      if (place === 0 || (is_lost && !giustificata)) transaction.update(copy, justification);
+    });
+  });
 
 const inRegisterCopy = (reason: string, operator: string) => ({
   giustificata: true,

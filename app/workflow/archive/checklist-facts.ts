@@ -1,3 +1,4 @@
+import { asText } from '../../ground/stored';
 import { spoken, text } from '../../shell/dictionary';
 import { translateDBValue } from '../../shell/print-texts';
 import type { StoredChecklist } from '../checklist-record';
@@ -19,10 +20,10 @@ export function archivedPhase(phase: string, isRoom: boolean): string {
 
 /** The questions that were answered with a no, and why. Older records hold the bare answers. */
 export const failedChecks = ({ checklist }: Pick<StoredChecklist, 'checklist'>) =>
-  Object.entries(checklist as Record<string, boolean | { status?: boolean; note?: string } | null>).flatMap(
+  Object.entries(checklist as Record<string, boolean | { status?: boolean; note?: unknown } | null>).flatMap(
     ([check, answer]) => {
-      const { status, note = '' } = typeof answer === 'object' ? (answer ?? {}) : { status: answer };
-      return status === false ? [{ check, reason: note }] : [];
+      const { status, note } = typeof answer === 'object' ? (answer ?? {}) : { status: answer };
+      return status === false ? [{ check, reason: asText(note) ?? '' }] : [];
     },
   );
 

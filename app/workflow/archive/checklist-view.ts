@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import type { RegisterView } from '../../frame/subsystem';
 import { follow } from '../../ground/listeners';
 import { element } from '../../ground/page';
+import { isAnswer } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
 import { openStore, state } from '../../ground/state';
 import { registerPeriod } from '../../register/period';
@@ -26,9 +27,16 @@ export function loadRegistroChecklist() {
       where: during(from, to),
       orderBy: [['timestamp', 'desc']],
     }),
-    ({ docs }) =>
+    (found) =>
       show(
-        listed(docs, (document) => phaseRow(document.data()), text('js_nessuna_check_periodo'), 'records'),
+        isAnswer(found)
+          ? listed(
+              found.docs,
+              (document) => phaseRow(document.data()),
+              text('js_nessuna_check_periodo'),
+              'records',
+            )
+          : html`<p class="notice warn" role="status">${text('js_err_offline')}</p>`,
       ),
     () => show(html`<p class="notice bad">${text('js_err_sincro_riprova')}</p>`),
   );

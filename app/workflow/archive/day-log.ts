@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { readManyOnServer } from '../../ground/bulk';
 import { element, show } from '../../ground/page';
 import { during } from '../../ground/selection';
+import { asText } from '../../ground/stored';
 import { registerRecords } from '../../register/register-record';
 import { nameOf, passes } from '../../register/register-rows';
 import { dateText, endOfDay, startOfDay, timeText } from '../../shell/dates';
@@ -99,7 +100,7 @@ const recordBox = (record: DayRecord) => {
   <article class="card">
     <p class="toolbar">
       <strong class="push">⌚ ${timeText(Number(record.timestamp))}</strong>
-      <span class="chip">👤 ${record.esecutore || text('js_sconosciuto')}</span>
+      <span class="chip">👤 ${asText(record.esecutore) || text('js_sconosciuto')}</span>
     </p>
     ${
       rows.length
@@ -107,7 +108,7 @@ const recordBox = (record: DayRecord) => {
             (row) => html`
               <li>
                 ${passes(row) ? '✅' : '❌'} ${nameOf(row) || text('js_controllo')}
-                ${row.valore ? html`(${row.valore})` : nothing}
+                ${row.valore ? html`(${asText(row.valore)})` : nothing}
               </li>
             `,
           )}</ul>`
