@@ -15,9 +15,9 @@ import {
 import { spoken, text } from '../shell/dictionary';
 import { roleRecords } from '../shell/role-record';
 import { save } from '../shell/saving';
-import { checkStep, Refused, type Step } from './steps';
+import { Refused, type Step, takeStep } from './steps';
 import { loadTickets } from './ticket-list';
-import { changeTicket, TICKET_STATES, type Ticket } from './ticket-record';
+import { TICKET_STATES, type Ticket } from './ticket-record';
 
 /** Who acts, and when, as the ticket keeps it. */
 const signature = () => ({ email: auth.currentUser?.email ?? '', date: legalDateText(new Date()) });
@@ -26,7 +26,7 @@ const signature = () => ({ email: auth.currentUser?.email ?? '', date: legalDate
  * Asks, and takes a step with the answer. Where the server cannot be reached the question comes back with the answer
  * still in it, until the step is taken, refused or given up: then the result is `null`.
  */
-async function takeStep<Answer>(
+async function askAndTake<Answer>(
   step: Step,
   ticket: string,
   ask: (before?: Answer) => Promise<Answer | null>,
@@ -39,7 +39,7 @@ async function takeStep<Answer>(
     if (answer === null) return null;
     const change = changeFor(answer);
     const saving = save({
-      write: () => changeTicket(ticket, (now) => checkStep(step, now?.stato_ticket), change),
+      write: () => takeStep(step, ticket, change),
       failed(error) {
         isRefused = error instanceof Refused;
         return showFailure(text('js_errore'), error);
@@ -68,7 +68,7 @@ export async function getManutentoriList(): Promise<string[]> {
 
 /** The office takes a ticket over, or hands it to a maintenance worker. */
 export async function takeChargeTicket(ticket: string) {
-  const done = await takeStep('takeCharge', ticket, askForCharge, inCharge);
+  const done = await askAndTake('takeCharge', ticket, askForCharge, inCharge);
   if (!done) return;
   if (listaManutentoriCache.length)
     await showPassingAlert(
@@ -170,7 +170,7 @@ export async function closeTicket(ticket: string) {
       note_chiusura: note,
     };
   };
-  if (!(await takeStep('close', ticket, ask, closed))) return;
+  if (!(await askAndTake('close', ticket, ask, closed))) return;
   await showPassingAlert(html`🎉 ${text('js_ticket_chiuso')}`, text('js_ottimo_lavoro'), '🎉');
   await loadTickets();
 }
@@ -182,7 +182,7 @@ interface Verification {
 
 /** The store says whether what was repaired works, or sends the ticket back to the office. */
 export async function verifyLocalTicket(ticket: string) {
-  const done = await takeStep('verify', ticket, askWhetherSolved, verified);
+  const done = await askAndTake('verify', ticket, askWhetherSolved, verified);
   if (!done) return;
   if (done.isSolved)
     showPassingAlert(

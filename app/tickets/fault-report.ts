@@ -61,9 +61,15 @@ export async function saveManualTicket() {
     data_apertura: legalDateText(moment),
     operatore_apertura: auth.currentUser?.email ?? '',
   };
-  if (!(await save({ button: 'btn-save-ticket', write: () => reportTicket(found, moment) }))) return;
-  close();
-  emptyForm();
+  const isSaved = await save({
+    button: 'btn-save-ticket',
+    write: () => reportTicket(found, moment),
+    empty() {
+      close();
+      emptyForm();
+    },
+  });
+  if (!isSaved) return;
   loadTickets();
   await showPassingAlert(text('js_ticket_aperto_ok'), text('js_successo'), '✅');
 }

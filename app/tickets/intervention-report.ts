@@ -6,8 +6,8 @@ import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
 import { label, type Text, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
-import { checkStep } from './steps';
-import { changeTicket, TICKET_STATES } from './ticket-record';
+import { takeStep } from './steps';
+import { TICKET_STATES } from './ticket-record';
 
 /** How a job has ended. The outcome is stored in these words, whatever language the worker reads. */
 const SOLVED = '✅ TUTTO OK (Guasto Risolto)';
@@ -70,10 +70,15 @@ export async function saveMaintenanceAction() {
     firma_manutentore: signature,
     data_intervento_manutentore: legalDateText(new Date()),
   };
-  const write = () => changeTicket(ticket, (now) => checkStep('report', now?.stato_ticket), report);
-  if (!(await save({ button: 'btn-send-report', write }))) return;
-  // While a weak network took its time, the worker may have turned to the next job.
-  if (field('maint-action-ticket').value === ticket) close();
+  const isSaved = await save({
+    button: 'btn-send-report',
+    write: () => takeStep('report', ticket, report),
+    empty() {
+      // While a weak network took its time, the worker may have turned to the next job.
+      if (field('maint-action-ticket').value === ticket) close();
+    },
+  });
+  if (!isSaved) return;
   if (comesAgain) await showPassingAlert(text('js_rapporto_sospeso'), text('js_int_sospeso'), '⏳');
   else await showPassingAlert(text('js_rapporto_inviato'), text('js_ottimo_lavoro'), '✅');
 }

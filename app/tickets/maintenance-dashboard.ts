@@ -73,8 +73,11 @@ export function loadMaintenanceDashboard() {
   if (!worker) return;
   _maintUnsubscribe?.();
   const { states, sign, none } = TABS[currentMaintTab];
-  _maintUnsubscribe = followTicketsOf(worker, states, (tickets) =>
-    draw(listed(tickets, card, `${sign} ${text(none)}`)),
+  _maintUnsubscribe = followTicketsOf(
+    worker,
+    states,
+    (tickets) => draw(listed(tickets, card, `${sign} ${text(none)}`)),
+    () => draw(html`<p class="notice warn" role="status">${text('js_err_offline')}</p>`),
   );
 }
 

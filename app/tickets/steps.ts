@@ -1,6 +1,7 @@
 import { type Role, state } from '../ground/state';
+import { changesOf } from '../ground/stored';
 import { spoken } from '../shell/dictionary';
-import { TICKET_STATES, type TicketState } from './ticket-record';
+import { changeTicket, TICKET_STATES, type Ticket, type TicketState } from './ticket-record';
 
 const { open, inCharge, assigned, repaired, verified } = TICKET_STATES;
 const OFFICE: Role[] = ['superadmin', 'tech'];
@@ -34,3 +35,23 @@ export function checkStep(step: Step, now?: TicketState, role = state.CURRENT_RO
       ),
     );
 }
+
+/**
+ * Takes a step, unless the ticket has it already: the answer to an earlier try may have been lost on its way, and the
+ * user's own step is no reason to refuse it.
+ */
+export const takeStep = (step: Step, ticket: string, change: Partial<Ticket>) =>
+  changeTicket(
+    ticket,
+    (now) => {
+      if (now && hasStep(now, step, change)) return false;
+      checkStep(step, now?.stato_ticket);
+      return true;
+    },
+    change,
+  );
+
+/** Whether a ticket has left the step behind it, with what this user has written. The hour is that of the first try. */
+export const hasStep = (now: Partial<Ticket>, step: Step, change: Partial<Ticket>) =>
+  !(STEPS[step].from as readonly unknown[]).includes(now.stato_ticket) &&
+  Object.keys(changesOf(change, now)).every((field) => /^(stato|data)_/.test(field));

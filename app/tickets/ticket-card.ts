@@ -30,7 +30,7 @@ const course = (ticket: ListedTicket) => html`
 const fact = (name: string, value: string | undefined) => html`<p><b>${name}</b> ${value}</p>`;
 
 const by = (email: string | undefined, nobody = '') =>
-  fact(spoken('Da:', 'By:'), operatorName(email ?? '') || nobody);
+  fact(spoken('Da:', 'By:'), operatorName(email) || nobody);
 
 const opening = (ticket: ListedTicket) => html`
   <li data-state="open">

@@ -90,11 +90,11 @@ export function cellsOf(ticket: ListedTicket): string[] {
   const { timestamp_apertura: opened } = ticket;
   const openedAt =
     ticket.data_apertura || ticket.data_stringa_apertura || (opened ? legalDateText(opened) : 'N/A');
-  const openedBy = operatorName(ticket.operatore_apertura ?? '') || printLine('js_sistema', '/');
+  const openedBy = operatorName(ticket.operatore_apertura) || printLine('js_sistema', '/');
   const phase = (date: string | undefined, operator: string | undefined, key: TextKey, note: string) =>
     [
       labelled('js_data_lbl', date || '---'),
-      `Op: ${operatorName(operator ?? '') || '---'}`,
+      `Op: ${operatorName(operator) || '---'}`,
       labelled(key, clean(note)),
     ].join('\n');
   const { note_presa_carico: taken, note_chiusura: closed } = ticket;

@@ -2,8 +2,9 @@ import { type CollectionReference, collection, doc, type WriteBatch, writeBatch 
 import { readManyOnServer } from '../ground/bulk';
 import { db } from '../ground/database';
 import { follow, followAlways } from '../ground/listeners';
+import { isAnswer } from '../ground/reading';
 import { type Selection, select } from '../ground/selection';
-import { asText, settled } from '../ground/stored';
+import { asNumber, asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
 /** The states of a ticket. They are compared as whole texts, signs included. */
@@ -66,25 +67,37 @@ export interface Ticket {
   note_chiusura?: string;
 }
 
-/** What the screens read as text, letter by letter. */
+/** What is shown and printed as text. */
 const TEXTS = [
+  'locale',
   'macchinario',
   'stato_rilevamento',
   'azione_immediata',
   'operatore_apertura',
   'data_apertura',
+  'data_stringa_apertura',
+  'stato_ticket',
   'operatore_presa_carico',
+  'data_presa_carico',
   'note_presa_carico',
   'manutentore_assegnato',
+  'esito_manutentore',
+  'note_manutentore',
+  'firma_manutentore',
+  'data_intervento_manutentore',
+  'note_conferma_locale',
   'operatore_conferma',
+  'data_conferma_locale',
   'operatore_chiusura',
+  'data_chiusura',
   'note_chiusura',
-];
+] satisfies (keyof Ticket)[];
 
 const tickets = (): CollectionReference<Ticket> =>
   collection(db, 'ticket_nc').withConverter(
     settled<Ticket>({
       ...Object.fromEntries(TEXTS.map((field) => [field, asText as () => string])),
+      temperatura_rilevata: asNumber,
       timestamp_apertura: (stored) => Number(stored) || 0,
       timestamp_ultimo_agg: (stored) => Number(stored) || 0,
     }),
@@ -102,7 +115,7 @@ export const followOpenTickets = (store: string | undefined, show: (count: numbe
   follow(
     'unsubTicketBadge',
     select({ from: tickets(), where: store ? [...IS_OPEN, ['locale', '==', store]] : IS_OPEN }),
-    (found) => show(found.size),
+    (found) => isAnswer(found) && show(found.size),
     ({ message }) => console.warn('Listener Ticket Error: ', message),
   );
 
@@ -111,6 +124,7 @@ export const followTicketsOf = (
   worker: string,
   states: readonly TicketState[],
   show: (tickets: ListedTicket[]) => void,
+  nobodyKnows: () => void,
 ) =>
   followAlways(
     select({
@@ -120,7 +134,10 @@ export const followTicketsOf = (
         ['stato_ticket', 'in', states],
       ],
     }),
-    ({ docs }) => show(docs.map((found) => ({ ...found.data(), id: found.id }))),
+    (found) =>
+      isAnswer(found)
+        ? show(found.docs.map((ticket) => ({ ...ticket.data(), id: ticket.id })))
+        : nobodyKnows(),
   );
 
 /** All tickets of a kind, the last changed one first. */
@@ -161,11 +178,11 @@ export function reportTicket(found: Finding, moment: Date) {
 
 /**
  * Changes a ticket as it stands on the server at this moment: somebody else may have taken the next step already.
- * `check` throws where the change is no longer possible.
+ * `isDue` throws where the change is no longer possible, and says no where it has been made.
  */
-export const changeTicket = (id: string, check: (now?: Ticket) => void, change: Partial<Ticket>) =>
+export const changeTicket = (id: string, isDue: (now?: Ticket) => boolean, change: Partial<Ticket>) =>
   changeOnServer(async (transaction) => {
     const record = doc(tickets(), id);
-    check((await transaction.get(record)).data());
-    transaction.update(record, { ...change, timestamp_ultimo_agg: Date.now() });
+    if (isDue((await transaction.get(record)).data()))
+      transaction.update(record, { ...change, timestamp_ultimo_agg: Date.now() });
   });
