@@ -232,3 +232,77 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
     email: STAFF.utente,
   });
 });
+
+test('the caretaker of the store in charge finds a boiler too cold, flushes a room, and files the report', async ({
+  backstage,
+  openOffice,
+  workIn,
+}) => {
+  test.slow();
+  const caretaker = await workIn([], {}, { store: 'Locale caldaie' });
+  await backstage.write('anagrafica_locali/Camera 101', { type: 'rooms' });
+  // Written before there were modules: it uses what its kind of store always does.
+  await backstage.write('anagrafica_locali/Cantina', { type: 'fisso' });
+
+  const office = await openOffice('GESTIONE TOTALE');
+  await office.getByRole('button', { name: 'Configura Registro Legionella' }).click();
+  const inCharge = office.getByLabel('LOCALE DEPUTATO');
+  for (const store of ['Cantina', 'Locale caldaie']) {
+    await inCharge.selectOption(store);
+    await office.getByRole('button', { name: 'SALVA CONFIGURAZIONE' }).click();
+    await expect
+      .poll(async () => (await backstage.read('configurazione/legionella_globale'))?.target_locale)
+      .toBe(store);
+  }
+  expect(await backstage.read('anagrafica_locali/Cantina')).toMatchObject({
+    features: { macchinari: true, legionella_control: true },
+  });
+
+  await caretaker.locator('#tab-legionella:not(.hidden)').dispatchEvent('click');
+  const boiler = caretaker.locator('#leg-temp-boiler');
+  const save = (name: string) => caretaker.getByRole('button', { name }).click();
+  const entries = async () =>
+    (await backstage.list('anagrafica_locali/Locale caldaie/legionella_log')).sort(
+      (one, other) => Number(one.timestamp) - Number(other.timestamp),
+    );
+  await boiler.fill('abc');
+  await save('SALVA E VERIFICA');
+  await expect(told(caretaker)).toContainText('non è una temperatura');
+  await answer(caretaker);
+  await boiler.fill('59,50');
+  await save('SALVA E VERIFICA');
+  await expect(told(caretaker)).toContainText('Boiler sotto i 60°C (59.5°)');
+  await answer(caretaker, 'Annulla');
+  expect(await entries()).toEqual([]);
+  await save('SALVA E VERIFICA');
+  await answer(caretaker, 'Conferma');
+  await expect(caretaker.locator('#leg-temp-history li.bad')).toContainText('Boiler: 59.5°C');
+  await expect(boiler).toHaveValue('');
+
+  await caretaker.getByRole('button', { name: 'Flussaggi' }).click();
+  await caretaker.getByLabel('Flussaggio Acqua').check();
+  await caretaker.getByLabel('Ispezione / Pulizia Filtri').check();
+  await caretaker.locator('#leg-chk-note').fill('Piano 1');
+  await caretaker.getByRole('button', { name: '+ Camera 101' }).click();
+  await caretaker.context().setOffline(true);
+  await save('REGISTRA PREVENZIONE');
+  await expect(caretaker.locator('#leg-chk-history li')).toContainText('Piano 1, Camera 101');
+  await caretaker.context().setOffline(false);
+
+  await caretaker.getByRole('button', { name: 'Documenti', exact: true }).click();
+  await caretaker.locator('#leg-doc-esito').fill('Negativo');
+  await caretaker
+    .locator('#leg-doc-file')
+    .setInputFiles({ name: 'referto.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
+  await save('SALVA A REGISTRO');
+  const report = caretaker.locator('#leg-doc-history').getByRole('link', { name: 'Apri Documento' });
+  expect(await (await caretaker.request.get((await report.getAttribute('href'))!)).text()).toBe('%PDF-1.4');
+
+  await expect.poll(async () => (await entries()).length).toBe(3);
+  const inRegister = (await backstage.list('registri_haccp')).filter(({ type }) => type === 'legionella');
+  expect(inRegister.map(({ esito, azione }) => `${esito} - ${azione}`).sort()).toEqual([
+    'COMPLETED - Flussaggio Acqua + Ispezione (Piano 1, Camera 101)',
+    '✅ REFERTO / SHOCK - Referto Analisi ASL / Laboratorio: Negativo',
+    '🚨 NON CONFORME (Rischio Legionella) - Temp. Boiler: 59.5° | Ritorno: -° | Fredda: -°',
+  ]);
+});

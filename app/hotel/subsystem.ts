@@ -29,6 +29,21 @@ import {
   saveLocalLaundryConfig,
   storeLinenCard,
 } from './laundry/store-items-card';
+import { renderLegionellaDocsUI, saveLegionellaDoc } from './legionella/documents-tab';
+import { loadLegionellaLogs } from './legionella/history';
+import {
+  inChargeView,
+  initLegionellaAdminConfig,
+  openLegionellaManagement,
+  saveLegionellaAdminConfig,
+} from './legionella/in-charge-view';
+import { legionellaScreen, switchLegionellaTab } from './legionella/legionella-screen';
+import {
+  appendLegionellaRoom,
+  renderLegionellaChecklistUI,
+  saveLegionellaChecklist,
+} from './legionella/prevention-tab';
+import { renderLegionellaTempUI, saveLegionellaTemp } from './legionella/temperature-tab';
 import {
   closeAddOggettoModal,
   lostItemForm,
@@ -48,10 +63,10 @@ import {
 
 /** Rooms, laundry, lost property and the legionella register. */
 export const hotel = {
-  screens: [laundryScreen, { mode: 'legionella', heading: ['tab_legionella', '💧 Legionella'] }],
+  screens: [laundryScreen, legionellaScreen],
   // What is opened from a sheet lies above it.
   sheets: [reception, lostItemForm],
-  managementViews: [linenCatalogueView],
+  managementViews: [linenCatalogueView, inChargeView],
   storeCards: { 'loc-config-laundry-card': storeLinenCard },
   storeValues: { LOCAL_LAUNDRY_CONFIG },
   operations: {
@@ -94,6 +109,18 @@ export const hotel = {
     autoFillHubStock,
     saveLaundryMovement,
     loadRegistroLaundry,
+    openLegionellaManagement,
+    initLegionellaAdminConfig,
+    saveLegionellaAdminConfig,
+    switchLegionellaTab,
+    renderLegionellaTempUI,
+    renderLegionellaChecklistUI,
+    renderLegionellaDocsUI,
+    appendLegionellaRoom,
+    saveLegionellaTemp,
+    saveLegionellaChecklist,
+    saveLegionellaDoc,
+    loadLegionellaLogs,
   },
   ready() {
     for (const show of [renderGlobalLaundryItems, renderLocalLaundryConfig, keepFormTrue])

@@ -31,6 +31,7 @@ test('a thermal label carries markup only where it speaks two languages', () => 
 test.each([
   ['🚨 NON CONFORME', '🚨 NON CONFORME', 'NON-COMPLIANT'],
   ['Anomalia', '🚨 NON CONFORME', 'NON-COMPLIANT'],
+  ['🚨 NON-COMPLIANT (Legionella Risk)', '🚨 NON CONFORME', 'NON-COMPLIANT'],
   ['Conforme (in tolleranza)', '✅ CONFORME', 'COMPLIANT'],
   ['IN TOLLERANZA', '✅⚠️ IN TOLLERANZA', 'IN TOLERANCE'],
   ['COMPLETED', '✅ COMPLETATO', 'COMPLETED'],

@@ -39,9 +39,12 @@ export function readDailyModeFrom(schedule: () => boolean) {
   worksInOnePhase = schedule;
 }
 
+/** Whether an outcome says that something was not in order. Some are stored in the language of whoever recorded them. */
+export const isNonCompliant = (outcome: string) => /NON CONFORME|NON-COMPLIANT/i.test(outcome);
+
 const STORED_WORDS: [RegExp, TextKey][] = [
-  [/NON CONFORME|^NO$|^ANOMALIA$/, 'js_non_conforme'],
-  [/CONFORME/, 'js_conforme'],
+  [/NON CONFORME|NON-COMPLIANT|^NO$|^ANOMALIA$/, 'js_non_conforme'],
+  [/CONFORME|COMPLIANT/, 'js_conforme'],
   [/TOLLERANZA/, 'js_in_tolleranza'],
   [/COMPLETED|COMPLETATO|^OK$/, 'js_completato_status'],
   [/RITARDO/, 'js_ritardo'],

@@ -186,9 +186,8 @@ export async function saveLaundryMovement() {
     button: 'btn-save-laundry',
     says: text('js_salvataggio'),
     write: () => addMovement(movement),
+    empty: () => here === stay && initLaundryUI(),
     failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
   });
-  if (!saved) return;
-  showCustomAlert(html`✅ ${text('js_registrato_ok')}`, text('js_successo'));
-  if (here === stay) initLaundryUI();
+  if (saved) showCustomAlert(html`✅ ${text('js_registrato_ok')}`, text('js_successo'));
 }

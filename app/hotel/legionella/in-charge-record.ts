@@ -1,0 +1,46 @@
+import { type DocumentReference, doc, serverTimestamp, type Timestamp } from 'firebase/firestore';
+import { auth } from '../../ground/cloud';
+import { db } from '../../ground/database';
+import { readSoon } from '../../ground/reading';
+import { asLine } from '../../ground/stored';
+import { changeOnServer } from '../../ground/writing';
+import { defaultModules, storeRecord } from '../../stores/store-record';
+
+/** Which store keeps the legionella register. */
+interface StoreInCharge {
+  /** Empty when there is none. */
+  target_locale: string;
+  ultimo_agg: Timestamp;
+  /** The whole e-mail of whoever has chosen it. */
+  operatore: string;
+}
+
+const place = () => doc(db, 'configurazione', 'legionella_globale') as DocumentReference<StoreInCharge>;
+
+export const readStoreInCharge = async () => asLine((await readSoon(place())).data()?.target_locale) ?? '';
+
+/** The store has been deleted meanwhile. */
+export class StoreGone extends Error {}
+
+/** Puts a store in charge, which then has the legionella screen; the one before keeps its own. */
+export const putInCharge = (store: string) =>
+  changeOnServer(async (transaction) => {
+    const record = store ? (await transaction.get(storeRecord(store))).data() : undefined;
+    if (store && !record) throw new StoreGone();
+    transaction.set(
+      place(),
+      {
+        target_locale: store,
+        ultimo_agg: serverTimestamp(),
+        operatore: auth.currentUser?.email ?? 'System',
+      },
+      { merge: true },
+    );
+    if (!record) return;
+    // A map that says nothing of the other modules would switch them off.
+    if (record.features) transaction.update(storeRecord(store), { 'features.legionella_control': true });
+    else
+      transaction.update(storeRecord(store), {
+        features: { ...defaultModules(store, record.type ?? 'fisso'), legionella_control: true },
+      });
+  });

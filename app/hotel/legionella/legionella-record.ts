@@ -1,0 +1,92 @@
+import { type CollectionReference, type DocumentReference, doc, writeBatch } from 'firebase/firestore';
+import { db } from '../../ground/database';
+import { follow } from '../../ground/listeners';
+import { isAnswer } from '../../ground/reading';
+import { during, select } from '../../ground/selection';
+import { asNumber, asStory, asTexts, readAs } from '../../ground/stored';
+import { addToRegister, operatorName, type RegisterRecord } from '../../register/register-record';
+import { legalDateText } from '../../shell/dates';
+import { storeCollection } from '../../stores/store-record';
+import type { WaterTemperatures } from './water';
+
+export type EntryKind = 'temperature' | 'checklist' | 'documento';
+
+/** A check of the water, what was done against standing water, or a laboratory's report: the fields of one of them. */
+export interface LegionellaEntry extends Partial<WaterTemperatures> {
+  tipo: EntryKind;
+  esito: string;
+  note?: string;
+  operazioni?: string[];
+  doc_type?: string;
+  /** Address of the file, or `WAITING_FOR_NETWORK`. */
+  file_url?: string | null;
+  file_path?: string | null;
+  operatore: string;
+  /** Epoch milliseconds. */
+  timestamp: number;
+  data_stringa: string;
+}
+
+export type ListedEntry = LegionellaEntry & { id: string };
+
+const asWords = (stored: unknown) => asStory(stored) ?? '';
+const asDegrees = (stored: unknown) => asNumber(stored) ?? null;
+
+const entriesOf = (store: string): CollectionReference<LegionellaEntry> =>
+  storeCollection(store, 'legionella_log').withConverter(
+    readAs((stored) => ({
+      ...(stored as LegionellaEntry),
+      esito: asWords(stored.esito),
+      note: asWords(stored.note),
+      doc_type: asWords(stored.doc_type),
+      operatore: asWords(stored.operatore),
+      operazioni: asTexts(stored.operazioni ?? []),
+      boiler: asDegrees(stored.boiler),
+      ritorno: asDegrees(stored.ritorno),
+      fredda: asDegrees(stored.fredda),
+    })),
+  );
+
+export const newEntry = (store: string) => doc(entriesOf(store));
+
+type Entered = Omit<LegionellaEntry, 'operatore' | 'timestamp' | 'data_stringa'>;
+type InRegister = Pick<RegisterRecord, 'esito' | 'macchinario' | 'azione'>;
+
+/** Enters it in the store and, in the register's own words, in the group register: both, or neither. */
+export function addEntry(
+  store: string,
+  entered: Entered,
+  inRegister: InRegister,
+  record: DocumentReference<LegionellaEntry> = newEntry(store),
+) {
+  const timestamp = Date.now();
+  const batch = writeBatch(db);
+  batch.set(record, {
+    ...entered,
+    operatore: operatorName(),
+    timestamp,
+    data_stringa: legalDateText(timestamp),
+  });
+  addToRegister(batch, { type: 'legionella', locale: store, timestamp, ...inRegister });
+  return batch.commit();
+}
+
+const MOST_SHOWN = 50;
+
+/** Follows the latest entries of one kind. */
+export const followEntries = (
+  store: string,
+  kind: EntryKind,
+  { from, to }: { from: number; to: number },
+  show: (found: ListedEntry[]) => void,
+) =>
+  follow(
+    'unsubLegionellaHistory',
+    select({
+      from: entriesOf(store),
+      where: [['tipo', '==', kind], ...during(from, to)],
+      orderBy: [['timestamp', 'desc']],
+      limit: MOST_SHOWN,
+    }),
+    (found) => isAnswer(found) && show(found.docs.map((entry) => ({ ...entry.data(), id: entry.id }))),
+  );

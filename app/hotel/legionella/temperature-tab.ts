@@ -1,0 +1,104 @@
+import { html, render } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { auth } from '../../ground/cloud';
+import { field } from '../../ground/page';
+import { openStore } from '../../ground/state';
+import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
+import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
+import { typedNumber } from '../../shell/numbers';
+import { save } from '../../shell/saving';
+import { history, loadLegionellaLogs } from './history';
+import { addEntry } from './legionella-record';
+import { deviationsOf, type Point, sentenceOf, type WaterTemperatures } from './water';
+
+const FIELDS: [point: Point, name: TextKey, example: () => string][] = [
+  ['boiler', 'js_boiler', () => text('js_ph_gradi')],
+  ['ritorno', 'js_ritorno_acqua', () => spoken('Es. 52.0', 'E.g. 52.0')],
+  ['fredda', 'js_acqua_fredda', () => spoken('Es. 18.0', 'E.g. 18.0')],
+];
+
+const fieldOf = (point: Point) => field(`leg-temp-${point}`);
+
+/** Where the water is measured: each visit begins with empty fields. */
+export function renderLegionellaTempUI(place: HTMLElement) {
+  render(keyed(Symbol(), tab()), place);
+  loadLegionellaLogs('temperature');
+}
+
+const tab = () => html`
+  <div class="managed">
+    <div class="managed-form">
+      <form class="card stack" novalidate @submit=${saveLegionellaTemp}>
+        <header>
+          <h2>${text('js_ril_rete_idrica')}</h2>
+          <p class="muted small">${text('js_ril_rete_desc')}</p>
+        </header>
+        ${FIELDS.map(
+          ([point, name, example]) => html`
+            <label class="field">
+              <span>${text(name)}</span>
+              <span class="water-field">
+                <input id="leg-temp-${point}" type="text" inputmode="decimal" autocomplete="off" placeholder=${example()} />
+                °C
+              </span>
+            </label>
+          `,
+        )}
+        <button id="btn-save-leg-temp" type="submit" class="btn">${text('js_salva_verifica')}</button>
+      </form>
+    </div>
+    ${history('temperature')}
+  </div>
+`;
+
+/** Records a check of the water. Values out of their limits are recorded too, once somebody has seen what they mean. */
+export async function saveLegionellaTemp() {
+  const store = openStore();
+  if (!auth.currentUser) return showCustomAlert(text('js_err_no_utente'), text('js_errore'));
+  if (!store) return;
+  const filled = FIELDS.map(([point]) => point).filter((point) => fieldOf(point).value.trim());
+  if (!filled.length) return showCustomAlert(text('js_inserisci_almeno_temp'), text('js_dati_mancanti'));
+  const water: WaterTemperatures = { boiler: null, ritorno: null, fredda: null };
+  for (const point of filled) water[point] = typedNumber(fieldOf(point).value);
+  const unreadable = filled.find((point) => water[point] === null);
+  if (unreadable) return refuse(unreadable);
+
+  const deviations = deviationsOf(water).map(({ says, value }) => `${text(says)} (${value}°)`);
+  if (deviations.length && !(await isMeant(deviations))) return;
+  const esito = text(deviations.length ? 'js_non_conforme_leg' : 'js_conforme_leg');
+  const note = deviations.join(' | ') || text('js_param_limiti');
+  const { form } = field<HTMLButtonElement>('btn-save-leg-temp');
+  const saved = await save({
+    button: 'btn-save-leg-temp',
+    says: text('js_salvataggio'),
+    write: () =>
+      addEntry(
+        store,
+        { tipo: 'temperature', ...water, esito, note },
+        { esito, macchinario: text('js_impianto_idrico'), azione: sentenceOf(water) },
+      ),
+    empty: () => form!.reset(),
+  });
+  if (saved) await showCustomAlert(text('js_ril_salvata_reg'), text('js_successo'));
+}
+
+async function refuse(point: Point) {
+  const typed = fieldOf(point).value;
+  await showCustomAlert(
+    spoken(
+      html`"<b>${typed}</b>" non è una temperatura. Scrivi un numero, per esempio 62,5.`,
+      html`"<b>${typed}</b>" is no temperature. Enter a number, such as 62.5.`,
+    ),
+    text('js_attenzione'),
+  );
+  fieldOf(point).focus();
+}
+
+const isMeant = (deviations: string[]) =>
+  showCustomConfirm(
+    html`
+      ${richText('js_att_rischio_leg')}${deviations.map((deviation) => html`<b>${deviation}</b><br />`)}
+      ${richText('js_vuoi_registrare')}
+    `,
+    text('js_rischio_bio'),
+  );
