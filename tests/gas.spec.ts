@@ -176,7 +176,7 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   await settings.locator('#olio-fusto-max').fill('100');
   await settings.locator('#btn-add-olio-fusto').click();
   await settings.getByPlaceholder('Es. Recupero').fill('Oli Srl');
-  await settings.getByRole('button', { name: 'Aggiungi' }).click();
+  await settings.getByRole('button', { name: '➕ Aggiungi' }).click();
   await expect(settings.locator('.list li')).toHaveText([/Fusto n.1/, /Oli Srl/]);
 
   const cook = await workIn(['smaltimento'], {}, { device: devices['Pixel 7'] });

@@ -1,15 +1,16 @@
-import type { CollectionReference } from 'firebase/firestore';
+import { type CollectionReference, doc } from 'firebase/firestore';
 import { readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
 import { settled } from '../ground/stored';
+import { changeOnServer } from '../ground/writing';
 import { addToRegister, operatorName } from '../register/register-record';
 import { dateText } from '../shell/dates';
 import { filledText } from '../shell/dictionary';
 import { reportId } from '../shell/print';
 import { storeCollection } from '../stores/store-record';
-import { asCount, asName, recordStep } from './recording';
+import { asCount, asName } from './recording';
 import { type Cylinder, type EmptyCylinder, withFull, withoutEmpties } from './stock';
-import { changeEntry, orChanged } from './stock-record';
+import { changeOwnGas, orChanged } from './stock-record';
 
 /** What a load and a return of cylinders have in common. */
 interface Delivery {
@@ -54,53 +55,64 @@ const loadsOf = (store: string): CollectionReference<Load> =>
 const returnsOf = (store: string): CollectionReference<Return> =>
   storeCollection(store, 'gas_resi').withConverter(settled<Return>({ ...COMMON, fornitore: asName }));
 
+export type NewLoad = Omit<Load, 'id_documento' | 'timestamp' | 'operatore'>;
+
 /** Puts full cylinders into the stock, with the records that tell of it. */
-export function loadCylinders(
-  store: string,
-  load: Pick<Load, 'tipo_gas' | 'quantita' | 'lotto' | 'scadenza' | 'matricola' | 'data_consegna_reale'>,
-) {
+export function loadCylinders(store: string, load: NewLoad) {
   const { tipo_gas, quantita, lotto, scadenza = null, matricola = null, data_consegna_reale } = load;
-  const timestamp = Date.now();
   const cylinder = { lotto, scadenza, matricola, data_consegna: data_consegna_reale };
-  return recordStep(loadsOf(store), load, async (transaction, record) => {
-    const add = Array<Cylinder>(quantita).fill(cylinder);
-    await changeEntry(transaction, store, tipo_gas, (entry) => withFull(entry, add));
-    const operatore = operatorName();
-    transaction.set(record, { ...load, id_documento: reportId('CAR-', timestamp), timestamp, operatore });
-    addToRegister(transaction, {
-      type: 'gas',
-      locale: store,
-      timestamp,
-      esito: 'CARICO MAGAZZINO',
-      macchinario: tipo_gas,
-      azione: filledText('js_gas_log_carico', {
-        qty: quantita,
-        lotto,
-        matr: matricola || 'N/D',
-        data: dateText(data_consegna_reale),
-      }),
-    });
-  });
+  return changeOnServer(
+    async (transaction) => {
+      const timestamp = Date.now();
+      const add = Array<Cylinder>(quantita).fill(cylinder);
+      await changeOwnGas(transaction, store, tipo_gas, (entry) => withFull(entry, add));
+      transaction.set(doc(loadsOf(store)), {
+        ...load,
+        id_documento: reportId('CAR-', timestamp),
+        timestamp,
+        operatore: operatorName(),
+      });
+      addToRegister(transaction, {
+        type: 'gas',
+        locale: store,
+        timestamp,
+        esito: 'CARICO MAGAZZINO',
+        macchinario: tipo_gas,
+        azione: filledText('js_gas_log_carico', {
+          qty: quantita,
+          lotto,
+          matr: matricola || 'N/D',
+          data: dateText(data_consegna_reale),
+        }),
+      });
+    },
+    ['load', store, load],
+  );
 }
 
-/** Takes empties that go back to their supplier out of the stock. Others that have come meanwhile stay. */
-export async function returnEmpties(store: string, gas: string, fornitore: string, empties: EmptyCylinder[]) {
-  const timestamp = Date.now();
-  const returned: Return = {
-    id_documento: reportId('RES-', timestamp),
-    tipo_gas: gas,
-    fornitore,
-    quantita: empties.length,
-    dettaglio_bombole: empties,
-    timestamp,
-    operatore: operatorName(),
-  };
-  await recordStep(returnsOf(store), [gas, fornitore, empties], async (transaction, record) => {
-    await changeEntry(transaction, store, gas, (entry) => orChanged(withoutEmpties(entry, empties)));
-    transaction.set(record, returned);
-  });
-  return returned;
-}
+/**
+ * Takes empties that go back to their supplier out of the stock. Others that have come meanwhile stay. Gives the record
+ * as it is stored: its number stands on the receipt.
+ */
+export const returnEmpties = (store: string, gas: string, fornitore: string, empties: EmptyCylinder[]) =>
+  changeOnServer(
+    async (transaction) => {
+      const timestamp = Date.now();
+      const returned: Return = {
+        id_documento: reportId('RES-', timestamp),
+        tipo_gas: gas,
+        fornitore,
+        quantita: empties.length,
+        dettaglio_bombole: empties,
+        timestamp,
+        operatore: operatorName(),
+      };
+      await changeOwnGas(transaction, store, gas, (entry) => orChanged(withoutEmpties(entry, empties)));
+      transaction.set(doc(returnsOf(store)), returned);
+      return returned;
+    },
+    ['return', store, gas, fornitore, empties],
+  );
 
 const latestFirst = <T extends Delivery>(found: { docs: { data(): T }[] }) =>
   found.docs.map((record) => record.data()).sort((one, other) => other.timestamp - one.timestamp);

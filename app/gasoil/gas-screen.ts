@@ -130,7 +130,8 @@ function followStocks(store: GasStore) {
     return followStock('unsubGasLocal', store.name, (stock) => {
       LOCAL_GAS_STOCK.value = stock;
     });
-  let [own, serving]: Stock[] = [{}, {}];
+  // Followed anew, the one comes before the other: what is not there yet stays as it is shown.
+  let [own, serving]: Stock[] = [LOCAL_GAS_STOCK.value, LOCAL_GAS_STOCK.value];
   const merge = () => {
     LOCAL_GAS_STOCK.value = seenFrom(own!, serving!);
   };

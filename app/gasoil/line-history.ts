@@ -117,7 +117,7 @@ function detail({
 }: LineOperation) {
   if (is_lettura)
     return `${text('js_gas_rilevati')} ${quantita_kg} Kg (${text('js_gas_consumo')} ${consumo_rilevato} Kg)`;
-  const lot = `${text('js_gas_lotto')} ${lotto}`;
+  const lot = `${text('js_gas_lotto')} ${lotto || 'N/D'}`;
   if (is_bulk) return `${text('js_gas_carico_lbl')} +${quantita_kg} Kg | ${lot}`;
   const expiry = scadenza ? ` (${text('js_gas_scad')} ${dayText(scadenza)})` : '';
   return lot + expiry + (matricola ? ` | ${serial()}: ${matricola}` : '');

@@ -8,7 +8,7 @@ import { dateText } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
 import type { GasStore } from './gas-store';
-import { asName, recordStep } from './recording';
+import { asName } from './recording';
 import {
   type Cylinder,
   capacityOf,
@@ -20,7 +20,7 @@ import {
   withoutFull,
   withoutLastEmpty,
 } from './stock';
-import { changeEntry, changeStock, connectedOf, orChanged } from './stock-record';
+import { changeOwnGas, changeStock, connectedOf, orChanged, servedByAnother, storeNow } from './stock-record';
 
 /** What was done to the gases of a store: a cylinder was replaced, a tank filled, or its gauge read. */
 export interface LineOperation extends Omit<Cylinder, 'data_consegna'> {
@@ -57,6 +57,7 @@ const operationsOf = (store: string): CollectionReference<LineOperation> =>
       consumo_rilevato: asNumber,
       nota_cancellazione: asStory,
       cancellato_da: asLine,
+      cancellato_il: asNumber,
     }),
   );
 
@@ -80,89 +81,101 @@ export interface Replacement {
 }
 
 /** Connects a cylinder. Where somebody else has taken it a moment ago, nothing is written. */
-export function replaceCylinder(store: GasStore, replacement: Replacement) {
-  const { gas, cylinder, point, leavesEmpty } = replacement;
-  const { lotto = '', scadenza = null, matricola = null, data_consegna = null } = cylinder;
-  const timestamp = Date.now();
-  const operatore = operatorName();
-  const empty = {
-    lotto,
-    scadenza,
-    matricola,
-    data_consegna,
-    locale_origine: store.name,
-    data_scarico: timestamp,
-  };
-  return recordStep(operationsOf(store.name), replacement, async (transaction, record) => {
-    await changeEntry(transaction, store.source, gas, (entry) => {
-      const rest = orChanged(withoutFull(entry, cylinder));
-      return leavesEmpty ? withEmpty(rest, empty, store.source) : rest;
-    });
-    transaction.set(record, {
-      tipo_gas: gas,
-      lotto,
-      scadenza,
-      matricola,
-      is_bulk: false,
-      impianto: point,
-      operatore,
-      timestamp,
-      ha_generato_vuoto: leavesEmpty,
-      gas_hub_sorgente: store.source,
-    });
-    transaction.set(
-      connectedOf(store.name),
-      { [point]: { tipo_gas: gas, lotto, matricola, timestamp, data_consegna, operatore } },
-      { merge: true },
-    );
-    const serial = matricola ? ` | Mat: ${matricola}` : '';
-    addToRegister(transaction, {
-      type: 'gas',
-      locale: store.name,
-      timestamp,
-      esito: 'COMPLETED',
-      macchinario: point,
-      azione: `Uso Gas: ${gas} | Lotto: ${lotto}${serial} (Prelevata da Hub: ${store.sourceName})`,
-    });
-  });
-}
+export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
+  changeOnServer(
+    async (transaction) => {
+      const { gas, cylinder, point, leavesEmpty } = replacement;
+      const { lotto = '', scadenza = null, matricola = null, data_consegna = null } = cylinder;
+      const timestamp = Date.now();
+      const operatore = operatorName();
+      if ((await storeNow(transaction, store.name)).source !== store.source) throw servedByAnother();
+      await changeStock(transaction, store.source, (stock) => {
+        const rest = orChanged(withoutFull(stock[gas], cylinder));
+        const empty = {
+          lotto,
+          scadenza,
+          matricola,
+          data_consegna,
+          locale_origine: store.name,
+          data_scarico: timestamp,
+        };
+        return { ...stock, [gas]: leavesEmpty ? withEmpty(rest, empty, store.source) : rest };
+      });
+      transaction.set(doc(operationsOf(store.name)), {
+        tipo_gas: gas,
+        lotto,
+        scadenza,
+        matricola,
+        is_bulk: false,
+        impianto: point,
+        operatore,
+        timestamp,
+        ha_generato_vuoto: leavesEmpty,
+        gas_hub_sorgente: store.source,
+      });
+      transaction.set(
+        connectedOf(store.name),
+        { [point]: { tipo_gas: gas, lotto, matricola, timestamp, data_consegna, operatore } },
+        { merge: true },
+      );
+      const serial = matricola ? ` | Mat: ${matricola}` : '';
+      addToRegister(transaction, {
+        type: 'gas',
+        locale: store.name,
+        timestamp,
+        esito: 'COMPLETED',
+        macchinario: point,
+        azione: `Uso Gas: ${gas} | Lotto: ${lotto}${serial} (Prelevata da Hub: ${store.sourceName})`,
+      });
+    },
+    ['replace', store.name, replacement],
+  );
 
 /** Takes back a replacement or a refill: marks its record, and gives the stock what it had before. */
 export const cancelOperation = (store: GasStore, id: string, reason: string) =>
-  changeOnServer(async (transaction) => {
-    const record = doc(operationsOf(store.name), id);
-    const connected = connectedOf(store.name);
-    const [found, points] = [await transaction.get(record), await transaction.get(connected)];
-    const operation = found.data();
-    if (!operation || operation.is_lettura) return;
-    if (operation.stato === 'ANNULLATO')
-      throw new Error(
-        spoken('questa registrazione è già stata annullata.', 'this record has been cancelled already.'),
-      );
-    const { tipo_gas, gas_hub_sorgente, impianto } = operation;
-    // A cylinder goes back to where it came from, also when the store is served by another one by now.
-    await changeStock(transaction, gas_hub_sorgente || store.name, (stock) => {
-      const entry = stock[tipo_gas];
-      return entry ? { ...stock, [tipo_gas]: givenBack(entry, operation) } : stock;
-    });
-    const timestamp = Date.now();
-    transaction.update(record, {
-      stato: 'ANNULLATO',
-      nota_cancellazione: reason,
-      cancellato_da: operatorName(),
-      cancellato_il: timestamp,
-    });
-    if (Object.hasOwn(points.data() ?? {}, impianto))
-      transaction.update(connected, new FieldPath(impianto), deleteField());
-    addToRegister(transaction, {
-      type: 'gas_storno',
-      locale: store.name,
-      timestamp,
-      esito: 'ANNULLED',
-      macchinario: impianto,
-      azione: `${text('js_gas_log_annullato')} ${dateText(operation.timestamp)}. ${text('js_gas_motivo_storno')} ${reason}`,
-    });
-  });
+  changeOnServer(
+    async (transaction) => {
+      const record = doc(operationsOf(store.name), id);
+      const connected = connectedOf(store.name);
+      const [found, points] = [await transaction.get(record), await transaction.get(connected)];
+      const operation = found.data();
+      if (!operation || operation.is_lettura)
+        throw new Error(
+          spoken(
+            'questa registrazione non si può più annullare.',
+            'this record cannot be cancelled any more.',
+          ),
+        );
+      if (operation.stato === 'ANNULLATO')
+        throw new Error(
+          spoken('questa registrazione è già stata annullata.', 'this record has been cancelled already.'),
+        );
+      const { tipo_gas, gas_hub_sorgente, impianto } = operation;
+      // A cylinder goes back to where it came from, also when the store is served by another one by now.
+      await changeStock(transaction, gas_hub_sorgente || store.name, (stock) => {
+        const entry = stock[tipo_gas];
+        return entry ? { ...stock, [tipo_gas]: givenBack(entry, operation) } : stock;
+      });
+      const timestamp = Date.now();
+      transaction.update(record, {
+        stato: 'ANNULLATO',
+        nota_cancellazione: reason,
+        cancellato_da: operatorName(),
+        cancellato_il: timestamp,
+      });
+      if (Object.hasOwn(points.data() ?? {}, impianto))
+        transaction.update(connected, new FieldPath(impianto), deleteField());
+      addToRegister(transaction, {
+        type: 'gas_storno',
+        locale: store.name,
+        timestamp,
+        esito: 'ANNULLED',
+        macchinario: impianto,
+        azione: `${text('js_gas_log_annullato')} ${dateText(operation.timestamp)}. ${text('js_gas_motivo_storno')} ${reason}`,
+      });
+    },
+    ['cancel', store.name, id],
+  );
 
 /** What there is of a gas once an operation has not happened. */
 export function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
@@ -180,27 +193,19 @@ export function givenBack(entry: StockEntry, operation: LineOperation): StockEnt
 }
 
 /** Records what a supplier has filled into a tank: no more than there is room for. Tells how much it was. */
-export async function refillTank(
-  { name, isServed }: GasStore,
-  tank: string,
-  lotto: string,
-  kilograms: number,
-) {
-  let filled = kilograms;
-  await recordTankStep(name, tank, [tank, lotto, kilograms], isServed, (entry) => {
-    filled = Math.min(kilograms, roomIn(entry));
+export const refillTank = (store: string, tank: string, lotto: string, kilograms: number) =>
+  recordTankStep(store, tank, ['refill', lotto, kilograms], (entry) => {
+    const filled = Math.min(kilograms, roomIn(entry));
     return {
       level: levelOf(entry) + filled,
       record: { lotto, quantita_kg: filled },
       action: `Rifornimento Impianto Fisso: ${tank} | Caricati: ${filled} Kg | Lotto: ${lotto}`,
     };
   });
-  return filled;
-}
 
 /** Records what the gauge of a tank shows, and so what was used since it was last read. */
-export const readGauge = ({ name, isServed }: GasStore, tank: string, shown: number) =>
-  recordTankStep(name, tank, [tank, shown], isServed, (entry) => {
+export const readGauge = (store: string, tank: string, shown: number) =>
+  recordTankStep(store, tank, ['gauge', shown], (entry) => {
     const level = Math.min(shown, capacityOf(entry));
     const used = levelOf(entry) - level;
     return {
@@ -212,41 +217,42 @@ export const readGauge = ({ name, isServed }: GasStore, tank: string, shown: num
 
 interface TankStep {
   level: number;
-  record: Partial<LineOperation>;
+  record: Partial<LineOperation> & { quantita_kg: number };
   action: string;
 }
 
-function recordTankStep(
+const recordTankStep = (
   store: string,
   tank: string,
-  asked: unknown,
-  tanksOnly: boolean,
+  asked: unknown[],
   stepFrom: (entry: StockEntry) => TankStep,
-) {
-  const timestamp = Date.now();
-  return recordStep(operationsOf(store), asked, async (transaction, record) => {
-    let step!: TankStep;
-    const change = (entry: StockEntry | undefined) => {
-      step = stepFrom(orChanged(entry ?? null));
-      return { ...entry, current_kg: step.level };
-    };
-    await changeEntry(transaction, store, tank, change, tanksOnly);
-    transaction.set(record, {
-      tipo_gas: tank,
-      impianto: `${tank} (Cisterna)`,
-      operatore: operatorName(),
-      timestamp,
-      is_bulk: true,
-      stato: 'COMPLETED',
-      ...step.record,
-    });
-    addToRegister(transaction, {
-      type: 'gas',
-      locale: store,
-      timestamp,
-      esito: 'COMPLETED',
-      macchinario: tank,
-      azione: step.action,
-    });
-  });
-}
+) =>
+  changeOnServer(
+    async (transaction) => {
+      const timestamp = Date.now();
+      let step!: TankStep;
+      await changeOwnGas(transaction, store, tank, (entry) => {
+        step = stepFrom(orChanged(entry ?? null));
+        return { ...entry, current_kg: step.level };
+      });
+      transaction.set(doc(operationsOf(store)), {
+        tipo_gas: tank,
+        impianto: `${tank} (Cisterna)`,
+        operatore: operatorName(),
+        timestamp,
+        is_bulk: true,
+        stato: 'COMPLETED',
+        ...step.record,
+      });
+      addToRegister(transaction, {
+        type: 'gas',
+        locale: store,
+        timestamp,
+        esito: 'COMPLETED',
+        macchinario: tank,
+        azione: step.action,
+      });
+      return step.record.quantita_kg;
+    },
+    [store, tank, ...asked],
+  );

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { field } from '../ground/page';
+import { perStore } from '../ground/state';
 import { calendarDay } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { filledText, label, text } from '../shell/dictionary';
@@ -7,7 +8,7 @@ import { typedNumber } from '../shell/numbers';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import { noonOf } from './cylinder-texts';
-import { loadCylinders } from './delivery-record';
+import { loadCylinders, type NewLoad } from './delivery-record';
 import { gasStore } from './gas-store';
 import { openGasAnagraficaModal } from './stock-corrections';
 
@@ -63,17 +64,23 @@ export const deliveryDay: Sheet = {
 /** More than that is a lot number in the wrong field. */
 const MOST_AT_ONCE = 500;
 
-const typedQuantity = () => Math.trunc(typedNumber(field('gas-mag-qty').value) ?? 0) || 1;
+/** What was entered, while the day is asked: a colleague may take its gas off the list meanwhile. */
+const entered = perStore<Omit<NewLoad, 'data_consegna_reale'> | null>(() => null);
 
 /** Checks what was entered, and asks for the day of the delivery. */
 export function saveGasCarico() {
-  const quantity = typedQuantity();
-  if (!field('gas-mag-tipo').value)
-    return showCustomAlert(text('js_gas_err_sel_tipo'), text('js_attenzione'));
-  if (!field('gas-mag-lotto').value.trim())
-    return showCustomAlert(text('js_gas_err_lotto'), text('js_dati_mancanti'));
-  if (quantity < 0 || quantity > MOST_AT_ONCE)
+  const load = {
+    tipo_gas: field('gas-mag-tipo').value,
+    quantita: Math.trunc(typedNumber(field('gas-mag-qty').value) ?? 0) || 1,
+    lotto: field('gas-mag-lotto').value.trim(),
+    scadenza: field('gas-mag-scadenza').value || null,
+    matricola: field('gas-mag-matricola').value.trim() || null,
+  };
+  if (!load.tipo_gas) return showCustomAlert(text('js_gas_err_sel_tipo'), text('js_attenzione'));
+  if (!load.lotto) return showCustomAlert(text('js_gas_err_lotto'), text('js_dati_mancanti'));
+  if (load.quantita < 0 || load.quantita > MOST_AT_ONCE)
     return showCustomAlert(text('js_gas_err_num_valido'), text('js_errore'));
+  entered.value = load;
   field('gas-delivery-day').value = calendarDay();
   openSheet('gas-delivery');
 }
@@ -82,15 +89,8 @@ async function confirmLoad() {
   closeSheet('gas-delivery');
   const store = gasStore.value;
   const day = field('gas-delivery-day').value;
-  if (!store || !day) return;
-  const load = {
-    tipo_gas: field('gas-mag-tipo').value,
-    quantita: typedQuantity(),
-    lotto: field('gas-mag-lotto').value.trim(),
-    scadenza: field('gas-mag-scadenza').value || null,
-    matricola: field('gas-mag-matricola').value.trim() || null,
-    data_consegna_reale: noonOf(day),
-  };
+  if (!store || !day || !entered.value) return;
+  const load = { ...entered.value, data_consegna_reale: noonOf(day) };
   const saved = await save({
     button: 'btn-save-gas-carico',
     says: '⏳...',

@@ -5,7 +5,7 @@ import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, type TextKey, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { changeNames, followNames, type NameList } from './name-list-record';
+import { addName, followNames, type NameList, removeName } from './name-list-record';
 
 interface ManagedNames {
   list: NameList;
@@ -54,15 +54,14 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
     const name = field(input).value.trim();
     if (!store || !name) return;
     let isNew = !names.value.includes(name);
-    const adding = (known: string[]) => {
-      isNew = !known.includes(name);
-      return isNew ? [...known, name] : known;
+    const write = async () => {
+      isNew = await addName(store, list, name);
     };
     if (isNew)
       await save({
         button: `${id}-add`,
         says: '⏳',
-        write: () => changeNames(store, list, adding),
+        write,
         empty() {
           if (isNew) field(input).value = '';
         },
@@ -77,7 +76,7 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
     if (!store || gone === undefined) return;
     const asked = html`${text(question)}<br /><strong>${gone}</strong>`;
     if (!(await showCustomConfirm(asked, text('js_conferma_eliminazione_tit'), '🗑️'))) return;
-    await save({ write: () => changeNames(store, list, (known) => known.filter((name) => name !== gone)) });
+    await save({ write: () => removeName(store, list, gone) });
   }
 
   const card = html`

@@ -18,7 +18,7 @@ import { filledText, spoken } from '../shell/dictionary';
 import { compressImageFile } from '../shell/pictures';
 import { storeCollection } from '../stores/store-record';
 import { type Drum, type Drums, drawnFrom, filledUp, inTenths } from './oil';
-import { asCount, recordStep } from './recording';
+import { asCount } from './recording';
 
 const drumFrom = (stored: object): Drum => {
   const { max_litri, litri_attuali, ...rest } = stored as Partial<Drum>;
@@ -46,13 +46,16 @@ export const followDrums = (slot: string, store: string, show: (drums: Drums) =>
 
 /** Adds a drum beside the others, whose levels go on changing; `false` where there is one of that name. */
 export const addDrum = (store: string, name: string, max_litri: number) =>
-  changeOnServer(async (transaction) => {
-    const drums = (await transaction.get(drumsOf(store))).data() ?? {};
-    if (Object.hasOwn(drums, name)) return false;
-    const drum = { max_litri, litri_attuali: 0, timestamp_creazione: Date.now() };
-    transaction.set(drumsOf(store), { [name]: drum }, { merge: true });
-    return true;
-  });
+  changeOnServer(
+    async (transaction) => {
+      const drums = (await transaction.get(drumsOf(store))).data() ?? {};
+      if (Object.hasOwn(drums, name)) return false;
+      const drum = { max_litri, litri_attuali: 0, timestamp_creazione: Date.now() };
+      transaction.set(drumsOf(store), { [name]: drum }, { merge: true });
+      return true;
+    },
+    ['new drum', store, name, max_litri],
+  );
 
 export const removeDrum = (store: string, name: string) =>
   changeOnServer(async (transaction) => {
@@ -157,14 +160,20 @@ interface Movement {
   inRegister: Pick<RegisterRecord, 'esito' | 'macchinario' | 'azione'>;
 }
 
-function recordMovement(store: string, asked: unknown, { drum, level, movement, inRegister }: Movement) {
-  const timestamp = Date.now();
-  return recordStep(movementsOf(store), asked, async (transaction, record) => {
-    await changeLevel(transaction, store, drum, level);
-    transaction.set(record, { ...movement, timestamp, operatore: operatorName() });
-    addToRegister(transaction, { type: 'smaltimento_olio', locale: store, timestamp, ...inRegister });
-  });
-}
+const recordMovement = (
+  store: string,
+  asked: Transfer | PickUp,
+  { drum, level, movement, inRegister }: Movement,
+) =>
+  changeOnServer(
+    async (transaction) => {
+      const timestamp = Date.now();
+      await changeLevel(transaction, store, drum, level);
+      transaction.set(doc(movementsOf(store)), { ...movement, timestamp, operatore: operatorName() });
+      addToRegister(transaction, { type: 'smaltimento_olio', locale: store, timestamp, ...inRegister });
+    },
+    [store, asked],
+  );
 
 /** A drum's name may hold dots: it is one key, whatever it says. */
 async function changeLevel(

@@ -73,11 +73,21 @@ function choosePoint(name: string) {
   element('btn-save-gas-sost')!.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
 }
 
-/** The next cylinder is as a rule of the same gas as the last one: that which has been in stock longest. */
+/** The cylinder that stands ready for a dispensing point. */
+let offered = '';
+
+/**
+ * The next cylinder is as a rule of the same gas as the last one: that which has been in stock longest. One that
+ * somebody has chosen stays, whatever the point.
+ */
 function pointChosen() {
-  const gas = connectedCylinders.value[field('gas-sost-impianto').value]?.tipo_gas;
-  const next = gas === undefined ? undefined : cylindersInStock().find(([name]) => name === gas)?.[1][0];
-  field('gas-sost-bombola').value = next ? choiceOf(gas!, next) : '';
+  const choice = field('gas-sost-bombola');
+  if (['', offered].includes(choice.value)) {
+    const gas = connectedCylinders.value[field('gas-sost-impianto').value]?.tipo_gas;
+    const next = gas === undefined ? undefined : cylindersInStock().find(([name]) => name === gas)?.[1][0];
+    offered = next ? choiceOf(gas!, next) : '';
+    choice.value = offered;
+  }
   showTiles();
 }
 
@@ -109,7 +119,7 @@ function group([gas, full]: [string, Cylinder[]]) {
 
 const optionText = ({ lotto, scadenza, matricola }: Cylinder) =>
   [
-    `${text('js_gas_lotto')} ${lotto}`,
+    `${text('js_gas_lotto')} ${lotto || 'N/D'}`,
     scadenza ? ` - ${text('js_gas_scad')} ${dayText(scadenza)}` : '',
     matricola ? ` [${serial()}: ${matricola}]` : '',
   ].join('');
@@ -141,7 +151,7 @@ export async function saveGasSostituzione() {
     failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
   });
   if (!saved) return;
-  field('gas-sost-impianto').value = '';
+  for (const id of ['gas-sost-impianto', 'gas-sost-bombola']) field(id).value = '';
   // A first installation leaves no empty. The next cylinder does, and its deposit is not to be lost.
   field('gas-sost-vuoto').checked = true;
   pointChosen();

@@ -21,7 +21,7 @@ export async function openGasAnagraficaModal() {
   let isNew = true;
   const saved = await save({
     write: async () => {
-      isNew = await addGas(store.name, name, entry, store.isServed);
+      isNew = await addGas(store.name, name, entry);
     },
   });
   if (saved && !isNew) await exists();

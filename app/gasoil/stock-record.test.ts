@@ -1,6 +1,14 @@
 import { readFileSync } from 'node:fs';
 import { deleteApp, getApp, initializeApp } from 'firebase/app';
-import { type Firestore, getDocs, setLogLevel, terminate } from 'firebase/firestore/lite';
+import {
+  deleteDoc,
+  doc,
+  type Firestore,
+  getDocs,
+  setDoc,
+  setLogLevel,
+  terminate,
+} from 'firebase/firestore/lite';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openDatabase } from '../../server/database';
 import { documentCalls } from '../../server/documents/calls';
@@ -9,13 +17,16 @@ import { openDocuments } from '../../server/documents/store';
 import { type Listening, listen } from '../../server/listen';
 import { PROJECT } from '../../server/project';
 import { connectDatabase, db } from '../ground/database';
+import type { ModuleMap } from '../ground/state';
 import { type RegisterRecord, registerRecords } from '../register/register-record';
-import { storeCollection } from '../stores/store-record';
+import { storeCollection, storeRecord } from '../stores/store-record';
 import { loadCylinders, returnEmpties } from './delivery-record';
-import { gasStoreFrom } from './gas-store';
+import { type GasStore, gasStoreFrom } from './gas-store';
 import { cancelOperation, readGauge, refillTank, replaceCylinder } from './line-record';
+import { addName } from './name-list-record';
+import { addDrum } from './oil-record';
 import { emptiesOf, type Stock } from './stock';
-import { addGas } from './stock-record';
+import { addGas, removeFull } from './stock-record';
 
 // The real operations against the real server. Outside a browser the client package speaks to it in its small edition.
 vi.mock('firebase/firestore', async () => ({
@@ -26,7 +37,11 @@ vi.mock('../ground/side-client', async () => ({
   sideClient: async () => (await import('../ground/database')).db,
   leaveSideClient() {},
 }));
-vi.mock('../ground/cloud', () => ({ auth: { currentUser: { email: 'anna@example.com' } }, settings: {} }));
+const { signedIn } = vi.hoisted(() => ({
+  signedIn: { auth: { currentUser: { uid: 'anna', email: 'anna@example.com' } }, settings: {} },
+}));
+vi.mock('../ground/cloud', () => signedIn);
+vi.mock('../ground/project', () => signedIn);
 
 let server: Listening;
 
@@ -49,6 +64,24 @@ afterAll(async () => {
 });
 
 type Found = Record<string, unknown> & { id: string };
+
+/** Has a store take its cylinders from another one, or, without one, from itself. */
+async function serve(store: string, hub?: string): Promise<GasStore> {
+  const features: ModuleMap = hub ? { gas_hub_mode: 'SLAVE', gas_hub_servente: hub } : {};
+  await setDoc(storeRecord(store) as never, { features });
+  return gasStoreFrom(store, features);
+}
+
+/** Some changes reach the server, but their answers are lost: the client then tries again by itself. */
+function loseAnswers(isLost: () => boolean) {
+  const send = globalThis.fetch;
+  vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
+    const answer = await send(address, request);
+    if (/"prova"/.test(String(request?.body)) && isLost()) throw new TypeError('connection reset');
+    return answer;
+  });
+  return () => vi.stubGlobal('fetch', send);
+}
 
 const GAS = 'CO2 10.5kg';
 const load = (lotto: string, quantita: number) => ({
@@ -78,13 +111,13 @@ test('of two who take the last cylinder one is refused, and nothing is written f
 });
 
 test('a tank of a served store takes what there is room for, and its old cylinders go', async () => {
-  const served = gasStoreFrom('Chiosco', { gas_hub_mode: 'SLAVE', gas_hub_servente: 'Deposito' });
   await loadCylinders('Chiosco', load('A', 1));
-  expect(await addGas('Chiosco', 'Azoto', { is_bulk: true, max_kg: 200, current_kg: 150 }, true)).toBe(true);
-  expect(await addGas('Chiosco', 'Azoto', { is_bulk: true }, true)).toBe(false);
-  expect(await refillTank(served, 'Azoto', 'L1', 80)).toBe(50);
-  expect(await refillTank(served, 'Azoto', 'L2', 80)).toBe(0);
-  await readGauge(served, 'Azoto', 120);
+  const served = await serve('Chiosco', 'Deposito');
+  expect(await addGas('Chiosco', 'Azoto', { is_bulk: true, max_kg: 200, current_kg: 150 })).toBe(true);
+  expect(await addGas('Chiosco', 'Azoto', { is_bulk: true })).toBe(false);
+  expect(await refillTank('Chiosco', 'Azoto', 'L1', 80)).toBe(50);
+  expect(await refillTank('Chiosco', 'Azoto', 'L2', 80)).toBe(0);
+  await readGauge('Chiosco', 'Azoto', 120);
   expect(await stockIn('Chiosco')).toEqual({
     id: 'giacenze',
     Azoto: { is_bulk: true, max_kg: 200, current_kg: 120 },
@@ -95,10 +128,50 @@ test('a tank of a served store takes what there is room for, and its old cylinde
   expect((await stockIn('Chiosco')).Azoto!.current_kg).toBe(70);
 });
 
+test('a screen that is older than the choice of the warehouse neither hides nor loses a cylinder', async () => {
+  const autonomous = await serve('Pub');
+  await addGas('Pub', 'Azoto', { is_bulk: true, max_kg: 100, current_kg: 60 });
+  await loadCylinders('Pub', load('A', 1));
+  await readGauge('Pub', 'Azoto', 50);
+  const [cylinder] = (await stockIn('Pub'))[GAS]!.pieni!;
+  await serve('Pub', 'Deposito');
+  await expect(loadCylinders('Pub', load('B', 6))).rejects.toThrow('nel frattempo');
+  const replacement = { gas: GAS, cylinder: cylinder!, point: 'Spina 1', leavesEmpty: true };
+  await expect(replaceCylinder(autonomous, replacement)).rejects.toThrow('nel frattempo');
+  expect((await stockIn('Pub'))[GAS]!.pieni).toHaveLength(1);
+});
+
+test('a change whose answer is lost counts once, and is told as done', async () => {
+  const inn = await serve('Inn');
+  let losing = true;
+  const stop = loseAnswers(() => {
+    losing = !losing;
+    return !losing;
+  });
+  expect(await addGas('Inn', GAS, { pieni: [], vuoti: 0 })).toBe(true);
+  await loadCylinders('Inn', load('A', 4));
+  const [cylinder] = (await stockIn('Inn'))[GAS]!.pieni!;
+  await removeFull('Inn', GAS, cylinder!);
+  expect((await stockIn('Inn'))[GAS]!.pieni).toHaveLength(3);
+  await replaceCylinder(inn, { gas: GAS, cylinder: cylinder!, point: 'Spina 1', leavesEmpty: true });
+  const returned = await returnEmpties('Inn', GAS, 'Gas Srl', emptiesOf((await stockIn('Inn'))[GAS]!));
+  expect(await records('Inn', 'gas_resi')).toMatchObject([{ id_documento: returned.id_documento }]);
+  const [operation] = await records('Inn', 'gas_sostituzioni');
+  await cancelOperation(inn, operation!.id, 'Errore');
+  expect((await stockIn('Inn'))[GAS]!.pieni).toHaveLength(3);
+  expect(await addDrum('Inn', 'Fusto', 100)).toBe(true);
+  expect(await addName('Inn', 'olio_config/ditte', 'Oli Srl')).toBe(true);
+  stop();
+  await deleteDoc(doc(storeCollection('Inn', 'gas_sostituzioni'), operation!.id) as never);
+  await expect(cancelOperation(inn, operation!.id, 'Errore')).rejects.toThrow('non si può più annullare');
+});
+
 test('after 500 steps of four people, the full cylinders are those loaded less those that still stand connected', async () => {
-  const bar = gasStoreFrom('Bar', { gas_hub_mode: 'SLAVE', gas_hub_servente: 'Deposito' });
+  const bar = await serve('Bar', 'Deposito');
   let [steps, refused, loaded] = [0, 0, 0];
   const random = dice(7);
+  const network = dice(11);
+  const stop = loseAnswers(() => network() < 0.05);
 
   const step = async (person: number) => {
     const kind = random();
@@ -130,6 +203,7 @@ test('after 500 steps of four people, the full cylinders are those loaded less t
     }
   };
   await Promise.all([1, 2, 3, 4].map(work));
+  stop();
 
   const standing = (await records('Bar', 'gas_sostituzioni')).filter(({ stato }) => !stato);
   const { pieni, vuoti_list } = (await stockIn('Deposito'))[GAS]!;

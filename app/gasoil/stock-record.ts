@@ -3,10 +3,12 @@ import { follow } from '../ground/listeners';
 import { asLine, asMap, asNumber, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { spoken } from '../shell/dictionary';
-import { storeCollection } from '../stores/store-record';
+import { storeCollection, storeRecord } from '../stores/store-record';
+import { type GasStore, gasStoreFrom } from './gas-store';
 import {
   type Cylinder,
   type EmptyCylinder,
+  isTank,
   type Stock,
   type StockEntry,
   tanksOf,
@@ -33,7 +35,7 @@ const cylindersFrom = (stored: unknown): EmptyCylinder[] =>
   );
 
 const entryFrom = (stored: object): StockEntry =>
-  settle<StockEntry>(stored, {
+  settle<StockEntry>(Object.fromEntries(Object.entries(stored).filter(([, value]) => value !== null)), {
     pieni: cylindersFrom,
     vuoti_list: cylindersFrom,
     vuoti: (count) => Math.min(Math.trunc(asNumber(count) ?? 0), MOST_UNKNOWN_EMPTIES),
@@ -73,28 +75,42 @@ export const followConnected = (
   show: (connected: Record<string, ConnectedCylinder>) => void,
 ) => follow('unsubGasInUso', connectedOf(store), (found) => show(found.data() ?? {}));
 
-/**
- * Changes the stock of a store as one step of a transaction, which has read all else that it needs before. Of a served
- * store only the tanks are kept: what is left there of earlier cylinders goes.
- */
-export async function changeStock(
-  transaction: Transaction,
-  store: string,
-  change: (stock: Stock) => Stock,
-  tanksOnly = false,
-) {
-  const stock = change((await transaction.get(stockOf(store))).data() ?? {});
-  transaction.set(stockOf(store), tanksOnly ? tanksOf(stock) : stock);
+/** Changes the stock of a store as one step of a transaction, which has read all else that it needs before. */
+export async function changeStock(transaction: Transaction, store: string, change: (stock: Stock) => Stock) {
+  transaction.set(stockOf(store), change((await transaction.get(stockOf(store))).data() ?? {}));
 }
 
-/** Changes what there is of one gas. */
-export const changeEntry = (
+/** A store as its record has it now: a screen that stays open does not know who serves it since. */
+export const storeNow = async (transaction: Transaction, name: string): Promise<GasStore> =>
+  gasStoreFrom(name, (await transaction.get(storeRecord(name))).data()?.features ?? {});
+
+/** A screen that is older than the choice of the warehouse shows the cylinders of another one. */
+export const servedByAnother = () =>
+  new Error(
+    spoken(
+      'nel frattempo è cambiato il magazzino da cui arrivano le bombole. Aggiorna la schermata e riprova.',
+      'the warehouse that the cylinders come from has changed meanwhile. Refresh the screen and try again.',
+    ),
+  );
+
+/**
+ * Changes what a store has of one gas itself. A served store has tanks alone: what is left there of earlier cylinders
+ * goes.
+ */
+export async function changeOwnGas(
   transaction: Transaction,
-  store: string,
+  name: string,
   gas: string,
   change: (entry: StockEntry | undefined) => StockEntry,
-  tanksOnly = false,
-) => changeStock(transaction, store, (stock) => ({ ...stock, [gas]: change(stock[gas]) }), tanksOnly);
+) {
+  const { isServed } = await storeNow(transaction, name);
+  await changeStock(transaction, name, (stock) => {
+    const own = isServed ? tanksOf(stock) : stock;
+    const entry = change(own[gas]);
+    if (isServed && !isTank(gas, entry)) throw servedByAnother();
+    return { ...own, [gas]: entry };
+  });
+}
 
 /** The entry as a change has left it, or a clear word that it cannot be done any more. */
 export function orChanged(entry: StockEntry | null): StockEntry {
@@ -108,23 +124,30 @@ export function orChanged(entry: StockEntry | null): StockEntry {
 }
 
 /** Adds a gas, or a tank; `false` where there is one of that name already. */
-export const addGas = (store: string, gas: string, entry: StockEntry, tanksOnly: boolean) =>
-  changeOnServer(async (transaction) => {
-    let isNew = true;
-    const add = (stock: Stock) => {
-      isNew = !Object.hasOwn(stock, gas);
-      return isNew ? { ...stock, [gas]: entry } : stock;
-    };
-    await changeStock(transaction, store, add, tanksOnly);
-    return isNew;
-  });
+export const addGas = (store: string, gas: string, entry: StockEntry) =>
+  changeOnServer(
+    async (transaction) => {
+      let isNew = true;
+      await changeOwnGas(transaction, store, gas, (present) => {
+        isNew = !present;
+        return present ?? entry;
+      });
+      return isNew;
+    },
+    ['new gas', store, gas, entry],
+  );
 
 /** Takes a gas with all that there is of it out of the stock. */
 export const removeGas = (store: string, gas: string) =>
-  changeOnServer((transaction) => changeStock(transaction, store, ({ [gas]: _, ...rest }) => rest));
+  changeOnServer(
+    (transaction) => changeStock(transaction, store, ({ [gas]: _, ...rest }) => rest),
+    ['no gas', store, gas],
+  );
 
 /** Takes out a full cylinder that was entered by mistake. */
 export const removeFull = (store: string, gas: string, cylinder: Cylinder) =>
-  changeOnServer((transaction) =>
-    changeEntry(transaction, store, gas, (entry) => orChanged(withoutFull(entry, cylinder))),
+  changeOnServer(
+    (transaction) =>
+      changeOwnGas(transaction, store, gas, (entry) => orChanged(withoutFull(entry, cylinder))),
+    ['no cylinder', store, gas, cylinder],
   );

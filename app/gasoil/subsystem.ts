@@ -32,6 +32,7 @@ import {
   updateRitiroMaxLitri,
 } from './oil-screen';
 import { dispensingPointList, pointsCard } from './points-card';
+import { settlesUnanswered } from './recording';
 import {
   connectedCylinders,
   dispensingPoints,
@@ -118,6 +119,7 @@ export const gasAndOil = {
   },
   ready() {
     LOCAL_GAS_STOCK.whenSet(showStock);
+    for (const stock of [LOCAL_GAS_STOCK, OPERATOR_OLIO_FUSTI]) settlesUnanswered<unknown>(stock);
     dispensingPoints.whenSet(showDispensingPoints);
     connectedCylinders.whenSet(showDispensingPoints);
     GAS_HISTORY_DATA.whenSet(showOperations);

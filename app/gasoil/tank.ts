@@ -38,7 +38,7 @@ export async function rifornimentoBulk(tank: string) {
   }
   const saved = await save({
     write: async () => {
-      kg = await refillTank(store, tank, lot, kg);
+      kg = await refillTank(store.name, tank, lot, kg);
     },
   });
   if (saved)
@@ -55,6 +55,6 @@ export async function scaricaBulk(tank: string) {
   if (!typed) return;
   const shown = kilograms(typed);
   if (!(shown >= 0)) return showInvalid();
-  if (await save({ write: () => readGauge(store, tank, shown) }))
+  if (await save({ write: () => readGauge(store.name, tank, shown) }))
     await showCustomAlert(text('js_gas_liv_aggiornato'), text('js_gas_agg_lettura'));
 }

@@ -17,11 +17,15 @@ export const readAs = <T extends object>(read: (stored: DocumentData) => T): Fir
 });
 
 export function settle<T extends object>(stored: DocumentData, kinds: Kinds<T>): T {
-  const known = Object.entries(kinds as Record<string, (stored: unknown) => unknown>);
-  const mended = known.flatMap(([field, kind]) =>
-    stored[field] == null ? [] : [[field, kind(stored[field])]],
-  );
-  return { ...stored, ...Object.fromEntries(mended) } as T;
+  const record = { ...stored };
+  for (const [field, kind] of Object.entries(kinds as Record<string, (stored: unknown) => unknown>)) {
+    if (stored[field] == null) continue;
+    const value = kind(stored[field]);
+    // What makes no sense is missing: the record may be written back, and the database refuses `undefined`.
+    if (value === undefined) delete record[field];
+    else record[field] = value;
+  }
+  return record as T;
 }
 
 /** Where a record differs from a stored one. Nothing else is written: the rest is for whoever else is at work. */

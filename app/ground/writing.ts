@@ -1,6 +1,8 @@
 import {
+  collection,
   type DocumentData,
   type DocumentReference,
+  deleteDoc,
   doc,
   type Firestore,
   getDocFromCache,
@@ -10,6 +12,7 @@ import {
   type Transaction,
 } from 'firebase/firestore';
 import { db } from './database';
+import { auth } from './project';
 import { leaveSideClient, sideClient } from './side-client';
 import { inTime, NoAnswer, soon } from './silence';
 
@@ -54,37 +57,94 @@ export const inPortions = <T>(things: T[]): T[][] =>
 /** Changes that wait for the server's word. None of them is safe before. */
 const changes = new Set<Promise<unknown>>();
 
+/** A change, and what came of each try. A mark that is stored with it says which of them has arrived. */
+interface Change<T> {
+  asked?: string;
+  /** Whoever has not signed in has no place for one. */
+  mark?: DocumentReference;
+  isMarked?: boolean;
+  outcomes: T[];
+}
+
+/** The change that got no answer: asked for again, it must not happen twice. */
+let unanswered: Change<unknown> | undefined;
+
+/** Once the screen shows what is stored, whoever asks for the same again means it once more. */
+export function forgetUnanswered() {
+  unanswered = undefined;
+}
+
+function changeFor<T>(wish: unknown): Change<T> {
+  const asked = JSON.stringify(wish);
+  const user = auth.currentUser?.uid;
+  const earlier = unanswered as Change<T> | undefined;
+  if (asked) forgetUnanswered();
+  if (asked && asked === earlier?.asked) return earlier;
+  return { asked, mark: user ? doc(collection(db, 'users', user, 'modifiche')) : undefined, outcomes: [] };
+}
+
 /**
  * Changes records as the server has them at this moment, so that what two people do at once is kept of both. It takes
- * a network: without one, and with a silent server, it fails within seconds. Identifiers of new records are drawn
- * before, so that a repeated change adds nothing twice.
+ * a network: without one, and with a silent server, it fails within seconds.
+ *
+ * It counts once, also where its answer is lost and the client tries again by itself. `asked` says what somebody wants:
+ * asked for again after a silence, it is still the same change, and has the outcome of the try that arrived.
  */
-export async function changeOnServer<T>(change: (transaction: Transaction) => Promise<T>): Promise<T> {
+export async function changeOnServer<T>(
+  change: (transaction: Transaction) => Promise<T>,
+  asked?: unknown,
+): Promise<T> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   const client = await sideClient();
+  const wanted = changeFor<T>(asked);
   let isGivenUp = false;
-  const answer = inTime(
-    runTransaction(client, (transaction) => {
-      // The package tries again by itself. By now somebody may have sent a newer version, which has to stay.
-      if (isGivenUp) throw new NoAnswer('unknown');
-      return change(throughClient(client, transaction));
-    }),
-    'unknown',
-  );
+  const attempt = async (transaction: Transaction) => {
+    const outcome = await changeOnce(client, transaction, change, wanted);
+    // The package tries again by itself. By now somebody may have sent a newer version, which has to stay.
+    if (isGivenUp) throw new NoAnswer('nothing changed');
+    return outcome;
+  };
+  const answer = inTime(runTransaction(client, attempt), 'unknown');
   changes.add(answer);
   try {
-    return await answer;
+    const outcome = await answer;
+    if (wanted.isMarked) deleteDoc(wanted.mark!).catch(console.warn);
+    return outcome;
   } catch (error) {
     isGivenUp = true;
     if (error instanceof NoAnswer) leaveSideClient();
-    throw error;
+    const isSilent = error instanceof NoAnswer || (error as { code?: string }).code === 'unavailable';
+    if (!isSilent || !wanted.isMarked) throw error;
+    if (wanted.asked) unanswered = wanted;
+    throw new NoAnswer('unknown');
   } finally {
     changes.delete(answer);
   }
 }
 
+async function changeOnce<T>(
+  client: Firestore,
+  transaction: Transaction,
+  change: (transaction: Transaction) => Promise<T>,
+  wanted: Change<T>,
+): Promise<T> {
+  const { mark, outcomes, isMarked } = wanted;
+  let writes = false;
+  const own = throughClient(client, transaction, () => {
+    writes = true;
+  });
+  const arrived = isMarked ? (await own.get(mark!)).data() : undefined;
+  if (arrived) return outcomes[arrived.prova]!;
+  const outcome = await change(own);
+  if (mark && writes) {
+    own.set(mark, { prova: outcomes.push(outcome) - 1 });
+    wanted.isMarked = true;
+  }
+  return outcome;
+}
+
 /** A transaction of another client that takes the page's own references, and asks no question for ever. */
-function throughClient(client: Firestore, transaction: Transaction): Transaction {
+function throughClient(client: Firestore, transaction: Transaction, writing: () => void): Transaction {
   const there = ({ path, converter }: DocumentReference) => {
     const place = doc(client, path);
     return converter ? place.withConverter(converter) : place;
@@ -92,14 +152,17 @@ function throughClient(client: Firestore, transaction: Transaction): Transaction
   const own = {
     get: (record: DocumentReference) => inTime(transaction.get(there(record))),
     set(record: DocumentReference, ...rest: [DocumentData, SetOptions]) {
+      writing();
       transaction.set(there(record), ...rest);
       return own;
     },
     update(record: DocumentReference, ...rest: [DocumentData]) {
+      writing();
       transaction.update(there(record), ...rest);
       return own;
     },
     delete(record: DocumentReference) {
+      writing();
       transaction.delete(there(record));
       return own;
     },

@@ -167,6 +167,9 @@ describe('rights that depend on the document', () => {
       [true, 'utente', 'read', 'users/uid-utente/documenti/1'],
       [false, 'utente', 'create', 'users/uid-utente/documenti/1'],
       [false, 'revoked', 'read', 'users/uid-revoked/documenti/1'],
+      [true, 'lettore', 'create', 'users/uid-lettore/modifiche/1'],
+      [false, 'tech', 'read', 'users/uid-utente/modifiche/1'],
+      [false, 'visitor', 'create', 'users/uid-utente/modifiche/1'],
 
       [true, 'lettore', 'update', store, {}, { minibar_inventory: map({}), minibar_consumo_attuale: list() }],
       [false, 'lettore', 'update', store, {}, { minibar_inventory: map({}), nome: text('x') }],
