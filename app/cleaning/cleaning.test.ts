@@ -3,7 +3,7 @@ import { within } from '../shell/pictures';
 import { type CleaningRecord, lastOfEach } from './cleaning-record';
 import { missedOn } from './missed';
 import { daysOnSheet } from './monthly-sheet';
-import { type CleaningTask, momentFrom, withoutTask, withTask } from './plan-record';
+import { type CleaningTask, creationFrom, withoutTask, withTask } from './plan-record';
 import { takenDuring } from './swab-record';
 
 const task = (fields: Partial<CleaningTask>) =>
@@ -61,11 +61,11 @@ test.each([
   ['the seconds of a time', { seconds: 1_772_000_000, nanoseconds: 0 }],
   ['a text', '2026-02-25T06:13:20.000Z'],
 ])('a creation time is read from %s', (_, stored) => {
-  expect(momentFrom(stored)).toBe(1_772_000_000_000);
+  expect(creationFrom(stored)).toBe(1_772_000_000_000);
 });
 
-test.each([undefined, null, 'ieri', {}, 0])('%s is no creation time', (stored) => {
-  expect(momentFrom(stored)).toBe(0);
+test.each([undefined, null, 'ieri', {}, 0, Date.now() + 86_400_000])('%s is no creation time', (stored) => {
+  expect(creationFrom(stored)).toBe(0);
 });
 
 test.each<[string, string | null, number[]]>([

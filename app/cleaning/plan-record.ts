@@ -3,6 +3,7 @@ import { follow } from '../ground/listeners';
 import { readSoon } from '../ground/reading';
 import { asLine, asNumber, asText, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
+import { endOfDay } from '../shell/dates';
 import { reportId } from '../shell/print';
 import { storeConfig } from '../stores/store-record';
 
@@ -44,11 +45,17 @@ const taskFrom = (stored: DocumentData): CleaningTask => ({
   frequenza: (asLine(stored.frequenza) ?? '').trim().toLowerCase() as Frequency,
   dettaglioGiorno: asText(stored.dettaglioGiorno) ?? null,
   fotoObbligatoria: stored.fotoObbligatoria === true,
-  creatoIl: momentFrom(stored.creatoIl),
+  creatoIl: creationFrom(stored.creatoIl),
 });
 
+/** A day to come says only that somebody's clock was ahead: such a task would be new, and never late, until then. */
+export function creationFrom(stored: unknown) {
+  const moment = momentFrom(stored);
+  return moment > endOfDay().getTime() ? 0 : moment;
+}
+
 /** Times have been stored as a number, as a time of the database, as its bare seconds and as a text. */
-export function momentFrom(stored: unknown): number {
+function momentFrom(stored: unknown): number {
   if (typeof stored === 'string') return Date.parse(stored) || 0;
   const seconds = asNumber((stored as { seconds?: unknown } | null)?.seconds);
   return (seconds === undefined ? asNumber(stored) : seconds * 1000) ?? 0;
