@@ -24,11 +24,25 @@ test('a product keeps its supplier while nobody can say which there are', async 
   await manager.evaluate(() => (globalThis as unknown as Global).loadGlobalProducts());
   await manager.waitForFunction(() => (globalThis as unknown as Global).GLOBAL_PRODUCTS_CACHE.length);
   await manager.context().setOffline(true);
+  // Whoever is registered now is one of them, and not all.
+  await manager.getByRole('button', { name: 'Anagrafica Fornitori' }).click();
+  await manager.getByLabel('Ragione Sociale Fornitore').fill('Nuovo');
+  await manager.getByRole('button', { name: 'Aggiungi Fornitore' }).last().click();
+  await expect(rowOf(manager, 'Nuovo')).toBeVisible();
+  await answer(manager);
+  await manager.locator('#admin-view-global-suppliers').getByRole('button', { name: 'Indietro' }).click();
   await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
   await pressIn(manager, 'LAT-1', 'Modifica');
   await manager.getByLabel('Nome Prodotto *').fill('Latte intero');
-  await manager.getByRole('button', { name: 'Aggiorna Prodotto' }).click();
+  // The price is corrected while the name is being saved.
+  await manager.locator('#btn-save-global-product').evaluate((button: HTMLButtonElement) => {
+    button.click();
+    const cost = button.form!.elements.namedItem('unit_cost') as HTMLInputElement;
+    cost.value = '1,50';
+    cost.dispatchEvent(new Event('input', { bubbles: true }));
+  });
   await expect(told(manager)).toHaveText('✅ Prodotto Latte intero aggiornato con successo!');
+  await expect(manager.getByLabel('Costo per U.M.')).toHaveValue('1,50');
   await pressIn(manager, 'LAT-1', 'Modifica');
   await manager.context().setOffline(false);
   await expect(manager.getByLabel('Fornitore Principale')).toHaveValue('Aurora');

@@ -33,22 +33,24 @@ export function typeChosen() {
   if (needsKeypad()) field('cart-add-temp').focus();
 }
 
-/** The type of the product that was added last, and when: it stays chosen for the next one. */
-const NONE = { type: '', at: Number.NEGATIVE_INFINITY };
-let added = NONE;
+/** The type of the product that was added last. It stays chosen for the next one. */
+let addedType = '';
 
 /** Whether something stands in the fields of a product that has not been added. */
 export function isProductBegun() {
   const type = field('cart-type').value;
-  const isChosen = type !== '' && type !== added.type;
+  const isChosen = type !== '' && type !== addedType;
   return isChosen || Boolean(field('cart-add-temp').value.trim() || field('cart-add-lot').value.trim());
 }
 
 const DOUBLE_TAP = 500;
+let pressed = Number.NEGATIVE_INFINITY;
 
 /** Adds the product, and no second one where a wet finger taps twice. */
 export function addPressed({ timeStamp }: Event) {
-  if (isProductBegun() || timeStamp - added.at > DOUBLE_TAP) addToCart();
+  const isSecondTap = timeStamp - pressed < DOUBLE_TAP;
+  pressed = timeStamp;
+  if (isProductBegun() || !isSecondTap) addToCart();
 }
 
 /** Adds a product to the delivery, judged at once. Where something is missing, it says so and leads there. */
@@ -72,7 +74,7 @@ export function addToCart(): boolean {
   typed.value = '';
   lot.value = '';
   closeKeypad();
-  added = { type: field('cart-type').value, at: performance.now() };
+  addedType = field('cart-type').value;
   return true;
 }
 
@@ -84,7 +86,7 @@ function ask(missing: string, question: Message, title: string) {
 /** Begins another delivery: with nothing, or with what was added while the last one was being saved. */
 export function beginCart(saved = CART_ITEMS.value) {
   const rest = CART_ITEMS.value.filter((line) => !saved.includes(line));
-  if (!rest.length) added = NONE;
+  if (!rest.length) addedType = '';
   CART_ITEMS.value = rest;
 }
 
