@@ -17,6 +17,18 @@ async function furnish(backstage: Backstage) {
     backstage.write('anagrafica_locali/Trattoria', { type: 'fisso' }),
     backstage.write('anagrafica_locali/Camera 1', { type: 'rooms' }),
     backstage.write('anagrafica_locali/Bar/macchinari/1', { name: 'Friggitrice', type: 'olio' }),
+    backstage.write('anagrafica_locali/Bar/gas_config/giacenze', {
+      'Serbatoio CO2': { is_bulk: true, current_kg: '12.5' },
+      Azoto: { pieni: [{ lotto: 'A' }, { lotto: 'B' }], vuoti_list: [], vuoti: 3 },
+    }),
+    backstage.write('anagrafica_locali/Bar/gas_config/in_uso', { Spina: { tipo_gas: 'CO2', lotto: 'C' } }),
+    backstage.write('anagrafica_locali/Bar/olio_config/fusti', {
+      'Fusto 1': { max_litri: 200, litri_attuali: 160 },
+      'Fusto 2': { max_litri: 200, litri_attuali: 155 },
+    }),
+    backstage.write('system_control/config', {
+      lavanderia_globale: { main_hub: 'Trattoria', destinations: [] },
+    }),
     backstage.write('anagrafica_locali/Trattoria/macchinari/1', { name: 'Vasca', type: 'spa' }),
     record('1', {
       type: 'temperature',
@@ -44,6 +56,14 @@ async function furnish(backstage: Backstage) {
       macchinario: 'Pane',
       azione: 'WASTE: 1 KG - Loss: € 3.20 - Reason: Altro (Notes: N/A)',
     }),
+    record('9', {
+      type: 'lavanderia',
+      esito: 'SPORCO INVIATO',
+      mittente: 'Bar',
+      destinatario: 'Trattoria',
+      valore: 10,
+      dettaglio_capi: [{ nome: 'Lenzuola', quantita: 10 }],
+    }),
     record('7', { type: ['odd'], locale: 5, esito: {}, macchinario: null }),
   ]);
 }
@@ -62,6 +82,14 @@ test('the head office sees how the company stands', async ({ backstage, openOffi
     'park-kpi-tpm': '0',
     'park-kpi-scarti-items': '2',
     'park-kpi-scarti-euro': '15.70 €',
+    'park-gas-bulk': '12.5 Kg',
+    'park-gas-pieni': '2 pz',
+    'park-gas-inuso': '1 pz',
+    'park-gas-vuoti': '3 pz',
+    'park-olio-totale': '315 Lt',
+    'park-olio-allarmi': '1 Allarmi',
+    'park-laundry-sporco': '10',
+    'park-laundry-uscito': 'OFF',
   };
   for (const [id, value] of Object.entries(figures)) await expect(page.locator(`#${id}`)).toHaveText(value);
   await expect(page.locator('#kpi-closed-mezzi-box')).toBeDisabled();
@@ -72,6 +100,14 @@ test('the head office sees how the company stands', async ({ backstage, openOffi
   await page.locator('#park-kpi-scarti-box').click();
   await expect(page.locator('#sys-modal-title')).toHaveText('Dettaglio Sprechi (Oggi)');
   await expect(told(page).locator('li')).toHaveCount(2);
+  await answer(page);
+
+  await page.locator('#olio-kpi-allarmi-box').click();
+  await expect(told(page)).toContainText('Fusto 1');
+  await expect(told(page)).not.toContainText('Fusto 2');
+  await answer(page);
+  await page.locator('#laundry-kpi-sporco-box').click();
+  await expect(told(page)).toContainText('ULTIMI 4 CARICHI');
   await answer(page);
 
   await page.getByText('Stato Refrigeratori').click();

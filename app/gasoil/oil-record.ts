@@ -7,6 +7,7 @@ import {
   FieldPath,
   type Transaction,
 } from 'firebase/firestore';
+import { readManyOnServer } from '../ground/bulk';
 import { storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { readOnServer, readSoon } from '../ground/reading';
@@ -29,16 +30,21 @@ const drumFrom = (stored: object): Drum => {
   };
 };
 
-const drumsOf = (store: string): DocumentReference<Drums> =>
-  doc(storeCollection(store, 'olio_config'), 'fusti').withConverter(
-    readAs<Drums>((stored) =>
-      Object.fromEntries(
-        Object.entries(stored)
-          .filter(([, drum]) => asMap(drum))
-          .map(([name, drum]) => [name, drumFrom(drum)]),
-      ),
-    ),
+const drumsFrom = (stored: DocumentData): Drums =>
+  Object.fromEntries(
+    Object.entries(stored)
+      .filter(([, drum]) => asMap(drum))
+      .map(([name, drum]) => [name, drumFrom(drum)]),
   );
+
+const drumsOf = (store: string): DocumentReference<Drums> =>
+  doc(storeCollection(store, 'olio_config'), 'fusti').withConverter(readAs(drumsFrom));
+
+/** The drums of a store, for who looks at hundreds of stores. */
+export async function readDrums(store: string): Promise<Drums> {
+  const found = await readManyOnServer({ from: storeCollection<DocumentData>(store, 'olio_config') });
+  return drumsFrom(found.find(({ id }) => id === 'fusti')?.data ?? {});
+}
 
 /** Follows the drums of a store by their names, in a slot. */
 export const followDrums = (slot: string, store: string, show: (drums: Drums) => void) =>

@@ -1,4 +1,5 @@
-import { type DocumentReference, doc, type Transaction } from 'firebase/firestore';
+import { type DocumentData, type DocumentReference, doc, type Transaction } from 'firebase/firestore';
+import { readManyOnServer } from '../ground/bulk';
 import { follow } from '../ground/listeners';
 import { asLine, asMap, asNumber, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -45,16 +46,15 @@ const entryFrom = (stored: object): StockEntry =>
 
 const gasConfig = (store: string, name: string) => doc(storeCollection(store, 'gas_config'), name);
 
-const stockOf = (store: string): DocumentReference<Stock> =>
-  gasConfig(store, 'giacenze').withConverter(
-    readAs<Stock>((stored) =>
-      Object.fromEntries(
-        Object.entries(stored)
-          .filter(([, entry]) => asMap(entry))
-          .map(([name, entry]) => [name, entryFrom(entry)]),
-      ),
-    ),
+const stockFrom = (stored: DocumentData): Stock =>
+  Object.fromEntries(
+    Object.entries(stored)
+      .filter(([, entry]) => asMap(entry))
+      .map(([name, entry]) => [name, entryFrom(entry)]),
   );
+
+const stockOf = (store: string): DocumentReference<Stock> =>
+  gasConfig(store, 'giacenze').withConverter(readAs(stockFrom));
 
 /** Follows the stock of a store, in a slot. */
 export const followStock = (slot: string, store: string, show: (stock: Stock) => void) =>
@@ -74,6 +74,17 @@ export const followConnected = (
   store: string,
   show: (connected: Record<string, ConnectedCylinder>) => void,
 ) => follow('unsubGasInUso', connectedOf(store), (found) => show(found.data() ?? {}));
+
+/** What a store has of each gas, and the cylinders that are connected there, for who looks at hundreds of stores. */
+export async function readGas(store: string) {
+  const found = await readManyOnServer({ from: storeCollection<DocumentData>(store, 'gas_config') });
+  const named = (name: string) => found.find(({ id }) => id === name)?.data ?? {};
+  const connected = Object.entries(named('in_uso')).filter(([, cylinder]) => asMap(cylinder));
+  return {
+    stock: stockFrom(named('giacenze')),
+    connected: Object.fromEntries(connected) as Record<string, ConnectedCylinder>,
+  };
+}
 
 /** Changes the stock of a store as one step of a transaction, which has read all else that it needs before. */
 export async function changeStock(transaction: Transaction, store: string, change: (stock: Stock) => Stock) {

@@ -238,7 +238,7 @@ function show(dialog: Dialog) {
   input.placeholder = dialog.input?.placeholder ?? '';
   label(confirm, dialog.confirm);
   label(cancel, dialog.cancel);
-  confirm.classList.toggle('btn-danger', dialog.icon === DELETION);
+  confirm.classList.toggle('btn-danger', dialog.icon === DELETION && dialog.cancel !== undefined);
 
   const accept = () => dialog.answer(input.value.trim());
   confirm.onclick = accept;

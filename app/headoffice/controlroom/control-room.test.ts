@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
+import type { LinenRecord } from '../../hotel/laundry/linen-record';
 import type { Equipment, EquipmentMap } from '../../readings/equipment-record';
 import { groupRecordFrom } from '../register/group-record';
+import { companyLinen, piecesBySender, sumOf } from './linen';
 import { alarmsOf, machinesOf } from './machines';
+import { drumLines, fullDrumLines, type StockLine, totalOf } from './stocks';
 import { unitsOf } from './units';
 import { startOfPeriod } from './waste-period';
 
@@ -86,4 +89,43 @@ test.each([
   ['anno', new Date(2026, 0, 1)],
 ] as const)('%s, on New Year’s Day, begins at midnight', (period, start) => {
   expect(startOfPeriod(period, new Date(2026, 0, 1, 23, 59))).toEqual(start);
+});
+
+test('a drum is an alarm from four fifths on, also when its size is unknown', () => {
+  const drum = (litri_attuali: number, max_litri: number) => ({ litri_attuali, max_litri });
+  const drums = { C: drum(160, 200), A: drum(190, 200), B: drum(155, 200), D: drum(5, 0), E: drum(0, 200) };
+  const store = { store: 'Bar', isServed: false, stock: {}, connected: {}, drums };
+  const toned = (lines: StockLine[]) => lines.map(({ name, tone, more }) => `${name} ${tone} ${more}`);
+  expect(toned(fullDrumLines(store))).toEqual([
+    '🛢️ A bad / 200 Lt (95%)',
+    '🛢️ C warn / 200 Lt (80%)',
+    '🛢️ D bad / 1 Lt (500%)',
+  ]);
+  expect(drumLines(store).map(({ tone }) => tone)).toEqual(['bad', 'warn', 'warn', 'bad', 'ok']);
+  expect(totalOf(drumLines(store))).toBe(510);
+});
+
+test('linen is counted where it is: with the company, or outside', () => {
+  const today = new Date(2026, 2, 2);
+  const move = (
+    esito: string,
+    mittente: string,
+    destinatario: string,
+    valore: number,
+    timestamp = today.getTime(),
+  ) => ({ esito, mittente, destinatario, valore, timestamp }) as LinenRecord;
+  const linen = companyLinen(
+    [
+      move('PULITO RICEVUTO', 'Bianchi', 'Bar', 20, 0),
+      move('SPORCO INVIATO', 'Bar', 'HUB ', 12),
+      move('SPORCO INVIATO', 'Hub', 'Bianchi', 5),
+      move('PULITO RICEVUTO', 'Bianchi', 'Hub', 3),
+    ],
+    { hub: 'Hub', stores: ['Bar', 'Hub'], today, unknown: '?' },
+  );
+  expect(sumOf(linen.stores, 'pulito')).toBe(8);
+  expect(sumOf(linen.hub, 'sporco')).toBe(12);
+  expect(sumOf(linen.outside, 'sporco')).toBe(2);
+  expect(sumOf(linen.places, 'entratoEsterno')).toBe(3);
+  expect(piecesBySender(linen.toHub)).toEqual([['Bar', 12]]);
 });

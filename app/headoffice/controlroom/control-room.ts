@@ -4,6 +4,7 @@ import { STILL_TO_COME } from '../../frame/subsystem';
 import { readMany } from '../../ground/bulk';
 import { operations } from '../../ground/operations';
 import { write } from '../../ground/page';
+import { pause } from '../../ground/silence';
 import { openStore } from '../../ground/state';
 import { type EquipmentMap, readEquipmentEver } from '../../readings/equipment-record';
 import { startOfDay } from '../../shell/dates';
@@ -12,8 +13,10 @@ import { storeRecords } from '../../stores/store-record';
 import { startTicketListener } from '../../tickets/badge';
 import { readGroupSince } from '../register/group-record';
 import { figure } from './figure';
+import { linenFigures, loadLinen } from './linen-figures';
 import { machineSections, showMachines } from './machine-cards';
 import { machinesOf } from './machines';
+import { loadStocks, stockFigures } from './stock-figures';
 import { showUnits, unitCounters } from './unit-counters';
 import { unitsOf } from './units';
 import { loadDashboardScarti, wasteFigures } from './waste-figures';
@@ -21,7 +24,7 @@ import './control-room.css';
 
 /** All stores at a glance. */
 export const controlRoom = html`
-  <header class="toolbar">
+  <header class="toolbar park-head">
     <p class="push"><b>${label('cr_titolo_testo')}</b> <span class="chip ok">${label('cr_live_data')}</span></p>
     <button type="button" class="btn btn-quiet" @click=${loadParkDashboard}>🔄 ${label('cr_aggiorna_testo')}</button>
   </header>
@@ -38,40 +41,43 @@ export const controlRoom = html`
     <h2>🚚 ${spokenLabel('Logistica & Workflow Oggi', 'Logistics & Workflow Today')}</h2>
     <div class="park-figures">${figure({ value: 'park-kpi-merci', caption: 'cr_merci_oggi' })}</div>
   </section>
-  ${groupFigures} ${wasteFigures} ${machineSections} ${STILL_TO_COME}
+  ${groupFigures} ${wasteFigures} ${stockFigures} ${linenFigures} ${machineSections} ${STILL_TO_COME}
 `;
 
-/** Who enters the group view asks several times in a row: one refresh answers all. */
-let isRefreshing = false;
+/** Who enters the group view asks several times in a row, and who is in a hurry presses again: the last time counts. */
+let asked = 0;
 
 /** Shows how the company stands now. Whoever saves a delivery inside a store sees none of it, and waits for nothing. */
 export async function loadParkDashboard() {
-  if (isRefreshing || openStore()) return;
-  isRefreshing = true;
+  if (openStore()) return;
+  const mine = ++asked;
+  await pause(0);
   try {
-    await refresh();
+    await refresh(() => mine === asked);
   } catch (error) {
     console.warn('Errore caricamento dashboard:', error);
-  } finally {
-    isRefreshing = false;
   }
 }
 
 /** What is known first is shown first: the headline figures do not wait for hundreds of lists of equipment. */
-async function refresh() {
+async function refresh(isWanted: () => boolean) {
+  if (!isWanted()) return;
   const [rows, today] = await Promise.all([readMany({ from: storeRecords() }), readGroupSince(startOfDay())]);
+  if (!isWanted()) return;
   const stores = rows.map(({ id, data }) => ({ ...data, id }));
   const { pools: _, ...ofStores } = unitsOf({ stores, today, equipment: new Map() });
   showUnits(ofStores);
   write('park-kpi-merci', String(today.filter(isDelivery).length));
 
   const equipment = await readEquipmentOf(stores.map(({ id }) => id));
+  if (!isWanted()) return;
   showUnits(unitsOf({ stores, today, equipment }));
   showMachines(machinesOf(today, equipment));
 
   startTicketListener('GLOBAL');
   loadDashboardScarti();
   loadSaMcsDashboard();
+  await Promise.all([loadStocks(stores), loadLinen(stores)]);
 }
 
 const isDelivery = ({ type, locale }: { type: string; locale: string }) =>

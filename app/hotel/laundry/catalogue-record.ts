@@ -1,5 +1,6 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { followAlways } from '../../ground/listeners';
+import { readSoon } from '../../ground/reading';
 import { asLine, asMap, asTexts } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { systemControl } from '../../shell/system-control-record';
@@ -35,6 +36,12 @@ export function catalogueFrom(stored: unknown): LinenCatalogue {
 
 export const followCatalogue = (show: (catalogue: LinenCatalogue) => void) =>
   followAlways(place(), (found) => show(catalogueFrom(found.data()?.lavanderia_globale)));
+
+/** The laundries that somebody has chosen. What a company begins with is none of them. */
+export async function readLaundries(): Promise<Pick<LinenCatalogue, 'main_hub' | 'destinations'>> {
+  const stored = (await readSoon(place())).data()?.lavanderia_globale;
+  return stored == null ? { main_hub: '', destinations: [] } : catalogueFrom(stored);
+}
 
 /** Changes the catalogue as the server has it now, so that what two people do at once is kept. */
 export const changeCatalogue = (change: (catalogue: LinenCatalogue) => LinenCatalogue) =>

@@ -1,0 +1,83 @@
+import { type Drum, type Drums, inTenths } from '../../gasoil/oil';
+import { emptiesOf, inOrder, isTank, type Stock, type StockEntry } from '../../gasoil/stock';
+import type { ConnectedCylinder } from '../../gasoil/stock-record';
+
+/** What one store has of gas and used oil. */
+export interface StoreStock {
+  store: string;
+  /** Its cylinders lie in another store. */
+  isServed: boolean;
+  stock: Stock;
+  connected: Record<string, ConnectedCylinder>;
+  drums: Drums;
+}
+
+/** One line behind a figure. The figure is the sum of the amounts. */
+export interface StockLine {
+  store: string;
+  /** Whether a store keeps cylinders for others, where that matters. */
+  role?: string;
+  name: string;
+  amount: number;
+  says: string;
+  more?: string;
+  tone?: 'ok' | 'warn' | 'bad';
+}
+
+const gases =
+  (amountOf: (entry: StockEntry, isTank: boolean) => number, unit: string) =>
+  ({ store, isServed, stock }: StoreStock): StockLine[] =>
+    inOrder(stock)
+      .map(([name, entry]) => ({ name, amount: amountOf(entry, isTank(name, entry)) }))
+      .filter(({ amount }) => amount > 0)
+      .map(({ name, amount }) => ({
+        store,
+        role: isServed ? '🔗 SLAVE' : '👑 MASTER',
+        name,
+        amount,
+        says: `${amount} ${unit}`,
+      }));
+
+export const tankLines = gases(({ current_kg = 0 }, isTank) => (isTank ? current_kg : 0), 'Kg');
+export const fullLines = gases(({ pieni = [] }, isTank) => (isTank ? 0 : pieni.length), 'pz');
+export const emptyLines = gases((entry, isTank) => (isTank ? 0 : emptiesOf(entry).length), 'pz');
+
+export const connectedLines = ({ store, connected }: StoreStock): StockLine[] =>
+  inOrder(connected).map(([name, { tipo_gas, lotto, matricola }]) => ({
+    store,
+    name: `🔌 ${name}`,
+    amount: 1,
+    says: String(tipo_gas ?? ''),
+    more: `Lot: ${lotto ?? ''}${matricola ? ` Mat: ${matricola}` : ''}`,
+  }));
+
+/** In percent. A drum of unknown size holds a litre, and so draws attention. */
+const fillOf = ({ litri_attuali, max_litri }: Drum) => (litri_attuali / (max_litri || 1)) * 100;
+
+const drumLine = (store: string, name: string, drum: Drum, tone: StockLine['tone']): StockLine => ({
+  store,
+  name: `🛢️ ${name}`,
+  amount: drum.litri_attuali,
+  says: `${drum.litri_attuali} Lt`,
+  more: `/ ${drum.max_litri || 1} Lt (${Math.round(fillOf(drum))}%)`,
+  tone,
+});
+
+export const drumLines = ({ store, drums }: StoreStock): StockLine[] =>
+  inOrder(drums).map(([name, drum]) => {
+    const fill = fillOf(drum);
+    return drumLine(store, name, drum, fill >= 90 ? 'bad' : fill > 75 ? 'warn' : 'ok');
+  });
+
+/** From this on a drum has to be collected soon. */
+const NEARLY_FULL = 80;
+
+export const fullDrumLines = ({ store, drums }: StoreStock): StockLine[] =>
+  inOrder(drums)
+    .filter(([, drum]) => fillOf(drum) >= NEARLY_FULL)
+    .map(([name, drum]) => ({
+      ...drumLine(store, name, drum, fillOf(drum) >= 95 ? 'bad' : 'warn'),
+      amount: 1,
+    }));
+
+export const totalOf = (lines: StockLine[]) => inTenths(lines.reduce((sum, { amount }) => sum + amount, 0));
