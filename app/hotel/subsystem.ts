@@ -11,7 +11,7 @@ import {
   renderGlobalLaundryItems,
   saveGlobalLaundryCatalog,
 } from './laundry/catalogue-view';
-import { loadRegistroLaundry } from './laundry/laundry-register';
+import { followEndOfMovements, loadRegistroLaundry } from './laundry/laundry-register';
 import { laundryScreen } from './laundry/laundry-screen';
 import {
   autoFillHubStock,
@@ -126,5 +126,6 @@ export const hotel = {
     for (const show of [renderGlobalLaundryItems, renderLocalLaundryConfig, keepFormTrue])
       whenCatalogueChanges(show);
     for (const show of [renderLocalLaundryConfig, keepFormTrue]) LOCAL_LAUNDRY_CONFIG.whenSet(show);
+    followEndOfMovements();
   },
 } satisfies Subsystem;

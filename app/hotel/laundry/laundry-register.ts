@@ -6,7 +6,7 @@ import { recordOrigin } from '../../register/record-origin';
 import { dateText, startOfDay, timeText } from '../../shell/dates';
 import { text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
-import { followMovements, type ListedMovement, readMovementsBefore } from './linen-record';
+import { followMovements, type ListedMovement, readMovements } from './linen-record';
 
 /** The latest movements of the open store, whoever has recorded them. */
 export const laundryRegister = html`
@@ -25,12 +25,10 @@ export const laundryRegister = html`
     </select>
   </div>
   <div id="laundry-registry-list"></div>
+  <div id="laundry-registry-end"></div>
 `;
 
 type Period = '1' | '7' | '30' | 'ALL';
-
-/** A period of days is followed. What is older than the longest of them no longer changes, and is read once. */
-const FIRST_DAY = { '1': 'oggi', '7': 'settimana', '30': 'mese', ALL: 'mese' } as const;
 
 function filterChosen() {
   const period = field('laundry-filter-period').value as Period;
@@ -41,7 +39,10 @@ const put = (content: unknown) => render(content, element('laundry-registry-list
 
 let loads = 0;
 
-/** Shows the movements of a period, or those of one kind. */
+/**
+ * Shows the movements of a period, or those of one kind. Today's are followed; the thousands before them do not change any
+ * more, and are read once.
+ */
 export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   const store = openStore();
   if (!store) return;
@@ -50,24 +51,45 @@ export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   put(html`<p class="empty">${text('js_ricerca_mov_corso')}</p>`);
 
   const load = ++loads;
-  const since = startOfDay(daysOf(FIRST_DAY[period])[0]);
+  const today = startOfDay();
   let latest: ListedMovement[] | undefined;
-  let older: ListedMovement[] | undefined = period === 'ALL' ? undefined : [];
-  const draw = () => {
+  let older: ListedMovement[] | undefined;
+  drawn = AT_ONCE;
+  const show = () => {
     if (load !== loads || !latest || !older) return;
-    const shown = movementsOf(store, [...latest, ...older], outcome);
-    put(listed(shown, row, text('js_nessun_mov_filtri'), 'records'));
+    found = movementsOf(store, [...latest, ...older], outcome);
+    draw();
   };
-  followMovements(since, (found) => {
-    latest = found;
-    draw();
+  followMovements(today, (movements) => {
+    latest = movements;
+    show();
   });
-  if (older) return;
-  readMovementsBefore(since).then((found) => {
-    older = found;
-    draw();
+  readMovements(FIRST_DAY[period](), today).then((movements) => {
+    older = movements;
+    show();
   }, console.warn);
 }
+
+const FIRST_DAY: Record<Period, () => Date> = {
+  '1': () => startOfDay(),
+  '7': () => startOfDay(daysOf('settimana')[0]),
+  '30': () => startOfDay(daysOf('mese')[0]),
+  ALL: () => new Date(0),
+};
+
+/** So many are drawn at once, and as many more whenever somebody comes to their end. */
+const AT_ONCE = 100;
+let found: ListedMovement[] = [];
+let drawn = AT_ONCE;
+
+const draw = () => put(listed(found.slice(0, drawn), row, text('js_nessun_mov_filtri'), 'records'));
+
+export const followEndOfMovements = () =>
+  new IntersectionObserver(([end]) => {
+    if (!end!.isIntersecting || drawn >= found.length) return;
+    drawn += AT_ONCE;
+    draw();
+  }).observe(element('laundry-registry-end')!);
 
 /** What a store has sent or received, the latest first. */
 export const movementsOf = <Movement extends Omit<ListedMovement, 'id'>>(

@@ -142,17 +142,18 @@ export const followMovements = (since: Date, show: (found: ListedMovement[]) => 
       isAnswer(found) && show(found.docs.map((document) => ({ ...document.data(), id: document.id }))),
   );
 
-/** The movements of the whole group before a moment: there may be thousands. */
-export const readMovementsBefore = async (moment: Date): Promise<ListedMovement[]> => {
+/** The movements of the whole group from one moment to another: there may be thousands. */
+export async function readMovements(from: Date, to: Date): Promise<ListedMovement[]> {
   const rows = await readMany({
     from: linenRecords(),
     where: [
       ['type', '==', 'lavanderia'],
-      ['timestamp', '<', moment.getTime()],
+      ['timestamp', '>=', from.getTime()],
+      ['timestamp', '<', to.getTime()],
     ],
   });
   return rows.map(({ id, data }) => ({ ...data, id }));
-};
+}
 
 /** All movements ever made in the group, the oldest first: the stock is what they come to, so none may be missing. */
 export async function readAllMovements(): Promise<LinenRecord[]> {
