@@ -1,4 +1,4 @@
-import { devices, type Page } from '@playwright/test';
+import { devices, type Page, type Route } from '@playwright/test';
 import { setLogLevel } from 'firebase/app';
 import { STAFF } from './accounts';
 import { type Fields, openBackstage } from './backstage';
@@ -79,9 +79,19 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
   await answer(worker);
   await expect(worker.locator('#maint-action-note')).toHaveValue('Manca la ventola');
   await worker.context().setOffline(false);
+  // While the report is on its way, the worker types on: that must still be there when it has arrived.
+  let arrive = () => {};
+  const arrived = new Promise<void>((done) => {
+    arrive = done;
+  });
+  await worker.route(/documents:commit/, (route) => arrived.then(() => route.continue()), { times: 1 });
   await worker.getByRole('button', { name: "Invia all'Ufficio" }).click();
+  await worker.locator('#maint-action-note').fill('Manca la ventola grande');
+  arrive();
   await expect(told(worker)).toContainText('in attesa del secondo intervento');
   await answer(worker);
+  await expect(worker.locator('#maint-action-note')).toHaveValue('Manca la ventola grande');
+  await worker.locator('#intervention-report').getByRole('button', { name: 'Annulla' }).click();
   await expect(worker.locator('.job')).toContainText('"Manca la ventola"');
   await report(worker, 'Ventola sostituita');
   await answer(worker);
@@ -152,6 +162,8 @@ test('whoever comes second is told so, and changes nothing', async ({
   test.slow();
   await backstage.hire(STAFF.manutentore, { role: 'manutentore' });
   await backstage.write('ticket_nc/oven', { ...BROKEN, macchinario: 'Forno', stato_ticket: 'ASSEGNATO 🟠' });
+  // An odd record takes none of the others with it.
+  await backstage.write('ticket_nc/odd', { locale: { _$litType$: 1 }, stato_ticket: 'IN CARICO 🟡' });
   const repaired = { ...BROKEN, stato_ticket: 'INTERVENTO ESEGUITO 🔵', esito_manutentore: '✅' };
   await backstage.write('ticket_nc/dishes', { ...repaired, macchinario: 'Lavastoviglie' });
   const [cook, boss] = [await workIn([]), await workIn([], {}, { role: 'admin' })];
@@ -191,6 +203,9 @@ test('whoever comes second is told so, and changes nothing', async ({
   await answer(office);
   await expect(office.locator('#sys-modal-input')).toHaveValue('Comprato nuovo');
   await office.context().setOffline(false);
+  // The server's answer is lost: the second try finds the ticket closed, by this very step.
+  const loseAnswer = (route: Route) => route.fetch().then(() => route.abort('connectionreset'));
+  await office.route(/documents:commit/, loseAnswer, { times: 1 });
   await answer(office);
   await expect(told(office)).toContainText('Ticket Risolto e Chiuso');
 

@@ -1,3 +1,5 @@
+import { asText } from '../ground/stored';
+
 /** A line of a record that consists of checks, as it may be stored. Older ones have other names, and answer in words. */
 export interface StoredRow {
   tipo?: string;
@@ -9,7 +11,7 @@ export interface StoredRow {
   valore?: unknown;
 }
 
-export const nameOf = ({ task, item, nome }: StoredRow) => String(task ?? item ?? nome ?? '');
+export const nameOf = ({ task, item, nome }: StoredRow) => asText(task ?? item ?? nome) ?? '';
 
 export const passes = ({ esito, status }: StoredRow) =>
   esito === 1 ||

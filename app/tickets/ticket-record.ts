@@ -93,13 +93,16 @@ const TEXTS = [
   'note_chiusura',
 ] satisfies (keyof Ticket)[];
 
+/** Epoch milliseconds, or 0 for what is no point in time. */
+const asMoment = (stored: unknown) => new Date(Number(stored)).getTime() || 0;
+
 const tickets = (): CollectionReference<Ticket> =>
   collection(db, 'ticket_nc').withConverter(
     settled<Ticket>({
       ...Object.fromEntries(TEXTS.map((field) => [field, asText as () => string])),
       temperatura_rilevata: asNumber,
-      timestamp_apertura: (stored) => Number(stored) || 0,
-      timestamp_ultimo_agg: (stored) => Number(stored) || 0,
+      timestamp_apertura: asMoment,
+      timestamp_ultimo_agg: asMoment,
     }),
   );
 
