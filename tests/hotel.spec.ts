@@ -197,6 +197,7 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
     /Sporco Inviato.*Hotel.*Centro.*Asciugamani x5.*Accappatoi x1.*: 6/s,
   );
   await expect(washer.locator('#laundry-provider option')).toHaveText(['🏭 Esterna: Lavanderia Esterna']);
+  await expect(washer.getByRole('spinbutton', { name: 'Asciugamani' })).toBeVisible();
   await washer.locator('#laundry-type').selectOption('USCITA_SPORCO');
   await washer.getByRole('button', { name: 'Compila con Giacenza Sporco' }).click();
   await expect(washer.getByRole('spinbutton', { name: 'Asciugamani' })).toHaveValue('5');

@@ -54,7 +54,7 @@ export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   const today = startOfDay();
   let latest: ListedMovement[] | undefined;
   let older: ListedMovement[] | undefined;
-  drawn = AT_ONCE;
+  [found, drawn] = [[], AT_ONCE];
   const show = () => {
     if (load !== loads || !latest || !older) return;
     found = movementsOf(store, [...latest, ...older], outcome);
