@@ -1,3 +1,5 @@
+import type { Page } from '@playwright/test';
+import { ACCOUNTS } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
 import { answer, told } from './steps';
@@ -119,4 +121,44 @@ test('the head office sees how the company stands', async ({ backstage, openOffi
   await backstage.write('registri_haccp/8', { type: 'audit', locale: 'Trattoria', timestamp: Date.now() });
   await page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(page.locator('#park-kpi-active')).toHaveText('2 / 2');
+});
+
+test('who may only read sees what was missed, and the head office writes it down', async ({
+  backstage,
+  visit,
+}) => {
+  const DAY = '2026-03-02';
+  const at = `${DAY}T13:30:00`;
+  const schedule = { APERTURA: { start: 7, end: 11 }, CHIUSURA: { start: 18, end: 23 } };
+  for (const store of ['Bar', 'Osteria']) {
+    await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso' });
+    await backstage.write(`anagrafica_locali/${store}/config/turni`, schedule);
+  }
+  await backstage.write('anagrafica_locali/Camera 1', { type: 'rooms' });
+  await backstage.write('anagrafica_locali/Camera 1/config/turni', { HK_FERMATA: { start: 8, end: 12 } });
+  // Signed in its store, on a device that has yet to tell the register.
+  await backstage.write('anagrafica_locali/Osteria/checklist/1', {
+    fase: 'APERTURA',
+    timestamp: new Date(`${DAY}T09:00:00`),
+  });
+  const seen = async (page: Page) => {
+    await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Rit.');
+    await page.getByText('Stato Fasi (Operatività)').click();
+    await expect(page.locator('#park-phases-grid article')).toHaveText([/Bar.*FASE APERTURA PERSA/s]);
+    await page.locator('#kpi-phasestatus-box').click();
+    await expect(told(page)).toContainText('Camera 1: HK_FERMATA');
+    await answer(page);
+  };
+
+  await backstage.hire('reader@example.com', { role: 'lettore' });
+  await seen(await visit('reader@example.com', { at }));
+  expect(await backstage.list('registri_haccp')).toEqual([]);
+
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const office = await visit('manager', { at });
+  await office.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  await seen(office);
+  const lost = expect.objectContaining({ fase: 'APERTURA', is_lost: true });
+  expect(await backstage.list('registri_haccp')).toEqual([lost]);
+  expect(await backstage.list('anagrafica_locali/Bar/checklist')).toEqual([lost]);
 });

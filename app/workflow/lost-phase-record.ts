@@ -67,14 +67,18 @@ export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
 const registerIdOf = (store: string, storeId: string) =>
   storeId.replace('LOST', `LOST_${store.replace(/[^A-Za-z0-9]/g, '')}`);
 
-/** Whether the server knows any record of a phase on a day, signed or lost. */
-export async function isRecorded({ store, phase, day }: LostPhase): Promise<boolean> {
+/** What the server knows of a phase on a day: that somebody has signed it, that it was lost, or nothing. */
+export async function whatIsRecorded({ store, phase, day }: LostPhase): Promise<'signed' | 'lost' | null> {
   const ofPhase = select({
     from: checklistsOf(store),
     where: [['fase', '==', phase], ...during(startOfDay(day), endOfDay(day))],
   });
-  return !(await readOnServer(ofPhase)).empty;
+  const { docs } = await readOnServer(ofPhase);
+  if (!docs.length) return null;
+  return docs.every((record) => record.data().is_lost) ? 'lost' : 'signed';
 }
+
+export const isRecorded = async (lost: LostPhase) => (await whatIsRecorded(lost)) !== null;
 
 /** Writes down that a phase was not done. However often and on however many devices, it is there once. */
 export async function recordLostPhase(lost: LostPhase) {

@@ -1,6 +1,5 @@
 import { html } from 'lit-html';
 import { groupFigures, loadSaMcsDashboard } from '../../cleaning/group-figures';
-import { STILL_TO_COME } from '../../frame/subsystem';
 import { readMany } from '../../ground/bulk';
 import { operations } from '../../ground/operations';
 import { write } from '../../ground/page';
@@ -11,11 +10,14 @@ import { startOfDay } from '../../shell/dates';
 import { label, spokenLabel } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { startTicketListener } from '../../tickets/badge';
-import { readGroupSince } from '../register/group-record';
+import { type GroupRecord, readGroupSince } from '../register/group-record';
+import type { Company } from './company';
 import { figure } from './figure';
 import { linenFigures, loadLinen } from './linen-figures';
 import { machineSections, showMachines } from './machine-cards';
 import { machinesOf } from './machines';
+import { loadPhases, phaseFigure, phaseSections } from './phase-cards';
+import { loadSensors, sensorSection } from './sensor-cards';
 import { loadStocks, stockFigures } from './stock-figures';
 import { showUnits, unitCounters } from './unit-counters';
 import { unitsOf } from './units';
@@ -39,9 +41,9 @@ export const controlRoom = html`
   </section>
   <section class="card stack">
     <h2>🚚 ${spokenLabel('Logistica & Workflow Oggi', 'Logistics & Workflow Today')}</h2>
-    <div class="park-figures">${figure({ value: 'park-kpi-merci', caption: 'cr_merci_oggi' })}</div>
+    <div class="park-figures">${figure({ value: 'park-kpi-merci', caption: 'cr_merci_oggi' })} ${phaseFigure}</div>
   </section>
-  ${groupFigures} ${wasteFigures} ${stockFigures} ${linenFigures} ${machineSections} ${STILL_TO_COME}
+  ${groupFigures} ${wasteFigures} ${stockFigures} ${linenFigures} ${phaseSections} ${machineSections} ${sensorSection}
 `;
 
 /** Who enters the group view asks several times in a row, and who is in a hurry presses again: the last time counts. */
@@ -55,7 +57,7 @@ export async function loadParkDashboard() {
   try {
     await refresh(() => mine === asked);
   } catch (error) {
-    console.warn('Errore caricamento dashboard:', error);
+    tellLog(error);
   }
 }
 
@@ -69,16 +71,29 @@ async function refresh(isWanted: () => boolean) {
   showUnits(ofStores);
   write('park-kpi-merci', String(today.filter(isDelivery).length));
 
+  // Each part stands for itself: one that fails leaves the others, and keeps what it showed before.
+  startTicketListener('GLOBAL');
+  const parts = [
+    showEquipment(stores, today, isWanted),
+    loadPhases({ stores, today }, isWanted),
+    loadDashboardScarti(),
+    loadSaMcsDashboard(),
+    loadStocks(stores),
+    loadLinen(stores),
+    loadSensors(),
+  ];
+  for (const { reason } of (await Promise.allSettled(parts)) as PromiseRejectedResult[])
+    if (reason) tellLog(reason);
+}
+
+async function showEquipment(stores: Company['stores'], today: GroupRecord[], isWanted: () => boolean) {
   const equipment = await readEquipmentOf(stores.map(({ id }) => id));
   if (!isWanted()) return;
   showUnits(unitsOf({ stores, today, equipment }));
   showMachines(machinesOf(today, equipment));
-
-  startTicketListener('GLOBAL');
-  loadDashboardScarti();
-  loadSaMcsDashboard();
-  await Promise.all([loadStocks(stores), loadLinen(stores)]);
 }
+
+const tellLog = (error: unknown) => console.warn('Errore caricamento dashboard:', error);
 
 const isDelivery = ({ type, locale }: { type: string; locale: string }) =>
   Boolean(locale) && /merci|ricevimento/i.test(type);

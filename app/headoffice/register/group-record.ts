@@ -41,7 +41,14 @@ const STORIES = ['azione', 'azione_correttiva', 'note', 'giustificazione_note'] 
 const FILES = ['url_immagine', 'file_url', 'foto'] as const;
 
 type Flag =
-  'is_lost' | 'giustificata' | 'is_daily_mode' | 'is_iot' | 'is_edited' | 'lavaggio_filtri' | 'sonda_cuore';
+  | 'is_lost'
+  | 'is_late'
+  | 'giustificata'
+  | 'is_daily_mode'
+  | 'is_iot'
+  | 'is_edited'
+  | 'lavaggio_filtri'
+  | 'sonda_cuore';
 
 type Shown = (typeof LINES)[number] | Exclude<(typeof STORIES)[number], 'azione'> | (typeof FILES)[number];
 

@@ -1,0 +1,162 @@
+import { html, render } from 'lit-html';
+import { element, write } from '../../ground/page';
+import { readOnServer } from '../../ground/reading';
+import { state } from '../../ground/state';
+import { timeText } from '../../shell/dates';
+import { showCustomAlert } from '../../shell/dialogs';
+import { label, text } from '../../shell/dictionary';
+import { safely } from '../../shell/listed';
+import { type LostPhase, recordLostPhase, whatIsRecorded } from '../../workflow/lost-phase-record';
+import { atHour } from '../../workflow/phases';
+import { scheduleFrom, scheduleOf } from '../../workflow/schedule-record';
+import type { Company } from './company';
+import { figure } from './figure';
+import {
+  type Activity,
+  activitiesOf,
+  judge,
+  noActivity,
+  openPhases,
+  type Status,
+  statusOfRecord,
+} from './phases';
+
+/** How one store does today. */
+interface StoreCard {
+  store: string;
+  isRoom: boolean;
+  hasLost: boolean;
+  last: Activity['last'];
+  status: Status | undefined;
+  delays: string[];
+}
+
+/** The late phases of all stores, as the last refresh has found them. */
+let delays: string[] = [];
+
+export const phaseFigure = figure({
+  value: 'park-kpi-phasestatus',
+  box: 'kpi-phasestatus-box',
+  caption: 'cr_fasi_ritardi',
+  open: openDelays,
+});
+
+/** The state of every store that has done or missed something today. */
+export const phaseSections = html`
+  <details class="fold">
+    <summary>🕒 ${label('cr_det_fasi')}</summary>
+    <div id="park-phases-grid" class="park-machines"></div>
+    <p class="empty">${label('cr_attesa_dati')}</p>
+  </details>
+  <details class="fold">
+    <summary>🛏️ ${label('cr_det_rooms')}</summary>
+    <div id="park-rooms-grid" class="park-machines"></div>
+    <p class="empty">${label('cr_attesa_dati')}</p>
+  </details>
+`;
+
+/** Judges the phases of all stores by the clock, and writes down what nobody has done in time. */
+export async function loadPhases(
+  { stores, today }: Pick<Company, 'stores' | 'today'>,
+  isWanted: () => boolean,
+) {
+  const now = new Date();
+  const activities = activitiesOf(today);
+  const judged = await Promise.all(stores.map((store) => judgeStore(store, activities.get(store.id), now)));
+  if (!isWanted()) return;
+
+  const cards = new Map(judged.map((card) => [card.store, card]));
+  // Stores whose records are the newest come first, also those that are no longer in the list.
+  const inOrder = [...new Set([...activities.keys(), ...cards.keys()])].map(
+    (store) => cards.get(store) ?? unlisted(store, activities.get(store)!),
+  );
+  const shown = inOrder.filter(({ last, hasLost, status }) => last || hasLost || status);
+  show(
+    'park-phases-grid',
+    shown.filter(({ isRoom }) => !isRoom),
+  );
+  show(
+    'park-rooms-grid',
+    shown.filter(({ isRoom }) => isRoom),
+  );
+
+  delays = judged.flatMap(({ store, delays }) => delays.map((phase) => `${store}: ${phase}`));
+  write('park-kpi-phasestatus', delays.length ? `${delays.length} Rit.` : 'OK');
+  element('park-kpi-phasestatus')!.classList.toggle('late', delays.length > 0);
+}
+
+const unlisted = (store: string, { last, lost }: Activity): StoreCard => ({
+  store,
+  isRoom: false,
+  hasLost: lost.size > 0,
+  last,
+  status: undefined,
+  delays: [],
+});
+
+async function judgeStore(
+  { id, type, creato_il }: Company['stores'][number],
+  activity = noActivity(),
+  now: Date,
+): Promise<StoreCard> {
+  const schedule = scheduleFrom((await readOnServer(scheduleOf(id))).data());
+  const late = new Set<string>();
+  const lost = new Set(activity.lost);
+  for (const { phase, hours, state } of openPhases(type, schedule, activity, now)) {
+    // A store that has opened this afternoon has missed nothing this morning.
+    if ((creato_il?.toMillis?.() ?? 0) > atHour(now, hours.start).getTime()) continue;
+    const isDaily = schedule.daily_mode === true;
+    if (state === 'late') late.add(phase);
+    else if (await isLost({ store: id, phase, end: hours.end, day: now, isDaily })) lost.add(phase);
+  }
+  const isRoom = type === 'rooms';
+  return {
+    store: id,
+    isRoom,
+    hasLost: lost.size > 0,
+    last: activity.last,
+    ...judge(type, schedule, lost, late),
+  };
+}
+
+/**
+ * Whether nobody has done a phase, also not where its record has yet to reach the register. It is then written down,
+ * except by who may only read: the phase is lost all the same.
+ */
+async function isLost(phase: LostPhase): Promise<boolean> {
+  const recorded = await whatIsRecorded(phase);
+  if (!recorded && state.CURRENT_ROLE !== 'lettore') await recordLostPhase(phase).catch(console.warn);
+  return recorded !== 'signed';
+}
+
+function show(grid: string, cards: StoreCard[]) {
+  const none = html`<p class="empty">${text('js_nessuna_att_rilevata')}</p>`;
+  render(cards.length ? cards.map(safely(storeCard)) : none, element(grid)!);
+}
+
+function storeCard({ store, hasLost, last, status }: StoreCard) {
+  const work = hasLost ? undefined : last;
+  const waiting = { message: text('js_in_attesa'), icon: '❓', tone: '' };
+  const { message, icon, tone } = status ?? (work ? statusOfRecord(work) : waiting);
+  const operator =
+    hasLost && status ? 'SISTEMA' : work ? work.operatore || work.esecutore || 'SISTEMA' : '--';
+  return html`
+    <article class="park-machine ${hasLost ? 'bad alarm' : tone}">
+      <header><strong>${store}</strong> <span>${icon}</span></header>
+      <p class="park-message ${tone}">${message}</p>
+      <footer class="muted small"><span>👤 ${operator}</span> <span>🕒 ${work ? timeText(work.timestamp) : '--:--'}</span></footer>
+    </article>
+  `;
+}
+
+function openDelays() {
+  if (!delays.length)
+    return showCustomAlert(
+      html`✅ ${text('js_nessun_ritardo')}`,
+      text('js_tutto_ok'),
+      undefined,
+      text('js_ok_btn'),
+    );
+  const late = html`⚠️ ${text('js_ritardi_in_corso')}<ul class="park-list">${delays.map((delay) => html`<li>${delay}</li>`)}</ul>`;
+  return showCustomAlert(late, text('js_att_ritardi'));
+}

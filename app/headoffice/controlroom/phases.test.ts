@@ -1,0 +1,88 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { StoreType } from '../../ground/state';
+import { loadAllTables } from '../../shell/dictionary';
+import { DEFAULT_SCHEDULE, type Schedule } from '../../workflow/schedule-record';
+import { groupRecordFrom } from '../register/group-record';
+import { activitiesOf, judge, noActivity, openPhases, statusOfRecord } from './phases';
+import { chargeOf, isOnline, signalOf } from './sensor-health';
+
+beforeAll(loadAllTables);
+
+/** What the head office says of a store at an hour, when all that is lost by the clock is really lost. */
+function said(schedule: Schedule, hour: number, records: object[] = [], type?: StoreType) {
+  const today = records.map((record) => groupRecordFrom({ type: 'checklist', locale: 'Bar', ...record }));
+  const activity = activitiesOf(today).get('Bar') ?? noActivity();
+  const open = openPhases(type, schedule, activity, new Date(2026, 2, 2, hour, 59));
+  const named = (state: string) => open.filter((one) => one.state === state).map(({ phase }) => phase);
+  const { status, delays } = judge(
+    type,
+    schedule,
+    new Set([...activity.lost, ...named('lost')]),
+    new Set(named('late')),
+  );
+  return [status?.message ?? '', ...delays].join(' | ');
+}
+
+const daily = (more: Schedule = {}): Schedule => ({ daily_mode: true, ...more });
+
+test.each<[string, string, schedule: Schedule, hour: number, records?: object[], type?: StoreType]>([
+  ['before its end', '', DEFAULT_SCHEDULE, 10],
+  ['from its end on', 'ATTESA APERTURA (RITARDO) | APERTURA', DEFAULT_SCHEDULE, 11],
+  ['until two hours later', 'ATTESA APERTURA (RITARDO) | APERTURA', DEFAULT_SCHEDULE, 12],
+  ['after that', 'FASE APERTURA PERSA', DEFAULT_SCHEDULE, 13],
+  ['a late phase after a lost one', 'FASE APERTURA PERSA', DEFAULT_SCHEDULE, 23],
+  ['signed', '', DEFAULT_SCHEDULE, 13, [{ fase: 'apertura' }]],
+  ['signed under an older name', '', DEFAULT_SCHEDULE, 13, [{ fase: 'GIORNALIERO' }]],
+  [
+    'two that are recorded as lost',
+    'MULTIPLE FASI PERSE (2)',
+    DEFAULT_SCHEDULE,
+    20,
+    [
+      { fase: 'APERTURA', is_lost: true },
+      { fase: 'TURNO', is_lost: true },
+    ],
+  ],
+  ['lost, and no longer asked for', '', daily(), 20, [{ fase: 'TURNO', is_lost: true }]],
+  ['one phase, all day', '', daily(), 23],
+  [
+    'one phase until 15',
+    'ATTESA FASE UNICA (RITARDO) | APERTURA',
+    daily({ daily_h24: false, daily_end: 15 }),
+    16,
+  ],
+  ['one phase, missed', 'FASE UNICA PERSA', daily({ daily_h24: false, daily_end: 15 }), 17],
+  ['a room', 'FASE HOUSEKEEPING PERSA', { HK_FERMATA: { end: 10 } }, 12, [], 'rooms'],
+  ['a vehicle', '', { SOSTA: { end: 10 } }, 23, [], 'mobile'],
+  ['odd records', '', { APERTURA: { end: 23 } }, 12, [{ fase: {}, type: 3 }, { fase: null }]],
+])('%s: %s', (_, expected, schedule, hour, records, type) => {
+  expect(said(schedule, hour, records, type)).toBe(expected);
+});
+
+test.each([
+  [{ type: 'checklist', fase: 'APERTURA', esito: 'COMPLETED' }, 'Fase Apertura COMPLETATA', 'ok'],
+  [{ type: 'checklist', fase: 'CHIUSURA', esito: 'RITARDO' }, 'Fase Chiusura (RITARDO / ANOMALIA)', 'warn'],
+  [{ type: 'audit', esito: 'COMPLETED' }, 'ATTIVITÀ COMPLETATA (AUDIT)', 'ok'],
+])('%o is told as "%s"', (record, message, tone) => {
+  expect(statusOfRecord(groupRecordFrom(record))).toMatchObject({ message, tone });
+});
+
+test('a sensor is online for two hours, and its battery and signal are judged', () => {
+  const now = Date.now();
+  const heard = (ago: number) => isOnline({ ultimo_contatto_ts: now - ago }, now);
+  expect([heard(7_200_000), heard(7_200_001), isOnline({}, now)]).toEqual([true, false, false]);
+  const charges = [3.3, 3, 2.7, 2.64, 2.49, 2.48, 2.2, undefined].map((voltaggio_v) =>
+    chargeOf({ voltaggio_v }),
+  );
+  expect(charges.map(({ charge, tone }) => `${charge} ${tone}`)).toEqual([
+    '100 ok',
+    '100 ok',
+    '50 ok',
+    '40 ok',
+    '15 warn',
+    '13 bad',
+    '0 bad',
+    '0 bad',
+  ]);
+  expect([-65, -66, -80, -81].map(signalOf)).toEqual(['strong', 'fair', 'fair', 'weak']);
+});

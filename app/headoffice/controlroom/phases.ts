@@ -1,0 +1,120 @@
+import type { StoreType } from '../../ground/state';
+import { spoken, text } from '../../shell/dictionary';
+import { phaseName } from '../../workflow/phase-texts';
+import { dailyHours, type Hours, phaseOfRecord, phasesOf, stateAt } from '../../workflow/phases';
+import type { PhaseKey, Schedule } from '../../workflow/schedule-record';
+import type { GroupRecord } from '../register/group-record';
+import { phaseOf, says } from '../register/row-facts';
+
+/** What the records of today tell of the phases of a store. */
+export interface Activity {
+  /** The latest, and one that tells of work before any that tells of a lost phase. */
+  last?: GroupRecord;
+  recorded: Set<string>;
+  lost: Set<string>;
+}
+
+export const noActivity = (): Activity => ({ recorded: new Set(), lost: new Set() });
+
+/** By store, in the order in which the newest records name them. */
+export function activitiesOf(newestFirst: GroupRecord[]): Map<string, Activity> {
+  const activities = new Map<string, Activity>();
+  for (const record of newestFirst) {
+    if (!record.locale || !/^(checklist|audit)$/i.test(record.type)) continue;
+    const activity = activities.get(record.locale) ?? noActivity();
+    activities.set(record.locale, activity);
+    const phase = phaseOfRecord(record.fase);
+    if (phase) activity.recorded.add(phase);
+    if (record.is_lost) activity.lost.add(phase);
+    if (!activity.last || (activity.last.is_lost && !record.is_lost)) activity.last = record;
+  }
+  return activities;
+}
+
+/** A phase that is over, and that nobody has recorded. */
+export interface OpenPhase {
+  phase: PhaseKey;
+  hours: Hours;
+  state: 'late' | 'lost';
+}
+
+const ROOM_PHASES: PhaseKey[] = ['HK_FERMATA', 'HK_PARTENZA', 'APERTURA'];
+
+/** The phases that the head office looks at. Journeys of vehicles have none of their own hours. */
+const lookedAt = (type: StoreType | undefined, isDaily: boolean): PhaseKey[] =>
+  isDaily ? ['APERTURA'] : type === 'rooms' ? ROOM_PHASES : phasesOf('fisso');
+
+/** The phases of a store that are late or lost by the clock. A phase without an end of its own never is. */
+export function openPhases(
+  type: StoreType | undefined,
+  schedule: Schedule,
+  { recorded }: Activity,
+  now: Date,
+): OpenPhase[] {
+  const isDaily = schedule.daily_mode === true;
+  return lookedAt(type, isDaily).flatMap((phase) => {
+    const entry = schedule[phase];
+    const hours = isDaily
+      ? dailyHours(schedule)
+      : entry?.end === undefined
+        ? null
+        : { start: entry.start ?? 0, end: entry.end };
+    if (!hours || entry?.active === false || recorded.has(phase)) return [];
+    const state = stateAt(hours, now);
+    return state === 'late' || state === 'lost' ? [{ phase, hours, state }] : [];
+  });
+}
+
+export interface Status {
+  message: string;
+  icon: string;
+  tone: 'ok' | 'warn' | 'bad';
+}
+
+/** How a store stands that has missed something, and which of its phases are late: what is lost outranks them. */
+export function judge(type: StoreType | undefined, schedule: Schedule, lost: Set<string>, late: Set<string>) {
+  const phases = lookedAt(type, schedule.daily_mode === true);
+  const firstLost = phases.findIndex((phase) => lost.has(phase));
+  const delays = phases.filter(
+    (phase, place) => late.has(phase) && !lost.has(phase) && (firstLost < 0 || place < firstLost),
+  );
+  const lastLost = phases.findLast((phase) => lost.has(phase));
+  return { delays, status: statusOf(lastLost, lost.size, delays.at(-1), schedule) };
+}
+
+function statusOf(
+  lost: PhaseKey | undefined,
+  howMany: number,
+  late: PhaseKey | undefined,
+  schedule: Schedule,
+): Status | undefined {
+  const called = (phase: PhaseKey) => (phase.startsWith('HK_') ? 'HOUSEKEEPING' : phaseName(phase, schedule));
+  if (howMany > 1)
+    return {
+      message: `${spoken('MULTIPLE FASI PERSE', 'SEVERAL PHASES MISSED')} (${howMany})`,
+      icon: '❌',
+      tone: 'bad',
+    };
+  if (lost) {
+    const name = called(lost).replace(/^FASE /, '');
+    return { message: spoken(`FASE ${name} PERSA`, `PHASE ${name} MISSED`), icon: '❌', tone: 'bad' };
+  }
+  if (late)
+    return {
+      message: spoken(`ATTESA ${called(late)} (RITARDO)`, `WAITING FOR ${called(late)} (LATE)`),
+      icon: '⏳',
+      tone: 'warn',
+    };
+}
+
+/** What the latest record says of a store that has missed nothing. */
+export function statusOfRecord(record: GroupRecord): Status {
+  const isLate = record.is_late === true || says(record, 'RITARDO', 'ANOMALIE');
+  const message = [
+    record.fase ? `${text('js_fase')} ${phaseOf(record)}` : text('js_attivita_lbl'),
+    ...(record.esito === 'COMPLETED' ? [text('js_completata')] : []),
+    ...(/^audit$/i.test(record.type) ? ['(AUDIT)'] : []),
+    ...(isLate ? [spoken('(RITARDO / ANOMALIA)', '(LATE / ANOMALY)')] : []),
+  ].join(' ');
+  return { message, icon: isLate ? '⚠️' : '✅', tone: isLate ? 'warn' : 'ok' };
+}

@@ -1,0 +1,20 @@
+import type { Sensor } from './sensor-record';
+
+const TWO_HOURS = 2 * 3_600_000;
+
+/** A sensor that has been silent for more than two hours is offline. */
+export const isOnline = ({ ultimo_contatto_ts = 0 }: Sensor, now: number) =>
+  now - ultimo_contatto_ts <= TWO_HOURS;
+
+/** Volts of a battery that is empty, and of a new one. */
+const [EMPTY, FULL] = [2.4, 3];
+
+/** The charge of a battery in percent, and what that means. */
+export function chargeOf({ voltaggio_v = 0 }: Sensor) {
+  const share = Math.round(((voltaggio_v - EMPTY) / (FULL - EMPTY)) * 100);
+  const charge = Math.min(100, Math.max(0, share));
+  if (charge >= 40) return { charge, icon: '🔋', tone: 'ok' };
+  return charge >= 15 ? { charge, icon: '🪫', tone: 'warn' } : { charge, icon: '⚠️', tone: 'bad' };
+}
+
+export const signalOf = (strength: number) => (strength < -80 ? 'weak' : strength < -65 ? 'fair' : 'strong');

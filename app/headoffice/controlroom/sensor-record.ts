@@ -1,0 +1,40 @@
+import { type CollectionReference, collection } from 'firebase/firestore';
+import { readMany } from '../../ground/bulk';
+import { db } from '../../ground/database';
+import { asLine, asNumber, settled } from '../../ground/stored';
+
+/** How a sensor is doing, as its feed writes it. All of it may be missing. */
+export interface Sensor {
+  locale_id?: string;
+  macchinario_nome?: string;
+  /** Epoch milliseconds. */
+  ultimo_contatto_ts?: number;
+  ultimo_contatto_batt_ts?: number;
+  usb_collegata?: boolean;
+  voltaggio_v?: number;
+  /** dBm: the closer to zero, the stronger. */
+  wifi_rssi?: number;
+  mac_address?: string;
+}
+
+const sensors = (): CollectionReference<Sensor> =>
+  collection(db, 'iot_health').withConverter(
+    settled<Sensor>({
+      locale_id: asLine,
+      macchinario_nome: asLine,
+      ultimo_contatto_ts: asNumber,
+      ultimo_contatto_batt_ts: asNumber,
+      voltaggio_v: asNumber,
+      wifi_rssi: asNumber,
+      mac_address: asLine,
+    }),
+  );
+
+/** All sensors of the company, by store. */
+export async function readSensors(): Promise<Sensor[]> {
+  const { compare } = new Intl.Collator();
+  const rows = await readMany({ from: sensors() });
+  return rows
+    .map(({ data }) => data)
+    .sort((one, other) => compare(one.locale_id ?? '', other.locale_id ?? ''));
+}
