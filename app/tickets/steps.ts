@@ -1,5 +1,4 @@
 import { type Role, state } from '../ground/state';
-import { changesOf } from '../ground/stored';
 import { spoken } from '../shell/dictionary';
 import { changeTicket, TICKET_STATES, type Ticket, type TicketState } from './ticket-record';
 
@@ -36,22 +35,6 @@ export function checkStep(step: Step, now?: TicketState, role = state.CURRENT_RO
     );
 }
 
-/**
- * Takes a step, unless the ticket has it already: the answer to an earlier try may have been lost on its way, and the
- * user's own step is no reason to refuse it.
- */
+/** Takes a step, as the ticket stands on the server at this moment. */
 export const takeStep = (step: Step, ticket: string, change: Partial<Ticket>) =>
-  changeTicket(
-    ticket,
-    (now) => {
-      if (now && hasStep(now, step, change)) return false;
-      checkStep(step, now?.stato_ticket);
-      return true;
-    },
-    change,
-  );
-
-/** Whether a ticket has left the step behind it, with what this user has written. The hour is that of the first try. */
-export const hasStep = (now: Partial<Ticket>, step: Step, change: Partial<Ticket>) =>
-  !(STEPS[step].from as readonly unknown[]).includes(now.stato_ticket) &&
-  Object.keys(changesOf(change, now)).every((field) => /^(stato|data)_/.test(field));
+  changeTicket(ticket, (now) => checkStep(step, now?.stato_ticket), change);

@@ -181,11 +181,15 @@ export function reportTicket(found: Finding, moment: Date) {
 
 /**
  * Changes a ticket as it stands on the server at this moment: somebody else may have taken the next step already.
- * `isDue` throws where the change is no longer possible, and says no where it has been made.
+ * `check` throws where the change is no longer possible.
  */
-export const changeTicket = (id: string, isDue: (now?: Ticket) => boolean, change: Partial<Ticket>) =>
-  changeOnServer(async (transaction) => {
-    const record = doc(tickets(), id);
-    if (isDue((await transaction.get(record)).data()))
+export const changeTicket = (id: string, check: (now?: Ticket) => void, change: Partial<Ticket>) =>
+  changeOnServer(
+    async (transaction) => {
+      const record = doc(tickets(), id);
+      check((await transaction.get(record)).data());
       transaction.update(record, { ...change, timestamp_ultimo_agg: Date.now() });
-  });
+    },
+    // Tried again a minute later, it is still the same change.
+    [id, Object.entries(change).filter(([field]) => !field.startsWith('data_'))],
+  );

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { type ClosedFilter, daysOfFilter } from './closed-period';
-import { checkStep, hasStep, mayTake, type Step } from './steps';
+import { checkStep, mayTake, type Step } from './steps';
 import { type ListedTicket, TICKET_STATES, type TicketState } from './ticket-record';
 import { findingOf, officeNote, openedAt } from './ticket-texts';
 
@@ -73,15 +73,5 @@ describe('the steps of a ticket', () => {
       from,
     );
     for (const other of ['lettore', 'receptionist'] as const) expect(mayTake(step, other)).toBe(false);
-  });
-
-  test.each<[boolean, string, Partial<ListedTicket>]>([
-    [true, 'the own closing, whose answer was lost', { stato_ticket: closed }],
-    [false, "a colleague's closing", { stato_ticket: closed, operatore_chiusura: 'capo@x.it' }],
-    [false, 'a ticket that is still open', { stato_ticket: verified }],
-  ])('%s: it has the step already: %s', (expected, _, now) => {
-    const change = { stato_ticket: closed, operatore_chiusura: 'anna@x.it', note_chiusura: 'Fatto' };
-    const stored = { ...change, data_chiusura: '1/2/2026, 09:00:00', ...now };
-    expect(hasStep(stored, 'close', { ...change, data_chiusura: '1/2/2026, 09:00:20' })).toBe(expected);
   });
 });

@@ -10,7 +10,6 @@ import { settings } from '../ground/cloud';
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
 import { during, select } from '../ground/selection';
-import { changesOf } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { registerRecords } from '../register/register-record';
 import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
@@ -98,10 +97,16 @@ export async function recordLostPhase(lost: LostPhase) {
 
 /** Accepts why a phase was not done: in both copies of its record, or in none. */
 export const justifyLostPhase = (store: string, storeId: string, reason: string, operator: string) =>
-  justifyOnce([
-    [doc(checklistsOf(store), storeId), inStoreCopy(reason, operator)],
-    [doc(registerRecords<ChecklistRecord>(), registerIdOf(store, storeId)), inRegisterCopy(reason, operator)],
-  ]);
+  justifyOnce(
+    [
+      [doc(checklistsOf(store), storeId), inStoreCopy(reason, operator)],
+      [
+        doc(registerRecords<ChecklistRecord>(), registerIdOf(store, storeId)),
+        inRegisterCopy(reason, operator),
+      ],
+    ],
+    reason,
+  );
 
 /**
  * The same, from the register's copy. Older copies of the store have other identifiers: what they share with it is the
@@ -123,10 +128,13 @@ export async function justifyInRegister(
   const copies = (await readOnServer(unjustified)).docs.filter(
     (copy) => dayInGreenwich(copy.data().timestamp.toDate()) === day,
   );
-  await justifyOnce([
-    [doc(registerRecords<ChecklistRecord>(), id), inRegisterCopy(reason, operator)],
-    ...copies.map(({ ref }): Justified => [ref, inStoreCopy(reason, operator)]),
-  ]);
+  await justifyOnce(
+    [
+      [doc(registerRecords<ChecklistRecord>(), id), inRegisterCopy(reason, operator)],
+      ...copies.map(({ ref }): Justified => [ref, inStoreCopy(reason, operator)]),
+    ],
+    reason,
+  );
 }
 
 type Justified = [copy: DocumentReference, justification: DocumentData];
@@ -135,26 +143,25 @@ type Justified = [copy: DocumentReference, justification: DocumentData];
  * Justifies a record, which comes first, and its other copies as far as they are lost too. The first reason stays: a
  * second one, from the store or from the head office, would leave copies that say different things.
  */
-const justifyOnce = (copies: Justified[]) =>
-  changeOnServer(async (transaction) => {
-    const found = await Promise.all(copies.map(([copy]) => transaction.get(copy)));
-    const records = found.map((copy) => copy.data());
-    if (records[0]?.giustificata) {
-      // The answer to an earlier try may have been lost on its way.
-      const others = Object.keys(changesOf(copies[0]![1], records[0]));
-      if (others.every((field) => field === 'timestamp_giustificazione')) return;
-      throw new Error(
-        spoken(
-          `la fase è già stata giustificata da ${records[0].giustificata_da}.`,
-          `the phase has already been justified by ${records[0].giustificata_da}.`,
-        ),
-      );
-    }
-    copies.forEach(([copy, justification], place) => {
-      const { is_lost, giustificata } = records[place] ?? {};
-      if (place === 0 || (is_lost && !giustificata)) transaction.update(copy, justification);
-    });
-  });
+const justifyOnce = (copies: Justified[], reason: string) =>
+  changeOnServer(
+    async (transaction) => {
+      const found = await Promise.all(copies.map(([copy]) => transaction.get(copy)));
+      const records = found.map((copy) => copy.data());
+      if (records[0]?.giustificata)
+        throw new Error(
+          spoken(
+            `la fase è già stata giustificata da ${records[0].giustificata_da}.`,
+            `the phase has already been justified by ${records[0].giustificata_da}.`,
+          ),
+        );
+      copies.forEach(([copy, justification], place) => {
+        const { is_lost, giustificata } = records[place] ?? {};
+        if (place === 0 || (is_lost && !giustificata)) transaction.update(copy, justification);
+      });
+    },
+    [copies[0]![0].path, reason],
+  );
 
 const inRegisterCopy = (reason: string, operator: string) => ({
   giustificata: true,
