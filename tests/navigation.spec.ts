@@ -65,7 +65,7 @@ test('head office chooses between the group, the management and one store', asyn
   await manager.locator('#btn-back-sa-app').click();
   await manager.getByRole('button', { name: 'VISTA GENERALE' }).click();
   await manager.locator('#tab-registro').click();
-  await expect(manager.locator('#list')).toBeEmpty();
+  await expect(manager.locator('#list')).toHaveText('Nessun dato trovato.');
 
   await manager.locator('#btn-back-sa-app').click();
   await manager.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();

@@ -20,6 +20,7 @@ test('the sign-in card speaks the chosen language and says in a sentence what we
   await expect(page.getByRole('button', { name: 'EN' })).toHaveAttribute('aria-pressed', 'true');
   await expect(button).toHaveText('SYSTEM LOGIN');
   await expect(page.locator('#login-kiosk-toggle')).toBeChecked();
+  await page.locator('#login-kiosk-toggle').uncheck();
 
   // The package alone would wait half a minute for a server that has gone silent.
   server.freeze();
