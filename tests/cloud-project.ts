@@ -12,10 +12,8 @@ import type { Server } from './server';
 // that takes the server away has taken the network.
 
 export interface CloudProject {
-  /** Where the hosting has the pages. */
+  /** Where the hosting has the pages, and the proxy that leads a browser to the cloud and to nobody else. */
   address: string;
-  /** The browser's way to the cloud, and to nobody else. */
-  proxy: { server: string };
   /** The files by which the pages know the project. One that is taken away is not there. */
   settings: Record<string, object | undefined>;
   close(): void;
@@ -37,10 +35,8 @@ export async function openCloudProject(server: Server): Promise<CloudProject> {
     cloud.emit('connection', connection);
   });
   await new Promise<void>((ready) => hosting.listen(0, 'localhost', ready));
-  const address = `http://localhost:${(hosting.address() as AddressInfo).port}`;
   return {
-    address,
-    proxy: { server: address },
+    address: `http://localhost:${(hosting.address() as AddressInfo).port}`,
     settings,
     close() {
       for (const part of [hosting, cloud]) {

@@ -89,7 +89,7 @@ export const test = base.extend<Fixtures>({
     project?.close();
   },
   address: ({ server, cloudProject }, use) => use(cloudProject?.address ?? server.address),
-  proxy: ({ cloudProject }, use) => use(cloudProject?.proxy),
+  proxy: ({ cloudProject }, use) => use(cloudProject && { server: cloudProject.address }),
   ignoreHTTPSErrors: ({ inCloud }, use) => use(inCloud),
 
   backstage: async ({ server }, use) => {

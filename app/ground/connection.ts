@@ -29,8 +29,7 @@ export function watchServer() {
 /** Our own server tells its present start. Of a cloud project it is enough to know that the network leads there. */
 async function answering(): Promise<string | undefined> {
   const request = { cache: 'no-store', signal: AbortSignal.timeout(WELL) } as const;
-  const answer = settings.own
-    ? await fetch('/health', request)
-    : await fetch('/sw.js', { ...request, method: 'HEAD' });
+  if (!settings.own) return fetch('/sw.js', { ...request, method: 'HEAD' }).then(() => 'an answer');
+  const answer = await fetch('/health', request);
   return answer.ok ? answer.text() : undefined;
 }
