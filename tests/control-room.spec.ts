@@ -159,6 +159,6 @@ test('who may only read sees what was missed, and the head office writes it down
   await office.getByRole('button', { name: 'VISTA GENERALE' }).click();
   await seen(office);
   const lost = expect.objectContaining({ fase: 'APERTURA', is_lost: true });
-  expect(await backstage.list('registri_haccp')).toEqual([lost]);
+  await expect.poll(() => backstage.list('registri_haccp')).toEqual([lost]);
   expect(await backstage.list('anagrafica_locali/Bar/checklist')).toEqual([lost]);
 });

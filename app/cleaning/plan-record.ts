@@ -1,4 +1,5 @@
 import type { DocumentData, DocumentReference } from 'firebase/firestore';
+import { readOneOfManyOnServer } from '../ground/bulk';
 import { follow } from '../ground/listeners';
 import { readSoon } from '../ground/reading';
 import { asLine, asNumber, asText, readAs } from '../ground/stored';
@@ -66,6 +67,10 @@ export const followPlan = (slot: string, store: string, show: (tasks: CleaningTa
   follow(slot, planOf(store), (found) => show(found.data()?.tasks ?? []));
 
 export const readPlan = async (store: string) => (await readSoon(planOf(store))).data()?.tasks ?? [];
+
+/** The same for who looks at hundreds of stores. */
+export const readPlanOfMany = async (store: string) =>
+  (await readOneOfManyOnServer(planOf(store)))?.tasks ?? [];
 
 /** A task as it is stored. Whoever changes the plan leaves the others exactly so. */
 export type StoredTask = DocumentData | null;

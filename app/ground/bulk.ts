@@ -1,5 +1,13 @@
 import { getApp } from 'firebase/app';
-import { Bytes, GeoPoint, getDocsFromCache, Timestamp } from 'firebase/firestore';
+import {
+  Bytes,
+  type DocumentData,
+  type DocumentReference,
+  type FirestoreDataConverter,
+  GeoPoint,
+  getDocsFromCache,
+  Timestamp,
+} from 'firebase/firestore';
 import { settings } from './cloud';
 import { ownPlace } from './database';
 import { type Selection, select } from './selection';
@@ -38,6 +46,7 @@ async function allKept<T>(selection: Selection<T>): Promise<Row<T>[]> {
 }
 
 let lite: Promise<Awaited<ReturnType<typeof openLite>>> | undefined;
+const quickClient = () => (lite ??= openLite());
 
 async function openLite() {
   const client = await import('firebase/firestore/lite');
@@ -45,8 +54,7 @@ async function openLite() {
 }
 
 async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
-  lite ??= openLite();
-  const { client, database } = await lite;
+  const { client, database } = await quickClient();
   const results = await client.getDocs(
     client.query(
       client.collection(database, selection.from.path),
@@ -55,12 +63,27 @@ async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
       ...(selection.limit ? [client.limit(selection.limit)] : []),
     ),
   );
-  const { converter } = selection.from;
-  return results.docs.map((document) => {
-    const stored = asFullTypes(document.data()) as T;
-    const data = converter ? converter.fromFirestore({ data: () => stored } as never) : stored;
-    return { id: document.id, data };
-  });
+  return results.docs.map((found) => ({
+    id: found.id,
+    data: asRecord(client, found.data(), selection.from.converter),
+  }));
+}
+
+/** One document on the server, for who reads the same one of hundreds of stores. Without a network it fails. */
+export async function readOneOfManyOnServer<T>(place: DocumentReference<T>): Promise<T | undefined> {
+  if (!navigator.onLine) throw new NoAnswer('nothing changed');
+  const { client, database } = await quickClient();
+  const stored = (await client.getDoc(client.doc(database, place.path))).data();
+  return stored && asRecord(client, stored, place.converter);
+}
+
+function asRecord<T>(
+  client: typeof import('firebase/firestore/lite'),
+  read: DocumentData,
+  converter: FirestoreDataConverter<T> | null,
+): T {
+  const stored = asFullTypes(read) as T;
+  return converter ? converter.fromFirestore({ data: () => stored } as never) : stored;
 
   /** The two clients have types of their own for times, places and bytes; the application knows one kind. */
   function asFullTypes(value: unknown): unknown {

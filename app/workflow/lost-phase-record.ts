@@ -6,10 +6,11 @@ import {
   Timestamp,
   writeBatch,
 } from 'firebase/firestore';
+import { readManyOnServer } from '../ground/bulk';
 import { settings } from '../ground/cloud';
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
-import { during, select } from '../ground/selection';
+import { during, type Selection, select } from '../ground/selection';
 import { changeOnServer } from '../ground/writing';
 import { registerRecords } from '../register/register-record';
 import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
@@ -66,18 +67,21 @@ export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
 const registerIdOf = (store: string, storeId: string) =>
   storeId.replace('LOST', `LOST_${store.replace(/[^A-Za-z0-9]/g, '')}`);
 
-/** What the server knows of a phase on a day: that somebody has signed it, that it was lost, or nothing. */
-export async function whatIsRecorded({ store, phase, day }: LostPhase): Promise<'signed' | 'lost' | null> {
-  const ofPhase = select({
-    from: checklistsOf(store),
-    where: [['fase', '==', phase], ...during(startOfDay(day), endOfDay(day))],
-  });
-  const { docs } = await readOnServer(ofPhase);
-  if (!docs.length) return null;
-  return docs.every((record) => record.data().is_lost) ? 'lost' : 'signed';
-}
+const recordsOf = ({ store, phase, day }: LostPhase): Selection<StoredChecklist> => ({
+  from: checklistsOf(store),
+  where: [['fase', '==', phase], ...during(startOfDay(day), endOfDay(day))],
+});
 
-export const isRecorded = async (lost: LostPhase) => (await whatIsRecorded(lost)) !== null;
+/** Whether the server knows any record of a phase on a day, signed or lost. */
+export const isRecorded = async (lost: LostPhase): Promise<boolean> =>
+  !(await readOnServer(select(recordsOf(lost)))).empty;
+
+/** The same for who looks at hundreds of stores, and which it is: signed, lost, or none. */
+export async function whatIsRecorded(lost: LostPhase): Promise<'signed' | 'lost' | null> {
+  const found = await readManyOnServer(recordsOf(lost));
+  if (!found.length) return null;
+  return found.every(({ data }) => data.is_lost) ? 'lost' : 'signed';
+}
 
 /** Writes down that a phase was not done. However often and on however many devices, it is there once. */
 export async function recordLostPhase(lost: LostPhase) {

@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
+import { readOneOfManyOnServer } from '../../ground/bulk';
 import { element, write } from '../../ground/page';
-import { readOnServer } from '../../ground/reading';
 import { state } from '../../ground/state';
 import { timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
@@ -99,7 +99,7 @@ async function judgeStore(
   activity = noActivity(),
   now: Date,
 ): Promise<StoreCard> {
-  const schedule = scheduleFrom((await readOnServer(scheduleOf(id))).data());
+  const schedule = scheduleFrom(await readOneOfManyOnServer(scheduleOf(id)));
   const late = new Set<string>();
   const lost = new Set(activity.lost);
   for (const { phase, hours, state } of openPhases(type, schedule, activity, now)) {
@@ -121,11 +121,11 @@ async function judgeStore(
 
 /**
  * Whether nobody has done a phase, also not where its record has yet to reach the register. It is then written down,
- * except by who may only read: the phase is lost all the same.
+ * except by who may only read: the phase is lost all the same, and nobody waits for the writing.
  */
 async function isLost(phase: LostPhase): Promise<boolean> {
   const recorded = await whatIsRecorded(phase);
-  if (!recorded && state.CURRENT_ROLE !== 'lettore') await recordLostPhase(phase).catch(console.warn);
+  if (!recorded && state.CURRENT_ROLE !== 'lettore') recordLostPhase(phase).catch(console.warn);
   return recorded !== 'signed';
 }
 
