@@ -62,7 +62,6 @@ test('a kiosk gets both, above an open question; other desktops get neither', as
   await press(page, keyboard, ['✔ OK']);
 
   const lot = page.evaluate(() => showCustomPrompt('Lotto?'));
-  await page.locator('#sys-modal-input').click();
   await press(page, keyboard, ['⬆ SHIFT', 'Q', '7', '?123', 'È', 'ABC', 'W', '✔ OK']);
   await page.locator('#sys-btn-confirm').click();
   expect(await lot).toBe('Q7ÈW');
@@ -92,6 +91,7 @@ test('the keys of a kiosk phone leave in sight what is typed, and a number gets 
   await signIn(page, 'anna@example.com');
   await pickStore(page, 'Alfa');
   await isSeenAbove('#sys-modal-input', keypad);
+  await expect(page.locator('#keypad-title')).toHaveText('Inserimento');
   await press(page, keypad, ['0', '0', '4', '2']);
   await page.locator('#sys-btn-confirm').tap();
   await expect(page.locator('#mode-dashboard')).toBeVisible();

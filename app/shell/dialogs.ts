@@ -3,6 +3,7 @@ import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { element } from '../ground/page';
 import { NoAnswer } from '../ground/silence';
 import { spoken, type Text, text } from './dictionary';
+import { openKeyboard } from './keyboard';
 
 /**
  * What a dialog says: a text of the dictionary, or a template, which escapes the values put into it. A string
@@ -265,6 +266,7 @@ function show(dialog: Dialog) {
   }
   const first = dialog.input ? input : dialog.cancel ? cancel : dialog.confirm ? confirm : overlay;
   first.focus();
+  if (dialog.input && !dialog.input.number) openKeyboard(input);
 }
 
 function hide() {

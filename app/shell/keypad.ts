@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import type { Subsystem } from '../frame/subsystem';
 import { operations } from '../ground/operations';
 import { element } from '../ground/page';
+import { text } from './dictionary';
 import {
   canBeTypedInto,
   changeField,
@@ -89,9 +90,16 @@ export function openKeypad(field = element<HTMLInputElement>(READING) as Field |
   activeKeypadInput = field;
   typed = field.value;
   const panel = element('virtual-keypad')!;
+  element('keypad-title')!.textContent = (field.id !== READING && captionOf(field)) || text('keypad_titolo');
   standBeside(panel, field.closest('form, .sheet, .sys-card') ?? field, field);
   openPanel(panel, field);
   updateNumpadPreview();
+}
+
+/** What a field calls itself: the keypad also takes a PIN, a price or litres. */
+function captionOf(field: Field) {
+  const captions = (field.closest('.sys-card') ?? field.labels?.[0])?.querySelectorAll('h2, span') ?? [];
+  return [...captions].find((caption) => caption.checkVisibility())?.textContent;
 }
 
 const WIDTH = 320;

@@ -69,11 +69,17 @@ export function openPanel(panel: HTMLElement, field: Field) {
   markTarget(field);
   panel.classList.remove('hidden');
   panel.focus({ preventScroll: true });
-  const whole = field.closest('[data-seen-while-typing], .field') ?? field;
-  whole.scrollIntoView({
+  whatIsAsked(field).scrollIntoView({
     behavior: 'smooth',
     block: panel.classList.contains('beside') ? 'nearest' : 'start',
   });
+}
+
+/** The field with all that says what goes into it: in a list its whole row, unless that is long. */
+function whatIsAsked(field: Field): Element {
+  const row = field.closest('li');
+  if (row && row.offsetHeight < innerHeight / 3) return row;
+  return field.closest('[data-seen-while-typing], .field') ?? field;
 }
 
 export function closePanel(panel: HTMLElement) {
