@@ -64,11 +64,11 @@ function row(equipment: ListedEquipment) {
       </div>
       <label class="switch">
         <span>${active ? 'Attivo' : 'Spento'}</span>
-        <input type="checkbox" .checked=${live(active)} @change=${() => toggleMachineActive(id, active)} />
+        <input type="checkbox" aria-label="${active ? 'Attivo' : 'Spento'}: ${name}" .checked=${live(active)} @change=${() => toggleMachineActive(id, active)} />
       </label>
       <div class="toolbar">
-        <button type="button" class="btn btn-quiet" @click=${() => editMacchinario(id)}>✏️ Modifica</button>
-        <button type="button" class="btn btn-quiet" @click=${() => deleteMacchinario(id, name)}>Elimina</button>
+        <button type="button" class="btn btn-quiet" aria-label="Modifica: ${name}" @click=${() => editMacchinario(id)}>✏️ Modifica</button>
+        <button type="button" class="btn btn-quiet" aria-label="Elimina: ${name}" @click=${() => deleteMacchinario(id, name)}>Elimina</button>
       </div>
     </li>
   `;

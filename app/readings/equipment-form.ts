@@ -75,14 +75,24 @@ export const equipmentForm = html`
     <fieldset class="stack">
       <div class="fields">
         <label class="field">
-          <span>📡 ID Sensore IoT / MAC Address UbiBot (Opzionale)</span>
-          <input id="loc-mac-iot" type="text" autocomplete="off" placeholder="Es. E8:DB:84:12:34:56" />
+          <span>
+            📡 ${spokenLabel('ID Sensore IoT / MAC Address UbiBot (Opzionale)', 'IoT Sensor ID / UbiBot MAC Address (Optional)')}
+          </span>
+          <input id="loc-mac-iot" type="text" autocomplete="off" placeholder="Es. E8:DB:84:12:34:56" data-english-placeholder="E.g. E8:DB:84:12:34:56" />
         </label>
         <label class="field">
-          <span>🔌 Canale di Lettura (Sonda)</span>
+          <span>🔌 ${spokenLabel('Canale di Lettura (Sonda)', 'Reading Channel (Probe)')}</span>
           <select id="loc-mac-probe">
-            <option value="interna">Sensore Interno (Temp. Ambiente / Cella Positiva)</option>
-            <option value="esterna">Sonda Esterna con Cavo (Temp. Negativa / Gelo)</option>
+            <option
+              value="interna"
+              label="Sensore Interno (Temp. Ambiente / Cella Positiva)"
+              data-english-label="Internal Sensor (Room Temp. / Cold Room above 0 °C)"
+            ></option>
+            <option
+              value="esterna"
+              label="Sonda Esterna con Cavo (Temp. Negativa / Gelo)"
+              data-english-label="External Probe with Cable (below 0 °C / Freezer)"
+            ></option>
           </select>
         </label>
       </div>

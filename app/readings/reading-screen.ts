@@ -68,8 +68,10 @@ const cyclePanel = html`
         </select>
         <small id="hint-res-termico-tipo"></small>
       </label>
-      ${numberField('res-termico-temp-start', label('ril_termico_temp_ini'), 'Es. 85')}
-      ${numberField('res-termico-minuti', label('ril_termico_tempo'), 'Es. 90')}
+      <div class="pair">
+        ${numberField('res-termico-temp-start', label('ril_termico_temp_ini'), 'Es. 85')}
+        ${numberField('res-termico-minuti', label('ril_termico_tempo'), 'Es. 90')}
+      </div>
     </div>
     <label class="switch">
       ${label('ril_termico_sonda')}

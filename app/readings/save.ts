@@ -5,6 +5,7 @@ import { auth } from '../ground/cloud';
 import { element, field, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
+import { spoken, text } from '../shell/dictionary';
 import { WAITING_FOR_NETWORK } from '../shell/offline-photos';
 import { inField, storePhoto } from '../shell/photo-storage';
 import { fileOf } from '../shell/pictures';
@@ -109,14 +110,20 @@ const storeReadingPhoto = (photo: string, record: DocumentReference<StoredReadin
 const tellSaved = (photoWaits: boolean) =>
   photoWaits
     ? showCustomAlert(
-        html`
-          ✅ Rilevazione salvata.<br /><br />🌐 Rete debole o assente: la foto è stata messa in coda e partirà in
-          background appena torna il segnale.
-        `,
-        'Salvato Offline',
+        spoken(
+          html`
+            ✅ Rilevazione salvata.<br /><br />🌐 Rete debole o assente: la foto è stata messa in coda e partirà in
+            background appena torna il segnale.
+          `,
+          html`
+            ✅ Reading saved.<br /><br />🌐 Weak network or none: the photo is waiting and will be sent in the
+            background as soon as the signal is back.
+          `,
+        ),
+        spoken('Salvato Offline', 'Saved Offline'),
         '🚀',
       )
-    : showCustomAlert(html`✅ Salvato!`, 'Successo', '🎉');
+    : showCustomAlert(spoken(html`✅ Salvato!`, html`✅ Saved!`), text('js_successo'), '🎉');
 
 /** Back to the phase that has asked for the reading, or on to the register that now shows it. */
 async function goOn() {

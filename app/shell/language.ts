@@ -44,13 +44,13 @@ export function fillMarkers(root: ParentNode) {
     const name = text(element.dataset.i18nLabel as TextKey);
     if (name) element.ariaLabel = name;
   }
-  for (const name of ['placeholder', 'title', 'aria-label'])
+  for (const name of ['placeholder', 'title', 'aria-label', 'label'])
     for (const element of root.querySelectorAll(`[data-english-${name}]`)) speakAttribute(element, name);
 }
 
 /**
- * A placeholder, hint or name that has no key and is drawn once stands there in Italian, with its English twin beside it:
- * `placeholder="Contatore" data-english-placeholder="Meter"`.
+ * A placeholder, hint or name that has no key and is drawn once stands there in Italian, with its English twin beside it,
+ * and so does a choice of a list, as its `label`: `placeholder="Contatore" data-english-placeholder="Meter"`.
  */
 function speakAttribute(element: Element, name: string) {
   const [english, italian] = [`data-english-${name}`, `data-italian-${name}`];

@@ -23,7 +23,14 @@ export const checksCard = html`
   <h4>${label('opt_ctrl_attivi')}</h4>
   <div id="loc-check-list"></div>
   <form class="toolbar" @submit=${addLocaleCheckitem}>
-    <input id="loc-check-new" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_luci" />
+    <input
+      id="loc-check-new"
+      type="text"
+      autocomplete="off"
+      aria-label="Nuovo controllo"
+      data-english-aria-label="New check"
+      data-i18n-placeholder="opt_ph_luci"
+    />
     <select id="loc-check-type" data-i18n-label="opt_tipo_check"></select>
     <button id="btn-add-check" type="submit" class="btn btn-icon" data-i18n-label="opt_btn_agg_prod_testo">+</button>
   </form>
