@@ -15,7 +15,9 @@ export const listThenForm = ({ list, form, add = label('opt_btn_agg_testo') }: M
   <div class="managed">
     <div class="stack">
       ${list}
-      <button type="button" class="btn managed-add" @click=${leadToForm}><span class="sign">➕</span> ${add}</button>
+      <div class="managed-add">
+        <button type="button" class="btn" @click=${leadToForm}><span class="sign">➕</span> ${add}</button>
+      </div>
     </div>
     <div class="managed-form">${form}</div>
   </div>

@@ -3,25 +3,31 @@ import { field } from '../ground/page';
 import type { StoreType } from '../ground/state';
 import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
-import { label, spoken, text } from '../shell/dictionary';
+import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { createStore } from './new-store';
 import { loadAdminLocalesList } from './store-list';
 
-/** The row above the list of the stores in which a new one gets its name and its kind. */
-export const creationRow = html`
-  <form class="toolbar" @submit=${addNewLocale}>
-    <input
-      id="new-locale-name"
-      type="text"
-      autocomplete="off"
-      aria-labelledby="heading-new-locale"
-      data-i18n-placeholder="opt_ph_nome_unita"
-    />
-    <select id="new-locale-type" data-i18n-label="opt_tipo">
-      <option value="fisso" data-i18n="opt_sede_fissa"></option>
-      <option value="mobile" data-i18n="opt_mezzo_mobile"></option>
-      <option value="rooms">🛏️ Struttura Ricettiva (Rooms)</option>
-    </select>
+/** Where a new store gets its name and its kind. */
+export const creationForm = html`
+  <form class="card stack" @submit=${addNewLocale}>
+    <div class="fields">
+      <label class="field">
+        <span>${spokenLabel('Nuova unità', 'New unit')}</span>
+        <input id="new-locale-name" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_nome_unita" />
+      </label>
+      <label class="field">
+        ${label('opt_tipo')}
+        <select id="new-locale-type">
+          <option value="fisso" data-i18n="opt_sede_fissa"></option>
+          <option value="mobile" data-i18n="opt_mezzo_mobile"></option>
+          <option
+            value="rooms"
+            label="🛏️ Struttura Ricettiva (Rooms)"
+            data-english-label="🛏️ Accommodation (Rooms)"
+          ></option>
+        </select>
+      </label>
+    </div>
     <button id="btn-new-locale" type="submit" class="btn">
       <span class="sign">➕</span> ${label('opt_btn_crea_testo')}</button>
   </form>
@@ -33,7 +39,7 @@ const KINDS: Record<StoreType, () => string> = {
   rooms: () => spoken('Struttura Ricettiva', 'Accommodation'),
 };
 
-/** Creates the store that the row above the list describes. */
+/** Creates the store that the form describes. */
 export async function addNewLocale() {
   const name = field('new-locale-name').value.trim();
   const type = field('new-locale-type').value as StoreType;

@@ -1,7 +1,8 @@
 import { html } from 'lit-html';
+import { listThenForm } from '../frame/list-then-form';
 import { label } from '../shell/dictionary';
 import { configurationView } from './configuration';
-import { creationRow } from './creation';
+import { creationForm } from './creation';
 import { managementTiles, managementViews } from './management-views';
 import { storeTable } from './store-list';
 import './stores.css';
@@ -10,13 +11,11 @@ import './stores.css';
 export const optionsScreen = html`
   <section id="admin-view-locali" class="stack">
     ${managementTiles}
-    <div class="card stack">
-      <header>
-        <h2 id="heading-new-locale">📋 ${label('opt_elenco_unita_testo')}</h2>
-        <p class="muted small">${label('opt_agg_mod_sedi')}</p>
-      </header>
-      ${creationRow} ${storeTable}
-    </div>
+    <header>
+      <h2>📋 ${label('opt_elenco_unita_testo')}</h2>
+      <p class="muted small">${label('opt_agg_mod_sedi')}</p>
+    </header>
+    ${listThenForm({ list: storeTable, form: creationForm })}
   </section>
   ${configurationView} ${managementViews}
 `;
