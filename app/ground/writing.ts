@@ -54,6 +54,9 @@ export const inPortions = <T>(things: T[]): T[][] =>
     things.slice(portion * MOST_TOGETHER, (portion + 1) * MOST_TOGETHER),
   );
 
+/** So often a change may be overtaken by others of the same record. A busy evening has more than the usual five. */
+const MANY_AT_ONCE = 15;
+
 /** Changes that wait for the server's word. None of them is safe before. */
 const changes = new Set<Promise<unknown>>();
 
@@ -104,7 +107,7 @@ export async function changeOnServer<T>(
     if (isGivenUp) throw new NoAnswer('nothing changed');
     return outcome;
   };
-  const answer = inTime(runTransaction(client, attempt), 'unknown');
+  const answer = inTime(runTransaction(client, attempt, { maxAttempts: MANY_AT_ONCE }), 'unknown');
   changes.add(answer);
   try {
     const outcome = await answer;
