@@ -1,7 +1,7 @@
 import { type CollectionReference, deleteField, doc, FieldPath } from 'firebase/firestore';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
-import { asLine, asNumber, asStory, settled } from '../ground/stored';
+import { asLine, asMoment, asNumber, asStory, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister, operatorName } from '../register/register-record';
 import { dateText } from '../shell/dates';
@@ -47,6 +47,7 @@ export type ListedOperation = LineOperation & { id: string };
 const operationsOf = (store: string): CollectionReference<LineOperation> =>
   storeCollection(store, 'gas_sostituzioni').withConverter(
     settled<LineOperation>({
+      timestamp: (stored) => asMoment(stored) ?? 0,
       tipo_gas: asName,
       impianto: asName,
       operatore: asName,
@@ -57,7 +58,7 @@ const operationsOf = (store: string): CollectionReference<LineOperation> =>
       consumo_rilevato: asNumber,
       nota_cancellazione: asStory,
       cancellato_da: asLine,
-      cancellato_il: asNumber,
+      cancellato_il: asMoment,
     }),
   );
 

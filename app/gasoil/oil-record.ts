@@ -12,7 +12,7 @@ import { storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { readOnServer, readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asLine, asMap, asNumber, asText, readAs, settled } from '../ground/stored';
+import { asLine, asMap, asMoment, asNumber, asText, readAs, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister, operatorName, type RegisterRecord } from '../register/register-record';
 import { filledText, spoken } from '../shell/dictionary';
@@ -91,7 +91,8 @@ const movementsOf = (store: string): CollectionReference<OilMovement> =>
   storeCollection(store, 'olio_log').withConverter(
     settled<OilMovement>({
       litri: asCount,
-      timestamp: asCount,
+      timestamp: (stored) => asMoment(stored) ?? 0,
+      operatore: (stored) => asLine(stored) ?? '',
       sorgente: asLine,
       destinazione: asLine,
       fusto: asLine,

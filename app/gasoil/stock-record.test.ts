@@ -1,14 +1,6 @@
 import { readFileSync } from 'node:fs';
-import { deleteApp, getApp, initializeApp } from 'firebase/app';
-import {
-  deleteDoc,
-  doc,
-  type Firestore,
-  getDocs,
-  setDoc,
-  setLogLevel,
-  terminate,
-} from 'firebase/firestore/lite';
+import { initializeApp } from 'firebase/app';
+import { deleteDoc, doc, getDocs, setDoc, setLogLevel } from 'firebase/firestore/lite';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openDatabase } from '../../server/database';
 import { documentCalls } from '../../server/documents/calls';
@@ -16,7 +8,7 @@ import { openToAll } from '../../server/documents/samples';
 import { openDocuments } from '../../server/documents/store';
 import { type Listening, listen } from '../../server/listen';
 import { PROJECT } from '../../server/project';
-import { connectDatabase, db } from '../ground/database';
+import { connectDatabase } from '../ground/database';
 import type { ModuleMap } from '../ground/state';
 import { type RegisterRecord, registerRecords } from '../register/register-record';
 import { storeCollection, storeRecord } from '../stores/store-record';
@@ -57,8 +49,6 @@ beforeAll(async () => {
 });
 
 afterAll(async () => {
-  await terminate(db as unknown as Firestore);
-  await deleteApp(getApp());
   await server.stop();
   vi.unstubAllGlobals();
 });

@@ -1,7 +1,7 @@
 import { type DocumentData, type DocumentReference, doc, type Transaction } from 'firebase/firestore';
 import { readManyOnServer } from '../ground/bulk';
 import { follow } from '../ground/listeners';
-import { asLine, asMap, asNumber, readAs, settle } from '../ground/stored';
+import { asLine, asMap, asMoment, asNumber, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { spoken } from '../shell/dictionary';
 import { storeCollection, storeRecord } from '../stores/store-record';
@@ -68,7 +68,20 @@ export interface ConnectedCylinder extends Pick<Cylinder, 'lotto' | 'matricola' 
 }
 
 export const connectedOf = (store: string): DocumentReference<Record<string, ConnectedCylinder>> =>
-  gasConfig(store, 'in_uso').withConverter(readAs((stored) => stored));
+  gasConfig(store, 'in_uso').withConverter(readAs(connectedFrom));
+
+function connectedFrom(stored: DocumentData): Record<string, ConnectedCylinder> {
+  const kinds = {
+    tipo_gas: asLine,
+    lotto: asLine,
+    matricola: asLine,
+    operatore: asLine,
+    timestamp: asMoment,
+    data_consegna: asMoment,
+  } as Kinds<ConnectedCylinder>;
+  const cylinders = Object.entries(stored).filter(([, cylinder]) => asMap(cylinder));
+  return Object.fromEntries(cylinders.map(([point, cylinder]) => [point, settle(cylinder, kinds)]));
+}
 
 export const followConnected = (
   store: string,
@@ -79,10 +92,9 @@ export const followConnected = (
 export async function readGas(store: string) {
   const found = await readManyOnServer({ from: storeCollection<DocumentData>(store, 'gas_config') });
   const named = (name: string) => found.find(({ id }) => id === name)?.data ?? {};
-  const connected = Object.entries(named('in_uso')).filter(([, cylinder]) => asMap(cylinder));
   return {
     stock: stockFrom(named('giacenze')),
-    connected: Object.fromEntries(connected) as Record<string, ConnectedCylinder>,
+    connected: connectedFrom(named('in_uso')),
   };
 }
 

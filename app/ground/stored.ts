@@ -48,6 +48,10 @@ export function asNumber(stored: unknown): number | undefined {
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
 }
 
+/** Epoch milliseconds, within what a date can say. */
+export const asMoment = (stored: unknown): number | undefined =>
+  Number.isFinite(new Date(asNumber(stored) ?? Number.NaN).getTime()) ? asNumber(stored) : undefined;
+
 export const asTime = (stored: unknown): Timestamp | undefined =>
   stored instanceof Timestamp ? stored : undefined;
 

@@ -167,7 +167,8 @@ describe('rights that depend on the document', () => {
       [true, 'utente', 'read', 'users/uid-utente/documenti/1'],
       [false, 'utente', 'create', 'users/uid-utente/documenti/1'],
       [false, 'revoked', 'read', 'users/uid-revoked/documenti/1'],
-      [true, 'lettore', 'create', 'users/uid-lettore/modifiche/1'],
+      [true, 'lettore', 'create', 'users/uid-lettore/modifiche/1', {}, { prova: { integerValue: 0 } }],
+      [false, 'lettore', 'create', 'users/uid-lettore/modifiche/1', {}, { prova: text('x') }],
       [false, 'tech', 'read', 'users/uid-utente/modifiche/1'],
       [false, 'visitor', 'create', 'users/uid-utente/modifiche/1'],
 
