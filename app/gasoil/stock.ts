@@ -1,4 +1,4 @@
-import { without } from '../workflow/list-changes';
+import { without } from '../ground/list-changes';
 
 /** A cylinder with all that tells it from others. Two of one delivery without serial numbers are the same. */
 export interface Cylinder {

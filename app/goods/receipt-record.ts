@@ -1,8 +1,9 @@
 import { type DocumentData, doc, type Timestamp, writeBatch } from 'firebase/firestore';
 import { readManyOnServer } from '../ground/bulk';
 import { db } from '../ground/database';
+import type { Listed } from '../ground/group-list';
 import { follow } from '../ground/listeners';
-import { followPeriod, type Listed } from '../ground/period-records';
+import { followPeriod } from '../ground/period-records';
 import { during, select } from '../ground/selection';
 import { asLine, asMap, asNumber, asStory, readAs } from '../ground/stored';
 import { addToRegister, type RegisterRecord } from '../register/register-record';

@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { without } from '../ground/list-changes';
 import { element, field } from '../ground/page';
 import { openStore } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
@@ -6,7 +7,6 @@ import { label, spoken, text } from '../shell/dictionary';
 import { typedNumber } from '../shell/numbers';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { without } from '../workflow/list-changes';
 import {
   CONFIG_MERCI,
   changeMerciSettings,

@@ -94,9 +94,6 @@ export type StillToCome = (typeof STILL_TO_COME)[number];
 export const operations = {} as Operations;
 for (const name of STILL_TO_COME) operations[name] = async () => {};
 
-/** Whether the folder that offers an operation is there: what leads nowhere yet is not shown. */
-export const isThere = (name: keyof Operations) => !(STILL_TO_COME as readonly string[]).includes(name);
-
 /** Takes in what a folder offers, getters included. */
 export function offer(offered: Partial<Operations>) {
   for (const name of Object.keys(offered))

@@ -1,13 +1,12 @@
 import type { CollectionReference, Timestamp } from 'firebase/firestore';
 import { readMany } from './bulk';
+import type { Listed } from './group-list';
 import { follow, release, stopOf } from './listeners';
 import { during, type Selection, select } from './selection';
 
 interface Timed {
   timestamp: Timestamp;
 }
-
-export type Listed<T> = T & { id: string };
 
 /** More than most stores record in a week, and few enough for the caching client to bring in a moment. */
 const FOLLOWED = 300;

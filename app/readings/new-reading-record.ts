@@ -48,7 +48,7 @@ export function addReading(
     is_edited: reading.isManualOverride,
     url_immagine: photoAddress,
     ...reading.extra,
-  };
+  } satisfies Partial<StoredReading>;
   const batch = writeBatch(db);
   batch.set(record, {
     uid: user.uid,

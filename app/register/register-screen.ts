@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { type RegisterView, STILL_TO_COME } from '../frame/subsystem';
-import { isThere, operations } from '../ground/operations';
+import { operations } from '../ground/operations';
 import { element } from '../ground/page';
 import { label } from '../shell/dictionary';
 import { dayFilter, filters, periods } from './filters';
@@ -21,7 +21,7 @@ function openTickets(event: Event) {
 }
 
 const ticketTab = () => html`
-  <button id="btn-reg-ticket" type="button" class="tab ${isThere('openTicketModal') ? '' : 'hidden'}" @click=${openTickets}>
+  <button id="btn-reg-ticket" type="button" class="tab" @click=${openTickets}>
     🛠️ ${label('reg_tab_ticket')} <span id="badge-reg-ticket" class="badge hidden">0</span>
   </button>
 `;

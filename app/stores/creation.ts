@@ -4,7 +4,7 @@ import type { StoreType } from '../ground/state';
 import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
-import { createStore } from './new-store';
+import { createStore } from './new-store-record';
 import { loadAdminLocalesList } from './store-list';
 
 /** Where a new store gets its name and its kind. */

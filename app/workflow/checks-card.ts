@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { without } from '../ground/list-changes';
 import { element, field, refill } from '../ground/page';
 import { openStore, state } from '../ground/state';
 import { type EquipmentType, equipmentRecords } from '../readings/equipment-record';
@@ -14,7 +15,6 @@ import {
   changeChecklists,
   checklistLoaded,
 } from './checks-record';
-import { without } from './list-changes';
 
 /** The card of a store's configuration that says what staff confirm in each phase. */
 export const checksCard = html`

@@ -1,5 +1,5 @@
 import { html, nothing, render } from 'lit-html';
-import { isThere, operations } from '../ground/operations';
+import { operations } from '../ground/operations';
 import { element, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { openStore, state, stay } from '../ground/state';
@@ -26,17 +26,11 @@ export const dashboard = html`
       <div id="dash-phases" class="list"></div>
     </section>
   </div>
-  ${
-    isThere('openManualTicketModal')
-      ? html`
-          <div class="toolbar">
-            <button type="button" class="btn btn-quiet" @click=${() => operations.openManualTicketModal()}>
-              🛠️ ${label('dash_btn_guasto')}
-            </button>
-          </div>
-        `
-      : nothing
-  }
+  <div class="toolbar">
+    <button type="button" class="btn btn-quiet" @click=${() => operations.openManualTicketModal()}>
+      🛠️ ${label('dash_btn_guasto')}
+    </button>
+  </div>
 `;
 
 /** Shows how the open store stands at this moment. */

@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { productOf } from '../goods/product-record';
+import { without } from '../ground/list-changes';
 import { follow } from '../ground/listeners';
 import { element, field, show } from '../ground/page';
 import { openStore, state } from '../ground/state';
@@ -7,7 +8,6 @@ import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialog
 import { label, spoken, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { without } from './list-changes';
 import {
   CONFIG_PRODUCTS,
   changeProductChecks,

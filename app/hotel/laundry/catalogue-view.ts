@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { showManagementView } from '../../frame/screens';
 import type { ManagementView } from '../../frame/subsystem';
+import { without } from '../../ground/list-changes';
 import { element, field, refill } from '../../ground/page';
 import { readSoon } from '../../ground/reading';
 import { isHeadOffice } from '../../ground/state';
@@ -9,7 +10,6 @@ import { label, spoken, spokenLabel, text } from '../../shell/dictionary';
 import { rowButton } from '../../shell/row-button';
 import { save } from '../../shell/saving';
 import { storeRecords } from '../../stores/store-record';
-import { without } from '../../workflow/list-changes';
 import { GLOBAL_LAUNDRY_CATALOG } from './catalogue';
 import { changeCatalogue, type LinenCatalogue } from './catalogue-record';
 

@@ -1,11 +1,11 @@
 import { html, nothing, render } from 'lit-html';
+import { without } from '../../ground/list-changes';
 import { element, field, refill } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../../shell/dictionary';
 import { rowButton } from '../../shell/row-button';
 import { save } from '../../shell/saving';
-import { without } from '../../workflow/list-changes';
 import { GLOBAL_LAUNDRY_CATALOG } from './catalogue';
 import { LOCAL_LAUNDRY_CONFIG, linenLoaded } from './store-items';
 import { changeStoreLinen } from './store-items-record';
