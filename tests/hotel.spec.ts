@@ -65,6 +65,8 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   // The other desk has the booking before it while the guest arrives here.
   await openRoom(boss);
   await expect(status(boss)).toHaveText('🔵 IN ARRIVO (Oggi)');
+  // The guest stays a day less than was booked: said at the desk, it is saved with the arrival.
+  await desk.getByLabel('Data Check-Out').fill('2026-03-25');
   await desk.getByRole('button', { name: 'ESEGUI CHECK-IN' }).click();
   await expect(status(desk)).toHaveText('🟡 OCCUPATA (In Fermata)');
   await expect(badge).toContainText('IN FERMATA (Da Rassettare');
@@ -80,6 +82,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await expect(maid.getByRole('button', { name: 'Housekeeping Completato' })).toBeVisible();
   expect(await backstage.read(ROOM)).toMatchObject({
     guest: 'Bianchi <b>',
+    checkOut: '2026-03-25',
     minibar_consumo_attuale: { Acqua: { qty: 1 } },
   });
 
@@ -136,11 +139,34 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
     'Camera 101: Registrato Oggetto Smarrito: Telefono nero. Posizionato in: Cassaforte',
     'Camera 101: Restituito Oggetto Smarrito: Telefono nero. Note: N/D',
   ]);
+
+  // The answer about one room comes when somebody is at the next one.
+  await backstage.write('anagrafica_locali/Camera 102', { type: 'rooms', features: {} });
+  let answerNow = () => {};
+  const late = new Promise<void>((done) => {
+    answerNow = done;
+  });
+  await desk.route(/documents:commit/, async (request) => {
+    await late;
+    await request.continue();
+  });
+  await desk.getByRole('button', { name: 'STATO CAMERE' }).click();
+  await book(desk, '2026-03-26', '2026-03-28');
+  const openNext = (room: string) =>
+    (globalThis as unknown as Record<string, (room: string) => void>).openRoomsManagement!(room);
+  await desk.evaluate(openNext, 'Camera 102');
+  await expect(desk.locator('#reception-room')).toHaveText('Camera 102');
+  await desk.getByLabel('Nome Ospite').fill('Verdi');
+  answerNow();
+  await expect.poll(async () => (await backstage.read(ROOM))?.checkOut).toBe('2026-03-28');
+  await expect(badge.first()).toContainText('IN ARRIVO');
+  await expect(desk.getByLabel('Nome Ospite')).toHaveValue('Verdi');
 });
 
 test('linen goes dirty from a hotel to the laundry, on to another one, and comes back clean, less a torn towel', async ({
   backstage,
   openOffice,
+  server,
   workIn,
 }) => {
   test.slow();
@@ -232,6 +258,15 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
     totale_capi: 1,
     email: STAFF.utente,
   });
+
+  // What is counted while a movement is on its way belongs to the next one, and only that.
+  server.freeze();
+  await maid.getByRole('spinbutton', { name: 'Asciugamani' }).fill('5');
+  await maid.locator('#btn-save-laundry').click();
+  await maid.getByRole('button', { name: '+ Accappatoi' }).click();
+  await expect(maid.getByRole('spinbutton', { name: 'Accappatoi' })).toHaveValue('1');
+  await expect(maid.getByRole('spinbutton', { name: 'Asciugamani' })).toHaveValue('0');
+  server.thaw();
 });
 
 test('the caretaker of the store in charge finds a boiler too cold, flushes a room, and files the report', async ({

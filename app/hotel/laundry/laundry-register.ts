@@ -55,9 +55,11 @@ export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   let latest: ListedMovement[] | undefined;
   let older: ListedMovement[] | undefined;
   [found, drawn] = [[], AT_ONCE];
+  // What one of them has found does not wait for the other: the server may be silent for long.
   const show = () => {
-    if (load !== loads || !latest || !older) return;
-    found = movementsOf(store, [...latest, ...older], outcome);
+    if (load !== loads) return;
+    found = movementsOf(store, [...(latest ?? []), ...(older ?? [])], outcome);
+    isSearching = !latest || !older;
     draw();
   };
   followMovements(today, (movements) => {
@@ -81,8 +83,13 @@ const FIRST_DAY: Record<Period, () => Date> = {
 const AT_ONCE = 100;
 let found: ListedMovement[] = [];
 let drawn = AT_ONCE;
+let isSearching = false;
 
-const draw = () => put(listed(found.slice(0, drawn), row, text('js_nessun_mov_filtri'), 'records'));
+const draw = () =>
+  put(html`
+    ${isSearching && !found.length ? nothing : listed(found.slice(0, drawn), row, text('js_nessun_mov_filtri'), 'records')}
+    ${isSearching ? html`<p class="empty">${text('js_ricerca_mov_corso')}</p>` : nothing}
+  `);
 
 export const followEndOfMovements = () =>
   new IntersectionObserver(([end]) => {

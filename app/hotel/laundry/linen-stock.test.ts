@@ -77,6 +77,11 @@ it.each<[string, LinenRecord[], Record<string, string>]>([
   expect(stockAfter(records)).toEqual(expected);
 });
 
+it('takes nobody for the hub where there is none', () => {
+  const { isHub } = placesOf('', ['Hotel']);
+  expect(['', ' ', 'Hotel'].some(isHub)).toBe(false);
+});
+
 it('counts each item for itself', () => {
   const items = (...quantities: number[]) => ({
     dettaglio_capi: quantities.map((quantita, place) => ({ nome: ['Telo', 'Federa'][place]!, quantita })),

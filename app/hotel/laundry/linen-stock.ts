@@ -86,7 +86,8 @@ export const isSamePlace = (one: string, other: string) =>
 export function placesOf(hub: string, stores: string[]): Places {
   const known = new Set([hub, ...stores].map((name) => name.trim().toLowerCase()));
   return {
-    isHub: (name) => isSamePlace(name, hub),
+    // Where there is none, a record without a place is not its.
+    isHub: (name) => hub.trim() !== '' && isSamePlace(name, hub),
     isOutside: (name) => !known.has(name.trim().toLowerCase()),
   };
 }

@@ -7,6 +7,7 @@ import { openStore, stay } from '../../ground/state';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
+import { locked } from '../locked';
 import { GLOBAL_LAUNDRY_CATALOG } from './catalogue';
 import { addMovement, type MovementKind, type Pile, readAllMovements } from './linen-record';
 import { dirtyAtHub, movementOf } from './linen-stock';
@@ -153,6 +154,7 @@ export async function autoFillHubStock() {
     const dirty = dirtyAtHub((await readAllMovements()).map(movementOf), store);
     // Built anew meanwhile, it is another form.
     if (!button.isConnected) return;
+    if (chosenKind() !== 'USCITA_SPORCO') return button.replaceChildren(...label);
     for (const counter of counters())
       counter.value = String(Math.max(0, dirty.get(counter.dataset.item!) ?? 0));
     button.replaceChildren(spoken('✨ Giacenza Caricata!', '✨ Stock Filled In!'));
@@ -182,12 +184,16 @@ export async function saveLaundryMovement() {
   };
   if (!movement.place) return showCustomAlert(text('js_sel_fornitore'), text('js_dati_mancanti'));
   if (!movement.items.length) return showCustomAlert(text('js_carrello_vuoto'), text('js_attenzione'));
-  const saved = await save({
-    button: 'btn-save-laundry',
-    says: text('js_salvataggio'),
-    write: () => addMovement(movement),
-    empty: () => here === stay && initLaundryUI(),
-    failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
-  });
+  const card = element('laundry-card')!;
+  const saved = await locked(card, () =>
+    save({
+      button: 'btn-save-laundry',
+      says: text('js_salvataggio'),
+      write: () => addMovement(movement),
+      // Built anew meanwhile, it is another form.
+      empty: () => here === stay && card.isConnected && initLaundryUI(),
+      failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
+    }),
+  );
   if (saved) showCustomAlert(html`✅ ${text('js_registrato_ok')}`, text('js_successo'));
 }

@@ -9,6 +9,7 @@ import { showCustomAlert } from '../../shell/dialogs';
 import { type TextKey, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { storeRecords } from '../../stores/store-record';
+import { locked } from '../locked';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry } from './legionella-record';
 
@@ -97,25 +98,27 @@ export async function saveLegionellaChecklist() {
   if (!done.length) return showCustomAlert(text('js_spunta_prevenzione'), text('js_nessuna_operazione'));
   const operazioni = done.map(([, title, , upTo]) => text(title).split(upTo)[0]!.trim());
   const { form } = field<HTMLButtonElement>('btn-save-leg-check');
-  const saved = await save({
-    button: 'btn-save-leg-check',
-    says: text('js_salvataggio'),
-    write: () =>
-      addEntry(
-        store,
-        {
-          tipo: 'checklist',
-          operazioni,
-          esito: text('js_manutenzione_eseguita'),
-          note: note || text('js_nessuna_nota_agg'),
-        },
-        {
-          esito: 'COMPLETED',
-          macchinario: 'Prevenzione Legionella',
-          azione: operazioni.join(' + ') + (note && ` (${note})`),
-        },
-      ),
-    empty: () => form!.reset(),
-  });
+  const saved = await locked(form!, () =>
+    save({
+      button: 'btn-save-leg-check',
+      says: text('js_salvataggio'),
+      write: () =>
+        addEntry(
+          store,
+          {
+            tipo: 'checklist',
+            operazioni,
+            esito: text('js_manutenzione_eseguita'),
+            note: note || text('js_nessuna_nota_agg'),
+          },
+          {
+            esito: 'COMPLETED',
+            macchinario: 'Prevenzione Legionella',
+            azione: operazioni.join(' + ') + (note && ` (${note})`),
+          },
+        ),
+      empty: () => form!.reset(),
+    }),
+  );
   if (saved) await showCustomAlert(text('js_int_prev_registrato'), text('js_successo'));
 }

@@ -7,6 +7,7 @@ import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
 import { typedNumber } from '../../shell/numbers';
 import { save } from '../../shell/saving';
+import { locked } from '../locked';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry } from './legionella-record';
 import { deviationsOf, type Point, sentenceOf, type WaterTemperatures } from './water';
@@ -68,17 +69,19 @@ export async function saveLegionellaTemp() {
   const esito = text(deviations.length ? 'js_non_conforme_leg' : 'js_conforme_leg');
   const note = deviations.join(' | ') || text('js_param_limiti');
   const { form } = field<HTMLButtonElement>('btn-save-leg-temp');
-  const saved = await save({
-    button: 'btn-save-leg-temp',
-    says: text('js_salvataggio'),
-    write: () =>
-      addEntry(
-        store,
-        { tipo: 'temperature', ...water, esito, note },
-        { esito, macchinario: text('js_impianto_idrico'), azione: sentenceOf(water) },
-      ),
-    empty: () => form!.reset(),
-  });
+  const saved = await locked(form!, () =>
+    save({
+      button: 'btn-save-leg-temp',
+      says: text('js_salvataggio'),
+      write: () =>
+        addEntry(
+          store,
+          { tipo: 'temperature', ...water, esito, note },
+          { esito, macchinario: text('js_impianto_idrico'), azione: sentenceOf(water) },
+        ),
+      empty: () => form!.reset(),
+    }),
+  );
   if (saved) await showCustomAlert(text('js_ril_salvata_reg'), text('js_successo'));
 }
 

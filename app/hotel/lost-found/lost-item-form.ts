@@ -51,7 +51,11 @@ export const lostItemForm: Sheet = {
   `,
 };
 
+/** Each time it is opened it is for another item, also while the last one is still on its way. */
+let openings = 0;
+
 export function openAddOggettoModal() {
+  openings++;
   field('lf-data').value = calendarDay();
   for (const id of [...WORDS, 'lf-foto']) field(id).value = '';
   openSheet(DIALOG, 'lf-camera');
@@ -72,6 +76,8 @@ export async function saveOggettoSmarrito() {
     return showCustomAlert(text('js_alert_compila_campi_lf'), text('js_dati_mancanti'));
 
   const record = newLostItem(store);
+  const opening = openings;
+  const isAtNext = () => opening !== openings;
   const saved = await save({
     button: 'btn-save-oggetto',
     says: text('js_salvataggio_in_corso'),
@@ -83,10 +89,15 @@ export async function saveOggettoSmarrito() {
     },
     write: (file) =>
       addLostItem(store, record, { data_ritrovamento, camera, descrizione, posizione_magazzino, ...file }),
-    failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore'), '❌'),
+    failed: (error) => {
+      const title = isAtNext() ? `${text('js_errore')}: ${descrizione}` : text('js_errore');
+      return showFailure(text('js_errore_salvataggio'), error, title, '❌');
+    },
   });
   if (!saved) return;
+  loadOggettiSmarriti();
+  // A success told now would be taken for that of the item that somebody is entering.
+  if (isAtNext()) return;
   showCustomAlert(text('js_oggetto_salvato_ok'), text('js_operazione_completata'), '🧸');
   closeAddOggettoModal();
-  loadOggettiSmarriti();
 }

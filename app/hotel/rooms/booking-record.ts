@@ -1,7 +1,7 @@
 import { type DocumentReference, deleteField, type UpdateData } from 'firebase/firestore';
 import { asLine, changesOf } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
-import { type RoomRecord, roomRecord } from '../../workflow/minibar/minibar-record';
+import { type RoomRecord, readRoom, roomRecord } from '../../workflow/minibar/minibar-record';
 
 /** How a room is booked; texts are empty where nothing is. */
 export interface RoomBooking {
@@ -26,21 +26,60 @@ export const bookingOf = (room: RoomRecord | undefined): RoomBooking => ({
 });
 
 /** The booking is no longer the one that somebody had before them when they changed it. */
-export class ChangedMeanwhile extends Error {}
+export class ChangedMeanwhile extends Error {
+  /** It is what this device has asked for itself, without hearing that it arrived. */
+  constructor(readonly isOwnDoing: boolean) {
+    super();
+  }
+}
+
+const isSame = (one: RoomBooking, other: RoomBooking) => !Object.keys(changesOf(one, other)).length;
+
+/** What was asked for last in each room. */
+const wanted = new Map<string, RoomBooking>();
+
+/** What this device has changed last in each room, and when the booking before that was made. */
+const changed = new Map<string, { before: number | undefined; booking: RoomBooking }>();
+
+/** The booking of a room. The device may still remember the one that was just changed here: that one is over. */
+export async function readBooking(room: string): Promise<RoomBooking> {
+  const record: BookedRoom | undefined = await readRoom(room);
+  const own = changed.get(room);
+  if (own && own.before === record?.updatedAt) return own.booking;
+  changed.delete(room);
+  return bookingOf(record);
+}
 
 /** Changes what has been seen, and nothing that a colleague has entered since. */
-const change = (room: string, seen: RoomBooking, fields: UpdateData<BookedRoom>) =>
-  changeOnServer(async (transaction) => {
-    const record = roomRecord(room) as DocumentReference<BookedRoom>;
-    const stored = bookingOf((await transaction.get(record)).data());
-    if (Object.keys(changesOf(stored, seen)).length) throw new ChangedMeanwhile();
-    transaction.update(record, { ...fields, updatedAt: Date.now() });
-  });
+async function change(
+  room: string,
+  seen: RoomBooking,
+  booking: RoomBooking,
+  fields: (booking: RoomBooking) => UpdateData<BookedRoom>,
+) {
+  const earlier = wanted.get(room);
+  wanted.set(room, booking);
+  const before = await changeOnServer(
+    async (transaction) => {
+      const record = roomRecord(room) as DocumentReference<BookedRoom>;
+      const stored = (await transaction.get(record)).data();
+      const now = bookingOf(stored);
+      if (!isSame(now, seen)) throw new ChangedMeanwhile(earlier !== undefined && isSame(now, earlier));
+      transaction.update(record, { ...fields(booking), updatedAt: Date.now() });
+      return stored?.updatedAt;
+    },
+    [room, seen, booking],
+  );
+  changed.set(room, { before, booking });
+}
 
-export const saveBooking = (room: string, seen: RoomBooking, booking: Omit<RoomBooking, 'isCheckedIn'>) =>
-  change(room, seen, booking);
+/** Saves who has booked a room and for when, and with it whether they have arrived. */
+export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBooking) =>
+  change(room, seen, booking, ({ isCheckedIn, ...entered }) =>
+    isCheckedIn ? { ...entered, isCheckedIn } : entered,
+  );
 
-export const checkIn = (room: string, seen: RoomBooking) => change(room, seen, { isCheckedIn: true });
+const NOBODY: RoomBooking = { guest: '', checkIn: '', checkOut: '', isCheckedIn: false };
 
 const nobody = () => ({
   guest: deleteField(),
@@ -51,7 +90,7 @@ const nobody = () => ({
 
 /** Ends a stay: the next guest begins with an empty bill. */
 export const checkOut = (room: string, seen: RoomBooking) =>
-  change(room, seen, { ...nobody(), minibar_consumo_attuale: deleteField() });
+  change(room, seen, NOBODY, () => ({ ...nobody(), minibar_consumo_attuale: deleteField() }));
 
 /** Cancels a booking. What has been taken from the minibar is still owed. */
-export const cancelBooking = (room: string, seen: RoomBooking) => change(room, seen, nobody());
+export const cancelBooking = (room: string, seen: RoomBooking) => change(room, seen, NOBODY, nobody);

@@ -9,16 +9,16 @@ import { startOfDay } from '../../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../../shell/dialogs';
 import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
+import { fromNowOn } from '../../shell/unsaved';
 import { checklistsOf } from '../../workflow/checklist-record';
-import { readRoom } from '../../workflow/minibar/minibar-record';
 import { tellsOfCleaning } from '../../workflow/room-state';
+import { locked } from '../locked';
 import {
-  bookingOf,
   ChangedMeanwhile,
   cancelBooking,
-  checkIn,
   checkOut,
   type RoomBooking,
+  readBooking,
   saveBooking,
 } from './booking-record';
 import { roomCard } from './room-card';
@@ -38,16 +38,15 @@ export function forgetRoom() {
   put(html`<p class="empty">${text('js_caricamento_planimetria')}</p>`);
 }
 
-/** Draws the card of the current room as it stands now. */
-export async function loadRoomsGrid() {
+/** Draws the card of the current room as it stands now, unless somebody has begun to fill it in meanwhile. */
+export async function loadRoomsGrid(isTypedOn = fromNowOn()) {
   const room = openStore();
   if (!room) return;
   const number = ++draws;
   if (shown?.room !== room) put(html`<p class="empty">⏳ ${text('js_caricamento_camera')}</p>`);
   try {
-    const [record, isCleaned] = await Promise.all([readRoom(room), isCleanedToday(room)]);
-    if (number !== draws) return;
-    const booking = bookingOf(record);
+    const [booking, isCleaned] = await Promise.all([readBooking(room), isCleanedToday(room)]);
+    if (number !== draws || isTypedOn(element(ROOM_VIEW)!)) return;
     shown = { room, booking };
     const card = roomCard(booking, isCleaned, {
       save: () => saveRoomBooking(room),
@@ -72,22 +71,27 @@ async function isCleanedToday(room: string) {
 }
 
 /** Saves who has booked a room, and for when. */
-export async function saveRoomBooking(room: string) {
+export const saveRoomBooking = (room: string) =>
+  saveTyped(room, 'btn-room-save', false, 'js_date_salvate_ok');
+
+/** A guest arrives, with the name and the dates that stand there now: they are often corrected at the desk. */
+export const forceCheckIn = (room: string) => saveTyped(room, 'btn-room-next', true, 'js_check_in_ok', '🛎️');
+
+async function saveTyped(room: string, button: string, arrives: boolean, done: TextKey, icon?: string) {
+  if (shown?.room !== room) return;
   const booking = {
     guest: field('room-guest').value.trim(),
     checkIn: field('room-check-in').value,
     checkOut: field('room-check-out').value,
+    isCheckedIn: arrives || shown.booking.isCheckedIn,
   };
   const hasBoth = Boolean(booking.checkIn && booking.checkOut);
   if (hasBoth && booking.checkIn >= booking.checkOut)
     return showCustomAlert(text('js_err_data_out_prima'), text('js_errore_date'));
-  if (!hasBoth && (booking.checkIn || booking.checkOut))
+  if (!hasBoth && (arrives || booking.checkIn || booking.checkOut))
     return showCustomAlert(text('js_ins_entrambe_date'), text('js_dati_mancanti'));
-  await change(room, 'btn-room-save', (seen) => saveBooking(room, seen, booking), 'js_date_salvate_ok');
+  await change(room, button, (seen) => saveBooking(room, seen, booking), done, icon);
 }
-
-export const forceCheckIn = (room: string) =>
-  change(room, 'btn-room-next', (seen) => checkIn(room, seen), 'js_check_in_ok', '🛎️');
 
 export async function forceCheckOut(room: string) {
   if (await showCustomConfirm(richText('js_conf_check_out'), text('js_check_out_titolo'), '🧹'))
@@ -100,7 +104,10 @@ export async function clearRoomBooking(room: string) {
     await change(room, 'btn-room-cancel', (seen) => cancelBooking(room, seen), 'js_prenotazione_annullata');
 }
 
-/** Changes the booking that the card shows, and then shows what has become of it, here and in the list of rooms. */
+/**
+ * Changes the booking that the card shows, and then shows what has become of it, here and in the list of rooms. By then
+ * somebody may be at another room: what they type there stays, and only a failure is told, with the room that it is about.
+ */
 async function change(
   room: string,
   button: string,
@@ -110,27 +117,36 @@ async function change(
 ) {
   if (shown?.room !== room) return;
   const { booking } = shown;
-  if (await save({ button, write: () => write(booking), failed })) {
-    await showCustomAlert(richText(done), 'Reception', icon);
-    showNews();
-  }
+  const card = element(ROOM_VIEW)!.firstElementChild as HTMLElement;
+  const isTypedOn = fromNowOn();
+  const news = () => showNews(room, isTypedOn);
+  const failed = (error: Error) => tellFailure(room, error, news);
+  if (!(await locked(card, () => save({ button, write: () => write(booking), failed })))) return;
+  if (openStore() === room) await showCustomAlert(richText(done), 'Reception', icon);
+  news();
 }
 
 /** One after the other: the list is followed elsewhere in the page, and knows the room's news once they were read. */
-async function showNews() {
-  await loadRoomsGrid();
+async function showNews(room: string, isTypedOn: ReturnType<typeof fromNowOn>) {
+  if (openStore() === room) await loadRoomsGrid(isTypedOn);
   operations.loadLocalesForSelection(true);
 }
 
-async function failed(error: Error) {
+async function tellFailure(room: string, error: Error, news: () => void) {
+  const about = (title: string) => (openStore() === room ? title : `${title} - ${room}`);
   if (!(error instanceof ChangedMeanwhile))
-    return showFailure(text('js_errore'), error, text('js_errore'), '❌');
-  showNews();
+    return showFailure(text('js_errore'), error, about(text('js_errore')), '❌');
+  news();
   await showCustomAlert(
-    spoken(
-      html`Un collega ha cambiato questa prenotazione nel frattempo. <b>Non è stato salvato nulla</b>: ora vedi quella nuova.`,
-      html`A colleague has changed this booking meanwhile. <b>Nothing has been saved</b>: you now see the new one.`,
-    ),
-    'Reception',
+    error.isOwnDoing
+      ? spoken(
+          html`La tua modifica di prima era arrivata: ora la vedi. <b>Quest'ultima non è stata salvata</b>.`,
+          html`Your earlier change had arrived after all: you now see it. <b>This last one has not been saved</b>.`,
+        )
+      : spoken(
+          html`Un collega ha cambiato questa prenotazione nel frattempo. <b>Non è stato salvato nulla</b>: ora vedi quella nuova.`,
+          html`A colleague has changed this booking meanwhile. <b>Nothing has been saved</b>: you now see the new one.`,
+        ),
+    about('Reception'),
   );
 }

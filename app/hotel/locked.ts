@@ -1,0 +1,12 @@
+/**
+ * Keeps what somebody has sent as it is until it is safe. What they count on meanwhile would be saved with the next
+ * record, together with what was saved already.
+ */
+export async function locked<T>(form: HTMLElement, saving: () => Promise<T>): Promise<T> {
+  form.inert = true;
+  try {
+    return await saving();
+  } finally {
+    form.inert = false;
+  }
+}
