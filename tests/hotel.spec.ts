@@ -159,7 +159,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await desk.getByLabel('Nome Ospite').fill('Verdi');
   answerNow();
   await expect.poll(async () => (await backstage.read(ROOM))?.checkOut).toBe('2026-03-28');
-  await expect(badge.first()).toContainText('IN ARRIVO');
+  await expect(badge.first()).toContainText('ARRIVO OGGI');
   await expect(desk.getByLabel('Nome Ospite')).toHaveValue('Verdi');
 });
 

@@ -40,7 +40,7 @@ const entriesOf = (store: string): CollectionReference<LegionellaEntry> =>
       note: asWords(stored.note),
       doc_type: asWords(stored.doc_type),
       operatore: asWords(stored.operatore),
-      operazioni: asTexts(stored.operazioni ?? []),
+      operazioni: asTexts(stored.operazioni ?? []).map(asWords),
       boiler: asDegrees(stored.boiler),
       ritorno: asDegrees(stored.ritorno),
       fredda: asDegrees(stored.fredda),

@@ -2,7 +2,7 @@ import { type CollectionReference, type DocumentReference, doc, writeBatch } fro
 import { db } from '../../ground/database';
 import { readSoon } from '../../ground/reading';
 import { select } from '../../ground/selection';
-import { asLine, asNumber, asStory, readAs } from '../../ground/stored';
+import { asLine, asMoment, asStory, readAs } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import {
   addToRegister,
@@ -56,7 +56,7 @@ const lostItemsOf = (store: string): CollectionReference<LostItem> =>
       posizione_magazzino: asWords(stored.posizione_magazzino),
       note_restituzione: asWords(stored.note_restituzione),
       operatore_restituzione: asWords(stored.operatore_restituzione),
-      data_restituzione: asNumber(stored.data_restituzione),
+      data_restituzione: asMoment(stored.data_restituzione),
     })),
   );
 
