@@ -1,7 +1,12 @@
 import { type DocumentReference, deleteField, type UpdateData } from 'firebase/firestore';
+import { readKnown } from '../../ground/reading';
+import { select } from '../../ground/selection';
 import { asLine, changesOf } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
+import { startOfDay } from '../../shell/dates';
+import { checklistsOf } from '../../workflow/checklist-record';
 import { type RoomRecord, readRoom, roomRecord } from '../../workflow/minibar/minibar-record';
+import { tellsOfCleaning } from '../../workflow/room-state';
 
 /** How a room is booked; texts are empty where nothing is. */
 export interface RoomBooking {
@@ -48,6 +53,11 @@ export async function readBooking(room: string): Promise<RoomBooking> {
   if (own && own.before === record?.updatedAt) return own.booking;
   changed.delete(room);
   return bookingOf(record);
+}
+
+export async function isCleanedToday(room: string) {
+  const since = select({ from: checklistsOf(room), where: [['timestamp', '>=', startOfDay()]] });
+  return (await readKnown(since)).docs.some((phase) => tellsOfCleaning(phase.data().fase));
 }
 
 /** Changes what has been seen, and nothing that a colleague has entered since. */

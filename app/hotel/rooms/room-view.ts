@@ -2,21 +2,17 @@ import { html, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { operations } from '../../ground/operations';
 import { element, field } from '../../ground/page';
-import { readKnown } from '../../ground/reading';
-import { select } from '../../ground/selection';
 import { openStore } from '../../ground/state';
-import { startOfDay } from '../../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../../shell/dialogs';
 import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { fromNowOn } from '../../shell/unsaved';
-import { checklistsOf } from '../../workflow/checklist-record';
-import { tellsOfCleaning } from '../../workflow/room-state';
 import { locked } from '../locked';
 import {
   ChangedMeanwhile,
   cancelBooking,
   checkOut,
+  isCleanedToday,
   type RoomBooking,
   readBooking,
   saveBooking,
@@ -63,11 +59,6 @@ export async function loadRoomsGrid(isTypedOn = fromNowOn()) {
     const what = spoken('Errore caricamento camera: ', 'The room could not be loaded: ');
     put(html`<p class="notice bad" role="alert">${what}${(error as Error).message}</p>`);
   }
-}
-
-async function isCleanedToday(room: string) {
-  const since = select({ from: checklistsOf(room), where: [['timestamp', '>=', startOfDay()]] });
-  return (await readKnown(since)).docs.some((phase) => tellsOfCleaning(phase.data().fase));
 }
 
 /** Saves who has booked a room, and for when. */
