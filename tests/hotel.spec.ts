@@ -266,6 +266,8 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await maid.getByRole('button', { name: '+ Accappatoi' }).click();
   await expect(maid.getByRole('spinbutton', { name: 'Accappatoi' })).toHaveValue('1');
   await expect(maid.getByRole('spinbutton', { name: 'Asciugamani' })).toHaveValue('0');
+  await maid.locator('#laundry-filter-period').selectOption('7');
+  await expect(latest(maid)).toContainText('Asciugamani x5');
   server.thaw();
 });
 

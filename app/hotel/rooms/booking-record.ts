@@ -40,17 +40,17 @@ export class ChangedMeanwhile extends Error {
 
 const isSame = (one: RoomBooking, other: RoomBooking) => !Object.keys(changesOf(one, other)).length;
 
-/** What was asked for last in each room. */
+/** What was asked for in a room and has got no answer yet. */
 const wanted = new Map<string, RoomBooking>();
 
-/** What this device has changed last in each room, and when the booking before that was made. */
-const changed = new Map<string, { before: number | undefined; booking: RoomBooking }>();
+/** The booking that this device has made last in a room, and when those that it has replaced were made. */
+const changed = new Map<string, { booking: RoomBooking; replaced: (number | undefined)[] }>();
 
 /** The booking of a room. The device may still remember the one that was just changed here: that one is over. */
 export async function readBooking(room: string): Promise<RoomBooking> {
   const record: BookedRoom | undefined = await readRoom(room);
   const own = changed.get(room);
-  if (own && own.before === record?.updatedAt) return own.booking;
+  if (own?.replaced.includes(record?.updatedAt)) return own.booking;
   changed.delete(room);
   return bookingOf(record);
 }
@@ -74,13 +74,17 @@ async function change(
       const record = roomRecord(room) as DocumentReference<BookedRoom>;
       const stored = (await transaction.get(record)).data();
       const now = bookingOf(stored);
-      if (!isSame(now, seen)) throw new ChangedMeanwhile(earlier !== undefined && isSame(now, earlier));
+      if (!isSame(now, seen)) {
+        for (const known of [wanted, changed]) known.delete(room);
+        throw new ChangedMeanwhile(earlier !== undefined && isSame(now, earlier));
+      }
       transaction.update(record, { ...fields(booking), updatedAt: Date.now() });
       return stored?.updatedAt;
     },
     [room, seen, booking],
   );
-  changed.set(room, { before, booking });
+  wanted.delete(room);
+  changed.set(room, { booking, replaced: [...(changed.get(room)?.replaced ?? []), before] });
 }
 
 /** Saves who has booked a room and for when, and with it whether they have arrived. */
