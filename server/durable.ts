@@ -2,9 +2,12 @@ import { copyFile, open, rename } from 'node:fs/promises';
 
 // What not even a power cut takes back.
 
+/** How the name of a file ends that is not whole yet. */
+export const PART = '.part';
+
 /** Copies a file so that the copy is whole, or not there at all. */
 export async function copyDurably(from: string, to: string): Promise<void> {
-  const part = `${to}.part`;
+  const part = to + PART;
   await copyFile(from, part);
   await sync(part, 'r+');
   await rename(part, to);

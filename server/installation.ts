@@ -34,8 +34,8 @@ function openLock(folder: string) {
 const held: Database.Database[] = [];
 
 /**
- * Without its record a file counts as left over, and is deleted at the start: so there is none with a lost database. It is
- * not even opened, or what SQLite notes beside it would get into the one that is put in its place.
+ * Files without a database show that it was lost: a server that began anew would look as if there had never been anything.
+ * It is not even opened, or what SQLite notes beside it would get into the one that is put in its place.
  */
 export function refuseLostDatabase(folder: string): void {
   const contents = join(folder, FILES_FOLDER);

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { Agent, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -208,10 +208,24 @@ test.each([
 test('what an interrupted upload has left is gone at the next start, and every recorded file is there', async () => {
   await upload('kept.txt', 'kept');
   const contents = readdirSync(folder);
-  writeFileSync(join(folder, 'left-over'), 'half a fi');
+  const interrupted = await openFiles(database, folder).receive();
+  await interrupted.write(Buffer.from('half a fi'), 0);
+  expect(readdirSync(folder)).toHaveLength(contents.length + 1);
   const files = openFiles(database, folder);
   expect(readdirSync(folder)).toEqual(contents);
+  await interrupted.drop();
   const handle = await files.open(files.find('kept.txt')!);
   expect(await handle.readFile('utf8')).toBe('kept');
   await handle.close();
+});
+
+test('a start with an older database keeps the files that it does not know, and says how many there are', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await upload('photo', 'evidence');
+  const contents = readdirSync(folder);
+  openFiles(openDatabase(':memory:'), folder);
+  expect(readdirSync(folder)).toEqual(contents);
+  expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(`: ${contents.length}$`));
+  expect(await (await read('photo')).text()).toBe('evidence');
+  warn.mockRestore();
 });

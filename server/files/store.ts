@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import { mkdirSync, readdirSync, rmSync } from 'node:fs';
-import { type FileHandle, open, rm } from 'node:fs/promises';
+import { type FileHandle, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Database } from '../database';
-import { syncFolder } from '../durable';
+import { PART, syncFolder } from '../durable';
 import type { FileRecord } from './model';
 
 export interface StoredFile extends FileRecord {
@@ -63,14 +63,21 @@ export function openFiles(database: Database, contents: string) {
     VALUES (@path, @content, @token, @size, @contentType, @metadata, @created, @updated)`);
   const forget = database.prepare('DELETE FROM files WHERE path = ? AND content = ?');
 
-  removeLeftovers();
+  removeUnfinished();
 
-  /** Content without a record is what a crash, or a broken connection, has left of an upload or a deletion. */
-  function removeLeftovers() {
+  /**
+   * Removes what a crash has left of uploads that never ended. A whole file without a record stays: it may be evidence that
+   * is newer than a restored backup, and belongs to its record again as soon as that database is back.
+   */
+  function removeUnfinished() {
     const known = new Set(database.prepare('SELECT content FROM files').pluck().all());
+    let unknown = 0;
     for (const content of readdirSync(contents)) {
-      if (!known.has(content)) rmSync(join(contents, content), { force: true });
+      if (content.endsWith(PART)) rmSync(join(contents, content), { force: true });
+      else if (!known.has(content)) unknown++;
     }
+    if (unknown > 0)
+      console.warn(`Files in ${contents} that the database does not know, and that are kept: ${unknown}`);
   }
 
   const removeContent = (content: string) => rm(join(contents, content), { force: true });
@@ -87,7 +94,9 @@ export function openFiles(database: Database, contents: string) {
 
     async receive(): Promise<Incoming> {
       const content = randomBytes(16).toString('hex');
-      const file = await open(join(contents, content), 'wx', 0o600);
+      const whole = join(contents, content);
+      const part = whole + PART;
+      const file = await open(part, 'wx', 0o600);
       return {
         async write(piece, position) {
           for (let done = 0; done < piece.length; ) {
@@ -97,26 +106,33 @@ export function openFiles(database: Database, contents: string) {
         /** The content is on the disk before its record is, and the record before anybody hears of it. */
         async keep(as, mayStore) {
           await file.sync();
-          await syncFolder(contents);
-          await mayStore(as);
-          const replaced = find(as.path);
-          const now = Date.now();
-          record.run({
-            ...as,
-            content,
-            token: randomBytes(16).toString('hex'),
-            metadata: JSON.stringify(as.metadata),
-            created: replaced?.created ?? now,
-            updated: Math.max(now, (replaced?.updated ?? 0) + 1),
-          });
+          await rename(part, whole);
+          let replaced: StoredFile | undefined;
+          try {
+            await syncFolder(contents);
+            await mayStore(as);
+            replaced = find(as.path);
+            const now = Date.now();
+            record.run({
+              ...as,
+              content,
+              token: randomBytes(16).toString('hex'),
+              metadata: JSON.stringify(as.metadata),
+              created: replaced?.created ?? now,
+              updated: Math.max(now, (replaced?.updated ?? 0) + 1),
+            });
+          } catch (error) {
+            await rename(whole, part);
+            throw error;
+          }
           const kept = find(as.path)!;
-          // The file is there now, whatever happens: what cannot be removed any more goes at the next start.
+          // The file is there now, whatever happens to the one before it.
           await Promise.allSettled([file.close(), replaced && removeContent(replaced.content)]);
           return kept;
         },
         async drop() {
           await file.close();
-          await removeContent(content);
+          await rm(part, { force: true });
         },
       };
     },
