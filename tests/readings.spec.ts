@@ -467,3 +467,30 @@ test('what was typed for another machine, or this morning, is no part of a readi
   const notices = await backstage.list(`${STORE}/avvisi_pendenti`);
   expect(notices.map(({ risolto }) => risolto)).toEqual([false]);
 });
+
+test('a photo that is not saved holds back who leaves, and proves no reading of hours later', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['macchinari'], { 'macchinari/1': { name: 'Frigo', min: 0, max: 4 } });
+  const stepsAre = (count: number) => expect.poll(() => page.evaluate(() => history.state?.step)).toBe(count);
+  await stepsAre(1);
+  await page.locator('#tab-rilevazione').click();
+  await stepsAre(2);
+  await page.getByRole('button', { name: 'Frigo' }).click();
+  await page.locator('#cameraInput').setInputFiles('app/public/icona_app_192.png');
+  await expect(page.locator('#res-photo-preview')).toBeVisible();
+  await page.goBack();
+  await expect(page.locator('#mode-dashboard')).toBeVisible();
+  await page.goBack();
+  await expect(told(page)).toContainText('non è ancora salvato');
+  await page.getByRole('button', { name: 'Resta' }).click();
+
+  await page.locator('#tab-rilevazione').click();
+  await page.clock.setFixedTime(Date.now() + 9 * 3_600_000);
+  await page.locator('#res-temp-input').fill('3');
+  await page.locator('#btn-save-haccp').click();
+  await expect
+    .poll(() => backstage.list(`${STORE}/registrazioni`))
+    .toMatchObject([{ temperatura: 3, url_immagine: null }]);
+});

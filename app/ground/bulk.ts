@@ -11,7 +11,7 @@ import {
 import { settings } from './cloud';
 import { ownPlace } from './database';
 import { type Selection, select } from './selection';
-import { NoAnswer, pause } from './silence';
+import { inTime, NoAnswer, pause } from './silence';
 import { writesAreSent } from './writing';
 
 export interface Row<T> {
@@ -53,9 +53,13 @@ async function openLite() {
   return { client, database: client.initializeFirestore(getApp(), settings.own ? ownPlace() : {}) };
 }
 
+/** A slow line needs its time for a month of records; a silent one must not keep a button working for ever. */
+const LONGEST_READ = 45_000;
+const unlessSilent = <T>(answer: Promise<T>) => inTime(answer, 'nothing changed', LONGEST_READ);
+
 async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
   const { client, database } = await quickClient();
-  const results = await client.getDocs(
+  const answer = client.getDocs(
     client.query(
       client.collection(database, selection.from.path),
       ...(selection.where ?? []).map(([field, operator, value]) => client.where(field, operator, value)),
@@ -63,7 +67,7 @@ async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
       ...(selection.limit ? [client.limit(selection.limit)] : []),
     ),
   );
-  return results.docs.map((found) => ({
+  return (await unlessSilent(answer)).docs.map((found) => ({
     id: found.id,
     data: asRecord(client, found.data(), selection.from.converter),
   }));
@@ -73,7 +77,7 @@ async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
 export async function readOneOfManyOnServer<T>(place: DocumentReference<T>): Promise<T | undefined> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   const { client, database } = await quickClient();
-  const stored = (await client.getDoc(client.doc(database, place.path))).data();
+  const stored = (await unlessSilent(client.getDoc(client.doc(database, place.path)))).data();
   return stored && asRecord(client, stored, place.converter);
 }
 

@@ -51,10 +51,14 @@ export class NoAnswer extends Error {
 const LONGEST = { 'nothing changed': 6000, unknown: 12_000 };
 
 /** Takes the server's answer, or fails when there is none within some seconds. */
-export const inTime = <T>(answer: Promise<T>, outcome: NoAnswer['outcome'] = 'nothing changed'): Promise<T> =>
+export const inTime = <T>(
+  answer: Promise<T>,
+  outcome: NoAnswer['outcome'] = 'nothing changed',
+  longest = LONGEST[outcome],
+): Promise<T> =>
   Promise.race([
     answer,
-    pause(navigator.onLine ? LONGEST[outcome] : 0).then(() => {
+    pause(navigator.onLine ? longest : 0).then(() => {
       throw new NoAnswer(outcome);
     }),
   ]);

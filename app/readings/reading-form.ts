@@ -37,10 +37,17 @@ export function machineChosen() {
 /** How long somebody may turn away from a reading and go on with it. */
 const MINUTES = 10 * 60_000;
 
+const isOld = () => Date.now() - taken.value.touched > MINUTES;
+
+/** On a tablet that was left lying with a begun reading, the first touch begins anew. */
+export const dropOldReading = () => {
+  if (taken.value.touched && isOld()) machineChosen();
+};
+
 /** What was typed or photographed for another machine, or this morning, is no part of the reading that begins now. */
 function keepWhatBelongsTo(machine: string) {
   const before = taken.value;
-  if (before.machine !== machine || Date.now() - before.touched > MINUTES) forgetReading();
+  if (before.machine !== machine || isOld()) forgetReading();
   before.machine = machine;
 }
 

@@ -1,5 +1,6 @@
 import type { Subsystem } from '../frame/subsystem';
 import { whenStoreIsLeft } from '../ground/state';
+import { countUnsaved } from '../shell/unsaved';
 import { deleteMacchinario, equipmentCard, showEquipmentList, toggleMachineActive } from './equipment-card';
 import {
   addLocaleMachine,
@@ -15,6 +16,7 @@ import { checkOilWarnings, registerOilChange } from './oil-notices';
 import { handleImageUpload, populateResults, resizeImage } from './photo-reading';
 import {
   checkCompliance,
+  dropOldReading,
   extractExtraRilevazioneData,
   forgetReading,
   resetScan,
@@ -78,5 +80,8 @@ export const readings = {
     equipmentRecords.whenSet(showEquipmentList);
     followEdited();
     whenStoreIsLeft(forgetReading);
+    for (const touch of ['pointerdown', 'focusin', 'keydown'])
+      document.addEventListener(touch, dropOldReading, { capture: true });
+    countUnsaved(() => taken.value.photo !== null);
   },
 } satisfies Subsystem;

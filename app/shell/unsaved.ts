@@ -32,9 +32,15 @@ export function fromNowOn(): (place: Element) => boolean {
     );
 }
 
+const others: (() => boolean)[] = [];
+
+/** Counts something else as unsaved while the given function says so: a photo that was taken. */
+export const countUnsaved = (isThere: () => boolean) => void others.push(isThere);
+
 /** Whether a form still holds what was typed into it. */
 export const isAnythingUnsaved = () =>
-  [...typed].some((field) => field.isConnected && field.value !== field.defaultValue);
+  [...typed].some((field) => field.isConnected && field.value !== field.defaultValue) ||
+  others.some((isThere) => isThere());
 
 /** Forgets what was typed in the screen or sheet of a button that has saved it; without a button, everything. */
 export function forgetTyped(button?: Element | null) {

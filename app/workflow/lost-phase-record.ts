@@ -11,7 +11,7 @@ import { settings } from '../ground/cloud';
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
 import { during, type Selection, select } from '../ground/selection';
-import { changeOnServer } from '../ground/writing';
+import { changeOnServer, inPortions } from '../ground/writing';
 import { registerRecords } from '../register/register-record';
 import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
 import { spoken } from '../shell/dictionary';
@@ -129,16 +129,11 @@ export async function justifyInRegister(
       ['giustificata', '==', false],
     ],
   });
-  const copies = (await readOnServer(unjustified)).docs.filter(
-    (copy) => dayInGreenwich(copy.data().timestamp.toDate()) === day,
-  );
-  await justifyOnce(
-    [
-      [doc(registerRecords<ChecklistRecord>(), id), inRegisterCopy(reason, operator)],
-      ...copies.map(({ ref }): Justified => [ref, inStoreCopy(reason, operator)]),
-    ],
-    reason,
-  );
+  const copies = (await readOnServer(unjustified)).docs
+    .filter((copy) => dayInGreenwich(copy.data().timestamp.toDate()) === day)
+    .map(({ ref }): Justified => [ref, inStoreCopy(reason, operator)]);
+  const record: Justified = [doc(registerRecords<ChecklistRecord>(), id), inRegisterCopy(reason, operator)];
+  for (const portion of inPortions([record, ...copies])) await justifyOnce(portion, reason);
 }
 
 type Justified = [copy: DocumentReference, justification: DocumentData];
