@@ -26,7 +26,7 @@ interface Store {
 
 const GROUPS: { type: StoreType; heading: () => string }[] = [
   { type: 'fisso', heading: () => text('js_sedi_fisse') },
-  { type: 'rooms', heading: () => 'Strutture Ricettive' },
+  { type: 'rooms', heading: () => spoken('Strutture Ricettive', 'Hotel Rooms') },
   { type: 'mobile', heading: () => text('js_mezzi_mobili') },
 ];
 

@@ -109,7 +109,7 @@ const offerHubs = (stores: string[]) =>
 /** Shows the catalogue as it is now. */
 export function renderGlobalLaundryItems() {
   const { main_hub, items, destinations } = GLOBAL_LAUNDRY_CATALOG;
-  if (main_hub) field(HUB).value = main_hub;
+  field(HUB).value = main_hub;
   render(destinations.map(chip), element('global-laundry-dest-list')!);
   render(
     items.length ? html`<ul class="list">${items.map(row)}</ul>` : nothing,

@@ -11,7 +11,7 @@ import { locked } from '../locked';
 import { GLOBAL_LAUNDRY_CATALOG } from './catalogue';
 import { addMovement, type MovementKind, type Pile, readAllMovements } from './linen-record';
 import { dirtyAtHub, movementOf } from './linen-stock';
-import { LOCAL_LAUNDRY_CONFIG } from './store-items';
+import { LOCAL_LAUNDRY_CONFIG, linenLoaded } from './store-items';
 
 export const MOVEMENT_FORM = 'laundry-form';
 
@@ -70,7 +70,7 @@ const form = (store: string) => html`
       LOCAL_LAUNDRY_CONFIG.value.items.length
         ? html`<ul class="list laundry-items">${LOCAL_LAUNDRY_CONFIG.value.items.map(quantity)}</ul>`
         : html`<p class="empty">
-            ${spoken('Nessun capo configurato per questo store.', 'No items are set up for this store.')}
+            ${linenLoaded.value ? spoken('Nessun capo configurato per questo store.', 'No items are set up for this store.') : text('js_caricamento')}
           </p>`
     }
     <input

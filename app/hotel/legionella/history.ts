@@ -4,7 +4,7 @@ import { element, field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { recordOrigin } from '../../register/record-origin';
 import { dateText, timeText } from '../../shell/dates';
-import { text } from '../../shell/dictionary';
+import { spoken, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import { isNonCompliant } from '../../shell/print-texts';
 import { type EntryKind, followEntries, type ListedEntry } from './legionella-record';
@@ -81,7 +81,7 @@ function row(entry: ListedEntry) {
 const CONTENTS: Record<EntryKind, (entry: ListedEntry) => unknown> = {
   temperature: ({ boiler, ritorno, fredda, note }) => html`
     <p class="record-name water-values">
-      ${degrees('Boiler:', boiler)} ${degrees('Ritorno:', ritorno)} ${degrees('Fredda:', fredda)}
+      ${degrees('Boiler:', boiler)} ${degrees(spoken('Ritorno:', 'Return:'), ritorno)} ${degrees(spoken('Fredda:', 'Cold:'), fredda)}
     </p>
     <p class="record-more water-verdict">${note}</p>
   `,
