@@ -182,13 +182,13 @@ describe('a commit', () => {
     await write(small);
   });
 
-  test('of somebody without a role leaves small documents, or one about as large as it was', async () => {
+  test('of somebody without a role leaves small documents, or one as large as it was', async () => {
     const text = (length: number) => ({ text: 'x'.repeat(length) });
     await write(set('orders/1', text(65_000)));
     await expect(write(set('orders/1', text(66_000)))).rejects.toEqual(refused('INVALID_ARGUMENT'));
     await documents.commit('server', [set('menus/1', text(500_000))]);
-    await write(set('menus/1', { ...text(500_000), soldOut: true }));
-    await expect(write(set('menus/1', text(502_000)))).rejects.toEqual(refused('INVALID_ARGUMENT'));
+    await write(set('menus/1', { ...text(500_000), esaurito: true, scorta_limite: 0 }));
+    await expect(write(set('menus/1', text(500_001)))).rejects.toEqual(refused('INVALID_ARGUMENT'));
   });
 
   test.each([

@@ -20,20 +20,25 @@ const textSize = (text: string): number => Buffer.byteLength(text) + 1;
 
 const pathSize = (path: string): number => path.split('/').reduce((size, id) => size + textSize(id), 16);
 
-export function fieldsSize(fields: Fields): number {
+/** The size of fields and all that lies in them; single values under a name of `uncounted` take no room. */
+export function fieldsSize(fields: Fields, uncounted: readonly string[] = []): number {
   let size = 0;
-  for (const name in fields) size += textSize(name) + valueSize(fields[name]!);
+  for (const name in fields) {
+    const value = fields[name]!;
+    const counts = !uncounted.includes(name) || valueSize(value) > 8;
+    if (counts) size += textSize(name) + valueSize(value, uncounted);
+  }
   return size;
 }
 
-function valueSize(value: Value): number {
+function valueSize(value: Value, uncounted?: readonly string[]): number {
   if ('nullValue' in value || 'booleanValue' in value) return 1;
   if ('stringValue' in value) return textSize(value.stringValue);
   if ('bytesValue' in value) return Buffer.byteLength(value.bytesValue, 'base64');
   if ('referenceValue' in value) return pathSize(value.referenceValue);
   if ('geoPointValue' in value) return 16;
   if ('arrayValue' in value)
-    return (value.arrayValue.values ?? []).reduce((size, item) => size + valueSize(item), 0);
-  if ('mapValue' in value) return fieldsSize(value.mapValue.fields ?? {});
+    return (value.arrayValue.values ?? []).reduce((size, item) => size + valueSize(item, uncounted), 0);
+  if ('mapValue' in value) return fieldsSize(value.mapValue.fields ?? {}, uncounted);
   return 8;
 }

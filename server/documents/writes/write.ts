@@ -10,10 +10,10 @@ import { parseTransform, type Transform } from './transforms';
 const LARGEST_DOCUMENT = 1024 * 1024;
 /**
  * Whoever has no role writes what many others follow: an order of a whole table has room here. The menu, which guests write
- * back to lower its stock, may be as large as it is, with some room for a mark on what is sold out.
+ * back to lower its stock, may be as large as it is: it grows by these marks of its dishes alone.
  */
 const LARGEST_OF_STRANGERS = 64 * 1024;
-const ROOM_FOR_MARKS = 1024;
+const MARKS = ['scorta_limite', 'esaurito'];
 /** The real service has no room for more in its indexes. */
 const MOST_VALUES = 40_000;
 const MOST_TRANSFORMS = 500;
@@ -109,8 +109,8 @@ export function objectionTo(
     return new Refusal('INVALID_ARGUMENT', `The document would be larger than 1 MiB: ${path}`);
   }
   if (isOfStranger && size > LARGEST_OF_STRANGERS) {
-    const present = before ? sizeOf(before) : 0;
-    if (present < LARGEST_OF_STRANGERS || size > present + ROOM_FOR_MARKS)
+    const isLargeAlready = before && sizeOf(before) >= LARGEST_OF_STRANGERS;
+    if (!isLargeAlready || fieldsSize(after!.fields, MARKS) > fieldsSize(before.fields, MARKS))
       return new Refusal('INVALID_ARGUMENT', `Without a role, nobody writes so large a document: ${path}`);
   }
   if (after && after !== before && valuesIn(after.fields) > MOST_VALUES) {
