@@ -115,8 +115,8 @@ const RECORDS: [heading: string, fields: Record<string, unknown>][] = [
 ];
 
 async function furnish(backstage: Backstage) {
-  await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso' });
-  await backstage.write('anagrafica_locali/Camera 1', { type: 'rooms' });
+  await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso', creato_il: new Date() });
+  await backstage.write('anagrafica_locali/Camera 1', { type: 'rooms', creato_il: new Date() });
   const noon = new Date().setHours(12, 0, 0, 0);
   await backstage.writeMany(
     RECORDS.map(([, fields], place) => [

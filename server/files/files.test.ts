@@ -219,13 +219,15 @@ test('what an interrupted upload has left is gone at the next start, and every r
   await handle.close();
 });
 
-test('a start with an older database keeps the files that it does not know, and says how many there are', async () => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+test('a start with an older database keeps the files that it does not know, until theirs is back', async () => {
+  const told = vi.spyOn(console, 'info').mockImplementation(() => {});
   await upload('photo', 'evidence');
   const contents = readdirSync(folder);
   openFiles(openDatabase(':memory:'), folder);
+  expect(readdirSync(folder)).toEqual([]);
+  expect(told).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(`: ${contents.length}$`));
+  openFiles(database, folder);
   expect(readdirSync(folder)).toEqual(contents);
-  expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(`: ${contents.length}$`));
   expect(await (await read('photo')).text()).toBe('evidence');
-  warn.mockRestore();
+  told.mockRestore();
 });

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { type FileHandle, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Database } from '../database';
@@ -63,21 +63,24 @@ export function openFiles(database: Database, contents: string) {
     VALUES (@path, @content, @token, @size, @contentType, @metadata, @created, @updated)`);
   const forget = database.prepare('DELETE FROM files WHERE path = ? AND content = ?');
 
-  removeUnfinished();
+  putInOrder();
 
   /**
-   * Removes what a crash has left of uploads that never ended. A whole file without a record stays: it may be evidence that
-   * is newer than a restored backup, and belongs to its record again as soon as that database is back.
+   * Removes what a crash has left of uploads that never ended. A whole file without a record is put aside: it may be
+   * evidence that is newer than a restored backup, and comes back by itself together with the database that knows it.
    */
-  function removeUnfinished() {
+  function putInOrder() {
     const known = new Set(database.prepare('SELECT content FROM files').pluck().all());
-    let unknown = 0;
+    const aside = `${contents}-without-record`;
+    mkdirSync(aside, { recursive: true });
+    for (const content of readdirSync(aside))
+      if (known.has(content)) renameSync(join(aside, content), join(contents, content));
     for (const content of readdirSync(contents)) {
       if (content.endsWith(PART)) rmSync(join(contents, content), { force: true });
-      else if (!known.has(content)) unknown++;
+      else if (!known.has(content)) renameSync(join(contents, content), join(aside, content));
     }
-    if (unknown > 0)
-      console.warn(`Files in ${contents} that the database does not know, and that are kept: ${unknown}`);
+    const unknown = readdirSync(aside).length;
+    if (unknown > 0) console.info(`Files that the database does not know, kept in ${aside}: ${unknown}`);
   }
 
   const removeContent = (content: string) => rm(join(contents, content), { force: true });
