@@ -47,7 +47,11 @@ test('head office chooses between the group, the management and one store', asyn
   backstage,
   openOffice,
 }) => {
-  await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '0042' });
+  await backstage.write('anagrafica_locali/Alfa', {
+    type: 'fisso',
+    security_pin: '0042',
+    creato_il: new Date(),
+  });
   await backstage.write('anagrafica_locali/Alfa/registrazioni/1', {
     macchinario: 'Frigo',
     temperatura: 4,
