@@ -6,6 +6,15 @@ interface AndroidShell {
   /** Opens an address in the device's own browser. */
   openInBrowser(address: string): void;
   push?: PushBridge;
+  sockets?: SocketBridge;
+}
+
+/** Raw connections to devices of the local network. Each step ends, or fails. */
+export interface SocketBridge {
+  connect(address: string, port: number): Promise<unknown>;
+  /** Writes the bytes that the base64 text stands for. */
+  send(connection: unknown, data: string, encoding: 'BASE64'): Promise<unknown>;
+  disconnect(connection: unknown): Promise<unknown>;
 }
 
 type PushPermission = 'granted' | 'denied' | 'prompt';
@@ -31,6 +40,8 @@ const shell = () => (globalThis as { androidShell?: AndroidShell }).androidShell
 export const isInAndroidShell = () => Boolean(shell());
 
 export const pushBridge = () => shell()?.push;
+
+export const socketBridge = () => shell()?.sockets;
 
 /** Opens an address outside the application. Only web addresses are: the shell would start anything else. */
 export function openInDeviceBrowser(address: string) {
