@@ -1,0 +1,38 @@
+import { courseOf, type Extra, type OrderLine } from './order';
+
+/** Whether a line is the one that was stored: what has been sent already is neither printed nor deducted again. */
+export const isSameLine = (line: OrderLine, stored: OrderLine) =>
+  line.id === stored.id &&
+  (line.note || '') === (stored.note || '') &&
+  courseOf(line) === courseOf(stored) &&
+  Boolean(line.is_ayce_item) === Boolean(stored.is_ayce_item) &&
+  Boolean(line.is_ayce_drink_inclusa) === Boolean(stored.is_ayce_drink_inclusa) &&
+  sameExtras(line.extra_aggiunti, stored.extra_aggiunti);
+
+/** Whether a portion is added to a line. One that is paid, ready or collected has ended: it would be paid or ready too. */
+export const joins = (portion: OrderLine, line: OrderLine) =>
+  !line.pagato_online &&
+  !line.stato_kds &&
+  (portion.ayce_formula ?? null) === (line.ayce_formula ?? null) &&
+  isSameLine(portion, line);
+
+/** By value: the database returns the fields of a map in an order of its own. */
+export const sameExtras = (extras: Extra[] = [], others: Extra[] = []) =>
+  extras.length === others.length && extras.every((extra, position) => isSameExtra(extra, others[position]!));
+
+function isSameExtra(extra: Extra, other: Extra) {
+  const fields = new Set([...Object.keys(extra), ...Object.keys(other)]) as Set<keyof Extra>;
+  return [...fields].every((field) => (extra[field] ?? null) === (other[field] ?? null));
+}
+
+/** For each line the stored one that it is, or none. Each stored line is the counterpart of one line at most. */
+export function counterparts(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
+  const left = [...stored];
+  return lines.map((line) => {
+    const found = left.findIndex((candidate) => isSameLine(line, candidate));
+    return found < 0 ? undefined : left.splice(found, 1)[0];
+  });
+}
+
+export const portionsOf = (lines: OrderLine[], counts: (line: OrderLine) => boolean = () => true) =>
+  lines.reduce((sum, line) => (counts(line) ? sum + line.qty : sum), 0);

@@ -1,0 +1,155 @@
+import { asLine, asMap, asNumber, asStory, asTexts, settle } from '../ground/stored';
+import { type Extra, extrasFrom, type OrderLine } from './order';
+
+export type Station =
+  'cucina' | 'pizzeria' | 'bar' | 'griglia' | 'dolci' | 'senza_glutine' | 'speciale_1' | 'speciale_2';
+
+/** Where dishes are made that nobody has to be told of: nothing is printed or shown for them. */
+export const NO_STATION = 'nessuna';
+
+/** A dish that a store sells. */
+export interface Dish {
+  /** Its sheet in the allergen catalogue. The same one may stand in several categories. */
+  id_catalogo: string;
+  nome: string;
+  prezzo: number;
+  /** In a formula: food of a round, or a drink of the first one. */
+  tipo_ayce?: 'food' | 'bibita';
+  descrizione_menu?: string;
+  ingredienti_essenziali?: string[];
+  componibile?: ComposedDish;
+  esaurito?: boolean;
+  /** Portions left today. Without a number there is no limit. */
+  scorta_limite?: number | null;
+}
+
+/** What a guest may choose in a dish that he composes. */
+export interface ComposedDish {
+  attivo: boolean;
+  [field: string]: unknown;
+}
+
+/** A category of the menu. One that is a formula is sold at a price per person. */
+export interface Category {
+  nome: string;
+  partita: Station | typeof NO_STATION;
+  abilitato_asporto?: boolean | string;
+  abilitato_self_order?: boolean | string;
+  is_ayce?: boolean;
+  prezzo_formula?: number;
+  prodotti: Dish[];
+  extra?: Extra[];
+}
+
+/** The stored menu as the screens use it, and as it is written back. */
+export const menuFrom = (stored: unknown): Category[] =>
+  Array.isArray(stored) ? stored.filter((category) => asMap(category)).map(categoryFrom) : [];
+
+function categoryFrom(stored: object): Category {
+  const category = settle<Partial<Category>>(stored, {
+    nome: asLine,
+    prezzo_formula: asNumber,
+    extra: extrasFrom,
+  });
+  return {
+    ...category,
+    nome: category.nome ?? '',
+    partita: category.partita || 'cucina',
+    prodotti: Array.isArray(category.prodotti)
+      ? category.prodotti.filter((dish) => asMap(dish)).map(dishFrom)
+      : [],
+  };
+}
+
+function dishFrom(stored: object): Dish {
+  const dish = settle<Partial<Dish>>(stored, {
+    id_catalogo: asLine,
+    nome: asLine,
+    prezzo: asNumber,
+    descrizione_menu: asStory,
+    ingredienti_essenziali: asTexts,
+    componibile: asMap,
+    scorta_limite: asNumber,
+  });
+  return {
+    ...dish,
+    id_catalogo: dish.id_catalogo ?? '',
+    nome: dish.nome || (dish.id_catalogo ?? ''),
+    prezzo: dish.prezzo ?? 0,
+  };
+}
+
+/** Older menus hold the word in place of the value. */
+export const isOffered = (isEnabled: boolean | string | undefined) =>
+  isEnabled !== false && isEnabled !== 'false';
+
+const isSpecial = (station: string) => station === 'speciale_1' || station === 'speciale_2';
+
+/** Whether a category's dishes are sold as a formula: only its special stations make one of it. */
+export const isFormula = (category: Category) => category.is_ayce === true && isSpecial(category.partita);
+
+/** Portions left today, or `null` without a limit. */
+export const stockOf = ({ scorta_limite }: Dish) => asNumber(scorta_limite) ?? null;
+
+export const isSoldOut = (dish: Dish) => dish.esaurito === true || stockOf(dish) === 0;
+
+/** A dish as the menu has it, in the first category that holds it. */
+export const dishOf = (menu: Category[], id: string) =>
+  menu.flatMap(({ prodotti }) => prodotti).find(({ id_catalogo }) => id_catalogo === id);
+
+type FormulaPart = Pick<OrderLine, 'is_ayce_drink_inclusa' | 'ayce_partita' | 'ayce_formula'> & {
+  tipo_ayce?: string;
+};
+
+/** The station that makes a dish. A line of a formula says more than the dish alone, which may stand elsewhere too. */
+export function stationOf(menu: Category[], id: string, line?: FormulaPart): string {
+  if (line?.is_ayce_drink_inclusa || line?.tipo_ayce === 'bibita') return 'bar';
+  if (line?.ayce_partita) return line.ayce_partita;
+  const formula = line?.ayce_formula && menu.find(({ nome }) => nome === line.ayce_formula);
+  if (formula) return formula.partita;
+  for (const { partita, prodotti } of menu) {
+    const dish = prodotti.find(({ id_catalogo }) => id_catalogo === id);
+    if (dish) return isSpecial(partita) && dish.tipo_ayce === 'bibita' ? 'bar' : partita;
+  }
+  return 'cucina';
+}
+
+/** Why an order is refused: its message begins with the reason, and names the dish. */
+export class OutOfStock extends Error {
+  constructor(
+    readonly dish: string,
+    /** Portions left, or `null` where the dish is marked as sold out. */
+    readonly left: number | null,
+  ) {
+    super(left === null ? `OUT_OF_STOCK|${dish}` : `INSUFFICIENT|${dish}|${left}`);
+  }
+}
+
+/**
+ * The stored menu after a sale of these portions, or the same one when no stock changes. A dish that stands in two
+ * categories is lowered in both. Nothing else changes: a guest's order may not touch more of the menu.
+ */
+export function sell(menu: Category[], portions: Map<string, number>): Category[] {
+  let isLower = false;
+  const lowered = (dish: Dish) => {
+    const sold = portions.get(dish?.id_catalogo);
+    if (!sold) return dish;
+    const stock = stockOf(dish);
+    if (dish.esaurito === true) throw new OutOfStock(dish.nome, null);
+    if (stock === null) return dish;
+    if (stock < sold) throw new OutOfStock(dish.nome, stock);
+    isLower = true;
+    return { ...dish, scorta_limite: stock - sold, esaurito: stock === sold };
+  };
+  const left = menu.map((category) =>
+    Array.isArray(category?.prodotti) ? { ...category, prodotti: category.prodotti.map(lowered) } : category,
+  );
+  return isLower ? left : menu;
+}
+
+/** How many portions of each dish these lines are. */
+export function portionsByDish(lines: OrderLine[]): Map<string, number> {
+  const portions = new Map<string, number>();
+  for (const { id, qty } of lines) portions.set(id, (portions.get(id) ?? 0) + qty);
+  return portions;
+}

@@ -1,0 +1,239 @@
+import { asLine, asMap, asMoment, asNumber, asStory, settle } from '../ground/stored';
+
+/** The room of orders that are fetched or delivered. */
+export const TAKEAWAY = 'ASPORTO';
+
+/** A supplement that was chosen for a dish. */
+export interface Extra {
+  id_catalogo: string;
+  nome: string;
+  /** What one portion costs more. */
+  prezzo: number;
+  /** Of the choices of a dish that the guest composes: their own supplement, and the group that they were chosen in. */
+  supplemento_base?: number;
+  gruppo?: string;
+  is_componibile_opt?: boolean;
+}
+
+/** A dish of an order, in the number in which it was ordered just so. */
+export interface OrderLine {
+  /** The dish in the menu (`id_catalogo`): stock, station and allergens go by it. */
+  id: string;
+  nome: string;
+  prezzo_base: number;
+  /** With extras and choices. */
+  prezzo: number;
+  qty: number;
+  note: string;
+  noteLibere?: string;
+  variazioniMap?: Record<string, 'senza'>;
+  extra_aggiunti?: Extra[];
+  uscita?: number;
+  is_ayce_item?: boolean;
+  is_ayce_drink_inclusa?: boolean;
+  ayce_partita?: string | null;
+  ayce_formula?: string | null;
+  stato_kds?: 'pronto' | 'consegnato' | null;
+  pagato_online?: boolean;
+}
+
+/** What a table takes of an all-you-can-eat formula, under the formula's name. */
+export interface FormulaEntry {
+  posti: number;
+  prezzo_unitario: number;
+  bevande_usate: number;
+  giri_inviati: number;
+  partita: string;
+  pagato_online?: boolean;
+}
+
+/** Courses of the stations, in the order in which they were recorded. */
+export type CourseMap = Record<string, number[]>;
+
+/** An open order: of a table that is served, or of a customer who fetches it or has it delivered. */
+export interface Order {
+  sala: string;
+  tavolo: string;
+  tipo_ordine: 'tavolo' | 'asporto';
+  coperti: number;
+  carrello: OrderLine[];
+  formula_ayce: Record<string, FormulaEntry>;
+  totale: number;
+  stato: 'in_attesa' | 'in_preparazione' | 'pronto' | 'chiuso';
+  operatore: string;
+  stato_pagamento: 'da_pagare' | 'pagato';
+  metodo_pagamento_qr?: 'cassa' | 'stripe';
+  /** Epoch milliseconds, as all moments of an order. */
+  timestamp_invio: number;
+  timestamp_modifica: number;
+  ultima_chiamata: string;
+  chiamate_uscite: Record<string, number>;
+  uscite_smarcate: CourseMap;
+  uscite_consegnate: CourseMap;
+  uscite_ripristinate: CourseMap;
+  richiesta_cliente?: 'servizio' | 'conto' | null;
+
+  // Of takeaway alone.
+  cliente_nome?: string;
+  data_ritiro?: string;
+  orario_ritiro?: string;
+  cliente_telefono?: string;
+  metodo_consegna?: 'ritiro' | 'consegna';
+  indirizzo_via?: string;
+  indirizzo_citofono?: string;
+  indirizzo_piano?: string;
+  indirizzo_note?: string;
+  forza_chiamata_asporto?: boolean;
+  cestinato?: boolean;
+  timestamp_eliminazione?: number | null;
+}
+
+/** An open order with the identifier of its document. */
+export type OpenOrder = Order & { id: string };
+
+/** Under this key the screens find the open order of a table. */
+export const tableKey = ({ sala, tavolo }: Pick<Order, 'sala' | 'tavolo'>) => `${sala}|${tavolo}`;
+
+/** A stored order as the screens use it. Guests write orders too, so any field may hold anything. */
+export function orderFrom(stored: object): Order {
+  const order = settle<Partial<Order>>(stored, {
+    sala: asLine,
+    tavolo: asLine,
+    coperti: asCount,
+    totale: asNumber,
+    operatore: asLine,
+    timestamp_invio: asMoment,
+    timestamp_modifica: asMoment,
+    ultima_chiamata: asLine,
+    cliente_nome: asLine,
+    data_ritiro: asLine,
+    orario_ritiro: asLine,
+    cliente_telefono: asLine,
+    indirizzo_via: asLine,
+    indirizzo_citofono: asLine,
+    indirizzo_piano: asLine,
+    indirizzo_note: asStory,
+    timestamp_eliminazione: asMoment,
+  });
+  return {
+    ...(order as Order),
+    coperti: order.coperti ?? 0,
+    sala: order.sala ?? '',
+    tavolo: order.tavolo ?? '',
+    operatore: order.operatore ?? '',
+    totale: order.totale ?? 0,
+    timestamp_invio: order.timestamp_invio ?? 0,
+    timestamp_modifica: order.timestamp_modifica ?? 0,
+    carrello: linesFrom(order.carrello),
+    formula_ayce: entriesOf(order.formula_ayce, formulaFrom),
+    chiamate_uscite: entriesOf(order.chiamate_uscite, asCount),
+    uscite_smarcate: coursesFrom(order.uscite_smarcate),
+    uscite_consegnate: coursesFrom(order.uscite_consegnate),
+    uscite_ripristinate: coursesFrom(order.uscite_ripristinate),
+  };
+}
+
+/** The lines keep their places: two writers may mean the same one by its position. */
+export const linesFrom = (stored: unknown): OrderLine[] =>
+  Array.isArray(stored) ? stored.map((line) => lineFrom(asMap(line) ?? {})) : [];
+
+function lineFrom(stored: object): OrderLine {
+  const line = settle<Partial<OrderLine>>(stored, {
+    id: asLine,
+    nome: asLine,
+    prezzo_base: asNumber,
+    prezzo: asNumber,
+    qty: asCount,
+    note: asStory,
+    noteLibere: asStory,
+    variazioniMap: asMap,
+    extra_aggiunti: extrasFrom,
+    uscita: asCount,
+    ayce_partita: asLine,
+    ayce_formula: asLine,
+  });
+  return {
+    ...line,
+    id: line.id ?? '',
+    nome: line.nome ?? '',
+    prezzo: line.prezzo ?? 0,
+    prezzo_base: line.prezzo_base ?? line.prezzo ?? 0,
+    qty: line.qty ?? 1,
+    note: line.note ?? '',
+  };
+}
+
+export const extrasFrom = (stored: unknown): Extra[] =>
+  Array.isArray(stored)
+    ? stored
+        .filter((extra) => asMap(extra))
+        .map((extra) => ({
+          ...extra,
+          id_catalogo: asLine(extra.id_catalogo) ?? '',
+          nome: asLine(extra.nome) ?? '',
+          prezzo: asNumber(extra.prezzo) ?? 0,
+        }))
+    : [];
+
+const formulaFrom = (stored: unknown): FormulaEntry | undefined => {
+  const entry = asMap<FormulaEntry>(stored);
+  return (
+    entry && {
+      ...entry,
+      posti: asCount(entry.posti) ?? 0,
+      prezzo_unitario: asNumber(entry.prezzo_unitario) ?? 0,
+      bevande_usate: asCount(entry.bevande_usate) ?? 0,
+      giri_inviati: asCount(entry.giri_inviati) ?? 0,
+      partita: asLine(entry.partita) ?? '',
+    }
+  );
+};
+
+const coursesFrom = (stored: unknown): CourseMap =>
+  entriesOf(stored, (courses) =>
+    Array.isArray(courses) ? courses.flatMap((course) => asCount(course) ?? []) : undefined,
+  );
+
+/** What makes sense of a stored map. A list in its place is an older form, and counts as empty. */
+const entriesOf = <T>(stored: unknown, read: (value: unknown) => T | undefined): Record<string, T> =>
+  Object.fromEntries(
+    Object.entries(asMap(stored) ?? {}).flatMap(([key, value]) => {
+      const entry = read(value);
+      return entry === undefined ? [] : [[key, entry]];
+    }),
+  );
+
+function asCount(stored: unknown): number | undefined {
+  const number = asNumber(stored);
+  return number === undefined ? undefined : Math.max(0, Math.trunc(number));
+}
+
+/** A line that names no course belongs to the first. */
+export const courseOf = (line: Pick<OrderLine, 'uscita'>) => line.uscita || 1;
+
+/** The course for what is ordered now: after the last one that a station has finished or that was picked up. */
+export const nextFreeCourse = (order?: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>) =>
+  1 +
+  Math.max(
+    0,
+    ...Object.values(order?.uscite_smarcate ?? {}).flat(),
+    ...Object.values(order?.uscite_consegnate ?? {}).flat(),
+  );
+
+/** The courses that stations have finished and nobody has picked up yet. */
+export const coursesToCollect = (order: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>): CourseMap =>
+  Object.fromEntries(
+    Object.entries(order.uscite_smarcate).flatMap(([station, finished]) => {
+      const waiting = finished.filter((course) => !order.uscite_consegnate[station]?.includes(course));
+      return waiting.length ? [[station, waiting]] : [];
+    }),
+  );
+
+export const isReadyForPickUp = (order: Order) =>
+  Object.keys(coursesToCollect(order)).length > 0 ||
+  order.carrello.some(({ stato_kds }) => stato_kds === 'pronto');
+
+export const isTakeaway = ({ sala }: Pick<Order, 'sala'>) => sala === TAKEAWAY;
+
+/** Whether a guest has ordered from the phone. */
+export const isGuestOrder = ({ operatore }: Pick<Order, 'operatore'>) => operatore.includes('QR');

@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest';
+import { counterparts, isSameLine, joins } from './lines';
+import { type Category, isSoldOut, menuFrom, sell, stationOf } from './menu';
+import { coursesToCollect, nextFreeCourse, type OrderLine, orderFrom } from './order';
+
+const line = (more: Partial<OrderLine> = {}): OrderLine => ({
+  id: 'pizza',
+  nome: 'Pizza',
+  prezzo_base: 8,
+  prezzo: 8,
+  qty: 1,
+  note: '',
+  ...more,
+});
+
+test('An order that a stranger has written does not empty the screens', () => {
+  const order = orderFrom({
+    sala: 4,
+    carrello: [null, { id: 'a', qty: '2', prezzo: '3,5', extra_aggiunti: 'x' }],
+    uscite_consegnate: [1, 2],
+    uscite_smarcate: { cucina: [1, '2'], bar: 'x' },
+    formula_ayce: { Sushi: { posti: '3' }, odd: 1 },
+  });
+  expect(order).toMatchObject({
+    sala: '4',
+    tavolo: '',
+    uscite_consegnate: {},
+    uscite_smarcate: { cucina: [1, 2] },
+    formula_ayce: { Sushi: { posti: 3, prezzo_unitario: 0 } },
+  });
+  expect(Object.keys(order.formula_ayce)).toEqual(['Sushi']);
+  expect(order.carrello[1]).toMatchObject({ qty: 2, prezzo: 3.5, note: '', extra_aggiunti: [] });
+});
+
+test('New dishes go after the last course that is finished or collected', () => {
+  const order = orderFrom({
+    uscite_smarcate: { cucina: [1, 2] },
+    uscite_consegnate: { cucina: [1], bar: [3] },
+  });
+  expect(nextFreeCourse(order)).toBe(4);
+  expect(nextFreeCourse()).toBe(1);
+  expect(coursesToCollect(order)).toEqual({ cucina: [2] });
+});
+
+test('A stored line is found again whatever the order of its fields', () => {
+  const extra = { id_catalogo: 'b', nome: 'Bufala', prezzo: 2 };
+  const stored = line({ uscita: 1, extra_aggiunti: [{ prezzo: 2, nome: 'Bufala', id_catalogo: 'b' }] });
+  expect(isSameLine(line({ extra_aggiunti: [extra] }), stored)).toBe(true);
+  expect(isSameLine(line(), stored)).toBe(false);
+  expect(isSameLine(line({ extra_aggiunti: [extra], uscita: 2 }), stored)).toBe(false);
+  // Two equal lines have two counterparts, not one.
+  expect(
+    counterparts([line(), line(), line()], [line({ qty: 2 }), line({ qty: 3 })]).map((one) => one?.qty),
+  ).toEqual([2, 3, undefined]);
+});
+
+test('A new portion joins no line that is paid, ready or of another formula', () => {
+  const cases: [Partial<OrderLine>, boolean][] = [
+    [{}, true],
+    [{ stato_kds: null, ayce_formula: null }, true],
+    [{ pagato_online: true }, false],
+    [{ stato_kds: 'pronto' }, false],
+    [{ ayce_formula: 'Sushi' }, false],
+    [{ note: 'Senza sale' }, false],
+  ];
+  for (const [other, expected] of cases)
+    expect(joins(line(), line(other)), JSON.stringify(other)).toBe(expected);
+});
+
+const MENU = menuFrom([
+  {
+    nome: 'Pizze',
+    partita: 'pizzeria',
+    prodotti: [{ id_catalogo: 'pizza', nome: 'Pizza', scorta_limite: 2 }],
+  },
+  {
+    nome: 'Oggi',
+    prodotti: [{ id_catalogo: 'pizza', nome: 'Pizza', scorta_limite: 3 }, { id_catalogo: 'pane' }],
+  },
+  {
+    nome: 'Sushi',
+    partita: 'speciale_1',
+    is_ayce: true,
+    prodotti: [{ id_catalogo: 'cola', tipo_ayce: 'bibita' }],
+  },
+  null,
+]);
+
+test('Each dish goes to its station', () => {
+  const cases: [string, Parameters<typeof stationOf>[2], string][] = [
+    ['pizza', undefined, 'pizzeria'],
+    ['pane', undefined, 'cucina'],
+    ['cola', undefined, 'bar'],
+    ['pizza', { ayce_formula: 'Sushi' }, 'speciale_1'],
+    ['pizza', { is_ayce_drink_inclusa: true, ayce_partita: 'speciale_1' }, 'bar'],
+    ['gone', undefined, 'cucina'],
+  ];
+  for (const [id, of, station] of cases) expect(stationOf(MENU, id, of), id).toBe(station);
+});
+
+test('A sale lowers a dish wherever it stands, and what is short sells nothing', () => {
+  const left = sell(MENU, new Map([['pizza', 2]]));
+  expect(left.map(({ prodotti }) => prodotti[0]?.scorta_limite)).toEqual([0, 1, undefined]);
+  expect(isSoldOut(left[0]!.prodotti[0]!)).toBe(true);
+  expect(() => sell(MENU, new Map([['pizza', 3]]))).toThrow('INSUFFICIENT|Pizza|2');
+  expect(() => sell(left, new Map([['pizza', 1]]))).toThrow('OUT_OF_STOCK|Pizza');
+  expect(sell(MENU, new Map([['pane', 9]]))).toBe(MENU);
+  const asStored = [
+    { prodotti: 'odd' },
+    { prodotti: [null, { id_catalogo: 'x', scorta_limite: '' }] },
+  ] as unknown;
+  expect(sell(asStored as Category[], new Map([['x', 1]]))).toBe(asStored);
+});

@@ -1,0 +1,93 @@
+import { type CollectionReference, type DocumentReference, doc, type UpdateData } from 'firebase/firestore';
+import { follow } from '../ground/listeners';
+import { select } from '../ground/selection';
+import { perStore } from '../ground/state';
+import { readAs } from '../ground/stored';
+import { changeOnServer } from '../ground/writing';
+import { type OpenOrder, type Order, orderFrom, tableKey } from '../ordering/order';
+import { storeCollection } from '../stores/store-record';
+
+/** Every open order of the open store under its table key. Those in the takeaway's trash are among them. */
+export const COMANDE_ATTIVE_MAP = perStore<Record<string, OpenOrder>>(() => ({}));
+
+export const openOrdersOf = (store: string): CollectionReference<Order> =>
+  storeCollection<Order>(store, 'comande_attive').withConverter(readAs(orderFrom));
+
+/** Follows the open orders of a store. `changed` are those that are new or different since the last time. */
+export const followOpenOrders = (
+  store: string,
+  show: (orders: OpenOrder[], changed: OpenOrder[]) => void,
+  failed?: () => void,
+) =>
+  follow(
+    'unsubscribeComandeAttive',
+    select({
+      from: openOrdersOf(store),
+      where: [['stato', 'in', ['in_attesa', 'in_preparazione', 'pronto']]],
+    }),
+    (found) => {
+      const open = found.docs.map((order) => ({ ...order.data(), id: order.id }));
+      const changed = new Set(
+        found
+          .docChanges()
+          .filter(({ type }) => type !== 'removed')
+          .map((change) => change.doc.id),
+      );
+      show(
+        open,
+        open.filter(({ id }) => changed.has(id)),
+      );
+    },
+    failed,
+  );
+
+/**
+ * The open orders by table key. Two customers may have the same name at the same time: the later document keeps the
+ * key, and the earlier stays in the map under the key and its own identifier.
+ */
+export function ordersByKey(orders: OpenOrder[]): Record<string, OpenOrder> {
+  const byKey: Record<string, OpenOrder> = {};
+  for (const order of orders) {
+    const key = tableKey(order);
+    const earlier = byKey[key];
+    if (earlier) byKey[`${key}|${earlier.id}`] = earlier;
+    byKey[key] = order;
+  }
+  return byKey;
+}
+
+/** The open order with this identifier. Its key may have changed since: a takeaway's name and time are part of it. */
+export const openOrder = (id: string | null | undefined) =>
+  id ? Object.values(COMANDE_ATTIVE_MAP.value).find((order) => order.id === id) : undefined;
+
+/** Somebody has closed the order meanwhile. */
+export class OrderIsClosed extends Error {}
+
+/**
+ * Changes an open order as the server has it now: a dish that a colleague or a guest adds at this moment stays. `change`
+ * says which fields get another value; none, and nothing is written.
+ */
+export const changeOrder = (
+  store: string,
+  id: string,
+  change: (order: Order) => UpdateData<Order> | undefined,
+) =>
+  changeOnServer(async (transaction) => {
+    const record = doc(openOrdersOf(store), id);
+    const stored = await transaction.get(record);
+    if (!stored.exists()) throw new OrderIsClosed(id);
+    const changes = change(stored.data());
+    if (changes) transaction.update(record, { ...changes, timestamp_modifica: Date.now() });
+  });
+
+/** Names the open order of a table, so that two who order there at the same moment write one order. */
+export interface TableRecord {
+  comanda: string;
+}
+
+/** Read and written in the transaction that creates the order. A table's name may hold a slash. */
+export const tableRecord = (store: string, table: Pick<Order, 'sala' | 'tavolo'>) =>
+  doc(
+    storeCollection<TableRecord>(store, 'tavoli_aperti'),
+    encodeURIComponent(tableKey(table)),
+  ) as DocumentReference<TableRecord>;
