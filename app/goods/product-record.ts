@@ -9,7 +9,7 @@ import {
   updateDoc,
 } from 'firebase/firestore';
 import { db } from '../ground/database';
-import { groupList, type Listed } from '../ground/group-list';
+import { byName, groupList, type Listed } from '../ground/group-list';
 import { readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asLine, asNumber, readAs } from '../ground/stored';
@@ -57,7 +57,7 @@ const productRecords = (): CollectionReference<Product> =>
     })),
   );
 
-export const catalogue = groupList(productRecords);
+export const catalogue = groupList(productRecords, byName);
 
 /** The product with a code. */
 export const productOf = (code: string) => catalogue.records.findLast((product) => product.code === code);

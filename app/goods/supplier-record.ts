@@ -9,7 +9,7 @@ import {
   updateDoc,
 } from 'firebase/firestore';
 import { db } from '../ground/database';
-import { groupList } from '../ground/group-list';
+import { byName, groupList } from '../ground/group-list';
 import { asLine, readAs } from '../ground/stored';
 
 /** A supplier of the group. Everything else refers to it by its name. */
@@ -37,7 +37,7 @@ const supplierRecords = (): CollectionReference<Supplier> =>
     })),
   );
 
-export const suppliers = groupList(supplierRecords);
+export const suppliers = groupList(supplierRecords, byName);
 
 /** The names that may be chosen, in the order of the alphabet. */
 export const activeSuppliers = () =>

@@ -9,7 +9,7 @@ export type Listed<T> = T & { id: string };
 
 /** A list that the whole group shares, such as its products: every screen and every store has the same copy of it. */
 export interface GroupList<T> {
-  /** As it was last read, in the order of the names. */
+  /** As it was last read, in its order. */
   readonly records: readonly Listed<T>[];
   /** Whether it has been read: before that an empty list says nothing. */
   readonly isRead: boolean;
@@ -24,7 +24,10 @@ export interface GroupList<T> {
   follow(): Promise<void>;
 }
 
-export function groupList<T extends { name: string }>(source: () => CollectionReference<T>): GroupList<T> {
+export function groupList<T>(
+  source: () => CollectionReference<T>,
+  order: (one: T, other: T) => number,
+): GroupList<T> {
   const readers: (() => void)[] = [];
   let firstAnswer: Promise<void> | undefined;
   const list = {
@@ -36,7 +39,7 @@ export function groupList<T extends { name: string }>(source: () => CollectionRe
       firstAnswer ??= new Promise((arrived, refused) => {
         list.hasFailed = false;
         const take = (records: Listed<T>[], isWhole = true) => {
-          list.records = records.sort(byName);
+          list.records = records.sort(order);
           list.isRead ||= isWhole;
           for (const show of readers) show();
           if (isWhole) arrived();
@@ -87,5 +90,5 @@ function followWhole<T>(
     }, console.info);
 }
 
-const byName = (one: { name: string }, other: { name: string }) =>
+export const byName = (one: { name: string }, other: { name: string }) =>
   one.name < other.name ? -1 : Number(one.name > other.name);

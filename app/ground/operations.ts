@@ -52,6 +52,9 @@ export interface Operations {
   initSAGraphs(): void;
   loadCompanyData(): void;
 
+  // The labels of an allergen sheet of the open store.
+  printAllergenLabel(sheet: string): void;
+
   // The technician's curtain.
   openTechPanel(): void;
   logout(): void;
@@ -85,6 +88,7 @@ const STILL_TO_COME = [
   'initTeamChat',
   'loadPrintersConfig',
   'openDocumentiHub',
+  'printAllergenLabel',
   'searchOperativeLabels',
   'sendChatMessage',
 ] as const satisfies readonly (keyof Operations)[];

@@ -57,6 +57,9 @@ export const state = {
 /** The open store, when it is a real one: `null` in the group view and where no store is open. */
 export const openStore = () => (state.CURRENT_LOCALE === WHOLE_GROUP ? null : state.CURRENT_LOCALE);
 
+/** The store that papers and sheets belong to: the one whose documents are open, else the one where somebody works. */
+export const workingStore = () => state.currentDocLocale ?? openStore();
+
 /** Whether a role manages the whole company. */
 export const isHeadOffice = (role = state.CURRENT_ROLE) => role === 'superadmin' || role === 'tech';
 

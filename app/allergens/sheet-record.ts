@@ -1,0 +1,101 @@
+import {
+  type CollectionReference,
+  collection,
+  deleteField,
+  doc,
+  type PartialWithFieldValue,
+  serverTimestamp,
+  setDoc,
+  Timestamp,
+  updateDoc,
+} from 'firebase/firestore';
+import { db } from '../ground/database';
+import { readSoon } from '../ground/reading';
+import { asLine, asMoment, asStory, asTexts, settled } from '../ground/stored';
+
+export const CATEGORIES = ['Singolo Piatto', 'Materia Prima', 'Menù Completo'] as const;
+export type SheetCategory = (typeof CATEGORIES)[number];
+
+/** Another sheet that a dish or a menu is made of, as it was called when the recipe was saved. */
+export interface Component {
+  id: string;
+  nome: string;
+  categoria: string;
+}
+
+/** What head office says of a raw material, a dish or a menu: written here, or as a file. */
+export interface AllergenSheet {
+  nome: string;
+  categoria?: SheetCategory;
+  /** Whether it was written here; else `file_url` has it. */
+  is_digital: boolean;
+  /** When it was last saved, by the clock of that device. */
+  timestamp_modifica?: number;
+  /** Some are old enough to have a number. */
+  timestamp_creazione?: Timestamp | number;
+  /** One that is withdrawn stays, for the stores and menus that use it. */
+  deleted?: boolean;
+  timestamp_deleted?: number;
+  /** Code of the product in the group's catalogue. */
+  magazzino_ref?: string;
+  file_url?: string | null;
+  file_path?: string | null;
+  ingredienti?: string;
+  /** Separated by commas. */
+  tracce?: string;
+  /** A pictogram and a name in some language each: `allergenOf` says what it means. */
+  allergeni_list?: string[];
+  stati_lavorazione?: string[];
+  /** Of a dish or a menu. */
+  componenti_ricetta?: Component[];
+}
+
+const asComponents = (stored: unknown): Component[] =>
+  [stored].flat().flatMap((part) => {
+    const { id, nome, categoria } = Object(part);
+    return asLine(id)
+      ? [{ id: asLine(id)!, nome: asLine(nome) ?? '', categoria: asLine(categoria) ?? '' }]
+      : [];
+  });
+
+/** How a sheet is read, in the group's catalogue as in a store's copy. */
+export const SHEET_FIELDS = {
+  nome: (stored: unknown) => asLine(stored) ?? '',
+  categoria: (stored: unknown) => asLine(stored) as SheetCategory | undefined,
+  is_digital: (stored: unknown) => stored === true,
+  timestamp_modifica: asMoment,
+  timestamp_creazione: (stored: unknown) => (stored instanceof Timestamp ? stored : asMoment(stored)),
+  magazzino_ref: asLine,
+  file_url: asStory,
+  ingredienti: asStory,
+  tracce: asStory,
+  allergeni_list: asTexts,
+  stati_lavorazione: asTexts,
+  componenti_ricetta: asComponents,
+};
+
+/** The sheets of the whole group, withdrawn ones included. Guests read them too. */
+export const sheetRecords = (): CollectionReference<AllergenSheet> =>
+  collection(db, 'allergeni_catalogo').withConverter(settled<AllergenSheet>(SHEET_FIELDS));
+
+/** One sheet, withdrawn or not; `undefined` when there is none. */
+export const readSheet = async (id: string) => (await readSoon(doc(sheetRecords(), id))).data();
+
+export const addSheet = (sheet: AllergenSheet) =>
+  setDoc(doc(sheetRecords()), { ...sheet, timestamp_creazione: serverTimestamp(), deleted: false });
+
+/** Changes what a sheet says. A field that is given as `undefined` is one that it no longer has. */
+export const changeSheet = (id: string, change: Partial<AllergenSheet>) =>
+  updateDoc(
+    doc(sheetRecords(), id),
+    Object.fromEntries(
+      Object.entries(change).map(([field, value]) => [
+        field,
+        value ?? (value === null ? null : deleteField()),
+      ]),
+    ) as PartialWithFieldValue<AllergenSheet>,
+  );
+
+/** Takes a sheet out of the catalogue. The stores that use it are told so. */
+export const withdrawSheet = (id: string) =>
+  updateDoc(doc(sheetRecords(), id), { deleted: true, timestamp_deleted: Date.now() });

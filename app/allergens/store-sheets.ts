@@ -1,0 +1,47 @@
+import type { Listed } from '../ground/group-list';
+import { perStore } from '../ground/state';
+import { byNome, sheets } from './catalogue';
+import { followLinkedSheets, type LinkedSheet } from './linked-sheet-record';
+import type { AllergenSheet } from './sheet-record';
+
+/** How a store's copy stands beside the group's sheet. */
+export type Standing = 'current' | 'outdated' | 'withdrawn' | 'gone';
+
+export type StoreSheet = Listed<LinkedSheet> & { standing: Standing };
+
+/** The open store's copies in the order of their names, each with its standing. `followStoreSheets` keeps them. */
+export const LOCAL_ALLERGENI_DATA = perStore<StoreSheet[]>(() => []);
+
+export function standingOf(copy: LinkedSheet, sheet: AllergenSheet | undefined): Standing {
+  if (!sheet) return 'gone';
+  if (sheet.deleted === true) return 'withdrawn';
+  return isOlder(copy, sheet) ? 'outdated' : 'current';
+}
+
+/**
+ * Whether a sheet was saved after its copy was taken. Two clocks are compared there, and the store's may be fast: a copy
+ * of an earlier save is older whatever they say.
+ */
+export const isOlder = (copy: LinkedSheet, { timestamp_modifica: saved }: AllergenSheet) =>
+  saved !== undefined &&
+  copy.aggiunto_il !== undefined &&
+  saved > Math.min(copy.aggiunto_il, copy.timestamp_modifica ?? copy.aggiunto_il);
+
+const copies = perStore<Listed<LinkedSheet>[]>(() => []);
+
+/** Follows the copies of a store. */
+export function followStoreSheets(store: string) {
+  followLinkedSheets(store, (found) => {
+    copies.value = found;
+    compareWithCatalogue();
+  });
+  sheets.follow().catch(console.warn);
+}
+
+/** Says how each copy stands, as far as the group's sheets are known: without them the staff still have theirs. */
+export function compareWithCatalogue() {
+  const byId = new Map(sheets.records.map((sheet) => [sheet.id, sheet]));
+  LOCAL_ALLERGENI_DATA.value = copies.value
+    .map((copy) => ({ ...copy, standing: sheets.isRead ? standingOf(copy, byId.get(copy.id)) : 'current' }))
+    .sort(byNome);
+}
