@@ -21,6 +21,7 @@ import { isInsideOperationalUnit, state } from './ground/state';
 import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
+import { orderEntry } from './orders/entry/subsystem';
 import { registers } from './readings/registers';
 import { readings } from './readings/subsystem';
 import { drawRegister } from './register/register-screen';
@@ -72,6 +73,7 @@ const parts = [
   gasAndOil,
   allergens,
   kitchen,
+  orderEntry,
   headOffice,
   tickets,
   techconsole,

@@ -32,6 +32,13 @@ export interface Operations {
   startMcsBadgeListener(): void;
   closeOrderDialogs(): void;
 
+  // The order that is being taken: what its dialog sets off. Positions are those of `CARRELLO_COMANDA`.
+  apriCompositorePiattoPOS(dish: import('../ordering/order').DishToCompose, position?: number): void;
+  ritiraSingoloPiatto(position: number): void;
+  stampaComandaCliente(): void;
+  stampaPreConto(): void;
+  chiudiELiberaTavolo(): void;
+
   // A store's configuration: what its cards load when it opens, and what follows the store's modules.
   loadLocalLaundryAdminConfig(): void;
   loadGasImpiantiAdmin(): void;
@@ -83,14 +90,18 @@ export interface Operations {
  * the last subsystem takes the list away.
  */
 const STILL_TO_COME = [
+  'apriCompositorePiattoPOS',
   'checkMonthlyReportsBacklog',
-  'closeOrderDialogs',
+  'chiudiELiberaTavolo',
   'initTeamChat',
   'loadPrintersConfig',
   'openDocumentiHub',
   'printAllergenLabel',
+  'ritiraSingoloPiatto',
   'searchOperativeLabels',
   'sendChatMessage',
+  'stampaComandaCliente',
+  'stampaPreConto',
 ] as const satisfies readonly (keyof Operations)[];
 
 export type StillToCome = (typeof STILL_TO_COME)[number];

@@ -1,0 +1,80 @@
+import type { OpenOrder, Order, OrderLine } from '../../ordering/order';
+import { isTakeaway, tableKey } from '../../ordering/order';
+import { COMANDE_ATTIVE_MAP, openOrder } from '../order-record';
+
+/** The order that somebody takes at the moment, by its given names. There is one at a time on the whole page. */
+export const entry = {
+  /** A copy of the stored lines with what has been changed since the dialog was opened. */
+  CARRELLO_COMANDA: [] as OrderLine[],
+  /** Room and table stay after the dialog has closed. */
+  SALA_ATTUALE: null as string | null,
+  TAVOLO_ATTUALE: null as string | null,
+  COPERTI_ATTUALI: 1,
+  CATEGORIA_POS_ATTIVA: 0,
+  /** None while nothing has been sent. */
+  ID_COMANDA_ATTUALE: null as string | null,
+  /** The lines that may be left without a question. */
+  CARRELLO_ORIGINALE_JSON: '',
+  TIMER_MODALE_INTERVAL: undefined as ReturnType<typeof setInterval> | undefined,
+  /** Seats chosen here for each formula, and the order that they were chosen for. */
+  AYCE_POS_POSTI: {} as Record<string, number>,
+  _AYCE_POS_SESSION_KEY: '',
+};
+
+/** What was stored when the dialog was opened. Only what has been changed since then is sent. */
+export let opened: Pick<Order, 'carrello' | 'coperti'> = { carrello: [], coperti: 1 };
+
+/** Begins with a table or a customer: with a copy of the stored order, where there is one. */
+export function beginEntry(
+  { sala, tavolo }: Pick<Order, 'sala' | 'tavolo'>,
+  covers: number,
+  order?: OpenOrder,
+) {
+  const carrello = order?.carrello ?? [];
+  Object.assign(entry, {
+    CARRELLO_COMANDA: structuredClone(carrello),
+    SALA_ATTUALE: sala,
+    TAVOLO_ATTUALE: tavolo,
+    COPERTI_ATTUALI: covers,
+    CATEGORIA_POS_ATTIVA: 0,
+    ID_COMANDA_ATTUALE: order?.id ?? null,
+    AYCE_POS_POSTI: {},
+  });
+  opened = { carrello, coperti: covers };
+  leaveWithoutQuestion();
+}
+
+/** Compares from now on with what has just been stored. */
+export const compareWith = (stored: typeof opened) => {
+  opened = stored;
+};
+
+/** Lets the dialog close without a question, with its lines as they are now. */
+export function leaveWithoutQuestion() {
+  entry.CARRELLO_ORIGINALE_JSON = JSON.stringify(entry.CARRELLO_COMANDA);
+}
+
+export const hasUnsentLines = () =>
+  JSON.stringify(entry.CARRELLO_COMANDA) !== (entry.CARRELLO_ORIGINALE_JSON || '[]');
+
+export const tableOfEntry = () => ({ sala: entry.SALA_ATTUALE ?? '', tavolo: entry.TAVOLO_ATTUALE ?? '' });
+
+export const isTakeawayEntry = () => isTakeaway(tableOfEntry());
+
+/** The order as the server has it. A table's may have come from a guest since the dialog was opened. */
+export const storedOrder = (): OpenOrder | undefined =>
+  entry.ID_COMANDA_ATTUALE
+    ? openOrder(entry.ID_COMANDA_ATTUALE)
+    : isTakeawayEntry()
+      ? undefined
+      : COMANDE_ATTIVE_MAP.value[tableKey(tableOfEntry())];
+
+const columns: (() => void)[] = [];
+
+/** Draws part of the dialog anew whenever its order has changed. */
+export const whenEntryChanges = (draw: () => void) => void columns.push(draw);
+
+/** Whoever changes the lines, the covers or the seats says so. */
+export function entryChanged() {
+  for (const draw of columns) draw();
+}

@@ -1,0 +1,40 @@
+import type { Order } from '../../ordering/order';
+
+/** What has been entered about the customer of a new takeaway order, by its given names, until the order is sent. */
+export const takeaway = {
+  ASPORTO_NOME: '',
+  ASPORTO_DATA: '',
+  ASPORTO_ORARIO: '',
+  ASPORTO_TELEFONO: '',
+  ASPORTO_METODO: '' as '' | 'ritiro' | 'consegna',
+  ASPORTO_PAGAMENTO: '' as '' | Order['stato_pagamento'],
+  ASPORTO_VIA: '',
+  ASPORTO_CITOFONO: '',
+  ASPORTO_PIANO: '',
+  ASPORTO_NOTE_CONSEGNA: '',
+  /** The kitchen begins at once. */
+  ASPORTO_IS_SUBITO: false,
+};
+
+const NOTHING = { ...takeaway };
+
+/** An order that is stored keeps its own customer. */
+export const forgetTakeaway = () => void Object.assign(takeaway, NOTHING);
+
+/** The same as fields of the order. What is empty is not among them. */
+export function takeawayFields(): Partial<Order> {
+  const fields = {
+    cliente_nome: takeaway.ASPORTO_NOME,
+    data_ritiro: takeaway.ASPORTO_DATA,
+    orario_ritiro: takeaway.ASPORTO_ORARIO,
+    cliente_telefono: takeaway.ASPORTO_TELEFONO,
+    metodo_consegna: takeaway.ASPORTO_METODO,
+    stato_pagamento: takeaway.ASPORTO_PAGAMENTO,
+    indirizzo_via: takeaway.ASPORTO_VIA,
+    indirizzo_citofono: takeaway.ASPORTO_CITOFONO,
+    indirizzo_piano: takeaway.ASPORTO_PIANO,
+    indirizzo_note: takeaway.ASPORTO_NOTE_CONSEGNA,
+    forza_chiamata_asporto: takeaway.ASPORTO_IS_SUBITO,
+  };
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<Order>;
+}
