@@ -1,4 +1,5 @@
 import { asLine, asMap, asNumber, asStory, asTexts, settle } from '../ground/stored';
+import { type ComposedDish, composedFrom } from './composed';
 import { type Extra, extrasFrom, type OrderLine } from './order';
 
 export type Station =
@@ -21,12 +22,6 @@ export interface Dish {
   esaurito?: boolean;
   /** Portions left today. Without a number there is no limit. */
   scorta_limite?: number | null;
-}
-
-/** What a guest may choose in a dish that he composes. */
-export interface ComposedDish {
-  attivo: boolean;
-  [field: string]: unknown;
 }
 
 /** A category of the menu. One that is a formula is sold at a price per person. */
@@ -54,7 +49,7 @@ function categoryFrom(stored: object): Category {
   return {
     ...category,
     nome: category.nome ?? '',
-    partita: category.partita || 'cucina',
+    partita: (asLine(category.partita)?.trim().toLowerCase() || 'cucina') as Category['partita'],
     prodotti: Array.isArray(category.prodotti)
       ? category.prodotti.filter((dish) => asMap(dish)).map(dishFrom)
       : [],
@@ -68,7 +63,7 @@ function dishFrom(stored: object): Dish {
     prezzo: asNumber,
     descrizione_menu: asStory,
     ingredienti_essenziali: asTexts,
-    componibile: asMap,
+    componibile: composedFrom,
     scorta_limite: asNumber,
   });
   return {

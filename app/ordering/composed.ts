@@ -1,0 +1,118 @@
+import { asLine, asMap, asNumber } from '../ground/stored';
+import type { Extra } from './order';
+
+/** A raw material that may be chosen, and what it costs more, also where its choice is included. */
+export interface Option {
+  id_catalogo: string;
+  nome: string;
+  supplemento: number;
+}
+
+export interface ChoiceGroup {
+  /** Choices refer to their group by its name. */
+  nome: string;
+  /** 0 for no limit. */
+  max_scelte: number;
+  opzioni: Option[];
+}
+
+/** What may be chosen in a dish that is put together as it is ordered. */
+export interface ComposedDish {
+  attivo: boolean;
+  /** So many choices are in the price of the dish. */
+  max_inclusi: number;
+  min_obbligatori: number;
+  /** What each further choice costs. With 0 there is none. */
+  prezzo_extra_oltre: number;
+  gruppi: ChoiceGroup[];
+}
+
+/** Choices count in the order in which they were made: the last ones are those beyond the included. */
+export type Choice = Option & { gruppo: string };
+
+export function composedFrom(stored: unknown): ComposedDish | undefined {
+  const dish = asMap<ComposedDish>(stored);
+  return (
+    dish && {
+      ...dish,
+      attivo: dish.attivo === true && Array.isArray(dish.gruppi),
+      max_inclusi: wholeFrom(dish.max_inclusi),
+      min_obbligatori: wholeFrom(dish.min_obbligatori),
+      prezzo_extra_oltre: amountFrom(dish.prezzo_extra_oltre),
+      gruppi: mapsIn<ChoiceGroup>(dish.gruppi).map((group) => ({
+        ...group,
+        nome: asLine(group.nome) ?? '',
+        max_scelte: wholeFrom(group.max_scelte),
+        opzioni: mapsIn<Option>(group.opzioni).map((option) => ({
+          ...option,
+          id_catalogo: asLine(option.id_catalogo) ?? '',
+          nome: asLine(option.nome) ?? '',
+          supplemento: amountFrom(option.supplemento),
+        })),
+      })),
+    }
+  );
+}
+
+const mapsIn = <T extends object>(stored: unknown): T[] =>
+  Array.isArray(stored) ? stored.filter((entry) => asMap(entry)) : [];
+
+const amountFrom = (stored: unknown) => Math.max(0, asNumber(stored) ?? 0);
+const wholeFrom = (stored: unknown) => Math.trunc(amountFrom(stored));
+
+/** What a dish costs as it was put together, and how that comes about. */
+export function calcolaPrezzoComponibile(
+  basePrice: number,
+  dish: ComposedDish | null | undefined,
+  choices: Pick<Option, 'supplemento'>[],
+) {
+  const base = asNumber(basePrice) ?? 0;
+  if (!dish?.attivo || choices.length === 0)
+    return { totale: base, extraOltreCount: 0, extraOltreEuro: 0, supplementiEuro: 0 };
+  const supplementiEuro = choices.reduce((sum, { supplemento }) => sum + amountFrom(supplemento), 0);
+  const extraOltreCount = Math.max(0, choices.length - wholeFrom(dish.max_inclusi));
+  const extraOltreEuro = extraOltreCount * amountFrom(dish.prezzo_extra_oltre);
+  return {
+    totale: base + supplementiEuro + extraOltreEuro,
+    extraOltreCount,
+    extraOltreEuro,
+    supplementiEuro,
+  };
+}
+
+/** The choices as an order line keeps them. Their prices add up to what `calcolaPrezzoComponibile` adds. */
+export const extrasOfChoices = (dish: ComposedDish, choices: Choice[]): Extra[] =>
+  choices.map(({ id_catalogo, nome, supplemento, gruppo }, place) => {
+    const isBeyond = place >= dish.max_inclusi;
+    return {
+      id_catalogo,
+      nome: isBeyond ? `${nome} (Extra)` : nome,
+      prezzo: supplemento + (isBeyond ? dish.prezzo_extra_oltre : 0),
+      supplemento_base: supplemento,
+      gruppo,
+      is_componibile_opt: true,
+    };
+  });
+
+/** The same raw material may be chosen in each group that offers it. */
+export const isChosen = (choices: Choice[], group: ChoiceGroup, option: Option) =>
+  choices.some(({ id_catalogo, gruppo }) => id_catalogo === option.id_catalogo && gruppo === group.nome);
+
+export const chosenIn = (choices: Choice[], group: ChoiceGroup) =>
+  choices.filter(({ gruppo }) => gruppo === group.nome).length;
+
+/** Why nothing more can be chosen in a group: it is full, or the dish is. */
+export function limitReached(
+  dish: ComposedDish,
+  choices: Choice[],
+  group: ChoiceGroup,
+): 'group' | 'dish' | undefined {
+  if (group.max_scelte > 0 && chosenIn(choices, group) >= group.max_scelte) return 'group';
+  return dish.prezzo_extra_oltre <= 0 && choices.length >= dish.max_inclusi ? 'dish' : undefined;
+}
+
+/** The choices after an option was pressed: without it where it was chosen, else with it at their end. */
+export const withOption = (choices: Choice[], group: ChoiceGroup, option: Option): Choice[] =>
+  isChosen(choices, group, option)
+    ? choices.filter(({ id_catalogo, gruppo }) => id_catalogo !== option.id_catalogo || gruppo !== group.nome)
+    : [...choices, { ...option, gruppo: group.nome }];

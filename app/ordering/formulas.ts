@@ -1,0 +1,77 @@
+import type { Category } from './menu';
+import { courseOf, type Order, type OrderLine } from './order';
+
+/** An all-you-can-eat formula as a table has it. */
+export interface FormulaState {
+  nome: string;
+  partita: string;
+  /** Seats that were sent, and those with what somebody has chosen on this device since. */
+  postiDb: number;
+  postiEffettivi: number;
+  /** Per person. Seats keep the price at which they were sold. */
+  prezzo: number;
+  giriInviati: number;
+  bevandeUsate: number;
+  /** The round before is not yet on the table. */
+  inAttesaConsegna: boolean;
+}
+
+interface Table {
+  menu: Category[];
+  /** What the table has ordered so far. */
+  order: Order | null | undefined;
+  covers: number;
+  /** Seats chosen on this device and not yet sent, by the formula's name. */
+  chosen: Readonly<Record<string, number>>;
+  /** Whether a line that was sent and not delivered holds up the next round of a formula. */
+  holdsUp(line: OrderLine, formula: Pick<FormulaState, 'nome' | 'partita'>): boolean;
+}
+
+/** The formulas of a menu at a table, brought within its covers. Seats that were sent stay. */
+export function formulasAt({ menu, order, covers, chosen, holdsUp }: Table): FormulaState[] {
+  const formulas = menu
+    .filter(({ is_ayce }) => is_ayce === true)
+    .map(({ nome, partita, prezzo_formula = 0 }): FormulaState => {
+      const sent = order?.formula_ayce[nome];
+      const postiDb = sent?.posti ?? 0;
+      const isWaitingFor = (line: OrderLine) =>
+        !isDelivered(line, partita, order!) && holdsUp(line, { nome, partita });
+      return {
+        nome,
+        partita,
+        postiDb,
+        postiEffettivi: Math.max(postiDb, chosen[nome] ?? 0),
+        prezzo: (postiDb > 0 && sent?.prezzo_unitario) || prezzo_formula,
+        giriInviati: sent?.giri_inviati ?? 0,
+        bevandeUsate: sent?.bevande_usate ?? 0,
+        inAttesaConsegna: order?.carrello.some(isWaitingFor) ?? false,
+      };
+    });
+  for (const formula of formulas)
+    formula.postiEffettivi = Math.min(formula.postiEffettivi, mostSeats(formula, formulas, covers));
+  return formulas;
+}
+
+const isDelivered = (line: OrderLine, station: string, { uscite_consegnate }: Order) =>
+  line.stato_kds === 'consegnato' || Boolean(uscite_consegnate[station]?.includes(courseOf(line)));
+
+const seatsOf = (formulas: FormulaState[]) =>
+  formulas.reduce((sum, { postiEffettivi }) => sum + postiEffettivi, 0);
+
+/** So many seats the other formulas leave to one. `atLeast` are those that it has in any case. */
+export const mostSeats = (
+  formula: FormulaState,
+  formulas: FormulaState[],
+  covers: number,
+  atLeast = formula.postiDb,
+) => Math.max(atLeast, covers - seatsOf(formulas) + formula.postiEffettivi);
+
+/** Covers of the table that have no formula. */
+export const freeCovers = (formulas: FormulaState[], covers: number) =>
+  Math.max(0, covers - seatsOf(formulas));
+
+export const isFoodOf = (line: OrderLine, formula: string) =>
+  Boolean(line.is_ayce_item) && line.ayce_formula === formula;
+
+export const isDrinkOf = (line: OrderLine, formula: string) =>
+  Boolean(line.is_ayce_drink_inclusa) && line.ayce_formula === formula;
