@@ -22,6 +22,7 @@ import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
 import { orderEntry } from './orders/entry/subsystem';
+import { orders } from './orders/subsystem';
 import { registers } from './readings/registers';
 import { readings } from './readings/subsystem';
 import { drawRegister } from './register/register-screen';
@@ -72,6 +73,7 @@ const parts = [
   hotel,
   gasAndOil,
   allergens,
+  orders,
   kitchen,
   orderEntry,
   headOffice,

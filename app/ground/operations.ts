@@ -77,6 +77,18 @@ export interface Operations {
   searchOperativeLabels(): void;
   sendChatMessage(): void;
 
+  // The orders screen: what its sub-tabs draw, and what its buttons open.
+  apriTavolo(room: string, table: string): void;
+  renderViewAsporto(place: HTMLElement): void;
+  renderViewKDS(place: HTMLElement): void;
+  renderSchermataKDS(): void;
+  cambiaStatoPagamento(order: string, payment: import('../ordering/order').Order['stato_pagamento']): void;
+  apriModaleImpostazioniStampa(): void;
+  openConfiguraProdotti(): void;
+  stampaQRTavoli(): void;
+  apriAnteprimaMenuDigitale(): void;
+  apriAnteprimaMenuNoQR(): void;
+
   // The store picker, its side buttons and the user's own papers.
   loadLocalesForSelection(isLookedAt?: boolean): void;
   openRoomsManagement(store: string): void;
@@ -90,18 +102,28 @@ export interface Operations {
  * the last subsystem takes the list away.
  */
 const STILL_TO_COME = [
+  'apriAnteprimaMenuDigitale',
+  'apriAnteprimaMenuNoQR',
   'apriCompositorePiattoPOS',
+  'apriModaleImpostazioniStampa',
+  'apriTavolo',
+  'cambiaStatoPagamento',
   'checkMonthlyReportsBacklog',
   'chiudiELiberaTavolo',
   'initTeamChat',
   'loadPrintersConfig',
+  'openConfiguraProdotti',
   'openDocumentiHub',
   'printAllergenLabel',
+  'renderSchermataKDS',
+  'renderViewAsporto',
+  'renderViewKDS',
   'ritiraSingoloPiatto',
   'searchOperativeLabels',
   'sendChatMessage',
   'stampaComandaCliente',
   'stampaPreConto',
+  'stampaQRTavoli',
 ] as const satisfies readonly (keyof Operations)[];
 
 export type StillToCome = (typeof STILL_TO_COME)[number];

@@ -1,9 +1,8 @@
 import type { Subsystem } from '../frame/subsystem';
 import { suonaNotifica } from './notification-sounds';
 
-/** Orders on their way: the live feed, the kitchen display and the tickets. */
+/** What the kitchen sees and hears of the orders. */
 export const kitchen = {
-  screens: [{ mode: 'comande', heading: [null, '📝 Comande & KDS'] }],
   outside: {
     suonaNotifica,
   },

@@ -13,12 +13,16 @@ export const COMANDE_ATTIVE_MAP = perStore<Record<string, OpenOrder>>(() => ({})
 export const openOrdersOf = (store: string): CollectionReference<Order> =>
   storeCollection<Order>(store, 'comande_attive').withConverter(readAs(orderFrom));
 
-/** Follows the open orders of a store. `changed` are those that are new or different since the last time. */
-export const followOpenOrders = (
+/** So soon after what this device remembers comes what has changed while it did not look. */
+const CATCHING_UP = 2000;
+
+/** Follows the open orders of a store. `changed` are those that have become new or different while it did. */
+export function followOpenOrders(
   store: string,
   show: (orders: OpenOrder[], changed: OpenOrder[]) => void,
   failed?: () => void,
-) =>
+) {
+  let isNewFrom = Number.POSITIVE_INFINITY;
   follow(
     'unsubscribeComandeAttive',
     select({
@@ -27,12 +31,10 @@ export const followOpenOrders = (
     }),
     (found) => {
       const open = found.docs.map((order) => ({ ...order.data(), id: order.id }));
-      const changed = new Set(
-        found
-          .docChanges()
-          .filter(({ type }) => type !== 'removed')
-          .map((change) => change.doc.id),
-      );
+      const now = performance.now();
+      const changes = now < isNewFrom ? [] : found.docChanges().filter(({ type }) => type !== 'removed');
+      const changed = new Set(changes.map((change) => change.doc.id));
+      isNewFrom = Math.min(isNewFrom, found.metadata.fromCache ? now + CATCHING_UP : 0);
       show(
         open,
         open.filter(({ id }) => changed.has(id)),
@@ -40,6 +42,7 @@ export const followOpenOrders = (
     },
     failed,
   );
+}
 
 /**
  * The open orders by table key. Two customers may have the same name at the same time: the later document keeps the

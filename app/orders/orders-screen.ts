@@ -1,0 +1,82 @@
+import { html } from 'lit-html';
+import { markTab } from '../frame/tab-marks';
+import { operations } from '../ground/operations';
+import { element, isDisplayed, show } from '../ground/page';
+import { isManager, openStore } from '../ground/state';
+import { caricaConfigMenu } from '../menu/menu-record';
+import { CURRENT_COMANDA_TAB, type OrdersTab } from './current-tab';
+import { loadComandeConfig } from './options/options-record';
+import { apriOpzioniComande } from './options/options-sheet';
+import { startComandeAttiveListener } from './order-feed';
+import { avviaAscoltoPrenotazioni } from './room/reservation-record';
+import { followRooms } from './room/rooms-record';
+import { renderViewSala } from './room/table-map';
+import './orders.css';
+
+/** Each draws into a place of its own, anew whenever the orders change and every few seconds. */
+const TABS: [tab: OrdersTab, name: string, draw: (place: HTMLElement) => void][] = [
+  ['sala', '🍽️ SALA & TAVOLI', renderViewSala],
+  ['asporto', '🛍️ ASPORTO', (place) => operations.renderViewAsporto(place)],
+  ['kds', '🔥 KDS (CUCINA)', (place) => operations.renderViewKDS(place)],
+];
+
+/** The way to the tables, the takeaway and the kitchen display. */
+export const ordersScreen = html`
+  <div class="stack">
+    <div class="orders-buttons">
+      <button
+        id="btn-print-mode"
+        type="button"
+        class="btn btn-quiet"
+        title="Impostazioni Stampa Dispositivo"
+        @click=${() => operations.apriModaleImpostazioniStampa()}
+      >🖨️</button>
+      <button id="btn-comande-opzioni" type="button" class="btn btn-quiet hidden" @click=${apriOpzioniComande}>
+        ⚙️ <span>OPZIONI</span>
+      </button>
+      <button type="button" class="btn btn-quiet" @click=${initComandeUI}>🔄 <span>Aggiorna</span></button>
+    </div>
+    <p class="muted small orders-purpose">Gestione tavoli, prese comande e monitor cucina.</p>
+    <nav class="tabs">
+      ${TABS.map(
+        ([tab, name]) => html`
+          <button id="tab-comande-${tab}" type="button" class="tab" @click=${() => switchComandeTab(tab)}>${name}</button>
+        `,
+      )}
+    </nav>
+    <div id="comande-content-area">
+      ${TABS.map(([tab]) => html`<div id="comande-view-${tab}" class="hidden"></div>`)}
+    </div>
+  </div>
+`;
+
+/** Starts all that the orders live on, and shows the open sub-tab. */
+export function initComandeUI() {
+  if (!openStore()) return;
+  show('btn-comande-opzioni', isManager());
+  caricaConfigMenu();
+  loadComandeConfig();
+  operations.loadPrintersConfig();
+  avviaAscoltoPrenotazioni();
+  followRooms();
+  startComandeAttiveListener();
+  switchComandeTab(CURRENT_COMANDA_TAB.value);
+}
+
+export function switchComandeTab(tab: OrdersTab) {
+  CURRENT_COMANDA_TAB.value = tab;
+  markTab(element(`tab-comande-${tab}`)!);
+  for (const [other] of TABS) show(`comande-view-${other}`, other === tab);
+  drawTab();
+}
+
+function drawTab() {
+  const [tab, , draw] = TABS.find(([tab]) => tab === CURRENT_COMANDA_TAB.value)!;
+  draw(element(`comande-view-${tab}`)!);
+}
+
+/** Shows the orders as they are now, wherever they are in sight. */
+export function aggiornaMappaSeVisibile() {
+  if (isDisplayed('modal-kds-fullscreen')) operations.renderSchermataKDS();
+  if (isDisplayed('comande-content-area')) drawTab();
+}

@@ -1,0 +1,70 @@
+import { follow } from '../../ground/listeners';
+import { openStore, perStore } from '../../ground/state';
+import { asLine, asNumber, asStory, readAs, settle } from '../../ground/stored';
+import { calendarDay } from '../../shell/dates';
+import { storeCollection } from '../../stores/store-record';
+
+/** Who is coming, when, how many, and to which table. */
+export interface Reservation {
+  nome_cliente: string;
+  /** The calendar day, YYYY-MM-DD. */
+  data_prenotazione: string;
+  /** HH:MM */
+  ora_prenotazione: string;
+  coperti: number;
+  /** The table's key, or nothing while none is assigned. */
+  tavolo_assegnato: string;
+  telefono: string;
+  note: string;
+  timestamp_modifica: number;
+  timestamp_creazione: number;
+  stato: 'confermata';
+}
+
+export type ListedReservation = Reservation & { id: string };
+
+/** Every reservation of the open store under its identifier, past ones included. */
+export const PRENOTAZIONI_MAP = perStore<Record<string, ListedReservation>>(() => ({}));
+
+const reservationsOf = (store: string) =>
+  storeCollection<Reservation>(store, 'prenotazioni_tavoli').withConverter(readAs(reservationFrom));
+
+function reservationFrom(stored: object): Reservation {
+  const reservation = settle<Partial<Reservation>>(stored, {
+    nome_cliente: asLine,
+    data_prenotazione: asLine,
+    ora_prenotazione: asLine,
+    coperti: asNumber,
+    tavolo_assegnato: asLine,
+    telefono: asLine,
+    note: asStory,
+  });
+  return {
+    ...(reservation as Reservation),
+    nome_cliente: reservation.nome_cliente ?? '',
+    data_prenotazione: reservation.data_prenotazione ?? '',
+    ora_prenotazione: reservation.ora_prenotazione ?? '',
+    coperti: reservation.coperti ?? 0,
+    tavolo_assegnato: reservation.tavolo_assegnato ?? '',
+    telefono: reservation.telefono ?? '',
+    note: reservation.note ?? '',
+  };
+}
+
+/** Follows the reservations of the open store. What shows them says so with `PRENOTAZIONI_MAP.whenSet`. */
+export function avviaAscoltoPrenotazioni() {
+  const store = openStore();
+  if (!store) return;
+  follow('unsubscribePrenotazioni', reservationsOf(store), (found) => {
+    PRENOTAZIONI_MAP.value = Object.fromEntries(
+      found.docs.map((reservation) => [reservation.id, { ...reservation.data(), id: reservation.id }]),
+    );
+  });
+}
+
+/** The day of a reservation that is for today. */
+export const getOggiLocaleIso = () => calendarDay();
+
+/** The reservations of a day, in no order of their own. */
+export const reservationsFor = (day = getOggiLocaleIso()) =>
+  Object.values(PRENOTAZIONI_MAP.value).filter(({ data_prenotazione }) => data_prenotazione === day);

@@ -1,0 +1,45 @@
+import { follow } from '../../ground/listeners';
+import { openStore, perStore } from '../../ground/state';
+import { asLine, asMap, asNumber } from '../../ground/stored';
+import { storeConfig } from '../../stores/store-record';
+
+/** A dining room and its tables, in the order in which the map shows them. */
+export interface Room {
+  nome: string;
+  tavoli: string[];
+}
+
+interface StoredRooms {
+  sale: Room[];
+}
+
+/** The rooms of the open store. */
+export const CONFIG_SALE = perStore<Room[]>(() => []);
+
+const roomsOf = (store: string) => storeConfig<StoredRooms>(store, 'comande_sale');
+
+/** Follows the rooms of the open store. */
+export function followRooms() {
+  const store = openStore();
+  if (!store) return;
+  follow('unsubscribeSale', roomsOf(store), (stored) => {
+    CONFIG_SALE.value = roomsFrom(stored.data()?.sale);
+  });
+}
+
+export const roomsFrom = (stored: unknown): Room[] =>
+  Array.isArray(stored)
+    ? stored
+        .filter((room) => asMap(room))
+        .map((room) => ({ ...room, nome: asLine(room.nome) ?? '', tavoli: tablesFrom(room.tavoli) }))
+    : [];
+
+/** Older rooms hold the number of their tables, which are named from 1 on. */
+const tablesFrom = (stored: unknown): string[] =>
+  Array.isArray(stored)
+    ? stored.flatMap((table) => asLine(table) ?? [])
+    : numbered(Math.min(asNumber(stored) ?? 0, MOST_TABLES));
+
+export const numbered = (count: number) => Array.from({ length: count }, (_, table) => String(table + 1));
+
+const MOST_TABLES = 500;
