@@ -33,7 +33,7 @@ export interface Operations {
   closeOrderDialogs(): void;
 
   // The order that is being taken: what its dialog sets off. Positions are those of `CARRELLO_COMANDA`.
-  apriCompositorePiattoPOS(dish: import('../ordering/order').DishToCompose, position?: number): void;
+  apriCompositorePiattoPOS(dish: import('../ordering/composed').DishToCompose, position?: number): void;
   ritiraSingoloPiatto(position: number): void;
   stampaComandaCliente(): void;
   stampaPreConto(): void;

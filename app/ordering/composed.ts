@@ -1,5 +1,5 @@
 import { asLine, asMap, asNumber } from '../ground/stored';
-import type { Extra } from './order';
+import type { Extra, OrderLine } from './order';
 
 /** A raw material that may be chosen, and what it costs more, also where its choice is included. */
 export interface Option {
@@ -26,6 +26,12 @@ export interface ComposedDish {
   prezzo_extra_oltre: number;
   gruppi: ChoiceGroup[];
 }
+
+/** A composed dish that somebody wants: for a new line, or as a line has it. */
+export type DishToCompose = Pick<OrderLine, 'id' | 'nome' | 'prezzo_base'> &
+  Required<
+    Pick<OrderLine, 'uscita' | 'is_ayce_item' | 'is_ayce_drink_inclusa' | 'ayce_partita' | 'ayce_formula'>
+  > & { componibile: ComposedDish };
 
 /** Choices count in the order in which they were made: the last ones are those beyond the included. */
 export type Choice = Option & { gruppo: string };

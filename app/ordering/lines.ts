@@ -25,14 +25,22 @@ function isSameExtra(extra: Extra, other: Extra) {
   return [...fields].every((field) => (extra[field] ?? null) === (other[field] ?? null));
 }
 
-/** For each line the stored one that it is, or none. Each stored line is the counterpart of one line at most. */
+/**
+ * For each line the stored one that it is, or none. Each stored line is the counterpart of one line at most: of two that
+ * differ in their marks alone, one being ready for instance, the one with the same marks.
+ */
 export function counterparts(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const left = [...stored];
   return lines.map((line) => {
-    const found = left.findIndex((candidate) => isSameLine(line, candidate));
+    const same = left.findIndex((candidate) => isSameLine(line, candidate) && hasSameMarks(line, candidate));
+    const found = same < 0 ? left.findIndex((candidate) => isSameLine(line, candidate)) : same;
     return found < 0 ? undefined : left.splice(found, 1)[0];
   });
 }
+
+const hasSameMarks = (line: OrderLine, other: OrderLine) =>
+  (line.stato_kds ?? null) === (other.stato_kds ?? null) &&
+  Boolean(line.pagato_online) === Boolean(other.pagato_online);
 
 export const portionsOf = (lines: OrderLine[], counts: (line: OrderLine) => boolean = () => true) =>
   lines.reduce((sum, line) => (counts(line) ? sum + line.qty : sum), 0);

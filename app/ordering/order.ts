@@ -37,12 +37,6 @@ export interface OrderLine {
   pagato_online?: boolean;
 }
 
-/** A dish that is put together from choices: of a new line, or of one that is being changed. */
-export type DishToCompose = Pick<OrderLine, 'id' | 'nome' | 'prezzo_base'> &
-  Required<
-    Pick<OrderLine, 'uscita' | 'is_ayce_item' | 'is_ayce_drink_inclusa' | 'ayce_partita' | 'ayce_formula'>
-  > & { componibile: { attivo: boolean; [field: string]: unknown } };
-
 /** What a table takes of an all-you-can-eat formula, under the formula's name. */
 export interface FormulaEntry {
   posti: number;

@@ -1,0 +1,44 @@
+import { joins } from './lines';
+import { courseOf, type OrderLine } from './order';
+
+/** An order with one more dish: in the line that has it already, else at the end. An included drink has its own line. */
+export function withPortion(cart: OrderLine[], portion: OrderLine): OrderLine[] {
+  const same = portion.is_ayce_drink_inclusa ? undefined : cart.find((line) => areOne(portion, line));
+  return same
+    ? cart.map((line) => (line === same ? { ...line, qty: line.qty + portion.qty } : line))
+    : [...cart, portion];
+}
+
+/** An order in which a line has become another one, or part of the line that it now equals. */
+function withChanged(cart: OrderLine[], line: OrderLine, changed: OrderLine): OrderLine[] {
+  const same = cart.find((other) => other !== line && areOne(changed, other));
+  if (!same) return cart.map((other) => (other === line ? changed : other));
+  return cart
+    .filter((other) => other !== line)
+    .map((other) => (other === same ? { ...other, qty: other.qty + changed.qty } : other));
+}
+
+/** Whether two lines may become one: neither is paid, ready or collected while the other is not. */
+const areOne = (line: OrderLine, other: OrderLine) => joins(line, other) && joins(other, line);
+
+/** An order in which a line comes with another course. */
+export const movedTo = (cart: OrderLine[], line: OrderLine, course: number) =>
+  courseOf(line) === course ? cart : withChanged(cart, line, { ...line, uscita: course });
+
+export type Variation = Required<
+  Pick<OrderLine, 'note' | 'noteLibere' | 'variazioniMap' | 'extra_aggiunti' | 'prezzo' | 'prezzo_base'>
+>;
+
+/** An order in which one portion of a line is prepared otherwise. Of several portions it leaves the others as they are. */
+export function varied(cart: OrderLine[], line: OrderLine, variation: Variation): OrderLine[] {
+  if (line.qty <= 1) return withChanged(cart, line, { ...line, ...variation });
+  const { stato_kds: _ready, pagato_online: _paid, ...dish } = line;
+  const one = { ...dish, ...variation, qty: 1, uscita: courseOf(line) };
+  const others = { ...line, qty: line.qty - 1 };
+  const left = cart.map((other) => (other === line ? others : other));
+  const same = left.find((other) => other !== others && areOne(one, other));
+  return left.flatMap((other) => {
+    if (other === same) return [{ ...other, qty: other.qty + 1 }];
+    return other === others && !same ? [others, one] : [other];
+  });
+}

@@ -1,0 +1,180 @@
+import { expect, test } from 'vitest';
+import { formulasAt } from './formulas';
+import { menuFrom } from './menu';
+import { type OrderLine, orderFrom } from './order';
+import { mergedLines, type Sending, sent } from './sending';
+
+const MENU = menuFrom([
+  { nome: 'Piatti', partita: 'cucina', prodotti: [{ id_catalogo: 'pasta' }, { id_catalogo: 'pesce' }] },
+  {
+    nome: 'Sushi',
+    partita: 'speciale_1',
+    is_ayce: true,
+    prezzo_formula: 25,
+    prodotti: [{ id_catalogo: 'roll' }],
+  },
+]);
+
+const dish = (id: string, qty: number, more: Partial<OrderLine> = {}): OrderLine => ({
+  id,
+  nome: id,
+  prezzo: 10,
+  prezzo_base: 10,
+  qty,
+  note: '',
+  uscita: 1,
+  ...more,
+});
+
+/** `2 pasta`, `1 pasta/2` in another course, `1 pasta!` ready, `1 pasta€` paid. */
+const lines = (written: string) =>
+  written.split(', ').flatMap((line) => {
+    const [, qty, id, course, mark] = /^(\d+) (\w+)(?:\/(\d+))?([!€]?)$/.exec(line) ?? [];
+    if (!id) return [];
+    return dish(id, Number(qty), {
+      uscita: Number(course ?? 1),
+      ...(mark === '!' && { stato_kds: 'pronto' }),
+      ...(mark === '€' && { pagato_online: true }),
+    });
+  });
+
+const written = (found: OrderLine[]) =>
+  found
+    .map(({ id, qty, uscita = 1, stato_kds, pagato_online }) =>
+      [`${qty} ${id}`, uscita > 1 && `/${uscita}`, stato_kds && '!', pagato_online && '€']
+        .filter(Boolean)
+        .join(''),
+    )
+    .join(', ');
+
+test.each([
+  // What it is about, opened with, sent, stored meanwhile, stored then, printed
+  ['a first order', '', '2 pasta', '', '2 pasta', '2 pasta'],
+  ['nothing changed', '2 pasta', '2 pasta', '2 pasta', '2 pasta', ''],
+  ['one more', '2 pasta', '3 pasta', '2 pasta', '3 pasta', '1 pasta'],
+  ['one more by each of two waiters', '2 pasta', '3 pasta', '3 pasta', '4 pasta', '1 pasta'],
+  ['the same new dish from two waiters', '', '1 pasta', '1 pasta', '2 pasta', '1 pasta'],
+  [
+    'a guest has ordered meanwhile',
+    '1 pasta',
+    '1 pasta, 1 pesce',
+    '1 pasta, 2 vino',
+    '1 pasta, 2 vino, 1 pesce',
+    '1 pesce',
+  ],
+  ['the kitchen is ready meanwhile', '2 pasta', '2 pasta', '2 pasta!', '2 pasta!', ''],
+  ['one more of what is ready meanwhile', '2 pasta', '3 pasta', '2 pasta!', '2 pasta!, 1 pasta', '1 pasta'],
+  ['one more of what is paid meanwhile', '1 pasta', '2 pasta', '1 pasta€', '1 pasta€, 1 pasta', '1 pasta'],
+  ['one less, and one less by a colleague', '3 pasta', '2 pasta', '2 pasta', '1 pasta', ''],
+  ['taken away by both', '1 pasta, 1 pesce', '1 pesce', '1 pesce', '1 pesce', ''],
+  [
+    'taken away, but paid meanwhile',
+    '1 pasta, 1 pesce',
+    '1 pesce',
+    '1 pasta€, 1 pesce',
+    '1 pasta€, 1 pesce',
+    '',
+  ],
+  [
+    'of two equal lines the one that is not ready',
+    '1 pasta!, 1 pasta',
+    '1 pasta!',
+    '1 pasta!, 1 pasta',
+    '1 pasta!',
+    '',
+  ],
+  ['another course is another line', '2 pasta', '2 pasta/2', '2 pasta', '2 pasta/2', '2 pasta/2'],
+])('Sending keeps what others have done: %s', (_what, opened, cart, stored, expected, printed) => {
+  const order = { carrello: lines(stored), uscite_smarcate: {}, uscite_consegnate: {} };
+  const { carrello, added } = mergedLines(lines(cart), lines(opened), MENU, order);
+  expect([written(carrello), written(added)]).toEqual([expected, printed]);
+});
+
+test('What the kitchen would no longer see goes into the next course', () => {
+  const order = {
+    carrello: lines('1 pasta'),
+    uscite_smarcate: { cucina: [1] },
+    uscite_consegnate: { bar: [2] },
+  };
+  const { carrello } = mergedLines(lines('2 pasta, 1 pesce'), lines('1 pasta'), MENU, order);
+  expect(written(carrello)).toBe('1 pasta, 1 pasta/3, 1 pesce/3');
+});
+
+const sending = (more: Partial<Sending>): Sending => ({
+  sala: 'Sala',
+  tavolo: '1',
+  coperti: 2,
+  carrello: [],
+  operatore: 'anna',
+  opened: { carrello: [], coperti: 2 },
+  formulas: [],
+  customer: {},
+  ...more,
+});
+
+test('A new order calls its lowest course, and a table may be opened without dishes', () => {
+  expect(sent(sending({ carrello: lines('2 pesce/3, 3 pasta/2') }), MENU, 5).order).toMatchObject({
+    totale: 50,
+    ultima_chiamata: 'uscita_2',
+    chiamate_uscite: { 2: 3 },
+    timestamp_invio: 5,
+    tipo_ordine: 'tavolo',
+    stato_pagamento: 'da_pagare',
+  });
+  expect(sent(sending({}), MENU, 5).order).toMatchObject({
+    ultima_chiamata: 'uscita_1',
+    chiamate_uscite: { 1: 0 },
+  });
+});
+
+test('A later sending changes neither the first call nor the covers that a colleague has set', () => {
+  const stored = orderFrom({
+    coperti: 5,
+    operatore: '📱 Cliente QR',
+    stato_pagamento: 'pagato',
+    carrello: lines('1 pasta€'),
+  });
+  const opened = { carrello: stored.carrello, coperti: 2 };
+  const unchanged = sent(sending({ carrello: stored.carrello, opened }), MENU, 5, stored).order;
+  expect(unchanged).toMatchObject({ coperti: 5, operatore: '📱 Cliente QR', stato_pagamento: 'pagato' });
+  expect(unchanged).not.toHaveProperty('ultima_chiamata');
+  const more = sent(sending({ carrello: lines('2 pasta€'), opened, coperti: 3 }), MENU, 5, stored).order;
+  expect(more).toMatchObject({ coperti: 3, stato_pagamento: 'da_pagare' });
+});
+
+test('Formulas keep their seats and their price, and count a round for new food', () => {
+  const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
+  const formulas = formulasAt({
+    menu: MENU,
+    order: null,
+    covers: 4,
+    chosen: { Sushi: 2 },
+    holdsUp: () => false,
+  });
+  const first = sent(sending({ carrello: [roll], formulas }), MENU, 5).order;
+  expect(first.formula_ayce.Sushi).toMatchObject({
+    posti: 2,
+    prezzo_unitario: 25,
+    bevande_usate: 2,
+    giri_inviati: 1,
+  });
+  expect(first.totale).toBe(50);
+  // Meanwhile guests have taken two more seats.
+  const stored = orderFrom({ ...first, formula_ayce: { Sushi: { ...first.formula_ayce.Sushi, posti: 4 } } });
+  const opened = { carrello: first.carrello, coperti: 2 };
+  const again = sent(sending({ carrello: first.carrello, opened, formulas }), MENU, 6, stored).order;
+  expect(again.formula_ayce.Sushi).toMatchObject({ posti: 4, giri_inviati: 1 });
+});
+
+test('Formulas share the covers: the earlier one gives way, and what is stored stays', () => {
+  const menu = menuFrom([
+    { nome: 'A', is_ayce: true, prezzo_formula: 28 },
+    { nome: 'B', is_ayce: true, prezzo_formula: 20 },
+  ]);
+  const at = (covers: number, chosen: Record<string, number>, stored = {}) =>
+    formulasAt({ menu, order: orderFrom({ formula_ayce: stored }), covers, chosen, holdsUp: () => false });
+  const seats = (...table: Parameters<typeof at>) => at(...table).map(({ postiEffettivi }) => postiEffettivi);
+  expect(seats(4, { A: 3, B: 3 })).toEqual([1, 3]);
+  expect(seats(3, { B: 1 }, { A: { posti: 4 } })).toEqual([4, 0]);
+  expect(at(4, {}, { A: { posti: 1, prezzo_unitario: 25 } })[0]!.prezzo).toBe(25);
+});

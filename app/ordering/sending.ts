@@ -1,0 +1,142 @@
+import { costOfFormulas, costOfLines } from './bill';
+import { withPortion } from './cart';
+import type { FormulaState } from './formulas';
+import { counterparts, portionsOf } from './lines';
+import { type Category, stationOf } from './menu';
+import {
+  courseOf,
+  type FormulaEntry,
+  isGuestOrder,
+  isTakeaway,
+  nextFreeCourse,
+  type Order,
+  type OrderLine,
+} from './order';
+
+/** What a waiter sends: the order as the dialog has it, and as it was when the dialog was opened. */
+export interface Sending extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'carrello' | 'operatore'> {
+  opened: Pick<Order, 'carrello' | 'coperti'>;
+  formulas: FormulaState[];
+  /** Of a new takeaway order: what is known of its customer. */
+  customer: Partial<Order>;
+}
+
+type Finished = Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>;
+
+/** Fields of the order after a sending, and the portions that it adds: they are printed and taken from the stock. */
+export function sent(sending: Sending, menu: Category[], now: number, stored?: Order) {
+  const { sala, tavolo, coperti, opened, customer } = sending;
+  const { carrello, added } = mergedLines(sending.carrello, opened.carrello, menu, stored);
+  const isForTable = !isTakeaway(sending);
+  const formula_ayce = isForTable
+    ? mergedFormulas(stored?.formula_ayce, sending.formulas, added)
+    : (stored?.formula_ayce ?? {});
+  const isUnpaid = carrello.some((line) => !line.pagato_online);
+  const order = {
+    sala,
+    tavolo,
+    coperti: stored && coperti === opened.coperti ? stored.coperti : coperti,
+    carrello,
+    formula_ayce,
+    totale: costOfLines(carrello) + (isForTable ? costOfFormulas(formula_ayce) : 0),
+    stato: 'in_attesa',
+    operatore: stored && isGuestOrder(stored) ? stored.operatore : sending.operatore,
+    stato_pagamento: isUnpaid ? 'da_pagare' : (stored?.stato_pagamento ?? 'da_pagare'),
+    tipo_ordine: isForTable ? 'tavolo' : 'asporto',
+    timestamp_modifica: now,
+    ...(!isForTable && customer),
+    ...(!stored && { timestamp_invio: now, ...firstCall(carrello) }),
+  } satisfies Partial<Order>;
+  return { order, added };
+}
+
+/** The first course counts as called as soon as there is an order. */
+function firstCall(lines: OrderLine[]) {
+  const first = lines.length ? Math.min(...lines.map(courseOf)) : 1;
+  return {
+    ultima_chiamata: `uscita_${first}`,
+    chiamate_uscite: { [first]: portionsOf(lines, (line) => courseOf(line) === first) },
+  };
+}
+
+/**
+ * The stored lines with what the waiter has changed since the dialog was opened. What colleagues and guests have added
+ * meanwhile stays, and so do the marks of the kitchen and of payments. Lines keep their places, by which the kitchen
+ * knows them.
+ */
+export function mergedLines(
+  cart: OrderLine[],
+  opened: OrderLine[],
+  menu: Category[],
+  stored?: Pick<Order, 'carrello'> & Finished,
+): { carrello: OrderLine[]; added: OrderLine[] } {
+  const lines = stored?.carrello ?? [];
+  const before = counterparts(cart, opened);
+  const now = new Map(counterparts(opened, lines).map((line, position) => [opened[position], line]));
+  const changes = new Map<OrderLine, number>();
+  const added: OrderLine[] = [];
+  const apart: OrderLine[] = [];
+
+  const lower = (known: OrderLine, by: number) => {
+    const there = now.get(known);
+    // Nobody takes away what a guest has paid for in the meantime.
+    const isPaidSince = there?.pagato_online && !known.pagato_online;
+    if (there && !isPaidSince) changes.set(there, -by);
+  };
+  for (const [position, line] of cart.entries()) {
+    const known = before[position];
+    const more = line.qty - (known?.qty ?? 0);
+    if (known && more < 0) lower(known, -more);
+    if (more <= 0) continue;
+    const portions = inOpenCourse({ ...(known ? withoutMarks(line) : line), qty: more }, menu, stored);
+    const there = known && now.get(known);
+    added.push(portions);
+    if (there && isOpen(there) && portions.uscita === courseOf(there)) changes.set(there, more);
+    else apart.push(portions);
+  }
+  for (const line of opened) if (!before.includes(line)) lower(line, line.qty);
+
+  const left = lines
+    .map((line) => (changes.has(line) ? { ...line, qty: line.qty + changes.get(line)! } : line))
+    .filter(({ qty }) => qty > 0);
+  return { carrello: apart.reduce(withPortion, left), added };
+}
+
+const isOpen = (line: OrderLine) => !line.pagato_online && !line.stato_kds;
+
+function withoutMarks({ stato_kds: _ready, pagato_online: _paid, ...line }: OrderLine): OrderLine {
+  return line;
+}
+
+/** A station no longer sees what is added to a course that it has finished: it goes into the next one. */
+function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finished): OrderLine {
+  const course = courseOf(line);
+  const finished = stored?.uscite_smarcate[stationOf(menu, line.id, line)];
+  return { ...line, uscita: finished?.includes(course) ? nextFreeCourse(stored) : course };
+}
+
+/** Seats only grow. Each formula of the menu has an entry, also where nobody takes it. */
+function mergedFormulas(
+  stored: Record<string, FormulaEntry> = {},
+  formulas: FormulaState[],
+  added: OrderLine[],
+) {
+  const merged = { ...stored };
+  for (const { nome, partita, prezzo, postiEffettivi } of formulas) {
+    const entry = stored[nome] ?? {
+      posti: 0,
+      prezzo_unitario: prezzo,
+      bevande_usate: 0,
+      giri_inviati: 0,
+      partita,
+    };
+    const posti = Math.max(entry.posti, postiEffettivi);
+    const isRound = added.some((line) => line.is_ayce_item && line.ayce_formula === nome);
+    merged[nome] = {
+      ...entry,
+      ...(posti > 0 && { posti, prezzo_unitario: entry.prezzo_unitario || prezzo, bevande_usate: posti }),
+      giri_inviati: entry.giri_inviati + (isRound ? 1 : 0),
+    };
+  }
+  return merged;
+}
