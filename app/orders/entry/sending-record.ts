@@ -61,6 +61,6 @@ async function openAtTable(transaction: Transaction, store: string, table: Sendi
   const named = (await transaction.get(tableRecord(store, table))).data()?.comanda;
   for (const id of new Set([named, seen])) {
     const stored = id && (await transaction.get(doc(openOrdersOf(store), id)));
-    if (stored && stored.exists() && tableKey(stored.data()) === tableKey(table)) return stored;
+    if (stored?.exists() && tableKey(stored.data()) === tableKey(table)) return stored;
   }
 }

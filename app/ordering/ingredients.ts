@@ -1,0 +1,36 @@
+import { asLine } from '../ground/stored';
+
+interface Recipe {
+  componenti_ricetta?: { nome?: unknown }[];
+  ingredienti?: string;
+}
+
+/**
+ * What a dish is made of, by the names under which staff and guests leave something out: its components, else its list of
+ * ingredients without what stands in brackets.
+ */
+export function ingredientsOf({ componenti_ricetta, ingredienti }: Recipe): string[] {
+  const names = componenti_ricetta?.length
+    ? componenti_ricetta.flatMap(({ nome }) => asLine(nome) || [])
+    : (ingredienti ?? '')
+        .replace(/\([^)]*\)/g, '')
+        .split(',')
+        .map((piece) => piece.trim())
+        .filter((piece) => piece.length > 2)
+        .map((piece) => piece[0]!.toUpperCase() + piece.slice(1));
+  return [...new Set(names)];
+}
+
+const REMOVED = /^senza/i;
+
+/** The parts of a line's note: what is left out, and what else was said. */
+export function partsOfNote(note = '') {
+  const parts = note
+    .split(' | ')
+    .map((part) => part.trim())
+    .filter(Boolean);
+  return {
+    removed: parts.filter((part) => REMOVED.test(part)),
+    remarks: parts.filter((part) => !REMOVED.test(part)),
+  };
+}
