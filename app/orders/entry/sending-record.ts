@@ -60,7 +60,7 @@ async function openAtTable(transaction: Transaction, store: string, table: Sendi
   if (isTakeaway(table)) return;
   const named = (await transaction.get(tableRecord(store, table))).data()?.comanda;
   for (const id of new Set([named, seen])) {
-    const stored = id && (await transaction.get(doc(openOrdersOf(store), id)));
+    const stored = id ? await transaction.get(doc(openOrdersOf(store), id)) : undefined;
     if (stored?.exists() && tableKey(stored.data()) === tableKey(table)) return stored;
   }
 }
