@@ -21,6 +21,7 @@ import { isInsideOperationalUnit, state } from './ground/state';
 import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
+import { labels } from './labels/subsystem';
 import { orderEntry } from './orders/entry/subsystem';
 import { orders } from './orders/subsystem';
 import { registers } from './readings/registers';
@@ -74,6 +75,7 @@ const parts = [
   gasAndOil,
   allergens,
   orders,
+  labels,
   kitchen,
   orderEntry,
   headOffice,

@@ -1,0 +1,94 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { LinkedSheet } from '../allergens/linked-sheet-record';
+import { workingStore } from '../ground/state';
+import { text } from '../shell/dictionary';
+import { operator } from './expiry-label';
+import { batchCode, HOUR, shortDate, shortDateAndTime } from './label-date';
+
+/** What the three labels of a product say. */
+export interface AllergenPrintJob {
+  nomeProdotto: string;
+  ingredienti: string;
+  allergeniStr: string;
+  tracceStr: string;
+  statiLavorazione: string[];
+  lottoStr: string;
+  /** Empty where nobody has said how long the product lasts once it is cooked. */
+  scadenzaStr: string;
+  dataStampa: string;
+  operatore: string;
+}
+
+export function allergenJobAt(now: Date, sheet: LinkedSheet, hours = 0): AllergenPrintJob {
+  const allergens = (sheet.allergeni_list ?? []).map(withoutSign).filter(Boolean);
+  return {
+    nomeProdotto: sheet.nome.toUpperCase(),
+    ingredienti: sheet.ingredienti || text('alg_nessun_ingrediente'),
+    allergeniStr: allergens.join(', ').toUpperCase() || text('alg_nessun_allergene'),
+    tracceStr: (sheet.tracce ?? '').toUpperCase(),
+    statiLavorazione: sheet.stati_lavorazione ?? [],
+    lottoStr: batchCode(now),
+    scadenzaStr: hours > 0 ? shortDateAndTime(new Date(now.getTime() + hours * HOUR)) : '',
+    dataStampa: shortDate(now),
+    operatore: operator(10),
+  };
+}
+
+/** An allergen without its pictogram. One that was written without any keeps its name whole. */
+const withoutSign = (entry: string) => entry.replace(/^\P{L}+/u, '').trim();
+
+/** The ingredients, the allergens, and how the product was made: a label each. */
+export const allergenLabels = (job: AllergenPrintJob): TemplateResult[] => [
+  page(
+    job,
+    html`
+      <h2 class="about">${text('alg_lbl_ingredienti')}</h2>
+      <p class="rest" data-smallest="5.5">${job.ingredienti}</p>
+    `,
+    `${text('alg_lbl_loc')} ${(workingStore() ?? '').slice(0, 18)}`,
+    1,
+  ),
+  page(
+    job,
+    html`
+      <div class="rest" data-smallest="4">
+        <p class="framed"><u>${text('alg_lbl_allergeni')}</u><br />${job.allergeniStr}</p>
+        <h2 class="about">${text('alg_lbl_tracce')}</h2>
+        <p>${job.tracceStr || text('alg_nessuna_traccia')}</p>
+      </div>
+    `,
+    `${text('alg_lbl_op')} ${job.operatore}`,
+    2,
+  ),
+  page(
+    job,
+    html`
+      ${
+        job.statiLavorazione.length > 0 &&
+        html`
+          <div class="rest" data-smallest="5">
+            <b>${text('alg_lbl_stati')}</b>
+            ${job.statiLavorazione.map((state) => html`<p>• ${state.toUpperCase()}</p>`)}
+          </div>
+        `
+      }
+      <p class="batch">${text('alg_lbl_lotto')} ${job.lottoStr}</p>
+      ${job.scadenzaStr && html`<p class="framed until">${text('alg_lbl_scadenza_pdf')} ${job.scadenzaStr}</p>`}
+    `,
+    `${text('alg_lbl_data')} ${job.dataStampa}`,
+    3,
+  ),
+];
+
+const page = (
+  { nomeProdotto }: AllergenPrintJob,
+  content: TemplateResult,
+  note: string,
+  number: number,
+) => html`
+  <article class="label sheet">
+    <h1 class="name">${nomeProdotto}</h1>
+    ${content}
+    <footer class="ends"><span>${note}</span> <span>(${number}/3)</span></footer>
+  </article>
+`;

@@ -1,0 +1,76 @@
+import { html } from 'lit-html';
+import { LOCAL_ALLERGENI_DATA } from '../allergens/store-sheets';
+import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
+import { spoken, text } from '../shell/dictionary';
+import { type AllergenPrintJob, allergenJobAt, allergenLabels } from './allergen-labels';
+import { joined, labelJob } from './label-job';
+import { pictureOf, printPages, withLabels } from './label-paper';
+import { sendToLabelPrinter } from './label-printer';
+import { labelNamed } from './label-record';
+import { closeWizard, printControls, printQuantity, showInWizard, type Way } from './wizard-sheet';
+
+let job: AllergenPrintJob | null = null;
+export const currentAlgPrintJob = () => job;
+
+/** Prepares the labels of one of the store's allergen sheets, and asks for their number. */
+export async function printAllergenLabel(id: string) {
+  const sheet = LOCAL_ALLERGENI_DATA.value.find((one) => one.id === id);
+  if (!sheet) return showCustomAlert(text('alg_err_dati_memoria'), text('alg_err_stampa_titolo'), '❌');
+  if (!sheet.is_digital)
+    return showCustomAlert(text('alg_err_no_ingredienti_pdf'), text('alg_stampa_non_supportata'));
+  try {
+    const now = new Date();
+    const master = await whileBusy(
+      labelNamed(sheet.nome).catch(console.warn),
+      text('alg_elaborazione_dati'),
+      text('alg_attendere'),
+    );
+    job = allergenJobAt(now, sheet, master?.ore_cottura);
+    showSummary(job);
+  } catch (error) {
+    await showFailure(text('alg_err_preparazione'), error, text('js_errore'), '❌');
+  }
+}
+
+const showSummary = ({ nomeProdotto, lottoStr, scadenzaStr }: AllergenPrintJob) =>
+  showInWizard(
+    `🖨️ ${text('alg_impostazioni_stampa')}`,
+    html`
+      <div class="notice label-summary">
+        <p><strong>${nomeProdotto}</strong></p>
+        <p>📦 ${text('alg_lotto')} <b>${lottoStr}</b></p>
+        ${scadenzaStr && html`<p class="label-end">🚨 ${text('alg_scadenza')} <b>${scadenzaStr}</b></p>`}
+        <p class="muted small">${text('alg_info_3_etichette')}</p>
+      </div>
+      ${printControls(executeAlgPrintJob, text('alg_oppure'))}
+    `,
+  );
+
+/** Prints the three labels as often as wanted. */
+export async function executeAlgPrintJob(way: Way) {
+  if (!job) return;
+  const labels = allergenLabels(job);
+  const quantity = printQuantity();
+  closeWizard();
+  try {
+    if (way === 'PC') return await printPages(Array(quantity).fill(labels).flat());
+    const sending = withLabels(labels, async (pages) => {
+      const jobs = await Promise.all(pages.map((page) => processCanvasToTSPL(page, quantity)));
+      await sendToLabelPrinter(joined(jobs));
+    });
+    await whileBusy(
+      sending,
+      html`⏳ ${spoken('Trasmissione diretta Wi-Fi in corso...', 'Sending over Wi-Fi...')}`,
+      text('alg_attendere'),
+    );
+  } catch (error) {
+    await showFailure(text('alg_err_rendering'), error, text('js_errore'), '❌');
+  }
+}
+
+/** Twice as fine as the page is laid out, with white around it: the printer takes what its label holds. */
+const DOTS = { width: 384, height: 236, scale: 2 };
+
+/** What the printer is sent for a label that is laid out. */
+export const processCanvasToTSPL = async (page: HTMLElement, quantity: number) =>
+  labelJob(await pictureOf(page, DOTS), quantity);

@@ -1,0 +1,157 @@
+import { html, render } from 'lit-html';
+import { listThenForm } from '../frame/list-then-form';
+import { showManagementView } from '../frame/screens';
+import type { ManagementView } from '../frame/subsystem';
+import { noteOn } from '../goods/group-view';
+import { element, field, isDisplayed } from '../ground/page';
+import { isHeadOffice } from '../ground/state';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
+import { label, spoken, text } from '../shell/dictionary';
+import { listed } from '../shell/listed';
+import { rowButton } from '../shell/row-button';
+import { save } from '../shell/saving';
+import {
+  cancelEditMasterLabel,
+  editingLabelCode,
+  labelForm,
+  loadAllergeniForLabels,
+  prepareEditMasterLabel,
+} from './catalogue-form';
+import { badgeFor, CATEGORIES } from './categories';
+import { categoryChips, EVERY } from './chips';
+import { deleteLabel, type ListedLabel, masterLabels } from './label-record';
+import { phasesOf } from './phases';
+
+/** The products of the whole group that get labels, and how long each lasts. */
+export const labelView: ManagementView = {
+  id: 'admin-view-labels',
+  heading: html`🏷️ ${label('opt_cat_glob_etich_testo')}`,
+  content: html`
+    <p class="muted">${label('opt_crea_matrice')}</p>
+    ${listThenForm({
+      list: html`
+        <input
+          id="search-admin-labels"
+          type="search"
+          autocomplete="off"
+          data-i18n-placeholder="opt_ph_cerca_cat"
+          @input=${searchAdminLabels}
+        />
+        <div id="master-labels-list" class="stack"></div>
+      `,
+      form: labelForm,
+      add: label('opt_btn_agg_cat_testo'),
+    })}
+  `,
+  tile: {
+    icon: '🏷️',
+    heading: label('opt_cat_etichette'),
+    hint: label('opt_gest_db_prod'),
+    action: label('opt_gest_cat'),
+    open: openLabelsManagement,
+  },
+};
+
+export function openLabelsManagement() {
+  if (!isHeadOffice())
+    return void showCustomAlert(text('js_access_denied_msg'), text('js_access_denied'), '🚫');
+  showManagementView('admin-view-labels');
+  cancelEditMasterLabel();
+  loadMasterLabelsList();
+  loadAllergeniForLabels();
+}
+
+export function loadMasterLabelsList() {
+  masterLabels.follow().catch(console.warn);
+  searchAdminLabels();
+}
+
+let category = EVERY;
+export const currentGlobalFilter = () => category;
+
+export function filterGlobalLabels(chosen: string) {
+  category = chosen;
+  searchAdminLabels();
+}
+
+/** Shows the labels of the chosen category whose name or code holds what is searched for. */
+export function searchAdminLabels() {
+  if (!isDisplayed('master-labels-list')) return;
+  const place = element('master-labels-list')!;
+  const { records } = masterLabels;
+  const note = noteOn(masterLabels, {
+    reading: text('opt_caricamento_cat2'),
+    none: text('js_nessun_prodotto_cat'),
+    failed: text('js_gp_err_server'),
+  });
+  if (note) return render(note, place);
+  const used = CATEGORIES.map(({ value }) => value).filter((value) =>
+    records.some(({ categoria }) => categoria === value),
+  );
+  const found = records.filter(
+    (record) =>
+      (category === EVERY || record.categoria === category) &&
+      isFound(record, field('search-admin-labels').value),
+  );
+  render(
+    html`
+      ${categoryChips(used, category, filterGlobalLabels)}
+      ${listed(found, row, text('js_nessun_prodotto_trovato'))}
+    `,
+    place,
+  );
+}
+
+/** Whether the name or the code of a label holds what is searched for. */
+export const isFound = ({ id, nome }: Pick<ListedLabel, 'id' | 'nome'>, wanted: string) =>
+  [nome, id].some((words) => words.toLowerCase().includes(wanted.toLowerCase()));
+
+const row = (record: ListedLabel) => {
+  const { id, nome, categoria } = record;
+  const phases = phasesOf(record);
+  return html`
+    <li class="group-record">
+      <div>
+        <p class="group-facts"><strong>${nome}</strong> <span class="muted">${id}</span></p>
+        <p class="label-marks">
+          <span class="chip info">${badgeFor(categoria).slice(0, 4)}</span>
+          ${phases.map(
+            ({ icon, expiry, listedAs }) =>
+              html`<span class="chip" title=${text(listedAs)}>${icon}+${record[expiry]}h</span>`,
+          )}
+          ${phases.length ? '' : html`<span class="muted small">${text('js_nessuna_fase')}</span>`}
+        </p>
+      </div>
+      <div class="toolbar">
+        ${rowButton('✏️', text('js_modifica_btn'), nome, () => prepareEditMasterLabel(id))}
+        ${rowButton('🗑️', text('js_elimina_btn'), nome, () => deleteMasterLabel(id, nome))}
+      </div>
+    </li>
+  `;
+};
+
+/** Deletes a label from the catalogue. The stores that use it keep their own hours, should it ever come back. */
+export async function deleteMasterLabel(code: string, name: string) {
+  const question = spoken(
+    html`Sei sicuro di voler eliminare definitivamente l'etichetta "${name}" dal Catalogo Globale?`,
+    html`Are you sure you want to delete the label "${name}" from the Global Catalogue for good?`,
+  );
+  if (!(await showCustomConfirm(question, text('js_conferma_eliminazione'), '🗑️'))) return;
+  const deleted = await save({
+    write: () => deleteLabel(code),
+    failed: (error) =>
+      showFailure(
+        spoken("Errore durante l'eliminazione: ", 'Error during deletion: '),
+        error,
+        spoken('Errore', 'Error'),
+        '❌',
+      ),
+  });
+  if (!deleted) return;
+  if (editingLabelCode() === code) cancelEditMasterLabel();
+  showCustomAlert(
+    html`${spoken('✅ Etichetta eliminata con successo.', '✅ Label deleted.')}`,
+    spoken('Operazione Completata', 'Operation Completed'),
+    '🗑️',
+  );
+}

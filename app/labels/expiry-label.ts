@@ -1,0 +1,64 @@
+import { html, nothing } from 'lit-html';
+import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { auth } from '../ground/project';
+import { state } from '../ground/state';
+import type { TextKey } from '../shell/dictionary';
+import { getLabelHTML } from '../shell/print-texts';
+import { formatLabelDate, HOUR } from './label-date';
+import type { Phase } from './phases';
+
+/** A phase that somebody is at, with the hours that hold there. */
+export type PhaseOption = Pick<Phase, 'id' | 'icon' | 'key'> & {
+  label: string;
+  hours: number;
+  ready?: number;
+};
+
+/** A label that is about to be printed. */
+export interface PrintJob {
+  code: string;
+  name: string;
+  option: PhaseOption;
+  expireStr: string;
+  /** Empty where nothing has to get ready. */
+  readyStr: string;
+  /** When the hours began. */
+  now: Date;
+}
+
+export function jobAt(now: Date, code: string, name: string, option: PhaseOption): PrintJob {
+  const after = (hours: number) => formatLabelDate(new Date(now.getTime() + hours * HOUR));
+  const readyStr = option.id === 'thaw' && option.ready! > 0 ? after(option.ready!) : '';
+  return { code, name, option, expireStr: after(option.hours), readyStr, now };
+}
+
+/** Who prints, in so many characters. */
+export const operator = (length: number) =>
+  (auth.currentUser?.email ?? 'Op.').split('@')[0]!.slice(0, length);
+
+const inBothLanguages = (key: TextKey) => html`${unsafeHTML(getLabelHTML(key))}`;
+
+/** Says when food is ready and when it ends: on a page, or in the dots of a label printer. */
+export const expiryLabel = (
+  { code, name, option, expireStr, readyStr, now }: PrintJob,
+  inDots = false,
+) => html`
+  <article id=${inDots ? 'capture-label' : nothing} class="label expiry ${inDots ? 'dots' : ''}">
+    <h1 class="name">${name}</h1>
+    <p class="phase">${inBothLanguages(option.key)}</p>
+    <div class="dates">
+      ${readyStr && date('', 'js_print_pronto', readyStr)} ${date('end', 'js_print_scadenza', expireStr)}
+    </div>
+    <footer>
+      <p class="ends"><span>C: ${code}</span> <span>P: ${formatLabelDate(now)}</span></p>
+      <p class="ends"><span>O: ${operator(8)}</span> <span>L: ${state.CURRENT_LOCALE}</span></p>
+    </footer>
+  </article>
+`;
+
+const date = (kind: string, caption: TextKey, moment: string) => html`
+  <div class="date ${kind}">
+    <h2 class="caption">${inBothLanguages(caption)}</h2>
+    <p class="moment" data-smallest="10">${moment.split(' - ').map((line) => html`<span>${line}</span>`)}</p>
+  </div>
+`;

@@ -1,0 +1,94 @@
+import { render, type TemplateResult } from 'lit-html';
+import { pause } from '../ground/silence';
+import labelStyle from './label.css?inline';
+
+/*
+ * Labels are laid out in an invisible frame of their own, where no style of the page reaches them: to be handed to the
+ * device's print dialog, or to be turned into a picture for a label printer.
+ */
+
+/** Gives the work labels that are laid out, one element each, and takes them away after it. */
+export async function withLabels<T>(
+  labels: TemplateResult[],
+  work: (laidOut: HTMLElement[], frame: Window) => Promise<T>,
+): Promise<T> {
+  const frame = document.createElement('iframe');
+  frame.className = 'label-frame';
+  frame.tabIndex = -1;
+  frame.ariaHidden = 'true';
+  // A page without its type would be laid out by the rules of the last century.
+  frame.srcdoc = '<!doctype html>';
+  const isThere = new Promise((loaded) => frame.addEventListener('load', loaded, { once: true }));
+  document.body.append(frame);
+  try {
+    await isThere;
+    const { head, body } = frame.contentDocument!;
+    head.append(styleElement());
+    render(labels, body);
+    for (const text of body.querySelectorAll<HTMLElement>('[data-smallest]')) shrink(text);
+    return await work([...body.children] as HTMLElement[], frame.contentWindow!);
+  } finally {
+    frame.remove();
+  }
+}
+
+function styleElement() {
+  const style = document.createElement('style');
+  style.textContent = labelStyle;
+  return style;
+}
+
+/** What must be read whole gets smaller until its box holds it. */
+function shrink(text: HTMLElement) {
+  const smallest = Number(text.dataset.smallest);
+  let size = Number.parseFloat(getComputedStyle(text).fontSize);
+  while (isTooLarge(text) && size > smallest) {
+    size = Math.max(size - 0.25, smallest);
+    text.style.fontSize = `${size}px`;
+  }
+}
+
+const isTooLarge = ({ scrollWidth, clientWidth, scrollHeight, clientHeight }: HTMLElement) =>
+  scrollWidth > clientWidth || scrollHeight > clientHeight;
+
+/** The print dialog takes what stands in the frame at that moment, and some browsers read it a little longer. */
+const TIME_TO_DRAW = 500;
+const TIME_TO_READ = 1000;
+
+/** Hands labels to the device's print dialog, each on a page of its own. */
+export const printPages = (labels: TemplateResult[]) =>
+  withLabels(labels, async (_, frame) => {
+    frame.focus();
+    await pause(TIME_TO_DRAW);
+    frame.print();
+    await pause(TIME_TO_READ);
+  });
+
+/** Draws a label that is laid out, black on white. The picture may be larger than the label. */
+export async function pictureOf(
+  label: HTMLElement,
+  { width, height, scale }: { width: number; height: number; scale: number },
+): Promise<ImageData> {
+  const page = document.createElement('div');
+  page.append(styleElement(), label.cloneNode(true));
+  const drawing = new Image();
+  drawing.src = `data:image/svg+xml,${encodeURIComponent(`
+    <svg xmlns="http://www.w3.org/2000/svg" width="${width * scale}" height="${height * scale}" viewBox="0 0 ${width} ${height}">
+      <foreignObject width="${width}" height="${height}">${asMarkup(page)}</foreignObject>
+    </svg>
+  `)}`;
+  await drawing.decode();
+  const canvas = document.createElement('canvas');
+  canvas.width = width * scale;
+  canvas.height = height * scale;
+  const brush = canvas.getContext('2d', { willReadFrequently: true })!;
+  brush.fillStyle = '#fff';
+  brush.fillRect(0, 0, canvas.width, canvas.height);
+  brush.drawImage(drawing, 0, 0);
+  return brush.getImageData(0, 0, canvas.width, canvas.height);
+}
+
+/** Characters that a picture's markup cannot hold, half an emoji for one, would cost the whole label. */
+const NOT_FOR_MARKUP = /[^\t\n\r\u{20}-\u{d7ff}\u{e000}-\u{fffd}\u{10000}-\u{10ffff}]/gu;
+
+const asMarkup = (page: Element) => new XMLSerializer().serializeToString(page).replace(NOT_FOR_MARKUP, '');

@@ -1,0 +1,36 @@
+import { html } from 'lit-html';
+import { workingStore } from '../ground/state';
+import { showCustomAlert } from '../shell/dialogs';
+import { spoken } from '../shell/dictionary';
+import { asBase64, canReachPrinters, sendToPrinter } from '../shell/printer';
+import { LABEL_PRINTER_IP, readLabelPrinter } from './store-label-record';
+
+/** Sends a job to the label printer of the store, and tells what stands in the way, with a word of advice. */
+export async function sendToLabelPrinter(job: Uint8Array, advice = '') {
+  if (!canReachPrinters())
+    return showCustomAlert(
+      html`${spoken('Plugin TCP non trovato.', 'TCP plugin not found.')}`,
+      spoken('Errore Build', 'Build Error'),
+      '❌',
+    );
+  const store = workingStore();
+  const address = LABEL_PRINTER_IP.value || (store && (await readLabelPrinter(store)));
+  if (!address)
+    return showCustomAlert(
+      html`${spoken(
+        "Non hai ancora configurato l'IP della stampante per questo store. Vai in 'Configura Store' e inseriscilo per poter stampare.",
+        "You have not set the printer's IP for this store yet. Go to 'Configure Store' and enter it to print.",
+      )}`,
+      spoken('IP Mancante', 'Missing IP'),
+    );
+  try {
+    await sendToPrinter(address, asBase64(job));
+  } catch (error) {
+    console.warn(error);
+    await showCustomAlert(
+      html`${spoken("Stampante irraggiungibile all'IP: ", 'Printer unreachable at IP: ')}${address}${advice}`,
+      spoken('Rete Offline', 'Network Offline'),
+      '❌',
+    );
+  }
+}

@@ -1,0 +1,62 @@
+import {
+  type CollectionReference,
+  collection,
+  deleteDoc,
+  doc,
+  serverTimestamp,
+  setDoc,
+  type Timestamp,
+} from 'firebase/firestore';
+import { db } from '../ground/database';
+import { groupList, type Listed } from '../ground/group-list';
+import { readKnown } from '../ground/reading';
+import { select } from '../ground/selection';
+import { asLine, asNumber, type Kinds, readAs, settle } from '../ground/stored';
+import { type CATEGORIES, UNSORTED } from './categories';
+import { HOUR_FIELDS, type Hours } from './phases';
+
+/** How long a product of the group lasts. Its identifier is its code. */
+export interface MasterLabel extends Hours {
+  codice: string;
+  nome: string;
+  /** One of ours, unless somebody else has written it. */
+  categoria: (typeof CATEGORIES)[number]['value'] | (string & {});
+  creato_il?: Timestamp;
+  modificato_il?: Timestamp;
+}
+
+export type ListedLabel = Listed<MasterLabel>;
+
+/** How hours are read: those that are no number count as missing. */
+export const AS_HOURS = Object.fromEntries(HOUR_FIELDS.map((field) => [field, asNumber])) as Kinds<Hours>;
+
+const labelRecords = (): CollectionReference<MasterLabel> =>
+  collection(db, 'catalogo_etichette_master').withConverter(
+    readAs((stored) => ({
+      ...settle(stored, AS_HOURS),
+      codice: asLine(stored.codice) ?? '',
+      nome: asLine(stored.nome) ?? '',
+      categoria: asLine(stored.categoria) || UNSORTED,
+    })),
+  );
+
+/** All labels of the group, in the order of their names. */
+export const masterLabels = groupList(labelRecords, (one, other) =>
+  one.nome < other.nome ? -1 : Number(one.nome > other.nome),
+);
+
+/** The label of exactly this name; of several, the first by their codes. */
+export const labelNamed = async (nome: string) =>
+  (
+    await readKnown(select({ from: labelRecords(), where: [['nome', '==', nome]], limit: 1 }))
+  ).docs[0]?.data();
+
+/** Saves what head office says of a product. Under a code that is taken it replaces what was said before. */
+export function saveLabel(label: Omit<MasterLabel, 'creato_il' | 'modificato_il'>, isNew: boolean) {
+  if (label.codice.includes('/')) throw new Error('"/"');
+  const now = serverTimestamp();
+  const times = { modificato_il: now, ...(isNew && { creato_il: now }) };
+  return setDoc(doc(labelRecords(), label.codice), { ...label, ...times }, { merge: true });
+}
+
+export const deleteLabel = (code: string) => deleteDoc(doc(labelRecords(), code));

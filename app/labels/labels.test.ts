@@ -1,0 +1,73 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { state } from '../ground/state';
+import { loadAllTables, setLanguage } from '../shell/dictionary';
+import { batchCode, formatLabelDate, shortDate, shortDateAndTime } from './label-date';
+import { labelJob } from './label-job';
+import { newCode } from './new-code';
+import { effectiveHours, phasesOf, typedHours } from './phases';
+
+beforeAll(loadAllTables);
+beforeEach(() => {
+  state.COMPANY_LEGAL_LANG = 'it';
+  setLanguage('it');
+});
+
+test.each([
+  ['2026-01-05T09:30', 'Lun 05 Gen - 09:30', 'Mon 05 Jan - 09:30'],
+  ['2026-12-31T00:05', 'Gio 31 Dic - 00:05', 'Thu 31 Dec - 00:05'],
+])('a label dates %s in the legal language, whatever the screen speaks', (moment, italian, english) => {
+  setLanguage('en');
+  expect(formatLabelDate(new Date(moment))).toBe(italian);
+  setLanguage('it');
+  state.COMPANY_LEGAL_LANG = 'en';
+  expect(formatLabelDate(new Date(moment))).toBe(english);
+});
+
+test('batch codes and short dates have two digits for everything', () => {
+  const date = new Date('2026-01-05T09:30');
+  expect([batchCode(date), shortDate(date), shortDateAndTime(date)]).toEqual([
+    'L.050126-0930',
+    '05/01/26',
+    '05/01 - 09:30',
+  ]);
+});
+
+test.each([
+  ['of the group where the store has none', { ore_apertura: 72 }, {}, ['open']],
+  ['of the store, also where it says 0', { ore_apertura: 72, ore_linea: 4 }, { ore_apertura: 0 }, ['line']],
+  ['of a phase that the group has given up', { ore_linea: 0 }, { ore_linea: 3 }, ['line']],
+  ['for which a time to get ready alone is no phase', { ore_scongelamento_pronto: 4 }, {}, []],
+  ['below 0 count for none', { ore_cottura: -2 }, {}, []],
+])('hours %s', (_, ofGroup, ofStore, phases) => {
+  expect(phasesOf(effectiveHours(ofGroup, ofStore)).map(({ id }) => id)).toEqual(phases);
+});
+
+test.each([
+  ['4.5', 4],
+  ['', 0],
+  [null, 0],
+  ['-3', -3],
+  ['due', 0],
+])('hours typed as %j', (typed, hours) => expect(typedHours(typed)).toBe(hours));
+
+test('a drawn code is one that no product has', () => {
+  expect(newCode('Pane Hamburger', new Set(), () => 0)).toBe('PANE-100');
+  expect(newCode('Pane Hamburger', new Set(['PANE-100']), () => 0)).toBe('PANE-101');
+  expect(newCode('È un’Oca', new Set(), () => 0.9999)).toBe('UNOC-999');
+  expect(newCode('冷', new Set(), () => 0)).toBe('-100');
+});
+
+test('a job has the dots of the picture, eight to a byte and black as 0, between its commands', () => {
+  const [black, white, clear] = [
+    [0, 0, 0, 255],
+    [255, 255, 255, 255],
+    [0, 0, 0, 0],
+  ];
+  const row = [black, white, white, white, white, white, clear, black].flat() as number[];
+  const picture = { width: 8, height: 2, data: new Uint8ClampedArray([...row, ...row.toReversed()]) };
+  const job = labelJob(picture as ImageData, 12);
+  const start = 'SIZE 48 mm, 30 mm\r\nGAP 2 mm, 0\r\nDIRECTION 1\r\nCLS\r\nBITMAP 0,0,1,2,0,';
+  expect(new TextDecoder().decode(job.slice(0, start.length))).toBe(start);
+  expect([...job.slice(start.length, start.length + 2)]).toEqual([0b01111110, 0b11111111]);
+  expect(new TextDecoder().decode(job.slice(start.length + 2))).toBe('\r\nPRINT 12,1\r\n');
+});

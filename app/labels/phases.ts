@@ -1,0 +1,88 @@
+import type { TextKey } from '../shell/dictionary';
+
+/** Hours by what they count from and to. One that is not above 0 does not apply. */
+export interface Hours {
+  /** From the start of thawing until the product is ready. Says something only beside the next. */
+  ore_scongelamento_pronto?: number;
+  ore_scongelamento_scadenza?: number;
+  ore_apertura?: number;
+  ore_linea?: number;
+  ore_cottura?: number;
+}
+
+export const HOUR_FIELDS = [
+  'ore_scongelamento_pronto',
+  'ore_scongelamento_scadenza',
+  'ore_apertura',
+  'ore_linea',
+  'ore_cottura',
+] as const satisfies (keyof Hours)[];
+
+/** What a kitchen does with a product, after which it lasts for some hours. */
+export interface Phase {
+  id: 'thaw' | 'open' | 'line' | 'cook';
+  icon: string;
+  expiry: Exclude<keyof Hours, 'ore_scongelamento_pronto'>;
+  ready?: 'ore_scongelamento_pronto';
+  /** On a label and in its wizard. */
+  key: TextKey;
+  /** In the group's catalogue, with and without the icon. */
+  listedAs: TextKey;
+  inCatalogue: TextKey;
+  /** In a store: what the mark on a card means, and the heading of its hours. */
+  hint: [italian: string, english: string];
+  inStore?: TextKey;
+}
+
+export const PHASES: readonly Phase[] = [
+  {
+    id: 'thaw',
+    icon: '🧊',
+    expiry: 'ore_scongelamento_scadenza',
+    ready: 'ore_scongelamento_pronto',
+    key: 'js_lbl_scongelamento',
+    listedAs: 'opt_fase_scong',
+    inCatalogue: 'opt_fase_scong_testo',
+    hint: ['Scongelamento', 'Thawing'],
+  },
+  {
+    id: 'open',
+    icon: '✂️',
+    expiry: 'ore_apertura',
+    key: 'js_lbl_apertura',
+    listedAs: 'opt_fase_aper',
+    inCatalogue: 'opt_fase_aper_testo',
+    hint: ['Apertura', 'Opening'],
+    inStore: 'js_aperto',
+  },
+  {
+    id: 'line',
+    icon: '🛠️',
+    expiry: 'ore_linea',
+    key: 'js_lbl_linea',
+    listedAs: 'opt_fase_prep',
+    inCatalogue: 'opt_fase_prep_testo',
+    hint: ['In Linea', 'In Use'],
+    inStore: 'js_in_linea',
+  },
+  {
+    id: 'cook',
+    icon: '🔥',
+    expiry: 'ore_cottura',
+    key: 'js_lbl_cottura',
+    listedAs: 'opt_fase_cotto',
+    inCatalogue: 'opt_fase_cotto_testo',
+    hint: ['Cottura', 'Cooking'],
+    inStore: 'js_cotto',
+  },
+];
+
+/** The phases after which a product expires. */
+export const phasesOf = (hours: Hours) => PHASES.filter(({ expiry }) => hours[expiry]! > 0);
+
+/** The hours that hold in a store: its own where it has saved any, 0 included, else those of the group. */
+export const effectiveHours = (ofGroup: Hours, ofStore: Hours): Hours =>
+  Object.fromEntries(HOUR_FIELDS.map((field) => [field, ofStore[field] ?? ofGroup[field] ?? 0]));
+
+/** The whole hours that were typed; none where it is no number. */
+export const typedHours = (typed: string | null) => Number.parseInt(typed ?? '', 10) || 0;

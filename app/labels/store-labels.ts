@@ -1,0 +1,95 @@
+import { html, nothing, render } from 'lit-html';
+import { element } from '../ground/page';
+import { openStore } from '../ground/state';
+import { showCustomAlert, showFailure } from '../shell/dialogs';
+import { spoken, text } from '../shell/dictionary';
+import { listed } from '../shell/listed';
+import { save } from '../shell/saving';
+import { type ListedLabel, masterLabels } from './label-record';
+import { effectiveHours, type Hours, type Phase, phasesOf, typedHours } from './phases';
+import { changeOwnHours, dropLabel, usedLabels, useLabel } from './store-label-record';
+
+/** Where a store says which products of the group it uses, and how long they last there. */
+export const STORE_LABELS = 'store-labels-config';
+
+export function showStoreLabels() {
+  const place = element(STORE_LABELS)!;
+  const used = usedLabels.value;
+  if (!used || !(masterLabels.isRead || masterLabels.records.length))
+    return render(html`<p class="empty">📡 ${text('js_caricamento_corso')}</p>`, place);
+  render(
+    listed(
+      masterLabels.records,
+      (record) => row(record, used.get(record.id)),
+      text('js_nessun_prodotto_cat'),
+    ),
+    place,
+  );
+}
+
+const row = (record: ListedLabel, own: Hours | undefined) => {
+  const { id, nome } = record;
+  return html`
+    <li>
+      <label class="switch label-use">
+        <span>${nome} <small>${id}</small></span>
+        <input
+          type="checkbox"
+          .checked=${own !== undefined}
+          @change=${({ target }: Event) => toggleLocalLabel(id, nome, (target as HTMLInputElement).checked)}
+        />
+      </label>
+      ${own ? ownHours(record, effectiveHours(record, own)) : nothing}
+    </li>
+  `;
+};
+
+/** The hours of each phase that the group knows for the product, as they hold in the store. */
+const ownHours = (record: ListedLabel, hours: Hours) => html`
+  <form class="label-own" data-code=${record.id} novalidate @submit=${() => saveLocalLabelOverride(record.id)}>
+    ${phasesOf(record).map(
+      (phase) => html`
+        <fieldset class="label-hours">
+          <legend>${phase.icon} ${phase.inStore ? text(phase.inStore) : spoken(...phase.hint)}</legend>
+          <div class="pair">
+            ${phase.ready && hoursField(record.id, 'ready', phase.ready, hours)}
+            ${hoursField(record.id, phase.id, phase.expiry, hours)}
+          </div>
+        </fieldset>
+      `,
+    )}
+    <button type="submit" class="btn btn-quiet">💾 ${text('js_salva_pers')}</button>
+  </form>
+`;
+
+const hoursField = (code: string, kind: Phase['id'] | 'ready', name: keyof Hours, hours: Hours) => html`
+  <label class="field">
+    <span>${text(kind === 'ready' ? 'js_pronto_h' : 'js_scade_h')}</span>
+    <input id="override-${kind}-${code}" name=${name} type="number" inputmode="numeric" value=${hours[name]!} />
+  </label>
+`;
+
+/** Lets the store use a label, or no longer. Its own hours go with it. */
+export function toggleLocalLabel(code: string, name: string, isUsed: boolean) {
+  const store = openStore();
+  if (!store) return;
+  return save({
+    write: () => (isUsed ? useLabel(store, { codice: code, nome: name }) : dropLabel(store, code)),
+  });
+}
+
+/** Saves how long a product lasts in this store. From then on the group's hours for these phases no longer count here. */
+export async function saveLocalLabelOverride(code: string) {
+  const store = openStore();
+  const form = element(STORE_LABELS)!.querySelector<HTMLFormElement>(`form[data-code="${CSS.escape(code)}"]`);
+  if (!store || !form) return;
+  const fields = [...form.querySelectorAll('input')];
+  const hours: Hours = Object.fromEntries(fields.map(({ name, value }) => [name, typedHours(value)]));
+  const saved = await save({
+    button: form.querySelector('button')!,
+    says: text('js_salvataggio'),
+    write: () => changeOwnHours(store, code, hours),
+    failed: (error) => showFailure(text('js_errore_salvataggio'), error),
+  });
+  if (saved) showCustomAlert(text('js_pers_agg'), text('js_successo'));
+}

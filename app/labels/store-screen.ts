@@ -1,0 +1,121 @@
+import { html, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { element, field, show } from '../ground/page';
+import { isManager, openStore } from '../ground/state';
+import { label, spoken, text } from '../shell/dictionary';
+import { safely } from '../shell/listed';
+import { isFound } from './catalogue-view';
+import { badgeFor, iconOf } from './categories';
+import { categoryChips, EVERY } from './chips';
+import { type ListedLabel, masterLabels } from './label-record';
+import { effectiveHours, HOUR_FIELDS, type Hours, phasesOf } from './phases';
+import { ascoltaIPStampanteEtichette, printerCard } from './printer-card';
+import { followStoreLabels, usedLabels } from './store-label-record';
+import { STORE_LABELS, showStoreLabels } from './store-labels';
+import { startLabelWizard } from './wizard';
+
+/** Where somebody presses the product that is being worked on, and where a store says which products it has. */
+export const labelScreen = html`
+  <header class="toolbar">
+    <p id="labels-hint" class="muted push">${label('labels_desc_op')}</p>
+    <button id="btn-config-labels" type="button" class="btn btn-quiet hidden" @click=${toggleLabelsConfig}>
+      <span class="when-printing">⚙️ ${label('labels_configura_testo')}</span>
+      <span class="when-configuring">⬅️ ${label('js_torna_stampa')}</span>
+    </button>
+  </header>
+  <div id="labels-operative-view" class="stack">
+    <input
+      id="search-operative-labels"
+      type="search"
+      autocomplete="off"
+      data-i18n-placeholder="labels_ph_cerca"
+      @input=${searchOperativeLabels}
+    />
+    <div id="operative-labels" class="stack"></div>
+  </div>
+  <div id="labels-config-view" class="stack hidden">
+    ${printerCard}
+    <p class="notice"><b>${label('labels_area_manager_titolo')}</b> ${label('labels_area_manager_desc')}</p>
+    <div id="${STORE_LABELS}"></div>
+  </div>
+`;
+
+/** Reads what the store needs to label its products, and shows it. */
+export function loadLocalLabelsConfig() {
+  const store = openStore();
+  if (!store) return;
+  show('btn-config-labels', isManager());
+  if (!isManager()) showConfiguration(false);
+  ascoltaIPStampanteEtichette();
+  masterLabels.follow().catch(console.warn);
+  followStoreLabels(store);
+  showLabels();
+}
+
+export function toggleLabelsConfig() {
+  showConfiguration(!isConfiguring());
+}
+
+function showConfiguration(wanted: boolean) {
+  show('labels-config-view', wanted);
+  show('labels-operative-view', !wanted);
+  show('labels-hint', !wanted);
+  element('btn-config-labels')!.classList.toggle('configuring', wanted);
+  showLabels();
+}
+
+const isConfiguring = () => !element('labels-config-view')!.classList.contains('hidden');
+
+export function showLabels() {
+  if (isConfiguring()) showStoreLabels();
+  else searchOperativeLabels();
+}
+
+let category = EVERY;
+export const currentOperativeFilter = () => category;
+
+export function filterOperativeLabels(chosen: string) {
+  category = chosen;
+  searchOperativeLabels();
+}
+
+/** Shows the products of the store that are of the chosen category and hold what is searched for. */
+export function searchOperativeLabels() {
+  const place = element('operative-labels')!;
+  const used = usedLabels.value;
+  if (!used || !(masterLabels.isRead || masterLabels.records.length))
+    return render(html`<p class="empty">📡 ${text('js_caricamento_prod_corso')}</p>`, place);
+  const products = masterLabels.records.filter(({ id }) => used.has(id));
+  if (!products.length) return render(html`<p class="empty">${text('js_nessun_prod_store')}</p>`, place);
+  const found = products.filter(
+    (product) =>
+      (category === EVERY || product.categoria === category) &&
+      isFound(product, field('search-operative-labels').value),
+  );
+  const categories = [...new Set(products.map(({ categoria }) => categoria))];
+  render(
+    html`
+      ${categoryChips(categories, category, filterOperativeLabels)}
+      <div class="label-products">
+        ${repeat(
+          found,
+          ({ id }) => id,
+          safely((product) => card(product, effectiveHours(product, used.get(product.id)!))),
+        )}
+      </div>
+    `,
+    place,
+  );
+}
+
+const card = ({ id, nome, categoria }: ListedLabel, hours: Hours) => html`
+  <button
+    type="button"
+    class="tile label-product"
+    @click=${() => startLabelWizard(id, nome, ...HOUR_FIELDS.map((name) => hours[name]))}
+  >
+    <span class="label-facts"><span class="chip info">${badgeFor(categoria)}</span> <span class="muted small">${id}</span></span>
+    <strong>${iconOf(categoria)} ${nome}</strong>
+    <span>${phasesOf(hours).map(({ icon, hint }) => html`<span title=${spoken(...hint)}>${icon}</span> `)}</span>
+  </button>
+`;

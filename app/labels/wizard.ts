@@ -1,0 +1,100 @@
+import { html } from 'lit-html';
+import { showCustomAlert, showFailure } from '../shell/dialogs';
+import { spoken, text } from '../shell/dictionary';
+import { expiryLabel, jobAt, type PhaseOption, type PrintJob } from './expiry-label';
+import { labelJob } from './label-job';
+import { pictureOf, printPages, withLabels } from './label-paper';
+import { sendToLabelPrinter } from './label-printer';
+import { type Hours, phasesOf } from './phases';
+import { closeWizard, printControls, printQuantity, showInWizard, type Way } from './wizard-sheet';
+
+let job: PrintJob | null = null;
+export const currentPrintJob = () => job;
+
+/** Asks what is being done with a product, unless there is only one thing to do with it. */
+export function startLabelWizard(
+  code: string,
+  name: string,
+  ore_scongelamento_pronto?: number,
+  ore_scongelamento_scadenza?: number,
+  ore_apertura?: number,
+  ore_linea?: number,
+  ore_cottura?: number,
+) {
+  const options = optionsFor({
+    ore_scongelamento_pronto,
+    ore_scongelamento_scadenza,
+    ore_apertura,
+    ore_linea,
+    ore_cottura,
+  });
+  const [only, ...others] = options;
+  if (!only) return void showCustomAlert(text('js_prod_non_conf'), text('js_attenzione'));
+  if (!others.length) return showLabelQuantityStep(code, name, only);
+  showInWizard(
+    text('js_fase_operativa'),
+    html`
+      <p>${text('js_cosa_stai_facendo')} <b>${name}</b>?</p>
+      ${options.map(
+        (option) => html`
+          <button type="button" class="tile label-phase" @click=${() => showLabelQuantityStep(code, name, option)}>
+            <span>${option.icon}</span>
+            <strong>${option.label}</strong>
+            <span class="muted small">${text('js_lbl_scadenza_plus')} +${option.hours}h</span>
+          </button>
+        `,
+      )}
+    `,
+  );
+}
+
+export const optionsFor = (hours: Hours) =>
+  phasesOf(hours).map(
+    ({ id, icon, key, expiry, ready }): PhaseOption => ({
+      id,
+      icon,
+      key,
+      label: text(key),
+      hours: hours[expiry]!,
+      ...(ready && { ready: hours[ready] }),
+    }),
+  );
+
+/** Says when a product ends that is labelled now, and asks for the number of labels. */
+export function showLabelQuantityStep(code: string, name: string, chosen: PhaseOption | string) {
+  const option: PhaseOption = typeof chosen === 'string' ? JSON.parse(chosen) : chosen;
+  job = jobAt(new Date(), code, name, option);
+  const { readyStr, expireStr } = job;
+  showInWizard(
+    `🖨️ ${text('js_impostazioni_stampa')}`,
+    html`
+      <div class="notice label-summary">
+        <p><strong>${name}</strong> <span class="chip">${code}</span></p>
+        <p>${option.icon} ${text('js_lbl_fase')} <b>${option.label}</b></p>
+        ${readyStr && html`<p>⏳ ${text('js_lbl_pronto')} <b>${readyStr}</b></p>`}
+        <p class="label-end">🚨 ${text('js_lbl_scadenza')} <b>${expireStr}</b></p>
+      </div>
+      <input id="wizard-label-format" type="hidden" value="50x30" />
+      ${printControls(executePrintJob, 'OPPURE')}
+    `,
+  );
+}
+
+/** The dots of a label printer: eight to a millimetre, and a little less than the label is high. */
+const DOTS = { width: 384, height: 236, scale: 1 };
+
+/** Prints the labels that the wizard has prepared. */
+export async function executePrintJob(way: Way) {
+  if (!job) return;
+  const quantity = printQuantity();
+  closeWizard();
+  try {
+    if (way === 'PC') return await printPages(Array(quantity).fill(expiryLabel(job)));
+    const picture = await withLabels([expiryLabel(job, true)], ([label]) => pictureOf(label!, DOTS));
+    const advice = spoken('. Controlla che sia accesa.', '. Check that it is switched on.');
+    await sendToLabelPrinter(labelJob(picture, quantity), advice);
+  } catch (error) {
+    const what = spoken('Errore di elaborazione: ', 'Processing error: ');
+    await showFailure(what, error, spoken('Errore Critico', 'Critical Error'), '❌');
+  }
+}

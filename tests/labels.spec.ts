@@ -1,0 +1,126 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './fixture';
+
+/** Puts the Android shell around a page, with a label printer that listens and writes down what it is sent. */
+const putPrinterBeside = (page: Page) =>
+  page.evaluate(() => {
+    const printed: string[] = [];
+    const sockets = {
+      isOn: true,
+      async connect(address: string, port: number) {
+        if (!sockets.isOn) throw new Error('no route');
+        return `${address}:${port}`;
+      },
+      send: async (connection: string, data: string) => void printed.push(connection, data),
+      disconnect: async () => {},
+    };
+    Object.assign(globalThis, { printed, androidShell: { sockets } });
+  });
+
+interface Label {
+  quantity: string;
+  /** The dots, row after row: `#` is black. */
+  rows: string[];
+}
+
+/** What the printer has been sent since it was last asked, and from where. */
+async function printedBy(page: Page): Promise<{ at: string; labels: Label[] }> {
+  await page.waitForFunction('printed.length');
+  const [at, data] = await page.evaluate<string[]>('printed.splice(0)');
+  let job = Buffer.from(data!, 'base64').toString('latin1');
+  const labels: Label[] = [];
+  while (job) {
+    const [start, width, height] =
+      /^SIZE 48 mm, 30 mm\r\nGAP 2 mm, 0\r\nDIRECTION 1\r\nCLS\r\nBITMAP 0,0,(\d+),(\d+),0,/.exec(job)!;
+    const dots = job.slice(start!.length, start!.length + Number(width) * Number(height));
+    const [end, quantity] = /^\r\nPRINT (\d+),1\r\n/.exec(job.slice(start!.length + dots.length))!;
+    const bits = [...dots].map((byte) => byte.charCodeAt(0).toString(2).padStart(8, '0')).join('');
+    const rows = Array.from({ length: Number(height) }, (_, row) =>
+      bits.slice(row * Number(width) * 8, (row + 1) * Number(width) * 8).replace(/0/g, '#'),
+    );
+    labels.push({ quantity: quantity!, rows });
+    job = job.slice(start!.length + dots.length + end!.length);
+  }
+  return { at: at!, labels };
+}
+
+/** Nothing stands in the margin, where a printer cuts it, and the rest is not empty. */
+function expectWhole({ rows }: Label) {
+  const columns = rows[0]!.length;
+  const inMargin = (row: number, column: number) =>
+    Math.min(row, column, rows.length - 1 - row, columns - 1 - column) < 8;
+  const black = rows.flatMap((dots, row) =>
+    [...dots].flatMap((dot, column) => (dot === '#' ? [inMargin(row, column)] : [])),
+  );
+  expect(black.length).toBeGreaterThan(5000);
+  expect(black).not.toContain(true);
+}
+
+test('a store takes a product of the group, sets its own hours, and labels each phase of it', async ({
+  workIn,
+}) => {
+  const page = await workIn(
+    ['etichette'],
+    {
+      '/catalogo_etichette_master/BUN-01': {
+        codice: 'BUN-01',
+        nome: 'Pane Hamburger',
+        categoria: 'Congelati',
+        ore_scongelamento_pronto: 4,
+        ore_scongelamento_scadenza: 48,
+        ore_apertura: 72,
+        ore_linea: 4,
+        ore_cottura: 2,
+      },
+    },
+    { role: 'admin', at: '2026-01-05T09:30' },
+  );
+  await putPrinterBeside(page);
+  await page.locator('#tab-labels').click();
+  await expect(page.getByText('Nessun prodotto configurato in questo store.')).toBeVisible();
+
+  await page.getByRole('button', { name: 'Configura Store' }).click();
+  await page.getByLabel('Indirizzo IP').fill(' 192.168.1.50 ');
+  await page.getByRole('button', { name: 'Salva IP' }).click();
+  await page.getByRole('checkbox', { name: 'Pane Hamburger' }).check();
+  await page.locator('#override-open-BUN-01').fill('24');
+  await page.getByRole('button', { name: 'Salva Personalizzazioni Locali' }).click();
+  await expect(page.getByText('Personalizzazioni aggiornate!')).toBeVisible();
+  await page.getByRole('button', { name: 'Torna alla Stampa' }).click();
+
+  const wizard = page.getByRole('dialog');
+  for (const [phase, expiry, quantity] of [
+    ['Scongelamento', 'Mer 07 Gen - 09:30', '12'],
+    ['Apertura Nuova', 'Mar 06 Gen - 09:30', '1'],
+    ['Messa In Linea', 'Lun 05 Gen - 13:30', '50'],
+    ['Cottura/Mant.', 'Lun 05 Gen - 11:30', '1'],
+  ] as const) {
+    await page.getByRole('button', { name: 'Pane Hamburger' }).click();
+    await wizard.getByRole('button', { name: phase }).click();
+    await expect(wizard).toContainText(`SCADENZA: ${expiry}`);
+    await wizard.getByLabel('Quantità').fill(quantity === '50' ? '80' : quantity);
+    await wizard.getByRole('button', { name: 'STAMPA DA MOBILE' }).click();
+    await expect(wizard).toBeHidden();
+    const { at, labels } = await printedBy(page);
+    expect(at).toBe('192.168.1.50:9100');
+    expect(labels).toMatchObject([{ quantity }]);
+    expect(labels[0]!.rows).toHaveLength(236);
+    expectWhole(labels[0]!);
+  }
+
+  // The device's own print dialog gets a page for each label.
+  await page.getByRole('button', { name: 'Pane Hamburger' }).click();
+  await wizard.getByRole('button', { name: 'Apertura Nuova' }).click();
+  await wizard.getByRole('button', { name: '+1' }).click();
+  await wizard.getByRole('button', { name: 'STAMPA DA PC' }).click();
+  await expect(page.frameLocator('.label-frame').getByText('Mar 06 Gen', { exact: true })).toHaveCount(2);
+  await expect(page.locator('.label-frame')).toHaveCount(0);
+
+  await page.evaluate('androidShell.sockets.isOn = false');
+  await page.getByRole('button', { name: 'Pane Hamburger' }).click();
+  await wizard.getByRole('button', { name: 'Messa In Linea' }).click();
+  await wizard.getByRole('button', { name: 'STAMPA DA MOBILE' }).click();
+  await expect(
+    page.getByText("Stampante irraggiungibile all'IP: 192.168.1.50. Controlla che sia accesa."),
+  ).toBeVisible();
+});
