@@ -1,5 +1,5 @@
 import { addDoc } from 'firebase/firestore';
-import { storeFile } from '../ground/files';
+import { type Progress, storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
 import { asStory } from '../ground/stored';
@@ -62,8 +62,8 @@ export const takenDuring = <Swab extends Pick<SwabRecord, 'data_prelievo'>>(
     .sort((one, other) => other.data_prelievo.localeCompare(one.data_prelievo));
 
 /** Stores a laboratory's report as it came, and returns its address. */
-export const storeReport = async (store: string, report: File) =>
-  (await storeFile(`tamponi/${store}/${Date.now()}_${report.name}`, report)).file_url;
+export const storeReport = async (store: string, report: File, progress?: Progress) =>
+  (await storeFile(`tamponi/${store}/${Date.now()}_${report.name}`, report, progress)).file_url;
 
 export const addSwab = (swab: Omit<SwabRecord, 'type' | 'timestamp' | 'operatore'>) =>
   addDoc(swabs(), { type: 'tampone', timestamp: Date.now(), operatore: operatorName(), ...swab });

@@ -93,7 +93,7 @@ export async function saveTampone() {
   const saved = await save({
     button: 'btn-save-tampone',
     says: text('js_tamp_salvataggio'),
-    prepare: async () => (report ? storeReport(store, report) : null),
+    prepare: async (progress) => (report ? storeReport(store, report, progress) : null),
     write: (file_url) => addSwab({ ...result, file_url }),
     empty: emptyForm,
     failed: (error) => showFailure(text('js_tamp_err_salvataggio'), error, text('js_errore'), '❌'),

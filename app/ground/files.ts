@@ -16,13 +16,22 @@ export interface StoredFile {
   file_path: string;
 }
 
+/** Hears how much of a file has left this device, from 0 to 1. */
+export type Progress = (share: number) => void;
+
 /**
  * Stores a file. Its record is written afterwards, so that no record names a file that never arrived. The file says who
  * has sent it (`uid` in its metadata): by the access rules nobody else of the staff can put another in its place.
  */
-export async function storeFile(path: string, file: Blob, cacheControl?: string): Promise<StoredFile> {
+export async function storeFile(
+  path: string,
+  file: Blob,
+  progress?: Progress,
+  cacheControl?: string,
+): Promise<StoredFile> {
+  if (!navigator.onLine) throw new NoAnswer('nothing changed');
   const place = ref(storage, path);
-  await send(file, place, { customMetadata: { uid: auth.currentUser!.uid }, cacheControl });
+  await send(file, place, { customMetadata: { uid: auth.currentUser!.uid }, cacheControl }, progress);
   return { file_url: await inTime(getDownloadURL(place)), file_path: path };
 }
 
@@ -30,7 +39,7 @@ export async function storeFile(path: string, file: Blob, cacheControl?: string)
 const STANDSTILL = 20_000;
 
 /** Sends a file, however slowly. Left alone, the package would wait for ever for a network that has gone silent. */
-function send(file: Blob, place: StorageReference, metadata: UploadMetadata) {
+function send(file: Blob, place: StorageReference, metadata: UploadMetadata, progress?: Progress) {
   const upload = uploadBytesResumable(place, file, metadata);
   let patience: ReturnType<typeof setTimeout>;
   return new Promise<void>((arrived, failed) => {
@@ -41,7 +50,10 @@ function send(file: Blob, place: StorageReference, metadata: UploadMetadata) {
     moves();
     upload.on(
       'state_changed',
-      moves,
+      ({ bytesTransferred, totalBytes }) => {
+        moves();
+        if (totalBytes) progress?.(bytesTransferred / totalBytes);
+      },
       (error) => failed(isLost(error) ? new NoAnswer('nothing changed') : error),
       arrived,
     );

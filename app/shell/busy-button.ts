@@ -1,15 +1,17 @@
+import type { Progress } from '../ground/files';
 import { field } from '../ground/page';
 import { showFailure } from './dialogs';
 import { text } from './dictionary';
 
 /**
  * Shows on a button, given by its identifier or as it was pressed, that its work goes on, and takes no second press
- * until it has ended. Whoever pressed it hears of a failure that the work itself has no words for.
+ * until it has ended. Work that sends a file tells the button how far it is. Whoever pressed it hears of a failure that
+ * the work itself has no words for.
  */
 export async function whileButtonWorks(
   pressed: string | HTMLButtonElement,
   says: string,
-  work: () => Promise<void>,
+  work: (progress: Progress) => Promise<void>,
 ) {
   const button = typeof pressed === 'string' ? field<HTMLButtonElement>(pressed) : pressed;
   if (button.disabled) return;
@@ -18,7 +20,7 @@ export async function whileButtonWorks(
   button.disabled = true;
   button.ariaBusy = 'true';
   try {
-    await work();
+    await work((share) => button.replaceChildren(`${says} ${Math.floor(share * 100)}%`));
   } catch (error) {
     console.error(error);
     showFailure(text('js_errore'), error);

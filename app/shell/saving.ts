@@ -1,3 +1,4 @@
+import type { Progress } from '../ground/files';
 import { element } from '../ground/page';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from './busy-button';
@@ -10,8 +11,11 @@ interface Saving<Prepared> {
   button?: string | HTMLButtonElement;
   /** What the button says meanwhile. */
   says?: string;
-  /** What has to be there before the record can be written: a photo on its way, an answer of the server. */
-  prepare?: () => Promise<Prepared>;
+  /**
+   * What has to be there before the record can be written: a photo on its way, an answer of the server. A large file
+   * tells the button how much of it has left.
+   */
+  prepare?: (progress?: Progress) => Promise<Prepared>;
   /** Writes, at once: a function of the record's own file. */
   write: (prepared: Prepared) => Promise<unknown>;
   /** Empties the form of the button once it is safe, unless somebody has typed on in it meanwhile. */
@@ -36,9 +40,9 @@ export async function save<Prepared = void>({
   const pressed = typeof button === 'string' ? element(button) : button;
   const form = (pressed as HTMLButtonElement | null)?.form;
   const isTypedOn = fromNowOn();
-  const work = async () => {
+  const work = async (progress?: Progress) => {
     try {
-      const prepared = (await prepare?.()) as Prepared;
+      const prepared = (await prepare?.(progress)) as Prepared;
       saved = await isSaved(write(prepared), failed);
     } catch (error) {
       console.warn(error);

@@ -124,7 +124,7 @@ export async function uploadUserDocument() {
   const filed = await save({
     button: 'btn-upload-user-doc',
     says: `⏳ ${text('js_caricamento_upload')}`,
-    prepare: () => storeDocument(user, file),
+    prepare: (progress) => storeDocument(user, file, progress),
     write: (stored) => fileDocument(user, { ...stored, nome: name, scadenza: expiry }),
     // The panel may stand open for somebody else by now.
     empty: () => CURRENT_DOCS_USER_ID === user && emptyPanel(),

@@ -1,6 +1,6 @@
 import { type CollectionReference, collection, doc, type QuerySnapshot } from 'firebase/firestore';
 import { db } from '../ground/database';
-import { deleteFile, type StoredFile, storeFile } from '../ground/files';
+import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
 import { follow, release } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
 import { select } from '../ground/selection';
@@ -53,8 +53,8 @@ export function stopFollowing() {
 }
 
 /** Stores the file of a document. The browser is not to keep it either. */
-export const storeDocument = (user: string, file: File) =>
-  storeFile(`utenti_docs/${user}/${Date.now()}_${file.name}`, file, 'no-store');
+export const storeDocument = (user: string, file: File, progress?: Progress) =>
+  storeFile(`utenti_docs/${user}/${Date.now()}_${file.name}`, file, progress, 'no-store');
 
 export const fileDocument = (user: string, document: Omit<PersonalDocument, 'timestamp'>) =>
   changeOnServer(
