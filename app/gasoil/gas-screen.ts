@@ -3,17 +3,10 @@ import { markTab } from '../frame/tab-marks';
 import { release } from '../ground/listeners';
 import { element, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
-import { openStore, state, stay } from '../ground/state';
+import { openStore, state, stay, workingStore } from '../ground/state';
 import { label } from '../shell/dictionary';
 import { storeRecord } from '../stores/store-record';
-import {
-  CURRENT_DOC_FEATURES,
-  type GasStore,
-  gasStore,
-  gasStoreFrom,
-  LOCAL_GAS_STOCK,
-  wantedStore,
-} from './gas-store';
+import { CURRENT_DOC_FEATURES, type GasStore, gasStore, gasStoreFrom, LOCAL_GAS_STOCK } from './gas-store';
 import { GAS_HISTORY_DATA, lineHistory } from './line-history';
 import { followOperations } from './line-record';
 import { maintenance, showMaintenance } from './maintenance';
@@ -91,7 +84,7 @@ let loading = 0;
 
 /** Follows what the open tab shows of the store, and of the one that serves it. */
 export async function loadGasDati() {
-  const name = wantedStore();
+  const name = workingStore();
   if (!name) return;
   const [mine, myStay] = [++loading, stay];
   if (gasStore.value?.name !== name) forgetOther(name);

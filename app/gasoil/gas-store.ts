@@ -1,4 +1,4 @@
-import { type ModuleMap, openStore, perStore, state } from '../ground/state';
+import { type ModuleMap, perStore } from '../ground/state';
 import { text } from '../shell/dictionary';
 import type { Stock } from './stock';
 
@@ -12,9 +12,6 @@ export interface GasStore {
   /** How that one is named to people. */
   sourceName: string;
 }
-
-/** The store that gas operations concern: the one whose documents are open, else the open one. */
-export const wantedStore = () => state.currentDocLocale ?? openStore();
 
 /** The store's modules, as they were when its gases were last loaded. */
 export const CURRENT_DOC_FEATURES = perStore<ModuleMap>(() => ({}));

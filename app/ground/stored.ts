@@ -52,6 +52,12 @@ export function asNumber(stored: unknown): number | undefined {
 export const asMoment = (stored: unknown): number | undefined =>
   Number.isFinite(new Date(asNumber(stored) ?? Number.NaN).getTime()) ? asNumber(stored) : undefined;
 
+/** A calendar day, YYYY-MM-DD. */
+export function asDay(stored: unknown): string | undefined {
+  const day = asLine(stored) ?? '';
+  return /^\d{4}-/.test(day) && !Number.isNaN(Date.parse(day)) ? day : undefined;
+}
+
 export const asTime = (stored: unknown): Timestamp | undefined =>
   stored instanceof Timestamp ? stored : undefined;
 

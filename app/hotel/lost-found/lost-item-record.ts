@@ -2,7 +2,7 @@ import { type CollectionReference, type DocumentReference, doc, writeBatch } fro
 import { db } from '../../ground/database';
 import { readSoon } from '../../ground/reading';
 import { select } from '../../ground/selection';
-import { asLine, asMoment, asStory, readAs } from '../../ground/stored';
+import { asDay, asMoment, asStory, readAs } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import {
   addToRegister,
@@ -40,17 +40,11 @@ export type ListedLostItem = LostItem & { id: string };
 
 const asWords = (stored: unknown) => asStory(stored) ?? '';
 
-/** A calendar day; what is none would be shown as one that nobody knows. */
-const asDay = (stored: unknown) => {
-  const day = asLine(stored) ?? '';
-  return /^\d{4}-/.test(day) && !Number.isNaN(Date.parse(day)) ? day : '';
-};
-
 const lostItemsOf = (store: string): CollectionReference<LostItem> =>
   storeCollection(store, 'oggetti_smarriti').withConverter(
     readAs((stored) => ({
       ...(stored as LostItem),
-      data_ritrovamento: asDay(stored.data_ritrovamento),
+      data_ritrovamento: asDay(stored.data_ritrovamento) ?? '',
       camera: asWords(stored.camera),
       descrizione: asWords(stored.descrizione),
       posizione_magazzino: asWords(stored.posizione_magazzino),
