@@ -2,6 +2,7 @@ import { onAuthStateChanged } from 'firebase/auth';
 import { allergens } from './allergens/subsystem';
 import { cleaning } from './cleaning/subsystem';
 import { company } from './company/subsystem';
+import { documents } from './documents/subsystem';
 import { setMode } from './frame/screens';
 import { connectSidebar } from './frame/sidebar';
 import { drawScreens, type Subsystem } from './frame/subsystem';
@@ -73,6 +74,7 @@ const parts = [
   cleaning,
   hotel,
   gasAndOil,
+  documents,
   allergens,
   orders,
   labels,

@@ -113,7 +113,6 @@ const STILL_TO_COME = [
   'initTeamChat',
   'loadPrintersConfig',
   'openConfiguraProdotti',
-  'openDocumentiHub',
   'renderSchermataKDS',
   'renderViewAsporto',
   'renderViewKDS',

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import type { ModuleMap, StoreType } from '../ground/state';
+import { expiryOn } from './expiry';
+import { type HubTab, tabsOf } from './hub-tabs';
+
+test.each<[string, string, ReturnType<typeof expiryOn>]>([
+  ['2026-03-10', '2026-03-09', 'over'],
+  ['2026-03-10', '2026-03-10', 'soon'],
+  ['2026-03-10', '2026-04-09', 'soon'],
+  ['2026-03-10', '2026-04-10', null],
+  // Over the end of a year, and of a February with a day more.
+  ['2026-12-31', '2027-01-30', 'soon'],
+  ['2028-02-01', '2028-03-02', 'soon'],
+  ['2028-02-01', '2028-03-03', null],
+  // The clocks change on the way.
+  ['2026-10-01', '2026-10-31', 'soon'],
+  ['2026-10-01', '2026-11-01', null],
+])('on %s what expires on %s is %s', (today, expiry, standing) => {
+  expect(expiryOn(today, expiry)).toBe(standing);
+});
+
+test.each<[StoreType | undefined, ModuleMap | undefined, HubTab[]]>([
+  ['fisso', undefined, ['sds', 'pest']],
+  ['rooms', { sicurezza: true }, ['sds', 'pest', 'sicurezza']],
+  ['fisso', { sds: false, sicurezza: true }, ['pest', 'sicurezza']],
+  ['fisso', { sds: false, pest_control: false }, []],
+  ['mobile', { sds: true, sicurezza: true }, ['mezzo']],
+])('a store of type %s with the modules %j keeps %j', (type, modules, tabs) => {
+  expect(tabsOf(type, modules)).toEqual(tabs);
+});

@@ -1,0 +1,105 @@
+import { html } from 'lit-html';
+import { hideAllScreens } from '../frame/screens';
+import { type Screen, STILL_TO_COME } from '../frame/subsystem';
+import { markTab, unmarkAllTabs } from '../frame/tab-marks';
+import { element, goOnAt, hide, show, write } from '../ground/page';
+import { readSoon } from '../ground/reading';
+import { state, whenStoreIsLeft } from '../ground/state';
+import { label } from '../shell/dictionary';
+import { storeRecord } from '../stores/store-record';
+import { type HubTab, isPrinted, tabsOf } from './hub-tabs';
+import { isStaff } from './listing';
+import { initSicurezzaUI, safetyTab } from './safety-tab';
+import { loadMezzoDocsList, vehicleTab } from './vehicle-view';
+
+/** The open tab; before the first one it is the staff's certificates, which are only printed. */
+export let currentDocTab: HubTab | 'attestati' | null = 'attestati';
+
+const TABS: HubTab[] = ['sds', 'sicurezza', 'pest', 'mezzo'];
+const SCREEN = 'mode-documenti';
+
+/** The documents of one store, which nobody has to enter for them. */
+export const hubScreen: Screen = {
+  mode: 'documenti',
+  heading: ['doc_titolo', '📁 Fascicolo Documenti'],
+  content: html`
+    <button type="button" class="btn btn-quiet sign-on-phone" @click=${closeDocumentiHub}>🔙 ${label('doc_btn_indietro_testo')}</button>
+    <button id="btn-print-docs" type="button" class="btn btn-quiet sign-on-phone">🖨️ ${label('doc_btn_stampa_testo')}</button>
+    <nav id="doc-tabs-container" class="tabs" aria-labelledby="heading-documenti">
+      <button id="doc-tab-sds" type="button" class="tab" @click=${() => switchDocTab('sds')}>🧪 ${label('doc_tab_sds_testo')}</button>
+      <button id="doc-tab-sicurezza" type="button" class="tab" @click=${() => switchDocTab('sicurezza')}>🛡️ ${label('doc_tab_sicurezza_testo')}</button>
+      <button id="doc-tab-pest" type="button" class="tab" @click=${() => switchDocTab('pest')}>🐀 ${label('doc_tab_pest_testo')}</button>
+      <button id="doc-tab-mezzo" type="button" class="tab" @click=${() => switchDocTab('mezzo')}>🚚 ${label('doc_tab_mezzo_testo')}</button>
+    </nav>
+    <section id="doc-content-sds" class="hidden">${STILL_TO_COME}</section>
+    <section id="doc-content-pest" class="hidden">${STILL_TO_COME}</section>
+    <section id="doc-content-sicurezza" class="stack hidden">${safetyTab}</section>
+    <section id="doc-content-mezzo" class="stack hidden">${vehicleTab}</section>
+  `,
+};
+
+/** The store whose documents were open last: what was typed for one is not filed under another. */
+let lastStore: string | undefined;
+
+export async function openDocumentiHub(store: string) {
+  state.currentDocLocale = store;
+  if (store !== lastStore) for (const form of element(SCREEN)!.querySelectorAll('form')) form.reset();
+  lastStore = store;
+  hideContent();
+  const record = await readSoon(storeRecord(store)).catch(console.warn);
+  // Meanwhile somebody may have entered a store, or chosen the documents of another one.
+  if (state.currentDocLocale !== store) return;
+  write('topbar-locale-title', `📁 ${store}`);
+  show('topbar-locale-title');
+  hide('location-select-card', 'superadmin-menu-card', 'app-tabs');
+  hideAllScreens();
+  show('app');
+  show(SCREEN);
+  const found = record?.data();
+  if (found) {
+    const tabs = tabsOf(found.type, found.features);
+    for (const tab of TABS) show(`doc-tab-${tab}`, tabs.includes(tab));
+    show('btn-print-docs');
+    if (tabs[0]) switchDocTab(tabs[0]);
+  }
+  element('app')?.scrollTo(0, 0);
+  goOnAt('#heading-documenti');
+}
+
+const hideContent = () => hide(...TABS.map((tab) => `doc-content-${tab}`));
+
+export function switchDocTab(tab: HubTab) {
+  currentDocTab = tab;
+  show('btn-print-docs', isPrinted(tab));
+  hideContent();
+  show(`doc-content-${tab}`);
+  markTab(element(`doc-tab-${tab}`)!);
+  if (tab === 'sicurezza') initSicurezzaUI();
+  else loadDocumentiData();
+}
+
+/** Shows the open tab's records anew, and the forms to whoever may add some. */
+export function loadDocumentiData() {
+  const store = state.currentDocLocale;
+  if (!store || !currentDocTab) return;
+  element(`doc-content-${currentDocTab}`)?.classList.toggle('read-only', isStaff());
+  if (currentDocTab === 'mezzo') loadMezzoDocsList(store);
+}
+
+export function closeDocumentiHub() {
+  forgetHub();
+  hide(SCREEN, 'topbar-locale-title');
+  write('topbar-locale-title', '--');
+  unmarkAllTabs();
+  show('location-select-card');
+  goOnAt('#location-select-card h1');
+}
+
+function forgetHub() {
+  if (!state.currentDocLocale) return;
+  state.currentDocLocale = null;
+  currentDocTab = null;
+}
+
+/** The way back and a sign-out close the hub too. */
+export const closeHubWithStore = () => whenStoreIsLeft(forgetHub);

@@ -1,0 +1,61 @@
+import { addDoc, type CollectionReference, collection, doc, Timestamp } from 'firebase/firestore';
+import { db } from '../ground/database';
+import { type Progress, type StoredFile, storeFile } from '../ground/files';
+import { asDay, asLine, asMoment, asText, settled } from '../ground/stored';
+import { storeCollection } from '../stores/store-record';
+import { removeWithFile } from './removal-record';
+
+/** A paper that is kept as the file that somebody has chosen. */
+export interface Paper extends StoredFile {
+  nome: string;
+  /** When it was uploaded, in epoch milliseconds. Old records may lack it. */
+  timestamp?: number;
+  /** The calendar day on which a vehicle's paper expires. */
+  scadenza?: string | null;
+  /** The full e-mail address of who has uploaded it. */
+  operatore?: string;
+}
+
+/** Where papers of one kind are listed, and the folder in which their files lie. */
+export interface Archive {
+  papers: CollectionReference<Paper>;
+  folder: string;
+}
+
+const asPapers = (place: CollectionReference) =>
+  place.withConverter(
+    settled<Paper>({
+      nome: (stored) => asLine(stored) ?? '',
+      timestamp: (stored) => asMoment(stored instanceof Timestamp ? stored.toMillis() : stored),
+      scadenza: (stored) => asDay(stored) ?? null,
+      file_url: (stored) => asText(stored) ?? '',
+      file_path: (stored) => asText(stored) ?? '',
+    }),
+  );
+
+/** The registration, the insurance and the like of a van. */
+export const vehiclePapers = (store: string): Archive => ({
+  papers: asPapers(storeCollection(store, 'documenti_mezzo')),
+  folder: `locali_docs/${store}`,
+});
+
+/** What the law on safety at work asks of one store. */
+export const storeSafetyPapers = (store: string): Archive => ({
+  papers: asPapers(storeCollection(store, 'sicurezza_docs')),
+  folder: `locali/${store}/sicurezza`,
+});
+
+/** What it asks of the whole company. Every store shows them beside its own. */
+export const groupSafetyPapers = (): Archive => ({
+  papers: asPapers(collection(db, 'sicurezza_globale_docs')),
+  folder: 'sicurezza_globale',
+});
+
+export const storePaper = ({ folder }: Archive, file: File, progress?: Progress) =>
+  storeFile(`${folder}/${Date.now()}_${file.name}`, file, progress);
+
+export const filePaper = ({ papers }: Archive, paper: Omit<Paper, 'timestamp'>) =>
+  addDoc(papers, { ...paper, timestamp: Date.now() });
+
+export const removePaper = ({ papers }: Archive, id: string, path?: string) =>
+  removeWithFile(doc(papers, id), path);

@@ -1,0 +1,82 @@
+import { html, nothing } from 'lit-html';
+import { listThenForm } from '../frame/list-then-form';
+import { field } from '../ground/page';
+import { workingStore } from '../ground/state';
+import { calendarDay, dateText } from '../shell/dates';
+import { showCustomAlert } from '../shell/dialogs';
+import { label, text } from '../shell/dictionary';
+import { save } from '../shell/saving';
+import { isStaff, type Listed, latestFirst, showList } from './listing';
+import { deleteButton } from './safety-deletion';
+import { addDelivery, type Delivery, deliveries } from './safety-record';
+
+/** Who was given which protective equipment. */
+export const deliveriesTab = listThenForm({
+  list: html`<div id="sic-dpi-list"></div>`,
+  add: label('doc_sic_nuova_consegna'),
+  form: html`
+    <form class="card stack" novalidate @submit=${saveSicurezzaDPI}>
+      <h3>➕ ${label('doc_sic_nuova_consegna')}</h3>
+      <label class="field">
+        ${label('doc_sic_dipendente')}
+        <input id="sic-dpi-dipendente" type="text" autocomplete="off" data-i18n-placeholder="doc_sic_ph_dipendente" />
+      </label>
+      <label class="field">
+        ${label('doc_sic_data_consegna')}
+        <input id="sic-dpi-data" type="date" />
+      </label>
+      <label class="field">
+        ${label('doc_sic_dpi_consegnato')}
+        <input id="sic-dpi-tipo" type="text" autocomplete="off" data-i18n-placeholder="doc_sic_ph_dpi" />
+      </label>
+      <button id="btn-save-dpi" type="submit" class="btn">💾 ${label('doc_sic_registra_consegna')}</button>
+    </form>
+  `,
+});
+
+/** Most equipment is handed out on the day on which it is entered. */
+export function proposeToday() {
+  field('sic-dpi-data').value ||= calendarDay();
+}
+
+export const showDeliveries = (store: string) =>
+  showList({
+    place: 'sic-dpi-list',
+    from: deliveries(store),
+    order: latestFirst,
+    row,
+    reading: text('js_sic_caricamento_dpi'),
+    none: text('js_sic_nessuna_consegna'),
+  });
+
+const row = (delivery: Listed<Delivery>) => html`
+  <li class="paper">
+    <span class="push">
+      <strong>👤 ${delivery.dipendente}</strong>
+      <span>🧤 ${delivery.tipo_dpi}</span>
+      <span class="muted small">${text('js_sic_consegnato_il')} ${dayOr(delivery.data_consegna)}</span>
+    </span>
+    ${isStaff() ? nothing : deleteButton('sicurezza_dpi', delivery, delivery.dipendente)}
+  </li>
+`;
+
+const dayOr = (day: string) => (day ? dateText(day) : text('js_sic_data_non_disp'));
+
+export async function saveSicurezzaDPI() {
+  const store = workingStore();
+  const [who, what] = [field('sic-dpi-dipendente'), field('sic-dpi-tipo')];
+  const dipendente = who.value.trim();
+  const tipo_dpi = what.value.trim();
+  const data_consegna = field('sic-dpi-data').value;
+  if (!store) return;
+  if (!dipendente || !data_consegna || !tipo_dpi)
+    return showCustomAlert(text('js_compila_tutti_campi'), text('js_attenzione'));
+  const saved = await save({
+    button: 'btn-save-dpi',
+    write: () => addDelivery(store, { dipendente, data_consegna, tipo_dpi }),
+    empty() {
+      who.value = what.value = '';
+    },
+  });
+  if (saved) await showCustomAlert(html`✅ ${text('js_sic_consegna_ok')}`, text('js_successo'));
+}

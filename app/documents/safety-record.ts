@@ -1,0 +1,56 @@
+import { addDoc, type CollectionReference, doc } from 'firebase/firestore';
+import { auth } from '../ground/cloud';
+import { asDay, asMoment, asStory, settled } from '../ground/stored';
+import { storeCollection } from '../stores/store-record';
+import { removeWithFile } from './removal-record';
+
+/** An extinguisher, a first-aid kit: what has to be there and in order. */
+export interface SafetyItem {
+  nome: string;
+  /** Where it is. */
+  ubicazione: string;
+  /** The calendar day of its next inspection. */
+  scadenza: string;
+  timestamp: number;
+}
+
+/** Protective equipment that somebody was given. */
+export interface Delivery {
+  dipendente: string;
+  /** A calendar day. */
+  data_consegna: string;
+  tipo_dpi: string;
+  /** The full e-mail address of who has recorded it. */
+  operatore: string;
+  timestamp: number;
+}
+
+const asWords = (stored: unknown) => asStory(stored) ?? '';
+const asDate = (stored: unknown) => asDay(stored) ?? '';
+
+export const safetyItems = (store: string): CollectionReference<SafetyItem> =>
+  storeCollection(store, 'sicurezza_presidi').withConverter(
+    settled<SafetyItem>({ nome: asWords, ubicazione: asWords, scadenza: asDate }),
+  );
+
+export const deliveries = (store: string): CollectionReference<Delivery> =>
+  storeCollection(store, 'sicurezza_dpi').withConverter(
+    settled<Delivery>({
+      dipendente: asWords,
+      tipo_dpi: asWords,
+      data_consegna: asDate,
+      timestamp: (stored) => asMoment(stored) ?? 0,
+    }),
+  );
+
+export const addSafetyItem = (store: string, item: Omit<SafetyItem, 'timestamp'>) =>
+  addDoc(safetyItems(store), { ...item, timestamp: Date.now() });
+
+export const addDelivery = (store: string, delivery: Omit<Delivery, 'timestamp' | 'operatore'>) =>
+  addDoc(deliveries(store), { ...delivery, operatore: auth.currentUser?.email ?? '', timestamp: Date.now() });
+
+/** The lists that a store keeps on safety at work. */
+export type SafetyList = 'sicurezza_presidi' | 'sicurezza_dpi' | 'sicurezza_docs';
+
+export const removeFromList = (store: string, list: SafetyList, id: string, path?: string) =>
+  removeWithFile(doc(storeCollection(store, list), id), path);
