@@ -29,6 +29,7 @@ import { registers } from './readings/registers';
 import { readings } from './readings/subsystem';
 import { drawRegister } from './register/register-screen';
 import { register } from './register/subsystem';
+import { reports } from './reports/subsystem';
 import { watchConnection } from './shell/connection-badge';
 import {
   _getSysEls,
@@ -81,6 +82,7 @@ const parts = [
   kitchen,
   orderEntry,
   headOffice,
+  reports,
   tickets,
   techconsole,
   navigation,

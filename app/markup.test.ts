@@ -42,7 +42,7 @@ test('no two elements have the same identifier', () => {
 });
 
 /** What others already show, fill or wait for, although the folder that draws it is still to come. */
-const STILL_TO_COME = ['modal-kds-fullscreen', 'print-sa-locale'];
+const STILL_TO_COME = ['modal-kds-fullscreen'];
 
 test('every element that the code looks for is drawn somewhere', () => {
   const lookups =

@@ -21,7 +21,6 @@ export const headOffice = {
       content: controlRoom,
       opened: loadParkDashboard,
     },
-    { mode: 'report', heading: ['tab_report', '🖨️ Report PDF'] },
   ],
   groupRegister: groupRegisterControls,
   operations: { loadGlobalRegister, loadParkDashboard },

@@ -7,6 +7,9 @@ import {
 } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
+import { readOnServer, readSoon } from '../ground/reading';
+import { select } from '../ground/selection';
+import { asLine, asMoment, asTime, readAs } from '../ground/stored';
 import { legalDateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
 
@@ -14,7 +17,7 @@ import { text } from '../shell/dictionary';
 export interface PrintLog {
   report_id: string;
   /** Missing while a device without a network has yet to send it. */
-  timestamp: Timestamp | null;
+  timestamp: Timestamp | number | null;
   /** In the legal language. */
   data_stringa: string;
   /** The full e-mail address, as `email`. */
@@ -29,7 +32,29 @@ export interface PrintLog {
   periodo: string;
 }
 
-export const printLogs = () => collection(db, 'haccp_print_log_global') as CollectionReference<PrintLog>;
+const TEXTS = ['report_id', 'data_stringa', 'operatore', 'tipo_report'] as const;
+
+const printLogs = (): CollectionReference<PrintLog> =>
+  collection(db, 'haccp_print_log_global').withConverter(
+    readAs((stored) => ({
+      ...(stored as PrintLog),
+      ...(Object.fromEntries(TEXTS.map((field) => [field, asLine(stored[field]) ?? ''])) as Pick<
+        PrintLog,
+        (typeof TEXTS)[number]
+      >),
+      timestamp: asTime(stored.timestamp) ?? asMoment(stored.timestamp) ?? null,
+      // Older ones name the store in another field.
+      locale_riferimento: asLine(stored.locale_riferimento ?? stored.locale) ?? '',
+    })),
+  );
+
+/** The latest reports of the whole group. */
+export const readPrintLogs = (most: number) =>
+  readSoon(select({ from: printLogs(), orderBy: [['timestamp', 'desc']], limit: most }));
+
+/** The reports of a number. Only the server knows whether there is none. */
+export const findPrintLogs = (number: string) =>
+  readOnServer(select({ from: printLogs(), where: [['report_id', '==', number]] }));
 
 /** Notes that a report is being printed. The print does not wait for it. */
 export function saveGlobalPrintLog(

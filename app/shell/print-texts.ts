@@ -53,13 +53,21 @@ const STORED_WORDS: [RegExp, TextKey][] = [
   [/^CHIUSURA$/, 'js_chiusura_fase'],
 ];
 
+/** Which of the known words a record's status or phase is, whatever language is printed. */
+export function wordOf(value: unknown): TextKey | undefined {
+  // Emoji and their invisible selectors surround the words of many records.
+  const word = inCapitals(value)
+    .replace(/[^\x20-\x7e]/g, '')
+    .trim();
+  return STORED_WORDS.find(([pattern]) => pattern.test(word))?.[1];
+}
+
+const inCapitals = (value: unknown) => String(value ?? '').toUpperCase();
+
 /** The status or phase word of a record in the legal language; any other word as it stands. Both in capitals. */
 export function translateDBValue(value: unknown) {
-  const stored = String(value ?? '').toUpperCase();
-  // Emoji and their invisible selectors surround the words of many records.
-  const word = stored.replace(/[^\x20-\x7e]/g, '').trim();
-  const key = STORED_WORDS.find(([pattern]) => pattern.test(word))?.[1];
-  if (!key) return stored;
+  const key = wordOf(value);
+  if (!key) return inCapitals(value);
   const phase = key === 'js_apertura' && worksInOnePhase() ? 'js_fase_unica' : key;
   return textIn(legalTable(), phase).toUpperCase();
 }

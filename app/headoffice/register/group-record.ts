@@ -20,6 +20,7 @@ const LINES = [
   'zona',
   'taskNome',
   'punto_prelievo',
+  'data_prelievo',
   'tipo_analisi',
   'prodotto_lavorato',
   'tipo_ciclo',
@@ -37,7 +38,7 @@ const LINES = [
   'lux',
 ] as const;
 
-const STORIES = ['azione', 'azione_correttiva', 'note', 'giustificazione_note'] as const;
+const STORIES = ['azione', 'azione_correttiva', 'note', 'giustificazione_note', 'dettagli'] as const;
 const FILES = ['url_immagine', 'file_url', 'foto'] as const;
 
 type Flag =
@@ -115,6 +116,19 @@ export async function* readGroupRegister(from: Date, to: Date): AsyncGenerator<G
     length *= Math.min(4, A_PORTION / (portion.length + 1));
   }
 }
+
+/** The same of one store, at once. */
+export const readStoreRegister = async (store: string, from: Date, to: Date) =>
+  listed(
+    await readManyOnServer({
+      from: groupRecords(),
+      where: [
+        ['locale', '==', store],
+        ['timestamp', '>=', from.getTime()],
+        ['timestamp', '<=', to.getTime()],
+      ],
+    }),
+  );
 
 /** All that any store has recorded since a moment, newest first. */
 export const readGroupSince = async (from: Date) =>

@@ -1,0 +1,47 @@
+import { element, field } from '../ground/page';
+import { calendarDay } from '../shell/dates';
+import type { Choice } from './choices';
+
+/** What stands in the report centre: the kind of report, the store, and the first and the last day. */
+export const chosenReport = () => ({
+  choice: kindChoices().find(({ checked }) => checked)!.value as Choice,
+  store: field<HTMLSelectElement>('print-sa-locale').value,
+  first: field('sa-print-start').value,
+  last: field('sa-print-end').value,
+});
+
+const kindChoices = () => [
+  ...element('sa-print-panel')!.querySelectorAll<HTMLInputElement>('[name=sa-print-type]'),
+];
+
+export function chooseKind(choice: Choice) {
+  for (const one of kindChoices()) one.checked = one.value === choice;
+}
+
+export function chooseDays([first, last]: readonly [string, string]) {
+  [field('sa-print-start').value, field('sa-print-end').value] = [first, last];
+}
+
+/** Periods that end today, by how many days before today they begin. */
+const DAYS_BACK = { oggi: 0, week: 7, mese: 30 };
+export type PrintPreset = keyof typeof DAYS_BACK | 'anno_specifico';
+
+/** The first and the last day of a period; of a year that is not over, the last is today. */
+export function daysOf(preset: PrintPreset, year?: number | string, today = new Date()) {
+  if (preset === 'anno_specifico')
+    return year
+      ? ([
+          `${year}-01-01`,
+          Number(year) === today.getFullYear() ? calendarDay(today) : `${year}-12-31`,
+        ] as const)
+      : undefined;
+  if (!(preset in DAYS_BACK)) return undefined;
+  const first = new Date(today);
+  first.setDate(first.getDate() - DAYS_BACK[preset]);
+  return [calendarDay(first), calendarDay(today)] as const;
+}
+
+export function setSAPrintPreset(preset: PrintPreset, year?: number | string) {
+  const days = daysOf(preset, year);
+  if (days) chooseDays(days);
+}

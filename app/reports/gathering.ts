@@ -1,0 +1,124 @@
+import type { Stock } from '../gasoil/stock';
+import { type ConnectedCylinder, readGas } from '../gasoil/stock-record';
+import { readMany } from '../ground/bulk';
+import { type GroupRecord, readGroupRegister, readStoreRegister } from '../headoffice/register/group-record';
+import { type Equipment, type EquipmentMap, readEquipmentEver } from '../readings/equipment-record';
+import { findConfigInMap } from '../register/register-record';
+import { type StoreRecord, storeRecords } from '../stores/store-record';
+import { type ListedTicket, readChangedTickets } from '../tickets/ticket-record';
+import type { Choice } from './choices';
+
+/** What somebody wants to have printed. */
+export interface Wanted {
+  choice: Choice;
+  /** A store, or "ALL". */
+  store: string;
+  from: Date;
+  to: Date;
+}
+
+/** A record with what its store says of it. */
+export interface ReportedRecord extends GroupRecord {
+  isRoom: boolean;
+  /** What it was measured on, also where that is in the trash by now. */
+  machine?: Equipment;
+}
+
+export interface ReportedStore {
+  name: string;
+  record: StoreRecord;
+  stock: Stock;
+  connected: Record<string, ConnectedCylinder>;
+}
+
+export interface Gathered {
+  isOfGroup: boolean;
+  /** The oldest first. */
+  records: ReportedRecord[];
+  /** Those that were last changed in the period, the latest first. */
+  tickets: ListedTicket[];
+  /** In the order of their names. */
+  stores: ReportedStore[];
+}
+
+/** How much of some work is done, from 0 to 1. */
+export type Progress = (share: number) => void;
+
+const MEASURED: Choice[] = ['all', 'temperature', 'spa'];
+const WITH_GAS: Choice[] = ['all', 'gas'];
+const WITH_TICKETS: Choice[] = ['all', 'ticket'];
+
+/** Reads all that a report needs. Its records come from the server alone: a part would pass for the whole. */
+export async function gather(wanted: Wanted, progress: Progress): Promise<Gathered> {
+  const { choice, store, from, to } = wanted;
+  const isOfGroup = store === 'ALL';
+  const [records, tickets, all] = await Promise.all([
+    choice === 'ticket' ? [] : readRecords(wanted, progress),
+    WITH_TICKETS.includes(choice) ? readChangedTickets(from.getTime(), to.getTime()) : [],
+    readMany({ from: storeRecords() }),
+  ]);
+  const names = new Set(isOfGroup ? records.map(({ locale }) => locale) : [store]);
+  const configured = all
+    .filter(({ id }) => names.has(id) || (isOfGroup && choice === 'gas'))
+    .sort((one, other) => one.id.localeCompare(other.id));
+
+  const equipment = MEASURED.includes(choice) ? await readEach([...names], readEquipmentEver) : new Map();
+  const gas = WITH_GAS.includes(choice)
+    ? await readEach(
+        configured.map(({ id }) => id),
+        readGas,
+      )
+    : new Map();
+  const rooms = new Set(configured.filter(({ data }) => data.type === 'rooms').map(({ id }) => id));
+  return {
+    isOfGroup,
+    records: withOrigin(records, rooms, equipment),
+    tickets: tickets.filter(({ locale }) => isOfGroup || locale === store),
+    stores: configured.map(({ id, data }) => ({
+      name: id,
+      record: data,
+      stock: {},
+      connected: {},
+      ...gas.get(id),
+    })),
+  };
+}
+
+async function readRecords({ store, from, to }: Wanted, progress: Progress): Promise<GroupRecord[]> {
+  if (store !== 'ALL') return (await readStoreRegister(store, from, to)).reverse();
+  const portions: GroupRecord[][] = [];
+  for await (const portion of readGroupRegister(from, to)) {
+    portions.push(portion);
+    const oldest = portion.at(-1)?.timestamp ?? to.getTime();
+    progress((to.getTime() - oldest) / (to.getTime() - from.getTime()));
+  }
+  return portions.flat().reverse();
+}
+
+/** What cannot be read of one store keeps nobody from printing its records. */
+async function readEach<Found>(stores: string[], read: (store: string) => Promise<Found>) {
+  const found = new Map<string, Found>();
+  const readOne = async (store: string) => {
+    try {
+      found.set(store, await read(store));
+    } catch (error) {
+      console.warn('No config for', store, error);
+    }
+  };
+  await Promise.all(stores.filter(Boolean).map(readOne));
+  return found;
+}
+
+function withOrigin(
+  records: GroupRecord[],
+  rooms: ReadonlySet<string>,
+  equipment: ReadonlyMap<string, EquipmentMap>,
+): ReportedRecord[] {
+  const machines = new Map<string, Equipment | undefined>();
+  return records.map((record) => {
+    const { locale, macchinario } = record;
+    const key = `${locale}\n${macchinario}`;
+    if (!machines.has(key)) machines.set(key, findConfigInMap(macchinario, equipment.get(locale)));
+    return Object.assign(record, { isRoom: rooms.has(locale), machine: machines.get(key) });
+  });
+}

@@ -1,0 +1,89 @@
+import type { QueryDocumentSnapshot, QuerySnapshot } from 'firebase/firestore';
+import { html, render } from 'lit-html';
+import { element, field } from '../ground/page';
+import { isInsideOperationalUnit, openStore } from '../ground/state';
+import { findPrintLogs, type PrintLog, readPrintLogs } from '../register/print-log-record';
+import { legalDateText } from '../shell/dates';
+import { label, text } from '../shell/dictionary';
+
+/** All reports that were printed: who holds one finds out here where it comes from. */
+export const reportHistory = html`
+  <section class="card stack">
+    <h2>📜 ${label('report_storico_testo')}</h2>
+    <form class="toolbar" @submit=${searchReportById}>
+      <input id="search-report-id" type="search" autocomplete="off" autocapitalize="characters"
+        data-i18n-placeholder="report_ph_cerca" data-i18n-label="report_ph_cerca" />
+      <button class="btn">🔍 ${label('report_cerca_testo')}</button>
+      <button type="button" class="btn btn-quiet" @click=${loadGlobalPrintHistory}>🔄 ${label('report_reset_testo')}</button>
+    </form>
+    <div id="sa-history-list"></div>
+  </section>
+`;
+
+type Traces = QuerySnapshot<PrintLog> | QueryDocumentSnapshot<PrintLog>[];
+
+const MOST_SHOWN = 50;
+/** Among so many of the whole group are those of one store. */
+const MOST_READ = 150;
+
+/** Shows the latest reports. */
+export function loadGlobalPrintHistory() {
+  field('search-report-id').value = '';
+  const isInside = isInsideOperationalUnit();
+  return list(text('js_caricamento_storico'), text('js_archivio_vuoto_msg'), async () =>
+    ofStore(await readPrintLogs(isInside ? MOST_READ : MOST_SHOWN)).slice(0, MOST_SHOWN),
+  );
+}
+
+/** Finds the report whose number somebody has typed. */
+export function searchReportById() {
+  const number = field('search-report-id').value.trim().toUpperCase();
+  if (!number) return loadGlobalPrintHistory();
+  return list(`🔍 ${text('js_ricerca_id')}`, text('js_nessun_report_trovato'), async () =>
+    ofStore(await findPrintLogs(number)),
+  );
+}
+
+/** The answer to an earlier question must not take the place of a later one. */
+let asked = 0;
+
+async function list(says: string, none: string, read: () => Promise<QueryDocumentSnapshot<PrintLog>[]>) {
+  const mine = ++asked;
+  const area = element('sa-history-list')!;
+  render(html`<p class="empty">${says}</p>`, area);
+  try {
+    const found = await read();
+    if (mine === asked) renderHistoryList(found, area, none);
+  } catch (error) {
+    console.warn('Report archive:', error);
+    if (mine === asked) render(html`<p class="notice bad">${text('js_errore_caricamento_dati')}</p>`, area);
+  }
+}
+
+/** Inside a store, only its own reports. */
+function ofStore({ docs }: QuerySnapshot<PrintLog>) {
+  const store = openStore()?.trim().toLowerCase();
+  if (!isInsideOperationalUnit()) return docs;
+  return docs.filter((trace) => trace.data().locale_riferimento.trim().toLowerCase() === store);
+}
+
+export function renderHistoryList(
+  traces: Traces,
+  area: HTMLElement,
+  none: string = text('js_archivio_vuoto_msg'),
+) {
+  const logs = ('docs' in traces ? traces.docs : traces).map((trace) => trace.data());
+  render(
+    logs.length ? html`<ul class="list">${logs.map(row)}</ul>` : html`<p class="empty">${none}</p>`,
+    area,
+  );
+}
+
+const row = (log: PrintLog) => html`
+  <li class="printed">
+    <span class="chip ${log.contesto === 'SUPERADMIN' ? 'warn' : 'info'}">${log.report_id}</span>
+    <span class="push"><b>${log.tipo_report}</b> • <b>${log.locale_riferimento}</b></span>
+    <small class="muted">👤 ${log.operatore}</small>
+    <small class="muted">${log.timestamp ? legalDateText(log.timestamp) : log.data_stringa}</small>
+  </li>
+`;

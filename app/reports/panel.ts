@@ -1,0 +1,126 @@
+import { html } from 'lit-html';
+import { readMany } from '../ground/bulk';
+import { element, field, refill, show } from '../ground/page';
+import { readSoon } from '../ground/reading';
+import { isInsideOperationalUnit, openStore, stay } from '../ground/state';
+import { OLDEST_DAY } from '../register/period';
+import { label, text } from '../shell/dictionary';
+import { storeIcon, storeRecord, storeRecords } from '../stores/store-record';
+import { CHOICES, type Choice } from './choices';
+import { chooseKind, chosenReport, type PrintPreset, setSAPrintPreset } from './chosen';
+import { generateSuperadminReport } from './run';
+
+/** What only stores that receive goods have. */
+const OF_GOODS: Choice[] = ['merci', 'fornitori'];
+
+const PRESETS = [
+  ['oggi', 'reg_oggi'],
+  ['week', 'reg_7gg'],
+  ['mese', 'reg_30gg'],
+] as const satisfies [PrintPreset, string][];
+
+const FIRST_YEAR = 2024;
+const years = () => {
+  const now = new Date().getFullYear();
+  return Array.from({ length: now - FIRST_YEAR + 1 }, (_, back) => now - back);
+};
+
+/** Where somebody chooses what to have printed. */
+export const reportPanel = () => html`
+  <section id="sa-print-panel" class="card stack">
+    <h2>${label('report_genera_pdf_testo')}</h2>
+    <label class="field">
+      ${label('report_locale_oggetto')}
+      <select id="print-sa-locale" data-kept
+        @change=${({ target }: Event) => checkSAFeatures((target as HTMLSelectElement).value, 'print')}></select>
+    </label>
+    <fieldset class="field">
+      <legend>${label('report_tipo_dati')}</legend>
+      <div class="report-kinds">${(Object.keys(CHOICES) as Choice[]).map(kind)}</div>
+    </fieldset>
+    <div class="filters-periods">
+      ${PRESETS.map(
+        ([preset, caption]) => html`
+          <button type="button" class="btn btn-quiet" @click=${() => setSAPrintPreset(preset)}>${label(caption)}</button>
+        `,
+      )}
+      <select id="sa-print-year-select" data-kept data-i18n-label="report_anno" @change=${chooseYear}>
+        <option value="" data-i18n="report_anno"></option>
+        ${years().map((year) => html`<option value=${year}>Anno ${year}</option>`)}
+      </select>
+    </div>
+    <div class="pair">
+      ${day('sa-print-start', 'reg_da')}
+      ${day('sa-print-end', 'reg_a')}
+    </div>
+    <button id="btn-sa-print" type="button" class="btn" @click=${generateSuperadminReport}>
+      📄 ${label('report_btn_crea_testo')}
+    </button>
+  </section>
+`;
+
+const kind = (choice: Choice) => html`
+  <label id="lbl-print-${choice}" class="report-kind ${OF_GOODS.includes(choice) ? 'hidden' : ''}">
+    <input type="radio" name="sa-print-type" value=${choice} ?checked=${choice === 'all'} />
+    <span>${CHOICES[choice].icon} ${label(CHOICES[choice].name)}</span>
+  </label>
+`;
+
+const day = (id: string, caption: 'reg_da' | 'reg_a') => html`
+  <label class="field">
+    ${label(caption)}
+    <input id=${id} type="date" min=${OLDEST_DAY} data-kept />
+  </label>
+`;
+
+function chooseYear({ target }: Event) {
+  const select = target as HTMLSelectElement;
+  setSAPrintPreset('anno_specifico', select.value);
+  select.value = '';
+}
+
+/** Prepares the panel whenever its screen opens. Inside a store there is no other to choose. */
+export async function initSuperadminPrintUI() {
+  const select = element<HTMLSelectElement>('print-sa-locale');
+  if (!select || !element('sa-print-panel')) return;
+  show('sa-print-panel');
+  if (!field('sa-print-start').value) setSAPrintPreset('mese');
+  const store = openStore();
+  if (store && isInsideOperationalUnit()) {
+    refill('print-sa-locale', [[store, `🏢 ${store}`]]);
+    return checkSAFeatures(store, 'print');
+  }
+  const all = ['ALL', text('report_tutti_store')] as const;
+  // What had to be chosen inside a store was no choice.
+  if (!select.querySelector('[value=ALL]')) refill('print-sa-locale', [all]);
+  const mine = stay;
+  try {
+    const stores = await readMany({ from: storeRecords() });
+    if (mine !== stay) return;
+    const options = stores
+      .sort((one, other) => one.id.localeCompare(other.id))
+      .map(({ id, data }) => [id, `${storeIcon(data.type)} ${id}`] as const);
+    refill('print-sa-locale', [all, ...options]);
+    await checkSAFeatures(select.value, 'print');
+  } catch (error) {
+    console.warn('Stores of the reports:', error);
+  }
+}
+
+/** Offers what is about deliveries where the chosen store has any. What cannot be read takes no choice away. */
+export async function checkSAFeatures(store: string, prefix = 'sa') {
+  const receivesGoods = store === 'ALL' || (await isWithGoods(store));
+  // Another store may have been chosen meanwhile.
+  if (prefix === 'print' && chosenReport().store !== store) return;
+  for (const choice of OF_GOODS) show(`lbl-${prefix}-${choice}`, receivesGoods);
+  if (prefix === 'print' && !receivesGoods && OF_GOODS.includes(chosenReport().choice)) chooseKind('all');
+}
+
+async function isWithGoods(store: string) {
+  try {
+    return (await readSoon(storeRecord(store))).data()?.features?.merci ?? true;
+  } catch (error) {
+    console.warn('Errore checkSAFeatures:', error);
+    return true;
+  }
+}

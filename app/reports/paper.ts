@@ -1,0 +1,82 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { CompanyData } from '../company/company-record';
+import { state } from '../ground/state';
+import { legalDateText, paddedDateText } from '../shell/dates';
+import { text } from '../shell/dictionary';
+import { printLine } from '../shell/pdf';
+import type { Paper } from '../shell/print';
+import { titleOf } from './choices';
+import type { Wanted } from './gathering';
+import pageStyle from './paper.css?inline';
+
+/** What a printed report says of itself, and of whom it is about. */
+export interface Cover {
+  wanted: Wanted;
+  number: string;
+  /** When it was begun. */
+  moment: Date;
+  company: CompanyData;
+  /** Of the store, where it is about one. */
+  address?: string;
+}
+
+export function reportPaper(cover: Cover, sections: TemplateResult[]): Paper {
+  const ofTickets = cover.wanted.choice === 'ticket';
+  return {
+    title: ofTickets ? 'Report Ticket NC' : 'Report Superadmin',
+    notice: text(ofTickets ? 'js_report_solo_lettura' : 'js_report_sa_aperto'),
+    pageStyle,
+    content: html`
+      ${buildHeader(titleOf(cover.wanted.choice), ofTickets ? '#dc2626' : '#111827', cover)}
+      ${sections}
+      ${ofTickets ? nothing : html`<div class="final-signature-box">${printLine('js_visto_super')}</div>`}
+      <footer class="report-footer-fixed">
+        <span>${printLine('js_generato_il', ' - ')} ${legalDateText(cover.moment)}</span>
+        <span>${printLine('js_sistema_zelu', ' - ')}</span>
+        <span>ID: <b>${cover.number}</b></span>
+      </footer>
+    `,
+  };
+}
+
+/** The head of a report: whose it is, what it says, and of which days. */
+export const buildHeader = (title: string, colour: string, { wanted, company, address }: Cover) => html`
+  <header class="report-header report-cover" style="--title: ${colour}">
+    <div>
+      ${
+        state.COMPANY_LOGO_BASE64
+          ? html`<img src=${state.COMPANY_LOGO_BASE64} alt="Logo Azienda" />`
+          : html`<img class="report-own-logo" src=${new URL('image.png', document.baseURI).href} alt="Logo" />`
+      }
+    </div>
+    <div class="text-center">
+      <h1>${title.toUpperCase()}</h1>
+      <p>${periodOf(wanted).toUpperCase()}</p>
+    </div>
+    <div class="report-whose">${companyLines(company)} ${storeLines(wanted.store, address)}</div>
+  </header>
+`;
+
+const companyLines = ({ ragione_sociale, piva, sede_legale }: CompanyData) =>
+  ragione_sociale
+    ? html`
+        <p><b>${ragione_sociale.toUpperCase()}</b></p>
+        <p>P.IVA/C.F.: ${piva || '---'}</p>
+        <p>Sede Legale: ${sede_legale || '---'}</p>
+      `
+    : nothing;
+
+const storeLines = (store: string, address?: string) =>
+  store === 'ALL'
+    ? html`<p><b>${printLine('js_globale_az')}</b></p>`
+    : html`
+        <p>${printLine('js_locale').replaceAll(':', '')}: <b>${store.toUpperCase()}</b></p>
+        ${address ? html`<p>${text('js_sede_operativa')}: ${address}</p>` : nothing}
+      `;
+
+export function periodOf({ from, to }: Pick<Wanted, 'from' | 'to'>) {
+  const [first, last] = [paddedDateText(from), paddedDateText(to)];
+  return first === last
+    ? `${text('js_giorno')}: ${first}`
+    : `${text('js_dal')} ${first} ${text('js_al')} ${last}`;
+}

@@ -1,0 +1,28 @@
+import type { Section } from '../section';
+import { housekeeping, workflow } from './checklists';
+import { gasInventory, gasMovements } from './gas';
+import { buffet, deliveries, waste } from './goods';
+import { cleaning, legionella, swabs, usedOil } from './hygiene';
+import { linen } from './linen';
+import { pools, temperatures, thermalCycles } from './readings';
+import { tickets } from './tickets';
+
+/** All parts that a report can have, in the order in which they are printed, and in the languages of this moment. */
+export const allSections = (): Section[] => [
+  pools(),
+  temperatures(),
+  thermalCycles(),
+  housekeeping(),
+  workflow(),
+  buffet(),
+  deliveries(),
+  linen(),
+  legionella(),
+  gasInventory(),
+  gasMovements(),
+  usedOil(),
+  waste(),
+  cleaning(),
+  swabs(),
+  tickets(),
+];

@@ -1,0 +1,154 @@
+import { html, nothing } from 'lit-html';
+import type { CheckRow } from '../../headoffice/register/group-record';
+import { says } from '../../headoffice/register/row-facts';
+import { nameOf, passes } from '../../register/register-rows';
+import { printLine } from '../../shell/pdf';
+import { getPrintText } from '../../shell/print-texts';
+import type { ReportedRecord } from '../gathering';
+import { type Column, type Section, storeColumn, timeColumn } from '../section';
+
+/** What was done in the rooms of hotels. */
+export const housekeeping = (): Section<ReportedRecord> => ({
+  choice: 'rooms',
+  title: '🛏️ HOUSEKEEPING E MINIBAR - ROOMS',
+  rows: ({ records }) => records.filter((record) => isChecked(record) && record.isRoom),
+  columns: [
+    timeColumn(getPrintText('js_data_ora'), 12),
+    storeColumn(getPrintText('js_locale_tab'), 12),
+    { heading: 'Tipologia Pulizia', width: 15, cell: cleaningOf },
+    { heading: 'Operazioni e Controllo Minibar', cell: roomOperations },
+    outcomeColumn(roomOutcome),
+    { heading: 'Esecutore', width: 10, cell: ({ operatore }) => operatore },
+  ],
+});
+
+/** What was done in all other stores, and what was not. */
+export const workflow = (): Section<ReportedRecord> => ({
+  choice: 'checklist',
+  title: 'WORKFLOW RISTORAZIONE E MISTE',
+  rows: ({ records }) => records.filter((record) => isChecked(record) && !record.isRoom),
+  columns: [
+    timeColumn(getPrintText('js_data_ora'), 12),
+    storeColumn(getPrintText('js_locale_tab'), 12),
+    { heading: getPrintText('js_fase_tab'), width: 10, cell: (record) => html`<b>${phaseOf(record)}</b>` },
+    { heading: getPrintText('js_op_eseguite'), cell: phaseOperations },
+    outcomeColumn(phaseOutcome),
+    { heading: getPrintText('js_firma_tab'), width: 10, cell: signatureOf },
+  ],
+});
+
+const isChecked = ({ type }: ReportedRecord) => type === 'checklist' || type === 'audit';
+
+interface Outcome {
+  words: string;
+  isAlarm: boolean;
+}
+
+function outcomeColumn(outcomeOf: (record: ReportedRecord) => Outcome): Column<ReportedRecord> {
+  return {
+    heading: getPrintText('js_esito'),
+    width: 10,
+    cell: (record) => html`<b>${outcomeOf(record).words}</b>`,
+    isAlarm: (record) => outcomeOf(record).isAlarm,
+  };
+}
+
+const LATE: Outcome = { words: '⚠️ RITARDO', isAlarm: true };
+const ANOMALOUS: Outcome = { words: 'ANOMALIE', isAlarm: true };
+
+const isLate = ({ esito }: ReportedRecord) => esito.toUpperCase() === 'RITARDO';
+
+/** What the record says itself, unless a check that counts was not passed; being late counts more than that. */
+function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good: string, bad: string) {
+  if (!says(record, 'RITARDO') && record.dati?.some((row) => counts(row) && !passes(row))) return ANOMALOUS;
+  const isGood = !says(record, 'NON CONFORME') && says(record, 'COMPLETED', 'COMPLETATO', 'CONFORME');
+  if (isGood) return { words: good, isAlarm: false };
+  return isLate(record) ? LATE : { words: bad, isAlarm: true };
+}
+
+export const roomOutcome = (record: ReportedRecord): Outcome =>
+  judged(record, () => true, printLine('js_completato_status', ' '), printLine('js_non_conforme', ' '));
+
+/** In a restaurant products and equipment have records of their own: here they never are an anomaly. */
+const isTicked = ({ tipo }: CheckRow) => tipo !== 'prodotto' && tipo !== 'macchinari';
+
+export function phaseOutcome(record: ReportedRecord): Outcome {
+  if (record.is_lost)
+    return record.giustificata
+      ? { words: 'GIUSTIFICATA', isAlarm: false }
+      : { words: 'PERSA', isAlarm: true };
+  return judged(record, isTicked, 'COMPLETATO', 'NON CONFORME');
+}
+
+const CLEANINGS: Record<string, [name: string, when: string, tone: string]> = {
+  HK_PARTENZA: ['🧽 CAMBIO BIANCHERIA', '(Partenza)', 'bad'],
+  HK_FERMATA: ['🧹 RASSETTO', '(In Fermata)', 'warn'],
+  APERTURA: ['✨ PULIZIA COMPLETA', '(Pre-Arrivo / Libera)', 'info'],
+};
+
+function cleaningOf({ fase }: ReportedRecord) {
+  const [name, when, tone] = CLEANINGS[fase ?? ''] ?? [];
+  return name ? html`${name}<br /><b class=${tone!}>${when}</b>` : fase || 'N/A';
+}
+
+export function phaseOf({ fase, is_daily_mode }: ReportedRecord) {
+  const phase = fase?.toUpperCase() || 'N/D';
+  if (!phase.includes('APERTURA')) return phase;
+  return is_daily_mode ? 'FASE UNICA' : 'APERTURA';
+}
+
+const checkName = (row: CheckRow) => nameOf(row) || printLine('js_controllo', '/');
+
+const tick = (row: CheckRow) => html`
+  <li>
+    ${passes(row) ? '✅' : '❌'} <b>${checkName(row)}</b>
+    ${row.valore ? html`<i class="line bad">(${printLine('js_nota_lbl', '/')} ${row.valore})</i>` : nothing}
+  </li>
+`;
+
+const generalNote = (label: string, note: string | undefined) =>
+  note ? html`<p class="report-note"><b>${label}</b> ${note}</p>` : nothing;
+
+const roomOperations = ({ dati, dettagli, note }: ReportedRecord) => html`
+  <ul class="report-checks">
+    ${dati ? dati.map((row) => (row.tipo === 'prodotto' ? minibarProduct(row) : tick(row))) : dettagli ? html`<li>${dettagli}</li>` : nothing}
+  </ul>
+  ${generalNote(printLine('js_note_gen'), note)}
+`;
+
+const minibarProduct = (row: CheckRow) => html`
+  <li>
+    📦 <b>${checkName(row)}</b>
+    ${row.valore ? html`<i class="line bad">(${row.valore})</i>` : nothing}
+    ${lotsOf(row).map(({ lotto, scadenza }) => html`<span class="line quiet">[L: ${lotto || '--'} - S: ${scadenza || '--'}]</span>`)}
+  </li>
+`;
+
+function lotsOf({ lotti, lotto, scadenza }: CheckRow) {
+  if (Array.isArray(lotti) && lotti.length) return lotti.map((lot) => lot ?? {});
+  return lotto || scadenza ? [{ lotto, scadenza }] : [];
+}
+
+function phaseOperations({ dati, note, is_lost, giustificata }: ReportedRecord) {
+  if (is_lost)
+    return giustificata
+      ? html`<b>Giustificazione Dirigenziale:</b> <i>${note}</i>`
+      : html`<b class="bad">Manca giustificazione del responsabile aziendale.</b>`;
+  if (!dati?.length) return nothing;
+  return html`<ul class="report-checks">${dati.map(phaseCheck)}</ul>${generalNote('Note:', note)}`;
+}
+
+function phaseCheck(row: CheckRow) {
+  const { tipo, lotto, scadenza, valore } = row;
+  const name = checkName(row);
+  if (tipo === 'prodotto')
+    return html`<li>📦 <b>${name}</b> <span class="quiet">(Lot: ${lotto || '--'} | Scad: ${scadenza || '--'})</span></li>`;
+  if (tipo === 'macchinari')
+    return html`<li>${/friggi|olio/i.test(name) ? '🍟' : '❄️'} <b>${name}</b>: ${valore}</li>`;
+  return tick(row);
+}
+
+function signatureOf({ is_lost, giustificata, giustificata_da, operatore }: ReportedRecord) {
+  if (!is_lost) return operatore;
+  return giustificata ? giustificata_da || 'Admin' : 'N/D';
+}

@@ -1,0 +1,97 @@
+import { html, nothing } from 'lit-html';
+import { isMissed } from '../../cleaning/cleaning-record';
+import { says } from '../../headoffice/register/row-facts';
+import type { ReportedRecord } from '../gathering';
+import { ofKind, operatorColumn, type Section, storeColumn, timeColumn } from '../section';
+
+export const legionella = (): Section<ReportedRecord> => ({
+  choice: 'legionella',
+  title: '💧 REGISTRO PREVENZIONE LEGIONELLOSI',
+  rows: ofKind('legionella'),
+  columns: [
+    timeColumn('Data / Ora', 12),
+    storeColumn('Locale', 15),
+    {
+      heading: 'Tipo / Esito',
+      width: 20,
+      isCentred: true,
+      isAlarm: (record) => says(record, 'NON CONFORME', 'RISCHIO', 'NON-COMPLIANT'),
+      cell: ({ esito, macchinario }) =>
+        html`<b>${esito}</b><br /><small class="quiet">${macchinario}</small>`,
+    },
+    { heading: 'Dettagli Operazione', cell: ({ azione }) => html`<small>${azione}</small>` },
+    { heading: 'Operatore', width: 12, isCentred: true, cell: ({ operatore }) => operatore },
+  ],
+});
+
+export const usedOil = (): Section<ReportedRecord> => ({
+  choice: 'smaltimento_olio',
+  title: '🛢️ REGISTRO SMALTIMENTO OLI ESAUSTI (Rif. MUD)',
+  rows: ofKind('smaltimento_olio'),
+  columns: [
+    timeColumn('Data / Ora', 12),
+    storeColumn('Locale', 12),
+    {
+      heading: 'Tipo Operazione',
+      width: 18,
+      isCentred: true,
+      // What a firm has collected stands out from what was poured from one drum into another.
+      isAlarm: (record) => says(record, 'RITIRO'),
+      cell: ({ esito }) => html`<b>${esito}</b>`,
+    },
+    { heading: 'Dettaglio Movimento / FIR', cell: ({ azione }) => html`<small>${azione || '-'}</small>` },
+    operatorColumn('Operatore', 12),
+  ],
+});
+
+export const cleaning = (): Section<ReportedRecord> => ({
+  choice: 'pulizia',
+  title: '🧹 REGISTRO SANIFICAZIONE E PULIZIE (MCS)',
+  rows: ofKind('pulizia'),
+  columns: [
+    timeColumn('Data / Ora', 12),
+    storeColumn('Locale', 12),
+    { heading: 'Zona / Reparto', width: 15, cell: ({ zona }) => html`<b>${zona}</b>` },
+    {
+      heading: 'Mansione Eseguita',
+      // Under this heading, a task that nobody has done would pass for one that was.
+      cell: (record) =>
+        html`${record.taskNome}${isMissed(record) ? html`<b class="line bad">${record.esito}</b>` : nothing}`,
+    },
+    { heading: 'Foto', width: 10, isCentred: true, cell: ({ foto }) => (foto ? 'SI' : 'NO') },
+    operatorColumn('Operatore', 12),
+  ],
+});
+
+export const swabs = (): Section<ReportedRecord> => ({
+  choice: 'tampone',
+  title: '🔬 REGISTRO TAMPONI SUPERFICIALI E ANALISI MICROBIOLOGICHE (ACQUE E SUPERFICI)',
+  rows: ofKind('tampone'),
+  columns: [
+    { heading: 'Data Prelievo', width: 12, cell: ({ data_prelievo = '' }) => samplingDay(data_prelievo) },
+    storeColumn('Locale', 12),
+    {
+      heading: 'Punto / Matrice Campionata',
+      width: 20,
+      cell: ({ punto_prelievo }) => html`<b>${punto_prelievo}</b>`,
+    },
+    { heading: 'Tipo Analisi', width: 15, cell: ({ tipo_analisi }) => tipo_analisi },
+    {
+      heading: 'Esito e Azioni Correttive Obbligatorie',
+      cell: ({ esito, azione_correttiva }) =>
+        esito === 'CONFORME'
+          ? html`<b class="ok">${esito}</b>`
+          : html`
+              <b class="bad">${esito}</b>
+              ${azione_correttiva ? html`<i class="line bad">⚠️ Azione Correttiva applicata: ${azione_correttiva}</i>` : nothing}
+            `,
+    },
+    operatorColumn('Operatore', 12),
+  ],
+});
+
+/** Always day/month/year, as laboratories write it, whatever the legal language is. */
+export function samplingDay(stored: string) {
+  const parts = stored.split('-');
+  return parts.length === 3 ? parts.reverse().join('/') : stored;
+}

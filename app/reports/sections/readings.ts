@@ -1,0 +1,174 @@
+import { html, nothing } from 'lit-html';
+import { says } from '../../headoffice/register/row-facts';
+import type { Equipment } from '../../readings/equipment-record';
+import { dateAndTimeText } from '../../shell/dates';
+import type { TextKey } from '../../shell/dictionary';
+import { printLine } from '../../shell/pdf';
+import { getPrintText, translateDBValue, wordOf } from '../../shell/print-texts';
+import type { ReportedRecord } from '../gathering';
+import { type Column, type Section, storeColumn } from '../section';
+
+/** What was measured in pools. */
+export const pools = (): Section<ReportedRecord> => ({
+  choice: 'spa',
+  title: '🏊 PISCINE E AREE SPA',
+  rows: ({ records }) => records.filter((record) => measuredIn(record) === 'pool'),
+  columns: [
+    timeColumn(),
+    storeColumn(),
+    { heading: 'Vasca / Piscina', cell: subject },
+    {
+      heading: 'T.°C',
+      cell: ({ valore, machine }) =>
+        html`${valore}°C<br /><small>(${machine?.min}°/${machine?.max}°)</small>`,
+    },
+    {
+      heading: 'Cl. Lib',
+      cell: ({ cloro, machine }) => withLimits(cloro, machine?.minCloro, machine?.maxCloro),
+    },
+    { heading: 'Cl. Cmb', cell: ({ cloro_combinato }) => cloro_combinato ?? '-' },
+    { heading: 'pH', cell: ({ ph, machine }) => withLimits(ph, machine?.minPh, machine?.maxPh) },
+    { heading: 'Torb.', cell: ({ torbidita }) => torbidita ?? '-' },
+    { heading: 'Reint.(mc)', cell: ({ reintegro_mc }) => html`<b>${reintegro_mc ?? '-'}</b>` },
+    { heading: 'Bagnanti', cell: ({ num_bagnanti }) => num_bagnanti ?? '-' },
+    { heading: 'Lav. Filtri', cell: ({ lavaggio_filtri }) => (lavaggio_filtri === true ? 'SÌ' : 'NO') },
+    {
+      ...outcomeColumn(['js_non_conforme'], 'FUORI RANGE'),
+      cell: (record) => [outcome(record), record.is_iot ? html`<br />${BY_SENSOR}` : nothing],
+    },
+    { heading: 'Op.', cell: ({ operatore }) => html`<small>👤 ${operatore}</small>` },
+  ],
+});
+
+/** What was measured in fridges, fryers and by sensors, and all that nobody knows the equipment of. */
+export const temperatures = (): Section<ReportedRecord> => ({
+  choice: 'temperature',
+  title: printLine('js_temp_e_oli'),
+  rows: ({ records }) => records.filter((record) => measuredIn(record) === 'other'),
+  columns: [
+    timeColumn(),
+    storeColumn(),
+    { heading: getPrintText('js_macchinario'), cell: ({ macchinario }) => macchinario },
+    {
+      heading: getPrintText('js_range_conf'),
+      width: 10,
+      cell: ({ machine }) => rangeOf(machine).map((line) => html`<small class="line">${line}</small>`),
+    },
+    {
+      heading: getPrintText('js_rilevato'),
+      cell: (record) => html`
+        <b>${record.valore ?? record.temperatura}${record.machine?.type === 'olio' ? '% TPM' : '°C'}</b>
+        ${climateOf(record)}
+        <br />${record.is_iot || record.is_edited ? howRead(record) : html`<small class="quiet">(${printLine('js_auto_foto')})</small>`}
+      `,
+    },
+    outcomeColumn(['js_non_conforme', 'js_ritardo'], 'ANOMALIA', 'FUORI RANGE', 'SCARTO'),
+    operator(),
+  ],
+});
+
+/** What was cooked or chilled. */
+export const thermalCycles = (): Section<ReportedRecord> => ({
+  choice: 'temperature',
+  title: '🔥 REGISTRO CICLI TERMICI (ABBATTITORI E COTTURE)',
+  rows: ({ records }) => records.filter((record) => measuredIn(record) === 'cycle'),
+  columns: [
+    timeColumn(),
+    storeColumn(),
+    { heading: getPrintText('js_macchinario'), cell: subject },
+    {
+      heading: 'Prodotto / Ciclo',
+      cell: ({ prodotto_lavorato, tipo_ciclo, sonda_cuore }) => html`
+        <b>${prodotto_lavorato || 'N/D'}</b><br />
+        <small>${tipo_ciclo || 'N/D'}${sonda_cuore === true ? ' (Sonda)' : ''}</small>
+      `,
+    },
+    {
+      heading: 'T. Iniziale',
+      cell: ({ temp_iniziale }) => (temp_iniziale === undefined ? '-' : `${temp_iniziale}°C`),
+    },
+    { heading: 'Tempo', cell: ({ minuti_ciclo }) => (minuti_ciclo === undefined ? '-' : `${minuti_ciclo}'`) },
+    {
+      heading: 'T. Finale (Cuore)',
+      cell: (record) => {
+        const last = record.valore ?? record.temperatura;
+        return html`<b>${last === undefined ? 'N/A' : `${last}°C`}</b><br />${howRead(record)}`;
+      },
+    },
+    outcomeColumn(['js_non_conforme', 'js_ritardo'], 'ANOMALIA'),
+    operator(),
+  ],
+});
+
+/** In which of the three sections a record stands. A sensor measures the air, whatever it is named after. */
+function measuredIn({ type, machine }: ReportedRecord) {
+  if (type === 'ambiente') return 'other';
+  if (type !== 'temperature') return undefined;
+  return machine?.type === 'spa' ? 'pool' : machine?.type === 'caldo' ? 'cycle' : 'other';
+}
+
+const timeColumn = (): Column<ReportedRecord> => ({
+  heading: getPrintText('js_data_ora'),
+  cell: ({ timestamp }) => dateAndTimeText(timestamp),
+});
+
+const operator = (): Column<ReportedRecord> => ({
+  heading: getPrintText('js_op_tab'),
+  cell: ({ operatore }) => operatore,
+});
+
+function subject({ macchinario }: ReportedRecord) {
+  return html`<b>${macchinario}</b>`;
+}
+
+function withLimits(value: string | undefined, min?: number, max?: number) {
+  return value === undefined ? '--' : html`${value}<br /><small>(${min}/${max})</small>`;
+}
+
+const outcome = ({ esito }: ReportedRecord) => html`<b>${translateDBValue(esito)}</b>`;
+
+/** The outcome, as an alarm where it is one of these words, or none of the known ones and has one of these in it. */
+function outcomeColumn(words: TextKey[], ...parts: string[]): Column<ReportedRecord> {
+  return {
+    heading: getPrintText('js_esito'),
+    cell: outcome,
+    isAlarm(record) {
+      const word = wordOf(record.esito);
+      return word ? words.includes(word) : says(record, ...parts);
+    },
+  };
+}
+
+const BY_SENSOR = html`<small>(📡 IOT AUTO)</small>`;
+
+const howRead = ({ is_iot, is_edited }: ReportedRecord) => {
+  if (is_iot) return BY_SENSOR;
+  return is_edited === true
+    ? html`<small class="print-danger">(${printLine('js_forzato_man')})</small>`
+    : nothing;
+};
+
+/** The limits within which a value should be, a line for each kind. */
+export function rangeOf(machine: Equipment | undefined): string[] {
+  if (!machine) return ['-'];
+  const { type, min, max, umidita_max, lux_max } = machine;
+  const [from, to] = [min ?? '', max ?? ''];
+  if (type === 'olio') return [`Max ${to}%`];
+  if (type !== 'ambiente') return [`${from}° / ${to}°`];
+  const degrees = max === null ? '-' : min === null ? `Max ${max}°` : `${min}°/${max}°`;
+  return [
+    degrees,
+    ...(umidita_max ? [`💧Max ${umidita_max}%`] : []),
+    ...(lux_max ? [`☀️Max ${lux_max}lx`] : []),
+  ];
+}
+
+/** What a sensor has measured beside the temperature. */
+function climateOf({ type, umidita, lux }: ReportedRecord) {
+  if (type !== 'ambiente') return nothing;
+  const isMeasured = (value: string | undefined) => value !== undefined && value !== '--';
+  const climate = [isMeasured(umidita) ? `💧${umidita}` : '', isMeasured(lux) ? `☀️${lux}` : ''];
+  return climate.some(Boolean)
+    ? html`<br /><small><b>${climate.filter(Boolean).join(' ')}</b></small>`
+    : nothing;
+}

@@ -1,0 +1,264 @@
+import type { Page } from '@playwright/test';
+import type { Backstage } from './backstage';
+import { expect, test } from './fixture';
+import { answer, told } from './steps';
+
+// The inspector asks for March: the register lies on the table, complete, and its number is found again.
+
+const MARCH = new Date(2026, 2, 24, 9, 15).getTime();
+
+/** What a company has recorded: the kind of report, and a text that its part alone has. */
+const RECORDS: [choice: string, printed: RegExp, fields: Record<string, unknown>][] = [
+  [
+    'spa',
+    /Vasca 28°C \(26°\/30°\) 0 \(0.7\/1.5\) - 7.2 .*VALORI FUORI RANGE/,
+    {
+      type: 'temperature',
+      macchinario: 'Vasca',
+      valore: 28,
+      cloro: 0,
+      ph: 7.2,
+      esito: '⚠️ VALORI FUORI RANGE',
+    },
+  ],
+  [
+    'temperature',
+    /Frigo Bar 0° \/ 4° 9.5°C \(FORZATO MANUALE\) ⚠️ FUORI RANGE/,
+    { type: 'temperature', macchinario: 'Frigo Bar', valore: 9.5, is_edited: true, esito: '⚠️ FUORI RANGE' },
+  ],
+  [
+    'temperature',
+    /CICLI TERMICI.*Forno Arrosto Umido \(Sonda\) 4°C 90' 75°C/,
+    {
+      type: 'temperature',
+      macchinario: 'Forno',
+      valore: 75,
+      temp_iniziale: 4,
+      minuti_ciclo: 90,
+      prodotto_lavorato: 'Arrosto',
+      tipo_ciclo: 'Umido',
+      sonda_cuore: true,
+      esito: '✅ CICLO CONFORME',
+    },
+  ],
+  [
+    'rooms',
+    /CAMBIO BIANCHERIA \(Partenza\) ✅ Letto 📦 Acqua \(Rimanenti: 1\/2\) \[L: L1 - S: 2026-05-01\]/,
+    {
+      type: 'checklist',
+      locale: 'Camera 1',
+      fase: 'HK_PARTENZA',
+      esito: 'COMPLETED',
+      dati: [
+        { task: 'Letto', esito: 1, tipo: 'check' },
+        {
+          task: 'Acqua',
+          esito: 1,
+          tipo: 'prodotto',
+          valore: 'Rimanenti: 1/2',
+          lotti: [{ lotto: 'L1', scadenza: '2026-05-01' }],
+        },
+      ],
+    },
+  ],
+  [
+    'checklist',
+    /APERTURA ✅ Luci ❌ Pavimento \(Nota: bagnato\) .*Note: Tutto <b>bene<\/b> ANOMALIE/,
+    {
+      type: 'checklist',
+      fase: 'APERTURA',
+      esito: 'COMPLETED',
+      note: 'Tutto <b>bene</b>',
+      dati: [
+        { task: 'Luci', esito: 1, tipo: 'check' },
+        { task: 'Pavimento', esito: 0, tipo: 'check', valore: 'bagnato' },
+        { task: 'Rilevazione Parametri', esito: 1, tipo: 'macchinari', valore: '3/3 Macchine' },
+      ],
+    },
+  ],
+  [
+    'buffet',
+    /Cornetti Temp. Uscita: 65°C SMALTITO/,
+    { type: 'buffet', prodotto: 'Cornetti', dettagli: 'Temp. Uscita: 65°C', esito: 'SMALTITO (Food Waste)' },
+  ],
+  [
+    'merci',
+    /Rossi DDT: 12 Imballo: OK Pesce \(0°\) L:L7 \(!\) G:-18° F:3° NO Reso: MERCE NON ACCETTATA/,
+    {
+      type: 'merci',
+      fornitore: 'Rossi',
+      ddt: '12',
+      esito: 'NON CONFORME / ATTENZIONE',
+      controlli_visivi: [{ name: 'Imballo', checked: true }],
+      info_mezzo: { controllato: true, temp_gelo: -18, temp_fresco: 3 },
+      prodotti: [{ typeName: 'Pesce', temp: 0, lotto: 'L7', compliant: false }],
+      gestione_reso: { azione: 'MERCE NON ACCETTATA', motivazione: 'Caldo', segnalato_fornitore: true },
+    },
+  ],
+  [
+    'lavanderia',
+    /SPORCO IN LAVANDERIA 4 pz.*Da: Camera 1 A: Hub SPORCO INVIATO • Lenzuola: 4/,
+    {
+      type: 'lavanderia',
+      mittente: 'Camera 1',
+      destinatario: 'Hub',
+      valore: 4,
+      esito: 'SPORCO INVIATO',
+      dettaglio_capi: [{ nome: 'Lenzuola', quantita: 4 }],
+    },
+  ],
+  [
+    'legionella',
+    /NON CONFORME \(Rischio Legionella\) Impianto Idrico Acqua calda 41°C/,
+    {
+      type: 'legionella',
+      macchinario: 'Impianto Idrico',
+      esito: '🚨 NON CONFORME (Rischio Legionella)',
+      azione: 'Acqua calda 41°C',
+    },
+  ],
+  [
+    'gas',
+    /CO2 Bombole Mobili a Rendere 1 Pz 1 Pz 3 Pz • PIENO Lot: A7.*Spina 1 Uso Gas CONFORME/,
+    { type: 'gas', macchinario: 'Spina 1', esito: 'COMPLETED', azione: 'Uso Gas' },
+  ],
+  [
+    'smaltimento_olio',
+    /RITIRO ESTERNO \(FIR\) Ritirati 50 litri/,
+    { type: 'smaltimento_olio', esito: 'RITIRO ESTERNO (FIR)', azione: 'Ritirati 50 litri' },
+  ],
+  [
+    'scarti',
+    /Latte SCARTO: 3 l.*IMPATTO ECONOMICO TOTALE DEL PERIERE: € 4.35/,
+    {
+      type: 'scarti',
+      macchinario: 'Latte',
+      esito: 'NON CONFORME',
+      azione: 'SCARTO: 3 l - Danno: € 4.35 - Causale: Altro (Note: N/A)',
+    },
+  ],
+  [
+    'pulizia',
+    /Cucina Cappa NON ESEGUITO \(MANCATO\) NO/,
+    { type: 'pulizia', taskNome: 'Cappa', zona: 'Cucina', esito: 'NON ESEGUITO (MANCATO)' },
+  ],
+  [
+    'tampone',
+    /05\/03\/2026 .*Banco Listeria NON CONFORME ⚠️ Azione Correttiva applicata: Sanificato/,
+    {
+      type: 'tampone',
+      data_prelievo: '2026-03-05',
+      punto_prelievo: 'Banco',
+      tipo_analisi: 'Listeria',
+      esito: 'NON CONFORME',
+      azione_correttiva: 'Sanificato',
+    },
+  ],
+];
+
+async function furnish(backstage: Backstage) {
+  const store = 'anagrafica_locali/Trattoria';
+  const machine = (name: string, type: string, min: number, max: number) =>
+    backstage.write(`${store}/macchinari/${name}`, { name, type, min, max, deleted: name === 'Frigo' });
+  await Promise.all([
+    backstage.write(store, { type: 'fisso', creato_il: new Date(), indirizzo: 'Via Roma 1' }),
+    backstage.write('anagrafica_locali/Camera 1', { type: 'rooms', creato_il: new Date() }),
+    machine('Vasca', 'spa', 26, 30),
+    machine('Frigo', 'freddo', 0, 4),
+    machine('Forno', 'caldo', 0, 75),
+    backstage.write(`${store}/gas_config/giacenze`, { CO2: { pieni: [{ lotto: 'A7' }], vuoti: 3 } }),
+    backstage.write(`${store}/gas_config/in_uso`, { 'Spina 1': { tipo_gas: 'CO2', lotto: 'B1' } }),
+    backstage.write('configurazione/azienda', { ragione_sociale: 'Gusto Srl', piva: '0123' }),
+    backstage.write('system_control/config', {
+      lavanderia_globale: { main_hub: 'Hub', destinations: ['Sole'], items: [] },
+    }),
+    backstage.write('ticket_nc/1', {
+      locale: 'Trattoria',
+      macchinario: 'Frigo Bar',
+      stato_ticket: 'APERTO 🔴',
+      stato_rilevamento: '⚠️ FUORI RANGE',
+      azione_immediata: 'Merce spostata',
+      operatore_apertura: 'anna@example.com',
+      timestamp_apertura: MARCH,
+      timestamp_ultimo_agg: MARCH,
+    }),
+    backstage.writeMany(
+      RECORDS.map(([, , fields], place) => [
+        `registri_haccp/${place}`,
+        { locale: 'Trattoria', operatore: 'anna', timestamp: MARCH + place * 60_000, ...fields },
+      ]),
+    ),
+  ]);
+}
+
+const paper = (page: Page) => page.locator('#print-content');
+
+/** Takes the place of the print dialog, which ends when the journey says so. */
+const watchPrinter = (page: Page) =>
+  page.evaluate(() => {
+    window.print = () => document.getElementById('print-content')!.setAttribute('data-printed', '');
+  });
+
+/** Reads what lies on the paper, once it has been printed, and closes the print dialog. */
+async function printed(page: Page): Promise<string> {
+  await expect(paper(page)).toHaveAttribute('data-printed');
+  await page.emulateMedia({ media: 'print' });
+  const words = await paper(page).innerText();
+  await page.emulateMedia({ media: null });
+  await page.evaluate(() => {
+    document.getElementById('print-content')!.removeAttribute('data-printed');
+    dispatchEvent(new Event('afterprint'));
+  });
+  await expect(paper(page)).toBeEmpty();
+  return words.replace(/\s+/g, ' ');
+}
+
+test('every kind of report says what was recorded', async ({ backstage, openOffice }) => {
+  await furnish(backstage);
+  const page = await openOffice('VISTA GENERALE');
+  await watchPrinter(page);
+  await page.locator('#tab-report').click();
+  await page.locator('#sa-print-start').fill('2026-03-01');
+  await page.locator('#sa-print-end').fill('2026-03-31');
+  const create = page.getByRole('button', { name: 'Crea PDF' });
+
+  // All of it in one document, tickets too; then each kind by itself, and nothing else with it.
+  await create.click();
+  const whole = await printed(page);
+  expect(whole).toMatch(/^REGISTRO GENERALE DAL 01\/03\/2026 AL 31\/03\/2026 GUSTO SRL/);
+  for (const [, words] of RECORDS) expect(whole).toMatch(words);
+  expect(whole).toMatch(/Frigo Bar FUORI RANGE.*Op: anna.*NON ANCORA PRESO IN CARICO.*Visto Supervisore/);
+  for (const choice of new Set(RECORDS.map(([choice]) => choice))) {
+    await page.locator(`#lbl-print-${choice}`).click();
+    await create.click();
+    const part = await printed(page);
+    const alone = RECORDS.filter(([, words]) => words.test(part)).map(([one]) => one);
+    expect(new Set(alone)).toEqual(new Set([choice]));
+  }
+  await page.locator('#lbl-print-ticket').click();
+  await create.click();
+  expect(await printed(page)).toMatch(/^REPORT STORICO NON CONFORMITÀ.*Trattoria APERTO Frigo Bar/);
+
+  // Of one store, with its address and without a column for it; of days without records, nothing.
+  await page.locator('#lbl-print-pulizia').click();
+  await page.locator('#print-sa-locale').selectOption('Trattoria');
+  await create.click();
+  expect(await printed(page)).toMatch(/Locale: TRATTORIA Sede Operativa: Via Roma 1 .* DATA \/ ORA ZONA/);
+  await page.locator('#print-sa-locale').selectOption('Camera 1');
+  await create.click();
+  await expect(told(page)).toHaveText('Nessun dato o ticket trovato per i criteri selezionati.');
+  await answer(page);
+
+  // Whoever holds the paper finds out where it comes from.
+  await page.getByRole('button', { name: 'Reset' }).click();
+  const traces = page.locator('#sa-history-list li');
+  await expect(traces).toHaveCount(RECORDS.length - 1 + 3);
+  await expect(traces.first()).toContainText(/SA-\w{8}\s*PULIZIA • Trattoria\s*👤 manager@/);
+  const number = /ID: (SA-\w{8})/.exec(whole)![1]!;
+  await page.locator('#search-report-id').fill(` ${number.toLowerCase()} `);
+  await page.keyboard.press('Enter');
+  await expect(traces).toHaveText([/ALL • GLOBALE/]);
+  await page.locator('#search-report-id').fill('SA-');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('#sa-history-list')).toHaveText('Nessun report trovato.');
+});
