@@ -117,7 +117,7 @@ export function orderFrom(stored: object): Order {
   });
   return {
     ...(order as Order),
-    coperti: order.coperti ?? 0,
+    coperti: order.coperti ?? 1,
     sala: order.sala ?? '',
     tavolo: order.tavolo ?? '',
     operatore: order.operatore ?? '',
@@ -228,6 +228,14 @@ export const coursesToCollect = (order: Pick<Order, 'uscite_smarcate' | 'uscite_
       return waiting.length ? [[station, waiting]] : [];
     }),
   );
+
+/** The courses that are picked up once a waiter has taken all that waits. */
+export function withAllCollected(order: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>): CourseMap {
+  const collected = { ...order.uscite_consegnate };
+  for (const [station, waiting] of Object.entries(coursesToCollect(order)))
+    collected[station] = [...(collected[station] ?? []), ...waiting];
+  return collected;
+}
 
 export const isReadyForPickUp = (order: Order) =>
   Object.keys(coursesToCollect(order)).length > 0 ||

@@ -6,7 +6,7 @@ import { stationOf } from '../ordering/menu';
 import type { OpenOrder, OrderLine } from '../ordering/order';
 import { CURRENT_COMANDA_TAB } from './current-tab';
 import { soundOf } from './feed-sounds';
-import { COMANDE_ATTIVE_MAP, followOpenOrders, openOrder, ordersByKey } from './order-record';
+import { areOrdersRead, COMANDE_ATTIVE_MAP, followOpenOrders, openOrder, ordersByKey } from './order-record';
 
 /** Follows the open orders. What shows them says so with `COMANDE_ATTIVE_MAP.whenSet`. */
 export function startComandeAttiveListener() {
@@ -15,6 +15,7 @@ export function startComandeAttiveListener() {
   followOpenOrders(store, (orders, changed) => {
     // Compared with what the map still holds.
     for (const sound of new Set(changed.map(soundOfChange))) if (sound) suonaNotifica(sound);
+    areOrdersRead.value = true;
     COMANDE_ATTIVE_MAP.value = ordersByKey(orders);
   });
 }

@@ -1,14 +1,23 @@
-import { type CollectionReference, type DocumentReference, doc, type UpdateData } from 'firebase/firestore';
+import {
+  type CollectionReference,
+  type DocumentReference,
+  doc,
+  type UpdateData,
+  updateDoc,
+} from 'firebase/firestore';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
 import { perStore } from '../ground/state';
 import { readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
-import { type OpenOrder, type Order, orderFrom, tableKey } from '../ordering/order';
+import { type OpenOrder, type Order, orderFrom, tableKey, withAllCollected } from '../ordering/order';
 import { storeCollection } from '../stores/store-record';
 
 /** Every open order of the open store under its table key. Those in the takeaway's trash are among them. */
 export const COMANDE_ATTIVE_MAP = perStore<Record<string, OpenOrder>>(() => ({}));
+
+/** Before they have been read, no table may look free. */
+export const areOrdersRead = perStore(() => false);
 
 export const openOrdersOf = (store: string): CollectionReference<Order> =>
   storeCollection<Order>(store, 'comande_attive').withConverter(readAs(orderFrom));
@@ -73,7 +82,7 @@ export class OrderIsClosed extends Error {}
 export const changeOrder = (
   store: string,
   id: string,
-  change: (order: Order) => UpdateData<Order> | undefined,
+  change: (order: Order) => UpdateData<Order> | Partial<Order> | undefined,
 ) =>
   changeOnServer(async (transaction) => {
     const record = doc(openOrdersOf(store), id);
@@ -82,6 +91,19 @@ export const changeOrder = (
     const changes = change(stored.data());
     if (changes) transaction.update(record, { ...changes, timestamp_modifica: Date.now() });
   });
+
+/** Marks all that is ready as picked up: the dishes, and the courses that the stations have finished. */
+export const collectAll = (store: string, id: string) =>
+  changeOrder(store, id, (order) => ({
+    uscite_consegnate: withAllCollected(order),
+    carrello: order.carrello.map((line) =>
+      line.stato_kds === 'pronto' ? { ...line, stato_kds: 'consegnato' } : line,
+    ),
+  }));
+
+/** Ends the call of a guest, also where the network is gone for a moment. */
+export const answerGuest = (store: string, id: string) =>
+  updateDoc(doc(openOrdersOf(store), id), { richiesta_cliente: null, timestamp_modifica: Date.now() });
 
 /** Names the open order of a table, so that two who order there at the same moment write one order. */
 export interface TableRecord {

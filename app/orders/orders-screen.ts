@@ -14,10 +14,10 @@ import { renderViewSala } from './room/table-map';
 import './orders.css';
 
 /** Each draws into a place of its own, anew whenever the orders change and every few seconds. */
-const TABS: [tab: OrdersTab, name: string, draw: (place: HTMLElement) => void][] = [
-  ['sala', '🍽️ SALA & TAVOLI', renderViewSala],
-  ['asporto', '🛍️ ASPORTO', (place) => operations.renderViewAsporto(place)],
-  ['kds', '🔥 KDS (CUCINA)', (place) => operations.renderViewKDS(place)],
+const TABS: [tab: OrdersTab, sign: string, name: string, draw: (place: HTMLElement) => void][] = [
+  ['sala', '🍽️', 'SALA & TAVOLI', renderViewSala],
+  ['asporto', '🛍️', 'ASPORTO', (place) => operations.renderViewAsporto(place)],
+  ['kds', '🔥', 'KDS (CUCINA)', (place) => operations.renderViewKDS(place)],
 ];
 
 /** The way to the tables, the takeaway and the kitchen display. */
@@ -37,10 +37,10 @@ export const ordersScreen = html`
       <button type="button" class="btn btn-quiet" @click=${initComandeUI}>🔄 <span>Aggiorna</span></button>
     </div>
     <p class="muted small orders-purpose">Gestione tavoli, prese comande e monitor cucina.</p>
-    <nav class="tabs">
+    <nav class="tabs orders-tabs">
       ${TABS.map(
-        ([tab, name]) => html`
-          <button id="tab-comande-${tab}" type="button" class="tab" @click=${() => switchComandeTab(tab)}>${name}</button>
+        ([tab, sign, name]) => html`
+          <button id="tab-comande-${tab}" type="button" class="tab" @click=${() => switchComandeTab(tab)}><span>${sign}</span> ${name}</button>
         `,
       )}
     </nav>
@@ -71,7 +71,7 @@ export function switchComandeTab(tab: OrdersTab) {
 }
 
 function drawTab() {
-  const [tab, , draw] = TABS.find(([tab]) => tab === CURRENT_COMANDA_TAB.value)!;
+  const [tab, , , draw] = TABS.find(([tab]) => tab === CURRENT_COMANDA_TAB.value)!;
   draw(element(`comande-view-${tab}`)!);
 }
 

@@ -13,8 +13,9 @@ interface StoredRooms {
   sale: Room[];
 }
 
-/** The rooms of the open store. */
+/** The rooms of the open store, and whether they have been read: before that nobody can say that there are none. */
 export const CONFIG_SALE = perStore<Room[]>(() => []);
+export const areRoomsRead = perStore(() => false);
 
 const roomsOf = (store: string) => storeConfig<StoredRooms>(store, 'comande_sale');
 
@@ -23,6 +24,7 @@ export function followRooms() {
   const store = openStore();
   if (!store) return;
   follow('unsubscribeSale', roomsOf(store), (stored) => {
+    areRoomsRead.value = true;
     CONFIG_SALE.value = roomsFrom(stored.data()?.sale);
   });
 }

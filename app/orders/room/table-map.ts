@@ -1,5 +1,148 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
+import { operations } from '../../ground/operations';
+import { openStore } from '../../ground/state';
+import { isGuestOrder, type OpenOrder, tableKey } from '../../ordering/order';
+import { CONFIG_COMANDE_PREFS } from '../options/options-record';
+import { answerGuest, areOrdersRead, COMANDE_ATTIVE_MAP, collectAll } from '../order-record';
+import { apriLibroPrenotazioni } from './reservation-book';
+import { type ListedReservation, reservationsFor } from './reservation-record';
+import { areRoomsRead, CONFIG_SALE } from './rooms-record';
+import { minutesSince, senderOf, stateOf, type TableState } from './tile';
+import './table-map.css';
 
+/** Draws every room with its tables. */
 export function renderViewSala(place: HTMLElement) {
-  render(html`<h2>Mappa Tavoli</h2>`, place);
+  render(
+    html`
+      <header class="toolbar map-head">
+        <h2 class="push">Mappa Tavoli</h2>
+        <button type="button" class="btn btn-quiet" @click=${apriLibroPrenotazioni}>📖 PRENOTAZIONI</button>
+      </header>
+      ${areRoomsRead.value && areOrdersRead.value ? rooms() : AWAITED}
+    `,
+    place,
+  );
+}
+
+const AWAITED = html`<div class="awaited"><i></i><i></i><i></i></div>`;
+
+function rooms() {
+  if (!CONFIG_SALE.value.length)
+    return html`
+      <p class="empty">
+        Nessuna sala configurata.<br />Vai in ⚙️ OPZIONI (in alto a destra) per configurare i tavoli.
+      </p>
+    `;
+  const now = Date.now();
+  const reserved = new Map(
+    reservationsFor()
+      .reverse()
+      .map((reservation) => [reservation.tavolo_assegnato, reservation]),
+  );
+  const tile = (sala: string, tavolo: string) => {
+    const key = tableKey({ sala, tavolo });
+    return tableTile({ sala, tavolo }, COMANDE_ATTIVE_MAP.value[key], reserved.get(key), now);
+  };
+  return CONFIG_SALE.value.map(
+    ({ nome, tavoli }) => html`
+      <section class="room">
+        <h3>${nome}</h3>
+        <ul class="tables">${tavoli.map((tavolo) => tile(nome, tavolo))}</ul>
+      </section>
+    `,
+  );
+}
+
+interface Table {
+  sala: string;
+  tavolo: string;
+}
+
+function tableTile(
+  { sala, tavolo }: Table,
+  order: OpenOrder | undefined,
+  reservation: ListedReservation | undefined,
+  now: number,
+) {
+  const state = stateOf(order, CONFIG_COMANDE_PREFS.value, now);
+  return html`
+    <li class="table-tile" data-table=${state}>
+      <button type="button" class="table-open" @click=${() => operations.apriTavolo(sala, tavolo)}>
+        <span class="table-name"><span class="table-sign" aria-hidden="true">${order ? '🍷' : '🍽️'}</span> ${tavolo}</span>
+        <strong class="table-state">${STATUS[state](order)}</strong>
+        ${order && orderInfo(order, now)}
+      </button>
+      ${order ? paymentBadge(order) : reservation && reservationBadge(reservation)}
+      ${order && roundButton(state, order)}
+    </li>
+  `;
+}
+
+const STATUS: Record<TableState, (order?: OpenOrder) => string> = {
+  libero: () => 'Libero',
+  aperto: (order) => `🔓 ${order!.coperti} Cop.`,
+  occupato: () => 'Occupato',
+  ritirare: () => '🔔 RITIRARE!',
+  conto: () => '💳 CHIEDE CONTO!',
+  servizio: () => '🙋‍♂️ SERVIZIO!',
+};
+
+const orderInfo = (order: OpenOrder, now: number) => html`
+  <span class="table-info">
+    <span title=${order.operatore}>${senderOf(order)}</span>
+    <span>⏱️ ${minutesSince(order.timestamp_invio, now)}m</span>
+  </span>
+`;
+
+const reservationBadge = ({ ora_prenotazione, nome_cliente, note }: ListedReservation) => html`
+  <span class="table-reserved">🕒 ${ora_prenotazione} - ${[...nome_cliente].slice(0, 8).join('')}${note && ' ⚠️'}</span>
+`;
+
+function paymentBadge(order: OpenOrder) {
+  const isPaid = order.stato_pagamento === 'pagato';
+  if (!isPaid && order.stato_pagamento !== 'da_pagare' && !isGuestOrder(order)) return nothing;
+  return html`
+    <button
+      type="button"
+      class="table-payment"
+      title=${isPaid ? 'Clicca per segnare Da Pagare' : 'Clicca per segnare come Pagato'}
+      @click=${() => operations.cambiaStatoPagamento(order.id, isPaid ? 'da_pagare' : 'pagato')}
+    >${isPaid ? '✅' : '💶'} <span class="unseen">${isPaid ? 'PAGATO' : 'DA PAGARE'}</span></button>
+  `;
+}
+
+/** What ends the call of a table from the map. */
+function roundButton(state: TableState, order: OpenOrder) {
+  if (state === 'conto' || state === 'servizio')
+    return html`
+      <button
+        type="button"
+        class="table-answer"
+        title="Spegni chiamata"
+        @click=${(event: Event) => spegniChiamataCameriere(event, order.id)}
+      >👋</button>
+    `;
+  if (state !== 'ritirare' || CONFIG_COMANDE_PREFS.value.metodo !== 'rapido') return nothing;
+  return html`
+    <button
+      type="button"
+      class="table-answer"
+      title="Segna come ritirato"
+      @click=${(event: Event) => segnaRitiratoVeloce(event, order.sala, order.tavolo)}
+    >✔️</button>
+  `;
+}
+
+/** Marks everything as picked up that is ready at a table. */
+export function segnaRitiratoVeloce(event: Event, sala: string, tavolo: string) {
+  event.stopPropagation();
+  const [store, order] = [openStore(), COMANDE_ATTIVE_MAP.value[tableKey({ sala, tavolo })]];
+  if (store && order) collectAll(store, order.id).catch(console.warn);
+}
+
+/** Somebody is on the way to the guest. */
+export function spegniChiamataCameriere(event: Event, id: string) {
+  event.stopPropagation();
+  const store = openStore();
+  if (store) answerGuest(store, id).catch(console.warn);
 }

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { type Order, orderFrom } from '../../ordering/order';
+import { minutesSince, senderOf, stateOf } from './tile';
+
+const NOW = Date.UTC(2026, 2, 7, 20);
+const seconds = (count: number) => NOW - count * 1000;
+const DISH = { id: 'd', nome: 'Margherita', qty: 1, prezzo: 8 };
+const order = (fields: object): Order =>
+  orderFrom({ carrello: [DISH], timestamp_modifica: seconds(46), ...fields });
+const READY = { uscite_smarcate: { cucina: [1] } };
+
+test.each([
+  ['no order', undefined, 'manuale', 'libero'],
+  ['a table opened for its guests', { carrello: [] }, 'manuale', 'aperto'],
+  ['dishes', {}, 'manuale', 'occupato'],
+  ['a finished course', READY, 'manuale', 'ritirare'],
+  ['a ready dish', { carrello: [{ ...DISH, stato_kds: 'pronto' }] }, 'rapido', 'ritirare'],
+  ['a course that was picked up', { ...READY, uscite_consegnate: { cucina: [1] } }, 'manuale', 'occupato'],
+  ['a course of another station', { ...READY, uscite_consegnate: { bar: [1] } }, 'manuale', 'ritirare'],
+  ['a finished course, long ago', READY, 'automatico', 'occupato'],
+  ['a finished course, just now', { ...READY, timestamp_modifica: seconds(45) }, 'automatico', 'ritirare'],
+  ['the bill, and a finished course', { ...READY, richiesta_cliente: 'conto' }, 'manuale', 'conto'],
+  ['a call', { richiesta_cliente: 'servizio' }, 'automatico', 'servizio'],
+] as const)('%s', (_, fields, metodo, state) => {
+  expect(stateOf(fields && order(fields), { metodo, timeout: 0 }, NOW)).toBe(state);
+});
+
+test.each([
+  [{ operatore: 'giuseppe1' }, '👤 giuseppe1'],
+  [{ operatore: 'giuseppina@osteria.it' }, '👤 giuseppi.'],
+  [{}, '👤 Op.'],
+  [{ operatore: '📱 Cliente QR' }, '📱 QR Code'],
+  [{ operatore: 'mario', metodo_pagamento_qr: 'cassa' }, '📱 QR Code'],
+])('%o is sent by %s', (fields, says) => {
+  expect(senderOf(order(fields))).toBe(says);
+});
+
+test('a table counts whole minutes, and none where a phone is ahead', () => {
+  expect([seconds(179), seconds(-30), 0].map((moment) => minutesSince(moment, NOW))).toEqual([2, 0, 0]);
+});

@@ -1,0 +1,29 @@
+import { isGuestOrder, isReadyForPickUp, type Order } from '../../ordering/order';
+import type { ServiceOptions } from '../../ordering/service-options';
+
+/** What a table is at this moment. The later ones call somebody. */
+export type TableState = 'libero' | 'aperto' | 'occupato' | 'ritirare' | 'conto' | 'servizio';
+
+/** A guest who calls comes before dishes that are ready, and these before all else. */
+export function stateOf(
+  order: Order | undefined,
+  { metodo, timeout }: Pick<ServiceOptions, 'metodo' | 'timeout'>,
+  now: number,
+): TableState {
+  if (!order) return 'libero';
+  if (order.richiesta_cliente) return order.richiesta_cliente === 'conto' ? 'conto' : 'servizio';
+  const isOver = metodo === 'automatico' && now - order.timestamp_modifica > (timeout || 45) * 1000;
+  if (isReadyForPickUp(order) && !isOver) return 'ritirare';
+  return order.carrello.length ? 'occupato' : 'aperto';
+}
+
+/** Who has sent the order, in the few letters that a tile has room for. */
+export function senderOf(order: Pick<Order, 'operatore' | 'metodo_pagamento_qr'>): string {
+  if (isGuestOrder(order) || order.metodo_pagamento_qr) return '📱 QR Code';
+  const name = order.operatore.split('@')[0] || 'Op.';
+  return `👤 ${name.length > 9 ? `${name.slice(0, 8)}.` : name}`;
+}
+
+/** Whole minutes since the table has ordered. Another device's clock may be ahead. */
+export const minutesSince = (moment: number, now: number) =>
+  moment ? Math.max(0, Math.floor((now - moment) / 60_000)) : 0;
