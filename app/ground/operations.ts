@@ -106,7 +106,6 @@ const STILL_TO_COME = [
   'apriAnteprimaMenuNoQR',
   'apriCompositorePiattoPOS',
   'apriModaleImpostazioniStampa',
-  'apriTavolo',
   'cambiaStatoPagamento',
   'checkMonthlyReportsBacklog',
   'chiudiELiberaTavolo',

@@ -77,7 +77,8 @@ export class OrderIsClosed extends Error {}
 
 /**
  * Changes an open order as the server has it now: a dish that a colleague or a guest adds at this moment stays. `change`
- * says which fields get another value; none, and nothing is written.
+ * says which fields get another value; none, and nothing is written. What is no news to the kitchen leaves the time of
+ * the last change as it was.
  */
 export const changeOrder = (
   store: string,
@@ -89,7 +90,7 @@ export const changeOrder = (
     const stored = await transaction.get(record);
     if (!stored.exists()) throw new OrderIsClosed(id);
     const changes = change(stored.data());
-    if (changes) transaction.update(record, { ...changes, timestamp_modifica: Date.now() });
+    if (changes) transaction.update(record, { timestamp_modifica: Date.now(), ...changes });
   });
 
 /** Marks all that is ready as picked up: the dishes, and the courses that the stations have finished. */

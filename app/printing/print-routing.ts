@@ -7,7 +7,7 @@ export async function smistaStampaFisica(
   _table: string,
   _operator: string,
   _note: string,
-  _kind: 'comanda',
+  _kind: 'comanda' | 'chiamata',
 ): Promise<void> {
   // A device on which nobody has chosen a way to print prints nothing.
 }

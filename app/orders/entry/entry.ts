@@ -1,3 +1,4 @@
+import { counterparts } from '../../ordering/lines';
 import type { OpenOrder, Order, OrderLine } from '../../ordering/order';
 import { isTakeaway, tableKey } from '../../ordering/order';
 import { COMANDE_ATTIVE_MAP, openOrder } from '../order-record';
@@ -36,7 +37,6 @@ export function beginEntry(
     SALA_ATTUALE: sala,
     TAVOLO_ATTUALE: tavolo,
     COPERTI_ATTUALI: covers,
-    CATEGORIA_POS_ATTIVA: 0,
     ID_COMANDA_ATTUALE: order?.id ?? null,
     AYCE_POS_POSTI: {},
   });
@@ -48,6 +48,18 @@ export function beginEntry(
 export const compareWith = (stored: typeof opened) => {
   opened = stored;
 };
+
+/** Goes on with what has not been sent, as a new order: the stored one is closed. */
+export function beginAnew() {
+  const before = counterparts(entry.CARRELLO_COMANDA, opened.carrello);
+  entry.CARRELLO_COMANDA = entry.CARRELLO_COMANDA.map((line, position) => ({
+    ...line,
+    qty: line.qty - (before[position]?.qty ?? 0),
+  })).filter(({ qty }) => qty > 0);
+  entry.ID_COMANDA_ATTUALE = null;
+  opened = { carrello: [], coperti: entry.COPERTI_ATTUALI };
+  entryChanged();
+}
 
 /** Lets the dialog close without a question, with its lines as they are now. */
 export function leaveWithoutQuestion() {
@@ -69,12 +81,12 @@ export const storedOrder = (): OpenOrder | undefined =>
       ? undefined
       : COMANDE_ATTIVE_MAP.value[tableKey(tableOfEntry())];
 
-const columns: (() => void)[] = [];
+const columns: ((added?: OrderLine) => void)[] = [];
 
 /** Draws part of the dialog anew whenever its order has changed. */
-export const whenEntryChanges = (draw: () => void) => void columns.push(draw);
+export const whenEntryChanges = (draw: (added?: OrderLine) => void) => void columns.push(draw);
 
-/** Whoever changes the lines, the covers or the seats says so. */
-export function entryChanged() {
-  for (const draw of columns) draw();
+/** Whoever changes the lines, the covers or the seats says so, and which line has a new dish. */
+export function entryChanged(added?: OrderLine) {
+  for (const draw of columns) draw(added);
 }

@@ -1,21 +1,93 @@
 import type { Subsystem } from '../../frame/subsystem';
+import './entry.css';
 import { exposeValues } from '../../ground/globals';
+import { isDisplayed } from '../../ground/page';
 import { whenStoreIsLeft } from '../../ground/state';
-import { chiudiModaleComanda } from './closing';
-import { entry } from './entry';
+import { CONFIG_MENU } from '../../menu/menu-record';
+import { CONFIG_COMANDE_PREFS } from '../options/options-record';
+import { COMANDE_ATTIVE_MAP } from '../order-record';
+import { aggiungiAlCarrello, modificaQtaCarrello } from './adding';
+import { renderCarrelloPOS } from './cart-column';
+import { chiudiModaleComanda, DIALOG } from './closing';
+import {
+  assegnaUscitaManuale,
+  assegnaUscitaRiga,
+  chiamaUscitaKDS,
+  confermaChiamataUscita,
+  courseCall,
+} from './courses';
+import {
+  cambiaCopertiComanda,
+  coversKeypad,
+  impostaCoperti,
+  impostaCopertiManuale,
+  showCovers,
+} from './covers';
+import { apriTavolo, drawEntryDialog } from './dialog';
+import { renderCategoriePOS, renderProdottiPOS, selezionaCategoriaPOS, showSeats } from './dish-grid';
+import { entry, whenEntryChanges } from './entry';
+import { cambiaPostiAycePOS, getStatoAycePOS } from './formula-seats';
+import { confermaRitiroPiatti } from './pick-up';
+import { inviaComanda } from './sending';
 import { takeaway } from './takeaway-values';
+import {
+  cambiaStatoIngrediente,
+  chiudiModaleVariazioni,
+  disegnaListaExtraVariazioni,
+  disegnaListaIngredientiVariazioni,
+  notaRigaCarrello,
+  salvaVariazioniIntelligenti,
+  toggleExtraVariazione,
+  variations,
+  variationsSheet,
+} from './variations';
 
 /** Taking an order, at a table or at the counter. */
 export const orderEntry = {
+  sheets: [coversKeypad, courseCall, variationsSheet],
   operations: {
+    apriTavolo,
     closeOrderDialogs: () => void chiudiModaleComanda(true),
   },
   outside: {
     chiudiModaleComanda,
+    cambiaCopertiComanda,
+    impostaCoperti,
+    impostaCopertiManuale,
+    renderCategoriePOS,
+    selezionaCategoriaPOS,
+    renderProdottiPOS,
+    aggiungiAlCarrello,
+    modificaQtaCarrello,
+    assegnaUscitaRiga,
+    assegnaUscitaManuale,
+    chiamaUscitaKDS,
+    confermaChiamataUscita,
+    notaRigaCarrello,
+    disegnaListaIngredientiVariazioni,
+    disegnaListaExtraVariazioni,
+    cambiaStatoIngrediente,
+    toggleExtraVariazione,
+    chiudiModaleVariazioni,
+    salvaVariazioniIntelligenti,
+    renderCarrelloPOS,
+    getStatoAycePOS,
+    cambiaPostiAycePOS,
+    inviaComanda,
+    confermaRitiroPiatti,
   },
   ready() {
     exposeValues(entry);
     exposeValues(takeaway);
+    exposeValues(variations);
+    drawEntryDialog();
+    whenEntryChanges(showCovers);
+    whenEntryChanges(renderCarrelloPOS);
+    const whileOpen = (draw: () => void) => () => isDisplayed(DIALOG) && draw();
+    whenEntryChanges(showSeats);
+    CONFIG_MENU.whenSet(whileOpen(renderProdottiPOS));
+    for (const shown of [COMANDE_ATTIVE_MAP, CONFIG_COMANDE_PREFS])
+      shown.whenSet(whileOpen(renderCarrelloPOS));
     whenStoreIsLeft(() => void chiudiModaleComanda(true));
   },
 } satisfies Subsystem;

@@ -1,0 +1,120 @@
+import { operations } from '../../ground/operations';
+import { CONFIG_MENU } from '../../menu/menu-record';
+import { withPortion } from '../../ordering/cart';
+import { mostSeats } from '../../ordering/formulas';
+import { type Category, type Dish, dishOf, isFormula, isSoldOut, stockOf } from '../../ordering/menu';
+import { nextFreeCourse, type OrderLine } from '../../ordering/order';
+import { entry, entryChanged, isTakeawayEntry, storedOrder } from './entry';
+import { drinksOf, getStatoAycePOS, newFoodOf, unsent } from './formula-seats';
+import { hasEnded } from './line-states';
+import { refuseDrinks, refuseFood, refuseLine, refuseRound, refuseShort, refuseSoldOut } from './refusals';
+
+/** As what a dish of a formula is ordered. */
+export interface FormulaPart {
+  kind: 'food' | 'bibita';
+  formula: string;
+}
+
+/** Its note, by which everybody knows it. */
+export const INCLUDED_DRINK = 'Bevanda inclusa 1° giro';
+
+/** Adds a portion of a dish to the order, unless it is sold out or the table's formula has no more of it. */
+export function aggiungiAlCarrello(
+  id: string,
+  nome: string,
+  price: number,
+  kind?: FormulaPart['kind'] | null,
+  formulaName?: string | null,
+) {
+  const found = find(id);
+  const dish = found?.dish;
+  if (dish && isSoldOut(dish)) return refuseSoldOut();
+  if (dish && isShort(dish, 1)) return refuseShort(dish);
+
+  const category = CONFIG_MENU.value.find((one) => one.nome === formulaName) ?? found?.category;
+  const isIncluded = Boolean(category && isFormula(category) && !isTakeawayEntry());
+  const isDrink = isIncluded && (kind ?? dish?.tipo_ayce) === 'bibita';
+  if (isIncluded && !mayHaveMore(category!.nome, isDrink)) return;
+
+  const prezzo = isIncluded ? 0 : Number(price) || 0;
+  const line = {
+    id,
+    nome,
+    prezzo_base: prezzo,
+    uscita: nextFreeCourse(entry.ID_COMANDA_ATTUALE ? storedOrder() : undefined),
+    is_ayce_item: isIncluded && !isDrink,
+    is_ayce_drink_inclusa: isDrink,
+    ayce_partita: isIncluded ? category!.partita : null,
+    ayce_formula: isIncluded ? category!.nome : null,
+  };
+  if (dish?.componibile?.attivo) {
+    operations.apriCompositorePiattoPOS({ ...line, componibile: dish.componibile });
+    return entryChanged();
+  }
+  const before = entry.CARRELLO_COMANDA;
+  const portion = { ...line, prezzo, qty: 1, note: isDrink ? INCLUDED_DRINK : '' };
+  entry.CARRELLO_COMANDA = withPortion(before, portion);
+  entryChanged(entry.CARRELLO_COMANDA.find((one) => !before.includes(one)));
+}
+
+/** A dish that stands in several categories is meant as the open one has it. */
+function find(id: string): { dish: Dish; category: Category } | undefined {
+  const menu = CONFIG_MENU.value;
+  for (const category of [menu[entry.CATEGORIA_POS_ATTIVA], ...menu]) {
+    const dish = category?.prodotti.find(({ id_catalogo }) => id_catalogo === id);
+    if (dish) return { dish, category: category! };
+  }
+}
+
+/** Changes how many portions a line has. One less is always possible. */
+export function modificaQtaCarrello(position: number, change: number) {
+  const line = entry.CARRELLO_COMANDA[position];
+  if (!line) return;
+  if (change > 0) {
+    const dish = dishOf(CONFIG_MENU.value, line.id);
+    if (dish && isShort(dish, change)) return refuseShort(dish);
+    if (!mayRaise(line)) return;
+  }
+  entry.CARRELLO_COMANDA =
+    change > 0 && hasEnded(position)
+      ? withPortion(entry.CARRELLO_COMANDA, anotherOf(line))
+      : entry.CARRELLO_COMANDA.map((other) =>
+          other === line ? { ...line, qty: line.qty + change } : other,
+        ).filter(({ qty }) => qty > 0);
+  entryChanged();
+}
+
+const anotherOf = ({ stato_kds: _ready, pagato_online: _paid, ...line }: OrderLine): OrderLine => ({
+  ...line,
+  qty: 1,
+  uscita: nextFreeCourse(storedOrder()),
+});
+
+const isShort = (dish: Dish, more: number) => {
+  const left = stockOf(dish);
+  return left !== null && unsent(({ id }) => id === dish.id_catalogo) + more > left;
+};
+
+/** Whether a table may order more of a formula. Until it is sent, its seats rise with what is ordered. */
+function mayHaveMore(name: string, isDrink: boolean): boolean {
+  const { coperti, list, byNome } = getStatoAycePOS();
+  const formula = byNome[name]!;
+  if (!isDrink && formula.inAttesaConsegna) return refuseRound();
+  const wanted = 1 + (isDrink ? drinksOf(formula) : newFoodOf(name));
+  if (wanted <= formula.postiEffettivi) return true;
+  if (formula.postiDb > 0 || wanted > mostSeats(formula, list, coperti, 0))
+    return isDrink ? refuseDrinks(formula) : refuseFood(formula);
+  entry.AYCE_POS_POSTI[name] = wanted;
+  return true;
+}
+
+/** The same for one more of a line, which raises no seats. */
+function mayRaise(line: OrderLine): boolean {
+  const isDrink = line.is_ayce_drink_inclusa === true;
+  if (isTakeawayEntry() || !line.ayce_formula || !(line.is_ayce_item || isDrink)) return true;
+  const formula = getStatoAycePOS().byNome[line.ayce_formula];
+  if (!formula) return true;
+  if (!isDrink && formula.inAttesaConsegna) return refuseRound();
+  const wanted = 1 + (isDrink ? drinksOf(formula) : newFoodOf(formula.nome));
+  return wanted <= formula.postiEffettivi || refuseLine(formula, isDrink);
+}

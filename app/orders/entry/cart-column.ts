@@ -1,0 +1,74 @@
+import { html, nothing, render } from 'lit-html';
+import { field } from '../../ground/page';
+import { courseOf, type OrderLine } from '../../ordering/order';
+import { spoken } from '../../shell/dictionary';
+import { CONFIG_COMANDE_PREFS } from '../options/options-record';
+import { cartFooter } from './cart-footer';
+import { cartLine } from './cart-line';
+import { entry, isTakeawayEntry, storedOrder, tableOfEntry } from './entry';
+import { getStatoAycePOS } from './formula-seats';
+import { lineStates } from './line-states';
+import { totalsOf } from './totals';
+
+/** Draws the order: its lines by course, what the table pays beside them, and what can be done next. */
+export function renderCarrelloPOS(added?: OrderLine) {
+  const lines = entry.CARRELLO_COMANDA;
+  const states = lineStates();
+  const isTable = !isTakeawayEntry();
+  const perCover = Number(CONFIG_COMANDE_PREFS.value.costo_coperto) || 0;
+  const totals = totalsOf({
+    sala: tableOfEntry().sala,
+    covers: entry.COPERTI_ATTUALI,
+    perCover,
+    lines: lines.map((line, position) => ({
+      ...line,
+      pagato_online: states[position]?.isPaid ?? line.pagato_online,
+    })),
+    formulas: isTable ? getStatoAycePOS().list : [],
+    order: storedOrder(),
+  });
+  const courses = [...new Set(lines.map(courseOf))].sort((one, other) => one - other);
+  const linesOf = (course: number) =>
+    lines.map((line, position) =>
+      courseOf(line) === course ? cartLine(line, position, states[position], isTable) : nothing,
+    );
+  const fixed = (name: unknown, cost: number) =>
+    html`<p class="till-charge"><span>${name}</span> <b>€ ${cost.toFixed(2)}</b></p>`;
+
+  const content = html`
+    ${courses.map(
+      (course) => html`
+        ${isTable ? html`<h3>🍽️ ${spoken('PORTATA', 'COURSE')} ${course}</h3>` : nothing}
+        ${linesOf(course)}
+      `,
+    )}
+    ${totals.seats.map(({ nome, posti, prezzo, cost }) =>
+      fixed(html`♾️ Formula ${nome} (${posti}x € ${prezzo.toFixed(2)})`, cost),
+    )}
+    ${
+      totals.coverCharge > 0
+        ? fixed(
+            html`🍽️ ${spoken('Coperto', 'Cover')} (${totals.coperti}x € ${perCover.toFixed(2)})`,
+            totals.coverCharge,
+          )
+        : nothing
+    }
+  `;
+  const nothingYet = spoken(
+    'Carrello vuoto. Seleziona i piatti dalla griglia centrale.',
+    'Nothing here yet. Choose dishes from the grid.',
+  );
+  render(
+    lines.length ? content : html`<p class="muted till-empty">${nothingYet}</p>`,
+    field('comanda-righe'),
+  );
+  render(cartFooter(totals), field('comanda-totali'));
+  if (added) bringIntoSight(entry.CARRELLO_COMANDA.indexOf(added));
+}
+
+/** Shows whoever taps dishes where the last one has gone. */
+function bringIntoSight(position: number) {
+  const line = field('comanda-righe').querySelector(`[data-position="${position}"]`);
+  line?.scrollIntoView({ block: 'nearest' });
+  line?.animate({ backgroundColor: ['var(--accent-soft)', 'var(--surface)'] }, 700);
+}

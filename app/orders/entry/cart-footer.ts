@@ -1,0 +1,91 @@
+import { html, nothing } from 'lit-html';
+import { operations } from '../../ground/operations';
+import { type CourseMap, coursesToCollect } from '../../ordering/order';
+import { nameOfStation } from '../../ordering/stations';
+import { spoken } from '../../shell/dictionary';
+import { chiamaUscitaKDS } from './courses';
+import { entry, isTakeawayEntry, storedOrder } from './entry';
+import { confermaRitiroPiatti } from './pick-up';
+import { inviaComanda, isSending } from './sending';
+import type { totalsOf } from './totals';
+
+/** What the order comes to, and the next steps: while dishes wait to be collected, that is the next one. */
+export function cartFooter(totals: ReturnType<typeof totalsOf>) {
+  const isOpen = entry.ID_COMANDA_ATTUALE !== null;
+  const order = isOpen ? storedOrder() : undefined;
+  const waiting = order ? coursesToCollect(order) : {};
+  return html`
+    ${isOpen ? papers() : nothing} ${sums(totals)}
+    <div class="till-buttons">
+      ${
+        isOpen && !isTakeawayEntry()
+          ? html`<button type="button" class="btn btn-quiet" @click=${chiamaUscitaKDS}>🔔 ${spoken('CHIAMA', 'CALL')}</button>`
+          : nothing
+      }
+      ${Object.keys(waiting).length ? pickUp(waiting) : send(isOpen)}
+    </div>
+  `;
+}
+
+const papers = () => html`
+  <div class="till-papers">
+    ${
+      isTakeawayEntry()
+        ? paper(spoken('📄 Stampa Pre-Conto', '📄 Print pre-bill'), () => operations.stampaPreConto())
+        : [
+            paper(spoken('📝 Comanda', '📝 Order'), () => operations.stampaComandaCliente()),
+            paper(spoken('📄 Pre-Conto', '📄 Pre-bill'), () => operations.stampaPreConto()),
+            paper(spoken('🧹 Libera Tavolo', '🧹 Clear table'), () => operations.chiudiELiberaTavolo()),
+          ]
+    }
+  </div>
+`;
+
+const paper = (name: string, open: () => void) =>
+  html`<button type="button" class="btn btn-quiet" @click=${open}>${name}</button>`;
+
+function sums({ total, paid, due }: ReturnType<typeof totalsOf>) {
+  const isFree = entry.CARRELLO_COMANDA.length > 0 && total <= 0;
+  const row = (name: string, amount: number) =>
+    html`<p><span>${name}</span> <b>€ ${amount.toFixed(2)}</b></p>`;
+  return html`
+    <div class="till-sums ${isFree ? 'is-free' : ''}">
+      ${row(spoken('Totale Complessivo:', 'Total:'), total)}
+      ${
+        paid > 0 && due > 0
+          ? [
+              row(spoken('✅ Già Pagato Online:', '✅ Paid online:'), paid),
+              row(spoken('🔴 DA SALDARE:', '🔴 TO BE PAID:'), due),
+            ]
+          : nothing
+      }
+      ${
+        paid > 0 && due <= 0
+          ? html`<span class="chip ok">✅ ${spoken('CONTO TOTALMENTE SALDATO', 'ALL PAID')}</span>`
+          : nothing
+      }
+    </div>
+  `;
+}
+
+function pickUp(waiting: CourseMap) {
+  const courses = [...new Set(Object.values(waiting).flat())].sort((one, other) => one - other);
+  const stations = new Set(Object.keys(waiting).map((station) => nameOfStation(station).toUpperCase()));
+  return html`
+    <button type="button" class="btn till-collect" @click=${() => confermaRitiroPiatti(waiting)}>
+      <span>
+        ✔️ ${spoken('RITIRA P.', 'PICK UP C.')} ${courses.join(', ')}
+        <small>${spoken('da', 'from')} ${[...stations].join(spoken(' e ', ' and '))}</small>
+      </span>
+    </button>
+  `;
+}
+
+function send(isOpen: boolean) {
+  const name = isOpen ? spoken('🔄 AGGIORNA', '🔄 UPDATE') : spoken('🚀 INVIA', '🚀 SEND');
+  return html`
+    <button type="button" class="btn till-send" aria-busy=${isSending ? 'true' : nothing} ?disabled=${isSending} @click=${inviaComanda}>
+      ${isSending ? spoken('⏳ INVIO IN CORSO...', '⏳ SENDING...') : name}
+    </button>
+  `;
+}

@@ -1,0 +1,111 @@
+import { html, nothing } from 'lit-html';
+import { operations } from '../../ground/operations';
+import { partsOfNote } from '../../ordering/ingredients';
+import { courseOf, type Extra, type OrderLine } from '../../ordering/order';
+import { nameOfStation } from '../../ordering/stations';
+import { spoken } from '../../shell/dictionary';
+import { modificaQtaCarrello } from './adding';
+import { assegnaUscitaManuale, assegnaUscitaRiga } from './courses';
+import type { LineState } from './line-states';
+import { notaRigaCarrello } from './variations';
+
+/** A line with all that is done to it. Its position is that in the cart, not on the screen. */
+export const cartLine = (
+  line: OrderLine,
+  position: number,
+  state: LineState | undefined,
+  isTable: boolean,
+) => html`
+  <article class="till-line" data-position=${position}>
+    <header>
+      <b>${line.nome}</b> <span>${amountOf(line)}</span>
+    </header>
+    ${details(line, position)}
+    ${state ? badge(state, position) : nothing}
+    <div class="till-controls">
+      <span class="till-quantity">
+        <button type="button" aria-label=${spoken('Uno in meno', 'One less')} @click=${(event: Event) => oneLess(event, line, position)}>-</button>
+        <b>${line.qty}</b>
+        <button type="button" aria-label=${spoken('Uno in più', 'One more')} @click=${() => modificaQtaCarrello(position, 1)}>+</button>
+      </span>
+      ${isTable ? courseButtons(line, position) : nothing}
+      <button
+        type="button"
+        title=${spoken('Aggiungi Note', 'Add notes')}
+        aria-label=${spoken('Aggiungi Note', 'Add notes')}
+        @click=${() => notaRigaCarrello(position)}
+      >📝</button>
+    </div>
+  </article>
+`;
+
+function amountOf({ prezzo, qty, is_ayce_item, is_ayce_drink_inclusa }: OrderLine) {
+  if (prezzo > 0) return `€ ${(prezzo * qty).toFixed(2)}`;
+  return is_ayce_item || is_ayce_drink_inclusa ? spoken('Incluso', 'Included') : '--';
+}
+
+const byName = (one: Extra, other: Extra) => one.nome.localeCompare(other.nome);
+
+/** How this one is prepared: its dough first, then what is left out, what is added, and what else was said. */
+function details({ note, extra_aggiunti = [], qty }: OrderLine, position: number) {
+  if (!note && !extra_aggiunti.length) return nothing;
+  const { removed, remarks } = partsOfNote(note);
+  const isDough = ({ id_catalogo }: Extra) => id_catalogo.startsWith('custom_');
+  const extra = (sign: string) => (one: Extra) =>
+    html`
+    <span>${sign} ${one.nome} ${one.prezzo * qty > 0 ? html`<i>(+€${(one.prezzo * qty).toFixed(2)})</i>` : nothing}</span>
+  `;
+  return html`
+    <button type="button" class="till-details" @click=${() => notaRigaCarrello(position)}>
+      ${extra_aggiunti.filter(isDough).sort(byName).map(extra('🍕'))}
+      ${removed.map((part) => html`<span>❌ ${part}</span>`)}
+      ${extra_aggiunti
+        .filter((one) => !isDough(one))
+        .sort(byName)
+        .map(extra('➕'))}
+      ${remarks.map((part) => html`<span>⚠️ ${part}</span>`)}
+    </button>
+  `;
+}
+
+function badge({ is, station }: LineState, position: number) {
+  const name = nameOfStation(station).toUpperCase();
+  if (is === 'collected') return html`<span class="chip">✔️ ${spoken('Preso', 'Picked up')}</span>`;
+  if (is === 'ready')
+    return html`
+      <button type="button" class="btn till-ready" @click=${() => operations.ritiraSingoloPiatto(position)}>
+        🔔 ${spoken('RITIRA PIATTO', 'PICK UP DISH')}
+      </button>
+    `;
+  if (is === 'finished') return html`<span class="chip ok">🔔 ${spoken('Vai in', 'Go to')} ${name}</span>`;
+  return html`<span class="chip">⏳ In ${name}</span>`;
+}
+
+function courseButtons(line: OrderLine, position: number) {
+  const own = courseOf(line);
+  return html`
+    <span class="till-courses" role="group" aria-label=${spoken('Portata', 'Course')}>
+      ${[1, 2, 3, 4].map(
+        (course) => html`
+          <button type="button" aria-pressed=${own === course} @click=${() => assegnaUscitaRiga(position, course)}>${course}</button>
+        `,
+      )}
+      <button
+        type="button"
+        aria-pressed=${own > 4}
+        aria-label=${spoken('Altra portata', 'Another course')}
+        @click=${() => assegnaUscitaManuale(position)}
+      >${own > 4 ? own : '➕'}</button>
+    </span>
+  `;
+}
+
+/** Within this time a second tap means the line that has just gone, not the one that has come in its place. */
+const SECOND_TAP = 400;
+let lastGone = Number.NEGATIVE_INFINITY;
+
+function oneLess({ timeStamp }: Event, { qty }: OrderLine, position: number) {
+  if (timeStamp - lastGone < SECOND_TAP) return;
+  if (qty <= 1) lastGone = timeStamp;
+  modificaQtaCarrello(position, -1);
+}

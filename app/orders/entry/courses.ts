@@ -1,0 +1,107 @@
+import { html, nothing, render } from 'lit-html';
+import { field } from '../../ground/page';
+import { openStore } from '../../ground/state';
+import { movedTo } from '../../ordering/cart';
+import { portionsOf } from '../../ordering/lines';
+import { courseOf } from '../../ordering/order';
+import { smistaStampaFisica } from '../../printing/print-routing';
+import { operatorName } from '../../register/register-record';
+import { showCustomAlert, showFailure, showNumberPrompt } from '../../shell/dialogs';
+import { spoken, spokenLabel } from '../../shell/dictionary';
+import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
+import { changeOrder } from '../order-record';
+import { entry, entryChanged, storedOrder, tableOfEntry } from './entry';
+
+const DIALOG = 'modal-chiama-uscita';
+
+export const courseCall: Sheet = {
+  id: DIALOG,
+  heading: html`🔔 ${spokenLabel('Chiama Portata', 'Call a course')}`,
+  content: html`
+    <p class="muted">
+      ${spokenLabel('Seleziona quale portata far preparare alla cucina.', 'Choose the course that the kitchen is to prepare.')}
+    </p>
+    <div id="chiama-uscita-portate" class="stack"></div>
+  `,
+};
+
+/** Lets a line come with another course. */
+export function assegnaUscitaRiga(position: number, course: number) {
+  const line = entry.CARRELLO_COMANDA[position];
+  if (!line) return;
+  entry.CARRELLO_COMANDA = movedTo(entry.CARRELLO_COMANDA, line, course);
+  entryChanged();
+}
+
+export async function assegnaUscitaManuale(position: number) {
+  const line = entry.CARRELLO_COMANDA[position];
+  const typed = await showNumberPrompt(
+    spoken(
+      html`Inserisci il numero della portata (es. 5, 6...):`,
+      html`Enter the number of the course (5, 6...):`,
+    ),
+    '',
+    spoken('Portata Speciale', 'Another course'),
+  );
+  const course = Number.parseInt(typed ?? '', 10);
+  if (line && course > 0) assegnaUscitaRiga(entry.CARRELLO_COMANDA.indexOf(line), course);
+}
+
+const linesOf = (course: number) => entry.CARRELLO_COMANDA.filter((line) => courseOf(line) === course);
+
+/** Offers the courses of the order, those too that have been called: they may have grown since. */
+export function chiamaUscitaKDS() {
+  if (!entry.ID_COMANDA_ATTUALE) return;
+  const called = storedOrder()?.chiamate_uscite ?? {};
+  const courses = [...new Set(entry.CARRELLO_COMANDA.map(courseOf))].sort((one, other) => one - other);
+  const button = (course: number) => {
+    const before = called[course] ?? 0;
+    return before > 0 && portionsOf(linesOf(course)) <= before
+      ? html`<button type="button" class="btn" disabled>✅ ${spoken('PORTATA', 'COURSE')} ${course} ${spoken('CHIAMATA', 'CALLED')}</button>`
+      : html`
+          <button type="button" class="btn till-call" @click=${() => confermaChiamataUscita(course)}>
+            🔔 ${spoken('CHIAMA PORTATA', 'CALL COURSE')} ${course}
+            ${before > 0 ? html`<small>🔄 ${spoken('Ci sono nuove aggiunte!', 'There is more now!')}</small>` : nothing}
+          </button>
+        `;
+  };
+  const none = html`<p class="empty">${spoken("Nessuna portata presente nell'ordine.", 'The order has no course.')}</p>`;
+  render(courses.length ? courses.map(button) : none, field('chiama-uscita-portate'));
+  openSheet(DIALOG);
+}
+
+/** Tells the kitchen to start a course. */
+export async function confermaChiamataUscita(course: number) {
+  closeSheet(DIALOG);
+  const store = openStore();
+  const id = entry.ID_COMANDA_ATTUALE;
+  if (!store || !id) return;
+  const lines = linesOf(course);
+  const { sala, tavolo } = tableOfEntry();
+  try {
+    await changeOrder(store, id, () => ({
+      ultima_chiamata: `uscita_${course}`,
+      [`chiamate_uscite.${course}`]: portionsOf(lines),
+    }));
+  } catch (error) {
+    console.warn(error);
+    return showFailure(spoken('Errore: ', 'Error: '), error, spoken('Errore di Rete', 'Network error'), '❌');
+  }
+  if (lines.length)
+    smistaStampaFisica(
+      lines,
+      sala,
+      tavolo,
+      operatorName() || 'Cameriere',
+      JSON.stringify({ numeroUscita: course }),
+      'chiamata',
+    ).catch(console.warn);
+  showCustomAlert(
+    spoken(
+      html`Hai chiamato la Portata ${course}. La cucina è stata avvisata!`,
+      html`You have called course ${course}. The kitchen knows!`,
+    ),
+    spoken('Chiamata Effettuata', 'Called'),
+    '🔔',
+  );
+}

@@ -1,0 +1,95 @@
+import { html } from 'lit-html';
+import { show, write } from '../../ground/page';
+import { CONFIG_MENU } from '../../menu/menu-record';
+import { type OpenOrder, type Order, tableKey } from '../../ordering/order';
+import { showCustomAlert } from '../../shell/dialogs';
+import { spoken, spokenLabel } from '../../shell/dictionary';
+import { drawLayer } from '../../shell/layers';
+import { openSheet } from '../../shell/sheets';
+import { COMANDE_ATTIVE_MAP } from '../order-record';
+import { reservationsFor } from '../room/reservation-record';
+import { chiudiModaleComanda, DIALOG, stopClock } from './closing';
+import { cambiaCopertiComanda } from './covers';
+import { renderCategoriePOS } from './dish-grid';
+import { beginEntry, entry, entryChanged, isTakeawayEntry } from './entry';
+
+/** The till of the tables: categories, dishes and the order. It fills the screen, under the dialogs that it opens. */
+export const drawEntryDialog = () =>
+  drawLayer(
+    DIALOG,
+    html`
+      <section id="presa-comanda" class="till" role="dialog" aria-modal="true" aria-labelledby="comanda-titolo" tabindex="-1">
+        <header>
+          <button type="button" class="btn btn-quiet" data-cross @click=${() => chiudiModaleComanda()}>
+            🔙 ${spokenLabel('Annulla Esci', 'Cancel and leave')}
+          </button>
+          <h2 id="comanda-titolo"></h2>
+          <button id="comanda-coperti" type="button" class="btn btn-quiet" @click=${cambiaCopertiComanda}>
+            👥 <span class="covers-word">${spokenLabel('Coperti:', 'Covers:')}</span> <b id="comanda-coperti-numero"></b>
+          </button>
+          <span id="comanda-orologio" class="chip">⏱️ <span id="comanda-minuti"></span></span>
+        </header>
+        <nav id="comanda-categorie" class="till-categories"></nav>
+        <div id="comanda-piatti" class="till-dishes"></div>
+        <div class="till-order">
+          <div id="comanda-righe" class="till-lines"></div>
+          <footer id="comanda-totali" class="till-footer"></footer>
+        </div>
+      </section>
+    `,
+  );
+
+/** Opens a table: with its order, else with the covers of the guests who have reserved it for today. */
+export function apriTavolo(sala: string, tavolo: string) {
+  const key = tableKey({ sala, tavolo });
+  const order = COMANDE_ATTIVE_MAP.value[key];
+  const reserved = reservationsFor().find(({ tavolo_assegnato }) => tavolo_assegnato === key);
+  entry.CATEGORIA_POS_ATTIVA = 0;
+  openEntry({
+    table: { sala, tavolo },
+    title: `${spoken('Tavolo', 'Table')} ${tavolo} - ${sala}`,
+    covers: order?.coperti ?? (reserved?.coperti || 1),
+    order,
+  });
+}
+
+interface Opening {
+  table: Pick<Order, 'sala' | 'tavolo'>;
+  title: string;
+  covers?: number;
+  order?: OpenOrder;
+}
+
+/** Opens the dialog on a table or, under the room of takeaway, on a customer. */
+export function openEntry({ table, title, covers = 0, order }: Opening) {
+  if (!CONFIG_MENU.value.length)
+    return showCustomAlert(
+      spoken(
+        html`Nessun prodotto disponibile. Prima di prendere una comanda, l'Admin deve configurare il Menu.`,
+        html`There is nothing to sell yet. Before an order can be taken, the admin has to set up the menu.`,
+      ),
+      spoken('Menu Vuoto', 'Empty menu'),
+    );
+  beginEntry(table, covers, order);
+  const isTable = !isTakeawayEntry();
+  write('comanda-titolo', title);
+  show('comanda-coperti', isTable);
+  show('comanda-orologio', isTable);
+  startClock(isTable ? order?.timestamp_invio : undefined);
+  renderCategoriePOS();
+  entryChanged();
+  openSheet(DIALOG, 'presa-comanda');
+}
+
+function startClock(since?: number) {
+  stopClock();
+  const tick = () => write('comanda-minuti', since ? elapsed(Date.now() - since) : '00:00');
+  tick();
+  if (since) entry.TIMER_MODALE_INTERVAL = setInterval(tick, 1000);
+}
+
+/** Minutes and seconds; the hours of a long evening are minutes too. */
+function elapsed(milliseconds: number) {
+  const seconds = Math.max(0, Math.floor(milliseconds / 1000));
+  return [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':');
+}

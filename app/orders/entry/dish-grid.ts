@@ -1,0 +1,156 @@
+import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { field } from '../../ground/page';
+import { CONFIG_MENU } from '../../menu/menu-record';
+import { freeCovers } from '../../ordering/formulas';
+import { type Category, type Dish, isFormula, isOffered, isSoldOut, stockOf } from '../../ordering/menu';
+import { spoken } from '../../shell/dictionary';
+import { aggiungiAlCarrello, type FormulaPart } from './adding';
+import { entry, isTakeawayEntry } from './entry';
+import { cambiaPostiAycePOS, getStatoAycePOS } from './formula-seats';
+
+const isShown = ({ abilitato_asporto }: Category) => !isTakeawayEntry() || isOffered(abilitato_asporto);
+
+/** Draws the categories, and the dishes of the chosen one: the first that is offered, where that is not. */
+export function renderCategoriePOS() {
+  const menu = CONFIG_MENU.value;
+  const offered = menu.filter(isShown);
+  if (offered.length && !offered.includes(menu[entry.CATEGORIA_POS_ATTIVA]!))
+    entry.CATEGORIA_POS_ATTIVA = menu.indexOf(offered[0]!);
+  const button = (category: Category) => {
+    const position = menu.indexOf(category);
+    return html`
+      <button
+        type="button"
+        aria-pressed=${position === entry.CATEGORIA_POS_ATTIVA}
+        @click=${() => selezionaCategoriaPOS(position)}
+      >📁 ${category.nome}</button>
+    `;
+  };
+  render(
+    offered.length
+      ? offered.map(button)
+      : html`<p class="muted">${spoken('Nessuna categoria disponibile.', 'No category available.')}</p>`,
+    field('comanda-categorie'),
+  );
+  if (offered.length) renderProdottiPOS(entry.CATEGORIA_POS_ATTIVA);
+  else render(nothing, field('comanda-piatti'));
+}
+
+export function selezionaCategoriaPOS(position: number) {
+  entry.CATEGORIA_POS_ATTIVA = position;
+  renderCategoriePOS();
+  field('comanda-piatti').scrollTop = 0;
+}
+
+/** Draws the dishes of a category, or of the first one where somebody has deleted it meanwhile. */
+export function renderProdottiPOS(position = entry.CATEGORIA_POS_ATTIVA) {
+  const category = CONFIG_MENU.value[position];
+  if (!category) {
+    if (CONFIG_MENU.value.length) renderCategoriePOS();
+    return;
+  }
+  render(
+    isSoldAsFormula(category) ? formulaPanel(category) : dishes(category.prodotti),
+    field('comanda-piatti'),
+  );
+}
+
+const isSoldAsFormula = (category: Category) => isFormula(category) && !isTakeawayEntry();
+
+/** The seats of a formula stand above its dishes. All other dishes stay as they are, however many are ordered. */
+export function showSeats() {
+  const category = CONFIG_MENU.value[entry.CATEGORIA_POS_ATTIVA];
+  if (category && isSoldAsFormula(category)) renderProdottiPOS();
+}
+
+const dishes = (list: Dish[], part?: FormulaPart) =>
+  list.length
+    ? html`<div class="dishes">${repeat(
+        list,
+        ({ id_catalogo }) => id_catalogo,
+        (dish) => card(dish, part),
+      )}</div>`
+    : html`<p class="empty">${spoken('Nessun piatto in questa categoria.', 'No dish in this category.')}</p>`;
+
+function card(dish: Dish, part?: FormulaPart) {
+  if (isSoldOut(dish))
+    return html`
+      <button type="button" class="dish" disabled><s>${dish.nome}</s> <small>🛑 ${spoken('ESAURITO', 'SOLD OUT')}</small></button>
+    `;
+  const left = stockOf(dish);
+  return html`
+    <button
+      type="button"
+      class="dish"
+      @click=${() => aggiungiAlCarrello(dish.id_catalogo, dish.nome, dish.prezzo, part?.kind, part?.formula)}
+    >
+      <b>${dish.nome}</b> <small>${priceOf(dish, part)}</small>
+      ${left === null ? nothing : html`<span class="dish-left">${spoken('Solo', 'Only')} ${left}!</span>`}
+    </button>
+  `;
+}
+
+function priceOf({ prezzo }: Dish, part?: FormulaPart) {
+  if (part?.kind === 'bibita') return spoken('🍹 1° Giro (Bar)', '🍹 1st round (bar)');
+  if (part) return spoken('🍽️ Incluso Formula', '🍽️ Included');
+  return prezzo > 0 ? `€ ${prezzo.toFixed(2)}` : nothing;
+}
+
+/** A formula with the seats that the table has of it, its food and the drinks of the first round. */
+function formulaPanel({ nome, prodotti }: Category) {
+  const { coperti, list, byNome } = getStatoAycePOS();
+  const { prezzo, postiEffettivi: seats, inAttesaConsegna } = byNome[nome]!;
+  const drinks = prodotti.filter(({ tipo_ayce }) => tipo_ayce === 'bibita');
+  const free = freeCovers(list, coperti);
+  const step = (by: number, sign: string, name: string) => html`
+    <button type="button" class="btn btn-quiet btn-icon" aria-label=${name} @click=${() => cambiaPostiAycePOS(nome, by)}>${sign}</button>
+  `;
+  return html`
+    <div class="formula">
+      <p>
+        <b>♾️ ${nome} (€ ${prezzo.toFixed(2)} / pers.)</b>
+        <small>
+          ${spoken(
+            `Tavolo da ${coperti} coperti • Liberi non assegnati: ${free}`,
+            `Table of ${coperti} covers • Not assigned: ${free}`,
+          )}
+        </small>
+      </p>
+      <div class="formula-seats">
+        <span>${spoken('Coperti Formula:', 'Formula covers:')}</span>
+        ${step(-1, '-', spoken('Un coperto in meno', 'One cover less'))}
+        <b>${seats}</b>
+        ${step(1, '+', spoken('Un coperto in più', 'One cover more'))}
+      </div>
+      ${
+        inAttesaConsegna
+          ? html`<p class="notice warn">
+              ${spoken(
+                '⏳ Giro in corso: ritira il giro precedente prima di ordinare altro Food.',
+                '⏳ Round under way: pick up the one before, then order more food.',
+              )}
+            </p>`
+          : nothing
+      }
+    </div>
+    <h3 class="dishes-heading">${spoken(`🍽️ Food (Max ${seats} a giro)`, `🍽️ Food (max ${seats} a round)`)}</h3>
+    ${dishes(
+      prodotti.filter((dish) => !drinks.includes(dish)),
+      { kind: 'food', formula: nome },
+    )}
+    ${
+      drinks.length
+        ? html`
+            <h3 class="dishes-heading">
+              ${spoken(
+                `🍹 Bibite incluse (Max ${seats} solo 1° giro — va al Bar)`,
+                `🍹 Drinks included (max ${seats}, 1st round only — to the bar)`,
+              )}
+            </h3>
+            ${dishes(drinks, { kind: 'bibita', formula: nome })}
+          `
+        : nothing
+    }
+  `;
+}

@@ -1,0 +1,63 @@
+import { CONFIG_MENU } from '../../menu/menu-record';
+import { type FormulaState, formulasAt, isDrinkOf, isFoodOf, mostSeats } from '../../ordering/formulas';
+import { portionsOf } from '../../ordering/lines';
+import type { OpenOrder, OrderLine } from '../../ordering/order';
+import { entry, entryChanged, storedOrder } from './entry';
+
+/** The formulas at the open table, with the seats that were chosen here. */
+export interface TableFormulas {
+  coperti: number;
+  list: FormulaState[];
+  byNome: Record<string, FormulaState>;
+  cmdDb: OpenOrder | undefined;
+}
+
+/** Seats that were chosen for another order are forgotten; the others are brought within the covers. */
+export function getStatoAycePOS(): TableFormulas {
+  const { SALA_ATTUALE, TAVOLO_ATTUALE, ID_COMANDA_ATTUALE } = entry;
+  const key = [SALA_ATTUALE, TAVOLO_ATTUALE, ID_COMANDA_ATTUALE ?? 'new'].join('|');
+  if (key !== entry._AYCE_POS_SESSION_KEY) {
+    entry._AYCE_POS_SESSION_KEY = key;
+    entry.AYCE_POS_POSTI = {};
+  }
+  const cmdDb = ID_COMANDA_ATTUALE ? storedOrder() : undefined;
+  const coperti = entry.COPERTI_ATTUALI || 1;
+  const list = formulasAt({
+    menu: CONFIG_MENU.value,
+    order: cmdDb,
+    covers: coperti,
+    chosen: entry.AYCE_POS_POSTI,
+    holdsUp,
+  });
+  entry.AYCE_POS_POSTI = Object.fromEntries(list.map(({ nome, postiEffettivi }) => [nome, postiEffettivi]));
+  return { coperti, list, byNome: Object.fromEntries(list.map((formula) => [formula.nome, formula])), cmdDb };
+}
+
+/** Older lines name only the station of their formula. */
+const holdsUp = (line: OrderLine, { nome, partita }: Pick<FormulaState, 'nome' | 'partita'>) =>
+  Boolean(line.is_ayce_item) &&
+  (line.ayce_formula ? line.ayce_formula === nome : line.ayce_partita === partita);
+
+/** Portions in the cart that have not been sent. */
+export const unsent = (counts: (line: OrderLine) => boolean) =>
+  Math.max(
+    0,
+    portionsOf(entry.CARRELLO_COMANDA, counts) -
+      portionsOf((entry.ID_COMANDA_ATTUALE && storedOrder()?.carrello) || [], counts),
+  );
+
+export const newFoodOf = (formula: string) => unsent((line) => isFoodOf(line, formula));
+
+export const drinksOf = ({ nome, bevandeUsate }: FormulaState) =>
+  bevandeUsate + unsent((line) => isDrinkOf(line, nome));
+
+/** Changes how many guests take a formula, between what they have ordered of it and the covers that are left. */
+export function cambiaPostiAycePOS(name: string, step: number) {
+  const { coperti, list, byNome } = getStatoAycePOS();
+  const formula = byNome[name];
+  if (!formula) return;
+  const least = Math.max(formula.postiDb, newFoodOf(name), drinksOf(formula));
+  const most = mostSeats(formula, list, coperti, least);
+  entry.AYCE_POS_POSTI[name] = Math.min(most, Math.max(least, formula.postiEffettivi + step));
+  entryChanged();
+}

@@ -1,0 +1,37 @@
+import { CONFIG_MENU } from '../../menu/menu-record';
+import { counterparts } from '../../ordering/lines';
+import { stationOf } from '../../ordering/menu';
+import { courseOf } from '../../ordering/order';
+import { entry, storedOrder } from './entry';
+
+/** How far a line has come: with its station, ready by itself or with its course, or on the table. */
+export interface LineState {
+  station: string;
+  is: 'waiting' | 'ready' | 'finished' | 'collected';
+  isPaid: boolean;
+}
+
+/** How far the kitchen is with each line. Nothing is known of an order that has not been sent. */
+export function lineStates(): LineState[] {
+  const order = entry.ID_COMANDA_ATTUALE && storedOrder();
+  if (!order) return [];
+  const stored = counterparts(entry.CARRELLO_COMANDA, order.carrello);
+  return entry.CARRELLO_COMANDA.map((line, position) => {
+    const { stato_kds, pagato_online } = stored[position] ?? line;
+    const station = stationOf(CONFIG_MENU.value, line.id, line);
+    const isIn = (courses: Record<string, number[]>) => courses[station]?.includes(courseOf(line));
+    const isCollected = stato_kds === 'consegnato' || isIn(order.uscite_consegnate);
+    const isFinished = isIn(order.uscite_smarcate) ? 'finished' : 'waiting';
+    return {
+      station,
+      is: isCollected ? 'collected' : stato_kds === 'pronto' ? 'ready' : isFinished,
+      isPaid: pagato_online === true,
+    };
+  });
+}
+
+/** Whether what is added to a line would count as paid, or never be cooked. */
+export function hasEnded(position: number) {
+  const state = lineStates()[position];
+  return state !== undefined && (state.isPaid || state.is !== 'waiting');
+}

@@ -1,0 +1,45 @@
+import { html } from 'lit-html';
+import { openStore } from '../../ground/state';
+import type { CourseMap } from '../../ordering/order';
+import { showCustomAlert, showFailure } from '../../shell/dialogs';
+import { spoken, text } from '../../shell/dictionary';
+import { changeOrder } from '../order-record';
+import { chiudiModaleComanda } from './closing';
+import { entry, entryChanged, isTakeawayEntry, leaveWithoutQuestion } from './entry';
+
+/** Records that the waiter has taken the courses that are ready. A table is left then, with what was not sent. */
+export async function confermaRitiroPiatti(collected: CourseMap | string) {
+  const courses: CourseMap = typeof collected === 'string' ? JSON.parse(collected) : collected;
+  const store = openStore();
+  const id = entry.ID_COMANDA_ATTUALE;
+  if (!store || !id) return;
+  try {
+    await changeOrder(store, id, ({ uscite_consegnate, timestamp_modifica }) => ({
+      timestamp_modifica,
+      uscite_consegnate: {
+        ...uscite_consegnate,
+        ...Object.fromEntries(
+          Object.entries(courses).map(([station, taken]) => [
+            station,
+            [...new Set([...(uscite_consegnate[station] ?? []), ...taken])],
+          ]),
+        ),
+      },
+    }));
+  } catch (error) {
+    console.warn(error);
+    return showFailure(text('js_errore'), error);
+  }
+  if (id !== entry.ID_COMANDA_ATTUALE) return;
+  leaveWithoutQuestion();
+  if (!isTakeawayEntry()) return chiudiModaleComanda();
+  entryChanged();
+  showCustomAlert(
+    spoken(
+      html`Piatti ritirati! Puoi procedere al pagamento.`,
+      html`Dishes picked up! They can be paid now.`,
+    ),
+    spoken('Ritiro OK', 'Picked up'),
+    '🛍️',
+  );
+}

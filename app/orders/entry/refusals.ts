@@ -1,0 +1,82 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { FormulaState } from '../../ordering/formulas';
+import { type Dish, stockOf } from '../../ordering/menu';
+import { showCustomAlert } from '../../shell/dialogs';
+import { spoken } from '../../shell/dictionary';
+
+/** Tells why a dish is not added. */
+function refuse(message: TemplateResult, title: string, icon: string): false {
+  showCustomAlert(message, title, icon);
+  return false;
+}
+
+export const refuseSoldOut = () =>
+  refuse(
+    spoken(
+      html`Spiacenti, il piatto è attualmente esaurito.`,
+      html`Sorry, this dish is sold out at the moment.`,
+    ),
+    spoken('Prodotto Non Disponibile', 'Not available'),
+    '🛑',
+  );
+
+export function refuseShort(dish: Dish) {
+  const left = stockOf(dish);
+  return refuse(
+    spoken(
+      html`Attenzione, la cucina ha solo ${left} porzioni disponibili per questo piatto!`,
+      html`The kitchen has only ${left} portions of this dish left!`,
+    ),
+    spoken('Scorte Limitate', 'Limited stock'),
+    '⚠️',
+  );
+}
+
+export const refuseRound = () =>
+  refuse(
+    spoken(
+      html`Attendi che il giro precedente di questa formula sia contrassegnato come CONSEGNATO.`,
+      html`Wait until the round before of this formula is marked as delivered.`,
+    ),
+    spoken('Giro in Corso', 'Round under way'),
+    '⏳',
+  );
+
+export const refuseDrinks = ({ postiEffettivi: seats }: FormulaState) =>
+  refuse(
+    spoken(
+      html`Limite bevande incluse raggiunto (${seats} coperti assegnati a questa formula).`,
+      html`No more drinks are included (${seats} covers have this formula).`,
+    ),
+    spoken('Limite Bevande 1° Giro', 'Drinks of the 1st round'),
+    '🍹',
+  );
+
+export const refuseFood = ({ postiEffettivi: seats }: FormulaState) =>
+  refuse(
+    spoken(
+      html`Questa formula è attiva per ${seats} ${seats === 1 ? 'coperto' : 'coperti'} (puoi aumentarli da + se restano coperti liberi al tavolo).`,
+      html`This formula is active for ${seats} ${seats === 1 ? 'cover' : 'covers'} (raise them with + if covers are left at the table).`,
+    ),
+    spoken('Limite Formula', 'Limit of the formula'),
+    '⭐',
+  );
+
+export const refuseLine = ({ nome, postiEffettivi: seats }: FormulaState, isDrink: boolean) =>
+  isDrink
+    ? refuse(
+        spoken(
+          html`Limite di ${seats} bevande incluse raggiunto per ${nome}.`,
+          html`All ${seats} included drinks of ${nome} are ordered.`,
+        ),
+        spoken('Limite Bevande', 'Limit of drinks'),
+        '🍹',
+      )
+    : refuse(
+        spoken(
+          html`Limite di ${seats} piatti raggiunto per ${nome}.`,
+          html`All ${seats} dishes of this round of ${nome} are ordered.`,
+        ),
+        spoken('Limite Formula', 'Limit of the formula'),
+        '⭐',
+      );

@@ -1,0 +1,153 @@
+import { html } from 'lit-html';
+import { field } from '../../ground/page';
+import { openStore } from '../../ground/state';
+import { OutOfStock } from '../../ordering/menu';
+import { smistaStampaFisica } from '../../printing/print-routing';
+import { operatorName } from '../../register/register-record';
+import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
+import { spoken } from '../../shell/dictionary';
+import { OrderIsClosed } from '../order-record';
+import { chiudiModaleComanda } from './closing';
+import {
+  beginAnew,
+  compareWith,
+  entry,
+  entryChanged,
+  isTakeawayEntry,
+  opened,
+  storedOrder,
+  tableOfEntry,
+} from './entry';
+import { getStatoAycePOS } from './formula-seats';
+import { type Sent, sendOrder } from './sending-record';
+import { forgetTakeaway, takeawayFields } from './takeaway-values';
+
+/** While an order is on its way nothing is added to it. */
+export let isSending = false;
+
+/** Numbers the sendings. One that got no answer keeps its number, so that it counts once. */
+let number = 0;
+
+/** Sends what has been changed, and leaves the table. */
+export async function inviaComanda() {
+  const store = openStore();
+  if (!store || isSending || !(await maySend())) return;
+  works(true);
+  try {
+    const sent = await sendAll(store);
+    works(false);
+    forgetTakeaway();
+    entry._AYCE_POS_SESSION_KEY = '';
+    chiudiModaleComanda(true);
+    await print(sent);
+  } catch (error) {
+    works(false);
+    await tellWhyNot(error as Error);
+  }
+}
+
+function works(isAtWork: boolean) {
+  isSending = isAtWork;
+  field('presa-comanda').inert = isAtWork;
+  entryChanged();
+}
+
+/**
+ * An earlier try without an answer may have arrived after all, with what was in the cart then. What has been changed
+ * since is sent after it.
+ */
+async function sendAll(store: string): Promise<Sent[]> {
+  const sending = {
+    ...tableOfEntry(),
+    coperti: entry.COPERTI_ATTUALI,
+    carrello: entry.CARRELLO_COMANDA,
+    operatore: operatorName() || 'Cameriere',
+    opened,
+    formulas: isTakeawayEntry() ? [] : getStatoAycePOS().list,
+    customer: entry.ID_COMANDA_ATTUALE ? {} : takeawayFields(),
+  };
+  const sent = await sendOrder(store, sending, {
+    id: entry.ID_COMANDA_ATTUALE,
+    seen: storedOrder()?.id,
+    number,
+  });
+  number++;
+  if (sent.sending === sending) return [sent];
+  entry.ID_COMANDA_ATTUALE = sent.id;
+  compareWith(sent.sending);
+  return [sent, ...(await sendAll(store))];
+}
+
+/** What is printed fails by itself: the order is stored. */
+async function print(sent: Sent[]) {
+  for (const { added, sending, order } of sent)
+    if (added.length)
+      await smistaStampaFisica(added, sending.sala, sending.tavolo, order.operatore!, '', 'comanda').catch(
+        console.warn,
+      );
+}
+
+/** An empty order opens a free table, so that its guests may order from their phones. */
+async function maySend() {
+  if (entry.CARRELLO_COMANDA.length) return true;
+  if (!isTakeawayEntry() && !entry.ID_COMANDA_ATTUALE) {
+    const { TAVOLO_ATTUALE: table, COPERTI_ATTUALI: covers } = entry;
+    return showCustomConfirm(
+      spoken(
+        html`Vuoi aprire e attivare il Tavolo ${table} con ${covers} coperti (senza piatti) per abilitare l'ordine da QR Code ai clienti?`,
+        html`Open table ${table} with ${covers} covers (without dishes), so that the guests can order by QR code?`,
+      ),
+      spoken('Attiva Tavolo per QR Code 🔓', 'Open the table for QR code 🔓'),
+    );
+  }
+  showCustomAlert(
+    spoken(
+      html`Aggiungi dei piatti al carrello prima di inviare l'ordine.`,
+      html`Add dishes before you send the order.`,
+    ),
+    spoken('Carrello Vuoto', 'Nothing to send'),
+  );
+  return false;
+}
+
+function tellWhyNot(error: Error) {
+  if (error instanceof OutOfStock) return tellWhatIsShort(error);
+  if (error instanceof OrderIsClosed) {
+    beginAnew();
+    return showCustomAlert(
+      spoken(
+        html`Un collega ha chiuso il tavolo nel frattempo. Qui restano i piatti non ancora inviati: con INVIA aprono un nuovo ordine.`,
+        html`A colleague has closed the table meanwhile. What was not sent yet is still here: SEND opens a new order with it.`,
+      ),
+      spoken('Ordine Chiuso', 'Order closed'),
+    );
+  }
+  console.warn(error);
+  return showCustomAlert(
+    spoken(
+      html`Errore di connessione durante l'invio. Riprova.`,
+      html`No connection while sending. Try again.`,
+    ),
+    spoken('Errore di Rete', 'Network error'),
+    '❌',
+  );
+}
+
+const tellWhatIsShort = ({ dish, left }: OutOfStock) =>
+  left === null
+    ? showCustomAlert(
+        spoken(
+          html`Un collega ha appena esaurito la scorta di "${dish}". Rimuovilo dal carrello per poter inviare l'ordine.`,
+          html`A colleague has just sold the last "${dish}". Take it out to send the order.`,
+        ),
+        spoken('Prodotto Terminato!', 'Sold out!'),
+        '🛑',
+      )
+    : showCustomAlert(
+        spoken(
+          html`Troppo tardi! Sono rimaste solo ${left} porzioni di "${dish}". Riduci la quantità per inviare l'ordine.`,
+          html`Too late! Only ${left} portions of "${dish}" are left. Lower the number to send the order.`,
+        ),
+        spoken('Scorte Insufficienti', 'Not enough left'),
+        '⚠️',
+      );

@@ -1,0 +1,230 @@
+import { html, nothing, render } from 'lit-html';
+import { readSheet } from '../../allergens/sheet-record';
+import { operations } from '../../ground/operations';
+import { field, show, write } from '../../ground/page';
+import { inTime } from '../../ground/silence';
+import { CONFIG_MENU } from '../../menu/menu-record';
+import { varied } from '../../ordering/cart';
+import { ingredientsOf, partsOfNote } from '../../ordering/ingredients';
+import { sameExtras } from '../../ordering/lines';
+import { courseOf, type Extra, type OrderLine } from '../../ordering/order';
+import { spoken, spokenLabel } from '../../shell/dictionary';
+import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
+import { INCLUDED_DRINK } from './adding';
+import { entry, entryChanged } from './entry';
+
+const DIALOG = 'modal-variazioni-comanda';
+
+interface Ingredient {
+  nome: string;
+  stato: 'normale' | 'senza';
+  /** The dish is not made without it. */
+  essenziale: boolean;
+}
+
+/** How a line is to be prepared, by its given names, while the dialog is open. */
+export const variations = {
+  INDICE_RIGA_VARIAZIONI: null as number | null,
+  INGREDIENTI_TEMP: [] as Ingredient[],
+  EXTRA_TEMP: [] as (Extra & { scelto: boolean })[],
+};
+
+export const variationsSheet: Sheet = {
+  id: DIALOG,
+  heading: html`${spokenLabel('Variazioni:', 'Changes:')} <span id="variazioni-piatto"></span>`,
+  close: chiudiModaleVariazioni,
+  content: html`
+    <section class="stack">
+      <h3>${spokenLabel('Modifica Ingredienti Base', 'Ingredients')}</h3>
+      <p id="variazioni-attesa" class="muted">
+        ${spokenLabel('⏳ Estrazione ricetta in corso...', '⏳ Looking up the recipe...')}
+      </p>
+      <div id="variazioni-ingredienti"></div>
+    </section>
+    <section id="variazioni-blocco-extra" class="stack">
+      <h3>➕ ${spokenLabel('Aggiunte / Extra a pagamento', 'Paid extras')}</h3>
+      <div id="variazioni-extra" class="till-extras"></div>
+    </section>
+    <label class="field">
+      ${spokenLabel('Note libere (Cottura, intolleranze, ecc.)', 'Notes (how it is done, intolerances...)')}
+      <textarea
+        id="variazioni-note"
+        placeholder="Es. Ben cotta, tagliare a metà..."
+        data-english-placeholder="E.g. well done, cut in half..."
+      ></textarea>
+    </label>
+    <div class="toolbar">
+      <button type="button" class="btn" @click=${salvaVariazioniIntelligenti}>
+        💾 ${spokenLabel('Conferma Variazioni', 'Confirm')}
+      </button>
+    </div>
+  `,
+};
+
+/** Opens how a line is prepared: of a composed dish, its choices. */
+export function notaRigaCarrello(position: number) {
+  const line = entry.CARRELLO_COMANDA[position];
+  if (!line) return;
+  variations.INDICE_RIGA_VARIAZIONI = position;
+  const holders = CONFIG_MENU.value.flatMap((category) =>
+    category.prodotti
+      .filter(({ id_catalogo }) => id_catalogo === line.id)
+      .map((dish) => ({ dish, extra: category.extra ?? [] })),
+  );
+  const composed = holders.find(({ dish }) => dish.componibile?.attivo)?.dish.componibile;
+  if (composed)
+    return operations.apriCompositorePiattoPOS(
+      {
+        id: line.id,
+        nome: line.nome,
+        prezzo_base: line.prezzo_base,
+        uscita: courseOf(line),
+        is_ayce_item: line.is_ayce_item ?? false,
+        is_ayce_drink_inclusa: line.is_ayce_drink_inclusa ?? false,
+        ayce_partita: line.ayce_partita ?? null,
+        ayce_formula: line.ayce_formula ?? null,
+        componibile: composed,
+      },
+      position,
+    );
+
+  const { dish, extra = [] } = holders[0] ?? {};
+  write('variazioni-piatto', line.nome);
+  field('variazioni-note').value = line.noteLibere ?? remarksOf(line);
+  variations.EXTRA_TEMP = extra.map((one) => ({
+    ...one,
+    scelto: Boolean(line.extra_aggiunti?.some(({ nome }) => nome === one.nome)),
+  }));
+  show('variazioni-blocco-extra', extra.length > 0);
+  disegnaListaExtraVariazioni();
+  openSheet(DIALOG);
+  return loadIngredients(line, dish?.ingredienti_essenziali ?? []);
+}
+
+/** What a guest has written, who has one field for everything. */
+const remarksOf = ({ note }: OrderLine) =>
+  partsOfNote(note)
+    .remarks.filter((part) => part !== INCLUDED_DRINK)
+    .join(' | ');
+
+/**
+ * What has been left out already stands there from the start, and stays also where the recipe does not know it or cannot
+ * be read: somebody may be allergic to it.
+ */
+async function loadIngredients({ id, note }: OrderLine, essential: string[]) {
+  const removed = partsOfNote(note).removed.map((part) => part.slice('senza'.length).trim());
+  const known = removed.map((nome): Ingredient => ({ nome, stato: 'senza', essenziale: false }));
+  variations.INGREDIENTI_TEMP = known;
+  const isStillOpen = () => variations.INGREDIENTI_TEMP === known;
+  show('variazioni-attesa');
+  if (known.length) disegnaListaIngredientiVariazioni();
+  else render(nothing, field('variazioni-ingredienti'));
+  const sheet = await inTime(readSheet(id)).catch(console.warn);
+  if (!isStillOpen()) return;
+  const names = ingredientsOf(sheet ?? {});
+  variations.INGREDIENTI_TEMP = [
+    ...names.map(
+      (nome) =>
+        known.find((one) => one.nome === nome) ?? {
+          nome,
+          stato: 'normale' as const,
+          essenziale: essential.includes(nome),
+        },
+    ),
+    ...known.filter(({ nome }) => !names.includes(nome)),
+  ];
+  show('variazioni-attesa', false);
+  disegnaListaIngredientiVariazioni();
+}
+
+export function disegnaListaIngredientiVariazioni() {
+  const ingredients = variations.INGREDIENTI_TEMP;
+  const row = (ingredient: Ingredient, position: number) =>
+    ingredient.essenziale
+      ? nothing
+      : html`
+          <li>
+            ${ingredient.stato === 'senza' ? html`<s class="push">${ingredient.nome}</s>` : html`<span class="push">${ingredient.nome}</span>`}
+            <button
+              type="button"
+              class="btn btn-quiet till-without"
+              aria-pressed=${ingredient.stato === 'senza'}
+              @click=${() => cambiaStatoIngrediente(position, 'senza')}
+            >❌ ${spoken('Senza', 'Without')}</button>
+          </li>
+        `;
+  const none = spoken(
+    html`Nessun ingrediente specifico registrato in anagrafica.<br />Usa le note libere per le modifiche.`,
+    html`No ingredients are recorded for this dish.<br />Write changes into the notes.`,
+  );
+  const allEssential = spoken(
+    html`Tutti gli ingredienti base di questo piatto sono bloccati.<br />Usa lo spazio qui sotto per note speciali.`,
+    html`No ingredient of this dish can be left out.<br />Write special wishes below.`,
+  );
+  const isChoice = ingredients.some(({ essenziale }) => !essenziale);
+  render(
+    isChoice
+      ? html`<ul class="list">${ingredients.map(row)}</ul>`
+      : html`<p class="muted">${ingredients.length ? allEssential : none}</p>`,
+    field('variazioni-ingredienti'),
+  );
+}
+
+export function disegnaListaExtraVariazioni() {
+  render(
+    variations.EXTRA_TEMP.map(
+      ({ nome, prezzo, scelto }, position) => html`
+        <button type="button" class="btn btn-quiet" aria-pressed=${scelto} @click=${() => toggleExtraVariazione(position)}>
+          ${scelto ? '✔️' : '➕'} ${nome} ${prezzo > 0 ? `(+€${prezzo.toFixed(2)})` : nothing}
+        </button>
+      `,
+    ),
+    field('variazioni-extra'),
+  );
+}
+
+export function cambiaStatoIngrediente(position: number, state: 'senza') {
+  const ingredient = variations.INGREDIENTI_TEMP[position]!;
+  ingredient.stato = ingredient.stato === state ? 'normale' : state;
+  disegnaListaIngredientiVariazioni();
+}
+
+export function toggleExtraVariazione(position: number) {
+  const extra = variations.EXTRA_TEMP[position]!;
+  extra.scelto = !extra.scelto;
+  disegnaListaExtraVariazioni();
+}
+
+export function chiudiModaleVariazioni() {
+  closeSheet(DIALOG);
+}
+
+/** Lets one portion of the line be prepared as the dialog says. */
+export function salvaVariazioniIntelligenti() {
+  const line = entry.CARRELLO_COMANDA[variations.INDICE_RIGA_VARIAZIONI ?? -1];
+  if (!line) return;
+  const removed = variations.INGREDIENTI_TEMP.filter(({ stato }) => stato === 'senza').map(
+    ({ nome }) => nome,
+  );
+  const extra_aggiunti = variations.EXTRA_TEMP.filter(({ scelto }) => scelto).map(
+    ({ id_catalogo, nome, prezzo }): Extra => ({ id_catalogo, nome, prezzo }),
+  );
+  const noteLibere = field('variazioni-note').value.trim();
+  const note = [...removed.map((nome) => `Senza ${nome}`), noteLibere].filter(Boolean).join(' | ');
+  const prezzo = extra_aggiunti.reduce((sum, extra) => sum + extra.prezzo, line.prezzo_base);
+  const isChanged =
+    note !== line.note || prezzo !== line.prezzo || !sameExtras(extra_aggiunti, line.extra_aggiunti);
+  if (isChanged) {
+    const variazioniMap = Object.fromEntries(removed.map((nome) => [nome, 'senza' as const]));
+    entry.CARRELLO_COMANDA = varied(entry.CARRELLO_COMANDA, line, {
+      note,
+      noteLibere,
+      variazioniMap,
+      extra_aggiunti,
+      prezzo,
+      prezzo_base: line.prezzo_base,
+    });
+  }
+  chiudiModaleVariazioni();
+  if (isChanged) entryChanged();
+}
