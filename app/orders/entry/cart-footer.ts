@@ -84,7 +84,7 @@ function pickUp(waiting: CourseMap) {
 function send(isOpen: boolean) {
   const name = isOpen ? spoken('🔄 AGGIORNA', '🔄 UPDATE') : spoken('🚀 INVIA', '🚀 SEND');
   return html`
-    <button type="button" class="btn till-send" aria-busy=${isSending ? 'true' : nothing} ?disabled=${isSending} @click=${inviaComanda}>
+    <button type="button" class="btn" aria-busy=${isSending ? 'true' : nothing} ?disabled=${isSending} @click=${inviaComanda}>
       ${isSending ? spoken('⏳ INVIO IN CORSO...', '⏳ SENDING...') : name}
     </button>
   `;

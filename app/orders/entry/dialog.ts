@@ -25,7 +25,7 @@ export const drawEntryDialog = () =>
           </button>
           <h2 id="comanda-titolo"></h2>
           <button id="comanda-coperti" type="button" class="btn btn-quiet" @click=${cambiaCopertiComanda}>
-            👥 <span class="covers-word">${spokenLabel('Coperti:', 'Covers:')}</span> <b id="comanda-coperti-numero"></b>
+            👥 ${spokenLabel('Coperti:', 'Covers:')} <b id="comanda-coperti-numero"></b>
           </button>
           <span id="comanda-orologio" class="chip">⏱️ <span id="comanda-minuti"></span></span>
         </header>
