@@ -179,9 +179,16 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await expect(office.locator('#global-laundry-items')).toContainText('Torcioni Cucina');
   await hub.selectOption('Centro');
   await expect(hub).toHaveClass(/just-saved/);
-  await office.locator('#global-laundry-item').fill('Accappatoi');
+  const item = office.locator('#global-laundry-item');
+  await item.fill('Accappatoi');
+  server.freeze();
   await office.locator('#btn-add-laundry-item').click();
+  // The next one is being typed while the first is on its way.
+  await item.fill('Tappetini');
+  server.thaw();
   await expect(office.locator('#global-laundry-items li')).toHaveCount(5);
+  await expect(office.locator('#btn-add-laundry-item')).toBeEnabled();
+  await expect(item).toHaveValue('Tappetini');
   expect(await backstage.read('system_control/config')).toMatchObject({
     lavanderia_globale: { main_hub: 'Centro', destinations: ['Lavanderia Esterna'] },
   });

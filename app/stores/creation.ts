@@ -56,7 +56,8 @@ export async function addNewLocale() {
 
 async function welcome(name: string, type: StoreType) {
   await showCustomAlert(html`✅ ${KINDS[type]()} '${name}' ${text('js_creato')}`, text('js_successo'), '🎉');
-  field('new-locale-name').value = '';
+  const typed = field('new-locale-name');
+  if (typed.value.trim() === name) typed.value = '';
   // The next one can be typed and created while the list is on its way.
   loadAdminLocalesList();
 }

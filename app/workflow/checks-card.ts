@@ -108,10 +108,11 @@ export async function addLocaleCheckitem() {
   if (!check.text) return showCustomAlert(text('js_check_req_nome'), text('js_dati_mancanti'));
   const phase = field('loc-check-phase').value;
   const adding = (lists: Checklists) => ({ ...lists, [phase]: [...(lists[phase] ?? []), check] });
-  if (!(await saveChecklistToDB(adding, 'btn-add-check'))) return;
-  typed.value = '';
-  typed.focus();
-  refill('loc-check-type', typeOptions(), 'standard');
+  await saveChecklistToDB(adding, 'btn-add-check', () => {
+    typed.value = '';
+    typed.focus();
+    refill('loc-check-type', typeOptions(), 'standard');
+  });
 }
 
 /** Deletes a check, after a question. Meanwhile it may have moved, or somebody else may have deleted it. */
@@ -129,6 +130,7 @@ export async function deleteChecklistItem(phase: string, position: number) {
 export async function saveChecklistToDB(
   change: (lists: Checklists) => Checklists = () => CONFIG_CHECKLISTS.value,
   button?: string,
+  empty?: () => void,
 ) {
   const store = openStore();
   if (!store) return false;
@@ -139,6 +141,7 @@ export async function saveChecklistToDB(
   return save({
     button,
     says: '⏳',
+    empty,
     write: () => changeChecklists(store, state.CURRENT_LOCALE_TYPE, change),
     failed: (error) => showFailure(text('js_check_err_salva'), error, text('js_errore_db')),
   });

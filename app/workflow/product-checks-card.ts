@@ -135,8 +135,9 @@ export async function addProductItem() {
     if (stored.items.some((other) => isSame(other, item))) return checks;
     return { ...checks, [phase]: { ...stored, items: [...stored.items, item] } };
   };
-  if (!(await saveProductDB(adding, 'btn-add-product'))) return;
-  for (const id of ['prod-new-select', 'prod-new-category', 'prod-new-loc']) field(id).value = '';
+  await saveProductDB(adding, 'btn-add-product', () => {
+    for (const id of ['prod-new-select', 'prod-new-category', 'prod-new-loc']) field(id).value = '';
+  });
 }
 
 /** What the form describes. A product stands where it is sold, unless something else is typed. */
@@ -202,11 +203,13 @@ export async function saveProductGlobalSettings() {
 export async function saveProductDB(
   change: (checks: ProductChecks) => ProductChecks = () => CONFIG_PRODUCTS.value,
   button?: string,
+  empty?: () => void,
 ) {
   const store = openStore();
   if (!store || !productConfigLoaded.value) return false;
   return save({
     button,
+    empty,
     write: () => changeProductChecks(store, change),
     failed: (error) => showFailure(text('js_errore'), error, text('js_errore_salvataggio')),
   });

@@ -147,7 +147,9 @@ async function add(list: List, input: string, button: string) {
   const name = field(input).value.trim();
   if (!name) return;
   const adding = (catalogue: LinenCatalogue) => ({ ...catalogue, [list]: [...catalogue[list], name] });
-  if (await saveGlobalLaundryCatalog(adding, button)) field(input).value = '';
+  await saveGlobalLaundryCatalog(adding, button, () => {
+    field(input).value = '';
+  });
 }
 
 export const removeGlobalLaundryItem = (position: number) =>
@@ -176,9 +178,11 @@ async function hubChosen() {
 export async function saveGlobalLaundryCatalog(
   change: (catalogue: LinenCatalogue) => LinenCatalogue = () => GLOBAL_LAUNDRY_CATALOG,
   button?: string,
+  empty?: () => void,
 ) {
   const saved = await save({
     button,
+    empty,
     write: () => changeCatalogue(change),
     failed: (error) => showFailure(spoken('Errore di rete: ', 'Network error: '), error, text('js_errore')),
   });

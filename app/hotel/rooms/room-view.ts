@@ -120,6 +120,7 @@ async function change(
 /** One after the other: the list is followed elsewhere in the page, and knows the room's news once they were read. */
 async function showNews(room: string, isTypedOn: ReturnType<typeof fromNowOn>) {
   if (openStore() === room) await loadRoomsGrid(isTypedOn);
+  else await readBooking(room).catch(console.warn);
   operations.loadLocalesForSelection(true);
 }
 
