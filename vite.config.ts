@@ -38,7 +38,8 @@ function release(): Plugin {
       files = [...Object.keys(bundle), ...readdirSync('app/public')].sort();
     },
     async closeBundle() {
-      removeFilesExcept([...files, ...lastRelease(files)]);
+      const all = [...files, ...(await buildGuestPage())].sort();
+      removeFilesExcept([...all, ...lastRelease(all)]);
       await buildWorker(files);
     },
   };
@@ -59,6 +60,26 @@ function removeFilesExcept(wanted: string[]) {
     const path = `${entry.parentPath}/${entry.name}`;
     if (entry.isFile() && !wanted.includes(path.slice(PAGES.length + 1))) rmSync(path);
   }
+}
+
+/** By itself, so that a guest's phone loads nothing that only the staff need, and no staff device keeps it. */
+async function buildGuestPage(): Promise<string[]> {
+  const built = await build({
+    configFile: false,
+    root: 'app',
+    publicDir: false,
+    logLevel: 'warn',
+    build: {
+      outDir: `../${PAGES}`,
+      emptyOutDir: false,
+      target: 'es2022',
+      chunkSizeWarningLimit: 600,
+      rolldownOptions: { input: 'app/menu_digitale.html' },
+    },
+  });
+  return [built]
+    .flat()
+    .flatMap((part) => ('output' in part ? part.output.map(({ fileName }) => fileName) : []));
 }
 
 async function buildWorker(files: string[]) {

@@ -7,7 +7,7 @@ import italian from './translation/it.json';
 const files = readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' });
 const read = (file: string) => readFileSync(`${import.meta.dirname}/${file}`, 'utf8');
 const source = files
-  .filter((file) => file === 'index.html' || /(?<!\.test)\.ts$/.test(file))
+  .filter((file) => /^\w+\.html$/.test(file) || /(?<!\.test)\.ts$/.test(file))
   .map(read)
   .join('\n');
 const sheets = files.filter((file) => file.endsWith('.css'));

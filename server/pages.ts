@@ -56,6 +56,10 @@ type Encoding = 'br' | 'gzip' | 'identity';
  */
 export function pages(folder: string): Service {
   const all = new Map(readFolder(folder).map((name) => [`/${name}`, readPage(folder, name)]));
+  for (const [address, page] of [...all]) {
+    // The codes on the tables name the guests' page without its ending.
+    if (address.endsWith('.html')) all.set(address.slice(0, -'.html'.length), page);
+  }
   const start = all.get('/index.html');
   if (start) all.set('/', start);
 

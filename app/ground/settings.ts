@@ -23,7 +23,8 @@ export interface Settings {
 
 const KEPT = 'zelu_settings';
 
-async function ask(): Promise<Settings> {
+/** The settings of this installation, from its own host. */
+export async function readSettings(): Promise<Settings> {
   const settings = await read('/deployment.json');
   // A project's hosting may describe it by itself, where the web app is linked to it.
   return { ...settings, project: settings.project ?? (await read('/__/firebase/init.json')) };
@@ -36,12 +37,12 @@ async function read(address: string) {
 }
 
 /**
- * The settings of this installation, from its own host. A device that has been here before starts at once with
- * those of last time, since a cold room answers slowly or not at all; when they have changed, it starts again.
+ * The settings for the staff's page. A device that has been here before starts at once with those of last time, since a
+ * cold room answers slowly or not at all; when they have changed, it starts again.
  */
 export async function loadSettings(): Promise<Settings> {
   const kept = localStorage.getItem(KEPT);
-  const fresh = ask().then((settings) => {
+  const fresh = readSettings().then((settings) => {
     const text = JSON.stringify(settings);
     localStorage.setItem(KEPT, text);
     if (kept && kept !== text) location.reload();

@@ -7,16 +7,16 @@ interface Recipe {
 
 /**
  * What a dish is made of, by the names under which staff and guests leave something out: its components, else its list of
- * ingredients without what stands in brackets.
+ * ingredients without what stands in brackets. Pieces of that list that are shorter than `shortest` are no ingredients.
  */
-export function ingredientsOf({ componenti_ricetta, ingredienti }: Recipe): string[] {
+export function ingredientsOf({ componenti_ricetta, ingredienti }: Recipe, shortest = 3): string[] {
   const names = componenti_ricetta?.length
     ? componenti_ricetta.flatMap(({ nome }) => asLine(nome) || [])
     : (ingredienti ?? '')
         .replace(/\([^)]*\)/g, '')
         .split(',')
         .map((piece) => piece.trim())
-        .filter((piece) => piece.length > 2)
+        .filter((piece) => piece.length >= shortest)
         .map((piece) => piece[0]!.toUpperCase() + piece.slice(1));
   return [...new Set(names)];
 }

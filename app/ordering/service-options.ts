@@ -1,4 +1,4 @@
-import { asLine, asNumber, settle } from '../ground/stored';
+import { asLine, asNumber, asText, settle } from '../ground/stored';
 
 /** How a store serves its tables, and what its guests may do from their phones. */
 export interface ServiceOptions {
@@ -27,7 +27,14 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
     timeout: asNumber,
     costo_coperto: asNumber,
     stripe_pk: asLine,
-    torna_sito_url: asLine,
+    torna_sito_url: asText,
   });
   return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== null));
 }
+
+/** What a guest pays for the cover. */
+export const coverCharge = ({ costo_coperto = 0 }: Partial<ServiceOptions>) => Math.max(0, costo_coperto);
+
+/** Whether guests can pay online. */
+export const takesOnlinePayment = ({ pay_stripe, stripe_pk }: Partial<ServiceOptions>) =>
+  Boolean(pay_stripe && stripe_pk);

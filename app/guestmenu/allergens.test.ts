@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { entryOf, holdsExcluded } from './allergens';
+
+test('A sheet tells its allergens by its words and by what is ticked', () => {
+  const cases: [sheet: Record<string, unknown>, ingredients: string, allergens: string, traces: string][] = [
+    [
+      { ingredienti: 'Farina, acqua, sale, uova, mascarpone' },
+      'Farina,Acqua,Sale,Uova,Mascarpone',
+      'Latte,Uova',
+      '',
+    ],
+    [{ ingredienti: 'Pasta (uova), pomodoro' }, 'Pasta,Pomodoro', '', ''],
+    [{ ingredienti: 'Granaglie, burrata' }, 'Granaglie,Burrata', 'Latte', ''],
+    [
+      { ingredienti: 'Farina', allergeni_list: ['🌾 Gluten/Cereals'], tracce: 'glutine, soia' },
+      'Farina',
+      'Glutine',
+      'Soia',
+    ],
+    [{ tracce: 'Può contenere tracce di: senape, lupini' }, '', '', 'Senape,Lupini'],
+    [
+      { componenti_ricetta: [{ nome: ' Uova ' }, null, { nome: 'Grana' }, {}], ingredienti: 'Soia' },
+      'Uova,Grana',
+      'Uova,Latte',
+      '',
+    ],
+    [{ ingredienti: 5, componenti_ricetta: 'x', tracce: [] }, '', '', ''],
+  ];
+  for (const [sheet, ...expected] of cases) {
+    const { ingredienti, allergeni, tracce } = entryOf(sheet);
+    expect([ingredienti, allergeni, tracce].map(String), JSON.stringify(sheet)).toEqual(expected);
+  }
+});
+
+test('What may be there in traces is hidden too', () => {
+  const bread = entryOf({ ingredienti: 'Frumento', tracce: 'sesamo' });
+  expect(holdsExcluded(bread, new Set(['Sesamo']))).toBe(true);
+  expect(holdsExcluded(bread, new Set(['Latte']))).toBe(false);
+});

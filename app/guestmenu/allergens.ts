@@ -1,0 +1,118 @@
+import { type AllergenId, allergensIn } from '../allergens/eu-allergens';
+import { asLine, asMap, asStory, asTexts } from '../ground/stored';
+import { ingredientsOf } from '../ordering/ingredients';
+
+/** What guests can exclude, the allergen of the sheets that it is, and the words of a recipe that tell of it. */
+const TABLE = [
+  [
+    'Glutine',
+    'glutine',
+    '🌾 Glutine',
+    'glutine, grano, frumento, orzo, farro, segale, avena, kamut, cereali',
+  ],
+  [
+    'Latte',
+    'latte',
+    '🥛 Latte / Lattosio',
+    'latte, lattosio, formaggio, mozzarella, burro, panna, yogurt, ricotta, grana, parmigiano, pecorino, scamorza, gorgonzola, mascarpone, caseina',
+  ],
+  ['Uova', 'uova', '🥚 Uova', 'uova, uovo, albume, tuorlo, maionese'],
+  [
+    'Pesce',
+    'pesce',
+    '🐟 Pesce',
+    'pesce, tonno, salmone, acciughe, alici, merluzzo, branzino, orata, spada, baccala',
+  ],
+  [
+    'Crostacei',
+    'crostacei',
+    '🦐 Crostacei',
+    'crostacei, gamberi, gamberetti, scampi, aragosta, astice, granchio, mazzancolle',
+  ],
+  [
+    'Molluschi',
+    'molluschi',
+    '🐙 Molluschi',
+    'molluschi, cozze, vongole, calamari, polpo, seppie, seppia, totani, ostriche',
+  ],
+  [
+    'Frutta a guscio',
+    'frutta_guscio',
+    '🌰 Frutta a guscio',
+    'guscio, noci, nocciole, mandorle, pistacchi, pistacchio, pinoli, anacardi',
+  ],
+  ['Arachidi', 'arachidi', '🥜 Arachidi', 'arachidi, arachide, peanuts'],
+  ['Soia', 'soia', '🌱 Soia', 'soia, edamame, tofu'],
+  ['Sedano', 'sedano', '🥬 Sedano', 'sedano'],
+  ['Senape', 'senape', '🌭 Senape', 'senape'],
+  ['Sesamo', 'sesamo', '🥯 Sesamo', 'sesamo'],
+  ['Solfiti', 'solfiti', '🍷 Solfiti', 'solfiti, anidride solforosa, vino'],
+  ['Lupini', 'lupini', '🌼 Lupini', 'lupini, lupino'],
+] as const satisfies [key: string, official: AllergenId, label: string, words: string][];
+
+export type AllergenKey = (typeof TABLE)[number][0];
+
+export const DEFINIZIONE_ALLERGENI = TABLE.map(([key, official, label, words]) => ({
+  key,
+  official,
+  label,
+  words: words.split(', '),
+}));
+
+/** What guests learn of a dish from its allergen sheet. */
+export interface SheetEntry {
+  ingredienti: string[];
+  allergeni: AllergenKey[];
+  /** What it may hold in traces, beside its allergens. */
+  tracce: AllergenKey[];
+}
+
+/** What a dish holds whose sheet nobody has written: nothing that is known. */
+export const NO_SHEET: SheetEntry = { ingredienti: [], allergeni: [], tracce: [] };
+
+function meantBy(text: string): AllergenKey[] {
+  const words = text.toLowerCase();
+  return DEFINIZIONE_ALLERGENI.filter(
+    ({ key, words: known }) => words === key.toLowerCase() || known.some((word) => words.includes(word)),
+  ).map(({ key }) => key);
+}
+
+const once = <T>(values: T[]) => [...new Set(values)];
+
+/** The allergens and traces that the words of a sheet tell of, in the order in which they do. */
+export function normalizzaAllergeniDaDB(components: string[], ingredients: string, traces: string) {
+  const allergeni = once([...components, ingredients].flatMap(meantBy));
+  const tracce = once(traces.split(',').flatMap(meantBy)).filter((key) => !allergeni.includes(key));
+  return { allergeni, tracce };
+}
+
+/** A stored sheet as the guests see it. What head office has ticked counts beside what the words tell. */
+export function entryOf(sheet: Record<string, unknown>): SheetEntry {
+  const components = componentsIn(sheet.componenti_ricetta);
+  const recipe = { componenti_ricetta: components, ingredienti: asStory(sheet.ingredienti) };
+  const ingredienti = ingredientsOf(recipe, 2);
+  const found = normalizzaAllergeniDaDB(
+    components.length ? ingredienti : [],
+    ingredienti.join(', '),
+    asStory(sheet.tracce) ?? '',
+  );
+  const ticked = allergensIn(asTexts(sheet.allergeni_list));
+  const allergeni = once([
+    ...found.allergeni,
+    ...DEFINIZIONE_ALLERGENI.filter(({ official }) => ticked.has(official)).map(({ key }) => key),
+  ]);
+  return { ingredienti, allergeni, tracce: found.tracce.filter((key) => !allergeni.includes(key)) };
+}
+
+const componentsIn = (stored: unknown) =>
+  [stored].flat().flatMap((component) => {
+    const nome = asLine(asMap<{ nome: unknown }>(component)?.nome)?.trim();
+    return nome ? [{ nome }] : [];
+  });
+
+/** Whether a dish holds something that the guest does not eat, be it in traces. */
+export const holdsExcluded = ({ allergeni, tracce }: SheetEntry, excluded: ReadonlySet<AllergenKey>) =>
+  [...allergeni, ...tracce].some((key) => excluded.has(key));
+
+export const labelOf = (key: AllergenKey) =>
+  DEFINIZIONE_ALLERGENI.find((definition) => definition.key === key)!.label;

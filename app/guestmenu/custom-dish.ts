@@ -1,0 +1,110 @@
+import {
+  type Choice,
+  type ComposedDish,
+  calcolaPrezzoComponibile,
+  extrasOfChoices,
+} from '../ordering/composed';
+import { joins } from '../ordering/lines';
+import { type Category, type Dish, stockOf } from '../ordering/menu';
+import type { Extra, OrderLine } from '../ordering/order';
+
+/** A dish that the guest is putting together. It stays as it was when its sheet opened, whatever the menu becomes. */
+export interface CustomDish
+  extends Required<
+    Pick<
+      OrderLine,
+      | 'id'
+      | 'nome'
+      | 'prezzo_base'
+      | 'is_ayce_item'
+      | 'is_ayce_drink_inclusa'
+      | 'ayce_partita'
+      | 'ayce_formula'
+    >
+  > {
+  idxCat: number;
+  idxProd: number;
+  scorta_limite: number | null;
+  /** The ingredients that can be left out, and those that are, in the order in which they were marked. */
+  removable: string[];
+  senzaSet: Set<string>;
+  /** What the category offers beside, and the places there of what was chosen. */
+  extraList: Extra[];
+  extraSet: Set<number>;
+  componibile: ComposedDish | null;
+  compSelected: Choice[];
+}
+
+/** Begins a dish anew. In a formula it costs nothing itself. */
+export function beginDish(
+  dish: Dish,
+  category: Category,
+  isInFormula: boolean,
+  ingredients: string[],
+): Omit<CustomDish, 'idxCat' | 'idxProd'> {
+  const isDrink = isInFormula && dish.tipo_ayce === 'bibita';
+  return {
+    id: dish.id_catalogo,
+    nome: dish.nome,
+    prezzo_base: isInFormula ? 0 : dish.prezzo,
+    is_ayce_item: isInFormula && !isDrink,
+    is_ayce_drink_inclusa: isDrink,
+    ayce_partita: isInFormula ? category.partita : null,
+    ayce_formula: isInFormula ? category.nome : null,
+    scorta_limite: stockOf(dish),
+    removable: ingredients.filter((name) => !dish.ingredienti_essenziali?.includes(name)),
+    senzaSet: new Set(),
+    extraList: category.extra ?? [],
+    extraSet: new Set(),
+    componibile: dish.componibile?.attivo ? structuredClone(dish.componibile) : null,
+    compSelected: [],
+  };
+}
+
+const chosenExtras = ({ extraList, extraSet }: CustomDish): Extra[] =>
+  [...extraSet].map((place) => {
+    const { id_catalogo, nome, prezzo } = extraList[place]!;
+    return { id_catalogo, nome, prezzo };
+  });
+
+/** What one portion costs as it is now. */
+export const unitPrice = (dish: CustomDish) =>
+  chosenExtras(dish).reduce(
+    (sum, { prezzo }) => sum + prezzo,
+    calcolaPrezzoComponibile(dish.prezzo_base, dish.componibile, dish.compSelected).totale,
+  );
+
+/** One portion, as the cart and the order have it. */
+export function lineOf(dish: CustomDish, typedNote: string): OrderLine {
+  const { componibile, compSelected, senzaSet, is_ayce_drink_inclusa } = dish;
+  const note = [
+    ...(is_ayce_drink_inclusa ? ['Bevanda inclusa 1° giro'] : []),
+    ...[...senzaSet].map((ingredient) => `Senza ${ingredient}`),
+    ...(typedNote.trim() ? [typedNote.trim()] : []),
+  ].join(' | ');
+  return {
+    id: dish.id,
+    nome: dish.nome,
+    prezzo_base: dish.prezzo_base,
+    prezzo: unitPrice(dish),
+    qty: 1,
+    note,
+    extra_aggiunti: [
+      ...(componibile ? extrasOfChoices(componibile, compSelected) : []),
+      ...chosenExtras(dish),
+    ],
+    uscita: 1,
+    is_ayce_item: dish.is_ayce_item,
+    is_ayce_drink_inclusa,
+    ayce_partita: dish.ayce_partita,
+    ayce_formula: dish.ayce_formula,
+  };
+}
+
+/** Puts a portion into a cart: to the first line that is just like it, or at the end. */
+export function withOneMore(cart: OrderLine[], portion: OrderLine): OrderLine[] {
+  const like = cart.findIndex((line) => joins(portion, line));
+  return like < 0
+    ? [...cart, portion]
+    : cart.map((line, place) => (place === like ? { ...line, qty: line.qty + 1 } : line));
+}

@@ -1,0 +1,212 @@
+import { html, nothing, render } from 'lit-html';
+import { field, hide, show, write } from '../ground/page';
+import {
+  type ChoiceGroup,
+  type ComposedDish,
+  chosenIn,
+  isChosen,
+  limitReached,
+  withOption,
+} from '../ordering/composed';
+import { isFormula } from '../ordering/menu';
+import { labelOf } from './allergens';
+import { beginDish, type CustomDish, lineOf, unitPrice, withOneMore } from './custom-dish';
+import { redraw } from './drawing';
+import { getStatoAyceTavolo } from './formulas';
+import { canOpen, isFull, isInStock, tellDrinksFull, tellRoundFull } from './limits';
+import { COLOURS, mostraAvvisoZelu } from './notice';
+import { isExcluded, isSelfOrdered, sheetOf } from './offer';
+import { page } from './state';
+import { amount, euro } from './texts';
+
+/** Opens a dish, so that the guest says how it is wanted. It comes into the cart from there alone. */
+export function apriPersonalizzaPiatto(idxCat: number, idxProd: number) {
+  const category = page.MD_MENU[idxCat];
+  const product = category?.prodotti[idxProd];
+  if (!category || !product || !isSelfOrdered(category)) return;
+  const formula = isFormula(category) ? getStatoAyceTavolo().byNome.get(category.nome) : undefined;
+  const dish = {
+    ...beginDish(product, category, Boolean(formula), sheetOf(product.id_catalogo).ingredienti),
+    idxCat,
+    idxProd,
+  };
+  if (formula && !canOpen(formula, dish)) return;
+  page.TEMP_CUSTOM_ITEM = dish;
+  write('cust-dish-title', `${dish.componibile ? '🧩 ' : ''}${dish.nome}`);
+  renderCorpoModaleCustomize();
+  field('cust-note-libere').value = '';
+  show('md-modal-customize');
+  field('cust-modal-body').scrollTop = 0;
+  field('cust-dish-title').focus();
+}
+
+export const chiudiModaleCustomize = () => hide('md-modal-customize');
+
+export function renderCorpoModaleCustomize() {
+  const dish = page.TEMP_CUSTOM_ITEM;
+  if (!dish) return;
+  render(
+    html`
+      ${dish.componibile ? choices(dish, dish.componibile) : nothing}
+      ${
+        dish.removable.length
+          ? optionList('Vuoi togliere qualche ingrediente?', dish.removable, (ingredient) => {
+              const isOut = dish.senzaSet.has(ingredient);
+              return html`
+                <button class="option ${isOut ? 'option-out' : ''}" type="button" aria-pressed=${isOut}
+                  @click=${() => toggleSenzaCust(ingredient)}>${isOut ? `❌ Senza ${ingredient}` : ingredient}</button>
+              `;
+            })
+          : nothing
+      }
+      ${
+        dish.extraList.length
+          ? optionList('Aggiunte e Varianti disponibili:', dish.extraList, ({ nome, prezzo }, place) =>
+              option(nome, prezzo, dish.extraSet.has(place), () => toggleExtraCust(place)),
+            )
+          : nothing
+      }
+      <label class="note-field">
+        <span>Note aggiuntive per la cucina (opzionale):</span>
+        <input id="cust-note-libere" type="text" maxlength="300" autocomplete="off" enterkeyhint="done"
+          placeholder="Es. Ben cotta, tagliata a spicchi..." />
+      </label>
+    `,
+    field('cust-modal-body'),
+  );
+  aggiornaBottonePrezzoCustomize();
+}
+
+export function aggiornaBottonePrezzoCustomize() {
+  if (page.TEMP_CUSTOM_ITEM)
+    write('btn-confirm-customize', `➕ Aggiungi all'Ordine (${euro(unitPrice(page.TEMP_CUSTOM_ITEM))})`);
+}
+
+const optionList = <T>(title: string, offered: T[], draw: (offer: T, place: number) => unknown) => html`
+  <section class="options"><h3>${title}</h3><div class="option-list">${offered.map(draw)}</div></section>
+`;
+
+const option = (
+  name: string,
+  price: number,
+  isChosen: boolean,
+  toggle: () => void,
+  icons = '',
+  isDim = false,
+) => html`
+  <button class="option ${isDim ? 'option-dim' : ''}" type="button" aria-pressed=${isChosen} @click=${toggle}>
+    ${isChosen ? '✔️' : '➕'} ${name} ${icons} ${price > 0 ? `(+€${amount(price)})` : ''}
+  </button>
+`;
+
+function choices({ compSelected }: CustomDish, dish: ComposedDish) {
+  const { max_inclusi: included, prezzo_extra_oltre: beyond } = dish;
+  const more = compSelected.length - included;
+  return html`
+    <p class="choice-count">
+      <strong>🧩 Scelti: ${Math.min(compSelected.length, included)} / ${included} inclusi${more > 0 ? ` (+${more} extra)` : ''}</strong>
+      <span>${beyond > 0 ? `Oltre ${included}: +€${amount(beyond)} cad.` : `Max ${included} scelte`}</span>
+    </p>
+    ${dish.gruppi.map((group, place) => choiceGroup(dish, group, place))}
+  `;
+}
+
+function choiceGroup(dish: ComposedDish, group: ChoiceGroup, place: number) {
+  const { compSelected } = page.TEMP_CUSTOM_ITEM!;
+  const offered = group.opzioni
+    .map((option, position) => ({ option, position }))
+    .filter(({ option }) => !isExcluded(option.id_catalogo));
+  if (!offered.length) return nothing;
+  const limit = group.max_scelte;
+  const title =
+    limit > 0 ? `${group.nome} (Max ${limit} • ${chosenIn(compSelected, group)}/${limit})` : group.nome;
+  return optionList(title, offered, ({ option: { id_catalogo, nome, supplemento }, position }) => {
+    const isTaken = isChosen(compSelected, group, group.opzioni[position]!);
+    return option(
+      nome,
+      supplemento,
+      isTaken,
+      () => toggleComponibileCust(place, position),
+      iconsOf(id_catalogo),
+      !isTaken && limitReached(dish, compSelected, group) !== undefined,
+    );
+  });
+}
+
+const iconsOf = (id: string) =>
+  sheetOf(id)
+    .allergeni.map((key) => labelOf(key).split(' ')[0])
+    .join('');
+
+export function toggleComponibileCust(groupPlace: number, optionPlace: number) {
+  const dish = page.TEMP_CUSTOM_ITEM;
+  const group = dish?.componibile?.gruppi[groupPlace];
+  const option = group?.opzioni[optionPlace];
+  if (!dish?.componibile || !group || !option) return;
+  const limit =
+    !isChosen(dish.compSelected, group, option) && limitReached(dish.componibile, dish.compSelected, group);
+  if (limit) return tellLimit(limit, dish.componibile, group);
+  dish.compSelected = withOption(dish.compSelected, group, option);
+  renderCorpoModaleCustomize();
+}
+
+function tellLimit(
+  limit: 'group' | 'dish',
+  { max_inclusi }: ComposedDish,
+  { nome, max_scelte }: ChoiceGroup,
+) {
+  if (limit === 'group')
+    mostraAvvisoZelu(
+      html`Puoi scegliere al massimo <strong>${max_scelte}</strong> ${max_scelte === 1 ? 'opzione' : 'opzioni'} nella sezione <strong>${nome}</strong>.`,
+      'Limite Sezione',
+      '⚠️',
+      COLOURS.limit,
+    );
+  else
+    mostraAvvisoZelu(
+      html`Hai già selezionato tutti i <strong>${max_inclusi} ingredienti</strong> inclusi in questo piatto.`,
+      'Limite Ingredienti',
+      '🧩',
+      COLOURS.staff,
+    );
+}
+
+const toggle = <T>(chosen: Set<T> | undefined, value: T) => {
+  if (!chosen?.delete(value)) chosen?.add(value);
+  renderCorpoModaleCustomize();
+};
+
+export const toggleSenzaCust = (ingredient: string) => toggle(page.TEMP_CUSTOM_ITEM?.senzaSet, ingredient);
+export const toggleExtraCust = (place: number) => toggle(page.TEMP_CUSTOM_ITEM?.extraSet, place);
+
+/** Puts the dish into the cart as it is now, if there is room for it. */
+export function confermaAggiuntaPersonalizzata() {
+  const dish = page.TEMP_CUSTOM_ITEM;
+  if (!dish || lacksChoices(dish) || !fitsFormula(dish) || !isInStock(dish.id, dish.scorta_limite)) return;
+  page.SELF_CART = withOneMore(page.SELF_CART, lineOf(dish, field('cust-note-libere').value));
+  chiudiModaleCustomize();
+  redraw('cart bar', 'menu');
+}
+
+function lacksChoices({ componibile, compSelected }: CustomDish): boolean {
+  const least = componibile?.min_obbligatori ?? 0;
+  if (compSelected.length >= least) return false;
+  mostraAvvisoZelu(
+    html`Seleziona almeno <strong>${least} ${least === 1 ? 'ingrediente' : 'ingredienti'}</strong> per comporre questo piatto.`,
+    'Scelta Incompleta',
+    '🧩',
+    COLOURS.staff,
+  );
+  return true;
+}
+
+function fitsFormula(dish: CustomDish): boolean {
+  if (!dish.ayce_formula) return true;
+  const formula = getStatoAyceTavolo().byNome.get(dish.ayce_formula);
+  if (!formula || formula.postiEffettivi <= 0) return false;
+  if (!isFull(formula, dish)) return true;
+  chiudiModaleCustomize();
+  if (dish.is_ayce_drink_inclusa) tellDrinksFull(formula);
+  else tellRoundFull(formula, 'adding');
+  return false;
+}

@@ -1,0 +1,57 @@
+import { type FormulaState, formulasAt, isDrinkOf, isFoodOf, mostSeats } from '../ordering/formulas';
+import { portionsOf } from '../ordering/lines';
+import { stationOf } from '../ordering/menu';
+import type { OrderLine } from '../ordering/order';
+import { canOrder } from './offer';
+import { page } from './state';
+
+/** The covers of the table: those that the staff have recorded, else those that the guest says. */
+export const tableCovers = () =>
+  page.COMANDA_TAVOLO_ESISTENTE ? page.COMANDA_TAVOLO_ESISTENTE.coperti || 1 : page.COPERTI_TAVOLO;
+
+/** The station that makes a dish. */
+export const getPartitaDaMenu = (id: string, line?: OrderLine) => stationOf(page.MD_MENU, id, line);
+
+/** The formulas of the table. What was chosen here is brought within what they allow. */
+export function getStatoAyceTavolo() {
+  const coperti = tableCovers();
+  const list = formulasAt({
+    menu: page.MD_MENU,
+    order: page.COMANDA_TAVOLO_ESISTENTE,
+    covers: coperti,
+    chosen: page.AYCE_POSTI_SCELTI,
+    holdsUp: (line, { nome, partita }) =>
+      !line.is_ayce_drink_inclusa &&
+      (line.ayce_formula ? line.ayce_formula === nome : getPartitaDaMenu(line.id, line) === partita),
+  });
+  const byNome = new Map(list.map((formula) => [formula.nome, formula]));
+  for (const { nome, postiEffettivi } of list) page.AYCE_POSTI_SCELTI[nome] = postiEffettivi;
+  return { coperti, list, byNome };
+}
+
+export const foodInCart = (formula: string) => portionsOf(page.SELF_CART, (line) => isFoodOf(line, formula));
+
+const drinksInCart = (formula: string) => portionsOf(page.SELF_CART, (line) => isDrinkOf(line, formula));
+
+/** Included drinks of a formula, those in the cart too. */
+export const drinksTaken = ({ nome, bevandeUsate }: FormulaState) => bevandeUsate + drinksInCart(nome);
+
+/** Seats that this cart adds to a formula. Those of a formula from which nothing is ordered cost nothing yet. */
+export const newSeats = ({ nome, postiEffettivi, postiDb }: FormulaState) =>
+  foodInCart(nome) + drinksInCart(nome) > 0 ? Math.max(0, postiEffettivi - postiDb) : 0;
+
+export const calcolaCostoNuoveFormuleAyce = () =>
+  getStatoAyceTavolo().list.reduce((sum, formula) => sum + newSeats(formula) * formula.prezzo, 0);
+
+/** Chooses one seat more or less for a formula; `false` where its limits leave it as it is. */
+export function chooseSeats(name: string, change: 1 | -1): boolean {
+  const { coperti, list, byNome } = getStatoAyceTavolo();
+  const formula = byNome.get(name);
+  if (!formula || !canOrder()) return false;
+  const lowest = Math.max(formula.postiDb, foodInCart(name), drinksTaken(formula));
+  const highest = mostSeats(formula, list, coperti, lowest);
+  const seats = Math.min(highest, Math.max(lowest, formula.postiEffettivi + change));
+  if (seats === formula.postiEffettivi) return false;
+  page.AYCE_POSTI_SCELTI[name] = seats;
+  return true;
+}

@@ -1,0 +1,41 @@
+import { html, nothing, render } from 'lit-html';
+import { field, show, write } from '../ground/page';
+import { coverCharge } from '../ordering/service-options';
+import { isModalitaTavoloQR, SALA_QR, TAVOLO_QR } from './address';
+import { drawWith } from './drawing';
+import { page } from './state';
+import { amount } from './texts';
+
+export function aggiornaBadgeTavoloUI() {
+  const isAtTable = isModalitaTavoloQR();
+  write('md-badge-tavolo', `🍽️ ${SALA_QR ? `${SALA_QR} • ` : ''}Tavolo ${TAVOLO_QR}`);
+  show('md-badge-tavolo', isAtTable);
+  show('md-btn-chiama-servizio', isAtTable && Boolean(page.MD_PREFS.self_order_attivo));
+}
+
+export function aggiornaBottoneTornaSitoUI() {
+  const address = page.MD_PREFS.torna_sito_attivo ? siteAddress(page.MD_PREFS.torna_sito_url) : undefined;
+  field<HTMLAnchorElement>('md-btn-torna-sito').href = address ?? '#';
+  show('md-btn-torna-sito', Boolean(address));
+}
+
+/** The store's own site. What runs a script in place of leading somewhere is no address. */
+export function siteAddress(stored = ''): string | undefined {
+  const address = stored.trim();
+  if (!address) return undefined;
+  const site = /^https?:\/\//i.test(address) ? address : `https://${address}`;
+  return /^javascript:/i.test(address) || !URL.canParse(site) ? undefined : site;
+}
+
+/** What a cover costs, and where the allergens come from. */
+export function aggiornaFooterInfo() {
+  const charge = coverCharge(page.MD_PREFS);
+  render(
+    html`
+      ${charge > 0 ? html`<p><strong>🍽️ Coperto: € ${amount(charge)} a persona</strong></p>` : nothing}
+      <p>Le informazioni circa la presenza di sostanze o prodotti che provocano allergie o intolleranze sono aggiornate in tempo reale dal nostro Catalogo HACCP (Reg. UE 1169/2011). In caso di allergie gravi, informa sempre anche il personale di sala.</p>
+    `,
+    field('md-footer'),
+  );
+}
+drawWith('footer', aggiornaFooterInfo);

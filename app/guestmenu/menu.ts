@@ -1,0 +1,108 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { field } from '../ground/page';
+import { type Category, type Dish, isFormula } from '../ordering/menu';
+import { dishCard } from './dish-card';
+import { drawWith, redraw } from './drawing';
+import { formulaBanner, type TableFormulas } from './formula-banner';
+import { getStatoAyceTavolo } from './formulas';
+import { isExcluded, isSelfOrdered, sheetOf } from './offer';
+import { awaited, page } from './state';
+
+/** Draws the menu as the guest has filtered it. */
+export function renderMenuDigitale() {
+  if (awaited.size) return;
+  document.querySelector('.loading')?.remove();
+  render(content(), field('md-content'));
+}
+drawWith('menu', renderMenuDigitale);
+
+function content() {
+  if (page.MD_PREFS.menu_digitale_attivo === false)
+    return panel(
+      '📕',
+      'Menu Digitale attualmente non attivo',
+      'Rivolgiti al personale di sala per consultare il menu.',
+    );
+  const table = getStatoAyceTavolo();
+  const wanted = field('md-search').value.trim().toLowerCase();
+  let shown = 0;
+  const categories = page.MD_MENU.map((category, place) => {
+    const isHidden = page.CATEGORIA_FILTRO !== 'TUTTE' && page.CATEGORIA_FILTRO !== place;
+    if (isHidden || !category.prodotti.length) return nothing;
+    const block = categoryBlock(category, place, table, wanted);
+    shown += block.dishes;
+    return block.content;
+  });
+  return shown
+    ? categories
+    : html`<p class="nothing-found">Nessun piatto disponibile con i filtri selezionati.</p>`;
+}
+
+const panel = (icon: string, title: string, text: string) => html`
+  <div class="panel"><p class="panel-icon" aria-hidden="true">${icon}</p><h2>${title}</h2><p>${text}</p></div>
+`;
+
+function categoryBlock(category: Category, place: number, table: TableFormulas, wanted: string) {
+  const formula = isFormula(category) ? table.byNome.get(category.nome) : undefined;
+  const terms = { isOrdered: isSelfOrdered(category), formula, table };
+  const cards = category.prodotti.flatMap((dish, position) =>
+    isShown(dish, wanted) ? [{ dish, card: dishCard(dish, { category: place, dish: position }, terms) }] : [],
+  );
+  const banner = formula && terms.isOrdered ? formulaBanner(formula, table) : nothing;
+  const list = (of: { card: TemplateResult }[]) =>
+    html`<ul class="dishes">${of.map(({ card }) => card)}</ul>`;
+  const part = (title: string, of: typeof cards) =>
+    of.length ? html`<h3>${title}</h3>${list(of)}` : nothing;
+  const parts = formula
+    ? [
+        part(
+          '🍽️ Food — 1 piatto a persona per giro',
+          cards.filter(({ dish }) => dish.tipo_ayce !== 'bibita'),
+        ),
+        part(
+          '🍹 Bibite Incluse — 1 a persona solo nel 1° giro',
+          cards.filter(({ dish }) => dish.tipo_ayce === 'bibita'),
+        ),
+      ]
+    : list(cards);
+  const isEmpty = !cards.length && banner === nothing;
+  return {
+    dishes: cards.length,
+    content: isEmpty
+      ? nothing
+      : html`<section class="category"><h2>${category.nome}</h2>${banner} ${parts}</section>`,
+  };
+}
+
+function isShown(dish: Dish, wanted: string) {
+  if (page.ALLERGENI_ESCLUSI.size && isExcluded(dish.id_catalogo)) return false;
+  if (!wanted) return true;
+  const options = dish.componibile?.attivo ? dish.componibile.gruppi.flatMap(({ opzioni }) => opzioni) : [];
+  return [
+    dish.nome,
+    sheetOf(dish.id_catalogo).ingredienti.join(', '),
+    dish.descrizione_menu ?? '',
+    ...options.map(({ nome }) => nome),
+  ].some((text) => text.toLowerCase().includes(wanted));
+}
+
+export function renderBarraCategorie() {
+  const pill = (value: typeof page.CATEGORIA_FILTRO, label: string) => html`
+    <button class="pill" type="button" aria-pressed=${value === page.CATEGORIA_FILTRO}
+      @click=${() => selezionaCatMenu(value)}>${label}</button>
+  `;
+  const pills = page.MD_MENU.map(({ nome, prodotti }, place) =>
+    prodotti.length ? pill(place, nome) : nothing,
+  );
+  render(page.MD_MENU.length ? [pill('TUTTE', '🍽️ Tutto il Menu'), ...pills] : nothing, field('md-cat-nav'));
+}
+drawWith('categories', renderBarraCategorie);
+
+export function selezionaCatMenu(value: typeof page.CATEGORIA_FILTRO) {
+  page.CATEGORIA_FILTRO = value;
+  redraw('categories', 'menu');
+  // The dishes of the category begin under the bar, however far down the guest was.
+  const bar = field('md-cat-nav');
+  if (bar.getBoundingClientRect().top <= 0) field('md-content').scrollIntoView();
+  bar.querySelector('[aria-pressed="true"]')?.scrollIntoView({ inline: 'center', block: 'nearest' });
+}

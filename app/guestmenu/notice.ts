@@ -1,0 +1,42 @@
+import { html, render, type TemplateResult } from 'lit-html';
+
+/** What a notice is about. */
+export const COLOURS = {
+  done: '#10b981',
+  limit: '#f59e0b',
+  error: '#ef4444',
+  information: '#3b82f6',
+  staff: '#a855f7',
+  payment: '#6366f1',
+} as const;
+
+/** Tells the guest something. Each notice lies on those before it, and only its own button takes it away. */
+export function mostraAvvisoZelu(
+  message: string | TemplateResult,
+  title = 'Avviso',
+  icon = '✨',
+  colour: string = COLOURS.done,
+) {
+  const before = document.activeElement as HTMLElement | null;
+  const layer = openLayer(html`
+    <div class="notice" role="alertdialog" aria-modal="true" aria-label=${title} style="--colour: ${colour}">
+      <p class="notice-icon" aria-hidden="true">${icon}</p>
+      <h2>${title}</h2>
+      <p>${message}</p>
+      <button id="btn-close-zelu-alert" type="button" @click=${() => {
+        layer.remove();
+        before?.focus();
+      }}>Perfetto</button>
+    </div>
+  `);
+}
+
+/** Lays something over the whole page, above all that is there. */
+export function openLayer(content: TemplateResult) {
+  const layer = document.createElement('div');
+  layer.className = 'layer';
+  render(content, layer);
+  document.body.append(layer);
+  layer.querySelector('button')?.focus();
+  return layer;
+}

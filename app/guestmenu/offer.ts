@@ -1,0 +1,16 @@
+import { type Category, isOffered } from '../ordering/menu';
+import { isModalitaTavoloQR } from './address';
+import { holdsExcluded, NO_SHEET } from './allergens';
+import { page } from './state';
+
+/** Whether the guest can order here, from the own phone. */
+export const canOrder = () => isModalitaTavoloQR() && Boolean(page.MD_PREFS.self_order_attivo);
+
+export const isSelfOrdered = ({ abilitato_self_order }: Category) =>
+  canOrder() && isOffered(abilitato_self_order);
+
+/** What is known of a dish or an option. */
+export const sheetOf = (id: string) => page.MD_CATALOGO_MAP.get(id) ?? NO_SHEET;
+
+/** Whether it holds what the guest has excluded. Without a sheet nobody can say so. */
+export const isExcluded = (id: string) => holdsExcluded(sheetOf(id), page.ALLERGENI_ESCLUSI);

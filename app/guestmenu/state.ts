@@ -1,0 +1,38 @@
+import type { Category } from '../ordering/menu';
+import type { OpenOrder, OrderLine } from '../ordering/order';
+import type { ServiceOptions } from '../ordering/service-options';
+import { CURRENT_LOCALE } from './address';
+import type { AllergenKey, SheetEntry } from './allergens';
+import type { CustomDish } from './custom-dish';
+
+/** What the menu has to wait for before it is drawn for the first time. */
+export const awaited = new Set(['sheets', 'options', 'menu']);
+
+/** All that the page knows. It lives as long as the page: nothing is kept on the guest's phone. */
+export const page = {
+  NOME_AZIENDA: CURRENT_LOCALE,
+  /** Until the store's own arrive, the menu is there to read. */
+  MD_PREFS: {
+    menu_digitale_attivo: true,
+    self_order_attivo: false,
+    costo_coperto: 0,
+    pay_cassa: true,
+    pay_stripe: false,
+    stripe_pk: '',
+    torna_sito_attivo: false,
+    torna_sito_url: '',
+  } as Partial<ServiceOptions>,
+  MD_MENU: [] as Category[],
+  /** By the identifier of the allergen sheet. */
+  MD_CATALOGO_MAP: new Map() as ReadonlyMap<string, SheetEntry>,
+  ALLERGENI_ESCLUSI: new Set<AllergenKey>(),
+  CATEGORIA_FILTRO: 'TUTTE' as 'TUTTE' | number,
+  SELF_CART: [] as OrderLine[],
+  MODALITA_PORTATE: 'unico' as 'unico' | 'diviso',
+  METODO_PAGAMENTO_SCELTO: 'cassa' as 'cassa' | 'stripe',
+  /** What the guest says while the table has no open order. */
+  COPERTI_TAVOLO: 2,
+  COMANDA_TAVOLO_ESISTENTE: null as OpenOrder | null,
+  TEMP_CUSTOM_ITEM: null as CustomDish | null,
+  AYCE_POSTI_SCELTI: {} as Record<string, number>,
+};

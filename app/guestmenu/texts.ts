@@ -1,0 +1,5 @@
+/** € 8.50 */
+export const euro = (amount: number) => `€ ${amount.toFixed(2)}`;
+
+/** Within a text: +€0.50 */
+export const amount = (value: number) => value.toFixed(2);
