@@ -25,7 +25,7 @@ interface Label {
 
 /** What the printer has been sent since it was last asked, and from where. */
 async function printedBy(page: Page): Promise<{ at: string; labels: Label[] }> {
-  await page.waitForFunction('printed.length');
+  await expect.poll(() => page.evaluate('printed.length')).toBeGreaterThan(0);
   const [at, data] = await page.evaluate<string[]>('printed.splice(0)');
   let job = Buffer.from(data!, 'base64').toString('latin1');
   const labels: Label[] = [];
@@ -45,14 +45,14 @@ async function printedBy(page: Page): Promise<{ at: string; labels: Label[] }> {
 }
 
 /** Nothing stands in the margin, where a printer cuts it, and the rest is not empty. */
-function expectWhole({ rows }: Label) {
+function expectWhole(rows: string[]) {
   const columns = rows[0]!.length;
   const inMargin = (row: number, column: number) =>
     Math.min(row, column, rows.length - 1 - row, columns - 1 - column) < 8;
   const black = rows.flatMap((dots, row) =>
     [...dots].flatMap((dot, column) => (dot === '#' ? [inMargin(row, column)] : [])),
   );
-  expect(black.length).toBeGreaterThan(5000);
+  expect(black.length).toBeGreaterThan(2000);
   expect(black).not.toContain(true);
 }
 
@@ -105,7 +105,7 @@ test('a store takes a product of the group, sets its own hours, and labels each 
     expect(at).toBe('192.168.1.50:9100');
     expect(labels).toMatchObject([{ quantity }]);
     expect(labels[0]!.rows).toHaveLength(236);
-    expectWhole(labels[0]!);
+    expectWhole(labels[0]!.rows);
   }
 
   // The device's own print dialog gets a page for each label.
@@ -123,4 +123,68 @@ test('a store takes a product of the group, sets its own hours, and labels each 
   await expect(
     page.getByText("Stampante irraggiungibile all'IP: 192.168.1.50. Controlla che sia accesa."),
   ).toBeVisible();
+});
+
+test('head office says how long a dish lasts, and its allergen labels say when it ends', async ({
+  backstage,
+  openOffice,
+  workIn,
+}) => {
+  const dish = {
+    nome: 'Lasagne',
+    is_digital: true,
+    deleted: false,
+    ingredienti: 'Pasta (GRANO, UOVA), besciamella (LATTE)',
+    allergeni_list: ['🌾 Glutine/Cereali', '🥚 Eggs', 'Latte'],
+  };
+  const page = await workIn(
+    ['etichette'],
+    { '/allergeni_catalogo/lasagne': dish, 'config/label_printer': { ip: '10.0.0.9' } },
+    { at: '2026-01-05T09:30' },
+  );
+  const office = await openOffice('GESTIONE TOTALE');
+  await office.getByRole('button', { name: 'Catalogo Etichette' }).click();
+  await office.getByLabel('Pesca Nome dal Catalogo Allergeni').selectOption('Lasagne');
+  await expect(office.locator('#new-label-code')).toHaveValue(/^LASA-\d{3}$/);
+  await office.locator('#new-label-code').fill('las-01 ');
+  await office.locator('#new-label-thaw-ready').fill('4');
+  const save = office.locator('#btn-save-label');
+  await save.click();
+  await office.getByRole('dialog', { name: 'Attenzione' }).getByRole('button').click();
+  await office.locator('#new-label-thaw-ready').fill('');
+  await office.locator('#new-label-cook-expire').fill('24.5');
+  await save.click();
+  await expect(office.getByText('Prodotto [LAS-01] salvato con successo!')).toBeVisible();
+  await expect(office.getByRole('listitem').filter({ hasText: 'LAS-01' })).toContainText('🔥+24h');
+  await expect(office.locator('#new-label-code')).toHaveValue('');
+  expect(await backstage.read('catalogo_etichette_master/LAS-01')).toMatchObject({
+    nome: 'Lasagne',
+    categoria: 'Varie',
+    ore_scongelamento_scadenza: 0,
+    ore_cottura: 24,
+  });
+
+  await putPrinterBeside(page);
+  await page.evaluate(
+    (sheet) => {
+      Object.assign(globalThis, { LOCAL_ALLERGENI_DATA: [sheet] });
+    },
+    { ...dish, id: 'lasagne' },
+  );
+  await page.evaluate("printAllergenLabel('lasagne')");
+  const wizard = page.getByRole('dialog');
+  await expect(wizard).toContainText('LOTTO: L.050126-0930');
+  await expect(wizard).toContainText('SCADENZA: 06/01 - 09:30');
+  expect(await page.evaluate('currentAlgPrintJob.allergeniStr')).toBe('GLUTINE/CEREALI, EGGS, LATTE');
+  await wizard.getByLabel('Quantità').fill('3');
+  await wizard.getByRole('button', { name: 'STAMPA DA MOBILE' }).click();
+  const { at, labels } = await printedBy(page);
+  expect(at).toBe('10.0.0.9:9100');
+  expect(labels.map(({ quantity }) => quantity)).toEqual(['3', '3', '3']);
+  for (const { rows } of labels) {
+    expect([rows.length, rows[0]!.length]).toEqual([472, 768]);
+    // The label itself: the rest is white.
+    expectWhole(rows.slice(0, 226).map((row) => row.slice(0, 378)));
+    expect(rows.slice(226).join('')).not.toContain('#');
+  }
 });

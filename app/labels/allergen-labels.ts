@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import type { LinkedSheet } from '../allergens/linked-sheet-record';
 import { workingStore } from '../ground/state';
 import { text } from '../shell/dictionary';
@@ -64,13 +64,14 @@ export const allergenLabels = (job: AllergenPrintJob): TemplateResult[] => [
     job,
     html`
       ${
-        job.statiLavorazione.length > 0 &&
-        html`
+        job.statiLavorazione.length
+          ? html`
           <div class="rest" data-smallest="5">
             <b>${text('alg_lbl_stati')}</b>
             ${job.statiLavorazione.map((state) => html`<p>• ${state.toUpperCase()}</p>`)}
           </div>
         `
+          : nothing
       }
       <p class="batch">${text('alg_lbl_lotto')} ${job.lottoStr}</p>
       ${job.scadenzaStr && html`<p class="framed until">${text('alg_lbl_scadenza_pdf')} ${job.scadenzaStr}</p>`}

@@ -16,14 +16,8 @@ import { startLabelWizard } from './wizard';
 
 /** Where somebody presses the product that is being worked on, and where a store says which products it has. */
 export const labelScreen = html`
-  <header class="toolbar">
-    <p id="labels-hint" class="muted push">${label('labels_desc_op')}</p>
-    <button id="btn-config-labels" type="button" class="btn btn-quiet hidden" @click=${toggleLabelsConfig}>
-      <span class="when-printing">⚙️ ${label('labels_configura_testo')}</span>
-      <span class="when-configuring">⬅️ ${label('js_torna_stampa')}</span>
-    </button>
-  </header>
-  <div id="labels-operative-view" class="stack">
+  <p id="labels-hint" class="muted small">${label('labels_desc_op')}</p>
+  <div class="label-top">
     <input
       id="search-operative-labels"
       type="search"
@@ -31,8 +25,12 @@ export const labelScreen = html`
       data-i18n-placeholder="labels_ph_cerca"
       @input=${searchOperativeLabels}
     />
-    <div id="operative-labels" class="stack"></div>
+    <button id="btn-config-labels" type="button" class="btn btn-quiet hidden" @click=${toggleLabelsConfig}>
+      <span class="when-printing">⚙️ ${label('labels_configura_testo')}</span>
+      <span class="when-configuring">⬅️ ${label('js_torna_stampa')}</span>
+    </button>
   </div>
+  <div id="labels-operative-view" class="stack"></div>
   <div id="labels-config-view" class="stack hidden">
     ${printerCard}
     <p class="notice"><b>${label('labels_area_manager_titolo')}</b> ${label('labels_area_manager_desc')}</p>
@@ -58,8 +56,7 @@ export function toggleLabelsConfig() {
 
 function showConfiguration(wanted: boolean) {
   show('labels-config-view', wanted);
-  show('labels-operative-view', !wanted);
-  show('labels-hint', !wanted);
+  for (const id of ['labels-operative-view', 'labels-hint', 'search-operative-labels']) show(id, !wanted);
   element('btn-config-labels')!.classList.toggle('configuring', wanted);
   showLabels();
 }
@@ -81,7 +78,7 @@ export function filterOperativeLabels(chosen: string) {
 
 /** Shows the products of the store that are of the chosen category and hold what is searched for. */
 export function searchOperativeLabels() {
-  const place = element('operative-labels')!;
+  const place = element('labels-operative-view')!;
   const used = usedLabels.value;
   if (!used || !(masterLabels.isRead || masterLabels.records.length))
     return render(html`<p class="empty">📡 ${text('js_caricamento_prod_corso')}</p>`, place);
