@@ -118,7 +118,7 @@ export async function createMasterLabel() {
     says: text('js_salvataggio'),
     write: async () => saveLabel({ codice, nome, categoria: categoria!, ...hours }, before === null),
     empty: () => edited === before && cancelEditMasterLabel(),
-    failed: (error) => showFailure(text('js_errore_db'), error, text('js_errore'), '❌'),
+    failed: (error) => showFailure(`${text('js_errore_db')} `, error, text('js_errore'), '❌'),
   });
   if (saved) showCustomAlert(html`${richText('js_label_saved', [codice])}`, text('js_successo'));
 }

@@ -12,6 +12,7 @@ import { groupList, type Listed } from '../ground/group-list';
 import { readKnown } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asLine, asNumber, type Kinds, readAs, settle } from '../ground/stored';
+import { spoken } from '../shell/dictionary';
 import { type CATEGORIES, UNSORTED } from './categories';
 import { HOUR_FIELDS, type Hours } from './phases';
 
@@ -53,7 +54,8 @@ export const labelNamed = async (nome: string) =>
 
 /** Saves what head office says of a product. Under a code that is taken it replaces what was said before. */
 export function saveLabel(label: Omit<MasterLabel, 'creato_il' | 'modificato_il'>, isNew: boolean) {
-  if (label.codice.includes('/')) throw new Error('"/"');
+  if (label.codice.includes('/'))
+    throw new Error(spoken('Il codice non può contenere "/".', 'A code cannot contain "/".'));
   const now = serverTimestamp();
   const times = { modificato_il: now, ...(isNew && { creato_il: now }) };
   return setDoc(doc(labelRecords(), label.codice), { ...label, ...times }, { merge: true });

@@ -48,7 +48,7 @@ export function startLabelWizard(
   );
 }
 
-export const optionsFor = (hours: Hours) =>
+const optionsFor = (hours: Hours) =>
   phasesOf(hours).map(
     ({ id, icon, key, expiry, ready }): PhaseOption => ({
       id,
