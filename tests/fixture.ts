@@ -57,6 +57,8 @@ export interface Fixtures {
 interface Device extends BrowserContextOptions {
   /** The time at which its clock stands still. */
   at?: string | number | Date;
+  /** Whether the head office is reminded there of months to archive: over any other journey that would open at some moment. */
+  isReminded?: boolean;
 }
 
 interface Circumstances extends Pick<Device, 'at'> {
@@ -101,11 +103,13 @@ export const test = base.extend<Fixtures>({
   visit: async ({ server, address, browser }, use) => {
     const faults: string[] = [];
     const opened: BrowserContext[] = [];
-    await use(async (as, { at, ...device } = {}) => {
+    await use(async (as, { at, isReminded, ...device } = {}) => {
       const email = as && as in ACCOUNTS ? ACCOUNTS[as as keyof typeof ACCOUNTS] : as;
       const context = await browser.newContext({ locale: 'it-IT', ...device });
       opened.push(context);
       if (at) await context.clock.setFixedTime(at);
+      if (!isReminded)
+        await context.addInitScript(() => sessionStorage.setItem('zelu_skip_report_alert', 'true'));
       const page = await context.newPage();
       page.on('pageerror', (error) => faults.push(error.message));
       page.on('console', (message) => {

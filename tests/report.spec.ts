@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { ACCOUNTS } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
 import { answer, told } from './steps';
@@ -261,4 +262,85 @@ test('every kind of report says what was recorded', async ({ backstage, openOffi
   await page.locator('#search-report-id').fill('SA-');
   await page.keyboard.press('Enter');
   await expect(page.locator('#sa-history-list')).toHaveText('Nessun report trovato.');
+});
+
+test('a month is archived when its report was handed over, and not when it has failed', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  await furnish(backstage);
+  const at = '2026-04-10T08:00';
+  const page = await visit('manager', { at, isReminded: true });
+  await watchPrinter(page);
+  const due = page.locator('#sa-welcome-message-zone li');
+  await expect(told(page)).toContainText('del mese di GENNAIO 2026');
+  await answer(page, 'Annulla');
+  await expect(due).toHaveText([/Gennaio 2026/, /Febbraio 2026/, /Marzo 2026/]);
+  await expect(page.locator('#badge-welcome-nc')).toHaveText('1');
+
+  // Put off, it stays away for as long as the tab is open.
+  await page.reload();
+  await watchPrinter(page);
+  await expect(due).toHaveCount(3);
+  await expect(told(page)).toBeHidden();
+
+  const ofMonth = (name: string, button: string) =>
+    due.filter({ hasText: name }).getByRole('button', { name: button });
+  await ofMonth('Gennaio', 'Già Fatto').click();
+  await expect(due).toHaveCount(2);
+
+  // Nothing was recorded in February.
+  await ofMonth('Febbraio', 'Scarica Ora').click();
+  await expect(told(page)).toHaveText('Nessun dato o ticket trovato per i criteri selezionati.');
+  await answer(page);
+  await expect(due).toHaveCount(1);
+
+  await page.context().setOffline(true);
+  await ofMonth('Marzo', 'Scarica Ora').click();
+  await expect(page.locator('#sys-modal-title')).toHaveText('Errore Critico');
+  await answer(page);
+  await page.context().setOffline(false);
+  await expect(due).toHaveCount(1);
+  expect(await backstage.read('configurazione/stato_report_mensili')).toEqual({
+    '2026_01': true,
+    '2026_02': true,
+  });
+
+  await ofMonth('Marzo', 'Scarica Ora').click();
+  expect(await printed(page)).toMatch(/^REGISTRO GENERALE DAL 01\/03\/2026 AL 31\/03\/2026/);
+  await expect(page.locator('#sa-welcome-message-zone')).toHaveText(
+    '✅ Report di Marzo 2026 archiviato regolarmente.',
+  );
+});
+
+test('a till shows the report in a tab of its own, inside a store that of this store alone', async ({
+  backstage,
+  workIn,
+}) => {
+  await furnish(backstage);
+  const page = await workIn(['merci'], {}, { role: 'admin' });
+  await page.evaluate(() => localStorage.setItem('haccp_kiosk_mode', 'true'));
+  await page.locator('#tab-report').click();
+  await expect(page.locator('#print-sa-locale option')).toHaveText(['🏢 Trattoria']);
+  await page.locator('#sa-print-start').fill('2026-03-01');
+  await page.locator('#sa-print-end').fill('2026-03-31');
+  await page.locator('#lbl-print-temperature').click();
+  const opened = page.waitForEvent('popup');
+  await page.getByRole('button', { name: 'Crea PDF' }).click();
+  const tab = await opened;
+  await expect(tab.locator('main')).toContainText('Frigo Bar');
+  expect(await tab.title()).toBe('Report Superadmin');
+  await expect(told(page)).toHaveText('Report Superadmin aperto in una nuova scheda.');
+  await answer(page);
+  await expect(paper(page)).toBeEmpty();
+  await page.getByRole('button', { name: 'Reset' }).click();
+  await expect(page.locator('#sa-history-list li')).toHaveText([/TEMPERATURE • Trattoria/]);
+
+  // Where the browser opens no tab, nothing was shown.
+  await page.evaluate(() => {
+    window.open = () => null;
+  });
+  await page.getByRole('button', { name: 'Crea PDF' }).click();
+  await expect(told(page)).toContainText('Popup bloccato');
 });

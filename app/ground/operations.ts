@@ -107,7 +107,6 @@ const STILL_TO_COME = [
   'apriCompositorePiattoPOS',
   'apriModaleImpostazioniStampa',
   'cambiaStatoPagamento',
-  'checkMonthlyReportsBacklog',
   'chiudiELiberaTavolo',
   'initTeamChat',
   'loadPrintersConfig',

@@ -77,7 +77,7 @@ async function printChosen(): Promise<Outcome> {
     try {
       outcome = await print(wanted, printer);
     } catch (error) {
-      console.error(error);
+      console.warn(error);
       await showFailure(
         spoken('Errore generazione: ', 'Could not create the report: '),
         error,

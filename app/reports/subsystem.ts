@@ -3,6 +3,13 @@ import type { Subsystem } from '../frame/subsystem';
 import { calendarDay } from '../shell/dates';
 import { setSAPrintPreset } from './chosen';
 import { loadGlobalPrintHistory, renderHistoryList, reportHistory, searchReportById } from './history';
+import {
+  checkMonthlyReportsBacklog,
+  executeForcedMonthlyDownload,
+  GLOBAL_REPORTS_STATUS,
+  markReportAsDownloaded,
+  refreshSuperadminWelcomeZone,
+} from './monthly/archive';
 import { checkSAFeatures, initSuperadminPrintUI, reportPanel } from './panel';
 import { generateSuperadminReport } from './run';
 import './reports.css';
@@ -25,6 +32,7 @@ export const reports = {
       },
     },
   ],
+  operations: { checkMonthlyReportsBacklog },
   outside: {
     initSuperadminPrintUI,
     setSAPrintPreset,
@@ -34,5 +42,11 @@ export const reports = {
     loadGlobalPrintHistory,
     searchReportById,
     renderHistoryList,
+    refreshSuperadminWelcomeZone,
+    markReportAsDownloaded,
+    executeForcedMonthlyDownload,
+    get GLOBAL_REPORTS_STATUS() {
+      return GLOBAL_REPORTS_STATUS;
+    },
   },
 } satisfies Subsystem;

@@ -114,9 +114,13 @@ type Conditions = NonNullable<Selection<Ticket>['where']>;
 const IS_OPEN: Conditions = [['stato_ticket', 'in', OPEN_STATES]];
 
 /** Follows how many tickets are open, in one store or in all. */
-export const followOpenTickets = (store: string | undefined, show: (count: number) => void) =>
+export const followOpenTickets = (
+  store: string | undefined,
+  show: (count: number) => void,
+  slot = 'unsubTicketBadge',
+) =>
   follow(
-    'unsubTicketBadge',
+    slot,
     select({ from: tickets(), where: store ? [...IS_OPEN, ['locale', '==', store]] : IS_OPEN }),
     (found) => isAnswer(found) && show(found.size),
     ({ message }) => console.warn('Listener Ticket Error: ', message),

@@ -1,6 +1,7 @@
 import type { DocumentData } from 'firebase/firestore';
 import { type Row, readManyOnServer } from '../../ground/bulk';
-import { during } from '../../ground/selection';
+import { follow } from '../../ground/listeners';
+import { during, select } from '../../ground/selection';
 import { asLine, asStory, asText, type Kinds } from '../../ground/stored';
 import { type RegisterRecord, registerRecordFrom, registerRecords } from '../../register/register-record';
 import type { StoredRow } from '../../register/register-rows';
@@ -133,6 +134,12 @@ export const readStoreRegister = async (store: string, from: Date, to: Date) =>
 /** All that any store has recorded since a moment, newest first. */
 export const readGroupSince = async (from: Date) =>
   listed(await readManyOnServer({ from: groupRecords(), where: [['timestamp', '>=', from.getTime()]] }));
+
+/** Follows what any store records from a moment on. */
+export const followGroupSince = (slot: string, from: Date, show: (records: GroupRecord[]) => void) =>
+  follow(slot, select({ from: groupRecords(), where: [['timestamp', '>=', from.getTime()]] }), ({ docs }) =>
+    show(docs.map((found) => ({ ...found.data(), docId: found.id }))),
+  );
 
 const groupRecords = () => registerRecords<GroupRecord>(KINDS);
 

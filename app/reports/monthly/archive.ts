@@ -1,0 +1,122 @@
+import { html, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { auth } from '../../ground/cloud';
+import { element, refill } from '../../ground/page';
+import { pause } from '../../ground/silence';
+import { isHeadOffice } from '../../ground/state';
+import { whileButtonWorks } from '../../shell/busy-button';
+import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
+import { save } from '../../shell/saving';
+import { chooseDays, chooseKind } from '../chosen';
+import { generateSuperadminReport } from '../run';
+import { markArchived, readArchivedMonths } from './archived-record';
+import { countForMenu } from './counters';
+import { type ArchivedMonths, daysOfMonth, type Month, monthBefore, monthName, monthsDue } from './months';
+
+/*
+ * The law wants the registers of each month kept once it is over. What is said here of that duty is Italian in every
+ * language of the screen.
+ */
+
+/** The months that are archived, as this page knows. */
+export let GLOBAL_REPORTS_STATUS: ArchivedMonths = {};
+
+/** For as long as the tab is open, nobody is reminded again. */
+const POSTPONED = 'zelu_skip_report_alert';
+
+/** Shows the head office, after signing in, which months are still to be archived, and reminds of the oldest. */
+export async function checkMonthlyReportsBacklog() {
+  if (!auth.currentUser || !isHeadOffice()) return;
+  try {
+    GLOBAL_REPORTS_STATUS = await readArchivedMonths();
+  } catch (error) {
+    console.warn('Archived months:', error);
+    return;
+  }
+  const due = monthsDue(GLOBAL_REPORTS_STATUS, new Date());
+  refreshSuperadminWelcomeZone(due);
+  const [oldest] = due;
+  if (!oldest || sessionStorage.getItem(POSTPONED) === 'true') return;
+  if (await isWanted(oldest)) executeForcedMonthlyDownload(oldest.key, oldest.year, oldest.month);
+  else sessionStorage.setItem(POSTPONED, 'true');
+}
+
+const isWanted = (month: Month) =>
+  showCustomConfirm(
+    html`
+      <p>⚠️ <b>ARCHIVIAZIONE REGISTRI SCADUTA</b></p>
+      <p>Non hai ancora scaricato il <b>Report Generale Totale</b> del mese di <b>${monthName(month).toUpperCase()}</b>.</p>
+      <p class="archive-law"><i>La legge prevede l'archiviazione tempestiva dei registri HACCP al termine di ogni mese.</i></p>
+      <p>Vuoi generare e scaricare il PDF adesso?</p>
+    `,
+    'Promemoria Archiviazione',
+    '📋',
+  );
+
+/** Shows which months are still to be archived, and begins to count for the menu. */
+export function refreshSuperadminWelcomeZone(due = monthsDue(GLOBAL_REPORTS_STATUS, new Date())) {
+  const zone = element('sa-welcome-message-zone');
+  if (!zone) return;
+  render(
+    due.length
+      ? html`
+          <section class="notice warn stack">
+            <h2>⚠️ REGISTRI DA SCARICARE:</h2>
+            <ul class="list">${repeat(due, ({ key }) => key, row)}</ul>
+          </section>
+        `
+      : html`<p class="notice ok">✅ Report di <b>${monthName(monthBefore(new Date()))}</b> archiviato regolarmente.</p>`,
+    zone,
+  );
+  countForMenu();
+}
+
+const row = (month: Month) => html`
+  <li>
+    <span class="push">Report Generale di <b>${monthName(month)}</b></span>
+    <button type="button" class="btn btn-quiet" title="Segna come già scaricato in passato"
+      @click=${({ currentTarget }: Event) => markReportAsDownloaded(month.key, currentTarget as HTMLButtonElement)}>
+      ✔️ Già Fatto
+    </button>
+    <button type="button" class="btn"
+      @click=${({ currentTarget }: Event) =>
+        whileButtonWorks(currentTarget as HTMLButtonElement, 'Generazione...', () =>
+          executeForcedMonthlyDownload(month.key, month.year, month.month),
+        )}>
+      📥 Scarica Ora
+    </button>
+  </li>
+`;
+
+/** Notes that a month was archived before. */
+export async function markReportAsDownloaded(key: string, button?: HTMLButtonElement) {
+  if (await save({ button, write: () => markArchived(key) })) noteArchived(key);
+}
+
+function noteArchived(key: string) {
+  GLOBAL_REPORTS_STATUS = { ...GLOBAL_REPORTS_STATUS, [key]: true };
+  refreshSuperadminWelcomeZone();
+}
+
+/** The page is printed first. */
+const TIME_TO_PRINT = 500;
+
+/** Prints all that the company has recorded in a month. Only what was handed over, or was empty, is archived. */
+export async function executeForcedMonthlyDownload(key: string, year: number, month: number) {
+  chooseDays(daysOfMonth({ year, month }));
+  chooseKind('all');
+  const stores = element<HTMLSelectElement>('print-sa-locale')!;
+  if (!stores.querySelector('[value=ALL]'))
+    refill('print-sa-locale', [['ALL', '📍 TUTTI GLI STORE (Globale)']]);
+  stores.value = 'ALL';
+  showPassingAlert(
+    html`⏳ Generazione del maxi-report mensile in corso... Verrà avviata la stampa di sistema.`,
+    'Elaborazione',
+    '⏳',
+  );
+  if ((await generateSuperadminReport()) === 'stopped') return;
+  const failed = (error: Error) => showFailure("Impossibile convalidare l'archiviazione: ", error, 'Errore');
+  if (!(await save({ write: () => markArchived(key), failed }))) return;
+  await pause(TIME_TO_PRINT);
+  noteArchived(key);
+}

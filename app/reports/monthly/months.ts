@@ -1,0 +1,53 @@
+import { calendarDay } from '../../shell/dates';
+
+/** A month whose register the head office has to keep on paper. */
+export interface Month {
+  /** `2026_05` is May. */
+  key: string;
+  year: number;
+  /** 0 is January. */
+  month: number;
+}
+
+/** The months that are in the archive, by their keys. */
+export type ArchivedMonths = Record<string, unknown>;
+
+const FIRST_YEAR = 2026;
+
+const NAMES = [
+  'Gennaio',
+  'Febbraio',
+  'Marzo',
+  'Aprile',
+  'Maggio',
+  'Giugno',
+  'Luglio',
+  'Agosto',
+  'Settembre',
+  'Ottobre',
+  'Novembre',
+  'Dicembre',
+];
+
+const monthOf = (date: Date): Month => ({
+  key: `${date.getFullYear()}_${String(date.getMonth() + 1).padStart(2, '0')}`,
+  year: date.getFullYear(),
+  month: date.getMonth(),
+});
+
+/** Maggio 2026 */
+export const monthName = ({ year, month }: Pick<Month, 'year' | 'month'>) => `${NAMES[month]} ${year}`;
+
+export const monthBefore = (now: Date) => monthOf(new Date(now.getFullYear(), now.getMonth() - 1));
+
+/** The months that are over and still to be archived, the oldest first. */
+export function monthsDue(archived: ArchivedMonths, now: Date): Month[] {
+  const due: Month[] = [];
+  const end = new Date(now.getFullYear(), now.getMonth());
+  for (const month = new Date(FIRST_YEAR, 0); month < end; month.setMonth(month.getMonth() + 1))
+    if (archived[monthOf(month).key] !== true) due.push(monthOf(month));
+  return due;
+}
+
+export const daysOfMonth = ({ year, month }: Pick<Month, 'year' | 'month'>) =>
+  [calendarDay(new Date(year, month)), calendarDay(new Date(year, month + 1, 0))] as const;

@@ -1,0 +1,163 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { groupRecordFrom } from '../headoffice/register/group-record';
+import { fromRecord } from '../readings/equipment-record';
+import { loadAllTables } from '../shell/dictionary';
+import { daysOf, type PrintPreset } from './chosen';
+import type { ReportedRecord, ReportedStore } from './gathering';
+import { alarmsIn } from './monthly/alarms';
+import { daysOfMonth, monthBefore, monthName, monthsDue } from './monthly/months';
+import type { Column } from './section';
+import { phaseOf, phaseOutcome, roomOutcome } from './sections/checklists';
+import { gasLines } from './sections/gas';
+import { lossOf, wasAccepted } from './sections/goods';
+import { samplingDay } from './sections/hygiene';
+import { linenPiles } from './sections/linen';
+import { pools, rangeOf, temperatures, thermalCycles } from './sections/readings';
+
+beforeAll(loadAllTables);
+
+const record = (fields: object): ReportedRecord =>
+  Object.assign(groupRecordFrom({ locale: 'Trattoria', timestamp: 0, ...fields }), { isRoom: false });
+
+test.each<[PrintPreset, string, string | undefined, string[] | undefined]>([
+  ['oggi', '2026-03-03T00:05', undefined, ['2026-03-03', '2026-03-03']],
+  ['week', '2026-03-03T12:00', undefined, ['2026-02-24', '2026-03-03']],
+  ['mese', '2026-03-31T12:00', undefined, ['2026-03-01', '2026-03-31']],
+  ['anno_specifico', '2026-03-31T12:00', '2024', ['2024-01-01', '2024-12-31']],
+  ['anno_specifico', '2026-03-31T12:00', '2026', ['2026-01-01', '2026-03-31']],
+  ['anno_specifico', '2026-03-31T12:00', '', undefined],
+])('the period %s on %s', (preset, now, year, days) => {
+  expect(daysOf(preset, year, new Date(now))).toEqual(days);
+});
+
+describe('months to archive', () => {
+  test('are those that are over and not marked, from January 2026 on', () => {
+    const keys = (archived: object, now: string) =>
+      monthsDue(archived as never, new Date(now)).map(({ key }) => key);
+    expect(keys({}, '2025-12-31')).toEqual([]);
+    expect(keys({}, '2026-01-31')).toEqual([]);
+    expect(keys({ '2026_01': true, '2026_02': false }, '2026-04-10')).toEqual(['2026_02', '2026_03']);
+    expect(keys({}, '2027-01-31')).toHaveLength(12);
+  });
+
+  test('have all their days, and a name', () => {
+    expect(daysOfMonth({ year: 2028, month: 1 })).toEqual(['2028-02-01', '2028-02-29']);
+    expect(monthName(monthBefore(new Date('2027-01-31')))).toBe('Dicembre 2026');
+  });
+});
+
+test('alarms of the day are told apart, and a late one can count twice', () => {
+  expect(
+    alarmsIn([
+      record({ type: 'temperature', macchinario: 'Frigo', esito: '⚠️ FUORI RANGE' }),
+      record({ type: 'temperature', macchinario: 'Friggitrice', esito: '⛔ SCARTO (26%)', is_late: true }),
+      record({ type: 'temperature', macchinario: 'Frigo', esito: '✅ CONFORME' }),
+      record({ type: 'checklist', fase: 'APERTURA', esito: 'RITARDO' }),
+      record({ type: 'scarti', esito: 'NON CONFORME' }),
+    ]),
+  ).toEqual({ temperature: 1, oil: 1, late: 2 });
+});
+
+describe('outcomes that are alarms', () => {
+  const isAlarm = ({ columns }: { columns: Column<ReportedRecord>[] }, esito: string) =>
+    columns.find((column) => column.isAlarm)!.isAlarm!(record({ esito }));
+
+  test.each([
+    ['⚠️ FUORI RANGE', true, true, false],
+    ['⛔ SCARTO (26%) - SPEGNERE E CAMBIARE', false, true, false],
+    ['⚠️ CICLO NON CONFORME', true, true, true],
+    ['NON-COMPLIANT', true, true, true],
+    ['RITARDO', false, true, true],
+    ['ANOMALIA TERMICA', false, true, true],
+    ['✅ IN TOLLERANZA', false, false, false],
+    ['✅ CONFORME', false, false, false],
+  ])('%s', (esito, ofPool, ofFridge, ofCycle) => {
+    expect([pools(), temperatures(), thermalCycles()].map((section) => isAlarm(section, esito))).toEqual([
+      ofPool,
+      ofFridge,
+      ofCycle,
+    ]);
+  });
+});
+
+test.each<[object | undefined, string[]]>([
+  [undefined, ['-']],
+  [{ type: 'freddo', min: 0, max: 4 }, ['0° / 4°']],
+  [{ type: 'olio', max: 25 }, ['Max 25%']],
+  [{ type: 'ambiente', max: 20, umidita_max: 60, lux_max: 300 }, ['Max 20°', '💧Max 60%', '☀️Max 300lx']],
+  [{ type: 'ambiente', min: 10, max: 20 }, ['10°/20°']],
+  [{ type: 'ambiente' }, ['-']],
+])('the limits of %j', (machine, range) => {
+  expect(rangeOf(machine && fromRecord(machine))).toEqual(range);
+});
+
+describe('what a signed list comes to', () => {
+  const failed = (tipo: string) => [{ task: 'Uno', esito: 0, tipo }];
+  test.each([
+    [{ esito: 'COMPLETED', dati: [{ task: 'Uno', esito: 1 }] }, 'COMPLETATO', '✅ Completato'],
+    [{ esito: 'COMPLETED', dati: failed('check') }, 'ANOMALIE', 'ANOMALIE'],
+    [{ esito: 'COMPLETED', dati: failed('prodotto') }, 'COMPLETATO', 'ANOMALIE'],
+    [{ esito: 'RITARDO', dati: failed('check') }, '⚠️ RITARDO', '⚠️ RITARDO'],
+    [{ esito: 'NON CONFORME' }, 'NON CONFORME', '🚨 Non Conforme'],
+    [{ esito: 'PERSA', is_lost: true, dati: failed('check') }, 'PERSA', 'ANOMALIE'],
+    [{ esito: 'GIUSTIFICATA', is_lost: true, giustificata: true }, 'GIUSTIFICATA', '🚨 Non Conforme'],
+  ])('%j', (fields, ofPhase, ofRoom) => {
+    expect(phaseOutcome(record(fields)).words).toBe(ofPhase);
+    expect(roomOutcome(record(fields)).words).toBe(ofRoom);
+  });
+
+  test('and under which phase it stands', () => {
+    expect(phaseOf(record({ fase: 'apertura', is_daily_mode: true }))).toBe('FASE UNICA');
+    expect(phaseOf(record({ fase: 'turno_1' }))).toBe('TURNO_1');
+    expect(phaseOf(record({}))).toBe('N/D');
+  });
+});
+
+test('goods, losses and days of sampling, as older and English records have them', () => {
+  expect(
+    ['CONFORME', 'COMPLETED', 'NON CONFORME / ATTENZIONE', ''].map((esito) => wasAccepted(record({ esito }))),
+  ).toEqual([true, true, false, false]);
+  const losses = ['SCARTO: 1 l - Danno: € 3.10 - x', 'WASTE: 1 l - Loss: € 4.35 - x', null, 'Danno: € ?'];
+  expect(lossOf(losses.map((azione) => ({ azione })))).toBeCloseTo(7.45);
+  expect(['2026-03-05', 'marzo'].map(samplingDay)).toEqual(['05/03/2026', 'marzo']);
+});
+
+test('the gas of a store: its own cylinders, its tanks, and what is connected', () => {
+  const store = (gas_hub_mode?: 'SLAVE'): ReportedStore => ({
+    name: 'Bar',
+    record: { features: { gas_hub_mode } },
+    stock: {
+      Azoto: { pieni: [{ lotto: 'A', scadenza: '2027-01-01', matricola: 'M1' }], vuoti_list: [], vuoti: 3 },
+      CO2: { is_bulk: true, current_kg: 0, max_kg: 300 },
+    },
+    connected: { Spina: { tipo_gas: 'Argon', lotto: 'B', timestamp: 0, operatore: '' } },
+  });
+  const lines = (one: ReportedStore) =>
+    gasLines(one).map(({ gas, full, empties, connected, detail }) =>
+      [gas, full, empties, connected, detail.length].join('|'),
+    );
+  expect(lines(store())).toEqual([
+    'Argon|0 Pz|0 Pz|1 Pz|1',
+    'Azoto|1 Pz|3 Pz|-|2',
+    'CO2|0 Kg su 300 Kg|-|-|0',
+  ]);
+  expect(lines(store('SLAVE'))).toEqual(['Argon|-|-|1 Pz|1', 'Azoto|-|-|-|0', 'CO2|0 Kg su 300 Kg|-|-|0']);
+});
+
+test('linen lies where all movements have left it, and only chosen laundries are outside', () => {
+  const movement = (esito: string, mittente: string, destinatario: string, valore: number) => ({
+    ...record({ type: 'lavanderia', esito, mittente, destinatario }),
+    valore,
+    dettaglio_capi: [{ nome: 'Telo', quantita: valore }],
+  });
+  const records = [
+    movement('SPORCO INVIATO', 'Camera 1', 'Hub', 10),
+    movement('SPORCO INVIATO', 'Hub', 'sole', 6),
+    movement('SPORCO INVIATO', 'Hub', 'Luna', 1),
+    movement('PULITO RICEVUTO', 'Hub', 'Camera 1', 5),
+    movement('PULITO RICEVUTO', 'Altrove', 'HUB', 7),
+  ] as never;
+  const piles = linenPiles(records, { main_hub: 'Hub', destinations: ['Sole'] });
+  expect(Object.values(piles).map(({ pieces }) => pieces)).toEqual([0, 5, 3, 6, 0]);
+  expect(piles.outside.items.get('Telo')).toBe(6);
+});
