@@ -1,5 +1,6 @@
 import { groupList } from '../ground/group-list';
-import { sheetRecords } from './sheet-record';
+import { soon } from '../ground/silence';
+import { type AllergenSheet, readSheet, sheetRecords } from './sheet-record';
 
 const { compare } = new Intl.Collator();
 
@@ -12,3 +13,12 @@ export const sheets = groupList(sheetRecords, byNome);
 
 /** Those that may still be chosen. */
 export const offeredSheets = () => sheets.records.filter(({ deleted }) => deleted !== true);
+
+/** A sheet of the group, withdrawn or not. Before the whole list is there the server is asked, for a moment. */
+export async function sheetOf(id: string): Promise<AllergenSheet | undefined> {
+  if (!sheets.isRead) return soon(readSheet(id), async () => undefined);
+  const listed = sheets.records.find((sheet) => sheet.id === id);
+  if (!listed) return undefined;
+  const { id: _, ...sheet } = listed;
+  return sheet;
+}

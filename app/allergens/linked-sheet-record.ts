@@ -1,7 +1,7 @@
 import { type CollectionReference, deleteDoc, doc, setDoc } from 'firebase/firestore';
 import type { Listed } from '../ground/group-list';
 import { follow } from '../ground/listeners';
-import { readSoon } from '../ground/reading';
+import { isAnswer, readSoon } from '../ground/reading';
 import { asMoment, settled } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 import { type AllergenSheet, SHEET_FIELDS } from './sheet-record';
@@ -19,8 +19,10 @@ const linkedSheetsOf = (store: string): CollectionReference<LinkedSheet> =>
 
 /** Follows the copies of a store for as long as it stays open. */
 export const followLinkedSheets = (store: string, show: (copies: Listed<LinkedSheet>[]) => void) =>
-  follow('unsubscribeLocalAlg', linkedSheetsOf(store), ({ docs }) =>
-    show(docs.map((copy) => ({ ...copy.data(), id: copy.id }))),
+  follow(
+    'unsubscribeLocalAlg',
+    linkedSheetsOf(store),
+    (found) => isAnswer(found) && show(found.docs.map((copy) => ({ ...copy.data(), id: copy.id }))),
   );
 
 export const readLinkedSheet = async (store: string, id: string) =>

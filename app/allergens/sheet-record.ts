@@ -81,20 +81,23 @@ export const sheetRecords = (): CollectionReference<AllergenSheet> =>
 /** One sheet, withdrawn or not; `undefined` when there is none. */
 export const readSheet = async (id: string) => (await readSoon(doc(sheetRecords(), id))).data();
 
-export const addSheet = (sheet: AllergenSheet) =>
-  setDoc(doc(sheetRecords()), { ...sheet, timestamp_creazione: serverTimestamp(), deleted: false });
+/** What a sheet says after a change. A field that is given as `undefined` is one that it no longer has. */
+type Change = { [Field in keyof AllergenSheet]?: AllergenSheet[Field] | undefined };
 
-/** Changes what a sheet says. A field that is given as `undefined` is one that it no longer has. */
-export const changeSheet = (id: string, change: Partial<AllergenSheet>) =>
-  updateDoc(
-    doc(sheetRecords(), id),
-    Object.fromEntries(
-      Object.entries(change).map(([field, value]) => [
-        field,
-        value ?? (value === null ? null : deleteField()),
-      ]),
-    ) as PartialWithFieldValue<AllergenSheet>,
+const fieldsOf = (change: Change) =>
+  Object.fromEntries(
+    Object.entries(change).map(([field, value]) => [field, value === undefined ? deleteField() : value]),
+  ) as PartialWithFieldValue<AllergenSheet>;
+
+export const addSheet = (sheet: Change) =>
+  setDoc(
+    doc(sheetRecords()),
+    { ...fieldsOf(sheet), timestamp_creazione: serverTimestamp(), deleted: false },
+    { merge: true },
   );
+
+export const changeSheet = (id: string, change: Change) =>
+  updateDoc(doc(sheetRecords(), id), fieldsOf(change));
 
 /** Takes a sheet out of the catalogue. The stores that use it are told so. */
 export const withdrawSheet = (id: string) =>

@@ -27,10 +27,15 @@ export const isOlder = (copy: LinkedSheet, { timestamp_modifica: saved }: Allerg
   copy.aggiunto_il !== undefined &&
   saved > Math.min(copy.aggiunto_il, copy.timestamp_modifica ?? copy.aggiunto_il);
 
-const copies = perStore<Listed<LinkedSheet>[]>(() => []);
+const copies = perStore<Listed<LinkedSheet>[] | undefined>(() => undefined);
+
+/** Before that an empty list says nothing. */
+export const areSheetsRead = () => copies.value !== undefined;
 
 /** Follows the copies of a store. */
 export function followStoreSheets(store: string) {
+  copies.value = undefined;
+  LOCAL_ALLERGENI_DATA.value = [];
   followLinkedSheets(store, (found) => {
     copies.value = found;
     compareWithCatalogue();
@@ -40,6 +45,7 @@ export function followStoreSheets(store: string) {
 
 /** Says how each copy stands, as far as the group's sheets are known: without them the staff still have theirs. */
 export function compareWithCatalogue() {
+  if (!copies.value) return;
   const byId = new Map(sheets.records.map((sheet) => [sheet.id, sheet]));
   LOCAL_ALLERGENI_DATA.value = copies.value
     .map((copy) => ({ ...copy, standing: sheets.isRead ? standingOf(copy, byId.get(copy.id)) : 'current' }))

@@ -11,7 +11,6 @@ import {
 import {
   deleteGlobalProduct,
   filterGlobalProducts,
-  followEndOfList,
   loadGlobalProducts,
   openGlobalProductsManagement,
   productView,
@@ -78,6 +77,5 @@ export const catalogues = {
     for (const show of [showSuppliers, populateSupplierDropdowns, unlockSupplier])
       suppliers.whenChanged(show);
     catalogue.whenChanged(showProducts);
-    followEndOfList();
   },
 } satisfies Subsystem;

@@ -30,14 +30,19 @@ export const textInput = (name: string) => html`<input name=${name} type="text" 
 /** The buttons of a form that adds a record, or, with the class `editing`, changes one. */
 export const formButtons = (
   id: string,
-  { adds, changes, cancel }: { adds: TemplateResult; changes: TemplateResult; cancel: () => void },
+  {
+    adds,
+    changes,
+    cancel,
+    cancels = label('js_gp_btn_annulla'),
+  }: { adds: TemplateResult; changes: TemplateResult; cancel: () => void; cancels?: TemplateResult },
 ) => html`
   <div class="toolbar">
     <button id=${id} type="submit" class="btn">
       <span class="sign when-adding">➕</span><span class="when-adding">${adds}</span>
       <span class="when-editing">💾 ${changes}</span>
     </button>
-    <button type="button" class="btn btn-quiet when-editing" @click=${cancel}>${label('js_gp_btn_annulla')}</button>
+    <button type="button" class="btn btn-quiet when-editing" @click=${cancel}>${cancels}</button>
   </div>
 `;
 

@@ -5,7 +5,7 @@ import type { ManagementView } from '../frame/subsystem';
 import { element, field, isDisplayed } from '../ground/page';
 import { showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, spokenLabel, text } from '../shell/dictionary';
-import { listed } from '../shell/listed';
+import { longList } from '../shell/long-list';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { isTurnedAway, noteOn } from './group-view';
@@ -42,7 +42,7 @@ export const productView: ManagementView = {
           @input=${filterGlobalProducts}
         />
         <div id="global-products-list"></div>
-        <div id="global-products-end"></div>
+        <div id="global-products-list-end"></div>
       `,
       form: productForm,
       add: label('js_gp_btn_aggiungi'),
@@ -90,30 +90,15 @@ const SEARCHED = ['name', 'code', 'category', 'class', 'supplier', 'supplier_cod
 
 export function filterGlobalProducts() {
   const wanted = field('search-global-products').value.trim().toLowerCase();
-  drawn = AT_ONCE;
-  renderGlobalProductsList(
+  list.show(
     catalogue.records.filter((product) =>
       SEARCHED.some((name) => product[name]?.toLowerCase().includes(wanted)),
     ),
+    true,
   );
 }
 
-/** There may be thousands: so many are drawn at once, and more whenever the end of the list comes into sight. */
-const AT_ONCE = 40;
-let drawn = AT_ONCE;
-let found: readonly ListedProduct[] = [];
-
-export function renderGlobalProductsList(products: readonly ListedProduct[]) {
-  found = products;
-  render(listed(found.slice(0, drawn), row, text('js_gp_no_risultati')), place());
-}
-
-export const followEndOfList = () =>
-  new IntersectionObserver(([end]) => {
-    if (!end!.isIntersecting || drawn >= found.length) return;
-    drawn += AT_ONCE;
-    renderGlobalProductsList(found);
-  }).observe(element('global-products-end')!);
+export const renderGlobalProductsList = (products: readonly ListedProduct[]) => list.show(products);
 
 const row = (product: ListedProduct) => {
   const { id, code, name, category, um1, um2, unit_cost, supplier, supplier_code, pos_mag, pos_ven } =
@@ -147,6 +132,8 @@ const row = (product: ListedProduct) => {
     </li>
   `;
 };
+
+const list = longList('global-products-list', row, () => text('js_gp_no_risultati'));
 
 /** Deletes a product from the catalogue. What has copied its name goes on with it. */
 export async function deleteGlobalProduct(id: string, name: string) {

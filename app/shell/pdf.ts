@@ -40,7 +40,7 @@ export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait')
   });
 }
 
-interface Look {
+export interface Look {
   size: number;
   colour?: Colour;
   bold?: boolean;
@@ -51,19 +51,16 @@ interface Look {
 }
 
 /** Writes a text, its first line on the given height, and tells how many lines it has taken. */
-export function writeText(
-  pdf: Pdf,
-  words: string,
-  y: number,
-  { size, colour = INK, bold = false, x = LEFT, align = 'left', width }: Look,
-): number {
-  pdf
-    .setFont('helvetica', bold ? 'bold' : 'normal')
-    .setFontSize(size)
-    .setTextColor(...colour);
-  const lines: string[] = width ? pdf.splitTextToSize(words, width) : words.split('\n');
-  pdf.text(lines, x, y, { align });
+export function writeText(pdf: Pdf, words: string, y: number, look: Look): number {
+  const lines = linesOf(pdf, words, look);
+  pdf.setTextColor(...(look.colour ?? INK)).text(lines, look.x ?? LEFT, y, { align: look.align });
   return lines.length;
+}
+
+/** The lines that a text takes, in the type in which it is about to be written. */
+export function linesOf(pdf: Pdf, words: string, { size, bold, width }: Look): string[] {
+  pdf.setFont('helvetica', bold ? 'bold' : 'normal').setFontSize(size);
+  return width ? pdf.splitTextToSize(words, width) : words.split('\n');
 }
 
 const LOGO = { width: 40, height: 20 };

@@ -5,9 +5,9 @@ import { field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { type TextKey, text } from '../../shell/dictionary';
+import { locked } from '../../shell/locked';
 import { inField, storePhoto } from '../../shell/photo-storage';
 import { save } from '../../shell/saving';
-import { locked } from '../locked';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry, newEntry } from './legionella-record';
 

@@ -7,9 +7,9 @@ import { select } from '../../ground/selection';
 import { openStore } from '../../ground/state';
 import { showCustomAlert } from '../../shell/dialogs';
 import { type TextKey, text } from '../../shell/dictionary';
+import { locked } from '../../shell/locked';
 import { save } from '../../shell/saving';
 import { storeRecords } from '../../stores/store-record';
-import { locked } from '../locked';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry } from './legionella-record';
 

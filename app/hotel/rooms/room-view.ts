@@ -5,9 +5,9 @@ import { element, field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../../shell/dialogs';
 import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
+import { locked } from '../../shell/locked';
 import { save } from '../../shell/saving';
 import { fromNowOn } from '../../shell/unsaved';
-import { locked } from '../locked';
 import {
   ChangedMeanwhile,
   cancelBooking,

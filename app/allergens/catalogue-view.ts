@@ -1,0 +1,126 @@
+import { html, render } from 'lit-html';
+import { listThenForm } from '../frame/list-then-form';
+import { showManagementView } from '../frame/screens';
+import type { ManagementView } from '../frame/subsystem';
+import { noteOn } from '../goods/group-view';
+import type { Listed } from '../ground/group-list';
+import { operations } from '../ground/operations';
+import { element, field, isDisplayed } from '../ground/page';
+import { isHeadOffice } from '../ground/state';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
+import { label, spokenLabel, text } from '../shell/dictionary';
+import { longList } from '../shell/long-list';
+import { rowButton } from '../shell/row-button';
+import { save } from '../shell/saving';
+import { offeredSheets, sheets } from './catalogue';
+import { filterRecipeBuilder } from './recipe-builder';
+import { editedSheet, editGlobalAllergene, renderEuAllergens, resetAlgForm, sheetForm } from './sheet-form';
+import { printSingleAllergene } from './sheet-pdf';
+import { type AllergenSheet, withdrawSheet } from './sheet-record';
+import { categoryIcon } from './sheet-texts';
+import { visualizzaAllergene } from './viewer';
+
+/** The allergen sheets of the whole group, and the form in which they are written. */
+export const catalogueView: ManagementView = {
+  id: 'admin-view-allergeni',
+  heading: label('opt_cat_glob_allergeni_testo'),
+  content: listThenForm({
+    list: html`
+      <h3>${label('opt_db_allergeni_title')}</h3>
+      <input
+        id="alg-search"
+        type="search"
+        autocomplete="off"
+        placeholder="🔍 Cerca per nome o categoria..."
+        data-english-placeholder="🔍 Search by name or category..."
+        @input=${searchCatalogue}
+      />
+      <div id="alg-list"></div>
+      <div id="alg-list-end"></div>
+    `,
+    form: sheetForm,
+    add: spokenLabel('Nuova Scheda', 'New Sheet'),
+  }),
+  tile: {
+    icon: '🌾',
+    heading: label('opt_cat_allergeni_testo'),
+    hint: label('opt_db_allergeni'),
+    action: label('opt_btn_cat_allergeni_testo'),
+    open: openAllergeniManagement,
+  },
+};
+
+export function openAllergeniManagement() {
+  if (!isHeadOffice()) return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'));
+  showManagementView('admin-view-allergeni');
+  renderEuAllergens();
+  resetAlgForm();
+  loadGlobalAllergeniList();
+  operations.loadGlobalProductsForDropdown();
+}
+
+export function loadGlobalAllergeniList() {
+  sheets.follow().catch(console.warn);
+  showCatalogue();
+}
+
+/** Shows the catalogue as it stands now, and what a recipe may be made of. */
+export function showCatalogue() {
+  if (!isDisplayed('alg-list')) return;
+  filterRecipeBuilder();
+  const note = noteOn(sheets, {
+    reading: text('js_alg_sincronizzazione'),
+    none: text('js_alg_nessuna_scheda'),
+    failed: text('js_err_offline'),
+  });
+  if (note) render(note, element('alg-list')!);
+  else list.show(found());
+}
+
+function searchCatalogue() {
+  list.show(found(), true);
+}
+
+function found() {
+  const wanted = field('alg-search').value.trim().toLowerCase();
+  return offeredSheets().filter(({ nome, categoria }) =>
+    `${nome}\n${categoria}`.toLowerCase().includes(wanted),
+  );
+}
+
+const row = (sheet: Listed<AllergenSheet>) => {
+  const { id, nome, categoria, is_digital, timestamp_modifica, timestamp_creazione } = sheet;
+  return html`
+    <li class="group-record product-record">
+      <div>
+        <strong>${nome}</strong>
+        ${timestamp_modifica && timestamp_creazione && html`<span class="muted small">(${text('js_alg_modificata')})</span>`}
+        <p class="group-facts muted small">
+          <span>${is_digital ? '✍️ App' : '📄 PDF'}</span> <span>${categoryIcon(categoria)} ${categoria}</span>
+        </p>
+      </div>
+      <div class="toolbar">
+        ${rowButton('🖨️', text('js_alg_stampa_singola'), nome, () => printSingleAllergene(id))}
+        ${rowButton('✏️', text('js_modifica_btn'), nome, () => editGlobalAllergene(id))}
+        ${rowButton('👀', text('js_visualizza'), nome, () => visualizzaAllergene(id, 'global'))}
+        ${rowButton('🗑️', text('js_elimina_btn'), nome, () => deleteGlobalAllergene(id))}
+      </div>
+    </li>
+  `;
+};
+
+const list = longList('alg-list', row, () =>
+  field('alg-search').value ? text('js_nessuna_scheda_trovata') : text('js_alg_nessuna_scheda'),
+);
+
+/** Withdraws a sheet from the catalogue. It stays for the stores and menus that use it, which are told. */
+export async function deleteGlobalAllergene(id: string) {
+  if (!(await showCustomConfirm(text('js_alg_del_soft'), text('js_alg_elim_intelligente'), '🗑️'))) return;
+  const deleted = await save({
+    write: () => withdrawSheet(id),
+    failed: (error) => showFailure(text('js_errore_eliminazione'), error),
+  });
+  if (!deleted) return;
+  if (editedSheet() === id) resetAlgForm();
+  showCustomAlert(text('js_alg_del_ok'), text('js_operazione_eseguita'), '✅');
+}

@@ -1,0 +1,323 @@
+import { html, render } from 'lit-html';
+import { goToForm } from '../frame/list-then-form';
+import { markTab } from '../frame/tab-marks';
+import { fillForm, formButtons, recordField, typedIn } from '../goods/group-view';
+import { productOf, catalogue as products } from '../goods/product-record';
+import { storeFile } from '../ground/files';
+import type { Listed } from '../ground/group-list';
+import { element, field, show } from '../ground/page';
+import { showCustomAlert, showFailure } from '../shell/dialogs';
+import { label, richText, spoken, text } from '../shell/dictionary';
+import { locked } from '../shell/locked';
+import { save } from '../shell/saving';
+import { sheets } from './catalogue';
+import { type Allergen, allergensIn, EU_ALLERGENS } from './eu-allergens';
+import { PROCESSING } from './processing';
+import { isRawMaterial, mergeSheets } from './recipe';
+import {
+  closeRecipeBuilder,
+  filterRecipeBuilder,
+  recipeBuilder,
+  tickedSheets,
+  tickSheets,
+} from './recipe-builder';
+import { type AllergenSheet, addSheet, changeSheet, readSheet, type SheetCategory } from './sheet-record';
+
+/** Where a sheet of the group is written, or given as a file. */
+export const sheetForm = html`
+  <form id="alg-form" class="card stack" novalidate @submit=${saveGlobalAllergene}>
+    <nav class="tabs">
+      <button id="alg-mode-pdf" type="button" class="tab" @click=${() => switchAlgMode('pdf')}>
+        📄 ${label('opt_usa_pdf_testo')}
+      </button>
+      <button id="alg-mode-digital" type="button" class="tab" @click=${() => switchAlgMode('digital')}>
+        ✍️ ${label('opt_crea_in_app_testo')}
+      </button>
+    </nav>
+    ${recordField(
+      'nome',
+      label('opt_nome_piatto'),
+      html`<input id="alg-name" name="nome" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tiramisu" />`,
+    )}
+    ${recordField(
+      'categoria',
+      label('opt_categoria'),
+      html`
+        <select id="alg-category" name="categoria" @change=${handleAlgCategoryChange}>
+          <option value="Singolo Piatto" data-i18n="opt_cat_singolo"></option>
+          <option value="Materia Prima" data-i18n="opt_cat_materia"></option>
+          <option value="Menù Completo" data-i18n="opt_cat_menu"></option>
+        </select>
+      `,
+    )}
+    <div id="alg-link" class="hidden">
+      ${recordField(
+        'magazzino_ref',
+        label('opt_alg_link_mag'),
+        html`<select id="alg-link-warehouse" name="magazzino_ref" disabled @change=${applyWarehouseLink}></select>`,
+      )}
+    </div>
+    ${recipeBuilder(applyRecipeComposition)}
+    <div id="alg-file-part">
+      ${recordField(
+        'file',
+        label('opt_carica_scheda_orig'),
+        html`<input id="alg-file" name="file" type="file" accept="application/pdf,image/*" />`,
+      )}
+    </div>
+    <div id="alg-digital-part" class="stack hidden">
+      ${recordField(
+        'ingredienti',
+        label('opt_ingr_base'),
+        html`<textarea name="ingredienti" rows="4" data-i18n-placeholder="opt_ph_farina"></textarea>`,
+      )}
+      ${recordField(
+        'tracce',
+        label('opt_tracce'),
+        html`<input name="tracce" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tracce_es" />`,
+      )}
+      <fieldset class="alg-group">
+        <legend>${label('opt_sel_allergeni')}</legend>
+        <div id="alg-eu-allergens" class="alg-choices"></div>
+      </fieldset>
+      <fieldset class="alg-group">
+        <legend>${label('opt_stato_prod')}</legend>
+        <div id="alg-processing">
+          ${PROCESSING.map(
+            ([sentence, icon, caption]) => html`
+              <label class="alg-tick"><input type="checkbox" value=${sentence} /> <span>${icon} ${label(caption)}</span></label>
+            `,
+          )}
+        </div>
+      </fieldset>
+    </div>
+    ${formButtons('btn-save-allergene', {
+      adds: label('js_salva_cat_globale'),
+      changes: label('js_aggiorna_scheda'),
+      cancel: cancelAlgEdit,
+      cancels: label('opt_annulla_modifica_testo'),
+    })}
+  </form>
+`;
+
+const form = () => element<HTMLFormElement>('alg-form')!;
+
+/** How the next sheet is given. It stays as it was last chosen. */
+export let currentAlgMode: 'pdf' | 'digital' = 'pdf';
+
+/** The sheet that the form changes; without one it adds another. */
+let edited: Listed<AllergenSheet> | undefined;
+export const editedSheet = () => edited?.id ?? null;
+
+// The boxes of the allergens, and those of the processing
+
+const nameOf = ({ id, name }: Allergen) => text(`js_alg_${id}` as 'js_alg_latte') || name;
+const entryOf = (allergen: Allergen) => `${allergen.icon} ${nameOf(allergen)}`;
+
+export const renderEuAllergens = () =>
+  render(
+    EU_ALLERGENS.map(
+      (allergen) => html`
+        <label><input type="checkbox" value=${allergen.id} /> ${entryOf(allergen)}</label>
+      `,
+    ),
+    element('alg-eu-allergens')!,
+  );
+
+const boxesIn = (place: string) => [...element(place)!.querySelectorAll<HTMLInputElement>('input')];
+
+const tickedIn = (place: string) =>
+  boxesIn(place)
+    .filter(({ checked }) => checked)
+    .map(({ value }) => value);
+
+function tick(place: string, wanted: Iterable<string>) {
+  const values = new Set(wanted);
+  for (const box of boxesIn(place)) box.checked = values.has(box.value);
+}
+
+// What the form shows
+
+export function switchAlgMode(mode: typeof currentAlgMode) {
+  currentAlgMode = mode;
+  handleAlgCategoryChange();
+}
+
+/** Shows what belongs to the mode and the category. The name of a product of the warehouse is not for changing. */
+export function handleAlgCategoryChange() {
+  const isDigital = currentAlgMode === 'digital';
+  const isRaw = isRawMaterial({ categoria: field('alg-category').value });
+  markTab(element(`alg-mode-${currentAlgMode}`)!);
+  show('alg-file-part', !isDigital);
+  show('alg-digital-part', isDigital);
+  show('alg-link', isDigital && isRaw);
+  show('alg-recipe', isDigital && !isRaw);
+  if (isDigital && !isRaw) {
+    field('alg-link-warehouse').value = '';
+    filterRecipeBuilder();
+  }
+  field('alg-name').readOnly = isDigital && field('alg-link-warehouse').value !== '';
+}
+
+/** Until the products are there, a raw material keeps the one that it has. */
+export function unlockWarehouseLink() {
+  const link = field('alg-link-warehouse');
+  if (!link.disabled || !products.isRead) return;
+  link.disabled = false;
+  link.value = edited?.magazzino_ref ?? '';
+  handleAlgCategoryChange();
+}
+
+export function applyWarehouseLink() {
+  const product = productOf(field('alg-link-warehouse').value);
+  field('alg-name').value = product?.name ?? '';
+  handleAlgCategoryChange();
+  if (!product) return;
+  showCustomAlert(
+    spoken(
+      html`✅ Nome importato dall'Anagrafica Globale. Ora spunta gli allergeni di questa materia prima.`,
+      html`✅ Name taken from the Global Product List. Now tick the allergens of this raw ingredient.`,
+    ),
+    spoken('Collegamento Riuscito', 'Linked'),
+  );
+}
+
+/** Shows a sheet in the form, or nothing for the next one. */
+function fill(sheet: Listed<AllergenSheet> | undefined) {
+  edited = sheet;
+  form().classList.toggle('editing', sheet !== undefined);
+  fillForm(form(), sheet ?? {});
+  field('alg-category').value ||= 'Singolo Piatto';
+  tick('alg-eu-allergens', allergensIn(sheet?.allergeni_list ?? []));
+  tick('alg-processing', sheet?.stati_lavorazione ?? []);
+  tickSheets(sheet?.componenti_ricetta?.map(({ id }) => id) ?? []);
+  handleAlgCategoryChange();
+}
+
+export function resetAlgForm() {
+  fill(undefined);
+}
+
+export function cancelAlgEdit() {
+  resetAlgForm();
+  element('admin-view-allergeni')!.scrollIntoView({ behavior: 'smooth' });
+}
+
+/** The sheet that was pressed last: a slow answer must not take its place. */
+let wanted = '';
+
+export async function editGlobalAllergene(id: string) {
+  wanted = id;
+  try {
+    const sheet = await readSheet(id);
+    if (wanted !== id) return;
+    if (!sheet) throw new Error(text('js_scheda_non_trovata'));
+    currentAlgMode = sheet.is_digital ? 'digital' : 'pdf';
+    fill({ ...sheet, id });
+    goToForm(form());
+    if (!sheet.is_digital) showCustomAlert(text('js_alg_modifica_pdf'), text('js_mod_modifica'));
+  } catch (error) {
+    showFailure(text('js_errore_caricamento'), error);
+  }
+}
+
+/** Gives the form all that its ticked ingredients have. */
+export function applyRecipeComposition() {
+  const parts = tickedSheets();
+  if (!parts.length)
+    return showCustomAlert(
+      spoken(
+        html`Seleziona almeno un ingrediente dalla lista per avviare il calcolo.`,
+        html`Choose at least one ingredient from the list to start.`,
+      ),
+      spoken('Nessun Ingrediente', 'No Ingredient'),
+    );
+  const { ingredienti, tracce, allergens, stati, unknown } = mergeSheets(parts);
+  const fields = form().elements;
+  (fields.namedItem('ingredienti') as HTMLTextAreaElement).value = ingredienti;
+  (fields.namedItem('tracce') as HTMLInputElement).value = tracce;
+  tick('alg-eu-allergens', allergens);
+  tick('alg-processing', stati);
+  closeRecipeBuilder();
+  if (unknown.length) return warnOfFiles(unknown.join(', '));
+  return showCustomAlert(
+    spoken(
+      html`✅ Ricetta combinata, allergeni calcolati e stati di lavorazione ereditati con successo!`,
+      html`✅ Recipe joined, allergens worked out and processing taken over!`,
+    ),
+    spoken('Calcolo Automatico Eseguito', 'Worked Out'),
+  );
+}
+
+const warnOfFiles = (names: string) =>
+  showCustomAlert(
+    spoken(
+      html`Ricetta combinata, ma di queste schede c'è solo il file: <b>${names}</b>.<br />Aprile e spunta a mano i loro allergeni.`,
+      html`Recipe joined, but these sheets are only a file: <b>${names}</b>.<br />Open them and tick their allergens yourself.`,
+    ),
+    spoken('Allergeni da controllare', 'Allergens to Check'),
+  );
+
+// Saving
+
+interface Typed {
+  nome: string | null;
+  categoria: SheetCategory;
+  /** Missing while the products are not there. */
+  magazzino_ref?: string | null;
+  ingredienti: string | null;
+  tracce: string | null;
+}
+
+export async function saveGlobalAllergene() {
+  const typed = typedIn<Typed>(form());
+  const { nome, categoria } = typed;
+  if (!nome) return showCustomAlert(text('js_alg_ins_nome'), text('js_dati_mancanti'));
+  const before = edited;
+  const isDigital = currentAlgMode === 'digital';
+  const written = { nome, categoria, is_digital: isDigital, ...(isDigital && digitalPart(typed)) };
+  const file = field('alg-file').files?.[0];
+  const saved = await locked(form(), () =>
+    save({
+      button: 'btn-save-allergene',
+      says: text('js_salvataggio_corso'),
+      async prepare() {
+        if (isDigital) return before && { file_url: null, file_path: null };
+        if (!file && !before?.file_url) throw new Error(text('js_alg_carica_pdf'));
+        return (
+          file && storeFile(`allergeni_pdfs/allergeni_${Date.now()}.${file.name.split('.').pop()}`, file)
+        );
+      },
+      write(stored) {
+        const sheet = { ...written, ...stored, timestamp_modifica: Date.now() };
+        return before ? changeSheet(before.id, sheet) : addSheet(sheet);
+      },
+      empty: () => edited === before && resetAlgForm(),
+      failed: (error) => showFailure('', error, text('js_errore_salvataggio')),
+    }),
+  );
+  if (!saved) return;
+  showCustomAlert(
+    html`✅ ${richText(before ? 'js_alg_aggiornata' : 'js_alg_nuova_salvata')}`,
+    text('js_successo'),
+  );
+}
+
+/** What only a sheet has that is written here. What belongs to another category is taken from it. */
+function digitalPart({ categoria, ingredienti, tracce, magazzino_ref }: Typed): Partial<AllergenSheet> {
+  const allergens = tickedIn('alg-eu-allergens');
+  const isRaw = isRawMaterial({ categoria });
+  const components = tickedSheets().map(({ id, nome, categoria }) => ({
+    id,
+    nome,
+    categoria: categoria ?? '',
+  }));
+  return {
+    ingredienti: ingredienti ?? '',
+    tracce: tracce ?? '',
+    allergeni_list: EU_ALLERGENS.filter(({ id }) => allergens.includes(id)).map(entryOf),
+    stati_lavorazione: tickedIn('alg-processing'),
+    ...((!isRaw || magazzino_ref !== undefined) && { magazzino_ref: (isRaw && magazzino_ref) || undefined }),
+    ...((isRaw || sheets.isRead) && { componenti_ricetta: isRaw ? undefined : components }),
+  };
+}

@@ -1,0 +1,95 @@
+import { html, nothing } from 'lit-html';
+import { dateText } from '../shell/dates';
+import { spoken, text } from '../shell/dictionary';
+import type { Part } from './parts';
+import type { AllergenSheet, Component } from './sheet-record';
+import { categoryIcon } from './sheet-texts';
+
+/** A sheet that was written here, as the kitchen reads it. `isNews` says that it has changed since it was read last. */
+export const sheetPage = (sheet: AllergenSheet, parts: Part[], isNews: boolean) => html`
+  <article class="alg-sheet stack">
+    ${isNews ? html`<p class="notice warn"><strong>⚠️ ${text('js_alg_att_aggiornata')}</strong></p>` : nothing}
+    <header>
+      <p class="alg-sheet-kind">${text('js_alg_titolo_doc')}</p>
+      <h3>${sheet.nome}</h3>
+      ${dateOf(sheet)}
+    </header>
+    <section>
+      <h4>${text('js_alg_elenco_ingr')}</h4>
+      <p>${sheet.ingredienti || html`<em>${text('js_alg_no_ingr_testo')}</em>`}</p>
+    </section>
+    ${parts.length ? partList(sheet, parts) : nothing}
+    <section>
+      <h4>${text('js_alg_contenuti')}</h4>
+      ${allergensOf(sheet)}
+    </section>
+    ${
+      sheet.tracce
+        ? html`<p class="notice warn"><strong>⚠️ ${text('js_alg_puo_contenere')}</strong> ${sheet.tracce}</p>`
+        : nothing
+    }
+    ${
+      sheet.stati_lavorazione?.length
+        ? html`
+            <div class="notice">
+              <strong>❄️ ${text('js_alg_note_lavorazione')}</strong>
+              ${sheet.stati_lavorazione.map((sentence) => html`<p>- ${sentence}</p>`)}
+            </div>
+          `
+        : nothing
+    }
+    <footer class="muted small">${text('js_alg_footer')}</footer>
+  </article>
+`;
+
+function dateOf({ timestamp_modifica: saved, timestamp_creazione: created }: AllergenSheet) {
+  const date = saved ?? created;
+  if (!date) return nothing;
+  const caption = text(saved ? 'js_alg_ultimo_agg' : 'js_alg_creata_il');
+  return html`<p class="muted small">${caption} <strong>${dateText(date)}</strong></p>`;
+}
+
+function allergensOf({ allergeni_list: entries = [], is_digital }: AllergenSheet) {
+  if (entries.length)
+    return html`<ul class="alg-pills">${entries.map((entry) => html`<li>${entry}</li>`)}</ul>`;
+  if (is_digital) return html`<p class="notice ok">✅ ${text('js_nessun_allergene')}</p>`;
+  // Its file has said it, and is not there.
+  return html`
+    <p class="notice bad">
+      ⚠️ ${text('js_nessun_allergene')}
+      <strong>
+        ${spoken(
+          'Il file di questa scheda manca: chiedi al responsabile prima di servire chi è allergico.',
+          'The file of this sheet is missing: ask the manager before you serve anybody with an allergy.',
+        )}
+      </strong>
+    </p>
+  `;
+}
+
+const partList = ({ categoria }: AllergenSheet, parts: Part[]) => html`
+  <section>
+    <h4>
+      📋
+      ${
+        categoria === 'Menù Completo'
+          ? 'Struttura e Piatti inclusi in questo Menù:'
+          : 'Materie Prime utilizzate (Distinta Base ERP):'
+      }
+    </h4>
+    <ul class="alg-parts">
+      ${parts.map(
+        (part) => html`
+          <li>
+            ${partLine(part, html`<strong>${part.nome}</strong>`)}
+            ${part.parts.length ? html`<ul>${part.parts.map((inner) => html`<li>${partLine(inner, inner.nome, '↳ ')}</li>`)}</ul>` : nothing}
+          </li>
+        `,
+      )}
+    </ul>
+  </section>
+`;
+
+const partLine = ({ categoria }: Component, name: unknown, before = '') => html`
+  <p><span>${before}${categoryIcon(categoria)} ${name}</span> <small>${categoria.toUpperCase()}</small></p>
+`;

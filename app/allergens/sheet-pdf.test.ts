@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { newPdf } from '../shell/pdf';
+import { writeSheet } from './sheet-pdf';
+
+test('a sheet of any length prints its allergens, and a footer on each page', async () => {
+  const pdf = await newPdf();
+  const ingredienti = 'Farina di grano tenero, acqua, sale\n'.repeat(120);
+  const allergeni_list = ['🌾 Glutine/Cereali', '🥛 Latte/Lattosio'];
+  writeSheet(
+    pdf,
+    { nome: 'Pane', categoria: 'Singolo Piatto', is_digital: true, ingredienti, allergeni_list },
+    [],
+  );
+  const pages = pdf.output().split('/Type /Page\n').slice(1);
+  expect(pages.length).toBeGreaterThan(2);
+  for (const page of pages) expect(page).toContain('| Zelu Velto+');
+  expect(pages.at(-1)).toContain('Glutine/Cereali |  Latte/Lattosio');
+  const heights = [...pdf.output().matchAll(/([\d.]+) Td/g)].map(([, height]) => Number(height));
+  expect(Math.min(...heights)).toBeGreaterThan(20);
+});

@@ -1,0 +1,136 @@
+import { dateText } from '../shell/dates';
+import { showCustomAlert, showFailure } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
+import {
+  drawLogo,
+  INK,
+  type Look,
+  linesOf,
+  newPdf,
+  PARAGRAPH,
+  type Pdf,
+  pdfName,
+  withoutSymbols,
+  writeText,
+} from '../shell/pdf';
+import { getPrintText } from '../shell/print-texts';
+import { type Part, partsOf } from './parts';
+import { isWarning } from './processing';
+import { type AllergenSheet, readSheet } from './sheet-record';
+
+/** Hands over a sheet that was written here as a PDF document. */
+export async function printSingleAllergene(id: string) {
+  try {
+    const sheet = await readSheet(id);
+    if (!sheet) throw new Error(text('js_scheda_non_trovata'));
+    if (!sheet.is_digital) return showCustomAlert(text('js_pdf_est_info_stampa'), text('js_info'));
+    const pdf = await newPdf();
+    writeSheet(pdf, sheet, await partsOf(sheet));
+    pdf.save(pdfName('Scheda_Singola', sheet.nome));
+  } catch (error) {
+    showFailure('', error, text('js_errore_di_stampa'));
+  }
+}
+
+const TOP = 20;
+/** Below it only the footer has a place. */
+const LAST_LINE = 277;
+const FOOTER = 287;
+
+const BLACK = [0, 0, 0] as const;
+const GREY = [150, 150, 150] as const;
+const BLUE = [37, 99, 235] as const;
+const HEADING = { size: 12, colour: BLACK, bold: true, width: PARAGRAPH };
+
+/** Writes one thing below the other, and goes on at the top of the next page where one is full. */
+function writer(pdf: Pdf, start: number) {
+  let y = start;
+  const needs = (height: number) => {
+    if (y + height <= LAST_LINE) return;
+    pdf.addPage();
+    y = TOP;
+  };
+  return {
+    /** `after` is the room below its last line; `beside` stands in small type at the end of the first one. */
+    write(words: string, look: Look, after = 0, beside?: { words: string; size: number }) {
+      // A heading does not stand alone at the end of a page.
+      needs(look.bold ? 10 : 0);
+      if (beside)
+        writeText(pdf, beside.words, y, { size: beside.size, colour: GREY, x: 190, align: 'right' });
+      for (const line of linesOf(pdf, words, look)) {
+        needs(0);
+        writeText(pdf, line, y, { ...look, width: undefined });
+        y += Math.max(5, look.size * 0.41);
+      }
+      y += after;
+    },
+    skip(height: number) {
+      y += height;
+    },
+  };
+}
+
+export function writeSheet(pdf: Pdf, sheet: AllergenSheet, parts: Part[]) {
+  const {
+    nome,
+    categoria,
+    ingredienti,
+    allergeni_list: allergens = [],
+    tracce,
+    stati_lavorazione: states = [],
+  } = sheet;
+  const { write, skip } = writer(pdf, TOP + drawLogo(pdf));
+  write(getPrintText('js_alg_titolo_doc'), { size: 18, colour: INK }, 2.6);
+  write(`${nome.toUpperCase()} (${categoria})`, { size: 22, colour: [249, 115, 22], width: PARAGRAPH }, 6);
+
+  write(getPrintText('js_alg_elenco_ingr'), HEADING, 1);
+  const said = ingredienti || getPrintText('js_alg_no_ingr_dichiarato');
+  write(said, { size: 11, colour: [60, 60, 60], width: PARAGRAPH }, 10);
+
+  if (parts.length) {
+    const isMenu = categoria === 'Menù Completo';
+    write(
+      isMenu ? 'Struttura e Piatti inclusi in questo Menu:' : 'Materie Prime utilizzate (Distinta Base):',
+      HEADING,
+      3,
+    );
+    for (const part of parts) writePart(part);
+    skip(5);
+  }
+
+  const names = withoutSymbols(allergens.join(' | ')) || getPrintText('js_nessun_allergene');
+  write(`${getPrintText('js_allergeni_lbl_reg')} ${names}`, { ...HEADING, colour: [220, 38, 38] }, 5);
+  if (tracce)
+    write(
+      `${getPrintText('js_tracce_precauzionali')} ${tracce}`,
+      { size: 11, colour: [217, 119, 6], width: PARAGRAPH },
+      5,
+    );
+  if (states.length) write(getPrintText('js_stati_lavorazioni'), { size: 10, colour: BLUE, bold: true });
+  for (const sentence of states)
+    write(`- ${withoutSymbols(sentence)}`, {
+      size: 9,
+      colour: isWarning(sentence) ? [185, 28, 28] : BLUE,
+      width: PARAGRAPH,
+    });
+  writeFooters(pdf);
+
+  function writePart({ nome, categoria, parts: inner }: Part) {
+    const look: Look = { size: 11, colour: [30, 64, 175], bold: true, width: 130 };
+    write(`- ${nome.toUpperCase()}`, look, 0, { words: `(${categoria})`, size: 9 });
+    for (const { nome, categoria } of inner)
+      write(`   L ${nome}`, { size: 10, colour: [75, 85, 99], width: 130 }, 0, {
+        words: `(${categoria})`,
+        size: 8,
+      });
+    skip(2);
+  }
+}
+
+function writeFooters(pdf: Pdf) {
+  const words = `${getPrintText('js_doc_uso_interno_data')} ${dateText(new Date())} | Zelu Velto+`;
+  for (let page = 1; page <= pdf.getNumberOfPages(); page++) {
+    pdf.setPage(page);
+    writeText(pdf, words, FOOTER, { size: 9, colour: GREY });
+  }
+}

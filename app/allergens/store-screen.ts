@@ -1,0 +1,220 @@
+import { html, nothing, render } from 'lit-html';
+import { markTab } from '../frame/tab-marks';
+import { operations } from '../ground/operations';
+import { element, field, refill, show } from '../ground/page';
+import { isManager, state, workingStore } from '../ground/state';
+import { filters } from '../register/filters';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
+import { label, spoken, type TextKey, text } from '../shell/dictionary';
+import { longList } from '../shell/long-list';
+import { rowButton } from '../shell/row-button';
+import { save } from '../shell/saving';
+import { offeredSheets, sheets } from './catalogue';
+import { ALL, DANGERS, isWanted } from './dangers';
+import { linkSheet, unlinkSheet } from './linked-sheet-record';
+import { readSheet } from './sheet-record';
+import { categoryIcon } from './sheet-texts';
+import {
+  areSheetsRead,
+  followStoreSheets,
+  LOCAL_ALLERGENI_DATA,
+  type Standing,
+  type StoreSheet,
+} from './store-sheets';
+import { visualizzaAllergene } from './viewer';
+
+const CATEGORY_TABS: [category: string, id: string, icon: string, label: TextKey][] = [
+  [ALL, 'btn-local-alg-all', '', 'doc_alg_filtro_tutti'],
+  ['Materia Prima', 'btn-local-alg-materia', '🧅', 'doc_alg_filtro_materia_testo'],
+  ['Singolo Piatto', 'btn-local-alg-singolo', '🍝', 'doc_alg_filtro_piatti_testo'],
+  ['Menù Completo', 'btn-local-alg-menu', '📜', 'doc_alg_filtro_menu_testo'],
+];
+
+/** The sheets of all that a store sells, for whoever is asked what is in it. */
+export const storeScreen = html`
+  <header class="alg-store-head">
+    <p class="muted">${label('doc_alg_sottotitolo')}</p>
+    <button type="button" class="btn btn-quiet btn-icon" data-i18n-label="doc_alg_aggiorna_testo" @click=${loadLocalAllergeni}>🔄</button>
+  </header>
+  <div class="stack">
+    <details id="local-alg-link" class="fold hidden">
+      <summary>➕ ${label('doc_alg_aggiungi_testo')}</summary>
+      <form class="stack" @submit=${linkAllergeneToLocale}>
+        <p class="muted small">${label('doc_alg_desc')}</p>
+        <div class="toolbar">
+          <select id="local-alg-select" data-i18n-label="doc_alg_aggiungi_testo"></select>
+          <button id="btn-link-allergene" type="submit" class="btn">${label('doc_alg_btn_assegna')}</button>
+        </div>
+      </form>
+    </details>
+    ${filters({
+      atHand: html`
+        <input
+          id="local-alg-search"
+          type="search"
+          autocomplete="off"
+          data-i18n-placeholder="doc_alg_ph_cerca"
+          data-i18n-label="doc_alg_ricerca_testo"
+          @input=${filterLocalAllergeni}
+        />
+      `,
+      rest: html`
+        <fieldset class="alg-group alg-dangers">
+          <legend>${label('doc_alg_filtra_pericoli')}</legend>
+          <div class="alg-choices">
+          ${DANGERS.map(
+            ([value, icon, caption]) => html`
+              <label><input type="checkbox" value=${value} @change=${filterLocalAllergeni} /> ${icon} ${label(caption)}</label>
+            `,
+          )}
+          </div>
+        </fieldset>
+      `,
+    })}
+    <p id="local-alg-alert" class="notice bad hidden" role="status">⚠️ <strong>${label('doc_alg_alert_testo')}</strong></p>
+    <nav class="tabs">
+      ${CATEGORY_TABS.map(
+        ([category, id, icon, caption]) => html`
+          <button id=${id} type="button" class="tab" @click=${() => setLocalAlgCatFilter(category)}>${icon} ${label(caption)}</button>
+        `,
+      )}
+    </nav>
+    <section class="stack" aria-labelledby="local-alg-heading">
+      <h2 id="local-alg-heading" class="unseen">${label('doc_alg_schede_attive')}</h2>
+      <div id="local-alg-list"></div>
+      <div id="local-alg-list-end"></div>
+    </section>
+  </div>
+`;
+
+export let CURRENT_LOCAL_ALG_CAT_FILTER = ALL;
+
+const dangerBoxes = () => [...document.querySelectorAll<HTMLInputElement>('.alg-dangers input')];
+
+/** Opens the sheets of the store anew, without any filter. */
+export function loadLocalAllergeni() {
+  const store = workingStore();
+  if (!store) return;
+  field('local-alg-search').value = '';
+  for (const box of dangerBoxes()) box.checked = false;
+  show('local-alg-link', isManager());
+  followStoreSheets(store);
+  setLocalAlgCatFilter(ALL);
+  offerSheets();
+}
+
+export function setLocalAlgCatFilter(category: string) {
+  CURRENT_LOCAL_ALG_CAT_FILTER = category;
+  const [, tab] = CATEGORY_TABS.find(([one]) => one === category) ?? CATEGORY_TABS[0]!;
+  markTab(element(tab)!);
+  filterLocalAllergeni();
+}
+
+/** Shows what is looked for among the sheets of the store. */
+export function filterLocalAllergeni() {
+  const dangers = dangerBoxes()
+    .filter(({ checked }) => checked)
+    .map(({ value }) => value);
+  const wanted = { words: field('local-alg-search').value, dangers, category: CURRENT_LOCAL_ALG_CAT_FILTER };
+  const found = LOCAL_ALLERGENI_DATA.value.filter((sheet) => isWanted(sheet, wanted));
+  show('local-alg-alert', dangers.length > 0 && found.length > 0);
+  renderLocalAllergeniList(found);
+}
+
+export function renderLocalAllergeniList(found: readonly StoreSheet[]) {
+  if (areSheetsRead()) list.show(found);
+  else render(html`<p class="empty">${text('js_caricamento_schede_attive')}</p>`, element('local-alg-list')!);
+}
+
+const BANNERS: Record<Standing, [look: string, icon: string, label: TextKey] | undefined> = {
+  current: undefined,
+  outdated: ['warn', '⚠️', 'js_agg_disponibile'],
+  withdrawn: ['bad', '🚫', 'js_ritirata'],
+  gone: ['bad', '⚠️', 'js_master_eliminato'],
+};
+
+const row = ({ id, nome, categoria = 'Singolo Piatto', is_digital, standing }: StoreSheet) => {
+  const [look, icon, banner] = BANNERS[standing] ?? [];
+  return html`
+    <li class="alg-record ${look ?? ''}">
+      <div>
+        <strong>${nome}</strong>
+        <p class="muted small">
+          ${categoryIcon(categoria)} ${categoria}
+          <span title=${is_digital ? spoken('Scheda Digitale App', 'Digital Sheet') : spoken('Scheda PDF', 'PDF Sheet')}>${is_digital ? '📱' : '📄'}</span>
+        </p>
+        ${banner ? html`<span class="chip ${look}">${icon} ${text(banner)}</span>` : nothing}
+      </div>
+      <div class="toolbar">
+        <button type="button" class="btn btn-quiet" @click=${() => visualizzaAllergene(id, 'local')}>👀 ${text('js_leggi')}</button>
+        ${
+          is_digital
+            ? html`
+                <button type="button" class="btn btn-quiet" @click=${() => operations.printAllergenLabel(id)}>
+                  🖨️ ${spoken('Etichetta', 'Label')}
+                </button>
+              `
+            : nothing
+        }
+        ${
+          ['superadmin', 'admin'].includes(state.CURRENT_ROLE)
+            ? rowButton('✕', spoken('Scollega dal locale', 'Unlink from the store'), nome, () =>
+                removeAllergeneFromLocale(id),
+              )
+            : nothing
+        }
+      </div>
+    </li>
+  `;
+};
+
+const list = longList('local-alg-list', row, () => text('js_nessuna_scheda_trovata'));
+
+/** Offers the sheets of the group to whoever may give them to the store. */
+export function offerSheets() {
+  if (!isManager()) return;
+  const offered = offeredSheets().map(({ id, nome, categoria, is_digital }) => {
+    const name = `${is_digital ? '📱' : '📄'} ${nome || text('js_senza_nome')}`;
+    return [id, `${name} (${categoria || text('js_varie')})`] as const;
+  });
+  const none = sheets.isRead ? text('js_cat_globale_vuoto') : `⏳ ${text('js_caricamento_cat')}`;
+  refill('local-alg-select', [['', offered.length ? text('js_seleziona_scheda_add') : none], ...offered]);
+}
+
+export async function linkAllergeneToLocale() {
+  const id = field('local-alg-select').value;
+  const store = workingStore();
+  if (!id) return showCustomAlert(text('js_sel_scheda_cat'), text('js_attenzione'));
+  if (!store) return showCustomAlert(text('js_err_locale_non_id'), text('js_errore'));
+  const linked = await save({
+    button: 'btn-link-allergene',
+    async prepare() {
+      const sheet = await readSheet(id);
+      if (!sheet) throw new Error(text('js_doc_non_trovato_globale'));
+      return sheet;
+    },
+    write: (sheet) => linkSheet(store, id, sheet),
+    empty: () => {
+      field('local-alg-select').value = '';
+    },
+    failed: (error) => showFailure(text('js_errore_assegnazione'), error),
+  });
+  if (linked) showCustomAlert(html`✅ ${text('js_scheda_agg_locale_ok')}`, text('js_successo'));
+}
+
+export async function removeAllergeneFromLocale(id: string) {
+  const store = workingStore();
+  if (!store) return;
+  const isSure = await showCustomConfirm(
+    text('js_vuoi_togliere_prod_menu'),
+    `⚠️ ${text('js_conferma_scollegamento')}`,
+    '🗑️',
+    text('js_si_scollega'),
+    text('js_annulla_btn'),
+  );
+  if (!isSure) return;
+  await save({
+    write: () => unlinkSheet(store, id),
+    failed: (error) => showFailure(text('js_errore'), error, text('js_errore_db')),
+  });
+}

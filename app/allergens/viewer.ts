@@ -1,0 +1,75 @@
+import { html, render } from 'lit-html';
+import { fileAddress } from '../ground/files';
+import { element, hide, show } from '../ground/page';
+import { workingStore } from '../ground/state';
+import { showFailure } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
+import { drawLayer } from '../shell/layers';
+import { save } from '../shell/saving';
+import { sheetOf } from './catalogue';
+import { linkSheet, readLinkedSheet } from './linked-sheet-record';
+import { partsOf } from './parts';
+import { sheetPage } from './sheet-page';
+import type { AllergenSheet } from './sheet-record';
+import { isOlder } from './store-sheets';
+
+const VIEWER = 'alg-internal-viewer';
+
+/**
+ * Shows a sheet over the whole page: one of the group (`global`), or the open store's copy. A copy that is older than
+ * its sheet is shown as the sheet is now, and brought up to date.
+ */
+export async function visualizzaAllergene(id: string, context: 'global' | 'local') {
+  const failed = (error: unknown) => showFailure('', error, text('js_errore_lettura'));
+  try {
+    if (context === 'global') return await open(found(await sheetOf(id)), false);
+    const store = workingStore();
+    if (!store) throw new Error(text('js_err_locale_non_id'));
+    const copy = found(await readLinkedSheet(store, id));
+    const sheet = await sheetOf(id);
+    if (!sheet || !isOlder(copy, sheet)) return await open(copy, false);
+    await open(sheet, true);
+    await save({ write: () => linkSheet(store, id, sheet), failed });
+  } catch (error) {
+    failed(error);
+  }
+}
+
+function found<T>(sheet: T | undefined): T {
+  if (!sheet) throw new Error(text('js_alg_doc_non_disp'));
+  return sheet;
+}
+
+async function open(sheet: AllergenSheet, isNews: boolean) {
+  const address = sheet.is_digital ? undefined : fileAddress(sheet.file_url);
+  const parts = address ? [] : await partsOf(sheet);
+  if (!element(VIEWER))
+    drawLayer(VIEWER, html`<section class="alg-viewer" role="dialog" aria-modal="true"></section>`);
+  const content = address ? filePage(address, sheet) : sheetPage(sheet, parts, isNews);
+  const place = element(VIEWER)!.querySelector<HTMLElement>('section')!;
+  render(
+    html`
+      <header>
+        <h2>📄 ${text('js_alg_titolo_tab')} ${sheet.nome}</h2>
+        <button type="button" class="btn btn-quiet" data-cross @click=${() => hide(VIEWER)}>❌ CHIUDI</button>
+      </header>
+      <div class="alg-viewer-body">${content}</div>
+    `,
+    place,
+  );
+  show(VIEWER);
+  place.querySelector('button')!.focus();
+}
+
+const PICTURE = /\.(jpe?g|png|gif|webp|avif|bmp)$/i;
+
+/** Phones and tablets show no PDF within a page: there it opens by itself. */
+const showsPdf = () => navigator.pdfViewerEnabled && matchMedia('(pointer: fine)').matches;
+
+function filePage(address: string, { nome, file_path }: AllergenSheet) {
+  if (PICTURE.test(file_path ?? '')) return html`<img src=${address} alt=${nome} />`;
+  if (showsPdf()) return html`<iframe src=${address} title=${nome}></iframe>`;
+  return html`
+    <p class="empty"><a class="btn" href=${address} target="_blank" rel="noopener">${text('js_apri_documento')}</a></p>
+  `;
+}

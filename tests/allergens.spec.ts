@@ -1,0 +1,180 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from '@playwright/test';
+import { expect, STORE, test } from './fixture';
+import { answer, told } from './steps';
+
+// What head office writes about a product, and what a store, a print and an allergic guest get of it.
+
+const rowOf = (page: Page, name: string) =>
+  page.locator('#alg-list .group-record', { has: page.getByText(name, { exact: true }) });
+const pressIn = (page: Page, name: string, button: string) =>
+  rowOf(page, name)
+    .getByRole('button', { name: `${button}: ${name}` })
+    .click();
+
+/** The allergens that are ticked in the form, by their pictograms. */
+const ticked = (page: Page) =>
+  page
+    .locator('#alg-eu-allergens label:has(:checked)')
+    .allTextContents()
+    .then((names) => names.map((name) => name.trim().split(' ')[0]).join(''));
+
+/** Opens a sheet in the form, which asks the server for it. */
+async function edit(page: Page, name: string) {
+  await pressIn(page, name, 'Modifica');
+  await expect(page.getByLabel('Nome Prodotto / Piatto')).toHaveValue(name);
+}
+
+const speak = (page: Page, language: 'it' | 'en') =>
+  page.evaluate(
+    (code) =>
+      (globalThis as unknown as { applicaTraduzioni(code: string): Promise<void> }).applicaTraduzioni(code),
+    language,
+  );
+
+const raw = (nome: string, allergeni_list: string[], rest = {}) => ({
+  nome,
+  categoria: 'Materia Prima',
+  is_digital: true,
+  deleted: false,
+  allergeni_list,
+  timestamp_modifica: 1,
+  timestamp_creazione: new Date(),
+  ...rest,
+});
+
+test('a recipe keeps its allergens in every language, on paper and in the store, which hears of each change', async ({
+  backstage,
+  openOffice,
+  workIn,
+}) => {
+  await backstage.write(STORE, { type: 'fisso' });
+  await backstage.write(
+    'allergeni_catalogo/farina',
+    raw('Farina', ['🌾 Glutine/Cereali'], { ingredienti: 'Grano\nMalto' }),
+  );
+  await backstage.write('allergeni_catalogo/uova', raw('Uova fresche', ['🥚 Eggs']));
+  await backstage.write(
+    'allergeni_catalogo/mascarpone',
+    raw('Mascarpone', ['🥛 Milk/Lactose'], { tracce: 'Può contenere tracce di: soia, lupini' }),
+  );
+  const manager = await openOffice('GESTIONE TOTALE');
+  await speak(manager, 'en');
+  await manager.getByRole('button', { name: 'Global Allergen Catalogue' }).click();
+  await expect(rowOf(manager, 'Farina')).toBeVisible();
+
+  // Written in English: ticks outlive the search that found them.
+  await manager.getByRole('button', { name: 'Create in App' }).click();
+  await manager.getByLabel('Product / Dish Name').fill('Tiramisu');
+  await manager.getByText('Build Recipe').click();
+  for (const name of ['Farina', 'Uova fresche', 'Mascarpone']) {
+    await manager.getByPlaceholder('Search ingredient...').fill(name.slice(0, 4));
+    await manager.locator('#alg-recipe-list').getByLabel(name).check();
+  }
+  await manager.getByRole('button', { name: 'Merge Ingredients' }).click();
+  await expect(told(manager)).toContainText('Recipe joined');
+  expect(await ticked(manager)).toBe('🌾🥚🥛');
+  await manager.locator('#btn-save-allergene').click();
+  await expect(rowOf(manager, 'Tiramisu')).toBeVisible();
+
+  // Opened and corrected in Italian.
+  await speak(manager, 'it');
+  await manager.evaluate(() =>
+    (globalThis as unknown as { openAllergeniManagement(): void }).openAllergeniManagement(),
+  );
+  await edit(manager, 'Tiramisu');
+  expect(await ticked(manager)).toBe('🌾🥚🥛');
+  await manager.getByLabel('Nome Prodotto / Piatto').fill('Tiramisù');
+  await manager.locator('#btn-save-allergene').click();
+  await expect(told(manager)).toContainText('Scheda aggiornata');
+  const stored = (await backstage.list('allergeni_catalogo')).find(({ nome }) => nome === 'Tiramisù')!;
+  expect(stored).toMatchObject({
+    ingredienti: 'Grano, Malto, Mascarpone, Uova fresche',
+    tracce: 'soia, lupini',
+    allergeni_list: ['🌾 Glutine/Cereali', '🥚 Uova', '🥛 Latte/Lattosio'],
+    deleted: false,
+  });
+  expect(stored.componenti_ricetta).toHaveLength(3);
+
+  const download = manager.waitForEvent('download');
+  await pressIn(manager, 'Tiramisù', 'Stampa Singola');
+  expect((await download).suggestedFilename()).toBe('Scheda_Singola_Tiramisù.pdf');
+  expect(readFileSync(await (await download).path()).length).toBeGreaterThan(2000);
+
+  // The store takes it over, and finds it for whoever is allergic to milk.
+  const boss = await workIn(['allergeni'], {}, { role: 'admin' });
+  await boss.locator('#tab-allergeni').click();
+  await boss.getByText('Aggiungi Scheda a questo Locale').click();
+  await boss.locator('#local-alg-select').selectOption({ label: '📱 Tiramisù (Singolo Piatto)' });
+  await boss.getByRole('button', { name: 'Assegna' }).click();
+  const sheet = boss.locator('.alg-record', { hasText: 'Tiramisù' });
+  await boss.locator('.alg-dangers').getByText('Latte').click();
+  await expect(sheet).toBeVisible();
+  await expect(boss.locator('#local-alg-alert')).toBeVisible();
+
+  // Turned into a raw material at head office, it no longer has a recipe; the store hears of it and reads it anew.
+  await edit(manager, 'Tiramisù');
+  await manager.locator('#alg-category').selectOption('Materia Prima');
+  await manager.locator('#alg-eu-allergens').getByText('Frutta a guscio').click();
+  await manager.locator('#btn-save-allergene').click();
+  await expect(sheet).toContainText('AGGIORNAMENTO DISPONIBILE');
+  await sheet.getByRole('button', { name: 'Leggi' }).click();
+  const page = boss.getByRole('dialog').filter({ hasText: 'SCHEDA INGREDIENTI' });
+  await expect(page).toContainText('Questa ricetta è stata aggiornata');
+  await expect(page.locator('.alg-pills')).toContainText('Frutta a guscio');
+  await expect(sheet).not.toContainText('AGGIORNAMENTO DISPONIBILE');
+  const fieldsOfCopy = () => backstage.list(`${STORE}/allergeni_attivi`).then(([copy]) => Object.keys(copy!));
+  await expect.poll(fieldsOfCopy).not.toContain('componenti_ricetta');
+
+  await pressIn(manager, 'Tiramisù', 'Elimina');
+  await answer(manager, 'Conferma');
+  await expect(sheet).toContainText('RITIRATA');
+});
+
+test('a sheet becomes a file only with a file, and keeps what it said before', async ({
+  backstage,
+  openOffice,
+}) => {
+  await backstage.write(STORE, { type: 'fisso' });
+  await backstage.write(
+    'allergeni_catalogo/burro',
+    raw('Burro', ['🥛 Latte/Lattosio'], { magazzino_ref: 'LAT-1' }),
+  );
+  const manager = await openOffice('GESTIONE TOTALE');
+  await manager.getByRole('button', { name: 'Catalogo Allergeni' }).click();
+  await edit(manager, 'Burro');
+  await manager.getByRole('button', { name: 'Usa PDF' }).click();
+  await manager.locator('#btn-save-allergene').click();
+  await expect(told(manager)).toContainText('Devi caricare un file');
+  await answer(manager);
+  const photo = {
+    name: 'burro.png',
+    mimeType: 'image/png',
+    buffer: readFileSync('app/public/icona_app_192.png'),
+  };
+  await manager.locator('#alg-file').setInputFiles(photo);
+  await manager.locator('#btn-save-allergene').click();
+  await expect(told(manager)).toContainText('Scheda aggiornata');
+  expect(await backstage.read('allergeni_catalogo/burro')).toMatchObject({
+    is_digital: false,
+    file_path: expect.stringMatching(/^allergeni_pdfs\/allergeni_\d+\.png$/),
+    allergeni_list: ['🥛 Latte/Lattosio'],
+  });
+  await pressIn(manager, 'Burro', 'Visualizza');
+  const picture = manager.getByRole('img', { name: 'Burro' });
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(192);
+  await manager.keyboard.press('Escape');
+
+  // Written here again, it has its allergens, and no longer the product that the warehouse does not know.
+  await edit(manager, 'Burro');
+  await answer(manager);
+  await manager.getByRole('button', { name: 'Crea in App' }).click();
+  await manager.locator('#btn-save-allergene').click();
+  await expect(rowOf(manager, 'Burro')).toContainText('App');
+  await expect
+    .poll(() => backstage.read('allergeni_catalogo/burro'))
+    .toMatchObject({ is_digital: true, file_url: null });
+  const stored = await backstage.read('allergeni_catalogo/burro');
+  expect(stored!.allergeni_list).toEqual(['🥛 Latte/Lattosio']);
+  expect(stored).not.toHaveProperty('magazzino_ref');
+});
