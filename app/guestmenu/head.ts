@@ -24,7 +24,7 @@ export function siteAddress(stored = ''): string | undefined {
   const address = stored.trim();
   if (!address) return undefined;
   const site = /^https?:\/\//i.test(address) ? address : `https://${address}`;
-  return /^javascript:/i.test(address) || !URL.canParse(site) ? undefined : site;
+  return /^javascript:/i.test(address) ? undefined : site;
 }
 
 /** What a cover costs, and where the allergens come from. */

@@ -41,6 +41,7 @@ const database = new Map<string, Fields>([
   ['ruoli_utenti/norole@example.com', {}],
   ['chat_private/a_b', { participants: list('utente@example.com', 'lettore@example.com') }],
   [`${store}/config/stampanti`, { lista: list(map({ name: text('Da installare') }), printer('10.0.0.7')) }],
+  [`${store}/comande_attive/open`, {}],
   ['anagrafica_locali/Vecchio/config/stampanti', { printers: list(printer('10.0.0.8')) }],
   [
     'anagrafica_locali/Grande/config/stampanti',
@@ -120,7 +121,7 @@ describe('each kind of caller', () => {
     [`${store}/allergeni_attivi/1`, 'users', 'managers', 'staff', 'managers'],
     [`${store}/pest_control/planimetria`, 'users', 'managers', 'managers', 'managers'],
     [`${store}/etichette_attive/1`, 'users', 'managers', 'managers', 'managers'],
-    [`${store}/comande_attive/1`, 'anyone', 'anyone', 'anyone', 'staff'],
+    [`${store}/comande_attive/1`, 'users', 'users', 'users', 'staff'],
     [`${store}/registrazioni/1`, 'users', 'staff', 'staff', 'managers'],
     [`${store}/registrazioni/1/foto/2`, 'users', 'staff', 'staff', 'managers'],
   ])('%s: %s read, %s create, %s update, %s delete', (path, ...expected) => {
@@ -137,6 +138,8 @@ describe('each kind of caller', () => {
   });
 });
 
+const job = (ip: string) => ({ printerIp: text(ip) });
+
 describe('rights that depend on the document', () => {
   const own = 'ruoli_utenti/utente@example.com';
   const record = { role: text('utente'), locali_assegnati: list('Bar Centrale') };
@@ -149,7 +152,6 @@ describe('rights that depend on the document', () => {
     acknowledgedBy: list(...names.map((name) => `${name}@example.com`)),
   });
   const menu = (...categories: string[]) => ({ menu: list(...categories) });
-  const job = (ip: string) => ({ printerIp: text(ip) });
 
   it.each<[expected: boolean, caller: string, action: Action, path: string, before?: Fields, after?: Fields]>(
     [
@@ -176,8 +178,6 @@ describe('rights that depend on the document', () => {
       [false, 'lettore', 'update', store, {}, { minibar_inventory: map({}), nome: text('x') }],
       [false, 'revoked', 'update', store, {}, { minibar_inventory: map({}) }],
 
-      [true, 'visitor', 'update', `${store}/config/comande_menu`, menu('a', 'b'), menu('a', 'c')],
-      [false, 'visitor', 'update', `${store}/config/comande_menu`, menu('a', 'b'), menu('a')],
       [false, 'visitor', 'update', `${store}/config/comande_menu`, menu('a'), { ...menu('a'), x: text('') }],
 
       [true, 'visitor', 'create', `${store}/spooler_stampe/1`, job('10.0.0.7')],
@@ -188,6 +188,8 @@ describe('rights that depend on the document', () => {
       [true, 'visitor', 'create', 'anagrafica_locali/Vecchio/spooler_stampe/1', job('10.0.0.8')],
       [false, 'visitor', 'create', 'anagrafica_locali/Senza stampanti/spooler_stampe/1', job('10.0.0.8')],
       [true, 'visitor', 'create', 'anagrafica_locali/Grande/spooler_stampe/1', job('10.0.0.20')],
+      [true, 'visitor', 'create', 'anagrafica_locali/Grande/spooler_stampe/abc-20', job('10.0.0.21')],
+      [false, 'visitor', 'create', 'anagrafica_locali/Grande/spooler_stampe/abc-20', job('10.0.0.20')],
       [false, 'visitor', 'create', 'anagrafica_locali/Grande/spooler_stampe/1', job('10.0.0.21')],
       [false, 'visitor', 'read', `${store}/spooler_stampe/1`, job('10.0.0.7')],
       [true, 'lettore', 'delete', `${store}/spooler_stampe/1`, job('10.0.0.7')],
@@ -387,16 +389,177 @@ describe('a ticket', () => {
   });
 });
 
+describe('a guest', () => {
+  const flag = (value: boolean): Value => ({ booleanValue: value });
+  const number = (value: number): Value => ({ integerValue: `${value}` });
+  const line = (id: string, more: Fields = {}) => map({ id: text(id), qty: number(1), ...more });
+  const lines = (count: number) => Array.from({ length: count }, (_, place) => line(`${place}`));
+  const seats = (posti: number, more: Fields = {}) => map({ posti: number(posti), ...more });
+  const paid = { pagato_online: flag(true) };
+  const order: Fields = {
+    sala: text('Interna'),
+    tavolo: text('5'),
+    tipo_ordine: text('tavolo'),
+    stato: text('in_attesa'),
+    stato_pagamento: text('da_pagare'),
+    carrello: list(line('pizza', paid), line('cola')),
+    formula_ayce: map({ Sushi: seats(2, paid) }),
+  };
+  const added = (...more: Value[]) => ({ carrello: list(line('pizza', paid), line('cola'), ...more) });
+  const place = `${store}/comande_attive/1`;
+
+  it.each<[expected: boolean, what: string, before: Fields | undefined, change: Fields]>([
+    [true, 'order', undefined, { carrello: list(...lines(20)) }],
+    [false, 'order more than can be looked through', undefined, { carrello: list(...lines(21)) }],
+    [false, 'order what is already paid', undefined, { carrello: list(...lines(9), line('pizza', paid)) }],
+    [
+      false,
+      'have a formula that is already paid',
+      undefined,
+      { formula_ayce: map({ Sushi: seats(2, paid) }) },
+    ],
+    [false, 'order takeaway', undefined, { sala: text('ASPORTO') }],
+    [false, 'order with a note for the staff alone', undefined, { cestinato: flag(true) }],
+    [true, 'add a dish', order, added(line('pane'))],
+    [true, 'add the first dish', { ...order, carrello: list() }, { carrello: list(line('pane')) }],
+    [false, 'add a paid dish', order, added(line('pane'), line('vino', paid))],
+    [false, 'take a dish away', order, { carrello: list(line('pizza', paid)) }],
+    [false, 'mark a dish as paid', order, { carrello: list(line('pizza', paid), line('cola', paid)) }],
+    [
+      true,
+      'take more of a formula',
+      order,
+      { formula_ayce: map({ Sushi: seats(3, paid), Carne: seats(0) }) },
+    ],
+    [
+      false,
+      'pay for a formula',
+      order,
+      { formula_ayce: map({ Sushi: seats(2, paid), Carne: seats(1, paid) }) },
+    ],
+    [true, 'call the waiter', order, { richiesta_cliente: text('servizio') }],
+    [
+      true,
+      'call the waiter when all is paid',
+      { ...order, stato_pagamento: text('pagato') },
+      { richiesta_cliente: text('conto') },
+    ],
+    [false, 'say that all is paid', order, { stato_pagamento: text('pagato') }],
+    [false, 'move to another table', order, { tavolo: text('6') }],
+    [false, 'change an order of takeaway', { ...order, sala: text('ASPORTO') }, added(line('pane'))],
+  ])('%s: may %s', (expected, _, before, change) => {
+    const after = before
+      ? { ...before, ...change }
+      : { ...order, carrello: list(line('a')), formula_ayce: map({}), ...change };
+    expect(allows(null, before ? 'update' : 'create', place, before, after)).toBe(expected);
+  });
+
+  it('sees the orders of tables alone, and that there is none', () => {
+    expect(allows(null, 'read', place, order)).toBe(true);
+    expect(allows(null, 'read', place, { ...order, sala: text('ASPORTO') })).toBe(false);
+    expect(guard.read(null, place, undefined, lookup).allowed).toBe(true);
+  });
+
+  const dish = (id: string, stock?: number, more: Fields = {}) =>
+    map({
+      id: text(id),
+      prezzo: number(9),
+      ...(stock !== undefined && { scorta_limite: number(stock) }),
+      ...more,
+    });
+  const category = (name: string, ...prodotti: Value[]) =>
+    map({ nome: text(name), prodotti: list(...prodotti) });
+  const menuOf = (...categories: Value[]) => ({ menu: list(...categories) });
+  const dishes = (stock: number, count: number) =>
+    Array.from({ length: count }, (_, place) => dish(`${place}`, stock));
+  const rest = [category('Vini', dish('rosso')), category('Dolci', dish('torta', 3))];
+
+  it.each<[expected: boolean, what: string, after: Value[]]>([
+    [
+      true,
+      'sell the last portion',
+      [category('Pizze', dish('a', 0, { esaurito: flag(true) }), dish('b', 5)), ...rest],
+    ],
+    [true, 'sell two dishes', [category('Pizze', dish('a', 0), dish('b', 4)), ...rest]],
+    [
+      false,
+      'change a price',
+      [category('Pizze', dish('a', 0, { prezzo: number(1) }), dish('b', 5)), ...rest],
+    ],
+    [false, 'rename a category', [category('Altro', dish('a', 0), dish('b', 5)), ...rest]],
+    [false, 'take a dish away', [category('Pizze', dish('a', 0)), ...rest]],
+    [false, 'put one dish in the place of another', [category('Pizze', dish('b', 5), dish('b', 5)), ...rest]],
+    [
+      false,
+      'change the order of the categories',
+      [rest[0]!, category('Pizze', dish('a', 1), dish('b', 5)), rest[1]!],
+    ],
+    [false, 'take a category away', rest],
+  ])('%s: may %s', (expected, _, after) => {
+    const before = menuOf(category('Pizze', dish('a', 1), dish('b', 5)), ...rest);
+    expect(allows(null, 'update', `${store}/config/comande_menu`, before, menuOf(...after))).toBe(expected);
+  });
+
+  it('names the open order of a table, and nothing else', () => {
+    const record = (comanda: string, more: Fields = {}) => ({ comanda: text(comanda), ...more });
+    const writes = (fields: Fields) => allows(null, 'create', `${store}/tavoli_aperti/a`, {}, fields);
+    expect(writes(record('open', { invii: list('1') }))).toBe(true);
+    expect(writes(record('gone'))).toBe(false);
+    expect(writes(record('open', { nota: text('x') }))).toBe(false);
+  });
+
+  /** As the page divides a cart that is larger: a line counts once, and twice more where it has a stock. */
+  it.each([
+    { limited: 6, categories: 6, lines: 8, tickets: 6 },
+    { limited: 6, categories: 1, lines: 8, tickets: 9 },
+    { limited: 3, categories: 3, lines: 14, tickets: 7 },
+    { limited: 0, categories: 0, lines: 20, tickets: 9 },
+  ])('can send in one commit: %o', ({ limited, categories, lines: count, tickets }) => {
+    const menu = (stock: number) =>
+      menuOf(
+        ...Array.from({ length: categories }, (_, place) =>
+          category(`${place}`, ...dishes(stock, limited / categories)),
+        ),
+        category('Vini', ...dishes(9, 30)),
+      );
+    const grown = {
+      ...order,
+      ...added(...lines(count)),
+      formula_ayce: map({ Sushi: seats(3, paid), Carne: seats(0) }),
+    };
+    const large = 'anagrafica_locali/Grande';
+    const costs = [
+      judge(null, 'update', `${large}/config/comande_menu`, menu(5), menu(4)),
+      judge(null, 'update', place, order, grown),
+      judge(null, 'create', `${store}/tavoli_aperti/a`, {}, { comanda: text('open') }),
+      ...Array.from({ length: tickets }, (_, number) =>
+        judge(null, 'create', `${large}/spooler_stampe/abc-${number}`, job(`10.0.0.${number + 1}`)),
+      ),
+    ];
+    expect(costs.every(({ allowed }) => allowed)).toBe(true);
+    expect(costs.reduce((sum, { expressions }) => sum + expressions, 0)).toBeLessThan(980);
+    expect(costs.reduce((sum, { reads }) => sum + reads, 0)).toBeLessThanOrEqual(20);
+  });
+});
+
 describe('queries', () => {
   const participant = new Map([['participants', text('utente@example.com')]]);
 
   it.each<
-    [boolean, string, string, ({ contains?: ReadonlyMap<string, Value>; group?: string } | undefined)?]
+    [
+      boolean,
+      string,
+      string,
+      (Partial<Record<'contains' | 'equal', ReadonlyMap<string, Value>> & { group: string }> | undefined)?,
+    ]
   >([
     [true, 'utente', 'registri_haccp'],
     [false, 'visitor', 'registri_haccp'],
     [true, 'visitor', 'allergeni_catalogo'],
-    [true, 'visitor', `${store}/comande_attive`],
+    [true, 'utente', `${store}/comande_attive`],
+    [false, 'visitor', `${store}/comande_attive`],
+    [true, 'visitor', `${store}/comande_attive`, { equal: new Map([['sala', text('Interna')]]) }],
+    [false, 'visitor', `${store}/comande_attive`, { equal: new Map([['sala', text('ASPORTO')]]) }],
     [true, 'lettore', `${store}/registrazioni`],
     [true, 'lettore', `${store}/config`],
     [false, 'visitor', `${store}/config`],

@@ -1,0 +1,120 @@
+import { partsOfNote } from '../ordering/ingredients';
+import { type Category, NO_STATION, stationOf } from '../ordering/menu';
+import { courseOf, type Order, type OrderLine } from '../ordering/order';
+import {
+  CODES,
+  encoded,
+  type Printer,
+  printable,
+  printerFor,
+  type QueuedTicket,
+  RULE,
+  tillPrinter,
+} from '../ordering/tickets';
+import { dateAndTimeText } from '../shell/dates';
+
+const { reset, buzzer, centre, left, bold, plain, large, tall, normal, cut } = CODES;
+
+/** What a guest has sent, as it is printed. */
+export interface Sent extends Pick<Order, 'sala' | 'tavolo' | 'coperti'> {
+  /** The new lines, and all of the table. */
+  added: OrderLine[];
+  all: OrderLine[];
+  /** How the guest pays. */
+  payment: string;
+  company: string;
+  now: number;
+}
+
+/** A ticket, and the place of its printer in the store's table. */
+export interface PlacedTicket {
+  place: number;
+  ticket: QueuedTicket;
+}
+
+/** The tickets of a sending: one for each station that has something to do, and one to be brought to the table. */
+export function ticketsOf(sent: Sent, printers: Printer[], menu: Category[]): PlacedTicket[] {
+  const byStation = grouped(sent.added, (line) => stationOf(menu, line.id, line));
+  const queued = (
+    printer: Printer | undefined,
+    tipo_stampa: QueuedTicket['tipo_stampa'],
+    ticket: string,
+  ): PlacedTicket[] => {
+    if (!printer?.ip) return [];
+    const { ip: printerIp } = printer;
+    const job = { printerIp, payload_base64: encoded(ticket), timestamp: sent.now, tipo_stampa };
+    return [{ place: printers.indexOf(printer), ticket: { ...job, stato: 'da_stampare' } }];
+  };
+  return [
+    ...byStation.flatMap(([station, lines]) =>
+      station === NO_STATION
+        ? []
+        : queued(printerFor(printers, station), 'comanda_qr', kitchenTicket(sent, lines)),
+    ),
+    ...queued(tillPrinter(printers), 'comanda_cliente_qr', customerCopy(sent)),
+  ];
+}
+
+/** Lines that have something in common, in the order in which that first comes up. */
+const grouped = <Key>(lines: OrderLine[], by: (line: OrderLine) => Key): [Key, OrderLine[]][] =>
+  [...new Set(lines.map(by))].map((key) => [key, lines.filter((line) => by(line) === key)]);
+
+const dateOf = ({ now }: Sent) => dateAndTimeText(now, 'it');
+
+function kitchenTicket(sent: Sent, lines: OrderLine[]): string {
+  const courses = grouped(lines, courseOf).sort(([one], [other]) => one - other);
+  return [
+    reset,
+    buzzer,
+    `${centre}${bold}${large}TAVOLO ${printable(sent.tavolo)}${plain}${normal}\n`,
+    `${centre}Sala: ${printable(sent.sala)} (ORDINE QR)\n`,
+    RULE,
+    ...courses.flatMap(([course, dishes]) => [
+      `\n${centre}${bold}-- PORTATA ${course} --${plain}\n`,
+      ...dishes.map(kitchenLine),
+    ]),
+    `\n\n${left}Data: ${dateOf(sent)}\nOp: Cliente QR (${printable(sent.payment)})\n\n\n\n\n`,
+    cut,
+  ].join('');
+}
+
+function kitchenLine({ qty, nome, note, extra_aggiunti = [] }: OrderLine): string {
+  const { removed, remarks } = partsOfNote(note);
+  const loud = (text: string) => printable(text).toUpperCase();
+  return [
+    `${left}${tall}${bold}${qty}x ${printable(nome)}${plain}${normal}\n`,
+    ...removed.map((part) => `   --- ${loud(part)}\n`),
+    ...extra_aggiunti.map((extra) => `   +++ ${loud(extra.nome)}\n`),
+    ...remarks.map((part) => `   *** ${loud(part)} ***\n`),
+  ].join('');
+}
+
+const customerCopy = (sent: Sent) =>
+  [
+    reset,
+    `${centre}${bold}${tall}${printable(sent.company).toUpperCase()}\n\n`,
+    `${normal}${plain}ECCO COS'HAI ORDINATO\n`,
+    RULE,
+    `${bold}   ${printable(sent.payment)}   \n${plain}`,
+    RULE,
+    `${left}Sala:   ${printable(sent.sala)}\n`,
+    `Tavolo: ${bold}${large}${printable(sent.tavolo)}${plain}${normal}\n`,
+    `Op:     Ordine da QR Code\nData:   ${dateOf(sent)}\n`,
+    RULE,
+    '\n',
+    ...sent.all.map(customerLine),
+    sent.coperti > 0 ? `${bold}${sent.coperti}x COPERTO\n${plain}` : '',
+    `\n${RULE}\n${normal}${plain}${centre}BUON APPETITO!\n\n\n\n\n`,
+    cut,
+  ].join('');
+
+function customerLine({ qty, nome, note, extra_aggiunti = [] }: OrderLine): string {
+  const { removed, remarks } = partsOfNote(note);
+  return [
+    `${bold}${qty}x ${printable(nome)}${plain}\n`,
+    ...removed.map((part) => `  - ${printable(part)}\n`),
+    ...extra_aggiunti.map((extra) => `  + ${printable(extra.nome)}\n`),
+    ...remarks.map((part) => `  * ${printable(part)}\n`),
+    '\n',
+  ].join('');
+}

@@ -1,0 +1,66 @@
+import { asLine, asMap } from '../ground/stored';
+
+// What tickets are made of, for the printers of the staff's page and of the guests' phones. Printers take ESC/POS codes.
+
+export const CODES = {
+  reset: '\x1b@',
+  buzzer: '\x1bB\x03\x02',
+  centre: '\x1ba\x01',
+  left: '\x1ba\x00',
+  bold: '\x1bE\x01',
+  plain: '\x1bE\x00',
+  large: '\x1d!\x11',
+  tall: '\x1d!\x01',
+  normal: '\x1d!\x00',
+  cut: '\x1dVA\x03',
+} as const;
+
+/** Characters on a line of paper. */
+export const PAPER_WIDTH = 32;
+export const RULE = `${'-'.repeat(PAPER_WIDTH)}\n`;
+
+/** What printers have letters for. An emoji becomes a blank, and so does a code that somebody has hidden in a name. */
+export const printable = (text = '') => text.replace(/[^ -~\u00a0-\u00ff]/g, ' ').trim();
+
+/** A whole ticket as the printers' queue keeps it. */
+export const encoded = (ticket: string) =>
+  btoa(Array.from(new TextEncoder().encode(ticket), (byte) => String.fromCharCode(byte)).join(''));
+
+/** One printout that waits for the program at the till. */
+export interface QueuedTicket {
+  printerIp: string;
+  payload_base64: string;
+  timestamp: number;
+  tipo_stampa: 'comanda' | 'chiamata' | 'preconto' | 'comanda_cliente' | 'comanda_qr' | 'comanda_cliente_qr';
+  stato: 'da_stampare';
+}
+
+export interface Printer {
+  name: string;
+  ip: string;
+  /** The stations that it prints for; `cassa` is the till. */
+  partite: string[];
+}
+
+/** A store's printers, in their places in its table. Older tables have another name. */
+export function printersFrom(stored: { lista?: unknown; printers?: unknown } | undefined): Printer[] {
+  const table = stored?.lista ?? stored?.printers;
+  return (Array.isArray(table) ? table : []).map((entry) => {
+    const printer = asMap<Record<keyof Printer, unknown>>(entry);
+    return {
+      name: asLine(printer?.name) ?? '',
+      ip: asLine(printer?.ip)?.trim() ?? '',
+      partite: [printer?.partite].flat().map((station) => asLine(station)?.trim().toLowerCase() ?? ''),
+    };
+  });
+}
+
+const printerOf = (printers: Printer[], station: string) =>
+  printers.find(({ partite }) => partite.includes(station));
+
+/** The printer that prints for a station: its own, else the kitchen's, else the first there is. */
+export const printerFor = (printers: Printer[], station: string) =>
+  printerOf(printers, station) ?? printerOf(printers, 'cucina') ?? printers[0];
+
+/** What is for customers comes from the till alone. */
+export const tillPrinter = (printers: Printer[]) => printerOf(printers, 'cassa');
