@@ -2,12 +2,41 @@ import type { Subsystem } from '../frame/subsystem';
 import { CONFIG_MENU } from '../menu/menu-record';
 import { CURRENT_COMANDA_TAB } from './current-tab';
 import { CONFIG_COMANDE_PREFS, loadComandeConfig } from './options/options-record';
+import {
+  apriOpzioniComande,
+  optionsSheet,
+  salvaOpzioniComande,
+  toggleComandeTimeout,
+  toggleOpzioniMenuDigitale,
+} from './options/options-sheet';
 import { startComandeAttiveListener } from './order-feed';
 import { COMANDE_ATTIVE_MAP } from './order-record';
 import { aggiornaMappaSeVisibile, initComandeUI, ordersScreen, switchComandeTab } from './orders-screen';
+import {
+  apriLibroPrenotazioni,
+  apriModificaPrenotazioneTavolo,
+  eliminaPrenotazioneTavolo,
+  filtraPrenotazioni,
+  refreshBook,
+  reservationBook,
+  salvaNuovaPrenotazione,
+} from './room/reservation-book';
 import { avviaAscoltoPrenotazioni, getOggiLocaleIso, PRENOTAZIONI_MAP } from './room/reservation-record';
+import {
+  addSalaComande,
+  aggiungiTavoloSala,
+  openConfiguraTavoli,
+  refreshRoomsEditor,
+  removeSalaComande,
+  renderSaleConfigList,
+  rinominaTavolo,
+  roomsEditor,
+  saveSaleConfigToDB,
+  spostaSala,
+  spostaTavolo,
+} from './room/rooms-editor';
 import { CONFIG_SALE } from './room/rooms-record';
-import { renderViewSala } from './room/table-map';
+import { renderViewSala, segnaRitiratoVeloce, spegniChiamataCameriere } from './room/table-map';
 
 /** Minutes pass also while nobody orders. */
 const REFRESH = 10_000;
@@ -17,6 +46,7 @@ export const orders = {
   screens: [
     { mode: 'comande', heading: [null, '📝 Comande & KDS'], content: ordersScreen, opened: initComandeUI },
   ],
+  sheets: [reservationBook, roomsEditor, optionsSheet],
   storeValues: {
     CURRENT_COMANDA_TAB,
     COMANDE_ATTIVE_MAP,
@@ -34,10 +64,32 @@ export const orders = {
     renderViewSala,
     avviaAscoltoPrenotazioni,
     getOggiLocaleIso,
+    segnaRitiratoVeloce,
+    spegniChiamataCameriere,
+    apriLibroPrenotazioni,
+    apriModificaPrenotazioneTavolo,
+    salvaNuovaPrenotazione,
+    filtraPrenotazioni,
+    eliminaPrenotazioneTavolo,
+    openConfiguraTavoli,
+    renderSaleConfigList,
+    addSalaComande,
+    aggiungiTavoloSala,
+    rinominaTavolo,
+    spostaSala,
+    spostaTavolo,
+    removeSalaComande,
+    saveSaleConfigToDB,
+    apriOpzioniComande,
+    toggleComandeTimeout,
+    toggleOpzioniMenuDigitale,
+    salvaOpzioniComande,
   },
   ready() {
     for (const shown of [COMANDE_ATTIVE_MAP, CONFIG_SALE, PRENOTAZIONI_MAP, CONFIG_COMANDE_PREFS])
       shown.whenSet(aggiornaMappaSeVisibile);
+    PRENOTAZIONI_MAP.whenSet(refreshBook);
+    CONFIG_SALE.whenSet(refreshRoomsEditor);
     setInterval(aggiornaMappaSeVisibile, REFRESH);
   },
 } satisfies Subsystem;

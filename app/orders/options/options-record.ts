@@ -1,5 +1,7 @@
+import { deleteField, type FieldValue } from 'firebase/firestore';
 import { follow } from '../../ground/listeners';
 import { openStore, perStore } from '../../ground/state';
+import { mergeOnServer } from '../../ground/writing';
 import { optionsFrom, type ServiceOptions } from '../../ordering/service-options';
 import { storeConfig } from '../../stores/store-record';
 
@@ -21,7 +23,18 @@ const DEFAULTS: ServiceOptions = {
 /** How the open store serves its tables. */
 export const CONFIG_COMANDE_PREFS = perStore<ServiceOptions>(() => DEFAULTS);
 
-const optionsOf = (store: string) => storeConfig<ServiceOptions>(store, 'comande_prefs');
+/** Earlier ways to pay, which nobody reads any more. */
+const GONE = ['pay_satispay', 'pay_carta', 'link_satispay', 'link_carta'] as const;
+
+type StoredOptions = ServiceOptions & { [field in (typeof GONE)[number]]?: FieldValue };
+
+const optionsOf = (store: string) => storeConfig<StoredOptions>(store, 'comande_prefs');
+
+export const changeOptions = (store: string, options: ServiceOptions) =>
+  mergeOnServer(optionsOf(store), {
+    ...options,
+    ...Object.fromEntries(GONE.map((field) => [field, deleteField()])),
+  });
 
 /** Follows how the open store serves its tables. */
 export function loadComandeConfig() {

@@ -1,1 +1,236 @@
-export function apriLibroPrenotazioni() {}
+import { html, render } from 'lit-html';
+import { goToForm, listThenForm } from '../../frame/list-then-form';
+import { markTab } from '../../frame/tab-marks';
+import { element, field, isDisplayed, write } from '../../ground/page';
+import { openStore } from '../../ground/state';
+import { tableKey } from '../../ordering/order';
+import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
+import { listed } from '../../shell/listed';
+import { save } from '../../shell/saving';
+import { openSheet, type Sheet } from '../../shell/sheets';
+import {
+  addReservation,
+  changeReservation,
+  deleteReservation,
+  type EnteredReservation,
+  getOggiLocaleIso,
+  type ListedReservation,
+  PRENOTAZIONI_MAP,
+  reservationsFor,
+} from './reservation-record';
+import { byHour, type HourGroup, peopleOf, type ReservationFilter } from './reservations';
+import { CONFIG_SALE } from './rooms-record';
+import './reservation-book.css';
+
+const BOOK = 'modal-libro-prenotazioni';
+
+/** Who is coming, by the hour, and where the next guest is entered. */
+export const reservationBook: Sheet = {
+  id: BOOK,
+  heading: html`📖 Libro Prenotazioni <span id="reservation-count" class="chip info"></span>`,
+  content: listThenForm({
+    list: html`
+      <nav class="tabs">
+        <button id="reservations-oggi" type="button" class="tab" @click=${() => filtraPrenotazioni('oggi')}>📅 Oggi</button>
+        <button id="reservations-tutte" type="button" class="tab" @click=${() => filtraPrenotazioni('tutte')}>
+          🗓️ Tutte le Date
+        </button>
+      </nav>
+      <div id="reservation-list" class="stack"></div>
+    `,
+    add: html`Aggiungi Prenotazione`,
+    form: html`
+      <form id="reservation-form" class="stack" novalidate @submit=${salvaNuovaPrenotazione}>
+        <h3>➕ Aggiungi Prenotazione</h3>
+        <label class="field">
+          <span>Nome Prenotazione *</span>
+          <input id="reservation-name" type="text" autocomplete="off" placeholder="Es. Famiglia Bianchi" />
+        </label>
+        <div class="pair">
+          <label class="field"><span>Data *</span><input id="reservation-day" type="date" /></label>
+          <label class="field"><span>Orario *</span><input id="reservation-time" type="time" /></label>
+        </div>
+        <div class="pair">
+          <label class="field">
+            <span>N° Persone *</span>
+            <input id="reservation-people" type="number" inputmode="numeric" min="1" />
+          </label>
+          <label class="field">
+            <span>Telefono</span>
+            <input id="reservation-phone" type="tel" autocomplete="off" placeholder="Numero cliente" />
+          </label>
+        </div>
+        <label class="field"><span>Tavolo (Opzionale)</span><select id="reservation-table"></select></label>
+        <label class="field">
+          <span>Note Speciali</span>
+          <textarea id="reservation-note" rows="2" placeholder="Es. Seggiolone, Celiaco, Compleanno..."></textarea>
+        </label>
+        <div class="toolbar"><button id="btn-save-reservation" type="submit" class="btn">💾 Salva Prenotazione</button></div>
+      </form>
+    `,
+  }),
+};
+
+/** The reservation that the form changes; without one it enters a new one. */
+export let ID_PRENOTAZIONE_IN_MODIFICA: string | null = null;
+
+/** The filter that was chosen last. */
+export let FILTRO_PRENOTAZIONI: ReservationFilter = 'oggi';
+
+/** Opens the book, ready for a guest who calls. */
+export function apriLibroPrenotazioni() {
+  emptyForm();
+  field('reservation-day').value = getOggiLocaleIso();
+  filtraPrenotazioni('oggi');
+  openSheet(BOOK);
+}
+
+/** Whose reservation the form holds now: a save that ends later must not empty it. */
+let filled = 0;
+
+/** The day stays, for the next guest of the same evening. */
+function emptyForm() {
+  fillForm(null, {
+    nome_cliente: '',
+    ora_prenotazione: '',
+    coperti: 2,
+    telefono: '',
+    note: '',
+    tavolo_assegnato: '',
+  });
+}
+
+function fillForm(id: string | null, reservation: Omit<EnteredReservation, 'data_prenotazione'>) {
+  filled++;
+  ID_PRENOTAZIONE_IN_MODIFICA = id;
+  write('btn-save-reservation', id ? '💾 Aggiorna Prenotazione' : '💾 Salva Prenotazione');
+  field('reservation-name').value = reservation.nome_cliente;
+  field('reservation-time').value = reservation.ora_prenotazione;
+  field('reservation-people').value = String(reservation.coperti || 2);
+  field('reservation-phone').value = reservation.telefono;
+  field('reservation-note').value = reservation.note;
+  offerTables(reservation.tavolo_assegnato);
+}
+
+/** Offers the tables of all rooms. One that is gone leaves the reservation without a table. */
+function offerTables(chosen: string) {
+  const rooms = CONFIG_SALE.value.map(({ nome, tavoli }) => {
+    const room = document.createElement('optgroup');
+    room.label = `📍 ${nome}`;
+    room.append(...tavoli.map((tavolo) => new Option(`Tavolo ${tavolo}`, tableKey({ sala: nome, tavolo }))));
+    return room;
+  });
+  const tables = field<HTMLSelectElement>('reservation-table');
+  tables.replaceChildren(new Option('Nessuno (Da assegnare)', ''), ...rooms);
+  tables.value = chosen;
+  if (tables.selectedIndex < 0) tables.value = '';
+}
+
+/** Loads a reservation into the form. */
+export function apriModificaPrenotazioneTavolo(id: string) {
+  const reservation = PRENOTAZIONI_MAP.value[id];
+  if (!reservation) return;
+  fillForm(id, reservation);
+  field('reservation-day').value = reservation.data_prenotazione;
+  goToForm(element('reservation-form')!);
+}
+
+export async function salvaNuovaPrenotazione() {
+  const store = openStore();
+  if (!store) return;
+  const typed = (id: string) => field(id).value.trim();
+  const coperti = Number.parseInt(typed('reservation-people'), 10);
+  const entered: EnteredReservation = {
+    nome_cliente: typed('reservation-name'),
+    data_prenotazione: typed('reservation-day'),
+    ora_prenotazione: typed('reservation-time'),
+    coperti,
+    tavolo_assegnato: typed('reservation-table'),
+    telefono: typed('reservation-phone'),
+    note: typed('reservation-note'),
+  };
+  if (!entered.nome_cliente || !entered.data_prenotazione || !entered.ora_prenotazione || !(coperti >= 0))
+    return showCustomAlert(html`Compila Nome, Data, Ora e Coperti.`, 'Dati Incompleti', '⚠️');
+
+  const [mine, id] = [filled, ID_PRENOTAZIONE_IN_MODIFICA];
+  await save({
+    button: 'btn-save-reservation',
+    write: () => (id ? changeReservation(store, id, entered) : addReservation(store, entered)),
+    empty: () => mine === filled && emptyForm(),
+    failed(error) {
+      console.warn(error);
+      return showCustomAlert(html`Errore salvataggio.`, 'Errore', '❌');
+    },
+  });
+}
+
+/** Lists who comes today, or everybody. The count is always that of today. */
+export function filtraPrenotazioni(filter: ReservationFilter) {
+  FILTRO_PRENOTAZIONI = filter;
+  markTab(element(`reservations-${filter}`)!);
+  const today = reservationsFor();
+  write('reservation-count', `${today.length} Tavoli (${peopleOf(today)} Persone)`);
+  const groups = byHour(
+    filter === 'oggi' ? today : Object.values(PRENOTAZIONI_MAP.value),
+    filter,
+    getOggiLocaleIso(),
+  );
+  render(
+    groups.length ? groups.map(hourGroup) : html`<p class="empty">Nessuna prenotazione trovata.</p>`,
+    element('reservation-list')!,
+  );
+}
+
+/** Shows in the open book what has changed. */
+export const refreshBook = () => isDisplayed(BOOK) && filtraPrenotazioni(FILTRO_PRENOTAZIONI);
+
+const hourGroup = ({ label, reservations }: HourGroup) => html`
+  <section class="reservations">
+    <h3>${label} <span class="muted small">${reservations.length} Tavoli (${peopleOf(reservations)}p)</span></h3>
+    ${listed(reservations, reservationCard, '')}
+  </section>
+`;
+
+const reservationCard = ({ id, nome_cliente, coperti, ora_prenotazione, ...more }: ListedReservation) => html`
+  <li>
+    <div class="reservation-text">
+      <strong>${nome_cliente}</strong>
+      <p><b>🕒 ${ora_prenotazione}</b> <b>👥 ${coperti}p</b></p>
+      <p>
+        ${
+          more.tavolo_assegnato
+            ? html`<span>📍 ${more.tavolo_assegnato.replace('|', ' - Tav. ')}</span>`
+            : html`<span class="chip warn">⚠️ Da Assegnare</span>`
+        }
+        ${more.telefono && html`<span>📞 ${more.telefono}</span>`}
+      </p>
+      ${more.note && html`<p class="reservation-note">⚠️ ${more.note}</p>`}
+    </div>
+    <div class="reservation-buttons">
+      <button
+        type="button"
+        class="btn btn-quiet btn-icon"
+        title="Modifica Dati"
+        @click=${() => apriModificaPrenotazioneTavolo(id)}
+      >📝</button>
+      <button
+        type="button"
+        class="btn btn-quiet btn-icon"
+        title="Elimina"
+        @click=${() => eliminaPrenotazioneTavolo(id)}
+      >🗑️</button>
+    </div>
+  </li>
+`;
+
+export async function eliminaPrenotazioneTavolo(id: string) {
+  const store = openStore();
+  const isCertain = await showCustomConfirm(
+    html`Sei sicuro di voler eliminare questa prenotazione?`,
+    'Conferma Eliminazione',
+    '⚠️',
+    'Sì, Elimina',
+    'Annulla',
+  );
+  if (isCertain && store) deleteReservation(store, id).catch(console.warn);
+}

@@ -1,3 +1,4 @@
+import { addDoc, deleteDoc, doc, updateDoc } from 'firebase/firestore';
 import { follow } from '../../ground/listeners';
 import { openStore, perStore } from '../../ground/state';
 import { asLine, asNumber, asStory, readAs, settle } from '../../ground/stored';
@@ -68,3 +69,20 @@ export const getOggiLocaleIso = () => calendarDay();
 /** The reservations of a day, in no order of their own. */
 export const reservationsFor = (day = getOggiLocaleIso()) =>
   Object.values(PRENOTAZIONI_MAP.value).filter(({ data_prenotazione }) => data_prenotazione === day);
+
+/** What somebody enters of a reservation. */
+export type EnteredReservation = Omit<Reservation, 'timestamp_modifica' | 'timestamp_creazione' | 'stato'>;
+
+export const addReservation = (store: string, entered: EnteredReservation) =>
+  addDoc(reservationsOf(store), {
+    ...entered,
+    timestamp_modifica: Date.now(),
+    timestamp_creazione: Date.now(),
+    stato: 'confermata',
+  });
+
+/** Fails where a colleague has deleted it meanwhile. */
+export const changeReservation = (store: string, id: string, entered: EnteredReservation) =>
+  updateDoc(doc(reservationsOf(store), id), { ...entered, timestamp_modifica: Date.now() });
+
+export const deleteReservation = (store: string, id: string) => deleteDoc(doc(reservationsOf(store), id));

@@ -1,6 +1,7 @@
 import { follow } from '../../ground/listeners';
 import { openStore, perStore } from '../../ground/state';
 import { asLine, asMap, asNumber } from '../../ground/stored';
+import { changeOnServer } from '../../ground/writing';
 import { storeConfig } from '../../stores/store-record';
 
 /** A dining room and its tables, in the order in which the map shows them. */
@@ -38,10 +39,18 @@ export const roomsFrom = (stored: unknown): Room[] =>
 
 /** Older rooms hold the number of their tables, which are named from 1 on. */
 const tablesFrom = (stored: unknown): string[] =>
-  Array.isArray(stored)
-    ? stored.flatMap((table) => asLine(table) ?? [])
-    : numbered(Math.min(asNumber(stored) ?? 0, MOST_TABLES));
+  Array.isArray(stored) ? stored.flatMap((table) => asLine(table) ?? []) : numbered(asNumber(stored) ?? 0);
 
-export const numbered = (count: number) => Array.from({ length: count }, (_, table) => String(table + 1));
+export const numbered = (count: number) =>
+  Array.from({ length: Math.min(count, MOST_TABLES) }, (_, table) => String(table + 1));
 
 const MOST_TABLES = 500;
+
+/** Changes the rooms of a store as the server has them now, and gives them back. */
+export const changeRooms = (store: string, change: (rooms: Room[]) => Room[], asked?: unknown) =>
+  changeOnServer(async (transaction) => {
+    const record = roomsOf(store);
+    const sale = change(roomsFrom((await transaction.get(record)).data()?.sale));
+    transaction.set(record, { sale });
+    return sale;
+  }, asked);

@@ -1,0 +1,46 @@
+import type { ServiceOptions } from '../../ordering/service-options';
+import { typedNumber } from '../../shell/numbers';
+
+/** The options as the dialog shows them. */
+export type EnteredOptions = Omit<ServiceOptions, 'timeout' | 'costo_coperto'> & {
+  timeout: string;
+  costo_coperto: string;
+};
+
+/** What is stored of them. What belongs to a switch that is off is off as well. */
+export function optionsToStore(entered: EnteredOptions): ServiceOptions {
+  const { menu_digitale_attivo } = entered;
+  const self_order_attivo = menu_digitale_attivo && entered.self_order_attivo;
+  const torna_sito_attivo = menu_digitale_attivo && entered.torna_sito_attivo;
+  const address = entered.torna_sito_url.trim();
+  return {
+    ...entered,
+    timeout: Math.max(30, Number.parseInt(entered.timeout, 10) || 45),
+    costo_coperto: Math.max(0, typedNumber(entered.costo_coperto) ?? 0),
+    self_order_attivo,
+    richiedi_apertura_tavolo: self_order_attivo && entered.richiedi_apertura_tavolo,
+    stripe_pk: entered.stripe_pk.trim(),
+    torna_sito_attivo,
+    torna_sito_url: torna_sito_attivo && address && !isWeb(address) ? `https://${address}` : address,
+  };
+}
+
+/** Why they cannot be stored like this, with a heading. */
+export function objectionTo(entered: EnteredOptions): [reason: string, title: string] | undefined {
+  const options = optionsToStore(entered);
+  const address = entered.torna_sito_url.trim();
+  if (options.torna_sito_attivo && !address)
+    return [
+      "Inserisci l'indirizzo URL del sito web oppure disattiva il bottone 'Torna al Sito'.",
+      'URL Mancante',
+    ];
+  if (options.torna_sito_attivo && /^javascript:/i.test(address))
+    return ['Indirizzo URL non valido.', 'Attenzione'];
+  if (options.self_order_attivo && !options.pay_cassa && !options.pay_stripe)
+    return [
+      "Seleziona almeno un metodo di pagamento per l'Ordine dal Tavolo (es. Paga alla Cassa).",
+      'Attenzione',
+    ];
+}
+
+const isWeb = (address: string) => /^https?:\/\//i.test(address);

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { withoutRoom, withRoom, withRoomMoved, withTable, withTableMoved, withTableNamed } from './layout';
+import { roomsFrom } from './rooms-record';
+
+const at = (position: number, name: string) => ({ position, name });
+
+test.each([
+  ['a table more', withTable(['1', '2', '3']), '1 2 3 4'],
+  ['one more after one was removed', withTable(['1', '3']), '1 3 3'],
+  ['a new name', withTableNamed(['1', '2'], at(1, '2'), 'banco'), '1 BANCO'],
+  ['no name', withTableNamed(['1', '2'], at(0, '1'), ''), '2'],
+  ['a table that a colleague has moved', withTableNamed(['2', '1'], at(0, '1'), ''), '2'],
+  ['a step to the right', withTableMoved(['1', '2', '3'], at(0, '1'), 1), '2 1 3'],
+  ['no step past the end', withTableMoved(['1', '2'], at(1, '2'), 1), '1 2'],
+])('%s', (_, tables, expected) => {
+  expect(tables.join(' ')).toBe(expected);
+});
+
+test('rooms of the older form have numbered tables, and are moved and removed by name', () => {
+  const rooms = withRoom(
+    roomsFrom([{ nome: 'Sala', tavoli: 2 }, null, { nome: 'Bar', tavoli: ['A', 7] }]),
+    'Veranda',
+    1,
+  );
+  expect(rooms).toEqual([
+    { nome: 'Sala', tavoli: ['1', '2'] },
+    { nome: 'Bar', tavoli: ['A', '7'] },
+    { nome: 'Veranda', tavoli: ['1'] },
+  ]);
+  const names = (changed: typeof rooms) => changed.map(({ nome }) => nome);
+  expect(names(withRoomMoved(rooms, at(0, 'Bar'), -1))).toEqual(['Bar', 'Sala', 'Veranda']);
+  expect(names(withoutRoom(rooms, at(0, 'Veranda')))).toEqual(['Sala', 'Bar']);
+  expect(() => withoutRoom(rooms, at(0, 'Terrazza'))).toThrow('Terrazza');
+});

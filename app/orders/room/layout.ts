@@ -1,0 +1,58 @@
+import { numbered, type Room } from './rooms-record';
+
+/** Which room or table somebody has pressed: others may have moved it since. */
+export interface Pressed {
+  name: string;
+  position: number;
+}
+
+/** The place of what was pressed: its own, or where the first of that name stands by now. -1 when it is gone. */
+const placeOf = (names: string[], { name, position }: Pressed) =>
+  names[position] === name ? position : names.indexOf(name);
+
+export const withRoom = (rooms: Room[], nome: string, tables: number): Room[] => [
+  ...rooms,
+  { nome, tavoli: numbered(tables) },
+];
+
+export const withoutRoom = (rooms: Room[], room: Pressed) => rooms.toSpliced(roomAt(rooms, room), 1);
+
+export const withRoomMoved = (rooms: Room[], room: Pressed, by: number) =>
+  moved(rooms, roomAt(rooms, room), by);
+
+/** Changes the tables of one room. */
+export function withTables(rooms: Room[], room: Pressed, change: (tables: string[]) => string[]): Room[] {
+  const place = roomAt(rooms, room);
+  return rooms.with(place, { ...rooms[place]!, tavoli: change(rooms[place]!.tavoli) });
+}
+
+export const withTable = (tables: string[]) => [...tables, String(tables.length + 1)];
+
+/** A table without a name is gone. */
+export function withTableNamed(tables: string[], table: Pressed, name: string) {
+  const place = placeOf(tables, table);
+  if (place < 0) throw new GoneMeanwhile(table.name);
+  return name ? tables.with(place, name.toUpperCase()) : tables.toSpliced(place, 1);
+}
+
+export const withTableMoved = (tables: string[], table: Pressed, by: number) =>
+  moved(tables, placeOf(tables, table), by);
+
+/** A colleague has removed it. */
+class GoneMeanwhile extends Error {}
+
+function roomAt(rooms: Room[], room: Pressed): number {
+  const place = placeOf(
+    rooms.map(({ nome }) => nome),
+    room,
+  );
+  if (place < 0) throw new GoneMeanwhile(room.name);
+  return place;
+}
+
+/** Changes places with a neighbour, where there is one. */
+function moved<T>(things: T[], place: number, by: number): T[] {
+  const [thing, neighbour] = [things[place], things[place + by]];
+  if (thing === undefined || neighbour === undefined) return things;
+  return things.with(place, neighbour).with(place + by, thing);
+}

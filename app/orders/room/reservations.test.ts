@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import type { ListedReservation } from './reservation-record';
+import { byHour, peopleOf } from './reservations';
+
+const TODAY = '2026-03-07';
+const at = (ora_prenotazione: string, data_prenotazione = TODAY, coperti = 2) =>
+  ({ id: ora_prenotazione, ora_prenotazione, data_prenotazione, coperti }) as ListedReservation;
+
+const listed = (reservations: ListedReservation[], filter: 'oggi' | 'tutte') =>
+  byHour(reservations, filter, TODAY).map(({ label, reservations }) => [
+    label,
+    ...reservations.map(({ id }) => id),
+  ]);
+
+test('the book of today goes by the hour, and inside it by the minute', () => {
+  expect(listed([at('20:30'), at('12:15'), at('20:05'), at('')], 'oggi')).toEqual([
+    ['00:00', ''],
+    ['12:00', '12:15'],
+    ['20:00', '20:05', '20:30'],
+  ]);
+});
+
+test('the whole book goes by the day', () => {
+  const book = [at('19:00', '2026-04-01'), at('20:45'), at('21:00', '2026-03-06'), at('20:30', '')];
+  expect(listed(book, 'tutte')).toEqual([
+    ['📅 06/03 - 21:00', '21:00'],
+    ['📅 Oggi - 20:00', '20:30', '20:45'],
+    ['📅 01/04 - 19:00', '19:00'],
+  ]);
+  expect(peopleOf(book)).toBe(8);
+});

@@ -1,0 +1,40 @@
+import type { ListedReservation } from './reservation-record';
+
+/** What the book lists: who comes today, or everybody who was ever entered. */
+export type ReservationFilter = 'oggi' | 'tutte';
+
+export interface HourGroup {
+  label: string;
+  reservations: ListedReservation[];
+}
+
+/** The reservations by day and hour, the earliest first. One without a day counts as today's. */
+export function byHour(
+  reservations: ListedReservation[],
+  filter: ReservationFilter,
+  today: string,
+): HourGroup[] {
+  const groups = new Map<string, ListedReservation[]>();
+  const inOrder = reservations
+    .map((reservation) => ({ reservation, ...hourOf(reservation, today) }))
+    .sort((one, other) => compare(one.day + one.time, other.day + other.time));
+  for (const { reservation, day, hour } of inOrder) {
+    const label = filter === 'oggi' ? hour : `📅 ${dayName(day, today)} - ${hour}`;
+    groups.set(`${day}|${label}`, [...(groups.get(`${day}|${label}`) ?? []), reservation]);
+  }
+  return [...groups].map(([key, reservations]) => ({ label: key.slice(key.indexOf('|') + 1), reservations }));
+}
+
+const hourOf = ({ data_prenotazione, ora_prenotazione }: ListedReservation, today: string) => {
+  const time = ora_prenotazione || '00:00';
+  return { day: data_prenotazione || today, time, hour: `${time.slice(0, 2)}:00` };
+};
+
+const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0);
+
+/** 24/03, without the year. */
+const dayName = (day: string, today: string) =>
+  day === today ? 'Oggi' : day.split('-').slice(1).reverse().join('/');
+
+export const peopleOf = (reservations: ListedReservation[]) =>
+  reservations.reduce((sum, { coperti }) => sum + coperti, 0);
