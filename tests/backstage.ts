@@ -24,6 +24,7 @@ export interface Backstage {
   /** Writes thousands of documents, by their paths. */
   writeMany(documents: [path: string, fields: Fields][]): Promise<void>;
   read(path: string): Promise<Fields | undefined>;
+  remove(path: string): Promise<void>;
   /** All documents of a collection. */
   list(path: string): Promise<Fields[]>;
   /** Gives somebody an account and a role record; the privacy text counts as accepted. */
@@ -44,6 +45,7 @@ export async function openBackstage(
   connectFirestoreEmulator(db, hostname, Number(port), { mockUserToken });
 
   const write = (path: string, fields: Fields) => setDoc(doc(db, path), fields, { merge: true });
+  const remove = (path: string) => deleteDoc(doc(db, path));
   return {
     write,
     async writeMany(documents) {
@@ -67,7 +69,8 @@ export async function openBackstage(
       if (!hasAccount(email)) await signUp(address, email);
       await write(`ruoli_utenti/${email}`, { email, privacyAccepted: true, ...record });
     },
-    fire: (email) => deleteDoc(doc(db, `ruoli_utenti/${email}`)),
+    remove,
+    fire: (email) => remove(`ruoli_utenti/${email}`),
     close: () => deleteApp(app),
   };
 }

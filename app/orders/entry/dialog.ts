@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { show, write } from '../../ground/page';
-import { CONFIG_MENU } from '../../menu/menu-record';
+import { CONFIG_MENU, isMenuRead } from '../../menu/menu-record';
 import { type OpenOrder, type Order, tableKey } from '../../ordering/order';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
@@ -62,7 +62,7 @@ interface Opening {
 
 /** Opens the dialog on a table or, under the room of takeaway, on a customer. */
 export function openEntry({ table, title, covers = 0, order }: Opening) {
-  if (!CONFIG_MENU.value.length)
+  if (isMenuRead.value && !CONFIG_MENU.value.length)
     return showCustomAlert(
       spoken(
         html`Nessun prodotto disponibile. Prima di prendere una comanda, l'Admin deve configurare il Menu.`,

@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { field } from '../../ground/page';
-import { CONFIG_MENU } from '../../menu/menu-record';
+import { CONFIG_MENU, isMenuRead } from '../../menu/menu-record';
 import { freeCovers } from '../../ordering/formulas';
 import { type Category, type Dish, isFormula, isOffered, isSoldOut, stockOf } from '../../ordering/menu';
 import { spoken } from '../../shell/dictionary';
@@ -30,7 +30,7 @@ export function renderCategoriePOS() {
   render(
     offered.length
       ? offered.map(button)
-      : html`<p class="muted">${spoken('Nessuna categoria disponibile.', 'No category available.')}</p>`,
+      : html`<p class="muted">${isMenuRead.value ? spoken('Nessuna categoria disponibile.', 'No category available.') : '⏳'}</p>`,
     field('comanda-categorie'),
   );
   if (offered.length) renderProdottiPOS(entry.CATEGORIA_POS_ATTIVA);

@@ -85,7 +85,7 @@ export const orderEntry = {
     whenEntryChanges(renderCarrelloPOS);
     const whileOpen = (draw: () => void) => () => isDisplayed(DIALOG) && draw();
     whenEntryChanges(showSeats);
-    CONFIG_MENU.whenSet(whileOpen(renderProdottiPOS));
+    CONFIG_MENU.whenSet(whileOpen(renderCategoriePOS));
     for (const shown of [COMANDE_ATTIVE_MAP, CONFIG_COMANDE_PREFS])
       shown.whenSet(whileOpen(renderCarrelloPOS));
     whenStoreIsLeft(() => void chiudiModaleComanda(true));

@@ -1,0 +1,239 @@
+import { devices, type Page } from '@playwright/test';
+import { expect, STORE, test } from './fixture';
+import { answer, told } from './steps';
+
+const dish = (id_catalogo: string, prezzo: number, more = {}) => ({
+  id_catalogo,
+  nome: id_catalogo,
+  prezzo,
+  ...more,
+});
+
+const MENU = [
+  {
+    nome: 'Piatti',
+    partita: 'cucina',
+    prodotti: [
+      dish('Pasta', 10),
+      dish('Tagliata', 20),
+      dish('Tiramisù', 6),
+      dish('Aragosta', 50, { scorta_limite: 1 }),
+    ],
+    extra: [{ id_catalogo: 'parmigiano', nome: 'Parmigiano', prezzo: 1 }],
+  },
+  {
+    nome: 'Bevande',
+    partita: 'bar',
+    prodotti: [dish('Acqua', 2)],
+    extra: [{ id_catalogo: 'arancia', nome: 'Arancia', prezzo: 0.5 }],
+  },
+  {
+    nome: 'Sushi',
+    partita: 'speciale_1',
+    is_ayce: true,
+    prezzo_formula: 25,
+    prodotti: [dish('Roll', 5), dish('Tè', 2, { tipo_ayce: 'bibita' })],
+  },
+];
+
+const RECORDS = {
+  'config/comande_menu': { menu: MENU },
+  'config/comande_sale': { sale: [{ nome: 'Sala', tavoli: ['Uno', 'Due', 'Tre'] }] },
+  '/allergeni_catalogo/Pasta': { nome: 'Pasta', ingredienti: 'aglio, olio (extravergine), peperoncino' },
+};
+
+const till = (page: Page) => page.locator('#modal-presa-comanda');
+const line = (page: Page, name: string) => page.locator('.till-line', { hasText: name });
+const tap = (page: Page, name: string) =>
+  page.locator('#comanda-piatti').getByRole('button', { name }).click();
+const press = (page: Page, name: string | RegExp) => till(page).getByRole('button', { name }).click();
+
+async function openTable(page: Page, name: string) {
+  await page.locator('.table-open', { hasText: name }).click();
+  await expect(page.locator('#comanda-titolo')).toHaveText(`Tavolo ${name} - Sala`);
+}
+
+async function send(page: Page) {
+  await press(page, /INVIA|AGGIORNA/);
+  await expect(till(page)).toBeHidden();
+}
+
+const toTables = (page: Page) => page.locator('#tab-comande').click();
+
+test('An evening at one table: two waiters, a guest with a phone, and the kitchen', async ({
+  workIn,
+  backstage,
+}) => {
+  const anna = await workIn(['comande'], RECORDS, { device: devices['Pixel 7'] });
+  const luca = await workIn(['comande'], {}, { role: 'admin' });
+  for (const waiter of [anna, luca]) await toTables(waiter);
+  const stored = async () => (await backstage.list(`${STORE}/comande_attive`)) as never as [Order];
+
+  await openTable(anna, 'Uno');
+  await press(anna, 'Coperti');
+  await anna.getByRole('button', { name: '4', exact: true }).filter({ visible: true }).last().click();
+  for (const name of ['Pasta', 'Pasta', 'Tagliata', 'Tiramisù']) await tap(anna, name);
+  await line(anna, 'Pasta').getByTitle('Aggiungi Note').click();
+  await anna.locator('li', { hasText: 'Aglio' }).getByRole('button', { name: 'Senza' }).click();
+  await anna.getByRole('button', { name: 'Parmigiano' }).click();
+  await anna.getByRole('button', { name: 'Conferma Variazioni' }).click();
+  await line(anna, 'Tagliata').getByRole('button', { name: '2', exact: true }).click();
+  await line(anna, 'Tiramisù').getByRole('button', { name: '3', exact: true }).click();
+  await press(anna, 'Sushi');
+  for (const name of ['Roll', 'Roll', 'Tè']) await tap(anna, name);
+  await expect(anna.locator('#comanda-totali')).toContainText('€ 97.00');
+  await send(anna);
+  const [first] = await stored();
+  expect(first).toMatchObject({
+    coperti: 4,
+    totale: 97,
+    operatore: 'anna',
+    ultima_chiamata: 'uscita_1',
+    chiamate_uscite: { 1: 5 },
+    formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25, giri_inviati: 1 } },
+  });
+
+  // Both waiters have the table open while a guest orders and the kitchen has a dish ready.
+  for (const waiter of [anna, luca]) await openTable(waiter, 'Uno');
+  const [{ id }] = await orders(luca);
+  const water = {
+    id: 'Acqua',
+    nome: 'Acqua',
+    prezzo: 2,
+    qty: 1,
+    note: 'Senza ghiaccio | allergico al limone',
+  };
+  await backstage.write(`${STORE}/comande_attive/${id}`, {
+    carrello: [
+      ...first.carrello.map((one) => (one.nome === 'Tagliata' ? { ...one, stato_kds: 'pronto' } : one)),
+      water,
+    ],
+  });
+  await expect(line(anna, 'Tagliata').getByRole('button', { name: 'RITIRA PIATTO' })).toBeVisible();
+  await line(anna, 'Pasta').first().getByRole('button', { name: 'Uno in più' }).click();
+  await tap(luca, 'Pasta');
+  await send(anna);
+  await send(luca);
+  const portions = async () =>
+    Object.fromEntries((await stored())[0].carrello.map(({ nome, note, qty }) => [nome + note, qty]));
+  expect(await portions()).toMatchObject({
+    Pasta: 3,
+    'PastaSenza Aglio': 1,
+    Tagliata: 1,
+    'AcquaSenza ghiaccio | allergico al limone': 1,
+  });
+  expect((await stored())[0].carrello[2]).toMatchObject({ nome: 'Tagliata', stato_kds: 'pronto' });
+
+  // What the guest leaves out stays out when a waiter adds something.
+  await openTable(anna, 'Uno');
+  await line(anna, 'Acqua').getByTitle('Aggiungi Note').click();
+  await anna.getByRole('button', { name: 'Arancia' }).click();
+  await anna.getByRole('button', { name: 'Conferma Variazioni' }).click();
+  await expect(line(anna, 'Acqua')).toContainText('€ 2.50');
+  await send(anna);
+  expect(await portions()).toHaveProperty(['AcquaSenza ghiaccio | allergico al limone'], 1);
+
+  // The first course is ready and collected: what is ordered now comes after it, and may be called.
+  await backstage.write(`${STORE}/comande_attive/${id}`, { uscite_smarcate: { cucina: [1] } });
+  await openTable(anna, 'Uno');
+  await press(anna, 'RITIRA P. 1');
+  await expect(till(anna)).toBeHidden();
+  await openTable(anna, 'Uno');
+  await tap(anna, 'Pasta');
+  await expect(anna.locator('#comanda-righe h3', { hasText: 'PORTATA 2' })).toBeVisible();
+  await press(anna, 'CHIAMA');
+  await anna.getByRole('button', { name: 'CHIAMA PORTATA 2' }).click();
+  await expect(told(anna)).toContainText('Hai chiamato la Portata 2');
+  await answer(anna);
+  expect((await stored())[0]).toMatchObject({ ultima_chiamata: 'uscita_2', chiamate_uscite: { 1: 5, 2: 2 } });
+  await press(anna, 'Annulla Esci');
+  await expect(told(anna)).toContainText('Uscire annullando queste modifiche?');
+  await answer(anna, 'Conferma');
+  await expect(till(anna)).toBeHidden();
+});
+
+interface Order {
+  id: string;
+  carrello: { nome: string; note: string; qty: number }[];
+}
+
+/** The open orders as a page follows them. */
+const orders = (page: Page) =>
+  page.evaluate(() =>
+    Object.values(
+      (globalThis as unknown as { COMANDE_ATTIVE_MAP: Record<string, Order> }).COMANDE_ATTIVE_MAP,
+    ),
+  ) as Promise<[Order]>;
+
+test('The last portion is sold once, and a bad network neither loses nor doubles an order', async ({
+  workIn,
+  backstage,
+}) => {
+  const anna = await workIn(['comande'], RECORDS);
+  const luca = await workIn(['comande'], {}, { role: 'admin' });
+  for (const waiter of [anna, luca]) await toTables(waiter);
+  const served = async () =>
+    Object.fromEntries(
+      (await backstage.list(`${STORE}/comande_attive`)).map(({ tavolo, carrello }) => [
+        tavolo,
+        (carrello as Order['carrello']).map(({ nome, qty }) => `${qty} ${nome}`).join(', '),
+      ]),
+    );
+
+  await openTable(anna, 'Uno');
+  await openTable(luca, 'Due');
+  for (const waiter of [anna, luca]) await tap(waiter, 'Aragosta');
+  await send(luca);
+  await press(anna, 'INVIA');
+  await expect(told(anna)).toContainText('Un collega ha appena esaurito la scorta di "Aragosta"');
+  await answer(anna);
+  await line(anna, 'Aragosta').getByRole('button', { name: 'Uno in meno' }).click();
+  await tap(anna, 'Pasta');
+
+  await anna.context().setOffline(true);
+  await press(anna, 'INVIA');
+  await expect(told(anna)).toContainText("Errore di connessione durante l'invio. Riprova.");
+  await answer(anna);
+  await anna.context().setOffline(false);
+  expect(await served()).toEqual({ Due: '1 Aragosta' });
+
+  // The order arrives, its answer does not; meanwhile another dish is wanted.
+  const commits = /documents:commit/;
+  await anna.route(commits, async (request) => {
+    await request.fetch();
+    await anna.context().setOffline(true);
+    await request.abort();
+  });
+  await press(anna, 'INVIA');
+  await expect(anna.locator('#sys-modal')).toBeVisible();
+  await anna.unroute(commits);
+  await anna.context().setOffline(false);
+  await answer(anna);
+  await tap(anna, 'Tagliata');
+  await send(anna);
+  expect(await served()).toEqual({ Due: '1 Aragosta', Uno: '1 Pasta, 1 Tagliata' });
+
+  // A guest orders at a table that a waiter has just opened.
+  await openTable(luca, 'Tre');
+  await tap(luca, 'Pasta');
+  await backstage.write(`${STORE}/comande_attive/guest`, {
+    sala: 'Sala',
+    tavolo: 'Tre',
+    stato: 'in_attesa',
+    operatore: '📱 Cliente QR',
+    carrello: [{ id: 'Acqua', nome: 'Acqua', prezzo: 2, qty: 2, note: '' }],
+  });
+  await expect.poll(() => orders(luca)).toHaveLength(3);
+  await send(luca);
+  expect(await served()).toMatchObject({ Tre: '2 Acqua, 1 Pasta' });
+
+  // A colleague closes the table while more is ordered: it opens a new one.
+  await openTable(anna, 'Tre');
+  await tap(anna, 'Tiramisù');
+  await backstage.remove(`${STORE}/comande_attive/guest`);
+  await press(anna, 'AGGIORNA');
+  await expect(told(anna)).toContainText('Un collega ha chiuso il tavolo');
+  await answer(anna);
+  await send(anna);
+  expect(await served()).toMatchObject({ Tre: '1 Tiramisù' });
+});
