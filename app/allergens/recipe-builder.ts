@@ -2,14 +2,16 @@ import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import type { Listed } from '../ground/group-list';
 import { element, field, write } from '../ground/page';
+import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, spokenLabel } from '../shell/dictionary';
 import { longList } from '../shell/long-list';
 import { offeredSheets } from './catalogue';
-import { ingredientsFor, isRawMaterial } from './recipe';
-import type { AllergenSheet, SheetCategory } from './sheet-record';
+import { tick } from './declaration-boxes';
+import { ingredientsFor, isRawMaterial, mergeSheets } from './recipe';
+import type { AllergenSheet, Component, SheetCategory } from './sheet-record';
 
 /** Where the sheets are ticked that a dish or a menu is made of. */
-export const recipeBuilder = (merge: () => void) => html`
+export const recipeBuilder = html`
   <details id="alg-recipe" class="fold hidden">
     <summary>🧮 ${label('opt_alg_componi')}</summary>
     <div class="stack">
@@ -33,7 +35,7 @@ export const recipeBuilder = (merge: () => void) => html`
         <div id="alg-recipe-list-end"></div>
       </div>
       <p id="alg-recipe-chosen" class="small"></p>
-      <button type="button" class="btn btn-quiet" @click=${merge}>${label('opt_alg_unisci_calc')}</button>
+      <button type="button" class="btn btn-quiet" @click=${applyRecipeComposition}>${label('opt_alg_unisci_calc')}</button>
     </div>
   </details>
 `;
@@ -50,7 +52,11 @@ export function tickSheets(ids: Iterable<string>) {
 const offered = () => ingredientsFor(field('alg-category').value as SheetCategory, offeredSheets());
 
 /** The ticked sheets as they stand in the catalogue, in the order of the list. */
-export const tickedSheets = () => offered().filter(({ id }) => ticked.has(id));
+const tickedSheets = () => offered().filter(({ id }) => ticked.has(id));
+
+/** What a dish or a menu keeps of them. */
+export const tickedComponents = (): Component[] =>
+  tickedSheets().map(({ id, nome, categoria }) => ({ id, nome, categoria: categoria ?? '' }));
 
 /** Shows what may be ticked, and of that what the search asks for. */
 export function filterRecipeBuilder() {
@@ -66,8 +72,6 @@ function showChosen() {
   const names = tickedSheets().map(({ nome }) => nome);
   write('alg-recipe-chosen', names.length ? `✅ ${names.join(', ')}` : '');
 }
-
-export const closeRecipeBuilder = () => element('alg-recipe')!.removeAttribute('open');
 
 const row = (sheet: Listed<AllergenSheet>) => html`
   <li>
@@ -90,3 +94,39 @@ function turn(id: string) {
   if (!ticked.delete(id)) ticked.add(id);
   showChosen();
 }
+
+/** Gives the form all that its ticked ingredients have. */
+export function applyRecipeComposition() {
+  const parts = tickedSheets();
+  if (!parts.length)
+    return showCustomAlert(
+      spoken(
+        html`Seleziona almeno un ingrediente dalla lista per avviare il calcolo.`,
+        html`Choose at least one ingredient from the list to start.`,
+      ),
+      spoken('Nessun Ingrediente', 'No Ingredient'),
+    );
+  const { ingredienti, tracce, allergens, stati, unknown } = mergeSheets(parts);
+  field('alg-ingredients').value = ingredienti;
+  field('alg-traces').value = tracce;
+  tick('alg-eu-allergens', allergens);
+  tick('alg-processing', stati);
+  element('alg-recipe')!.removeAttribute('open');
+  if (unknown.length) return warnOfFiles(unknown.join(', '));
+  return showCustomAlert(
+    spoken(
+      html`✅ Ricetta combinata, allergeni calcolati e stati di lavorazione ereditati con successo!`,
+      html`✅ Recipe joined, allergens worked out and processing taken over!`,
+    ),
+    spoken('Calcolo Automatico Eseguito', 'Worked Out'),
+  );
+}
+
+const warnOfFiles = (names: string) =>
+  showCustomAlert(
+    spoken(
+      html`Ricetta combinata, ma di queste schede c'è solo il file: <b>${names}</b>.<br />Aprile e spunta a mano i loro allergeni.`,
+      html`Recipe joined, but these sheets are only a file: <b>${names}</b>.<br />Open them and tick their allergens yourself.`,
+    ),
+    spoken('Allergeni da controllare', 'Allergens to Check'),
+  );

@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html } from 'lit-html';
 import { goToForm } from '../frame/list-then-form';
 import { markTab } from '../frame/tab-marks';
 import { fillForm, formButtons, recordField, typedIn } from '../goods/group-view';
@@ -11,17 +11,17 @@ import { label, richText, spoken, text } from '../shell/dictionary';
 import { locked } from '../shell/locked';
 import { save } from '../shell/saving';
 import { sheets } from './catalogue';
-import { type Allergen, allergensIn, EU_ALLERGENS } from './eu-allergens';
-import { PROCESSING } from './processing';
-import { isRawMaterial, mergeSheets } from './recipe';
+import { declarationBoxes, entryOf, tick, tickedIn } from './declaration-boxes';
+import { allergensIn, EU_ALLERGENS } from './eu-allergens';
+import { isRawMaterial } from './recipe';
+import { filterRecipeBuilder, recipeBuilder, tickedComponents, tickSheets } from './recipe-builder';
 import {
-  closeRecipeBuilder,
-  filterRecipeBuilder,
-  recipeBuilder,
-  tickedSheets,
-  tickSheets,
-} from './recipe-builder';
-import { type AllergenSheet, addSheet, changeSheet, readSheet, type SheetCategory } from './sheet-record';
+  type AllergenSheet,
+  addSheet,
+  changeSheet,
+  readSheetToChange,
+  type SheetCategory,
+} from './sheet-record';
 
 /** Where a sheet of the group is written, or given as a file. */
 export const sheetForm = html`
@@ -57,7 +57,7 @@ export const sheetForm = html`
         html`<select id="alg-link-warehouse" name="magazzino_ref" disabled @change=${applyWarehouseLink}></select>`,
       )}
     </div>
-    ${recipeBuilder(applyRecipeComposition)}
+    ${recipeBuilder}
     <div id="alg-file-part">
       ${recordField(
         'file',
@@ -69,27 +69,14 @@ export const sheetForm = html`
       ${recordField(
         'ingredienti',
         label('opt_ingr_base'),
-        html`<textarea name="ingredienti" rows="4" data-i18n-placeholder="opt_ph_farina"></textarea>`,
+        html`<textarea id="alg-ingredients" name="ingredienti" rows="4" data-i18n-placeholder="opt_ph_farina"></textarea>`,
       )}
       ${recordField(
         'tracce',
         label('opt_tracce'),
-        html`<input name="tracce" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tracce_es" />`,
+        html`<input id="alg-traces" name="tracce" type="text" autocomplete="off" data-i18n-placeholder="opt_ph_tracce_es" />`,
       )}
-      <fieldset class="alg-group">
-        <legend>${label('opt_sel_allergeni')}</legend>
-        <div id="alg-eu-allergens" class="alg-choices"></div>
-      </fieldset>
-      <fieldset class="alg-group">
-        <legend>${label('opt_stato_prod')}</legend>
-        <div id="alg-processing">
-          ${PROCESSING.map(
-            ([sentence, icon, caption]) => html`
-              <label class="alg-tick"><input type="checkbox" value=${sentence} /> <span>${icon} ${label(caption)}</span></label>
-            `,
-          )}
-        </div>
-      </fieldset>
+      ${declarationBoxes}
     </div>
     ${formButtons('btn-save-allergene', {
       adds: label('js_salva_cat_globale'),
@@ -108,35 +95,6 @@ export let currentAlgMode: 'pdf' | 'digital' = 'pdf';
 /** The sheet that the form changes; without one it adds another. */
 let edited: Listed<AllergenSheet> | undefined;
 export const editedSheet = () => edited?.id ?? null;
-
-// The boxes of the allergens, and those of the processing
-
-const nameOf = ({ id, name }: Allergen) => text(`js_alg_${id}` as 'js_alg_latte') || name;
-const entryOf = (allergen: Allergen) => `${allergen.icon} ${nameOf(allergen)}`;
-
-export const renderEuAllergens = () =>
-  render(
-    EU_ALLERGENS.map(
-      (allergen) => html`
-        <label><input type="checkbox" value=${allergen.id} /> ${entryOf(allergen)}</label>
-      `,
-    ),
-    element('alg-eu-allergens')!,
-  );
-
-const boxesIn = (place: string) => [...element(place)!.querySelectorAll<HTMLInputElement>('input')];
-
-const tickedIn = (place: string) =>
-  boxesIn(place)
-    .filter(({ checked }) => checked)
-    .map(({ value }) => value);
-
-function tick(place: string, wanted: Iterable<string>) {
-  const values = new Set(wanted);
-  for (const box of boxesIn(place)) box.checked = values.has(box.value);
-}
-
-// What the form shows
 
 export function switchAlgMode(mode: typeof currentAlgMode) {
   currentAlgMode = mode;
@@ -182,6 +140,9 @@ export function applyWarehouseLink() {
   );
 }
 
+/** The sheet that was pressed last: a slow answer must not take its place. */
+let wanted = '';
+
 /** Shows a sheet in the form, or nothing for the next one. */
 function fill(sheet: Listed<AllergenSheet> | undefined) {
   edited = sheet;
@@ -195,6 +156,7 @@ function fill(sheet: Listed<AllergenSheet> | undefined) {
 }
 
 export function resetAlgForm() {
+  wanted = '';
   fill(undefined);
 }
 
@@ -203,13 +165,10 @@ export function cancelAlgEdit() {
   element('admin-view-allergeni')!.scrollIntoView({ behavior: 'smooth' });
 }
 
-/** The sheet that was pressed last: a slow answer must not take its place. */
-let wanted = '';
-
 export async function editGlobalAllergene(id: string) {
   wanted = id;
   try {
-    const sheet = await readSheet(id);
+    const sheet = await readSheetToChange(id);
     if (wanted !== id) return;
     if (!sheet) throw new Error(text('js_scheda_non_trovata'));
     currentAlgMode = sheet.is_digital ? 'digital' : 'pdf';
@@ -220,45 +179,6 @@ export async function editGlobalAllergene(id: string) {
     showFailure(text('js_errore_caricamento'), error);
   }
 }
-
-/** Gives the form all that its ticked ingredients have. */
-export function applyRecipeComposition() {
-  const parts = tickedSheets();
-  if (!parts.length)
-    return showCustomAlert(
-      spoken(
-        html`Seleziona almeno un ingrediente dalla lista per avviare il calcolo.`,
-        html`Choose at least one ingredient from the list to start.`,
-      ),
-      spoken('Nessun Ingrediente', 'No Ingredient'),
-    );
-  const { ingredienti, tracce, allergens, stati, unknown } = mergeSheets(parts);
-  const fields = form().elements;
-  (fields.namedItem('ingredienti') as HTMLTextAreaElement).value = ingredienti;
-  (fields.namedItem('tracce') as HTMLInputElement).value = tracce;
-  tick('alg-eu-allergens', allergens);
-  tick('alg-processing', stati);
-  closeRecipeBuilder();
-  if (unknown.length) return warnOfFiles(unknown.join(', '));
-  return showCustomAlert(
-    spoken(
-      html`✅ Ricetta combinata, allergeni calcolati e stati di lavorazione ereditati con successo!`,
-      html`✅ Recipe joined, allergens worked out and processing taken over!`,
-    ),
-    spoken('Calcolo Automatico Eseguito', 'Worked Out'),
-  );
-}
-
-const warnOfFiles = (names: string) =>
-  showCustomAlert(
-    spoken(
-      html`Ricetta combinata, ma di queste schede c'è solo il file: <b>${names}</b>.<br />Aprile e spunta a mano i loro allergeni.`,
-      html`Recipe joined, but these sheets are only a file: <b>${names}</b>.<br />Open them and tick their allergens yourself.`,
-    ),
-    spoken('Allergeni da controllare', 'Allergens to Check'),
-  );
-
-// Saving
 
 interface Typed {
   nome: string | null;
@@ -303,21 +223,22 @@ export async function saveGlobalAllergene() {
   );
 }
 
-/** What only a sheet has that is written here. What belongs to another category is taken from it. */
+/**
+ * What only a sheet has that is written here. What belongs to another category goes; what could not be chosen, since its
+ * list has not arrived, stays.
+ */
 function digitalPart({ categoria, ingredienti, tracce, magazzino_ref }: Typed): Partial<AllergenSheet> {
   const allergens = tickedIn('alg-eu-allergens');
-  const isRaw = isRawMaterial({ categoria });
-  const components = tickedSheets().map(({ id, nome, categoria }) => ({
-    id,
-    nome,
-    categoria: categoria ?? '',
-  }));
   return {
     ingredienti: ingredienti ?? '',
     tracce: tracce ?? '',
     allergeni_list: EU_ALLERGENS.filter(({ id }) => allergens.includes(id)).map(entryOf),
     stati_lavorazione: tickedIn('alg-processing'),
-    ...((!isRaw || magazzino_ref !== undefined) && { magazzino_ref: (isRaw && magazzino_ref) || undefined }),
-    ...((isRaw || sheets.isRead) && { componenti_ricetta: isRaw ? undefined : components }),
+    ...(isRawMaterial({ categoria })
+      ? {
+          componenti_ricetta: undefined,
+          ...(magazzino_ref !== undefined && { magazzino_ref: magazzino_ref ?? undefined }),
+        }
+      : { magazzino_ref: undefined, ...(sheets.isRead && { componenti_ricetta: tickedComponents() }) }),
   };
 }

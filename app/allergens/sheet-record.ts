@@ -10,7 +10,7 @@ import {
   updateDoc,
 } from 'firebase/firestore';
 import { db } from '../ground/database';
-import { readSoon } from '../ground/reading';
+import { readOnServer, readSoon } from '../ground/reading';
 import { asLine, asMoment, asStory, asTexts, settled } from '../ground/stored';
 
 export const CATEGORIES = ['Singolo Piatto', 'Materia Prima', 'Menù Completo'] as const;
@@ -80,6 +80,9 @@ export const sheetRecords = (): CollectionReference<AllergenSheet> =>
 
 /** One sheet, withdrawn or not; `undefined` when there is none. */
 export const readSheet = async (id: string) => (await readSoon(doc(sheetRecords(), id))).data();
+
+/** The same for whoever is about to write it anew: what this device remembers would undo what a colleague has corrected. */
+export const readSheetToChange = async (id: string) => (await readOnServer(doc(sheetRecords(), id))).data();
 
 /** What a sheet says after a change. A field that is given as `undefined` is one that it no longer has. */
 type Change = { [Field in keyof AllergenSheet]?: AllergenSheet[Field] | undefined };

@@ -10,17 +10,16 @@ import {
   openAllergeniManagement,
   showCatalogue,
 } from './catalogue-view';
+import { renderEuAllergens } from './declaration-boxes';
 import { EU_ALLERGENS } from './eu-allergens';
-import { filterRecipeBuilder } from './recipe-builder';
+import { applyRecipeComposition, filterRecipeBuilder } from './recipe-builder';
 import {
-  applyRecipeComposition,
   applyWarehouseLink,
   cancelAlgEdit,
   currentAlgMode,
   editedSheet,
   editGlobalAllergene,
   handleAlgCategoryChange,
-  renderEuAllergens,
   resetAlgForm,
   saveGlobalAllergene,
   switchAlgMode,

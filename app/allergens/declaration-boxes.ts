@@ -1,0 +1,50 @@
+import { html, render } from 'lit-html';
+import { element } from '../ground/page';
+import { label, text } from '../shell/dictionary';
+import { type Allergen, EU_ALLERGENS } from './eu-allergens';
+import { PROCESSING } from './processing';
+
+/** What a sheet has to declare: its allergens, and how the product was processed. */
+export const declarationBoxes = html`
+  <fieldset class="alg-group">
+    <legend>${label('opt_sel_allergeni')}</legend>
+    <div id="alg-eu-allergens" class="alg-choices"></div>
+  </fieldset>
+  <fieldset class="alg-group">
+    <legend>${label('opt_stato_prod')}</legend>
+    <div id="alg-processing">
+      ${PROCESSING.map(
+        ([sentence, icon, caption]) => html`
+          <label class="alg-tick"><input type="checkbox" value=${sentence} /> <span>${icon} ${label(caption)}</span></label>
+        `,
+      )}
+    </div>
+  </fieldset>
+`;
+
+const nameOf = ({ id, name }: Allergen) => text(`js_alg_${id}` as 'js_alg_latte') || name;
+
+/** What a sheet stores for an allergen. */
+export const entryOf = (allergen: Allergen) => `${allergen.icon} ${nameOf(allergen)}`;
+
+export const renderEuAllergens = () =>
+  render(
+    EU_ALLERGENS.map(
+      (allergen) => html`
+        <label><input type="checkbox" value=${allergen.id} /> ${entryOf(allergen)}</label>
+      `,
+    ),
+    element('alg-eu-allergens')!,
+  );
+
+const boxesIn = (place: string) => [...element(place)!.querySelectorAll<HTMLInputElement>('input')];
+
+export const tickedIn = (place: string) =>
+  boxesIn(place)
+    .filter(({ checked }) => checked)
+    .map(({ value }) => value);
+
+export function tick(place: string, wanted: Iterable<string>) {
+  const values = new Set(wanted);
+  for (const box of boxesIn(place)) box.checked = values.has(box.value);
+}
