@@ -25,6 +25,7 @@ import { kitchen } from './kitchen/subsystem';
 import { labels } from './labels/subsystem';
 import { orderEntry } from './orders/entry/subsystem';
 import { orders } from './orders/subsystem';
+import { printing } from './printing/subsystem';
 import { registers } from './readings/registers';
 import { readings } from './readings/subsystem';
 import { drawRegister } from './register/register-screen';
@@ -81,6 +82,7 @@ const parts = [
   labels,
   kitchen,
   orderEntry,
+  printing,
   headOffice,
   reports,
   tickets,

@@ -7,6 +7,7 @@ export const CODES = {
   buzzer: '\x1bB\x03\x02',
   centre: '\x1ba\x01',
   left: '\x1ba\x00',
+  right: '\x1ba\x02',
   bold: '\x1bE\x01',
   plain: '\x1bE\x00',
   large: '\x1d!\x11',

@@ -30,7 +30,7 @@ export const ordersScreen = html`
         class="btn btn-quiet"
         title="Impostazioni Stampa Dispositivo"
         @click=${() => operations.apriModaleImpostazioniStampa()}
-      >🖨️</button>
+      >🖨️<sup id="print-mode-tag"></sup></button>
       <button id="btn-comande-opzioni" type="button" class="btn btn-quiet hidden" @click=${apriOpzioniComande}>
         ⚙️ <span>OPZIONI</span>
       </button>

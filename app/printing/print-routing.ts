@@ -1,13 +1,113 @@
+import { html } from 'lit-html';
+import { pause } from '../ground/silence';
+import { openStore } from '../ground/state';
+import { isSaved } from '../ground/writing';
+import { CONFIG_MENU } from '../menu/menu-record';
 import type { OrderLine } from '../ordering/order';
+import { encoded, tillPrinter } from '../ordering/tickets';
+import { dateAndTimeText } from '../shell/dates';
+import { showCustomAlert } from '../shell/dialogs';
+import { spoken, text } from '../shell/dictionary';
+import { canReachPrinters, sendToPrinter } from '../shell/printer';
+import { billTicket } from './bill-ticket';
+import { courseCallTicket, kitchenTicket } from './kitchen-tickets';
+import type { PrintJob, TicketKind } from './print-job';
+import { billJob, stationJobs } from './print-jobs';
+import { printMode } from './print-mode';
+import { knownPrinters } from './printer-record';
+import { queueTicket } from './queue-record';
 
-/** Sends the tickets of an order to the printers of its stations, as this device is set up to. */
+/** Two tickets never bear the same moment, by which the program at the till puts them in order. */
+const BETWEEN_TICKETS = 300;
+
+const isForCustomer = (kind: TicketKind) => kind === 'preconto' || kind === 'comanda_cliente';
+
+/**
+ * Sends the tickets of an order to the printers of its stations, or what a customer gets to the till's, as this device
+ * is set up to. `note` is a `TicketNote` as a JSON text. It never fails: what stands in the way is told here.
+ */
 export async function smistaStampaFisica(
-  _lines: OrderLine[],
-  _room: string,
-  _table: string,
-  _operator: string,
-  _note: string,
-  _kind: 'comanda' | 'chiamata',
+  lines: OrderLine[],
+  sala: string,
+  tavolo: string,
+  operatore: string,
+  note = '',
+  type: TicketKind = 'comanda',
 ): Promise<void> {
-  // A device on which nobody has chosen a way to print prints nothing.
+  const mode = printMode();
+  const store = openStore();
+  if (!store || (mode !== 'web' && mode !== 'native'))
+    return console.info('Nothing is printed from this device.');
+  try {
+    const data = dateAndTimeText(Date.now(), 'it');
+    const menu = CONFIG_MENU.value;
+    const printers = await knownPrinters();
+    const header = { sala, tavolo, data, operatore, note };
+    if (!printers.length)
+      return tell(
+        spoken(html`Nessuna stampante configurata nel locale!`, html`The store has no printer yet!`),
+        text('js_attenzione'),
+      );
+    if (!isForCustomer(type)) {
+      for (const job of stationJobs({ type, header, lines }, printers, menu)) {
+        await eseguiInvioReteLocale(job, mode, store);
+        await pause(BETWEEN_TICKETS);
+      }
+      return;
+    }
+    const till = tillPrinter(printers);
+    if (!till)
+      return tell(
+        spoken(html`Nessuna stampante assegnata alla Cassa.`, html`No printer prints for the till.`),
+        spoken('Stampa Fallita', 'Not printed'),
+      );
+    const bill = { type, lines, header: { ...header, locale: store.toUpperCase() } };
+    await eseguiInvioReteLocale(billJob(bill, till), mode, store);
+  } catch (error) {
+    tellOfQueue(error as Error);
+  }
+}
+
+/** Nobody waits until it has been read: the next station gets its ticket meanwhile. */
+const tell = (...message: Parameters<typeof showCustomAlert>) => void showCustomAlert(...message);
+
+function tellOfQueue(error: Error) {
+  console.warn(error);
+  tell(
+    spoken(html`Errore di connessione al Cloud Print.`, html`The print queue cannot be reached.`),
+    spoken('Errore di Rete', 'Network error'),
+    '❌',
+  );
+}
+
+const ticketOf = (job: PrintJob) => {
+  if (isForCustomer(job.type)) return billTicket(job);
+  return job.type === 'chiamata' ? courseCallTicket(job) : kitchenTicket(job);
+};
+
+/** Prints one ticket: through the queue of its store, or on the printer itself. */
+export async function eseguiInvioReteLocale(job: PrintJob, mode: string, store = openStore()) {
+  const printerIp = job.printerIp.trim();
+  const payload_base64 = encoded(ticketOf(job));
+  if (mode === 'native') await inviaStampaNativaAPK(printerIp, payload_base64);
+  else if (mode === 'web' && store)
+    await isSaved(queueTicket(store, { printerIp, payload_base64, tipo_stampa: job.type }), tellOfQueue);
+}
+
+export async function inviaStampaNativaAPK(address: string, ticket: string) {
+  if (!canReachPrinters()) return console.error('Only the Android shell reaches printers.');
+  try {
+    await sendToPrinter(address, ticket);
+  } catch (error) {
+    console.warn(error);
+    const ip = address.trim();
+    tell(
+      spoken(
+        html`Stampante irraggiungibile (${ip}). Controlla che sia accesa e sulla stessa rete Wi-Fi.`,
+        html`The printer (${ip}) cannot be reached. Check that it is on, and in the same Wi-Fi network.`,
+      ),
+      spoken('Errore Stampante', 'Printer error'),
+      '🖨️',
+    );
+  }
 }

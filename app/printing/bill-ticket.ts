@@ -1,0 +1,124 @@
+import { CODES, PAPER_WIDTH, printable, RULE } from '../ordering/tickets';
+import {
+  coverTotal,
+  type ItemDetail,
+  noteFrom,
+  type PrintJob,
+  type TicketItem,
+  type TicketNote,
+} from './print-job';
+
+const { reset, centre, left, right, bold, plain, large, tall, normal, cut } = CODES;
+
+type Note = Partial<TicketNote>;
+
+/** Columns of the amounts at the end of a row. A longer one makes its row longer. */
+const AMOUNT_WIDTH = 8;
+const NAME_WIDTH = PAPER_WIDTH - AMOUNT_WIDTH;
+
+const euros = (amount: number | string) => `Eur ${Number(amount).toFixed(2)}`;
+const row = (name: string, amount: string) => `${name.padEnd(NAME_WIDTH)}${amount.padStart(AMOUNT_WIDTH)}\n`;
+
+/** What a customer has had: with its prices before the bill, or without them to be left on the table. */
+export function billTicket({ type, header, items, totaleGenerale = '0' }: PrintJob): string {
+  const isPriced = type === 'preconto';
+  const note = noteFrom(header.note);
+  const company = note.nomeAzienda || header.locale || 'IL NOSTRO LOCALE';
+  return [
+    reset,
+    `${centre}${bold}${tall}${printable(company).toUpperCase()}\n\n`,
+    `${normal}${plain}${isPriced ? 'PRE-CONTO NON FISCALE' : "ECCO COS'HAI ORDINATO"}\n`,
+    note.isAsporto ? customer(note, isPriced) : table(header, note, isPriced),
+    ...items.map((item) => billRow(item, isPriced)),
+    covers(note, isPriced),
+    isPriced ? totals(note, totaleGenerale) : `\n${RULE}\n`,
+    delivery(note),
+    `${normal}${plain}${centre}${isPriced ? 'Grazie e Arrivederci!' : 'BUON APPETITO!'}\n\n\n\n\n`,
+    cut,
+  ].join('');
+}
+
+const customer = (note: Note, isPriced: boolean) =>
+  [
+    `\n${bold}${printable(note.titoloAsporto) || 'ASPORTO'}${plain}\n`,
+    `${large}  ${printable(note.orarioRitiro) || '--:--'}  \n\n${normal}`,
+    isPriced ? payment(note) : '',
+    `${left}Cliente: ${printable(note.clienteNome)}\n`,
+    note.clienteTelefono ? `Telefono: ${printable(note.clienteTelefono)}\n` : '',
+    `${RULE}\n`,
+  ].join('');
+
+const table = ({ sala, tavolo, operatore, data }: PrintJob['header'], note: Note, isPriced: boolean) =>
+  [
+    isPriced ? payment(note) : RULE,
+    `${left}Sala:   ${printable(sala)}\n`,
+    `Tavolo: ${bold}${large}${printable(tavolo)}${plain}${normal}\n`,
+    `Op:     ${printable(operatore)}\n`,
+    `Data:   ${printable(data)}\n`,
+    `${RULE}\n`,
+  ].join('');
+
+function payment({ isAsporto, totaleGiaPagato: paid = 0, totaleDaSaldare: due = 0, statoPagamento }: Note) {
+  const texts = isAsporto
+    ? { paid: " GIA' PAGATO: ", due: ' DA SALDARE:  ', settled: '       TUTTO SALDATO            ' }
+    : {
+        paid: " GIA' PAGATO ONLINE: ",
+        due: ' DA SALDARE:         ',
+        settled: '   TUTTO SALDATO ONLINE         ',
+      };
+  if (paid > 0 && due > 0)
+    return `${RULE}${texts.paid}${euros(paid)}\n${bold}${texts.due}${euros(due)}\n${plain}${RULE}\n`;
+  const isSettled = paid > 0 || statoPagamento === 'pagato';
+  return `${RULE}${bold}${isSettled ? texts.settled : '       DA PAGARE IN CASSA       '}\n${plain}${RULE}\n`;
+}
+
+function billRow({ qty, nome, prezzoLine = '0', dettagli }: TicketItem, isPriced: boolean) {
+  const width = isPriced ? NAME_WIDTH : PAPER_WIDTH;
+  const name = shortened(`${qty}x ${printable(nome)}`, width, width - 2);
+  return [
+    isPriced ? row(name, euros(prezzoLine)) : `${name.padEnd(width)}\n`,
+    ...dettagli.map((detail) => detailRow(detail, width, isPriced)),
+  ].join('');
+}
+
+const SIGNS = { custom: '', extra: '+ ', nota: '- ' };
+const LONGEST_DETAIL = 15;
+
+function detailRow({ testo, tipo, prezzo = 0 }: ItemDetail, width: number, isPriced: boolean) {
+  const text = `  ${SIGNS[tipo]}${shortened(printable(testo), LONGEST_DETAIL)}`.padEnd(width);
+  return isPriced && prezzo > 0 ? `${text}(+${euros(prezzo)})\n` : `${text}\n`;
+}
+
+const shortened = (text: string, longest: number, kept = longest) =>
+  text.length > longest ? `${text.slice(0, kept)}..` : text;
+
+function covers(note: Note, isPriced: boolean) {
+  const { isAsporto, copertiQuantita: count = 0, copertoPagato } = note;
+  if (isAsporto || count <= 0) return '';
+  if (!isPriced) return `\n${count}x COPERTO\n`;
+  const total = coverTotal(note);
+  return total > 0 ? `\n${row(`${count}x ${copertoPagato ? '(V) ' : ''}COPERTO`, euros(total))}` : '';
+}
+
+function totals({ totaleGiaPagato: paid = 0, totaleDaSaldare: due = 0 }: Note, total: string) {
+  if (paid <= 0) return `\n${RULE}${right}${tall}${bold}TOTALE  ${euros(total)}\n\n`;
+  return [
+    `\n${RULE}${left}`,
+    row('Totale Lordo', euros(total)),
+    row("Gia' Pagato", `- ${euros(paid)}`),
+    `${tall}${bold}${right}\nDA SALDARE  ${euros(due)}\n\n`,
+  ].join('');
+}
+
+function delivery({ isAsporto, titoloAsporto, ...address }: Note) {
+  if (!isAsporto || !titoloAsporto?.includes('CONSEGNA')) return '';
+  const given = (name: string, text?: string) => (text ? `${name}: ${printable(text)}\n` : '');
+  return [
+    `${normal}${plain}${centre}${RULE}DATI DI CONSEGNA\n`,
+    `Indirizzo: ${printable(address.indirizzoVia)}\n`,
+    given('Citofono', address.indirizzoCitofono),
+    given('Piano', address.indirizzoPiano),
+    given('Note', address.indirizzoNote),
+    `${RULE}\n`,
+  ].join('');
+}

@@ -1,0 +1,98 @@
+import { TAKEAWAY } from '../ordering/order';
+import { CODES, printable, RULE } from '../ordering/tickets';
+import { type ItemDetail, noteFrom, type PrintJob, type TicketItem } from './print-job';
+
+const { reset, buzzer, centre, left, bold, plain, large, tall, normal, cut } = CODES;
+
+const tableName = (table: string) => `${centre}${bold}${large}TAVOLO ${printable(table)}${plain}${normal}\n`;
+const roomName = (room: string) => `${centre}Sala: ${printable(room)}\n`;
+
+/** What a station has to make. */
+export function kitchenTicket({ header, items }: PrintJob): string {
+  const { sala, tavolo, data, operatore } = header;
+  return [
+    reset,
+    buzzer,
+    sala === TAKEAWAY ? customerName(tavolo) : tableName(tavolo),
+    roomName(sala),
+    RULE,
+    ...items.flatMap((item, position) => [
+      item.uscita === items[position - 1]?.uscita
+        ? ''
+        : `\n${centre}${bold}-- PORTATA ${item.uscita} --${plain}\n`,
+      dish(item),
+    ]),
+    `\n\n${left}Data: ${printable(data)}\nOp: ${printable(operatore)}\n\n\n\n\n`,
+    cut,
+  ].join('');
+}
+
+const LONGEST_CUSTOMER = 22;
+
+function customerName(label: string) {
+  const { name, time } = customerAndTime(label);
+  return [
+    `${centre}${bold}${large}${printable(name).slice(0, LONGEST_CUSTOMER)}${plain}${normal}\n`,
+    time ? `${centre}${bold}${tall}Ore: ${printable(time)}${plain}${normal}\n` : '',
+  ].join('');
+}
+
+/** A customer's name may itself hold a dash, as the order numbers of delivery services do: "GLOVO - #49A2 - 20:15". */
+export function customerAndTime(label: string): { name: string; time?: string } {
+  const dash = label.lastIndexOf(' - ');
+  const time = label.slice(dash + 3);
+  if (dash >= 0 && /^\d\d:\d\d/.test(time)) return { name: label.slice(0, dash), time };
+  const [name = '', rest] = label.split(' - ');
+  return { name, time: rest };
+}
+
+const dish = ({ qty, nome, dettagli }: TicketItem) =>
+  `${left}${tall}${bold}${qty}x ${printable(nome)}${plain}${normal}\n${how(dettagli)}`;
+
+const REMOVED = /^senza/i;
+
+/** How it is made: its dough first, then what is left out, what is added, and what else was said. */
+function how(details: ItemDetail[]) {
+  const said = details.map(({ tipo, testo }) => ({ tipo, text: printable(testo) }));
+  const rows = (which: (detail: (typeof said)[number]) => boolean, row: (text: string) => string) =>
+    said.filter(which).map(({ text }) => `   ${row(text.toUpperCase())}\n`);
+  const isRemoved = (text: string) => REMOVED.test(text);
+  return [
+    ...rows(
+      ({ tipo }) => tipo === 'custom',
+      (text) => `>>> ${text} <<<`,
+    ),
+    ...rows(
+      ({ tipo, text }) => tipo !== 'custom' && isRemoved(text),
+      (text) => `--- SENZA ${text.replace(REMOVED, '').trim()}`,
+    ),
+    ...rows(
+      ({ tipo, text }) => tipo === 'extra' && !isRemoved(text),
+      (text) => `+++ ${text}`,
+    ),
+    ...rows(
+      ({ tipo, text }) => tipo === 'nota' && !isRemoved(text),
+      (text) => `*** ${text} ***`,
+    ),
+  ].join('');
+}
+
+/** Tells a station to start a course. */
+export function courseCallTicket({ header, items }: PrintJob): string {
+  const { sala, tavolo, data, operatore, note } = header;
+  return [
+    reset,
+    buzzer,
+    buzzer,
+    `${centre}${bold}${large}>>> CHIAMATA <<<\n${plain}${normal}`,
+    `${centre}${bold}${tall}AVANTI PORTATA ${noteFrom(note).numeroUscita ?? ''}\n${plain}${normal}`,
+    RULE,
+    tableName(tavolo),
+    roomName(sala),
+    RULE,
+    left,
+    ...items.map(({ qty, nome }) => `${bold}${qty}x ${printable(nome)}${plain}\n`),
+    `\n\n${left}Op: ${printable(operatore)}\nData: ${printable(data)}\n\n\n\n\n`,
+    cut,
+  ].join('');
+}

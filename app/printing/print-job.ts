@@ -1,0 +1,91 @@
+import { asLine, asMap, asNumber, asStory, type Kinds, settle } from '../ground/stored';
+
+export type TicketKind = 'comanda' | 'chiamata' | 'preconto' | 'comanda_cliente';
+
+/** What one ticket is made from. */
+export interface PrintJob {
+  printerIp: string;
+  type: TicketKind;
+  header: {
+    /** The store, on what customers get. */
+    locale?: string;
+    sala: string;
+    tavolo: string;
+    data: string;
+    operatore: string;
+    /** What whoever prints has to say beside the dishes: `TicketNote` as a JSON text. */
+    note: string;
+  };
+  items: TicketItem[];
+  /** With the covers. */
+  totaleGenerale?: string;
+}
+
+export interface TicketItem {
+  qty: number;
+  nome: string;
+  uscita?: number;
+  prezzoLine?: string;
+  dettagli: ItemDetail[];
+}
+
+/** A remark, a paid extra, or a variant of the dish itself: its dough, for instance. */
+export interface ItemDetail {
+  testo: string;
+  tipo: 'nota' | 'extra' | 'custom';
+  prezzo?: number;
+}
+
+export interface TicketNote {
+  nomeAzienda: string;
+  isAsporto: boolean;
+  titoloAsporto: string;
+  orarioRitiro: string;
+  clienteNome: string;
+  clienteTelefono: string;
+  indirizzoVia: string;
+  indirizzoCitofono: string;
+  indirizzoPiano: string;
+  indirizzoNote: string;
+  copertiQuantita: number;
+  copertoCostoUnitario: number;
+  copertoPagato: boolean;
+  /** Paid online, and what is still due. */
+  totaleGiaPagato: number;
+  totaleDaSaldare: number;
+  /** `pagato` where the whole order was settled at the till. */
+  statoPagamento: string;
+  numeroUscita: number;
+}
+
+const KINDS: Kinds<TicketNote> = {
+  nomeAzienda: asLine,
+  titoloAsporto: asLine,
+  orarioRitiro: asLine,
+  clienteNome: asLine,
+  clienteTelefono: asLine,
+  indirizzoVia: asLine,
+  indirizzoCitofono: asLine,
+  indirizzoPiano: asLine,
+  indirizzoNote: asStory,
+  copertiQuantita: asNumber,
+  copertoCostoUnitario: asNumber,
+  totaleGiaPagato: asNumber,
+  totaleDaSaldare: asNumber,
+  numeroUscita: asNumber,
+} as Kinds<TicketNote>;
+
+export function noteFrom(note: string): Partial<TicketNote> {
+  try {
+    return settle<Partial<TicketNote>>(asMap(JSON.parse(note)) ?? {}, KINDS);
+  } catch {
+    return {};
+  }
+}
+
+export const coverTotal = ({
+  isAsporto,
+  copertiQuantita = 0,
+  copertoCostoUnitario = 0,
+}: Partial<TicketNote>) =>
+  !isAsporto && copertiQuantita > 0 && copertoCostoUnitario > 0 ? copertiQuantita * copertoCostoUnitario : 0;

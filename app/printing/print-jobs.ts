@@ -1,0 +1,75 @@
+import { type Category, NO_STATION, stationOf } from '../ordering/menu';
+import { courseOf, type Extra, type OrderLine } from '../ordering/order';
+import { type Printer, printerFor } from '../ordering/tickets';
+import { coverTotal, type ItemDetail, noteFrom, type PrintJob, type TicketKind } from './print-job';
+
+/** What is to be printed, and for whom. */
+export interface Printout {
+  type: TicketKind;
+  header: PrintJob['header'];
+  lines: OrderLine[];
+}
+
+const isVariant = ({ id_catalogo }: Extra) => id_catalogo.startsWith('custom_');
+
+const remarks = ({ note = '' }: OrderLine): ItemDetail[] =>
+  note
+    .split(' | ')
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .map((testo) => ({ testo, tipo: 'nota' }));
+
+/** What the till prints for a customer. */
+export function billJob({ type, header, lines }: Printout, { ip }: Printer): PrintJob {
+  const total = lines.reduce((sum, { prezzo, qty }) => sum + prezzo * qty, coverTotal(noteFrom(header.note)));
+  return {
+    printerIp: ip,
+    type,
+    header,
+    items: lines.map((line) => ({
+      qty: line.qty,
+      nome: line.nome,
+      prezzoLine: (line.prezzo * line.qty).toFixed(2),
+      dettagli: [...remarks(line), ...pricedExtras(line)],
+    })),
+    totaleGenerale: total.toFixed(2),
+  };
+}
+
+const pricedExtras = ({ extra_aggiunti = [], qty }: OrderLine): ItemDetail[] =>
+  extra_aggiunti
+    .toSorted(
+      (one, other) => Number(isVariant(other)) - Number(isVariant(one)) || one.nome.localeCompare(other.nome),
+    )
+    .map((extra) => ({ ...extraDetail(extra), prezzo: extra.prezzo * qty }));
+
+const extraDetail = (extra: Extra): ItemDetail => ({
+  testo: extra.nome,
+  tipo: isVariant(extra) ? 'custom' : 'extra',
+});
+
+/** What each station prints: one ticket for each, in the order in which their first dishes come. */
+export function stationJobs(
+  { type, header, lines }: Printout,
+  printers: Printer[],
+  menu: Category[],
+): PrintJob[] {
+  const byStation = new Map<string, OrderLine[]>();
+  for (const line of lines) {
+    const station = stationOf(menu, line.id, line).trim().toLowerCase() || 'cucina';
+    if (station !== NO_STATION) byStation.set(station, [...(byStation.get(station) ?? []), line]);
+  }
+  return [...byStation].flatMap(([station, dishes]) => {
+    const printerIp = printerFor(printers, station)?.ip;
+    if (!printerIp) return [];
+    const items = dishes
+      .toSorted((one, other) => courseOf(one) - courseOf(other))
+      .map((line) => ({
+        qty: line.qty,
+        nome: line.nome,
+        uscita: courseOf(line),
+        dettagli: [...remarks(line), ...(line.extra_aggiunti ?? []).map(extraDetail)],
+      }));
+    return [{ printerIp, type, header, items }];
+  });
+}

@@ -1,0 +1,56 @@
+import { follow, stopOf } from '../ground/listeners';
+import { inTime } from '../ground/silence';
+import { openStore, perStore } from '../ground/state';
+import { changeOnServer } from '../ground/writing';
+import { type Printer, printersFrom } from '../ordering/tickets';
+import { storeConfig } from '../stores/store-record';
+
+/** The printers of the open store, each with the stations that it prints for. */
+export const CONFIG_PRINTERS = perStore<Printer[]>(() => []);
+
+/** The store whose printers were followed last. */
+export let LAST_PRINTERS_LOCALE: string | null = null;
+
+const SLOT = 'unsubPrintersConfig';
+
+const tableOf = (store: string) => storeConfig<{ lista: Printer[] }>(store, 'stampanti');
+
+/** An entry that says nothing is none. */
+const tableFrom = (stored: object | undefined) =>
+  printersFrom(stored).filter(({ name, ip, partite }) => name || ip || partite.some(Boolean));
+
+let read = Promise.resolve();
+
+/** Follows the printers of the open store, unless they are followed already. It ends when they are known. */
+export async function loadPrintersConfig(): Promise<void> {
+  const store = openStore();
+  if (!store) return;
+  if (!stopOf(SLOT) || LAST_PRINTERS_LOCALE !== store) {
+    LAST_PRINTERS_LOCALE = store;
+    read = new Promise((known) =>
+      follow(
+        SLOT,
+        tableOf(store),
+        (stored) => {
+          CONFIG_PRINTERS.value = tableFrom(stored.data());
+          known();
+        },
+        () => known(),
+      ),
+    );
+  }
+  await read;
+}
+
+/** The printers of the open store, also on a device that has only just entered it. */
+export async function knownPrinters(): Promise<Printer[]> {
+  if (!CONFIG_PRINTERS.value.length) await inTime(loadPrintersConfig());
+  return CONFIG_PRINTERS.value;
+}
+
+/** Changes the table as the server has it now: two people may set up printers at once. */
+export const changePrinters = (store: string, change: (printers: Printer[]) => Printer[]) =>
+  changeOnServer(async (transaction) => {
+    const stored = await transaction.get(tableOf(store));
+    transaction.set(tableOf(store), { lista: change(tableFrom(stored.data())) }, { merge: true });
+  });

@@ -1,0 +1,52 @@
+import type { Subsystem } from '../frame/subsystem';
+import './printing.css';
+import { exposeValues } from '../ground/globals';
+import { printable } from '../ordering/tickets';
+import {
+  aggiornaIconaStampaUI,
+  apriModaleImpostazioniStampa,
+  device,
+  printModeSheet,
+  salvaImpostazioniStampa,
+} from './print-mode';
+import { eseguiInvioReteLocale, inviaStampaNativaAPK, smistaStampaFisica } from './print-routing';
+import {
+  addLocalePrinter,
+  editedPlace,
+  editLocalePrinter,
+  printerCard,
+  removeLocalePrinter,
+  renderPrintersList,
+} from './printer-card';
+import { CONFIG_PRINTERS, LAST_PRINTERS_LOCALE, loadPrintersConfig } from './printer-record';
+
+/** The tickets of the orders, and the printers that they come out of. */
+export const printing = {
+  storeCards: { 'loc-config-stampanti-card': printerCard },
+  sheets: [printModeSheet],
+  storeValues: { CONFIG_PRINTERS },
+  operations: { loadPrintersConfig, apriModaleImpostazioniStampa },
+  outside: {
+    renderPrintersList,
+    addLocalePrinter,
+    editLocalePrinter,
+    removeLocalePrinter,
+    get PRINTER_EDIT_INDEX() {
+      return editedPlace();
+    },
+    get LAST_PRINTERS_LOCALE() {
+      return LAST_PRINTERS_LOCALE;
+    },
+    salvaImpostazioniStampa,
+    aggiornaIconaStampaUI,
+    smistaStampaFisica,
+    eseguiInvioReteLocale,
+    inviaStampaNativaAPK,
+    sanificaTesto: printable,
+  },
+  ready() {
+    exposeValues(device);
+    CONFIG_PRINTERS.whenSet(renderPrintersList);
+    aggiornaIconaStampaUI();
+  },
+} satisfies Subsystem;

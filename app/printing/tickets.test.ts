@@ -1,0 +1,251 @@
+import { expect, test } from 'vitest';
+import { type Category, menuFrom } from '../ordering/menu';
+import { linesFrom } from '../ordering/order';
+import { CODES, printersFrom } from '../ordering/tickets';
+import { billTicket } from './bill-ticket';
+import { courseCallTicket, customerAndTime, kitchenTicket } from './kitchen-tickets';
+import type { PrintJob, TicketNote } from './print-job';
+import { billJob, stationJobs } from './print-jobs';
+
+const HEADER = { sala: 'Veranda', tavolo: '4', data: '5/1/2025 09:05', operatore: 'anna', note: '' };
+const TILL = { name: 'Cassa', ip: '10.0.0.9', partite: ['cassa'] };
+
+const dough = { id_catalogo: 'custom_1', nome: 'Integrale', prezzo: 1 };
+const ham = { id_catalogo: 'ham', nome: 'Prosciutto di Parma', prezzo: 2.5 };
+
+/** What people read: the codes for the printer are left out. */
+const onPaper = (ticket: string) =>
+  Object.values(CODES).reduce((text, code) => text.replaceAll(code, ''), ticket);
+
+/** What the printer does, by name. */
+const withCodes = (ticket: string) =>
+  Object.entries(CODES).reduce((text, [name, code]) => text.replaceAll(code, `<${name}>`), ticket);
+
+function station(
+  lines: object[],
+  header: Partial<PrintJob['header']> = {},
+  type: PrintJob['type'] = 'comanda',
+) {
+  const printout = { type, header: { ...HEADER, ...header }, lines: linesFrom(lines) };
+  return stationJobs(printout, [{ ...TILL, partite: ['cucina'] }], [])[0]!;
+}
+
+function bill(lines: object[], note: Partial<TicketNote> = {}, type: PrintJob['type'] = 'preconto') {
+  const header = { ...HEADER, locale: 'TRATTORIA', note: JSON.stringify(note) };
+  return billTicket(billJob({ type, header, lines: linesFrom(lines) }, TILL));
+}
+
+test('a station reads what to make, course by course', () => {
+  const dishes = [
+    { nome: 'Tiramisù 🍰', qty: 1, uscita: 2 },
+    {
+      nome: 'Margherita',
+      qty: 2,
+      note: 'senza Basilico |  ben cotta | ',
+      extra_aggiunti: [ham, dough],
+    },
+  ];
+  const ticket = kitchenTicket(station(dishes));
+  expect(onPaper(ticket)).toBe(`TAVOLO 4
+Sala: Veranda
+--------------------------------
+
+-- PORTATA 1 --
+2x Margherita
+   >>> INTEGRALE <<<
+   --- SENZA BASILICO
+   +++ PROSCIUTTO DI PARMA
+   *** BEN COTTA ***
+
+-- PORTATA 2 --
+1x Tiramisù
+
+
+Data: 5/1/2025 09:05
+Op: anna
+
+
+
+
+`);
+  expect(withCodes(ticket)).toMatch(
+    /^<reset><buzzer><centre><bold><large>TAVOLO 4<plain><normal>\n<centre>Sala.*\n-+\n\n<centre><bold>-- PORTATA 1 --<plain>\n<left><tall><bold>2x Margherita<plain><normal>\n/,
+  );
+  expect(withCodes(ticket)).toMatch(/\n\n\n<left>Data: .*\nOp: anna\n{5}<cut>$/);
+});
+
+test('a course is called with its dishes alone', () => {
+  const note = JSON.stringify({ numeroUscita: 2 });
+  const job = station([{ nome: 'Tagliata', qty: 3, note: 'al sangue', uscita: 2 }], { note }, 'chiamata');
+  expect(withCodes(courseCallTicket(job))).toBe(
+    `<reset><buzzer><buzzer><centre><bold><large>>>> CHIAMATA <<<
+<plain><normal><centre><bold><tall>AVANTI PORTATA 2
+<plain><normal>--------------------------------
+<centre><bold><large>TAVOLO 4<plain><normal>
+<centre>Sala: Veranda
+--------------------------------
+<left><bold>3x Tagliata<plain>
+
+
+<left>Op: anna
+Data: 5/1/2025 09:05
+
+
+
+
+<cut>`,
+  );
+});
+
+test('a takeaway ticket tells the customer from the time, whatever dashes the name has', () => {
+  const cases: [label: string, name: string, time: string | undefined][] = [
+    ['Rossi - 20:15', 'Rossi', '20:15'],
+    ['Rossi - 20:15 (24/12)', 'Rossi', '20:15 (24/12)'],
+    ['GLOVO - #49A2 - 20:15', 'GLOVO - #49A2', '20:15'],
+    ['GLOVO - #49A2', 'GLOVO', '#49A2'],
+    ['Al Banco', 'Al Banco', undefined],
+  ];
+  for (const [label, name, time] of cases) expect(customerAndTime(label), label).toEqual({ name, time });
+  const ticket = onPaper(
+    kitchenTicket(station([{ nome: 'Pizza' }], { sala: 'ASPORTO', tavolo: `${'x'.repeat(30)} - 20:15` })),
+  );
+  expect(ticket).toMatch(/^x{22}\nOre: 20:15\nSala: ASPORTO\n/);
+});
+
+test('a pre-bill has every price in its column, and the covers', () => {
+  const lines = [
+    { nome: 'Pizza', prezzo: 8.5, qty: 1, note: 'senza basilico fresco', extra_aggiunti: [ham, dough] },
+    { nome: 'Spaghetti allo scoglio', prezzo: 7, qty: 2 },
+  ];
+  const ticket = bill(lines, { nomeAzienda: 'Da Gino Srl', copertiQuantita: 4, copertoCostoUnitario: 2 });
+  expect(onPaper(ticket)).toBe(`DA GINO SRL
+
+PRE-CONTO NON FISCALE
+--------------------------------
+       DA PAGARE IN CASSA       
+--------------------------------
+
+Sala:   Veranda
+Tavolo: 4
+Op:     anna
+Data:   5/1/2025 09:05
+--------------------------------
+
+1x Pizza                Eur 8.50
+  - senza basilico ..   
+  Integrale             (+Eur 1.00)
+  + Prosciutto di P..   (+Eur 2.50)
+2x Spaghetti allo scog..Eur 14.00
+
+4x COPERTO              Eur 8.00
+
+--------------------------------
+TOTALE  Eur 30.50
+
+Grazie e Arrivederci!
+
+
+
+
+`);
+  expect(withCodes(ticket)).toMatch(
+    /^<reset><centre><bold><tall>DA GINO SRL\n\n<normal><plain>PRE-CONTO.*\n<right><tall><bold>TOTALE {2}Eur 30\.50\n\n<normal><plain><centre>Grazie e Arrivederci!\n{5}<cut>$/s,
+  );
+});
+
+test('a bill says what has been paid and what is due', () => {
+  const takeaway = { isAsporto: true, titoloAsporto: '🛵 CONSEGNA A DOMICILIO', clienteNome: 'Rossi' };
+  const cases: [note: Partial<TicketNote>, says: string][] = [
+    [{}, '       DA PAGARE IN CASSA       \n'],
+    [
+      { totaleGiaPagato: 6, totaleDaSaldare: 4 },
+      " GIA' PAGATO ONLINE: Eur 6.00\n DA SALDARE:         Eur 4.00\n",
+    ],
+    [{ totaleGiaPagato: 10, totaleDaSaldare: 0 }, '   TUTTO SALDATO ONLINE         \n'],
+    [
+      { ...takeaway, totaleGiaPagato: 6, totaleDaSaldare: 4 },
+      " GIA' PAGATO: Eur 6.00\n DA SALDARE:  Eur 4.00\n",
+    ],
+    [{ ...takeaway, totaleGiaPagato: 10 }, '       TUTTO SALDATO            \n'],
+    [{ ...takeaway, statoPagamento: 'pagato' }, '       TUTTO SALDATO            \n'],
+    [{ ...takeaway, statoPagamento: 'da_pagare' }, '       DA PAGARE IN CASSA       \n'],
+    [
+      { totaleGiaPagato: 6, totaleDaSaldare: 4 },
+      "\nTotale Lordo            Eur 10.00\nGia' Pagato             - Eur 6.00\n\nDA SALDARE  Eur 4.00\n",
+    ],
+    [
+      { copertiQuantita: 2, copertoCostoUnitario: 1.5, copertoPagato: true },
+      '\n2x (V) COPERTO          Eur 3.00\n',
+    ],
+  ];
+  for (const [note, says] of cases)
+    expect(onPaper(bill([{ nome: 'Pizza', prezzo: 10 }], note)), JSON.stringify(note)).toContain(says);
+});
+
+test('what is delivered bears its address', () => {
+  const ticket = onPaper(
+    bill([{ nome: 'Pizza', prezzo: 10 }], {
+      isAsporto: true,
+      titoloAsporto: '🛵 CONSEGNA A DOMICILIO',
+      orarioRitiro: '20:15',
+      clienteNome: 'Rossi',
+      clienteTelefono: '333 1234567',
+      indirizzoVia: 'Via Roma 1',
+      indirizzoPiano: '3',
+      copertiQuantita: 1,
+      copertoCostoUnitario: 2,
+    }),
+  );
+  expect(ticket).toContain('\nCONSEGNA A DOMICILIO\n  20:15  \n\n-');
+  expect(ticket).toContain('Cliente: Rossi\nTelefono: 333 1234567\n');
+  expect(ticket).toContain(`TOTALE  Eur 10.00
+
+--------------------------------
+DATI DI CONSEGNA
+Indirizzo: Via Roma 1
+Piano: 3
+--------------------------------
+
+Grazie`);
+});
+
+test('the copy for the table has no price', () => {
+  const lines = [{ nome: 'Pizza con un nome che non ha mai fine', prezzo: 9, extra_aggiunti: [ham] }];
+  const copy = onPaper(bill(lines, { copertiQuantita: 2 }, 'comanda_cliente'));
+  expect(copy).toContain(`TRATTORIA\n\nECCO COS'HAI ORDINATO\n${'-'.repeat(32)}\nSala:   Veranda\n`);
+  expect(copy).toContain('\n1x Pizza con un nome che non h..\n  + Prosciutto di P..');
+  expect(copy).toContain(`\n\n2x COPERTO\n\n${'-'.repeat(32)}\n\nBUON APPETITO!\n`);
+  expect(copy).not.toContain('Eur');
+});
+
+test('every station has its printer, and what needs no station no paper', () => {
+  const menu: Category[] = menuFrom([
+    { nome: 'Pizze', partita: 'pizzeria', prodotti: [{ id_catalogo: 'pizza' }] },
+    { nome: 'Vini', partita: 'nessuna', prodotti: [{ id_catalogo: 'vino' }] },
+    { nome: 'Bar', partita: 'bar', prodotti: [{ id_catalogo: 'acqua' }] },
+  ]);
+  const lines = linesFrom(['vino', 'acqua', 'pizza', 'pasta', 'acqua'].map((id) => ({ id, nome: id })));
+  const cases: [printers: object[], tickets: string[]][] = [
+    [
+      [
+        { ip: '1', partite: ['cucina'] },
+        { ip: ' 2 ', partite: [' Bar ', 'pizzeria'] },
+      ],
+      ['2 acqua acqua', '2 pizza', '1 pasta'],
+    ],
+    [
+      [
+        { ip: '1', partite: ['cassa'] },
+        { ip: '2', partite: ['cucina'] },
+      ],
+      ['2 acqua acqua', '2 pizza', '2 pasta'],
+    ],
+    [[{ ip: '1', partite: ['cassa'] }], ['1 acqua acqua', '1 pizza', '1 pasta']],
+    [[{ partite: ['cucina'] }, { ip: '2', partite: ['bar'] }], ['2 acqua acqua']],
+  ];
+  for (const [lista, tickets] of cases) {
+    const jobs = stationJobs({ type: 'comanda', header: HEADER, lines }, printersFrom({ lista }), menu);
+    const told = jobs.map(({ printerIp, items }) => [printerIp, ...items.map(({ nome }) => nome)].join(' '));
+    expect(told, JSON.stringify(lista)).toEqual(tickets);
+  }
+});
