@@ -1,30 +1,51 @@
-import { initializeApp } from 'firebase/app';
-import { memoryLocalCache } from 'firebase/firestore';
 import { html, render } from 'lit-html';
-import { connectDatabase } from '../ground/database';
 import { expose, exposeValues } from '../ground/globals';
 import { element, field, write } from '../ground/page';
-import { readSettings } from '../ground/settings';
-import { CURRENT_LOCALE, forgetPaymentOutcome, paymentOutcome } from './address';
+import { CURRENT_LOCALE, forgetPaymentOutcome, paymentOutcome, SALA_QR, TAVOLO_QR } from './address';
 import * as filter from './allergen-filter';
+import * as assistance from './assistance';
+import * as bill from './bill-sheet';
 import * as cart from './cart';
+import { connect } from './connection';
 import * as customise from './customise';
 import { redraw } from './drawing';
 import { cambiaPostiFormulaAyce } from './formula-banner';
-import { followMenu, followServiceOptions, readAllergenSheets, readCompanyName } from './guest-record';
+import {
+  followMenu,
+  followServiceOptions,
+  followTable,
+  readAllergenSheets,
+  readCompanyName,
+} from './guest-record';
 import * as head from './head';
 import * as menu from './menu';
 import { COLOURS, mostraAvvisoZelu } from './notice';
+import { inviaOrdineDalTavolo } from './send';
 import { awaited, page } from './state';
 
 exposeValues(page);
-expose({ ...filter, ...cart, ...customise, ...head, ...menu, cambiaPostiFormulaAyce, mostraAvvisoZelu });
+expose({
+  ...assistance,
+  ...bill,
+  ...filter,
+  ...cart,
+  ...customise,
+  ...head,
+  ...menu,
+  cambiaPostiFormulaAyce,
+  mostraAvvisoZelu,
+  inviaOrdineDalTavolo,
+});
 
 const pressed: Record<string, () => void> = {
   'btn-toggle-allergeni': filter.toggleAllergeniDrawer,
   'btn-reset-allergeni': filter.resetFiltroAllergeni,
   'btn-open-cart': cart.apriModaleCarrelloCliente,
   'btn-confirm-customize': customise.confermaAggiuntaPersonalizzata,
+  'btn-send-self-order': inviaOrdineDalTavolo,
+  'md-btn-conto-live': bill.apriModaleContoTavolo,
+  'btn-close-conto': bill.chiudiModaleContoTavolo,
+  'md-btn-chiama-servizio': assistance.apriMenuChiamataCameriere,
 };
 for (const [id, run] of Object.entries(pressed)) element(id)?.addEventListener('click', run);
 for (const cross of document.querySelectorAll('.cross'))
@@ -38,9 +59,7 @@ else showNoStore();
 async function start() {
   head.aggiornaBadgeTavoloUI();
   write('md-nome-locale', CURRENT_LOCALE);
-  const settings = await readSettings();
-  initializeApp(settings.project);
-  connectDatabase(settings.own, { localCache: memoryLocalCache() });
+  await connect();
 
   // All is asked for at once. The menu is drawn when the allergens of its dishes are known.
   readAllergenSheets((sheets) => {
@@ -60,6 +79,7 @@ async function start() {
     awaited.delete('menu');
     redraw('categories', 'chips', 'menu');
   });
+  if (SALA_QR && TAVOLO_QR) followTable(CURRENT_LOCALE, { sala: SALA_QR, tavolo: TAVOLO_QR }, bill.takeOrder);
   const company = await readCompanyName().catch(() => undefined);
   if (!company) return;
   page.NOME_AZIENDA = company;

@@ -94,6 +94,9 @@ export type OpenOrder = Order & { id: string };
 /** Under this key the screens find the open order of a table. */
 export const tableKey = ({ sala, tavolo }: Pick<Order, 'sala' | 'tavolo'>) => `${sala}|${tavolo}`;
 
+/** The document that names the open order of a table is called like this. A table's name may hold a slash. */
+export const tableRecordName = (table: Pick<Order, 'sala' | 'tavolo'>) => encodeURIComponent(tableKey(table));
+
 /** A stored order as the screens use it. Guests write orders too, so any field may hold anything. */
 export function orderFrom(stored: object): Order {
   const order = settle<Partial<Order>>(stored, {

@@ -116,7 +116,7 @@ function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finished): Ord
 }
 
 /** Seats only grow. Each formula of the menu has an entry, also where nobody takes it. */
-function mergedFormulas(
+export function mergedFormulas(
   stored: Record<string, FormulaEntry> = {},
   formulas: FormulaState[],
   added: OrderLine[],

@@ -10,7 +10,14 @@ import { select } from '../ground/selection';
 import { perStore } from '../ground/state';
 import { readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
-import { type OpenOrder, type Order, orderFrom, tableKey, withAllCollected } from '../ordering/order';
+import {
+  type OpenOrder,
+  type Order,
+  orderFrom,
+  tableKey,
+  tableRecordName,
+  withAllCollected,
+} from '../ordering/order';
 import { storeCollection } from '../stores/store-record';
 
 /** Every open order of the open store under its table key. Those in the takeaway's trash are among them. */
@@ -109,11 +116,13 @@ export const answerGuest = (store: string, id: string) =>
 /** Names the open order of a table, so that two who order there at the same moment write one order. */
 export interface TableRecord {
   comanda: string;
+  /** The last sendings of guests, who look here when an answer was lost. */
+  invii?: string[];
 }
 
-/** Read and written in the transaction that creates the order. A table's name may hold a slash. */
+/** Read and written in the transaction that creates the order. */
 export const tableRecord = (store: string, table: Pick<Order, 'sala' | 'tavolo'>) =>
   doc(
     storeCollection<TableRecord>(store, 'tavoli_aperti'),
-    encodeURIComponent(tableKey(table)),
+    tableRecordName(table),
   ) as DocumentReference<TableRecord>;

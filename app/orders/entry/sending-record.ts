@@ -41,7 +41,8 @@ export function sendOrder(
         });
       else transaction.set(fresh, order as Order);
       const record = stored?.ref ?? fresh;
-      if (!id && !isTakeaway(sending)) transaction.set(tableRecord(store, sending), { comanda: record.id });
+      if (!id && !isTakeaway(sending))
+        transaction.set(tableRecord(store, sending), { comanda: record.id }, { merge: true });
       if (left !== menu) transaction.update(menuOf(store), { menu: left });
       return { id: record.id, order, added, sending };
     },

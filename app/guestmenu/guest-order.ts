@@ -1,0 +1,130 @@
+import { costOfFormulas, costOfLines } from '../ordering/bill';
+import { formulasAt, isDrinkOf, isFoodOf } from '../ordering/formulas';
+import { counterparts, portionsOf } from '../ordering/lines';
+import { type Category, stockOf } from '../ordering/menu';
+import { courseOf, nextFreeCourse, type Order, type OrderLine, orderFrom } from '../ordering/order';
+import { mergedFormulas } from '../ordering/sending';
+
+/** What a guest sends. */
+export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
+  cart: OrderLine[];
+  /** What the guest says of the covers; a table that the staff have opened has its own. */
+  covers: number;
+  perCover: number;
+  method: 'cassa' | 'stripe';
+  /** Seats chosen on this phone, by formula. */
+  seats: Readonly<Record<string, number>>;
+}
+
+/** Fields of the order after a sending, and what came with it. */
+export interface GuestOrder {
+  fields: Partial<Order>;
+  /** The new lines, in the courses in which they will be served. */
+  added: OrderLine[];
+  covers: number;
+  /** What the guest owes now, for the dishes and for the covers of the table. */
+  due: { dishes: number; covers: number };
+}
+
+/**
+ * The order of a table after a sending. The stored one is taken as it stands, odd values too: nobody but the staff may
+ * change a line of it.
+ */
+export function guestOrder(
+  sending: GuestSending,
+  menu: Category[],
+  now: number,
+  stored?: Record<string, unknown>,
+): GuestOrder {
+  const { cart, sala, tavolo, perCover, method } = sending;
+  const order = stored && orderFrom(stored);
+  const covers = order?.coperti || sending.covers;
+  const next = nextFreeCourse(order);
+  const added = order ? cart.map((line) => (courseOf(line) === 1 ? { ...line, uscita: next } : line)) : cart;
+  const formulas = formulasAt({
+    menu,
+    order,
+    covers: order ? order.coperti || 1 : covers,
+    chosen: sending.seats,
+    holdsUp: () => false,
+  });
+  // Seats of a formula from which nothing is ordered are not sold yet.
+  const taken = formulas.map((formula) =>
+    isOrdered(cart, formula.nome) ? formula : { ...formula, postiEffettivi: formula.postiDb },
+  );
+  const formula_ayce = mergedFormulas(order?.formula_ayce, taken, cart);
+  const lines = [...(order?.carrello ?? []), ...added];
+  const fields = {
+    carrello: [...listIn(stored?.carrello), ...added] as OrderLine[],
+    formula_ayce,
+    totale: perCover * covers + costOfFormulas(formula_ayce) + costOfLines(lines),
+    operatore: '📱 Cliente QR',
+    stato_pagamento: 'da_pagare',
+    metodo_pagamento_qr: method,
+    timestamp_modifica: now,
+    ...calls(added, order),
+  } satisfies Partial<Order>;
+  const opening = {
+    sala,
+    tavolo,
+    coperti: covers,
+    stato: 'in_attesa',
+    tipo_ordine: 'tavolo',
+    timestamp_invio: now,
+  } as const;
+  const newSeats = taken.reduce(
+    (sum, { postiEffettivi, postiDb, prezzo }) => sum + Math.max(0, postiEffettivi - postiDb) * prezzo,
+    0,
+  );
+  const arePaid = order?.carrello.some(({ pagato_online }) => pagato_online);
+  return {
+    fields: order ? fields : { ...opening, ...fields },
+    added,
+    covers,
+    due: { dishes: newSeats + costOfLines(added), covers: arePaid ? 0 : perCover * covers },
+  };
+}
+
+const listIn = (stored: unknown): unknown[] => (Array.isArray(stored) ? stored : []);
+
+const isOrdered = (cart: OrderLine[], formula: string) =>
+  cart.some((line) => isFoodOf(line, formula) || isDrinkOf(line, formula));
+
+/** The lowest new course counts as called: in an open order with all that is new. */
+function calls(added: OrderLine[], order?: Order): Pick<Order, 'ultima_chiamata' | 'chiamate_uscite'> {
+  const first = Math.min(...added.map(courseOf));
+  const before = order?.chiamate_uscite ?? {};
+  const portions = portionsOf(added, (line) => Boolean(order) || courseOf(line) === first);
+  return {
+    ultima_chiamata: `uscita_${first}`,
+    chiamate_uscite: { ...before, [first]: (before[first] ?? 0) + portions },
+  };
+}
+
+/** What is left of a cart of which these lines have been sent. */
+export function withoutSent(cart: OrderLine[], sent: OrderLine[]): OrderLine[] {
+  const found = counterparts(cart, sent);
+  return cart
+    .map((line, place) => ({ ...line, qty: line.qty - (found[place]?.qty ?? 0) }))
+    .filter(({ qty }) => qty > 0);
+}
+
+/** So much can be sent together: the access rules look at each line, and longer at dishes with a stock. */
+const MOST_TOGETHER = 20;
+
+/** Divides a cart that is too large for one sending. */
+export function inSendings(cart: OrderLine[], menu: Category[]): OrderLine[][] {
+  const limited = menu.flatMap(({ prodotti }) => prodotti).filter((dish) => stockOf(dish) !== null);
+  const sendings: OrderLine[][] = [];
+  let left = 0;
+  for (const line of cart) {
+    const weight = 1 + 2 * limited.filter(({ id_catalogo }) => id_catalogo === line.id).length;
+    if (left < weight) {
+      sendings.push([]);
+      left = MOST_TOGETHER;
+    }
+    sendings.at(-1)!.push(line);
+    left -= weight;
+  }
+  return sendings;
+}

@@ -1,0 +1,157 @@
+import { collection, doc } from 'firebase/firestore';
+import { html } from 'lit-html';
+import { db } from '../ground/database';
+import { field } from '../ground/page';
+import { NoAnswer } from '../ground/silence';
+import { OutOfStock } from '../ordering/menu';
+import type { OrderLine } from '../ordering/order';
+import { coverCharge } from '../ordering/service-options';
+import { CURRENT_LOCALE, SALA_QR, TAVOLO_QR } from './address';
+import { chiudiModaleCarrelloCliente } from './cart';
+import { settings } from './connection';
+import { redraw } from './drawing';
+import { inSendings, withoutSent } from './guest-order';
+import { findTable } from './guest-record';
+import { COLOURS, mostraAvvisoZelu } from './notice';
+import { LEAST_ONLINE, payOnline } from './payment';
+import { type Attempt, type Stored, sendGuestOrder, TableIsClosed } from './sending-record';
+import { page } from './state';
+
+/** Attempts that got no answer. They may have arrived, and then they are not sent again. */
+let lost: Attempt[] = [];
+
+/** Sends the cart to the kitchen. Either all of it arrives, or the cart stays as it is. */
+export async function inviaOrdineDalTavolo() {
+  if (!page.SELF_CART.length) return;
+  if (page.MD_PREFS.richiedi_apertura_tavolo && !page.COMANDA_TAVOLO_ESISTENTE) return tellClosed();
+  const button = field<HTMLButtonElement>('btn-send-self-order');
+  const label = button.textContent;
+  button.textContent = '⏳ INVIO IN CUCINA...';
+  button.disabled = true;
+  const method = page.METODO_PAGAMENTO_SCELTO;
+  try {
+    let stored: Stored | undefined;
+    let dishes = 0;
+    for (const lines of inSendings(page.SELF_CART, page.MD_MENU)) {
+      stored = await send(lines);
+      dishes += stored.dishes;
+      page.SELF_CART = withoutSent(page.SELF_CART, lines);
+    }
+    chiudiModaleCarrelloCliente();
+    if (method === 'stripe' && page.MD_PREFS.stripe_pk) await pay(stored!.id, dishes + stored!.covers);
+    else tellSent();
+  } catch (error) {
+    console.warn(error);
+    tellFailure(error as Error);
+  } finally {
+    redraw('cart bar', 'menu');
+    button.textContent = label;
+    button.disabled = false;
+  }
+}
+
+async function send(cart: OrderLine[]): Promise<Stored> {
+  const table = { sala: SALA_QR, tavolo: TAVOLO_QR };
+  const { MD_PREFS, METODO_PAGAMENTO_SCELTO: method } = page;
+  const open = page.COMANDA_TAVOLO_ESISTENTE ?? (SALA_QR ? await findTable(CURRENT_LOCALE, table) : null);
+  const attempt: Attempt = { id: doc(collection(db, 'any')).id, cart };
+  const sending = {
+    ...table,
+    cart,
+    covers: page.COPERTI_TAVOLO,
+    perCover: coverCharge(MD_PREFS),
+    method,
+    seats: page.AYCE_POSTI_SCELTI,
+  };
+  const place = {
+    store: CURRENT_LOCALE,
+    company: page.NOME_AZIENDA,
+    known: open?.id,
+    mayOpen: !MD_PREFS.richiedi_apertura_tavolo,
+    payment: method === 'stripe' ? 'PAGAMENTO STRIPE IN CORSO...' : 'DA PAGARE ALLA CASSA',
+    lost,
+  };
+  try {
+    const stored = await sendGuestOrder(settings, sending, attempt, place);
+    lost = [];
+    return stored;
+  } catch (error) {
+    if (attempt.stored && !isRefusal(error)) lost = [...lost, attempt];
+    throw error;
+  }
+}
+
+/** Whether the server has said no. Anything else may be an answer that was lost. */
+const isRefusal = (error: unknown) =>
+  error instanceof OutOfStock ||
+  error instanceof TableIsClosed ||
+  (error as { code?: string }).code === 'permission-denied';
+
+async function pay(order: string, amount: number) {
+  if (amount < LEAST_ONLINE)
+    return mostraAvvisoZelu(
+      'I piatti aggiunti sono stati inviati in cucina correttamente!',
+      'Ordine Inviato',
+      '✅',
+    );
+  mostraAvvisoZelu(
+    'Preparazione del pagamento sicuro in corso...',
+    'Attendi un istante',
+    '⏳',
+    COLOURS.payment,
+  );
+  try {
+    await payOnline(order, amount, 'Ordine');
+  } catch (error) {
+    console.warn(error);
+    mostraAvvisoZelu(
+      "Impossibile avviare il pagamento online. L'ordine è stato inviato in cucina, potrai pagare alla cassa.",
+      'Errore Pagamento',
+      '⚠️',
+      COLOURS.error,
+    );
+  }
+}
+
+const tellSent = () =>
+  mostraAvvisoZelu(
+    html`La cucina ha ricevuto la tua comanda.<br />A breve ti porteremo il riepilogo al tavolo. <strong>Buon appetito!</strong>`,
+    'Ordine Inviato!',
+    '🎉',
+  );
+
+const tellClosed = () =>
+  mostraAvvisoZelu(
+    "Per inviare l'ordine dallo smartphone, attendi che il cameriere vi faccia accomodare e attivi il vostro tavolo!",
+    'Tavolo Non Ancora Attivo',
+    '🔒',
+    COLOURS.limit,
+  );
+
+function tellFailure(error: Error) {
+  if (error instanceof TableIsClosed) return tellClosed();
+  if (!(error instanceof OutOfStock)) {
+    const reason = error instanceof NoAnswer ? 'nessuna risposta' : error.message || 'Errore DB';
+    return mostraAvvisoZelu(
+      `Si è verificato un problema di connessione durante l'invio (${reason}). Riprova tra un istante.`,
+      'Errore di Rete',
+      '❌',
+      COLOURS.error,
+    );
+  }
+  const { dish, left } = error;
+  if (left === null)
+    mostraAvvisoZelu(
+      html`Spiacenti, <strong>"${dish}"</strong> è appena terminato.`,
+      'Piatto Esaurito',
+      '🛑',
+      COLOURS.error,
+    );
+  else
+    mostraAvvisoZelu(
+      html`Sono rimaste solo <strong>${left} porzioni</strong> di "${dish}". Riduci la quantità nel carrello.`,
+      'Scorte Insufficienti',
+      '⚠️',
+      COLOURS.limit,
+    );
+}

@@ -1,0 +1,98 @@
+import { doc, type Firestore, type Transaction } from 'firebase/firestore';
+import type { Settings } from '../ground/settings';
+import { changeAsVisitor } from '../ground/visitor';
+import { type Category, menuFrom, sell } from '../ordering/menu';
+import { type OrderLine, orderFrom, tableKey, tableRecordName } from '../ordering/order';
+import { printersFrom } from '../ordering/tickets';
+import type { TableRecord } from '../orders/order-record';
+import { type GuestOrder, type GuestSending, guestOrder, withoutSent } from './guest-order';
+import { isOpen } from './guest-record';
+import { ticketsOf } from './tickets';
+
+/** A table that only the staff open is not open. */
+export class TableIsClosed extends Error {}
+
+/** The order that has been stored, and what the guest owes for it now. */
+export type Stored = GuestOrder['due'] & { id: string };
+
+/** One press of the button. Its name is drawn before it is sent, so that it is known again when its answer was lost. */
+export interface Attempt {
+  id: string;
+  cart: OrderLine[];
+  stored?: Stored;
+}
+
+interface Place {
+  store: string;
+  company: string;
+  /** The open order that the phone knows of, if any. */
+  known?: string;
+  /** Whether a guest may open the table. */
+  mayOpen: boolean;
+  payment: string;
+  /** Earlier attempts without an answer. Those that arrived are not sent a second time. */
+  lost: Attempt[];
+}
+
+/**
+ * Stores what a guest orders: the dishes leave the stock, the order of the table grows, and its tickets are queued, or
+ * nothing of it happens. Whatever the staff and other guests have changed up to this moment stays.
+ */
+export function sendGuestOrder(settings: Settings, sending: GuestSending, attempt: Attempt, place: Place) {
+  const now = Date.now();
+  return changeAsVisitor(settings, async (transaction, db): Promise<Stored> => {
+    const at = (...names: string[]) => doc(db, 'anagrafica_locali', place.store, ...names);
+    const read = async (...names: string[]) => (await transaction.get(at(...names))).data();
+
+    const table = (await read('tavoli_aperti', tableRecordName(sending))) as TableRecord | undefined;
+    const arrived = [...place.lost, attempt].filter(({ id }) => table?.invii?.includes(id));
+    const cart = arrived.reduce((left, sent) => withoutSent(left, sent.cart), sending.cart);
+    if (!cart.length) return arrived.at(-1)!.stored!;
+    const owed = arrived.reduce((sum, { stored }) => sum + (stored?.dishes ?? 0), 0);
+
+    const open = await openOrder(transaction, db, sending, place, table?.comanda);
+    if (!open && !place.mayOpen) throw new TableIsClosed();
+    const stored: { menu?: Category[] } = (await read('config', 'comande_menu')) ?? {};
+    const printers = printersFrom(await read('config', 'stampanti'));
+    const menu = menuFrom(stored.menu);
+    const { fields, added, covers, due } = guestOrder({ ...sending, cart }, menu, now, open?.data);
+
+    // Line by line: whoever asks for more than is left hears how much the lines before have left.
+    const before = stored.menu ?? [];
+    const left = cart.reduce((menu, { id, qty }) => sell(menu, new Map([[id, qty]])), before);
+    if (left !== before) transaction.update(at('config', 'comande_menu'), { menu: left });
+
+    const order = open ? at('comande_attive', open.id) : at('comande_attive', attempt.id);
+    if (open) transaction.update(order, { ...fields });
+    else transaction.set(order, fields);
+    transaction.set(at('tavoli_aperti', tableRecordName(sending)), {
+      comanda: order.id,
+      invii: [...(table?.invii ?? []).slice(-19), attempt.id],
+    });
+    const all = orderFrom(fields).carrello;
+    const tickets = ticketsOf({ ...sending, ...place, coperti: covers, added, all, now }, printers, menu);
+    for (const [number, { place: printer, ticket }] of tickets.entries())
+      transaction.set(at('spooler_stampe', `${attempt.id}${number}-${printer}`), ticket);
+
+    attempt.cart = cart;
+    attempt.stored = { id: order.id, ...due, dishes: owed + due.dishes };
+    return attempt.stored;
+  });
+}
+
+/** The open order of the table, as it stands. A table without a room has none that could be found again. */
+async function openOrder(
+  transaction: Transaction,
+  db: Firestore,
+  table: GuestSending,
+  { store, known }: Place,
+  named?: string,
+): Promise<{ id: string; data: Record<string, unknown> } | undefined> {
+  if (!table.sala) return;
+  for (const id of new Set([known, named])) {
+    const found = id && (await transaction.get(doc(db, 'anagrafica_locali', store, 'comande_attive', id)));
+    const data = found ? found.data() : undefined;
+    const order = data && orderFrom(data);
+    if (order && isOpen(order) && tableKey(order) === tableKey(table)) return { id: id!, data: data! };
+  }
+}
