@@ -25,7 +25,9 @@ type Finished = Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>;
 
 /** Fields of the order after a sending, and the portions that it adds: they are printed and taken from the stock. */
 export function sent(sending: Sending, menu: Category[], now: number, stored?: Order) {
-  const { sala, tavolo, coperti, opened, customer } = sending;
+  const { coperti, opened, customer } = sending;
+  // The name and time of a takeaway order may have been changed since: they are what it is called by.
+  const { sala, tavolo } = stored ?? sending;
   const { carrello, added } = mergedLines(sending.carrello, opened.carrello, menu, stored);
   const isForTable = !isTakeaway(sending);
   const formula_ayce = isForTable

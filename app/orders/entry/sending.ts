@@ -80,9 +80,9 @@ async function sendAll(store: string): Promise<Sent[]> {
 
 /** What is printed fails by itself: the order is stored. */
 async function print(sent: Sent[]) {
-  for (const { added, sending, order } of sent)
+  for (const { added, order } of sent)
     if (added.length)
-      await smistaStampaFisica(added, sending.sala, sending.tavolo, order.operatore!, '', 'comanda').catch(
+      await smistaStampaFisica(added, order.sala!, order.tavolo!, order.operatore!, '', 'comanda').catch(
         console.warn,
       );
 }

@@ -1,7 +1,7 @@
 import type { Subsystem } from '../../frame/subsystem';
 import './entry.css';
 import { exposeValues } from '../../ground/globals';
-import { isDisplayed } from '../../ground/page';
+import { hide, isDisplayed } from '../../ground/page';
 import { whenStoreIsLeft } from '../../ground/state';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
@@ -42,12 +42,20 @@ import {
   variationsSheet,
 } from './variations';
 
+const sheets = [coversKeypad, courseCall, variationsSheet];
+
+/** Nothing of one store stays open in the next. */
+function closeOrderDialogs() {
+  hide(...sheets.map(({ id }) => id));
+  chiudiModaleComanda(true);
+}
+
 /** Taking an order, at a table or at the counter. */
 export const orderEntry = {
-  sheets: [coversKeypad, courseCall, variationsSheet],
+  sheets,
   operations: {
     apriTavolo,
-    closeOrderDialogs: () => void chiudiModaleComanda(true),
+    closeOrderDialogs,
   },
   outside: {
     chiudiModaleComanda,
@@ -88,6 +96,6 @@ export const orderEntry = {
     CONFIG_MENU.whenSet(whileOpen(renderCategoriePOS));
     for (const shown of [COMANDE_ATTIVE_MAP, CONFIG_COMANDE_PREFS])
       shown.whenSet(whileOpen(renderCarrelloPOS));
-    whenStoreIsLeft(() => void chiudiModaleComanda(true));
+    whenStoreIsLeft(closeOrderDialogs);
   },
 } satisfies Subsystem;
