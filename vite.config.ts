@@ -87,7 +87,7 @@ async function buildWorker(files: string[]) {
   for (const file of files) content.update(file).update(readFileSync(`${PAGES}/${file}`));
   const list = {
     name: `haccp-v${content.digest('hex').slice(0, 12)}`,
-    files: ['/', ...files.map((file) => `/${file}`)],
+    files: ['/', ...files.map((file) => encodeURI(`/${file}`))],
   };
   await build({
     configFile: false,

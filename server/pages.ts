@@ -55,7 +55,7 @@ type Encoding = 'br' | 'gzip' | 'identity';
  * cannot mix two versions in one page.
  */
 export function pages(folder: string): Service {
-  const all = new Map(readFolder(folder).map((name) => [`/${name}`, readPage(folder, name)]));
+  const all = new Map(readFolder(folder).map((name) => [encodeURI(`/${name}`), readPage(folder, name)]));
   for (const [address, page] of [...all]) {
     // The codes on the tables name the guests' page without its ending.
     if (address.endsWith('.html')) all.set(address.slice(0, -'.html'.length), page);

@@ -1,4 +1,7 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from '@playwright/test';
+import { PASSWORD } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, type Fixtures, test } from './fixture';
 import { answer, told } from './steps';
@@ -27,6 +30,20 @@ async function openDocuments(page: Page, store: string) {
   await expect(page.locator('#topbar-locale-title')).toHaveText(`📁 ${store}`);
 }
 
+const PICTURE = join(import.meta.dirname, '../app/public/icona_app_512.png');
+
+const pdfFile = (name: string, size = 8) => ({
+  name,
+  mimeType: 'application/pdf',
+  buffer: Buffer.alloc(size, '%PDF-1.4'),
+});
+
+/** What the hub's printer hands over, and how it is called. */
+async function exported(page: Page) {
+  const [file] = await Promise.all([page.waitForEvent('download'), page.locator('#btn-print-docs').click()]);
+  return { name: file.suggestedFilename(), content: await readFile(await file.path(), 'latin1') };
+}
+
 const tabs = (page: Page) => page.locator('#doc-tabs-container .tab:visible');
 
 test('a van shows its insurance, and a large file arrives whole or not at all', async ({
@@ -51,11 +68,7 @@ test('a van shows its insurance, and a large file arrives whole or not at all', 
   await page.route(lost, (request) => (parts++ ? request.abort() : request.continue()));
   await page.locator('#mezzo-doc-expiry').fill('2027-03-05');
   await page.locator('#mezzo-doc-name').fill('Assicurazione');
-  await page.locator('#mezzo-doc-file').setInputFiles({
-    name: 'polizza 2026.pdf',
-    mimeType: 'application/pdf',
-    buffer: Buffer.alloc(20_000_000, 'x'),
-  });
+  await page.locator('#mezzo-doc-file').setInputFiles(pdfFile('polizza 2026.pdf', 20_000_000));
   await button.click();
   await expect(button).toHaveText(/^⏳ Caricamento in corso... [1-9]\d?%$/);
   await page.clock.fastForward('00:30');
@@ -135,13 +148,175 @@ test('extinguishers announce their inspection, and the papers of the company sta
   const office = await openOffice('GESTIONE TOTALE');
   await office.getByRole('button', { name: 'Gestisci Documenti Globali' }).click();
   await office.locator('#global-doc-name').fill('DVR 2026');
-  await office
-    .locator('#global-doc-file')
-    .setInputFiles({ name: 'dvr.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
+  await office.locator('#global-doc-file').setInputFiles(pdfFile('dvr.pdf'));
   await office.locator('#btn-save-global-doc').click();
   await expect(told(office)).toHaveText('🌍 Documento Aziendale Globale archiviato!');
   await expect(cook.locator('#sic-docs-global-list li')).toContainText('DVR 2026');
   await office.getByRole('button', { name: 'Elimina: DVR 2026' }).click();
   await answer(office, 'Conferma');
   await expect(cook.locator('#sic-docs-global-list')).toHaveText('Nessun documento aziendale globale.');
+});
+
+test('a visit that finds pests opens its ticket, and goes only with a password', async ({
+  backstage,
+  visit,
+}) => {
+  test.slow();
+  await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso', features: { sds: false } });
+  const page = await comeTo(backstage, visit, 'admin');
+  await openDocuments(page, 'Trattoria');
+  await expect(page.locator('#pest-list')).toHaveText('Nessun intervento.');
+  const save = page.locator('#btn-save-pest');
+  await page.locator('#pest-data').fill('2026-03-05');
+  await page.locator('#pest-ditta').fill('Ugo Bianchi');
+  await save.click();
+  await expect(told(page)).toHaveText('Compila Data, Tecnico e Infestante.');
+  await answer(page);
+
+  await page.locator('#pest-tipo').fill('Topi');
+  await page.locator('#pest-esito').selectOption('Positivo (Presenza rilevata)');
+  await page.locator('#pest-foto').setInputFiles(PICTURE);
+  await save.click();
+  await expect(told(page)).toHaveText('✅ Registrato!');
+  const visits = page.locator('#pest-list li');
+  await expect(visits).toContainText('5/3/2026 - Ugo Bianchi ⚠️ Positivo (Presenza rilevata)');
+  const photo = await visits.getByRole('link').getAttribute('href');
+  expect((await page.request.get(photo!)).headers()['content-type']).toBe('image/jpeg');
+  const [found] = await backstage.list('anagrafica_locali/Trattoria/pest_control_interventi');
+  expect(await backstage.list('ticket_nc')).toEqual([
+    {
+      locale: 'Trattoria',
+      macchinario: '🐀 PEST: Topi',
+      stato_rilevamento: 'Positivo (Presenza rilevata)',
+      azione_immediata: 'Segnalato',
+      operatore_apertura: 'admin@example.com',
+      stato_ticket: 'APERTO 🔴',
+      timestamp_apertura: found!.timestamp,
+      timestamp_ultimo_agg: found!.timestamp,
+    },
+  ]);
+
+  // The day, the technician and the outcome stay for the next trap. What was looked at last comes first.
+  await expect(page.locator('#pest-tipo')).toHaveValue('');
+  await page.locator('#pest-tipo').fill('Blatte');
+  await page.locator('#pest-data').fill('2026-02-01');
+  await page.locator('#pest-esito').selectOption('Negativo (Nessuna traccia)');
+  await save.click();
+  await expect(visits).toHaveText([/1\/2\/2026 - Ugo Bianchi/, /5\/3\/2026 - Ugo Bianchi/]);
+  expect(await backstage.list('ticket_nc')).toHaveLength(1);
+
+  await page.getByRole('button', { name: 'Carica/Aggiorna' }).click();
+  await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
+  await page.locator('#btn-save-pest-map').click();
+  await expect(page.getByRole('link', { name: 'VEDI MAPPA' })).toBeVisible();
+  const map = await backstage.read('anagrafica_locali/Trattoria/pest_control/planimetria');
+  expect(map!.file_path).toMatch(/^locali\/Trattoria\/pest_control\/mappa_\d+_mappa\.pdf$/);
+
+  const remove = async (password: string) => {
+    await page.getByRole('button', { name: 'Elimina: Planimetria Trappole' }).click();
+    await page.locator('#pest-del-btn-confirm').click();
+    await expect(page.locator('#pest-del-pass-input')).toHaveAttribute('aria-invalid', 'true');
+    await page.locator('#pest-del-pass-input').fill(password);
+    await page.locator('#pest-del-btn-confirm').click();
+  };
+  await remove('something else');
+  await expect(told(page)).toHaveText('Password errata o connessione assente.');
+  await answer(page);
+  await remove(PASSWORD);
+  await expect(page.locator('#pest-map')).toHaveText('Nessuna mappa.');
+
+  const printed = await exported(page);
+  expect(printed.name).toBe('PestControl_Trattoria.pdf');
+  expect(printed.content).toMatch(/\(1\/2\/2026\).*\(Negativo.*\(5\/3\/2026\).*\(Positivo/s);
+
+  const cook = await comeTo(backstage, visit, 'utente');
+  await openDocuments(cook, 'Trattoria');
+  await expect(cook.locator('#pest-list li')).toHaveCount(2);
+  await expect(cook.locator('#pest-admin-panel')).toBeHidden();
+  await expect(cook.getByRole('button', { name: /Elimina|Carica|Nuova/ })).toHaveCount(0);
+});
+
+test('a chemical of the central catalogue comes into use in a store, with its sheet and its pictograms', async ({
+  backstage,
+  visit,
+}) => {
+  test.slow();
+  for (const store of ['Deposito Nord', 'Trattoria'])
+    await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso' });
+  const page = await comeTo(backstage, visit, 'admin');
+  const list = page.locator('#sds-list-container');
+  const configure = async (role: string, servedBy?: string) => {
+    await page.locator('#sds-locale-mode').selectOption(role);
+    if (servedBy) await page.locator('#sds-served-by').selectOption(servedBy);
+    await page.locator('#btn-save-sds-config').click();
+  };
+  await openDocuments(page, 'Deposito Nord');
+  await expect(list).toContainText('Seleziona un Magazzino Centrale dal menu in alto');
+  await configure('SLAVE');
+  await expect(told(page)).toHaveText('Seleziona un Magazzino Centrale dal menu a tendina.');
+  await answer(page);
+  await configure('MASTER');
+  await expect(list).toHaveText('Nessun prodotto nel catalogo master.');
+
+  await page.locator('#sds-nome').fill('Sgrassatore <forte>');
+  await page.locator('#sds-scorta').fill('12');
+  for (const hazard of ['Tossicità Acuta', 'Corrosivo'])
+    await page.getByRole('checkbox', { name: hazard }).check();
+  await page.locator('#sds-file').setInputFiles(pdfFile('Scheda 1.pdf'));
+  await page.locator('#btn-save-sds').click();
+  await expect(list.locator('li')).toContainText('Scorta Max: 12 pz');
+  await expect(page.locator('#sds-nome')).toHaveValue('');
+  await page.locator('#sds-nome').fill('Acqua distillata');
+  await page.locator('#btn-save-sds').click();
+  await expect(list.locator('strong')).toHaveText(['Acqua distillata', 'Sgrassatore <forte>']);
+  const drawn = (picture: HTMLImageElement) => picture.decode().then(() => picture.naturalWidth > 0);
+  for (const picture of await list.locator('img').all()) expect(await picture.evaluate(drawn)).toBe(true);
+
+  // A new sheet takes the place of the old one, whose file goes.
+  const sheet = list.getByRole('link', { name: 'Apri SDS' });
+  const old = (await sheet.getAttribute('href'))!;
+  expect((await page.request.get(old)).ok()).toBe(true);
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('button', { name: 'Sostituisci PDF' }).click(),
+  ]);
+  await chooser.setFiles(pdfFile('Scheda 2.pdf'));
+  await expect(told(page)).toHaveText('PDF aggiornato con successo!');
+  await expect(sheet).not.toHaveAttribute('href', old);
+  await expect.poll(async () => (await page.request.get(old)).ok()).toBe(false);
+
+  await page.getByRole('button', { name: 'INDIETRO' }).click();
+  await openDocuments(page, 'Trattoria');
+  await expect(page.locator('#sds-master-panel')).toBeHidden();
+  await expect(list).toContainText('Seleziona un Magazzino Centrale');
+  await configure('SLAVE', 'Deposito Nord');
+  await expect(list).toContainText('Nessun prodotto in uso corrisponde al filtro.');
+  await page.getByRole('button', { name: 'Usa: Sgrassatore' }).click();
+  await answer(page);
+  const used = list.locator('.records').first();
+  await expect(used).toContainText('Scorta Locale: N/D pz');
+  await page.getByRole('button', { name: 'Rimuovi: Sgrassatore' }).click();
+  await answer(page, 'Conferma');
+  await page.getByRole('button', { name: 'Usa: Sgrassatore' }).click();
+  await page.locator('#sys-modal-input').fill('3');
+  await answer(page);
+  await expect(used).toContainText('Scorta Locale: 3 pz');
+  await page.getByRole('button', { name: 'Irritante' }).click();
+  await expect(list).toContainText('Nessun prodotto a catalogo corrisponde al filtro.');
+  await page.getByRole('button', { name: 'Tutti' }).click();
+  expect((await page.request.get((await sheet.first().getAttribute('href'))!)).status()).toBe(200);
+
+  const printed = await exported(page);
+  expect(printed.name).toBe('Registro_Chimici_Trattoria.pdf');
+  expect(printed.content).toContain('(Sgrassatore <forte>)');
+  expect(printed.content).toContain('(3 pz)');
+  expect(printed.content).not.toContain('Acqua');
+  // Two pictures are drawn, each of them once.
+  expect(printed.content.match(/\/I\d+ Do/g)).toHaveLength(2);
+
+  await backstage.write('anagrafica_locali/Trattoria', { sds_config: { mode: 'SLAVE', served_by: '' } });
+  await page.locator('#btn-print-docs').click();
+  await expect(told(page)).toHaveText(
+    'Errore durante la creazione del PDF: Nessun Magazzino Master configurato.',
+  );
 });

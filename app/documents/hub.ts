@@ -1,14 +1,17 @@
 import { html } from 'lit-html';
 import { hideAllScreens } from '../frame/screens';
-import { type Screen, STILL_TO_COME } from '../frame/subsystem';
+import type { Screen } from '../frame/subsystem';
 import { markTab, unmarkAllTabs } from '../frame/tab-marks';
 import { element, goOnAt, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { state, whenStoreIsLeft } from '../ground/state';
-import { label } from '../shell/dictionary';
+import { label, spokenLabel } from '../shell/dictionary';
 import { storeRecord } from '../stores/store-record';
+import { chemicalsTab, loadSDSData } from './chemicals-tab';
+import { exportDocuments } from './export';
 import { type HubTab, isPrinted, tabsOf } from './hub-tabs';
 import { isStaff } from './listing';
+import { pestTab, showPestControl } from './pest-tab';
 import { initSicurezzaUI, safetyTab } from './safety-tab';
 import { loadMezzoDocsList, vehicleTab } from './vehicle-view';
 
@@ -24,15 +27,18 @@ export const hubScreen: Screen = {
   heading: ['doc_titolo', '📁 Fascicolo Documenti'],
   content: html`
     <button type="button" class="btn btn-quiet sign-on-phone" @click=${closeDocumentiHub}>🔙 ${label('doc_btn_indietro_testo')}</button>
-    <button id="btn-print-docs" type="button" class="btn btn-quiet sign-on-phone">🖨️ ${label('doc_btn_stampa_testo')}</button>
+    <button id="btn-print-docs" type="button" class="btn btn-quiet sign-on-phone" @click=${printDocumentiPDF}>🖨️ ${label('doc_btn_stampa_testo')}</button>
     <nav id="doc-tabs-container" class="tabs" aria-labelledby="heading-documenti">
       <button id="doc-tab-sds" type="button" class="tab" @click=${() => switchDocTab('sds')}>🧪 ${label('doc_tab_sds_testo')}</button>
       <button id="doc-tab-sicurezza" type="button" class="tab" @click=${() => switchDocTab('sicurezza')}>🛡️ ${label('doc_tab_sicurezza_testo')}</button>
       <button id="doc-tab-pest" type="button" class="tab" @click=${() => switchDocTab('pest')}>🐀 ${label('doc_tab_pest_testo')}</button>
       <button id="doc-tab-mezzo" type="button" class="tab" @click=${() => switchDocTab('mezzo')}>🚚 ${label('doc_tab_mezzo_testo')}</button>
     </nav>
-    <section id="doc-content-sds" class="hidden">${STILL_TO_COME}</section>
-    <section id="doc-content-pest" class="hidden">${STILL_TO_COME}</section>
+    <p class="empty">
+      ${spokenLabel('Questo locale non ha un fascicolo attivo.', 'No file is kept for this store.')}
+    </p>
+    <section id="doc-content-sds" class="stack hidden">${chemicalsTab}</section>
+    <section id="doc-content-pest" class="stack hidden">${pestTab}</section>
     <section id="doc-content-sicurezza" class="stack hidden">${safetyTab}</section>
     <section id="doc-content-mezzo" class="stack hidden">${vehicleTab}</section>
   `,
@@ -74,16 +80,29 @@ export function switchDocTab(tab: HubTab) {
   hideContent();
   show(`doc-content-${tab}`);
   markTab(element(`doc-tab-${tab}`)!);
-  if (tab === 'sicurezza') initSicurezzaUI();
+  if (tab === 'sds') loadSDSData();
+  else if (tab === 'sicurezza') initSicurezzaUI();
   else loadDocumentiData();
 }
 
 /** Shows the open tab's records anew, and the forms to whoever may add some. */
 export function loadDocumentiData() {
   const store = state.currentDocLocale;
-  if (!store || !currentDocTab) return;
-  element(`doc-content-${currentDocTab}`)?.classList.toggle('read-only', isStaff());
-  if (currentDocTab === 'mezzo') loadMezzoDocsList(store);
+  if (!store) return;
+  if (currentDocTab === 'pest') {
+    show('pest-admin-panel', !isStaff());
+    show('btn-pest-map', !isStaff());
+    showPestControl(store);
+  }
+  if (currentDocTab === 'mezzo') {
+    show('mezzo-admin-panel', !isStaff());
+    loadMezzoDocsList(store);
+  }
+}
+
+/** Exports the open tab as a PDF file. */
+export async function printDocumentiPDF() {
+  if (state.currentDocLocale) await exportDocuments(state.currentDocLocale, currentDocTab);
 }
 
 export function closeDocumentiHub() {

@@ -55,9 +55,10 @@ export const fileLink = (
   file_url: string | null | undefined,
   name: string,
   words = text('js_apri_btn') as string,
+  look = 'btn btn-quiet',
 ) => {
   const address = fileAddress(file_url);
   return address
-    ? html`<a class="btn btn-quiet" href=${address} target="_blank" rel="noopener" aria-label="${words}: ${name}">${words}</a>`
+    ? html`<a class=${look} href=${address} target="_blank" rel="noopener" aria-label="${words}: ${name}">${words}</a>`
     : nothing;
 };

@@ -5,7 +5,7 @@ import { workingStore } from '../ground/state';
 import { calendarDay, dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
-import { save } from '../shell/saving';
+import { saveForm } from './form-saving';
 import { isStaff, type Listed, latestFirst, showList } from './listing';
 import { deleteButton } from './safety-deletion';
 import { addDelivery, type Delivery, deliveries } from './safety-record';
@@ -71,8 +71,7 @@ export async function saveSicurezzaDPI() {
   if (!store) return;
   if (!dipendente || !data_consegna || !tipo_dpi)
     return showCustomAlert(text('js_compila_tutti_campi'), text('js_attenzione'));
-  const saved = await save({
-    button: 'btn-save-dpi',
+  const saved = await saveForm('btn-save-dpi', {
     write: () => addDelivery(store, { dipendente, data_consegna, tipo_dpi }),
     empty() {
       who.value = what.value = '';

@@ -5,8 +5,8 @@ import { workingStore } from '../ground/state';
 import { calendarDay, dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
-import { save } from '../shell/saving';
 import { expiryOn } from './expiry';
+import { saveForm } from './form-saving';
 import { isStaff, type Listed, showList } from './listing';
 import { deleteButton } from './safety-deletion';
 import { addSafetyItem, type SafetyItem, safetyItems } from './safety-record';
@@ -78,10 +78,8 @@ export async function saveSicurezzaPresidio() {
   const scadenza = field('sic-presidio-scadenza').value;
   if (!store) return;
   if (!nome || !scadenza) return showCustomAlert(text('js_sic_err_presidi_obbl'), text('js_attenzione'));
-  const saved = await save({
-    button: 'btn-save-presidio',
+  const saved = await saveForm('btn-save-presidio', {
     write: () => addSafetyItem(store, { nome, ubicazione, scadenza }),
-    empty: () => field('sic-presidio-nome').form?.reset(),
   });
   if (saved) await showCustomAlert(html`✅ ${text('js_sic_presidio_ok')}`, text('js_successo'));
 }

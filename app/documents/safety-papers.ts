@@ -6,10 +6,10 @@ import { workingStore } from '../ground/state';
 import { dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, type Text, text } from '../shell/dictionary';
+import { upload } from './form-saving';
 import { fileLink, isStaff, type Listed, latestFirst, showList } from './listing';
 import { type Archive, groupSafetyPapers, type Paper, storeSafetyPapers } from './paper-record';
 import { deleteButton } from './safety-deletion';
-import { upload } from './upload';
 
 /** Risk assessment, appointments, certificates: those of the whole company, and those of one store. */
 export const safetyPapersTab = listThenForm({

@@ -14,7 +14,7 @@ export let currentSicurezzaTab: Part = 'presidi';
 
 /** What the law on safety at work asks of a store. */
 export const safetyTab = html`
-  <header class="toolbar safety-head">
+  <header class="toolbar paper-head">
     <div class="push">
       <h2>🛡️ ${label('doc_sicurezza_titolo')}</h2>
       <p class="muted small">${label('doc_sicurezza_desc')}</p>

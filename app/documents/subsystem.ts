@@ -1,5 +1,25 @@
+import { dragWithMouse } from '../frame/drag-rows';
 import type { Subsystem } from '../frame/subsystem';
 import './documents.css';
+import {
+  currentSdsOldPath,
+  currentSdsUploadId,
+  deleteSDSProduct,
+  saveSDSProduct,
+  triggerSDSUpload,
+} from './chemical-changes';
+import { renderSDSLine } from './chemical-line';
+import { toggleSDSInLocale } from './chemicals-in-use';
+import {
+  applySdsFilter,
+  currentSdsFilter,
+  loadSDSData,
+  populateMasterDropdown,
+  renderSDSCatalog,
+  renderSDSSelection,
+  saveSDSConfig,
+  updateSDSModeUI,
+} from './chemicals-tab';
 import {
   groupPapersView,
   loadGlobalSicurezzaDocsAdmin,
@@ -13,8 +33,12 @@ import {
   hubScreen,
   loadDocumentiData,
   openDocumentiHub,
+  printDocumentiPDF,
   switchDocTab,
 } from './hub';
+import { closePestMapModal, deletePestMap, openPestMapModal, savePestMap, trapMapDialog } from './pest-map';
+import { deletePestIntervento, savePestControl, savePestIntervento } from './pest-tab';
+import { GHS_ICONS, getBase64ImageFromUrl } from './pictograms';
 import { deleteSicurezzaDoc } from './safety-deletion';
 import { saveSicurezzaDPI } from './safety-deliveries';
 import { saveSicurezzaPresidio } from './safety-items';
@@ -25,6 +49,7 @@ import { deleteMezzoDoc, loadMezzoDocsList, uploadMezzoDocument } from './vehicl
 /** The papers that an inspector asks for, store by store. */
 export const documents = {
   screens: [hubScreen],
+  sheets: [trapMapDialog],
   managementViews: [groupPapersView],
   operations: { openDocumentiHub },
   outside: {
@@ -34,7 +59,38 @@ export const documents = {
     get currentSicurezzaTab() {
       return currentSicurezzaTab;
     },
+    get currentSdsFilter() {
+      return currentSdsFilter;
+    },
+    get currentSdsUploadId() {
+      return currentSdsUploadId;
+    },
+    get currentSdsOldPath() {
+      return currentSdsOldPath;
+    },
+    GHS_ICONS,
     closeDocumentiHub,
+    printDocumentiPDF,
+    loadSDSData,
+    populateMasterDropdown,
+    renderSDSCatalog,
+    renderSDSSelection,
+    renderSDSLine,
+    applySdsFilter,
+    updateSDSModeUI,
+    saveSDSConfig,
+    saveSDSProduct,
+    toggleSDSInLocale,
+    deleteSDSProduct,
+    triggerSDSUpload,
+    getBase64ImageFromUrl,
+    openPestMapModal,
+    closePestMapModal,
+    savePestMap,
+    deletePestMap,
+    savePestControl,
+    savePestIntervento,
+    deletePestIntervento,
     switchDocTab,
     loadDocumentiData,
     loadMezzoDocsList,
@@ -51,5 +107,8 @@ export const documents = {
     loadGlobalSicurezzaDocsAdmin,
     saveGlobalSicurezzaDoc,
   },
-  ready: closeHubWithStore,
+  ready() {
+    closeHubWithStore();
+    dragWithMouse('doc-tabs-container', 'local-reg-tabs-container', 'ticket-closed-filters');
+  },
 } satisfies Subsystem;

@@ -7,16 +7,16 @@ import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialog
 import { label, spokenLabel, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
+import { upload } from './form-saving';
 import { fileLink, latestFirst, showList } from './listing';
 import { type Paper, removePaper, vehiclePapers } from './paper-record';
-import { upload } from './upload';
 
 /** The papers of a van: registration, insurance, certificates. */
 export const vehicleTab = listThenForm({
   list: html`<div id="mezzo-docs-list"></div>`,
   add: spokenLabel('Carica Documento', 'Upload Document'),
   form: html`
-    <form class="card stack" novalidate @submit=${uploadMezzoDocument}>
+    <form id="mezzo-admin-panel" class="card stack" novalidate @submit=${uploadMezzoDocument}>
       <h3>➕ ${label('doc_mezzo_carica_testo')}</h3>
       <label class="field">
         ${spokenLabel('Nome Documento', 'Document Name')}

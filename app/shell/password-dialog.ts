@@ -1,4 +1,7 @@
+import { EmailAuthProvider, reauthenticateWithCredential } from 'firebase/auth';
 import { html, render, type TemplateResult } from 'lit-html';
+import { auth } from '../ground/project';
+import { inTime } from '../ground/silence';
 import { text } from './dictionary';
 
 interface Question {
@@ -6,8 +9,10 @@ interface Question {
   name: string;
   title: string;
   message: TemplateResult;
-  placeholder: string;
+  placeholder?: string;
   confirm: string;
+  /** An empty field is marked, and not taken for a no. */
+  insists?: boolean;
 }
 
 /**
@@ -18,8 +23,9 @@ export function askPassword({
   name,
   title,
   message,
-  placeholder,
+  placeholder = '',
   confirm,
+  insists = false,
 }: Question): Promise<string | null> {
   const cameFrom = document.activeElement as HTMLElement | null;
   const layer = document.createElement('div');
@@ -32,7 +38,11 @@ export function askPassword({
       cameFrom?.focus();
       settle(password);
     };
-    const submit = () => answer(field.value || null);
+    const submit = () => {
+      if (field.value || !insists) return answer(field.value || null);
+      field.ariaInvalid = 'true';
+      field.focus();
+    };
     render(
       html`
         <form class="sys-card" role="dialog" aria-modal="true" aria-labelledby="${name}-title" @submit=${submit}>
@@ -60,4 +70,10 @@ export function askPassword({
     const field = layer.querySelector('input')!;
     field.focus();
   });
+}
+
+/** Ends when the password is that of whoever is signed in; fails when it is not, and when nobody can say. */
+export async function provePassword(password: string) {
+  const user = auth.currentUser!;
+  await inTime(reauthenticateWithCredential(user, EmailAuthProvider.credential(user.email ?? '', password)));
 }

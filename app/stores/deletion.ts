@@ -1,19 +1,16 @@
-import { EmailAuthProvider, reauthenticateWithCredential, type User } from 'firebase/auth';
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
-import { inTime } from '../ground/silence';
 import { state } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
-import { askPassword } from '../shell/password-dialog';
+import { askPassword, provePassword } from '../shell/password-dialog';
 import { deleteStore } from './store-record';
 
 /** Deletes a store with its configuration, once its name and the user's own password have been confirmed. */
 export async function deleteLocale(store: string) {
-  const user = auth.currentUser;
-  if (!user?.email) return;
+  if (!auth.currentUser) return;
   if (!navigator.onLine) return showCustomAlert(text('js_err_offline'));
   if (!(await isSure(store))) return;
   const password = await askPassword({
@@ -29,7 +26,7 @@ export async function deleteLocale(store: string) {
   }
   try {
     const deleting = spoken(html`Eliminazione in corso...`, html`Deleting...`);
-    await whileBusy(confirmedDeletion(store, user, user.email, password), deleting, text('js_sicurezza_sa'));
+    await whileBusy(confirmedDeletion(store, password), deleting, text('js_sicurezza_sa'));
     await showCustomAlert(
       html`🗑️ ${text('js_store')} "${store}" ${text('js_del_successo')}`,
       text('js_operazione_ok'),
@@ -43,8 +40,8 @@ export async function deleteLocale(store: string) {
   }
 }
 
-async function confirmedDeletion(store: string, user: User, email: string, password: string) {
-  await inTime(reauthenticateWithCredential(user, EmailAuthProvider.credential(email, password)));
+async function confirmedDeletion(store: string, password: string) {
+  await provePassword(password);
   // Else a loader of the configuration screen would miss its document and write it anew.
   if (state.CURRENT_LOCALE === store) clearAllListeners();
   await deleteStore(store);

@@ -1,10 +1,23 @@
 import { field } from '../ground/page';
 import { showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
+import { locked } from '../shell/locked';
 import { save } from '../shell/saving';
 import { type Archive, filePaper, type Paper, storePaper } from './paper-record';
 
-/** Sends a chosen file and then lists it, so that no list names a file that never arrived. Empties the button's form. */
+/**
+ * Saves what a form says, and empties it. Until then it takes nothing: what is typed for the next product would be
+ * saved with the sheet of this one.
+ */
+export function saveForm<Prepared>(
+  button: string,
+  saving: Omit<Parameters<typeof save<Prepared>>[0], 'button'>,
+) {
+  const form = field<HTMLButtonElement>(button).form!;
+  return locked(form, () => save<Prepared>({ button, empty: () => form.reset(), ...saving }));
+}
+
+/** Sends a chosen file and then lists it, so that no list names a file that never arrived. */
 export const upload = (
   archive: Archive,
   file: File,
@@ -12,11 +25,9 @@ export const upload = (
   button: string,
   failure = text('js_errore_caricamento') as string,
 ) =>
-  save({
-    button,
+  saveForm(button, {
     says: `⏳ ${text('js_caricamento_corso')}`,
     prepare: (progress) => storePaper(archive, file, progress),
     write: (stored) => filePaper(archive, { ...paper, ...stored }),
-    empty: () => field<HTMLButtonElement>(button).form?.reset(),
     failed: (error) => showFailure(failure, error),
   });

@@ -1,0 +1,122 @@
+import {
+  addDoc,
+  type CollectionReference,
+  type DocumentReference,
+  doc,
+  setDoc,
+  updateDoc,
+} from 'firebase/firestore';
+import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
+import { readSoon } from '../ground/reading';
+import { asLine, asMap, asStory, asText, asTexts, readAs } from '../ground/stored';
+import { changeOnServer } from '../ground/writing';
+import { type StoreRecord, storeCollection, storeRecord, storeRecords } from '../stores/store-record';
+import { removeWithFile } from './removal-record';
+
+/** A product with its safety data sheet, in the catalogue of the store that stocks it for others. */
+export interface Chemical {
+  nome: string;
+  cod_interno: string;
+  /** The maker's code. */
+  cod_casa: string;
+  cod_ufi: string;
+  ubicazione: string;
+  formato_pezzo: string;
+  /** As somebody has typed it; nothing counts with it. */
+  scorta_max: string;
+  /** The pictograms on its label. */
+  pittogrammi: string[];
+  file_url: string | null;
+  file_path: string | null;
+  timestamp?: number;
+}
+
+export type ListedChemical = Chemical & { id: string };
+
+/** As the database orders names. */
+export const byName = (one: { nome: string }, other: { nome: string }) =>
+  one.nome < other.nome ? -1 : Number(one.nome > other.nome);
+
+/** A product that a store uses, under the identifier that it has in the catalogue. */
+export interface ChemicalInUse {
+  aggiunto_il: number;
+  /** As somebody has typed it, or "N/D". */
+  scorta_locale: string;
+}
+
+/** Whether a store keeps a catalogue, or takes its products from that of another one. */
+export interface ChemicalSupply {
+  mode: 'MASTER' | 'SLAVE';
+  served_by: string;
+}
+
+const asWords = (stored: unknown) => asStory(stored) ?? '';
+
+export const catalogueOf = (store: string): CollectionReference<Chemical> =>
+  storeCollection(store, 'sds_catalogo').withConverter(
+    readAs((stored) => ({
+      nome: asWords(stored.nome),
+      cod_interno: asWords(stored.cod_interno),
+      cod_casa: asWords(stored.cod_casa),
+      cod_ufi: asWords(stored.cod_ufi),
+      ubicazione: asWords(stored.ubicazione),
+      formato_pezzo: asWords(stored.formato_pezzo),
+      scorta_max: asLine(stored.scorta_max) ?? '',
+      pittogrammi: asTexts(stored.pittogrammi),
+      file_url: asText(stored.file_url) ?? null,
+      file_path: asText(stored.file_path) ?? null,
+    })),
+  );
+
+export const chemicalsInUse = (store: string): CollectionReference<ChemicalInUse> =>
+  storeCollection(store, 'sds_scelti').withConverter(
+    readAs(({ aggiunto_il, scorta_locale }) => ({ aggiunto_il, scorta_locale: asLine(scorta_locale) ?? '' })),
+  );
+
+/** A store's record also says where its chemicals come from. */
+interface SuppliedStore extends StoreRecord {
+  sds_config?: Partial<ChemicalSupply>;
+}
+
+const suppliedStore = (store: string) => storeRecord(store) as DocumentReference<SuppliedStore>;
+
+/** A store of which nothing is known takes its products from another one, which nobody has named yet. */
+export function supplyOf(record: SuppliedStore | undefined): ChemicalSupply {
+  const { mode, served_by } = asMap<Partial<ChemicalSupply>>(record?.sds_config ?? {}) ?? {};
+  return { mode: mode === 'MASTER' ? mode : 'SLAVE', served_by: asText(served_by) ?? '' };
+}
+
+export const readSupply = async (store: string) => supplyOf((await readSoon(suppliedStore(store))).data());
+
+export const changeSupply = (store: string, sds_config: ChemicalSupply) =>
+  updateDoc(suppliedStore(store), { sds_config });
+
+/** The stores that keep a catalogue for others. */
+export const readCentralStores = async () =>
+  (await readSoon(storeRecords())).docs
+    .filter((store) => supplyOf(store.data()).mode === 'MASTER')
+    .map(({ id }) => id);
+
+export const storeSheet = (store: string, sheet: File, progress?: Progress) =>
+  storeFile(`locali/${store}/sds/${Date.now()}_sds.pdf`, sheet, progress);
+
+export const addChemical = (store: string, chemical: Chemical) =>
+  addDoc(catalogueOf(store), { ...chemical, timestamp: Date.now() });
+
+/** Gives a product another sheet. The old one goes when nothing names it any more. */
+export async function replaceSheet(store: string, id: string, sheet: StoredFile) {
+  const replaced = await changeOnServer(async (transaction) => {
+    const found = await transaction.get(doc(catalogueOf(store), id));
+    transaction.update(found.ref, { ...sheet });
+    return found.data()?.file_path ?? null;
+  });
+  if (replaced) await deleteFile(replaced);
+}
+
+export const removeChemical = (store: string, id: string, path?: string | null) =>
+  removeWithFile(doc(catalogueOf(store), id), path);
+
+export const useChemical = (store: string, id: string, scorta_locale: string) =>
+  setDoc(doc(chemicalsInUse(store), id), { aggiunto_il: Date.now(), scorta_locale });
+
+export const dropChemical = (store: string, id: string) => removeWithFile(doc(chemicalsInUse(store), id));

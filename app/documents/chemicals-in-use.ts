@@ -1,0 +1,21 @@
+import { state } from '../ground/state';
+import { showCustomConfirm, showNumberPrompt } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
+import { save } from '../shell/saving';
+import { dropChemical, useChemical } from './chemical-record';
+
+/** Takes a product of the catalogue into use in the store whose documents are open, or out of it. */
+export async function toggleSDSInLocale(id: string, isWanted: boolean) {
+  const store = state.currentDocLocale;
+  if (!store) return;
+  if (isWanted) {
+    const stock = await showNumberPrompt(
+      text('js_num_max_pezzi'),
+      text('js_es_3'),
+      text('js_imposta_scorta_pz'),
+      '📦',
+    );
+    if (stock !== null) await save({ write: () => useChemical(store, id, stock.trim() || 'N/D') });
+  } else if (await showCustomConfirm(text('js_rimuovere_prodotto'), text('js_conferma_rimozione')))
+    await save({ write: () => dropChemical(store, id) });
+}

@@ -1,0 +1,229 @@
+import { html, nothing, render } from 'lit-html';
+import { listThenForm } from '../frame/list-then-form';
+import { follow, release } from '../ground/listeners';
+import { element, field, refill, show } from '../ground/page';
+import { isAnswer } from '../ground/reading';
+import { state } from '../ground/state';
+import { showCustomAlert } from '../shell/dialogs';
+import { filledText, label, text } from '../shell/dictionary';
+import { listed } from '../shell/listed';
+import { save } from '../shell/saving';
+import { chemicalForm } from './chemical-changes';
+import { renderSDSLine } from './chemical-line';
+import {
+  byName,
+  type ChemicalInUse,
+  catalogueOf,
+  changeSupply,
+  chemicalsInUse,
+  type ListedChemical,
+  readCentralStores,
+  readSupply,
+} from './chemical-record';
+import { isStaff } from './listing';
+import { forEachPictogram } from './pictograms';
+
+/** The chemicals of a store, each with its safety data sheet. */
+export const chemicalsTab = html`
+  <details id="sds-admin-config" class="fold hidden">
+    <summary>⚙️ ${label('doc_sds_config_testo')}</summary>
+    <form class="fields" @submit=${saveSDSConfig}>
+      <select id="sds-locale-mode" data-i18n-label="doc_sds_config_testo" @change=${updateSDSModeUI}>
+        <option value="SLAVE" data-i18n="doc_sds_slave"></option>
+        <option value="MASTER" data-i18n="doc_sds_master"></option>
+      </select>
+      <div id="sds-master-select-wrapper">
+        <select id="sds-served-by" data-i18n-label="doc_sds_slave">
+          <option value="" data-i18n="doc_sds_sel_master"></option>
+        </select>
+      </div>
+      <button id="btn-save-sds-config" type="submit" class="btn">💾 ${label('doc_sds_btn_salva_testo')}</button>
+    </form>
+  </details>
+  ${listThenForm({
+    list: html`
+      <div class="sds-filters" role="group" aria-labelledby="sds-filter-label">
+        <span id="sds-filter-label" class="small">${label('doc_sds_filtra')}</span>
+        <button type="button" class="btn btn-quiet sds-filter-btn active" data-filter="TUTTI" aria-pressed="true" @click=${() => applySdsFilter('TUTTI')}>
+          ${label('doc_sds_filtra_tutti')}
+        </button>
+        ${forEachPictogram(
+          (id, shown) => html`
+            <button type="button" class="btn btn-quiet sds-filter-btn" data-filter=${id} aria-pressed="false" @click=${() => applySdsFilter(id)}>${shown}</button>
+          `,
+        )}
+      </div>
+      <div id="sds-list-container" class="stack"></div>
+    `,
+    add: label('doc_sds_btn_registra_testo'),
+    form: chemicalForm,
+  })}
+`;
+
+/** The pictogram that all shown products bear; it stays chosen in the next store. */
+export let currentSdsFilter = 'TUTTI';
+
+const passes = ({ pittogrammi }: ListedChemical) =>
+  currentSdsFilter === 'TUTTI' || currentSdsFilter === 'ALL' || pittogrammi.includes(currentSdsFilter);
+
+let draw = () => {};
+
+export function applySdsFilter(filter: string) {
+  currentSdsFilter = filter;
+  for (const button of document.querySelectorAll<HTMLElement>('.sds-filter-btn')) {
+    const isChosen = button.dataset.filter === filter;
+    button.classList.toggle('active', isChosen);
+    button.ariaPressed = String(isChosen);
+  }
+  draw();
+}
+
+const SLOTS = ['unsubSdsCatalogo', 'unsubSdsScelti'] as const;
+
+const put = (content: unknown) => render(content, element('sds-list-container')!);
+const putFailure = (what: string, error: Error) =>
+  put(html`<p class="notice bad" role="alert">${what}${error.message}</p>`);
+
+let loads = 0;
+
+/** Shows the products of the store whose documents are open, from its own catalogue or that of the store that serves it. */
+export async function loadSDSData() {
+  const store = state.currentDocLocale;
+  if (!store) return;
+  const mine = ++loads;
+  const isLeft = () => mine !== loads || state.currentDocLocale !== store;
+  for (const slot of SLOTS) release(slot);
+  draw = () => {};
+  // What is chosen before the store's own choice is shown would be lost.
+  const supply = field<HTMLDetailsElement>('sds-admin-config');
+  supply.inert = true;
+  show('sds-admin-config', !isStaff());
+  show('sds-master-panel', false);
+  put(html`<p class="empty">⏳ ${text('js_caricamento_chimici')}</p>`);
+  try {
+    const { mode, served_by } = await readSupply(store);
+    if (isLeft()) return;
+    const isMaster = mode === 'MASTER';
+    field('sds-locale-mode').value = mode;
+    supply.open = !isMaster && !served_by;
+    show('sds-master-panel', isMaster && !isStaff());
+    show('sds-master-select-wrapper', !isMaster);
+    if (!isMaster) await populateMasterDropdown(served_by);
+    if (isLeft()) return;
+    supply.inert = false;
+    if (isMaster) renderSDSCatalog(store, !isStaff());
+    else if (served_by) renderSDSSelection(served_by);
+    else put(html`<p class="empty">🔗 ${text('js_sel_magazzino_sds')}</p>`);
+  } catch (error) {
+    console.warn(error);
+    if (!isLeft()) putFailure(text('js_errore_caricamento'), error as Error);
+  }
+}
+
+/** Offers the stores that serve others. */
+export async function populateMasterDropdown(chosen: string) {
+  const stores = await readCentralStores();
+  const none = ['', text('js_sel_magazzino_centrale')] as const;
+  refill('sds-served-by', [none, ...stores.map((name) => [name, `👑 ${name}`] as const)], chosen);
+}
+
+const readFailed = (error: Error) => putFailure(text('js_errore'), error);
+
+const followCatalogue = (store: string, take: (products: ListedChemical[]) => void) =>
+  follow(
+    SLOTS[0],
+    catalogueOf(store),
+    (found) => {
+      if (!isAnswer(found)) return;
+      const products = found.docs.map((product) => ({ ...product.data(), id: product.id }));
+      take(products.sort(byName));
+    },
+    readFailed,
+  );
+
+/** The catalogue of a store that serves others. */
+export const renderSDSCatalog = (store: string, mayEdit: boolean) =>
+  followCatalogue(store, (products) => {
+    const row = (product: ListedChemical) => renderSDSLine(product.id, product, mayEdit, true, false);
+    draw = () =>
+      put(
+        products.length
+          ? html`
+              <h3>📦 ${text('js_cat_globale_prod')}</h3>
+              ${listed(products.filter(passes), row, text('js_nessun_prodotto_filtro'), 'records')}
+            `
+          : html`<p class="empty">${text('js_no_prod_master')}</p>`,
+      );
+    draw();
+  });
+
+/** What the store uses of another one's catalogue, and below it, for those who choose, all that there is. */
+export function renderSDSSelection(servedBy: string) {
+  const store = state.currentDocLocale;
+  if (!store) return;
+  let products: ListedChemical[] | undefined;
+  let used: Map<string, ChemicalInUse> | undefined;
+  draw = () => products && used && put(selection(store, products.filter(passes), used));
+  followCatalogue(servedBy, (found) => {
+    products = found;
+    draw();
+  });
+  follow(
+    SLOTS[1],
+    chemicalsInUse(store),
+    (found) => {
+      if (!isAnswer(found)) return;
+      used = new Map(found.docs.map((product) => [product.id, product.data()]));
+      draw();
+    },
+    readFailed,
+  );
+}
+
+const selection = (store: string, products: ListedChemical[], used: Map<string, ChemicalInUse>) => html`
+  <h3>🧪 ${filledText('js_prod_uso_presso', [store])}</h3>
+  ${listed(
+    products.filter(({ id }) => used.has(id)),
+    (product) =>
+      renderSDSLine(product.id, product, false, false, true, false, used.get(product.id)!.scorta_locale),
+    text('js_no_prod_uso_filtro'),
+    'records',
+  )}
+  ${
+    isStaff()
+      ? nothing
+      : html`
+          <h3>📋 ${text('js_cat_master_scegli')}</h3>
+          ${listed(
+            products,
+            (product) => renderSDSLine(product.id, product, true, false, used.has(product.id), true),
+            text('js_no_prod_cat_filtro'),
+            'records',
+          )}
+        `
+  }
+`;
+
+/** Follows the chosen role: who serves others is served by nobody. */
+export async function updateSDSModeUI() {
+  const store = state.currentDocLocale;
+  const isServed = field('sds-locale-mode').value === 'SLAVE';
+  show('sds-master-select-wrapper', isServed);
+  if (isServed && store) await populateMasterDropdown((await readSupply(store)).served_by);
+}
+
+export async function saveSDSConfig() {
+  const store = state.currentDocLocale;
+  if (!store) return;
+  const mode = field('sds-locale-mode').value === 'MASTER' ? 'MASTER' : 'SLAVE';
+  const served_by = mode === 'MASTER' ? '' : field('sds-served-by').value;
+  if (mode === 'SLAVE' && !served_by)
+    return showCustomAlert(text('js_sel_mag_tendina'), text('js_attenzione'));
+  const saved = await save({
+    button: 'btn-save-sds-config',
+    write: () => changeSupply(store, { mode, served_by }),
+  });
+  if (!saved) return;
+  await showCustomAlert(text('js_config_salvata'), text('js_successo'));
+  await loadSDSData();
+}

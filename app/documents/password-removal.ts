@@ -1,0 +1,32 @@
+import { html } from 'lit-html';
+import { showCustomAlert, whileBusy } from '../shell/dialogs';
+import { type Text, text } from '../shell/dictionary';
+import { askPassword, provePassword } from '../shell/password-dialog';
+
+interface Words {
+  title: string;
+  question: Text;
+  success: Text;
+  failure: Text;
+}
+
+/** Removes what an inspector may ask for, once whoever is signed in has typed their password again. */
+export async function removeWithPassword(remove: () => Promise<void>, words: Words) {
+  const { title, question, success, failure } = words;
+  const message = html`${question}`;
+  const password = await askPassword({
+    name: 'pest-del',
+    title,
+    message,
+    confirm: text('js_ok_btn'),
+    insists: true,
+  });
+  if (password === null) return;
+  try {
+    await whileBusy(provePassword(password).then(remove), text('js_verifica'), title);
+  } catch (error) {
+    console.warn(error);
+    return showCustomAlert(failure, text('js_accesso_negato'), '⛔');
+  }
+  await showCustomAlert(success, text('js_info'), '✅');
+}

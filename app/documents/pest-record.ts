@@ -1,0 +1,104 @@
+import {
+  type CollectionReference,
+  type DocumentReference,
+  doc,
+  setDoc,
+  writeBatch,
+} from 'firebase/firestore';
+import { db } from '../ground/database';
+import { type Progress, type StoredFile, storeFile } from '../ground/files';
+import { auth } from '../ground/project';
+import { asDay, asLine, asMoment, asStory, asText, settled } from '../ground/stored';
+import { text } from '../shell/dictionary';
+import { compressImageFile } from '../shell/pictures';
+import { storeCollection } from '../stores/store-record';
+import { openTicket } from '../tickets/ticket-record';
+import { removeWithFile } from './removal-record';
+
+/** Where the pest-control firm has put its traps. */
+export interface TrapMap extends StoredFile {
+  timestamp_aggiornamento: number;
+}
+
+/** A visit that looked for pests. */
+export interface PestCheck {
+  /** The calendar day of the visit. */
+  data_intervento: string;
+  /** Who has looked. */
+  ditta: string;
+  infestante: string;
+  esito: string;
+  azione: string;
+  /** The photo of the report: its address, or `WAITING_FOR_NETWORK`. */
+  file_url: string | null;
+  file_path: string | null;
+  timestamp: number;
+}
+
+const asWords = (stored: unknown) => asStory(stored) ?? '';
+
+export const trapMapOf = (store: string): DocumentReference<TrapMap> =>
+  doc(
+    storeCollection<TrapMap>(store, 'pest_control').withConverter(
+      settled<TrapMap>({
+        file_url: (stored) => asText(stored) ?? '',
+        file_path: (stored) => asText(stored) ?? '',
+      }),
+    ),
+    'planimetria',
+  );
+
+export const pestChecksOf = (store: string): CollectionReference<PestCheck> =>
+  storeCollection(store, 'pest_control_interventi').withConverter(
+    settled<PestCheck>({
+      data_intervento: (stored) => asDay(stored) ?? '',
+      ditta: asWords,
+      esito: (stored) => asLine(stored) ?? '',
+      file_url: (stored) => asText(stored) ?? null,
+      file_path: (stored) => asText(stored) ?? null,
+      timestamp: (stored) => asMoment(stored) ?? 0,
+    }),
+  );
+
+export const newPestCheck = (store: string) => doc(pestChecksOf(store));
+
+/** Whether nothing was found. All else is somebody's work to do. */
+export const isNegative = (outcome = '') => /Negativo|Assenti|Absent/.test(outcome);
+
+/** Puts a map in the place of the one before, whose file stays. */
+export async function storeTrapMap(store: string, chosen: File, progress?: Progress) {
+  const map = await compressImageFile(chosen);
+  return storeFile(`locali/${store}/pest_control/mappa_${Date.now()}_${map.name}`, map, progress);
+}
+
+export const replaceTrapMap = (store: string, stored: StoredFile) =>
+  setDoc(trapMapOf(store), { ...stored, timestamp_aggiornamento: Date.now() });
+
+export const removeTrapMap = (store: string, path: string) => removeWithFile(trapMapOf(store), path);
+
+/** Records a visit under an identifier drawn before, and in the same step the ticket for what it has found. */
+export function addPestCheck(
+  store: string,
+  record: DocumentReference<PestCheck>,
+  check: Omit<PestCheck, 'timestamp'>,
+) {
+  const now = new Date();
+  const batch = writeBatch(db);
+  batch.set(record, { ...check, timestamp: now.getTime() });
+  if (!isNegative(check.esito))
+    openTicket(
+      batch,
+      {
+        locale: store,
+        macchinario: `🐀 PEST: ${check.infestante}`,
+        stato_rilevamento: check.esito,
+        azione_immediata: check.azione || text('js_segnalato'),
+        operatore_apertura: auth.currentUser?.email ?? '',
+      },
+      now,
+    );
+  return batch.commit();
+}
+
+export const removePestCheck = (store: string, id: string, path?: string | null) =>
+  removeWithFile(doc(pestChecksOf(store), id), path);
