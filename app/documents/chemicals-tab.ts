@@ -116,7 +116,9 @@ export async function loadSDSData() {
     else put(html`<p class="empty">🔗 ${text('js_sel_magazzino_sds')}</p>`);
   } catch (error) {
     console.warn(error);
-    if (!isLeft()) putFailure(text('js_errore_caricamento'), error as Error);
+    if (isLeft()) return;
+    supply.inert = false;
+    putFailure(text('js_errore_caricamento'), error as Error);
   }
 }
 
