@@ -18,6 +18,7 @@ import {
   eliminaPrenotazioneTavolo,
   filtraPrenotazioni,
   refreshBook,
+  refreshTables,
   reservationBook,
   salvaNuovaPrenotazione,
 } from './room/reservation-book';
@@ -89,7 +90,7 @@ export const orders = {
     for (const shown of [COMANDE_ATTIVE_MAP, CONFIG_SALE, PRENOTAZIONI_MAP, CONFIG_COMANDE_PREFS])
       shown.whenSet(aggiornaMappaSeVisibile);
     PRENOTAZIONI_MAP.whenSet(refreshBook);
-    CONFIG_SALE.whenSet(refreshRoomsEditor);
+    for (const refresh of [refreshTables, refreshRoomsEditor]) CONFIG_SALE.whenSet(refresh);
     setInterval(aggiornaMappaSeVisibile, REFRESH);
   },
 } satisfies Subsystem;

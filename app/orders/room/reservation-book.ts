@@ -19,7 +19,7 @@ import {
   reservationsFor,
 } from './reservation-record';
 import { byHour, type HourGroup, peopleOf, type ReservationFilter } from './reservations';
-import { CONFIG_SALE } from './rooms-record';
+import { areRoomsRead, CONFIG_SALE } from './rooms-record';
 import './reservation-book.css';
 
 const BOOK = 'modal-libro-prenotazioni';
@@ -122,9 +122,14 @@ function offerTables(chosen: string) {
   });
   const tables = field<HTMLSelectElement>('reservation-table');
   tables.replaceChildren(new Option('Nessuno (Da assegnare)', ''), ...rooms);
+  if (chosen && !areRoomsRead.value) tables.add(new Option(chosen));
   tables.value = chosen;
   if (tables.selectedIndex < 0) tables.value = '';
 }
+
+/** Rooms may arrive, or change, while somebody is on the phone. */
+export const refreshTables = () =>
+  isDisplayed(BOOK) && offerTables(field<HTMLSelectElement>('reservation-table').value);
 
 /** Loads a reservation into the form. */
 export function apriModificaPrenotazioneTavolo(id: string) {

@@ -1,0 +1,115 @@
+import { devices, type Page } from '@playwright/test';
+import { expect, STORE, test } from './fixture';
+import { answer } from './steps';
+
+// What the waiters look at all evening: the tables, who has booked them, and which one calls.
+
+const tile = (page: Page, table: string) =>
+  page.locator('.table-tile', { has: page.locator('.table-name', { hasText: new RegExp(`\\s${table}$`) }) });
+
+const chimes = (page: Page) => page.evaluate(() => (globalThis as unknown as { played: number }).played);
+
+/** Counts what is played from now on. */
+const listen = (page: Page) =>
+  page.evaluate(() => {
+    const heard = Object.assign(globalThis, { played: 0 });
+    HTMLMediaElement.prototype.play = async () => void heard.played++;
+  });
+
+test('a room is laid out, booked and served, and each table says at a glance what it needs', async ({
+  backstage,
+  workIn,
+}) => {
+  const boss = await workIn(['comande'], {}, { role: 'admin' });
+  await boss.locator('#tab-comande').click();
+  await expect(boss.locator('#comande-content-area')).toContainText('Nessuna sala configurata.');
+  await boss.locator('#btn-comande-opzioni').click();
+  await boss.getByRole('button', { name: 'Sale' }).click();
+  await boss.getByPlaceholder('Nome (es. Veranda)').fill(' Veranda ');
+  await boss.getByPlaceholder('N. Tavoli').fill('3');
+  await boss.getByRole('button', { name: 'Aggiungi' }).click();
+  const rooms = boss.locator('#rooms-list');
+  await rooms.getByRole('button', { name: '2 ✏️' }).click();
+  await boss.locator('#sys-modal-input').fill("l'angolo");
+  await answer(boss);
+  await expect(rooms).toContainText("L'ANGOLO");
+  // Two steps, faster than the first is saved.
+  const toTheLeft = rooms.locator('li', { hasText: '3' }).getByTitle('Sposta a Sinistra');
+  await toTheLeft.click();
+  await expect(rooms.locator('li').nth(1)).toContainText('3');
+  await toTheLeft.click();
+  await expect(rooms.locator('li').first()).toContainText('3');
+  expect(await backstage.read(`${STORE}/config/comande_sale`)).toEqual({
+    sale: [{ nome: 'Veranda', tavoli: ['3', '1', "L'ANGOLO"] }],
+  });
+  await boss.keyboard.press('Escape');
+
+  await boss.locator('#btn-comande-opzioni').click();
+  await boss.getByLabel('Costo Coperto').fill('1,50');
+  await boss.getByRole('checkbox', { name: 'Menu Digitale', exact: true }).check();
+  await boss.getByLabel('Abilita Ordine dal Tavolo').check();
+  await boss.getByRole('checkbox', { name: 'Paga alla Cassa' }).uncheck();
+  await boss.getByLabel('Spegnimento Avviso').selectOption('rapido');
+  await boss.getByRole('button', { name: 'SALVA OPZIONI' }).click();
+  await answer(boss);
+  await boss.getByRole('checkbox', { name: 'Paga alla Cassa' }).check();
+  await boss.getByRole('button', { name: 'SALVA OPZIONI' }).click();
+  await expect(boss.locator('#modal-comande-opzioni')).toBeHidden();
+  expect(await backstage.read(`${STORE}/config/comande_prefs`)).toMatchObject({
+    metodo: 'rapido',
+    costo_coperto: 1.5,
+    self_order_attivo: true,
+  });
+
+  const waiter = await workIn(['comande'], {}, { device: devices['Pixel 7'] });
+  await waiter.locator('#tab-comande').click();
+  await expect(waiter.locator('#btn-comande-opzioni')).toBeHidden();
+  await waiter.getByRole('button', { name: 'PRENOTAZIONI' }).click();
+  const book = waiter.locator('#modal-libro-prenotazioni');
+  await book.getByLabel('Nome Prenotazione').fill('<i>Garibaldi');
+  await waiter.getByRole('button', { name: 'Salva Prenotazione' }).click();
+  await answer(waiter);
+  await book.getByLabel('Orario').fill('20:45');
+  await book.getByLabel('N° Persone').fill('6');
+  await book.getByLabel('Tavolo (Opzionale)').selectOption("Tavolo L'ANGOLO");
+  await book.getByLabel('Note Speciali').fill('Celiaco');
+  await waiter.getByRole('button', { name: 'Salva Prenotazione' }).click();
+  await expect(book.getByLabel('Nome Prenotazione')).toBeEmpty();
+  await expect(book).toContainText('1 Tavoli (6 Persone)');
+  await expect(book.locator('.reservations')).toContainText(/20:00.*<i>Garibaldi.*Veranda - Tav. L'ANGOLO/s);
+  await expect(tile(boss, "L'ANGOLO")).toContainText('🕒 20:45 - <i>Garib ⚠️');
+
+  await book.getByTitle('Modifica Dati').click();
+  await book.getByLabel('Orario').fill('21:15');
+  await waiter.getByRole('button', { name: 'Aggiorna Prenotazione' }).click();
+  await expect(tile(boss, "L'ANGOLO")).toContainText('21:15');
+  await waiter.keyboard.press('Escape');
+
+  await listen(waiter);
+  const order = `${STORE}/comande_attive/ospite`;
+  await backstage.write(order, {
+    sala: 'Veranda',
+    tavolo: '1',
+    tipo_ordine: 'tavolo',
+    stato: 'in_attesa',
+    operatore: '📱 Cliente QR',
+    coperti: 2,
+    carrello: [{ id: 'pizza', nome: 'Margherita', qty: 2, prezzo: 8, stato_kds: 'pronto' }],
+    timestamp_invio: Date.now(),
+    timestamp_modifica: Date.now(),
+    richiesta_cliente: 'conto',
+  });
+  const table = tile(waiter, '1');
+  await expect(table).toContainText('CHIEDE CONTO!');
+  await expect.poll(() => chimes(waiter)).toBe(1);
+  await table.getByTitle('Spegni chiamata').click();
+  await expect(table).toContainText('RITIRARE!');
+  await table.getByTitle('Segna come ritirato').click();
+  await expect(table).toContainText('Occupato');
+  await expect(tile(boss, '1')).toContainText('Occupato');
+  expect(await backstage.read(order)).toMatchObject({
+    richiesta_cliente: null,
+    carrello: [{ stato_kds: 'consegnato' }],
+  });
+  expect(await chimes(waiter)).toBe(1);
+});
