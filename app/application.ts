@@ -23,6 +23,7 @@ import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
 import { labels } from './labels/subsystem';
+import { bills } from './orders/bill/subsystem';
 import { orderEntry } from './orders/entry/subsystem';
 import { orders } from './orders/subsystem';
 import { printing } from './printing/subsystem';
@@ -82,6 +83,7 @@ const parts = [
   labels,
   kitchen,
   orderEntry,
+  bills,
   printing,
   headOffice,
   reports,

@@ -106,7 +106,6 @@ const STILL_TO_COME = [
   'apriAnteprimaMenuNoQR',
   'apriCompositorePiattoPOS',
   'cambiaStatoPagamento',
-  'chiudiELiberaTavolo',
   'initTeamChat',
   'openConfiguraProdotti',
   'renderSchermataKDS',
@@ -114,8 +113,6 @@ const STILL_TO_COME = [
   'renderViewKDS',
   'ritiraSingoloPiatto',
   'sendChatMessage',
-  'stampaComandaCliente',
-  'stampaPreConto',
   'stampaQRTavoli',
 ] as const satisfies readonly (keyof Operations)[];
 

@@ -7,7 +7,7 @@ import { cartFooter } from './cart-footer';
 import { cartLine } from './cart-line';
 import { entry, isTakeawayEntry, storedOrder, tableOfEntry } from './entry';
 import { getStatoAycePOS } from './formula-seats';
-import { lineStates } from './line-states';
+import { cartWithPayments, lineStates } from './line-states';
 import { totalsOf } from './totals';
 
 /** Draws the order: its lines by course, what the table pays beside them, and what can be done next. */
@@ -20,10 +20,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
     sala: tableOfEntry().sala,
     covers: entry.COPERTI_ATTUALI,
     perCover,
-    lines: lines.map((line, position) => ({
-      ...line,
-      pagato_online: states[position]?.isPaid ?? line.pagato_online,
-    })),
+    lines: cartWithPayments(states),
     formulas: isTable ? getStatoAycePOS().list : [],
     order: storedOrder(),
   });

@@ -1,7 +1,7 @@
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { counterparts } from '../../ordering/lines';
 import { stationOf } from '../../ordering/menu';
-import { courseOf } from '../../ordering/order';
+import { courseOf, type OrderLine } from '../../ordering/order';
 import { entry, storedOrder } from './entry';
 
 /** How far a line has come: with its station, ready by itself or with its course, or on the table. */
@@ -29,6 +29,13 @@ export function lineStates(): LineState[] {
     };
   });
 }
+
+/** The lines of the order, each with whether it has been paid meanwhile. */
+export const cartWithPayments = (states = lineStates()): OrderLine[] =>
+  entry.CARRELLO_COMANDA.map((line, position) => ({
+    ...line,
+    pagato_online: states[position]?.isPaid ?? line.pagato_online,
+  }));
 
 /** Whether what is added to a line would count as paid, or never be cooked. */
 export function hasEnded(position: number) {

@@ -8,7 +8,7 @@ interface Table {
   covers: number;
   perCover: number;
   lines: Pick<OrderLine, 'prezzo' | 'qty' | 'pagato_online'>[];
-  formulas: FormulaState[];
+  formulas: Pick<FormulaState, 'nome' | 'postiEffettivi' | 'prezzo'>[];
   order?: Order;
 }
 

@@ -1,0 +1,32 @@
+import { doc } from 'firebase/firestore';
+import { changeOnServer } from '../ground/writing';
+import type { Order } from '../ordering/order';
+import { storeCollection } from '../stores/store-record';
+
+/** An order that is over, as it was at its end. */
+export interface ArchivedOrder extends Order {
+  /** The identifier that it had while it was open. */
+  id: string;
+  stato: 'chiuso';
+  timestamp_chiusura: number;
+}
+
+export const archiveOf = (store: string) => storeCollection<ArchivedOrder>(store, 'storico_comande');
+
+/**
+ * Closes an order: it goes from the open ones into the archive as the server has it, with what somebody has just added.
+ * One that a colleague has closed meanwhile is in the archive already, and nothing is written.
+ */
+export function archiveOrder(store: string, id: string) {
+  const copy = doc(archiveOf(store));
+  return changeOnServer(
+    async (transaction) => {
+      const record = doc(storeCollection<Order>(store, 'comande_attive'), id);
+      const stored = await transaction.get(record);
+      if (!stored.exists()) return;
+      transaction.set(copy, { ...stored.data(), id, stato: 'chiuso', timestamp_chiusura: Date.now() });
+      transaction.delete(record);
+    },
+    ['chiusura', id],
+  );
+}

@@ -1,0 +1,61 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { element } from '../../ground/page';
+import type { OrderLine } from '../../ordering/order';
+import type { TicketKind } from '../../printing/print-job';
+import { smistaStampaFisica } from '../../printing/print-routing';
+import { whileButtonWorks } from '../../shell/busy-button';
+import { spoken, spokenLabel } from '../../shell/dictionary';
+import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
+import './bill.css';
+
+/** What the button of the preview prints. */
+export interface PendingJob {
+  carrello: OrderLine[];
+  sala: string;
+  tavolo: string;
+  operatore: string;
+  /** A `TicketNote`. */
+  extraJson: string;
+  tipo: Extract<TicketKind, 'preconto' | 'comanda_cliente'>;
+}
+
+export const pending = { PENDING_PRINT_JOB: null as PendingJob | null };
+
+const DIALOG = 'modal-preconto';
+const BUTTON = 'btn-print-bill';
+
+export const billSheet: Sheet = {
+  id: DIALOG,
+  heading: html`🧾 ${spokenLabel('Anteprima Pre-conto', 'Preview of the bill')}`,
+  content: html`
+    <div id="preconto-print-area" class="receipt" lang="it"></div>
+    <div class="toolbar">
+      <button type="button" class="btn btn-quiet" data-i18n="js_annulla_btn" @click=${chiudiModalePreconto}></button>
+      <button id=${BUTTON} type="button" class="btn" @click=${eseguiStampaPreconto}>🖨️ ${spokenLabel('Stampa', 'Print')}</button>
+    </div>
+  `,
+  close: chiudiModalePreconto,
+};
+
+/** Shows what a customer gets. Without a job it is printed already, or by somebody else. */
+export function showBill(preview: TemplateResult, job: PendingJob | null = null) {
+  pending.PENDING_PRINT_JOB = job;
+  render(preview, element('preconto-print-area')!);
+  openSheet(DIALOG);
+}
+
+export function chiudiModalePreconto() {
+  pending.PENDING_PRINT_JOB = null;
+  closeSheet(DIALOG);
+}
+
+/** Prints just what the preview shows, whatever has been ordered since. */
+export async function eseguiStampaPreconto() {
+  const job = pending.PENDING_PRINT_JOB;
+  if (!job) return chiudiModalePreconto();
+  const { carrello, sala, tavolo, operatore, extraJson, tipo } = job;
+  await whileButtonWorks(BUTTON, spoken('⏳ STAMPA...', '⏳ PRINTING...'), async () => {
+    await smistaStampaFisica(carrello, sala, tavolo, operatore, extraJson, tipo);
+    if (pending.PENDING_PRINT_JOB === job) chiudiModalePreconto();
+  });
+}

@@ -1,0 +1,97 @@
+import { html } from 'lit-html';
+import { nameOnPaper } from '../../company/name-on-paper';
+import { openStore } from '../../ground/state';
+import { coverCharge } from '../../ordering/service-options';
+import type { TicketNote } from '../../printing/print-job';
+import { showCustomConfirm, showFailure, showPassingAlert, whileBusy } from '../../shell/dialogs';
+import { spoken, text } from '../../shell/dictionary';
+import { archiveOrder } from '../archive-record';
+import { chiudiModaleComanda } from '../entry/closing';
+import { entry, storedOrder, tableOfEntry } from '../entry/entry';
+import { cartWithPayments } from '../entry/line-states';
+import { CONFIG_COMANDE_PREFS } from '../options/options-record';
+import { billNote, billOf, printedLines, type Served } from './bill';
+import { showBill } from './bill-sheet';
+import { billPreview, copyPreview } from './preview';
+
+/** What is served at the open table, or `undefined` where there is nothing to put on paper. */
+async function served(): Promise<Served | undefined> {
+  const id = entry.ID_COMANDA_ATTUALE;
+  if (!id || !entry.CARRELLO_COMANDA.length) return;
+  const company = await nameOnPaper(openStore() ?? 'IL NOSTRO LOCALE');
+  if (entry.ID_COMANDA_ATTUALE !== id) return;
+  return {
+    ...tableOfEntry(),
+    covers: entry.COPERTI_ATTUALI,
+    lines: structuredClone(cartWithPayments()),
+    order: storedOrder(),
+    company,
+    perCover: coverCharge(CONFIG_COMANDE_PREFS.value),
+  };
+}
+
+const operatorOf = ({ order }: Served) => order?.operatore || 'Cameriere';
+
+/** Shows what the table or the customer has to pay, to be printed. */
+export async function stampaPreConto() {
+  const table = await served();
+  if (!table) return;
+  const { sala, tavolo, order, lines } = table;
+  const bill = billOf(table);
+  showBill(billPreview(table), {
+    carrello: printedLines(bill, lines),
+    sala,
+    tavolo: bill.isAsporto ? `${order?.cliente_nome ?? ''} - ${order?.orario_ritiro ?? ''}` : tavolo,
+    operatore: operatorOf(table),
+    extraJson: JSON.stringify(billNote(bill, table)),
+    tipo: 'preconto',
+  });
+}
+
+/** Shows what was ordered, without prices, to be printed and left on the table. */
+export async function stampaComandaCliente() {
+  const table = await served();
+  if (!table) return;
+  const { sala, tavolo, lines, company } = table;
+  const note: Partial<TicketNote> = {
+    nomeAzienda: company,
+    isAsporto: false,
+    copertiQuantita: billOf(table).coperti,
+  };
+  showBill(copyPreview(table), {
+    carrello: lines,
+    sala,
+    tavolo,
+    operatore: operatorOf(table),
+    extraJson: JSON.stringify(note),
+    tipo: 'comanda_cliente',
+  });
+}
+
+/** Closes the order of the open table, and frees it for the next guests. */
+export async function chiudiELiberaTavolo() {
+  const store = openStore();
+  const id = entry.ID_COMANDA_ATTUALE;
+  if (!store || !id) return;
+  const isSure = await showCustomConfirm(
+    spoken(
+      html`Sei sicuro di voler chiudere questo tavolo? L'ordine verrà rimosso dalla mappa e archiviato nello storico.`,
+      html`Do you really want to close this table? Its order leaves the map and goes into the archive.`,
+    ),
+    spoken('Libera Tavolo', 'Clear table'),
+  );
+  if (!isSure) return;
+  try {
+    const says = spoken('Libera Tavolo', 'Clear table');
+    await whileBusy(archiveOrder(store, id), spoken(html`Salvataggio...`, html`Saving...`), says);
+  } catch (error) {
+    console.warn(error);
+    return showFailure(spoken('Errore: ', 'Error: '), error, text('js_errore'), '⚠️');
+  }
+  if (entry.ID_COMANDA_ATTUALE === id) chiudiModaleComanda(true);
+  return showPassingAlert(
+    spoken(html`Tavolo liberato con successo!`, html`The table is free!`),
+    spoken('Fatto', 'Done'),
+    '🧹',
+  );
+}

@@ -1,0 +1,16 @@
+import type { Subsystem } from '../../frame/subsystem';
+import { exposeValues } from '../../ground/globals';
+import { whenStoreIsLeft } from '../../ground/state';
+import { billSheet, chiudiModalePreconto, eseguiStampaPreconto, pending } from './bill-sheet';
+import { chiudiELiberaTavolo, stampaComandaCliente, stampaPreConto } from './serving';
+
+/** What guests get on paper, and the end of their order. */
+export const bills = {
+  sheets: [billSheet],
+  operations: { stampaPreConto, stampaComandaCliente, chiudiELiberaTavolo },
+  outside: { chiudiModalePreconto, eseguiStampaPreconto },
+  ready() {
+    exposeValues(pending);
+    whenStoreIsLeft(chiudiModalePreconto);
+  },
+} satisfies Subsystem;

@@ -1,0 +1,195 @@
+import { devices, type Page } from '@playwright/test';
+import { expect, STORE, STORE_NAME, test } from './fixture';
+import { answer, told } from './steps';
+
+const category = (nome: string, partita: string, ...dishes: [name: string, price: number][]) => ({
+  nome,
+  partita,
+  prodotti: dishes.map(([nome, prezzo]) => ({ id_catalogo: nome, nome, prezzo })),
+});
+
+const RECORDS = {
+  'config/comande_menu': {
+    menu: [
+      category('Primi', 'cucina', ['Pasta', 10], ['Risotto', 12]),
+      category('Pizze', 'pizzeria', ['Margherita', 7]),
+      category('Bevande', 'bar', ['Acqua', 2]),
+    ],
+  },
+  'config/comande_sale': { sale: [{ nome: 'Veranda', tavoli: ['Uno', 'Due'] }] },
+  'config/comande_prefs': { costo_coperto: 1.5 },
+  '/configurazione/azienda': { ragione_sociale: 'Da Gino Srl' },
+};
+
+interface Configuration {
+  configureLocale(store: string): void;
+  setMode(mode: string): void;
+}
+
+interface Ticket {
+  printerIp: string;
+  tipo_stampa: string;
+  payload_base64: string;
+  timestamp: number;
+}
+
+/** The bytes of a ticket, each as a character. */
+const bytes = (data: string) => Buffer.from(data, 'base64').toString('latin1');
+
+const kitchenTicket = (dishes: string) =>
+  `\x1b@\x1bB\x03\x02\x1ba\x01\x1bE\x01\x1d!\x11TAVOLO Uno\x1bE\x00\x1d!\x00\n\x1ba\x01Sala: Veranda\n${'-'.repeat(32)}\n` +
+  `\n\x1ba\x01\x1bE\x01-- PORTATA 1 --\x1bE\x00\n\x1ba\x00\x1d!\x01\x1bE\x01${dishes}\x1bE\x00\x1d!\x00\n` +
+  '\n\n\x1ba\x00Data: NOW\nOp: anna\n\n\n\n\n\x1dVA\x03';
+
+const till = (page: Page) => page.locator('#modal-presa-comanda');
+const press = (page: Page, name: string | RegExp) => till(page).getByRole('button', { name }).click();
+
+async function openTable(page: Page) {
+  await page.locator('.table-open', { hasText: 'Uno' }).click();
+  await expect(till(page)).toBeVisible();
+}
+
+async function order(page: Page, dishes: [category: string, dish: string][]) {
+  for (const [category, dish] of dishes) {
+    await page.locator('#comanda-categorie').getByRole('button', { name: category }).click();
+    await page.locator('#comanda-piatti').getByRole('button', { name: dish }).click();
+  }
+  await press(page, /INVIA|AGGIORNA/);
+  await expect(till(page)).toBeHidden();
+}
+
+/** Lets a device print in one of the ways that its dialog offers. */
+async function printBy(page: Page, way: string) {
+  await page.getByTitle('Impostazioni Stampa Dispositivo').click();
+  await page.locator('.print-mode', { hasText: way }).click();
+  await page.getByRole('button', { name: 'Salva Preferenza' }).click();
+}
+
+/** Puts the Android shell around a page, with printers that listen. One of them is switched off. */
+async function putPrintersBeside(page: Page, off: string) {
+  const printed: [address: string, ticket: string][] = [];
+  await page.exposeFunction('printed', (address: string, data: string) => {
+    printed.push([address, bytes(data)]);
+  });
+  await page.evaluate((off) => {
+    const { printed } = globalThis as unknown as { printed(address: string, data: string): Promise<void> };
+    const connect = async (address: string, port: number) => {
+      if (address === off) throw new Error('no route');
+      return `${address}:${port}`;
+    };
+    const sockets = { connect, send: printed, disconnect: async () => {} };
+    Object.assign(globalThis, { androidShell: { sockets } });
+  }, off);
+  return printed;
+}
+
+test('every station gets its ticket, guests get their bill, and a table is closed once', async ({
+  workIn,
+  backstage,
+}) => {
+  const boss = await workIn(['comande'], RECORDS, { role: 'admin' });
+  await boss.evaluate((store) => {
+    const { configureLocale, setMode } = globalThis as unknown as Configuration;
+    configureLocale(store);
+    setMode('opzioni');
+  }, STORE_NAME);
+  const card = boss.locator('#loc-config-stampanti-card');
+  await card.locator('summary').click();
+  await expect(card).toContainText('Nessuna stampante configurata.');
+  const addPrinter = async (name: string, address: string, stations: string[]) => {
+    await card.getByLabel('Nome Stampante').fill(name);
+    await card.getByLabel('Indirizzo IP').fill(address);
+    for (const station of stations) await card.getByLabel(station).check();
+    await card.getByRole('button', { name: 'Aggiungi Stampante' }).click();
+    await expect(card.getByLabel('Nome Stampante')).toHaveValue('');
+  };
+  await addPrinter('Cucina', ' 10.0.0. 1', ['Cucina', 'Bar']);
+  await addPrinter('Banco', '10.0.0.2', ['Bar', 'Cassa']);
+  await expect(card.locator('li', { hasText: 'Banco' })).toContainText('Partite: Bar, Cassa (Preconto)');
+  expect(await backstage.read(`${STORE}/config/stampanti`)).toEqual({
+    lista: [
+      { name: 'Cucina', ip: '10.0.0.1', partite: ['cucina'] },
+      { name: 'Banco', ip: '10.0.0.2', partite: ['bar', 'cassa'] },
+    ],
+  });
+
+  // From a browser, through the queue that the program at the till empties.
+  const anna = await workIn(['comande']);
+  await anna.locator('#tab-comande').click();
+  await expect(anna.locator('#btn-print-mode')).toHaveText('🖨️OFF');
+  await printBy(anna, 'Stampa Diretta Nativa');
+  await expect(told(anna)).toContainText("solo all'interno dell'App Android");
+  await answer(anna);
+  await anna.locator('#modal-print-mode').getByRole('button', { name: 'Chiudi' }).click();
+  await printBy(anna, 'Web Server');
+  await expect(anna.locator('#btn-print-mode')).toHaveText('🖨️WEB');
+  const queue = async () =>
+    ((await backstage.list(`${STORE}/spooler_stampe`)) as unknown as Ticket[])
+      .sort((one, other) => one.timestamp - other.timestamp)
+      .map(({ printerIp, tipo_stampa, payload_base64 }) => ({
+        to: `${printerIp} ${tipo_stampa}`,
+        ticket: bytes(payload_base64),
+      }));
+  await openTable(anna);
+  await order(anna, [
+    ['Bevande', 'Acqua'],
+    ['Pizze', 'Margherita'],
+    ['Primi', 'Pasta'],
+  ]);
+  await expect.poll(async () => (await queue()).length).toBe(3);
+  const tickets = await queue();
+  expect(tickets.map(({ to }) => to)).toEqual(['10.0.0.2 comanda', '10.0.0.1 comanda', '10.0.0.1 comanda']);
+  for (const [position, dish] of ['1x Acqua', '1x Margherita', '1x Pasta'].entries()) {
+    const { ticket } = tickets[position]!;
+    expect(ticket.replace(/\d+\/\d+\/\d{4} \d\d:\d\d/, 'NOW')).toBe(kitchenTicket(dish));
+  }
+
+  await openTable(anna);
+  await press(anna, 'Pre-Conto');
+  const preview = anna.locator('#preconto-print-area');
+  await expect(preview).toContainText('DA GINO SRL');
+  await expect(preview).toContainText(/1x Coperto \(€1\.50\)\s*€ 1\.50/);
+  await expect(preview).toContainText(/TOTALE\s*€ 20\.50/);
+  await anna.getByRole('button', { name: 'Stampa', exact: false }).filter({ visible: true }).last().click();
+  await expect(preview).toBeHidden();
+  const bill = (await queue())[3]!;
+  expect(bill.to).toBe('10.0.0.2 preconto');
+  expect(bill.ticket).toContain('1x Acqua                Eur 2.00\n');
+  expect(bill.ticket).toContain('\x1ba\x02\x1d!\x01\x1bE\x01TOTALE  Eur 20.50\n');
+
+  // From the Android app, on the printers themselves.
+  const luca = await workIn(['comande'], {}, { role: 'admin', device: devices['Pixel 7'] });
+  await luca.locator('#tab-comande').click();
+  const printed = await putPrintersBeside(luca, '10.0.0.1');
+  await printBy(luca, 'Stampa Diretta Nativa');
+  await openTable(luca);
+  await press(luca, '📝 Comanda');
+  await expect(luca.locator('#preconto-print-area')).toContainText("ECCO COS'HAI ORDINATO");
+  await luca.locator('#btn-print-bill').click();
+  await expect(luca.locator('#preconto-print-area')).toBeHidden();
+  expect(printed).toEqual([
+    ['10.0.0.2:9100', expect.stringMatching(/1x Margherita {19}\n[^€]*BUON APPETITO!/)],
+  ]);
+  await order(luca, [
+    ['Primi', 'Risotto'],
+    ['Bevande', 'Acqua'],
+  ]);
+  await expect(told(luca)).toContainText('Stampante irraggiungibile (10.0.0.1).');
+  await answer(luca);
+  await expect.poll(() => printed.at(-1)?.[1]).toContain('1x Acqua');
+
+  // Both see that the guests have gone.
+  for (const waiter of [anna, luca]) {
+    if (await till(waiter).isHidden()) await openTable(waiter);
+    await press(waiter, 'Libera Tavolo');
+  }
+  await Promise.all([anna, luca].map((waiter) => answer(waiter, 'Conferma')));
+  for (const waiter of [anna, luca])
+    await expect(told(waiter)).toContainText('Tavolo liberato con successo!');
+  expect(await backstage.list(`${STORE}/comande_attive`)).toEqual([]);
+  const archive = await backstage.list(`${STORE}/storico_comande`);
+  expect(archive).toEqual([
+    expect.objectContaining({ tavolo: 'Uno', stato: 'chiuso', id: expect.any(String), coperti: 1 }),
+  ]);
+  expect(archive[0]!.carrello).toHaveLength(4);
+});
