@@ -100,18 +100,45 @@ export const changeOrder = (
     if (changes) transaction.update(record, { timestamp_modifica: Date.now(), ...changes });
   });
 
+const asCollected = (order: Order): Partial<Order> => ({
+  uscite_consegnate: withAllCollected(order),
+  carrello: order.carrello.map((line) =>
+    line.stato_kds === 'pronto' ? { ...line, stato_kds: 'consegnato' } : line,
+  ),
+});
+
 /** Marks all that is ready as picked up: the dishes, and the courses that the stations have finished. */
-export const collectAll = (store: string, id: string) =>
-  changeOrder(store, id, (order) => ({
-    uscite_consegnate: withAllCollected(order),
-    carrello: order.carrello.map((line) =>
-      line.stato_kds === 'pronto' ? { ...line, stato_kds: 'consegnato' } : line,
-    ),
-  }));
+export async function collectAll(store: string, order: OpenOrder) {
+  const takeBack = showAtOnce(order, asCollected(order));
+  try {
+    await changeOrder(store, order.id, asCollected);
+  } catch (error) {
+    takeBack();
+    throw error;
+  }
+}
 
 /** Ends the call of a guest, also where the network is gone for a moment. */
-export const answerGuest = (store: string, id: string) =>
-  updateDoc(doc(openOrdersOf(store), id), { richiesta_cliente: null, timestamp_modifica: Date.now() });
+export function answerGuest(store: string, order: OpenOrder) {
+  showAtOnce(order, { richiesta_cliente: null });
+  return updateDoc(doc(openOrdersOf(store), order.id), {
+    richiesta_cliente: null,
+    timestamp_modifica: Date.now(),
+  });
+}
+
+/** Lets the screens follow a tap before the database does, which brings what has become of it. */
+function showAtOnce(order: OpenOrder, change: Partial<Order>) {
+  const changed = { ...order, ...change };
+  const put = (shown: OpenOrder, inPlaceOf: OpenOrder) => {
+    const orders = Object.entries(COMANDE_ATTIVE_MAP.value);
+    COMANDE_ATTIVE_MAP.value = Object.fromEntries(
+      orders.map(([key, one]) => [key, one === inPlaceOf ? shown : one]),
+    );
+  };
+  put(changed, order);
+  return () => put(order, changed);
+}
 
 /** Names the open order of a table, so that two who order there at the same moment write one order. */
 export interface TableRecord {

@@ -1,4 +1,6 @@
 import type { Subsystem } from '../frame/subsystem';
+import { element, hide } from '../ground/page';
+import { whenStoreIsLeft } from '../ground/state';
 import { CONFIG_MENU } from '../menu/menu-record';
 import { CURRENT_COMANDA_TAB } from './current-tab';
 import { CONFIG_COMANDE_PREFS, loadComandeConfig } from './options/options-record';
@@ -16,7 +18,9 @@ import {
   apriLibroPrenotazioni,
   apriModificaPrenotazioneTavolo,
   eliminaPrenotazioneTavolo,
+  FILTRO_PRENOTAZIONI,
   filtraPrenotazioni,
+  ID_PRENOTAZIONE_IN_MODIFICA,
   refreshBook,
   refreshTables,
   reservationBook,
@@ -42,12 +46,22 @@ import { renderViewSala, segnaRitiratoVeloce, spegniChiamataCameriere } from './
 /** Minutes pass also while nobody orders. */
 const REFRESH = 10_000;
 
+const sheets = [reservationBook, roomsEditor, optionsSheet];
+
+/** What was begun in one store is not saved in the next. */
+function closeSheets() {
+  for (const { id } of sheets) {
+    hide(id);
+    element(id)!.querySelector('form')?.reset();
+  }
+}
+
 /** The floor of a restaurant: its tables, their orders and the takeaway. */
 export const orders = {
   screens: [
     { mode: 'comande', heading: [null, '📝 Comande & KDS'], content: ordersScreen, opened: initComandeUI },
   ],
-  sheets: [reservationBook, roomsEditor, optionsSheet],
+  sheets,
   storeValues: {
     CURRENT_COMANDA_TAB,
     COMANDE_ATTIVE_MAP,
@@ -57,6 +71,12 @@ export const orders = {
     PRENOTAZIONI_MAP,
   },
   outside: {
+    get ID_PRENOTAZIONE_IN_MODIFICA() {
+      return ID_PRENOTAZIONE_IN_MODIFICA;
+    },
+    get FILTRO_PRENOTAZIONI() {
+      return FILTRO_PRENOTAZIONI;
+    },
     initComandeUI,
     switchComandeTab,
     startComandeAttiveListener,
@@ -91,6 +111,7 @@ export const orders = {
       shown.whenSet(aggiornaMappaSeVisibile);
     PRENOTAZIONI_MAP.whenSet(refreshBook);
     for (const refresh of [refreshTables, refreshRoomsEditor]) CONFIG_SALE.whenSet(refresh);
+    whenStoreIsLeft(closeSheets);
     setInterval(aggiornaMappaSeVisibile, REFRESH);
   },
 } satisfies Subsystem;

@@ -3,7 +3,7 @@ import { operations } from '../../ground/operations';
 import { openStore } from '../../ground/state';
 import { isGuestOrder, type OpenOrder, tableKey } from '../../ordering/order';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
-import { answerGuest, areOrdersRead, COMANDE_ATTIVE_MAP, collectAll } from '../order-record';
+import { answerGuest, areOrdersRead, COMANDE_ATTIVE_MAP, collectAll, openOrder } from '../order-record';
 import { apriLibroPrenotazioni } from './reservation-book';
 import { type ListedReservation, reservationsFor } from './reservation-record';
 import { areRoomsRead, CONFIG_SALE } from './rooms-record';
@@ -137,12 +137,12 @@ function roundButton(state: TableState, order: OpenOrder) {
 export function segnaRitiratoVeloce(event: Event, sala: string, tavolo: string) {
   event.stopPropagation();
   const [store, order] = [openStore(), COMANDE_ATTIVE_MAP.value[tableKey({ sala, tavolo })]];
-  if (store && order) collectAll(store, order.id).catch(console.warn);
+  if (store && order) collectAll(store, order).catch(console.warn);
 }
 
 /** Somebody is on the way to the guest. */
 export function spegniChiamataCameriere(event: Event, id: string) {
   event.stopPropagation();
-  const store = openStore();
-  if (store) answerGuest(store, id).catch(console.warn);
+  const [store, order] = [openStore(), openOrder(id)];
+  if (store && order) answerGuest(store, order).catch(console.warn);
 }
