@@ -47,10 +47,19 @@ const ordersAt = (store: string, { sala, tavolo }: Table, limit?: number) =>
   });
 
 /** Follows the open order of a table. Of several the last one by its identifier counts. */
-export const followTable = (store: string, table: Table, show: (order: OpenOrder | null) => void) =>
-  followAlways(ordersAt(store, table), (found) => {
-    if (isAnswer(found)) show(openOrderIn(found));
-  });
+export const followTable = (
+  store: string,
+  table: Table,
+  show: (order: OpenOrder | null) => void,
+  failed: () => void,
+) =>
+  followAlways(
+    ordersAt(store, table),
+    (found) => {
+      if (isAnswer(found)) show(openOrderIn(found));
+    },
+    failed,
+  );
 
 /** The same as the server has it now: what is followed may be late. */
 export const findTable = async (store: string, table: Table) =>

@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { expose, exposeValues } from '../ground/globals';
 import { element, field, write } from '../ground/page';
+import type { OpenOrder } from '../ordering/order';
 import { CURRENT_LOCALE, forgetPaymentOutcome, paymentOutcome, SALA_QR, TAVOLO_QR } from './address';
 import * as filter from './allergen-filter';
 import * as assistance from './assistance';
@@ -67,6 +68,15 @@ async function start() {
     awaited.delete('sheets');
     redraw('menu');
   });
+  if (SALA_QR && TAVOLO_QR) {
+    awaited.add('table');
+    const isKnown = () => void (awaited.delete('table') && redraw('menu'));
+    const take = (order: OpenOrder | null) => {
+      bill.takeOrder(order);
+      isKnown();
+    };
+    followTable(CURRENT_LOCALE, { sala: SALA_QR, tavolo: TAVOLO_QR }, take, isKnown);
+  }
   followServiceOptions(CURRENT_LOCALE, (options) => {
     if (options) page.MD_PREFS = options;
     awaited.delete('options');
@@ -79,7 +89,6 @@ async function start() {
     awaited.delete('menu');
     redraw('categories', 'chips', 'menu');
   });
-  if (SALA_QR && TAVOLO_QR) followTable(CURRENT_LOCALE, { sala: SALA_QR, tavolo: TAVOLO_QR }, bill.takeOrder);
   const company = await readCompanyName().catch(() => undefined);
   if (!company) return;
   page.NOME_AZIENDA = company;

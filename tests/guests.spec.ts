@@ -1,0 +1,325 @@
+import { devices, type Page } from '@playwright/test';
+import { deleteApp, initializeApp } from 'firebase/app';
+import {
+  collection,
+  connectFirestoreEmulator,
+  deleteDoc,
+  doc,
+  getDoc,
+  getDocs,
+  getFirestore,
+  query,
+  setDoc,
+  setLogLevel,
+  updateDoc,
+  where,
+} from 'firebase/firestore/lite';
+import type { Backstage } from './backstage';
+import { expect, STORE, STORE_NAME, test as withServer } from './fixture';
+
+// What guests do at their table, on their own phones and without an account.
+
+const dish = (id: string, nome: string, prezzo: number, more = {}) => ({
+  id_catalogo: id,
+  nome,
+  prezzo,
+  ...more,
+});
+const choice = (id: string) => ({ id_catalogo: id, nome: id, supplemento: 0 });
+
+const MENU = [
+  {
+    nome: 'Primi',
+    partita: 'cucina',
+    prodotti: [
+      dish('ragu', 'Tagliatelle al ragù', 11),
+      dish('tartufo', 'Tagliolini al tartufo', 24, { scorta_limite: 1 }),
+      dish('bowl', 'Bowl', 9, {
+        componibile: {
+          attivo: true,
+          max_inclusi: 1,
+          min_obbligatori: 1,
+          prezzo_extra_oltre: 1.5,
+          gruppi: [{ nome: 'Base', max_scelte: 0, opzioni: [choice('Riso'), choice('Farro')] }],
+        },
+      }),
+    ],
+  },
+  {
+    nome: 'Sushi',
+    partita: 'speciale_1',
+    is_ayce: true,
+    prezzo_formula: 25,
+    prodotti: [
+      dish('nigiri', 'Nigiri', 0, { tipo_ayce: 'food' }),
+      dish('cola', 'Cola', 0, { tipo_ayce: 'bibita' }),
+    ],
+  },
+];
+
+interface Fixtures {
+  /** Opens the phone of somebody who sits at a table. */
+  sitDown(table?: string): Promise<Page>;
+}
+
+const test = withServer.extend<Fixtures>({
+  sitDown: async ({ address, backstage, browser }, use) => {
+    await Promise.all([
+      backstage.write(`${STORE}/config/comande_menu`, { menu: MENU }),
+      backstage.write(`${STORE}/config/comande_prefs`, {
+        self_order_attivo: true,
+        costo_coperto: 2,
+        pay_stripe: true,
+        stripe_pk: 'pk',
+      }),
+      backstage.write(`${STORE}/config/stampanti`, {
+        lista: [
+          { name: 'Cucina', ip: ' 10.0.0.1', partite: ['cucina'] },
+          { name: 'Cassa', ip: '10.0.0.2', partite: ['cassa'] },
+        ],
+      }),
+      backstage.write('allergeni_catalogo/ragu', {
+        ingredienti: 'Farina, manzo',
+        allergeni_list: ['🌾 Glutine'],
+      }),
+      backstage.write('allergeni_catalogo/Farro', { ingredienti: 'Farro' }),
+    ]);
+    const faults: string[] = [];
+    const phones: Page[] = [];
+    await use(async (table = '5') => {
+      const context = await browser.newContext({ ...devices['iPhone 13'], locale: 'it-IT' });
+      const page = await context.newPage();
+      phones.push(page);
+      page.on('pageerror', ({ message }) => faults.push(message));
+      await page.goto(`${address}/menu_digitale?locale=${STORE_NAME}&sala=Interna&tavolo=${table}`);
+      await expect(page.locator('.dish').first()).toBeVisible();
+      return page;
+    });
+    await Promise.all(phones.map((page) => page.context().close()));
+    expect(faults).toEqual([]);
+  },
+});
+
+/** Puts dishes into the cart, each with what is pressed in its sheet. */
+async function choose(page: Page, name: string, ...options: string[]) {
+  await page.getByRole('button', { name: `: ${name}` }).click();
+  for (const option of options) await page.locator('#cust-modal-body').getByText(option).click();
+  await page.locator('#btn-confirm-customize').click();
+  await expect(page.locator('#md-modal-customize')).toBeHidden();
+}
+
+async function send(page: Page) {
+  if (await page.locator('#md-modal-cart').isHidden()) await page.locator('#btn-open-cart').click();
+  await page.locator('#btn-send-self-order').click();
+}
+
+/** The title of the notice on top, which the guest has then read. */
+async function read(page: Page) {
+  const notice = page.locator('.notice').last();
+  const title = await notice.getByRole('heading').textContent();
+  await notice.getByRole('button', { name: 'Perfetto' }).click();
+  return title;
+}
+
+const orders = (backstage: Backstage) =>
+  backstage.list(`${STORE}/comande_attive`) as Promise<
+    { carrello: { id: string; qty: number; uscita: number; pagato_online?: boolean }[]; totale: number }[]
+  >;
+
+test('two guests who order at once share one order, and the last portion goes to one of them', async ({
+  backstage,
+  sitDown,
+}) => {
+  const guests = await Promise.all([sitDown(), sitDown()]);
+  await Promise.all(
+    guests.map(async (page, place) => {
+      await choose(page, 'Tagliolini al tartufo');
+      await choose(page, ['Tagliatelle al ragù', 'Bowl'][place]!, ...[[], ['Riso', 'Farro']][place]!);
+    }),
+  );
+  await Promise.all(guests.map(send));
+  const outcomes = await Promise.all(guests.map(read));
+  expect(outcomes.toSorted()).toEqual(['Ordine Inviato!', 'Piatto Esaurito']);
+
+  const late = guests[outcomes.indexOf('Piatto Esaurito')]!;
+  await late
+    .getByRole('group', { name: 'Quantità di Tagliolini' })
+    .getByRole('button', { name: 'Uno in meno' })
+    .click();
+  await send(late);
+  expect(await read(late)).toBe('Ordine Inviato!');
+  const [order, ...others] = await orders(backstage);
+  expect(others).toEqual([]);
+  expect(order!.carrello.map(({ id }) => id).toSorted()).toEqual(['bowl', 'ragu', 'tartufo']);
+  // Two covers, and a choice beyond the included one.
+  expect(order!.totale).toBe(11 + 24 + 10.5 + 4);
+  expect(await backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(4);
+
+  // The kitchen has finished the first course, and somebody has paid a dish: both stay when more is ordered.
+  const [{ comanda }] = (await backstage.list(`${STORE}/tavoli_aperti`)) as [{ comanda: string }];
+  const [first, ...rest] = order!.carrello;
+  await backstage.write(`${STORE}/comande_attive/${comanda}`, {
+    carrello: [{ ...first, pagato_online: true }, ...rest],
+    uscite_smarcate: { cucina: [1] },
+  });
+  await late.locator('#md-btn-conto-live').click();
+  await expect(late.locator('#conto-live-modal-body')).toContainText('Già pagati');
+  await expect(late.locator('#conto-live-modal-body')).toContainText('🔔 Pronto');
+  await late.locator('#btn-close-conto').click();
+  await choose(late, 'Tagliatelle al ragù');
+  await send(late);
+  expect(await read(late)).toBe('Ordine Inviato!');
+  const [grown] = await orders(backstage);
+  expect(grown!.carrello[0]).toMatchObject({ pagato_online: true });
+  expect(grown!.carrello.at(-1)).toMatchObject({ id: 'ragu', uscita: 2 });
+
+  await late.locator('#md-btn-chiama-servizio').click();
+  await late.locator('#btn-req-conto').click();
+  expect(await read(late)).toBe('Richiesta Inviata!');
+  expect((await orders(backstage))[0]).toMatchObject({ richiesta_cliente: 'conto' });
+});
+
+test('a formula goes by rounds, and is paid online', async ({ address, backstage, sitDown }) => {
+  const page = await sitDown();
+  // Who does not eat gluten sees no pasta, and no such choice in a dish that stays.
+  await page.locator('#btn-toggle-allergeni').click();
+  await page.getByRole('button', { name: '🌾 Glutine' }).click();
+  await expect(page.locator('#md-content')).not.toContainText('Tagliatelle');
+  await expect(page.locator('#md-content')).toContainText('Base: Riso');
+  await expect(page.locator('#md-content')).not.toContainText('Farro');
+
+  await page.getByRole('button', { name: '⭐ Seleziona Formula' }).first().click();
+  await choose(page, 'Nigiri');
+  await choose(page, 'Cola');
+  await page.getByRole('button', { name: ': Nigiri' }).click();
+  expect(await read(page)).toBe('Limite Giro Raggiunto');
+
+  // The payment service leads to its own page, and back from there.
+  let asked: { data?: object } = {};
+  await page.route('**/functions/createStripeCheckoutSession', (route) => {
+    asked = route.request().postDataJSON();
+    const url = `${address}/menu_digitale.html?locale=${STORE_NAME}&sala=Interna&tavolo=5&pagamento=completato`;
+    return route.fulfill({ json: { result: { url } } });
+  });
+  await page.locator('#btn-open-cart').click();
+  await page.getByLabel('Paga Ora Online').check();
+  await send(page);
+  await expect(page.locator('.notice')).toContainText('Pagamento Ricevuto!');
+  expect(await read(page)).toBe('Pagamento Ricevuto!');
+  expect(asked.data).toMatchObject({ localeId: STORE_NAME, importo: 29, baseUrl: `${address}/` });
+  expect(page.url()).not.toContain('pagamento');
+
+  await page.getByRole('button', { name: '⏳ Attendi consegna' }).waitFor();
+  const [{ comanda }] = (await backstage.list(`${STORE}/tavoli_aperti`)) as [{ comanda: string }];
+  await backstage.write(`${STORE}/comande_attive/${comanda}`, { uscite_consegnate: { speciale_1: [1] } });
+  await expect(async () => {
+    await page.locator('#md-search').fill('nigiri');
+    await page.getByRole('button', { name: '➕ Aggiungi: Nigiri' }).click({ timeout: 500 });
+  }).toPass();
+});
+
+test('an order whose answer is lost is sent once', async ({ backstage, sitDown }) => {
+  const page = await sitDown();
+  await choose(page, 'Tagliatelle al ragù');
+  await page.context().setOffline(true);
+  await send(page);
+  expect(await read(page)).toBe('Errore di Rete');
+  expect(await orders(backstage)).toEqual([]);
+
+  await page.context().setOffline(false);
+  let commits = 0;
+  await page.route(/documents:commit/, async (route) => {
+    const answer = await route.fetch();
+    if (++commits === 1) await route.abort();
+    else await route.fulfill({ response: answer });
+  });
+  await send(page);
+  expect(await read(page)).toBe('Ordine Inviato!');
+  expect(commits).toBeGreaterThan(0);
+  const [order, ...others] = await orders(backstage);
+  expect(others).toEqual([]);
+  expect(order!.carrello).toHaveLength(1);
+  expect(await backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(2);
+});
+
+test('the client of somebody without an account does what guests do, and no more', async ({
+  backstage,
+  server,
+}) => {
+  const options = await (await fetch(`${server.address}/__/firebase/init.json`)).json();
+  const app = initializeApp(options, `visitor ${server.address}`);
+  const db = getFirestore(app);
+  setLogLevel('silent');
+  const { hostname, port } = new URL(server.address);
+  connectFirestoreEmulator(db, hostname, Number(port));
+
+  const line = { id: 'ragu', nome: 'Ragù', qty: 1, prezzo: 11 };
+  const order = {
+    sala: 'Interna',
+    tavolo: '5',
+    tipo_ordine: 'tavolo',
+    stato: 'in_attesa',
+    stato_pagamento: 'da_pagare',
+    carrello: [line],
+    formula_ayce: {},
+  };
+  await backstage.write(`${STORE}/comande_attive/open`, order);
+  await backstage.write(`${STORE}/comande_attive/away`, {
+    ...order,
+    sala: 'ASPORTO',
+    cliente_telefono: '333',
+  });
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: MENU });
+  await backstage.write(`${STORE}/config/stampanti`, { lista: [{ ip: ' 10.0.0.1 ' }] });
+
+  const at = (path: string) => doc(db, `${STORE}/${path}`);
+  const all = collection(db, `${STORE}/comande_attive`);
+  const menu = (change: object) => ({
+    menu: [
+      { ...MENU[0], prodotti: [{ ...MENU[0]!.prodotti[0], ...change }, ...MENU[0]!.prodotti.slice(1)] },
+      MENU[1],
+    ],
+  });
+  const cases: [allowed: boolean, what: string, attempt: () => Promise<unknown>][] = [
+    [true, 'read an order of a table', () => getDoc(at('comande_attive/open'))],
+    [true, 'ask for one that is closed', () => getDoc(at('comande_attive/gone'))],
+    [
+      true,
+      'find the order of a table',
+      () => getDocs(query(all, where('sala', '==', 'Interna'), where('tavolo', '==', '5'))),
+    ],
+    [false, 'read takeaway', () => getDoc(at('comande_attive/away'))],
+    [false, 'find takeaway', () => getDocs(query(all, where('sala', '==', 'ASPORTO')))],
+    [false, 'read all orders', () => getDocs(all)],
+    [true, 'order', () => setDoc(at('comande_attive/new'), order)],
+    [
+      false,
+      'order what is paid',
+      () => setDoc(at('comande_attive/paid'), { ...order, carrello: [{ ...line, pagato_online: true }] }),
+    ],
+    [true, 'add a dish', () => updateDoc(at('comande_attive/open'), { carrello: [line, line] })],
+    [false, 'take one away', () => updateDoc(at('comande_attive/open'), { carrello: [line] })],
+    [false, 'pay', () => updateDoc(at('comande_attive/open'), { stato_pagamento: 'pagato' })],
+    [true, 'call', () => updateDoc(at('comande_attive/open'), { richiesta_cliente: 'conto' })],
+    [false, 'clear a table', () => deleteDoc(at('comande_attive/open'))],
+    [true, 'sell a portion', () => updateDoc(at('config/comande_menu'), menu({ scorta_limite: 4 }))],
+    [
+      false,
+      'change a price',
+      () => updateDoc(at('config/comande_menu'), menu({ scorta_limite: 4, prezzo: 1 })),
+    ],
+    [true, 'print', () => setDoc(at('spooler_stampe/a-0'), { printerIp: '10.0.0.1' })],
+    [false, 'print elsewhere', () => setDoc(at('spooler_stampe/b-0'), { printerIp: '10.0.0.9' })],
+    [false, 'read what is printed', () => getDoc(at('spooler_stampe/a-0'))],
+    [true, 'name the order of a table', () => setDoc(at('tavoli_aperti/a'), { comanda: 'open' })],
+    [false, 'name one that is not there', () => setDoc(at('tavoli_aperti/a'), { comanda: 'gone' })],
+  ];
+  for (const [allowed, what, attempt] of cases) {
+    const outcome = await attempt().then(
+      () => true,
+      ({ code }) => code !== 'permission-denied',
+    );
+    expect(outcome, what).toBe(allowed);
+  }
+  await deleteApp(app);
+});
