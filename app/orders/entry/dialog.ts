@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { show, write } from '../../ground/page';
+import { field, show, write } from '../../ground/page';
 import { CONFIG_MENU, isMenuRead } from '../../menu/menu-record';
 import { type OpenOrder, type Order, tableKey } from '../../ordering/order';
 import { showCustomAlert } from '../../shell/dialogs';
@@ -79,6 +79,7 @@ export function openEntry({ table, title, covers = 0, order }: Opening) {
   renderCategoriePOS();
   entryChanged();
   openSheet(DIALOG, 'presa-comanda');
+  for (const list of ['comanda-categorie', 'comanda-piatti', 'comanda-righe']) field(list).scrollTo(0, 0);
 }
 
 function startClock(since?: number) {

@@ -37,10 +37,18 @@ export function renderCategoriePOS() {
   else render(nothing, field('comanda-piatti'));
 }
 
+/** So many dishes follow a tap at once. Of a long category the others come a moment later, below what is in sight. */
+const SCREENFUL = 40;
+let drawnAtOnce = Number.POSITIVE_INFINITY;
+
 export function selezionaCategoriaPOS(position: number) {
   entry.CATEGORIA_POS_ATTIVA = position;
+  drawnAtOnce = SCREENFUL;
   renderCategoriePOS();
+  drawnAtOnce = Number.POSITIVE_INFINITY;
   field('comanda-piatti').scrollTop = 0;
+  if (CONFIG_MENU.value[position]!.prodotti.length > SCREENFUL)
+    requestAnimationFrame(() => setTimeout(renderProdottiPOS));
 }
 
 /** Draws the dishes of a category, or of the first one where somebody has deleted it meanwhile. */
@@ -67,7 +75,7 @@ export function showSeats() {
 const dishes = (list: Dish[], part?: FormulaPart) =>
   list.length
     ? html`<div class="dishes">${repeat(
-        list,
+        list.slice(0, drawnAtOnce),
         ({ id_catalogo }) => id_catalogo,
         (dish) => card(dish, part),
       )}</div>`
