@@ -5,23 +5,25 @@ import { settings } from './project';
 const WELL = 3000;
 const LOST = 500;
 
+/** Whether the server has last been looked for in vain. */
+export let isServerLost = false;
+
 /**
  * Watches the server, and tells the database when it goes and when it is back. Left alone, the package waits ten
  * seconds for a lost server before it answers from the device, and up to half a minute before it tries again.
  */
 export function watchServer() {
   let known: string | undefined;
-  let lost = false;
 
   const look = async () => {
     const id = await answering().catch(() => undefined);
     // A server that was started again between two looks has forgotten the streams of this page.
     const broken = id === undefined || (known !== undefined && id !== known);
-    if (broken && !lost) await disableNetwork(db);
-    if (id !== undefined && (broken || lost)) await enableNetwork(db);
-    lost = id === undefined;
+    if (broken && !isServerLost) await disableNetwork(db);
+    if (id !== undefined && (broken || isServerLost)) await enableNetwork(db);
+    isServerLost = id === undefined;
     known = id ?? known;
-    setTimeout(look, lost ? LOST : WELL);
+    setTimeout(look, isServerLost ? LOST : WELL);
   };
   look();
 }

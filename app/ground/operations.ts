@@ -108,10 +108,7 @@ const STILL_TO_COME = [
   'cambiaStatoPagamento',
   'initTeamChat',
   'openConfiguraProdotti',
-  'renderSchermataKDS',
   'renderViewAsporto',
-  'renderViewKDS',
-  'ritiraSingoloPiatto',
   'sendChatMessage',
   'stampaQRTavoli',
 ] as const satisfies readonly (keyof Operations)[];

@@ -1,9 +1,53 @@
 import type { Subsystem } from '../frame/subsystem';
+import { exposeValues } from '../ground/globals';
+import { whenStoreIsLeft } from '../ground/state';
+import { CONFIG_MENU } from '../menu/menu-record';
+import { display } from './display-state';
+import {
+  apriModaleKDS,
+  chiudiModaleKDS,
+  drawKitchenDisplay,
+  impostaPartitaKDS,
+  renderSchermataKDS,
+  renderTicketsKDSFullscreen,
+  renderViewKDS,
+  switchKDSView,
+} from './kitchen-display';
+import { chiamaAsportoVeloce, ripristinaUscitaKDS, smarcaUscitaKDS, toggleStatoPiattoKDS } from './marking';
 import { suonaNotifica } from './notification-sounds';
+import {
+  apriModaleEsauritiKDS,
+  chiudiModaleEsauritiKDS,
+  impostaScortaKDS,
+  refreshStock,
+  stockPanel,
+  toggleEsauritoKDS,
+} from './stock-panel';
 
-/** What the kitchen sees and hears of the orders. */
+/** What the kitchen sees and hears of the orders, and what it answers. */
 export const kitchen = {
+  sheets: [stockPanel],
+  operations: { renderViewKDS, renderSchermataKDS },
   outside: {
     suonaNotifica,
+    apriModaleKDS,
+    chiudiModaleKDS,
+    impostaPartitaKDS,
+    switchKDSView,
+    renderTicketsKDSFullscreen,
+    toggleStatoPiattoKDS,
+    smarcaUscitaKDS,
+    ripristinaUscitaKDS,
+    chiamaAsportoVeloce,
+    apriModaleEsauritiKDS,
+    chiudiModaleEsauritiKDS,
+    impostaScortaKDS,
+    toggleEsauritoKDS,
+  },
+  ready() {
+    exposeValues(display);
+    drawKitchenDisplay();
+    CONFIG_MENU.whenSet(refreshStock);
+    whenStoreIsLeft(chiudiModaleKDS);
   },
 } satisfies Subsystem;

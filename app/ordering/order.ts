@@ -214,6 +214,10 @@ function asCount(stored: unknown): number | undefined {
 /** A line that names no course belongs to the first. */
 export const courseOf = (line: Pick<OrderLine, 'uscita'>) => line.uscita || 1;
 
+/** The course that was called last, with all before it; 0 while none was. */
+export const calledCourse = ({ ultima_chiamata }: Pick<Order, 'ultima_chiamata'>) =>
+  Number(/^uscita_(\d+)/.exec(ultima_chiamata ?? '')?.[1] ?? 0);
+
 /** The course for what is ordered now: after the last one that a station has finished or that was picked up. */
 export const nextFreeCourse = (order?: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>) =>
   1 +

@@ -1,5 +1,5 @@
 import { openStore } from '../ground/state';
-import { KDS_PARTITA_ATTIVA } from '../kitchen/chosen-station';
+import { display } from '../kitchen/display-state';
 import { suonaNotifica } from '../kitchen/notification-sounds';
 import { CONFIG_MENU } from '../menu/menu-record';
 import { stationOf } from '../ordering/menu';
@@ -21,7 +21,7 @@ export function startComandeAttiveListener() {
 }
 
 function soundOfChange(order: OpenOrder) {
-  const station = KDS_PARTITA_ATTIVA;
+  const station = display.KDS_PARTITA_ATTIVA;
   const isOwn = (line: OrderLine) => stationOf(CONFIG_MENU.value, line.id, line) === station;
   return soundOf(order, openOrder(order.id), {
     tab: CURRENT_COMANDA_TAB.value,

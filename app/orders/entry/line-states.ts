@@ -11,11 +11,23 @@ export interface LineState {
   isPaid: boolean;
 }
 
+/**
+ * For each line the stored one that it is. One that has been changed here and not sent is still the same dish at its
+ * place, as long as no other line is that one.
+ */
+export function storedLines(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
+  const same = counterparts(lines, stored);
+  return lines.map(({ id }, position) => {
+    const there = stored[position];
+    return same[position] ?? (there?.id === id && !same.includes(there) ? there : undefined);
+  });
+}
+
 /** How far the kitchen is with each line. Nothing is known of an order that has not been sent. */
 export function lineStates(): LineState[] {
   const order = entry.ID_COMANDA_ATTUALE && storedOrder();
   if (!order) return [];
-  const stored = counterparts(entry.CARRELLO_COMANDA, order.carrello);
+  const stored = storedLines(entry.CARRELLO_COMANDA, order.carrello);
   return entry.CARRELLO_COMANDA.map((line, position) => {
     const { stato_kds, pagato_online } = stored[position] ?? line;
     const station = stationOf(CONFIG_MENU.value, line.id, line);

@@ -1,11 +1,12 @@
 import { html } from 'lit-html';
 import { openStore } from '../../ground/state';
-import type { CourseMap } from '../../ordering/order';
+import type { CourseMap, OrderLine } from '../../ordering/order';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { changeOrder } from '../order-record';
 import { chiudiModaleComanda } from './closing';
 import { entry, entryChanged, isTakeawayEntry, leaveWithoutQuestion } from './entry';
+import { storedLines } from './line-states';
 
 /** Records that the waiter has taken the courses that are ready. A table is left then, with what was not sent. */
 export async function confermaRitiroPiatti(collected: CourseMap | string) {
@@ -42,4 +43,25 @@ export async function confermaRitiroPiatti(collected: CourseMap | string) {
     spoken('Ritiro OK', 'Picked up'),
     '🛍️',
   );
+}
+
+/** Records that the waiter has taken one dish that is ready. What else has been changed here still waits to be sent. */
+export async function ritiraSingoloPiatto(position: number) {
+  const store = openStore();
+  const id = entry.ID_COMANDA_ATTUALE;
+  const lines = entry.CARRELLO_COMANDA;
+  if (!store || !id || !lines[position]) return;
+  const collected = (all: OrderLine[]) => {
+    const taken = storedLines(lines, all)[position];
+    return all.map((line) => (line === taken ? { ...line, stato_kds: 'consegnato' as const } : line));
+  };
+  try {
+    await changeOrder(store, id, ({ carrello }) => ({ carrello: collected(carrello) }));
+  } catch (error) {
+    return console.warn(error);
+  }
+  if (id !== entry.ID_COMANDA_ATTUALE) return;
+  entry.CARRELLO_COMANDA = collected(entry.CARRELLO_COMANDA);
+  entry.CARRELLO_ORIGINALE_JSON = JSON.stringify(collected(JSON.parse(entry.CARRELLO_ORIGINALE_JSON)));
+  entryChanged();
 }

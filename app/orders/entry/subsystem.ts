@@ -27,7 +27,7 @@ import { apriTavolo, drawEntryDialog } from './dialog';
 import { renderCategoriePOS, renderProdottiPOS, selezionaCategoriaPOS, showSeats } from './dish-grid';
 import { entry, whenEntryChanges } from './entry';
 import { cambiaPostiAycePOS, getStatoAycePOS } from './formula-seats';
-import { confermaRitiroPiatti } from './pick-up';
+import { confermaRitiroPiatti, ritiraSingoloPiatto } from './pick-up';
 import { inviaComanda } from './sending';
 import { takeaway } from './takeaway-values';
 import {
@@ -55,6 +55,7 @@ export const orderEntry = {
   sheets,
   operations: {
     apriTavolo,
+    ritiraSingoloPiatto,
     closeOrderDialogs,
   },
   outside: {

@@ -1,0 +1,141 @@
+import { html, nothing, render } from 'lit-html';
+import { isServerLost } from '../ground/connection';
+import { element, field, isDisplayed } from '../ground/page';
+import { CONFIG_MENU } from '../menu/menu-record';
+import { nameOfStation } from '../ordering/stations';
+import { areOrdersRead, COMANDE_ATTIVE_MAP } from '../orders/order-record';
+import { spoken } from '../shell/dictionary';
+import { drawLayer } from '../shell/layers';
+import { closeSheet, openSheet } from '../shell/sheets';
+import { type BoardTab, display } from './display-state';
+import { ticketsFor } from './display-tickets';
+import { type StationWork, stationWork } from './station-work';
+import { apriModaleEsauritiKDS } from './stock-panel';
+import { ticketBoard } from './ticket-card';
+import './kitchen.css';
+
+const DISPLAY = 'modal-kds-fullscreen';
+
+/** It fills the screen, below the dialogs that it opens. */
+export const drawKitchenDisplay = () =>
+  drawLayer(
+    DISPLAY,
+    html`<section id="kds" class="kds" role="dialog" aria-modal="true" aria-label="KDS" tabindex="-1"></section>`,
+  );
+
+/** The way to the display, in the orders screen. */
+export const renderViewKDS = (place: HTMLElement) =>
+  render(
+    html`
+      <div class="empty kds-launcher">
+        <span aria-hidden="true">📺</span>
+        <h2>Monitor Cucina</h2>
+        <p>
+          ${spoken(
+            'Il KDS si aprirà a tutto schermo per massimizzare la visibilità.',
+            'The kitchen display fills the whole screen, to be read from afar.',
+          )}
+        </p>
+        <button type="button" class="btn" @click=${apriModaleKDS}>
+          🔥 ${spoken('AVVIA KDS FULLSCREEN', 'OPEN THE KITCHEN DISPLAY')}
+        </button>
+      </div>
+    `,
+    place,
+  );
+
+export function apriModaleKDS() {
+  openSheet(DISPLAY, 'kds');
+  renderSchermataKDS();
+}
+
+export function chiudiModaleKDS() {
+  if (isDisplayed(DISPLAY)) closeSheet(DISPLAY);
+}
+
+/** Turns to a station, or with `null` to the overview of all. */
+export function impostaPartitaKDS(station: string | null) {
+  display.KDS_PARTITA_ATTIVA = station;
+  switchKDSView('attivi');
+}
+
+export function switchKDSView(tab: BoardTab) {
+  display.KDS_VIEW_MODE = tab;
+  renderSchermataKDS();
+  element('kds-content')?.scrollTo(0, 0);
+}
+
+/** Draws the overview, or the board of the chosen station. */
+export function renderSchermataKDS() {
+  const station = display.KDS_PARTITA_ATTIVA;
+  const content = areOrdersRead.value ? (station ? board(station) : overview()) : AWAITED;
+  render(html`${header(station)}<div id="kds-content">${content}</div>`, field('kds'));
+}
+
+export function renderTicketsKDSFullscreen() {
+  if (display.KDS_PARTITA_ATTIVA && isDisplayed(DISPLAY)) renderSchermataKDS();
+}
+
+const AWAITED = html`<div class="awaited"><i></i><i></i><i></i></div>`;
+
+const TABS: [tab: BoardTab, sign: string, italian: string, english: string][] = [
+  ['attivi', '⏳', 'DA PREPARARE', 'TO PREPARE'],
+  ['futuri', '📅', 'FUTURI', 'LATER'],
+  ['completati', '✔️', 'PREPARATI', 'DONE'],
+];
+
+const header = (station: string | null) => html`
+  <header>
+    <h2>${station ? `KDS: ${nameOfStation(station).toUpperCase()}` : '🔥 Dashboard KDS'}</h2>
+    ${station ? boardControls() : nothing}
+    <button type="button" class="btn" data-cross @click=${chiudiModaleKDS}>❌ ${spoken('ESCI', 'LEAVE')}</button>
+  </header>
+`;
+
+const boardControls = () => html`
+  ${isServerLost ? html`<span class="chip bad">🔴 <span>Offline</span></span>` : html`<span class="chip ok">🟢 <span>Live Connect</span></span>`}
+  <nav>
+    ${TABS.map(
+      ([tab, sign, italian, english]) => html`
+        <button type="button" aria-pressed=${tab === display.KDS_VIEW_MODE} @click=${() => switchKDSView(tab)}>
+          ${sign} ${spoken(italian, english)}
+        </button>
+      `,
+    )}
+  </nav>
+  <button type="button" class="btn" @click=${apriModaleEsauritiKDS}>🛑 ${spoken('ESAURITI', 'SOLD OUT')}</button>
+  <button type="button" class="btn" @click=${() => impostaPartitaKDS(null)}>
+    ${spoken('Cambia Postazione', 'Change station')}
+  </button>
+`;
+
+function board(station: string) {
+  const now = Date.now();
+  display.KDS_LAST_SEEN[station] = now;
+  const orders = Object.values(COMANDE_ATTIVE_MAP.value);
+  return ticketBoard(ticketsFor(station, display.KDS_VIEW_MODE, orders, CONFIG_MENU.value, now), now);
+}
+
+function overview() {
+  const orders = Object.values(COMANDE_ATTIVE_MAP.value);
+  return html`
+    <p>
+      ${spoken(
+        'Postazioni attive nel locale. Gli indicatori si aggiornano in tempo reale.',
+        'The stations at work in this store. The numbers follow the orders.',
+      )}
+    </p>
+    <div class="kds-stations">
+      ${stationWork(CONFIG_MENU.value, orders, display.KDS_LAST_SEEN, Date.now()).map(stationCard)}
+    </div>
+  `;
+}
+
+const stationCard = ({ station, now, waiting, done, isNew }: StationWork) => html`
+  <button type="button" class="kds-station" data-station=${station} ?data-busy=${now > 0} @click=${() => impostaPartitaKDS(station)}>
+    <strong>${nameOfStation(station)} ${isNew ? html`<span class="kds-bell">🔔</span>` : nothing}</strong>
+    <span>🔥 ${spoken('Da Preparare Ora', 'To prepare now')} <b>${now}</b></span>
+    <span>⏳ ${spoken('In Attesa (Coda)', 'Waiting')} <b>${waiting}</b></span>
+    <span>✔️ ${spoken('Preparati (Oggi)', 'Done today')} <b>${done}</b></span>
+  </button>
+`;

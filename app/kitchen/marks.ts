@@ -1,0 +1,76 @@
+import { counterparts } from '../ordering/lines';
+import { type Category, stationOf } from '../ordering/menu';
+import { type CourseMap, courseOf, type Order, type OrderLine } from '../ordering/order';
+
+/** One course of an order at one station. */
+export interface StationCourse {
+  station: string;
+  course: number;
+}
+
+type Marks = Partial<Pick<Order, 'carrello' | 'uscite_smarcate' | 'uscite_ripristinate'>>;
+
+const isMadeFor =
+  ({ station, course }: StationCourse, menu: Category[]) =>
+  (line: OrderLine) =>
+    courseOf(line) === course && stationOf(menu, line.id, line) === station;
+
+const withCourse = (courses: CourseMap, { station, course }: StationCourse): CourseMap => ({
+  ...courses,
+  [station]: [...new Set([...(courses[station] ?? []), course])],
+});
+
+/** The course as finished. Its dishes need no marks of their own any more, save those that are on the table. */
+function finished(order: Order, its: StationCourse, menu: Category[]): Marks {
+  const isIts = isMadeFor(its, menu);
+  return {
+    carrello: order.carrello.map((line) =>
+      line.stato_kds === 'pronto' && isIts(line) ? { ...line, stato_kds: null } : line,
+    ),
+    uscite_smarcate: withCourse(order.uscite_smarcate, its),
+  };
+}
+
+/**
+ * Marks a dish of the order that the cook has `seen` as ready or not. With the last one the whole course is finished. Of
+ * a dish that was ordered once more in this moment nothing is marked: the cook has made one less.
+ */
+export function markDish(
+  order: Order,
+  seen: Order,
+  position: number,
+  isReady: boolean,
+  station: string,
+  menu: Category[],
+): Marks | undefined {
+  const dish = counterparts(seen.carrello, order.carrello)[position];
+  if (!dish || dish.qty !== seen.carrello[position]!.qty) return;
+  const carrello = order.carrello.map((line) =>
+    line === dish ? { ...line, stato_kds: isReady ? ('pronto' as const) : null } : line,
+  );
+  const its = { station, course: courseOf(dish) };
+  const isComplete = carrello.filter(isMadeFor(its, menu)).every(({ stato_kds }) => stato_kds);
+  return isComplete ? finished({ ...order, carrello }, its, menu) : { carrello };
+}
+
+/** Finishes a course, unless a dish has been added that the cook has not `seen`: nobody would ever make it. */
+export function finishCourse(
+  order: Order,
+  seen: Order,
+  its: StationCourse,
+  menu: Category[],
+): Marks | undefined {
+  const lines = order.carrello.filter(isMadeFor(its, menu));
+  const known = counterparts(lines, seen.carrello);
+  const isAsSeen = lines.every(({ qty }, position) => qty <= (known[position]?.qty ?? 0));
+  return isAsSeen ? finished(order, its, menu) : undefined;
+}
+
+/** Puts a finished course back on the list of its station. */
+export const restoreCourse = (order: Order, its: StationCourse): Marks => ({
+  uscite_smarcate: {
+    ...order.uscite_smarcate,
+    [its.station]: (order.uscite_smarcate[its.station] ?? []).filter((course) => course !== its.course),
+  },
+  uscite_ripristinate: withCourse(order.uscite_ripristinate, its),
+});

@@ -1,0 +1,58 @@
+import { type Category, type Station, stationOf } from '../ordering/menu';
+import { calledCourse, courseOf, type Order } from '../ordering/order';
+import { STATIONS } from '../ordering/stations';
+import { isFinished } from './display-tickets';
+import { isForLater, isJustDone } from './urgency';
+
+/** What lies before a station, in courses. */
+export interface StationWork {
+  station: Station;
+  now: number;
+  waiting: number;
+  done: number;
+  /** Whether there is more than when its board was last in sight. */
+  isNew: boolean;
+}
+
+/** The work of every station that the menu or an order names. */
+export function stationWork(
+  menu: Category[],
+  orders: Order[],
+  lastSeen: Record<string, number>,
+  now: number,
+): StationWork[] {
+  const open = orders.filter(({ cestinato }) => !cestinato);
+  const lines = open.flatMap((order) =>
+    order.carrello.map((line) => ({
+      order,
+      station: stationOf(menu, line.id, line),
+      course: courseOf(line),
+    })),
+  );
+  const named = [...menu.map(({ partita }) => partita), ...lines.map(({ station }) => station)];
+  const stations = [...new Set(named)].filter((station): station is Station => station in STATIONS);
+
+  return (stations.length ? stations : (['cucina'] as const)).map((station) => {
+    const work: StationWork = { station, now: 0, waiting: 0, done: 0, isNew: false };
+    const courses = new Map<Order, Set<number>>();
+    for (const line of lines)
+      if (line.station === station)
+        courses.set(line.order, (courses.get(line.order) ?? new Set()).add(line.course));
+    for (const [order, its] of courses)
+      for (const course of its) count(work, order, course, lastSeen[station] ?? 0, now);
+    return work;
+  });
+}
+
+function count(work: StationWork, order: Order, course: number, lastSeen: number, now: number) {
+  if (isFinished(order, work.station, course)) {
+    if (isJustDone(order, now)) work.done++;
+    return;
+  }
+  if (isForLater(order, now)) return;
+  const called = calledCourse(order);
+  const isCalledSince = course === called && order.timestamp_modifica > lastSeen;
+  if (order.timestamp_invio > lastSeen || isCalledSince) work.isNew = true;
+  if (course <= called) work.now++;
+  else work.waiting++;
+}
