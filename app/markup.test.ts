@@ -41,9 +41,6 @@ test('no two elements have the same identifier', () => {
   expect(identifiers.filter((id, place) => identifiers.indexOf(id) !== place)).toEqual([]);
 });
 
-/** What others already show, fill or wait for, although the folder that draws it is still to come. */
-const STILL_TO_COME = ['modal-kds-fullscreen'];
-
 test('every element that the code looks for is drawn somewhere', () => {
   const lookups =
     /\b(?:(?:element|field)(?:<\w+>)?|show|hide|write|isDisplayed|refill|whileButtonWorks|keepFresh)\(((?:'[\w-]+'(?:, )?)+)/g;
@@ -53,5 +50,5 @@ test('every element that the code looks for is drawn somewhere', () => {
   const missing = [...wanted].filter(
     (id) => !new RegExp(`['"]${id}['"]`).test(rest) && !families.some((family) => id.startsWith(family)),
   );
-  expect(missing.sort()).toEqual(STILL_TO_COME);
+  expect(missing).toEqual([]);
 });
