@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { PASSWORD } from './accounts';
@@ -32,10 +32,10 @@ async function openDocuments(page: Page, store: string) {
 
 const PICTURE = join(import.meta.dirname, '../app/public/icona_app_512.png');
 
-const pdfFile = (name: string, size = 8) => ({
+const pdfFile = (name: string) => ({
   name,
   mimeType: 'application/pdf',
-  buffer: Buffer.alloc(size, '%PDF-1.4'),
+  buffer: Buffer.from('%PDF-1.4'),
 });
 
 /** What the hub's printer hands over, and how it is called. */
@@ -68,7 +68,9 @@ test('a van shows its insurance, and a large file arrives whole or not at all', 
   await page.route(lost, (request) => (parts++ ? request.abort() : request.continue()));
   await page.locator('#mezzo-doc-expiry').fill('2027-03-05');
   await page.locator('#mezzo-doc-name').fill('Assicurazione');
-  await page.locator('#mezzo-doc-file').setInputFiles(pdfFile('polizza 2026.pdf', 20_000_000));
+  const large = test.info().outputPath('polizza 2026.pdf');
+  await writeFile(large, Buffer.alloc(20_000_000, '%PDF-1.4'));
+  await page.locator('#mezzo-doc-file').setInputFiles(large);
   await button.click();
   await expect(button).toHaveText(/^⏳ Caricamento in corso... [1-9]\d?%$/);
   await page.clock.fastForward('00:30');
@@ -305,6 +307,16 @@ test('a chemical of the central catalogue comes into use in a store, with its sh
   await expect(list).toContainText('Nessun prodotto a catalogo corrisponde al filtro.');
   await page.getByRole('button', { name: 'Tutti' }).click();
   expect((await page.request.get((await sheet.first().getAttribute('href'))!)).status()).toBe(200);
+
+  // Where the tabs do not fit, a mouse pulls them, and presses none.
+  await page.setViewportSize({ width: 390, height: 800 });
+  const row = page.locator('#doc-tabs-container');
+  await row.hover({ position: { x: 300, y: 20 } });
+  await page.mouse.down();
+  await row.hover({ position: { x: 200, y: 20 } });
+  await page.mouse.up();
+  expect(await row.evaluate(({ scrollLeft }) => scrollLeft)).toBeGreaterThan(0);
+  await expect(row.locator('.active')).toHaveText('🧪 PRODOTTI CHIMICI');
 
   const printed = await exported(page);
   expect(printed.name).toBe('Registro_Chimici_Trattoria.pdf');

@@ -29,7 +29,7 @@ export const chemicalForm = html`
       )}
       <label class="field">
         ${label('doc_sds_ph_scorta')}
-        <input id="sds-scorta" name="scorta_max" type="number" min="0" inputmode="numeric" />
+        <input id="sds-scorta" name="scorta_max" type="number" min="0" inputmode="decimal" />
       </label>
     </div>
     <fieldset class="stack">

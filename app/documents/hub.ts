@@ -59,7 +59,6 @@ export async function openDocumentiHub(store: string) {
   show('topbar-locale-title');
   hide('location-select-card', 'superadmin-menu-card', 'app-tabs');
   hideAllScreens();
-  show('app');
   show(SCREEN);
   const found = record?.data();
   if (found) {

@@ -37,7 +37,8 @@ export function showList<T>({ place, from, order, row, reading, none, look, outl
   render(html`<p class="empty">⏳ ${reading}</p>`, list);
   const show = (found: QuerySnapshot<T>) => {
     const records = found.docs.map((record) => ({ ...record.data(), id: record.id }));
-    if (isAnswer(found)) render(listed(records.sort(order), row, none, look), list);
+    const nobodyKnows = html`<p class="notice warn" role="status">${text('js_err_offline')}</p>`;
+    render(isAnswer(found) ? listed(records.sort(order), row, none, look) : nobodyKnows, list);
   };
   const failed = ({ message }: Error) =>
     render(html`<p class="notice bad" role="alert">${text('js_errore_server')} ${message}</p>`, list);

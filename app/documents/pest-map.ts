@@ -28,7 +28,7 @@ export const trapMapDialog: Sheet = {
     <input id="pest-map-file" type="file" accept="image/*,application/pdf" aria-labelledby="pest-map-hint" />
     <div class="toolbar">
       <button type="button" class="btn btn-quiet" @click=${closePestMapModal}>${label('sys_modal_annulla')}</button>
-      <button id="btn-save-pest-map" type="button" class="btn" @click=${savePestMap}>💾 ${label('js_salva')}</button>
+      <button id="btn-save-pest-map" type="button" class="btn" @click=${savePestMap}>${label('js_salva')}</button>
     </div>
   `,
 };

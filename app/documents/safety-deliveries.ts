@@ -23,7 +23,7 @@ export const deliveriesTab = listThenForm({
       </label>
       <label class="field">
         ${label('doc_sic_data_consegna')}
-        <input id="sic-dpi-data" type="date" />
+        <input id="sic-dpi-data" type="date" @change=${keepDay} />
       </label>
       <label class="field">
         ${label('doc_sic_dpi_consegnato')}
@@ -37,6 +37,13 @@ export const deliveriesTab = listThenForm({
 /** Most equipment is handed out on the day on which it is entered. */
 export function proposeToday() {
   field('sic-dpi-data').value ||= calendarDay();
+  keepDay();
+}
+
+/** Emptying the form leaves the day for the next delivery. */
+function keepDay() {
+  const day = field('sic-dpi-data');
+  day.defaultValue = day.value;
 }
 
 export const showDeliveries = (store: string) =>
@@ -64,18 +71,14 @@ const dayOr = (day: string) => (day ? dateText(day) : text('js_sic_data_non_disp
 
 export async function saveSicurezzaDPI() {
   const store = workingStore();
-  const [who, what] = [field('sic-dpi-dipendente'), field('sic-dpi-tipo')];
-  const dipendente = who.value.trim();
-  const tipo_dpi = what.value.trim();
+  const dipendente = field('sic-dpi-dipendente').value.trim();
+  const tipo_dpi = field('sic-dpi-tipo').value.trim();
   const data_consegna = field('sic-dpi-data').value;
   if (!store) return;
   if (!dipendente || !data_consegna || !tipo_dpi)
     return showCustomAlert(text('js_compila_tutti_campi'), text('js_attenzione'));
   const saved = await saveForm('btn-save-dpi', {
     write: () => addDelivery(store, { dipendente, data_consegna, tipo_dpi }),
-    empty() {
-      who.value = what.value = '';
-    },
   });
   if (saved) await showCustomAlert(html`✅ ${text('js_sic_consegna_ok')}`, text('js_successo'));
 }
