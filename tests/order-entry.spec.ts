@@ -232,7 +232,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await tap(anna, 'Tiramisù');
   await backstage.remove(`${STORE}/comande_attive/guest`);
   await press(anna, 'AGGIORNA');
-  await expect(told(anna)).toContainText('Un collega ha chiuso il tavolo');
+  await expect(told(anna)).toContainText('Un collega ha chiuso questo ordine');
   await answer(anna);
   await send(anna);
   expect(await served()).toMatchObject({ Tre: '1 Tiramisù' });

@@ -25,6 +25,13 @@ export const entry = {
 /** What was stored when the dialog was opened. Only what has been changed since then is sent. */
 export let opened: Pick<Order, 'carrello' | 'coperti'> = { carrello: [], coperti: 1 };
 
+/**
+ * Numbers what is sent. What got no answer keeps its number for as long as the dialog is open, so that it counts once;
+ * what is sent after that, or for another table, is something else.
+ */
+export let sendingNumber = 0;
+export const numberAnew = () => void sendingNumber++;
+
 /** Begins with a table or a customer: with a copy of the stored order, where there is one. */
 export function beginEntry(
   { sala, tavolo }: Pick<Order, 'sala' | 'tavolo'>,
@@ -41,6 +48,7 @@ export function beginEntry(
     AYCE_POS_POSTI: {},
   });
   opened = { carrello, coperti: covers };
+  numberAnew();
   leaveWithoutQuestion();
 }
 

@@ -2,7 +2,7 @@ import { CONFIG_MENU } from '../../menu/menu-record';
 import { type FormulaState, formulasAt, isDrinkOf, isFoodOf, mostSeats } from '../../ordering/formulas';
 import { portionsOf } from '../../ordering/lines';
 import type { OpenOrder, OrderLine } from '../../ordering/order';
-import { entry, entryChanged, storedOrder } from './entry';
+import { entry, entryChanged, opened, storedOrder } from './entry';
 
 /** The formulas at the open table, with the seats that were chosen here. */
 export interface TableFormulas {
@@ -38,13 +38,9 @@ const holdsUp = (line: OrderLine, { nome, partita }: Pick<FormulaState, 'nome' |
   Boolean(line.is_ayce_item) &&
   (line.ayce_formula ? line.ayce_formula === nome : line.ayce_partita === partita);
 
-/** Portions in the cart that have not been sent. */
+/** Portions that have been added since the dialog was opened: those that are sent next. */
 export const unsent = (counts: (line: OrderLine) => boolean) =>
-  Math.max(
-    0,
-    portionsOf(entry.CARRELLO_COMANDA, counts) -
-      portionsOf((entry.ID_COMANDA_ATTUALE && storedOrder()?.carrello) || [], counts),
-  );
+  Math.max(0, portionsOf(entry.CARRELLO_COMANDA, counts) - portionsOf(opened.carrello, counts));
 
 export const newFoodOf = (formula: string) => unsent((line) => isFoodOf(line, formula));
 

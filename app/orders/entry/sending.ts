@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { field } from '../../ground/page';
 import { openStore } from '../../ground/state';
+import type { FormulaState } from '../../ordering/formulas';
 import { OutOfStock } from '../../ordering/menu';
 import { smistaStampaFisica } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
@@ -14,7 +15,9 @@ import {
   entry,
   entryChanged,
   isTakeawayEntry,
+  numberAnew,
   opened,
+  sendingNumber,
   storedOrder,
   tableOfEntry,
 } from './entry';
@@ -25,25 +28,23 @@ import { forgetTakeaway, takeawayFields } from './takeaway-values';
 /** While an order is on its way nothing is added to it. */
 export let isSending = false;
 
-/** Numbers the sendings. One that got no answer keeps its number, so that it counts once. */
-let number = 0;
-
 /** Sends what has been changed, and leaves the table. */
 export async function inviaComanda() {
   const store = openStore();
   if (!store || isSending || !(await maySend())) return;
+  const sent: Sent[] = [];
   works(true);
   try {
-    const sent = await sendAll(store);
+    await sendAll(store, isTakeawayEntry() ? [] : getStatoAycePOS().list, sent);
     works(false);
     forgetTakeaway();
     entry._AYCE_POS_SESSION_KEY = '';
     chiudiModaleComanda(true);
-    await print(sent);
   } catch (error) {
     works(false);
-    await tellWhyNot(error as Error);
+    tellWhyNot(error as Error);
   }
+  await print(sent);
 }
 
 function works(isAtWork: boolean) {
@@ -56,26 +57,27 @@ function works(isAtWork: boolean) {
  * An earlier try without an answer may have arrived after all, with what was in the cart then. What has been changed
  * since is sent after it.
  */
-async function sendAll(store: string): Promise<Sent[]> {
+async function sendAll(store: string, formulas: FormulaState[], done: Sent[]) {
   const sending = {
     ...tableOfEntry(),
     coperti: entry.COPERTI_ATTUALI,
     carrello: entry.CARRELLO_COMANDA,
     operatore: operatorName() || 'Cameriere',
     opened,
-    formulas: isTakeawayEntry() ? [] : getStatoAycePOS().list,
+    formulas,
     customer: entry.ID_COMANDA_ATTUALE ? {} : takeawayFields(),
   };
   const sent = await sendOrder(store, sending, {
     id: entry.ID_COMANDA_ATTUALE,
     seen: storedOrder()?.id,
-    number,
+    number: sendingNumber,
   });
-  number++;
-  if (sent.sending === sending) return [sent];
+  numberAnew();
+  done.push(sent);
+  if (sent.sending === sending) return;
   entry.ID_COMANDA_ATTUALE = sent.id;
   compareWith(sent.sending);
-  return [sent, ...(await sendAll(store))];
+  await sendAll(store, formulas, done);
 }
 
 /** What is printed fails by itself: the order is stored. */
@@ -116,8 +118,8 @@ function tellWhyNot(error: Error) {
     beginAnew();
     return showCustomAlert(
       spoken(
-        html`Un collega ha chiuso il tavolo nel frattempo. Qui restano i piatti non ancora inviati: con INVIA aprono un nuovo ordine.`,
-        html`A colleague has closed the table meanwhile. What was not sent yet is still here: SEND opens a new order with it.`,
+        html`Un collega ha chiuso questo ordine nel frattempo. Qui restano i piatti non ancora inviati: con INVIA aprono un nuovo ordine.`,
+        html`A colleague has closed this order meanwhile. What was not sent yet is still here: SEND opens a new order with it.`,
       ),
       spoken('Ordine Chiuso', 'Order closed'),
     );
