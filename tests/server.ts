@@ -20,6 +20,8 @@ export interface Server {
   complaints: string;
   /** The memory that the server takes, in MB, as Linux counts it. */
   memory(): number;
+  /** The time that it has kept a processor busy, in seconds, as Linux counts it. */
+  work(): number;
   /** Ends the server and forgets its data. */
   remove(): Promise<void>;
 }
@@ -68,6 +70,13 @@ export function newServer(program: string, basics: Record<string, string>, data?
     memory() {
       const status = readFileSync(`/proc/${running?.pid}/status`, 'utf8');
       return Math.round(Number(/^VmRSS:\s+(\d+) kB/m.exec(status)?.[1]) / 1000);
+    },
+    work() {
+      const [user, system] = readFileSync(`/proc/${running?.pid}/stat`, 'utf8')
+        .split(') ')[1]!
+        .split(' ')
+        .slice(11);
+      return (Number(user) + Number(system)) / 100;
     },
     async remove() {
       await server.kill();

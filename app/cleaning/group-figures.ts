@@ -6,7 +6,7 @@ import { label, type TextKey, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
 import { readLatest } from './cleaning-record';
 import { evaluateMcsTasksGlobal, type GroupStatus } from './group-due';
-import { type CleaningTask, readPlanOfMany } from './plan-record';
+import { type CleaningTask, readAllPlans } from './plan-record';
 import './cleaning.css';
 
 interface Box {
@@ -59,7 +59,7 @@ export async function loadSaMcsDashboard() {
     const all = await offerStores();
     const chosen = chosenStore();
     const stores = chosen ? [chosen] : all;
-    const [records, ...plans] = await Promise.all([readLatest(chosen), ...stores.map(readPlanOfMany)]);
+    const [records, plans] = await Promise.all([readLatest(chosen), readAllPlans(stores)]);
     if (mine !== readings) return;
     const judged = stores.map((store, position) =>
       evaluateMcsTasksGlobal(

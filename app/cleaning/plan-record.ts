@@ -1,5 +1,5 @@
 import type { DocumentData, DocumentReference } from 'firebase/firestore';
-import { readOneOfManyOnServer } from '../ground/bulk';
+import { readEachOnServer } from '../ground/bulk';
 import { follow } from '../ground/listeners';
 import { readSoon } from '../ground/reading';
 import { asLine, asNumber, asText, readAs } from '../ground/stored';
@@ -68,9 +68,9 @@ export const followPlan = (slot: string, store: string, show: (tasks: CleaningTa
 
 export const readPlan = async (store: string) => (await readSoon(planOf(store))).data()?.tasks ?? [];
 
-/** The same for who looks at hundreds of stores. */
-export const readPlanOfMany = async (store: string) =>
-  (await readOneOfManyOnServer(planOf(store)))?.tasks ?? [];
+/** The plans of hundreds of stores at once, for who sees the whole company. */
+export const readAllPlans = async (stores: string[]) =>
+  (await readEachOnServer(stores.map(planOf))).map((plan) => plan?.tasks ?? []);
 
 /** A task as it is stored. Whoever changes the plan leaves the others exactly so. */
 export type StoredTask = DocumentData | null;

@@ -7,7 +7,7 @@ import {
   FieldPath,
   type Transaction,
 } from 'firebase/firestore';
-import { readManyOnServer } from '../ground/bulk';
+import { readEachOnServer } from '../ground/bulk';
 import { storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { readOnServer, readSoon } from '../ground/reading';
@@ -40,11 +40,9 @@ const drumsFrom = (stored: DocumentData): Drums =>
 const drumsOf = (store: string): DocumentReference<Drums> =>
   doc(storeCollection(store, 'olio_config'), 'fusti').withConverter(readAs(drumsFrom));
 
-/** The drums of a store, for who looks at hundreds of stores. */
-export async function readDrums(store: string): Promise<Drums> {
-  const found = await readManyOnServer({ from: storeCollection<DocumentData>(store, 'olio_config') });
-  return drumsFrom(found.find(({ id }) => id === 'fusti')?.data ?? {});
-}
+/** The drums of hundreds of stores at once, for who sees the whole company. */
+export const readAllDrums = async (stores: string[]): Promise<Drums[]> =>
+  (await readEachOnServer(stores.map(drumsOf))).map((drums = {}) => drums);
 
 /** Follows the drums of a store by their names, in a slot. */
 export const followDrums = (slot: string, store: string, show: (drums: Drums) => void) =>

@@ -1,5 +1,5 @@
 import { type DocumentData, type DocumentReference, doc, type Transaction } from 'firebase/firestore';
-import { readManyOnServer } from '../ground/bulk';
+import { type Row, readAllOfEachOnServer, readManyOnServer } from '../ground/bulk';
 import { follow } from '../ground/listeners';
 import { asLine, asMap, asMoment, asNumber, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -44,7 +44,7 @@ const entryFrom = (stored: object): StockEntry =>
     current_kg: asNumber,
   });
 
-const gasConfig = (store: string, name: string) => doc(storeCollection(store, 'gas_config'), name);
+const gasConfig = (store: string, name: string) => doc(gasConfigs(store), name);
 
 const stockFrom = (stored: DocumentData): Stock =>
   Object.fromEntries(
@@ -88,9 +88,16 @@ export const followConnected = (
   show: (connected: Record<string, ConnectedCylinder>) => void,
 ) => follow('unsubGasInUso', connectedOf(store), (found) => show(found.data() ?? {}));
 
-/** What a store has of each gas, and the cylinders that are connected there, for who looks at hundreds of stores. */
-export async function readGas(store: string) {
-  const found = await readManyOnServer({ from: storeCollection<DocumentData>(store, 'gas_config') });
+const gasConfigs = (store: string) => storeCollection<DocumentData>(store, 'gas_config');
+
+/** What a store has of each gas, and the cylinders that are connected there. */
+export const readGas = async (store: string) => gasFrom(await readManyOnServer({ from: gasConfigs(store) }));
+
+/** The same of hundreds of stores at once, for who sees the whole company. */
+export const readAllGas = async (stores: string[]) =>
+  (await readAllOfEachOnServer(stores.map(gasConfigs))).map(gasFrom);
+
+function gasFrom(found: Row<DocumentData>[]) {
   const named = (name: string) => found.find(({ id }) => id === name)?.data ?? {};
   return {
     stock: stockFrom(named('giacenze')),

@@ -1,6 +1,7 @@
 import { getApp } from 'firebase/app';
 import {
   Bytes,
+  type CollectionReference,
   type DocumentData,
   type DocumentReference,
   type FirestoreDataConverter,
@@ -73,12 +74,52 @@ async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
   }));
 }
 
-/** One document on the server, for who reads the same one of hundreds of stores. Without a network it fails. */
-export async function readOneOfManyOnServer<T>(place: DocumentReference<T>): Promise<T | undefined> {
+/** So many places can be named in one question. */
+const MOST_PLACES = 30;
+
+/**
+ * Reads the documents at hundreds of places on the server, with a few questions in place of hundreds. They all lie in
+ * collections of one name, such as the configuration of each store; only who sees the whole company may ask for those.
+ */
+export async function readEachOnServer<T>(places: DocumentReference<T>[]): Promise<(T | undefined)[]> {
+  const portions = Array.from({ length: Math.ceil(places.length / MOST_PLACES) }, (_, portion) =>
+    places.slice(portion * MOST_PLACES, (portion + 1) * MOST_PLACES),
+  );
+  const found = await Promise.all(
+    portions.map((portion) =>
+      inAllPlaces(
+        portion[0]!.parent,
+        portion.map(({ path }) => path),
+      ),
+    ),
+  );
+  const records = new Map(found.flat().map(({ path, data }) => [path, data]));
+  return places.map(({ path }) => records.get(path));
+}
+
+/** The same for all documents of these collections. */
+export async function readAllOfEachOnServer<T>(collections: CollectionReference<T>[]): Promise<Row<T>[][]> {
+  const found = collections[0] ? await inAllPlaces(collections[0]) : [];
+  const rows = new Map(collections.map(({ path }): [string, Row<T>[]] => [path, []]));
+  for (const row of found) rows.get(row.path.slice(0, row.path.lastIndexOf('/')))?.push(row);
+  return collections.map(({ path }) => rows.get(path)!);
+}
+
+/** What lies in all collections that are called as this one, or as much of it as lies at certain places. */
+async function inAllPlaces<T>({ id, converter }: CollectionReference<T>, places?: string[]) {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   const { client, database } = await quickClient();
-  const stored = (await unlessSilent(client.getDoc(client.doc(database, place.path)))).data();
-  return stored && asRecord(client, stored, place.converter);
+  const answer = client.getDocs(
+    client.query(
+      client.collectionGroup(database, id),
+      ...(places ? [client.where(client.documentId(), 'in', places)] : []),
+    ),
+  );
+  return (await unlessSilent(answer)).docs.map((found) => ({
+    id: found.id,
+    path: found.ref.path,
+    data: asRecord(client, found.data(), converter),
+  }));
 }
 
 function asRecord<T>(

@@ -18,9 +18,9 @@ export const readAs = <T extends object>(read: (stored: DocumentData) => T): Fir
 
 export function settle<T extends object>(stored: DocumentData, kinds: Kinds<T>): T {
   const record = { ...stored };
-  for (const [field, kind] of Object.entries(kinds as Record<string, (stored: unknown) => unknown>)) {
-    if (stored[field] == null) continue;
-    const value = kind(stored[field]);
+  for (const field of Object.keys(stored)) {
+    if (stored[field] == null || !Object.hasOwn(kinds, field)) continue;
+    const value = kinds[field as keyof T]!(stored[field]);
     // What makes no sense is missing: the record may be written back, and the database refuses `undefined`.
     if (value === undefined) delete record[field];
     else record[field] = value;

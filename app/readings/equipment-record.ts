@@ -7,7 +7,7 @@ import {
   Timestamp,
   updateDoc,
 } from 'firebase/firestore';
-import { readMany } from '../ground/bulk';
+import { readAllOfEachOnServer, readMany } from '../ground/bulk';
 import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer, readSoon } from '../ground/reading';
 import { openStore, perStore } from '../ground/state';
@@ -107,9 +107,15 @@ export function loadMacchinariConfig() {
 export const readEquipment = async (store: string): Promise<EquipmentMap> =>
   byName(kept((await readSoon(equipmentOf(store))).docs));
 
-/** The same with what is in the trash, which older records are about. It reads hundreds of stores at once. */
+/** The same with what is in the trash, which older records are about. */
 export const readEquipmentEver = async (store: string): Promise<EquipmentMap> =>
   byName((await readMany({ from: equipmentOf(store) })).map(({ data }) => data));
+
+/** The same of hundreds of stores at once, for who sees the whole company. */
+export async function readAllEquipmentEver(stores: string[]): Promise<Map<string, EquipmentMap>> {
+  const found = await readAllOfEachOnServer(stores.map(equipmentOf));
+  return new Map(stores.map((store, place) => [store, byName(found[place]!.map(({ data }) => data))]));
+}
 
 function kept(found: { id: string; data(): Equipment }[]): ListedEquipment[] {
   const { compare } = new Intl.Collator(undefined, { numeric: true });

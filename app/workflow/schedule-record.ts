@@ -1,3 +1,4 @@
+import { readEachOnServer } from '../ground/bulk';
 import { perStore } from '../ground/state';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
@@ -46,6 +47,10 @@ export const CONFIG_FASI = perStore<Schedule>(() => ({}));
 export const isRead = (schedule: Schedule) => Object.keys(schedule).length > 0;
 
 export const scheduleOf = (store: string) => storeConfig<Schedule>(store, 'turni');
+
+/** The schedules of hundreds of stores at once, for who sees the whole company. */
+export const readAllSchedules = async (stores: string[]): Promise<Schedule[]> =>
+  (await readEachOnServer(stores.map(scheduleOf))).map(scheduleFrom);
 
 /** A stored schedule as the screens use it: whatever is missing or odd in it is settled. */
 export function scheduleFrom(stored: Schedule | undefined): Schedule {

@@ -29,13 +29,19 @@ interface Settings {
   identify: Identify;
 }
 
-/** Answers with JSON text: results in bulk lie in the store as such. */
+/** Answers with JSON, in texts that follow each other: results in bulk lie in the store as such. */
 type Call = (
   caller: Caller | null,
   body: Record<string, unknown>,
   parentName: string,
   isWanted: () => boolean,
-) => string | Promise<string>;
+) => Promise<string[]>;
+
+const asList = (entries: string[]) => [
+  '[',
+  ...entries.flatMap((entry, place) => (place === 0 ? entry : [',', entry])),
+  ']',
+];
 
 /** Serves `POST /v1/<name of the root or of a document>:<call>`: transactions, counts, and reading in bulk. */
 export function documentCalls({ documents, guard, identify }: Settings): Service {
@@ -66,19 +72,19 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
         size += answer.length;
         if (size > LARGEST_ANSWER) throw new Refusal('RESOURCE_EXHAUSTED', 'These documents are too large.');
       }
-      return `[${answers}]`;
+      return asList(answers);
     },
 
     async commit(caller, body) {
       const { time, writeResults } = await documents.commit(caller, asArray(body.writes));
-      return JSON.stringify({ writeResults, commitTime: timeText(time) });
+      return [JSON.stringify({ writeResults, commitTime: timeText(time) })];
     },
 
     async runQuery(caller, body, parentName, isWanted) {
       const results = await documents.run(permittedQuery(caller, parentName, body.structuredQuery), isWanted);
       const time = readTime();
       const answers = results.map((document) => `{"document":${wireText(document)},${time}}`);
-      return `[${answers.length > 0 ? answers : `{${time}}`}]`;
+      return asList(answers.length > 0 ? answers : [`{${time}}`]);
     },
 
     async runAggregationQuery(caller, body, parentName, isWanted) {
@@ -90,7 +96,7 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
         asArray(aggregations).map(asObject),
         isWanted,
       );
-      return `[{"result":${JSON.stringify({ aggregateFields })},${readTime()}}]`;
+      return [`[{"result":${JSON.stringify({ aggregateFields })},${readTime()}}]`];
     },
   };
 
@@ -106,7 +112,7 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
     const largest = name === 'commit' ? LARGEST_COMMIT_OF_STRANGERS : LARGEST_OF_STRANGERS;
     const body = await readJson(request, isStranger ? largest : LARGEST_REQUEST, isStranger);
     const answer = await calls[name]!(caller, body, parentName, () => backlog.isOpen);
-    backlog.add(answer.length);
+    backlog.add(answer.reduce((size, text) => size + text.length, 0));
     await sendPacked(request, response, answer);
   };
 }

@@ -574,7 +574,18 @@ describe('queries', () => {
     [false, 'utente', 'chat_private'],
     [true, 'utente', 'chat_private/a_b/messages'],
     [false, 'tech', 'chat_private/a_b/messages'],
-    [false, 'tech', '', { group: 'macchinari' }],
+    ...['config', 'macchinari', 'gas_config', 'olio_config'].flatMap((group) =>
+      ROLES.map((role): [boolean, string, string, { group: string }] => [
+        ['lettore', 'receptionist', 'superadmin', 'tech'].includes(role),
+        role,
+        '',
+        { group },
+      ]),
+    ),
+    [false, 'visitor', '', { group: 'macchinari' }],
+    [false, 'revoked', '', { group: 'config' }],
+    [false, 'tech', '', { group: 'documenti' }],
+    [false, 'tech', '', { group: 'registrazioni' }],
   ])('%s: %s may list %s', (expected, name, path, shape) => {
     const query = { path, equal: new Map(), contains: new Map(), ...shape };
     expect(guard.query(callers.get(name)!, query, lookup).allowed).toBe(expected);

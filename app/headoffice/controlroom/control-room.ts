@@ -5,7 +5,7 @@ import { operations } from '../../ground/operations';
 import { write } from '../../ground/page';
 import { pause } from '../../ground/silence';
 import { openStore } from '../../ground/state';
-import { type EquipmentMap, readEquipmentEver } from '../../readings/equipment-record';
+import { readAllEquipmentEver } from '../../readings/equipment-record';
 import { startOfDay } from '../../shell/dates';
 import { label, spokenLabel } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
@@ -87,7 +87,7 @@ async function refresh(isWanted: () => boolean) {
 }
 
 async function showEquipment(stores: Company['stores'], today: GroupRecord[], isWanted: () => boolean) {
-  const equipment = await readEquipmentOf(stores.map(({ id }) => id));
+  const equipment = await readAllEquipmentEver(stores.map(({ id }) => id));
   if (!isWanted()) return;
   showUnits(unitsOf({ stores, today, equipment }));
   showMachines(machinesOf(today, equipment));
@@ -97,8 +97,3 @@ const tellLog = (error: unknown) => console.warn('Errore caricamento dashboard:'
 
 const isDelivery = ({ type, locale }: { type: string; locale: string }) =>
   Boolean(locale) && /merci|ricevimento/i.test(type);
-
-async function readEquipmentOf(stores: string[]): Promise<Map<string, EquipmentMap>> {
-  const equipment = await Promise.all(stores.map(readEquipmentEver));
-  return new Map(stores.map((store, place) => [store, equipment[place]!]));
-}

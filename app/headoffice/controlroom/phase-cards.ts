@@ -1,5 +1,4 @@
 import { html, render } from 'lit-html';
-import { readOneOfManyOnServer } from '../../ground/bulk';
 import { element, write } from '../../ground/page';
 import { state } from '../../ground/state';
 import { timeText } from '../../shell/dates';
@@ -8,7 +7,7 @@ import { label, text } from '../../shell/dictionary';
 import { safely } from '../../shell/listed';
 import { type LostPhase, recordLostPhase, whatIsRecorded } from '../../workflow/lost-phase-record';
 import { atHour } from '../../workflow/phases';
-import { scheduleFrom, scheduleOf } from '../../workflow/schedule-record';
+import { readAllSchedules, type Schedule } from '../../workflow/schedule-record';
 import type { Company } from './company';
 import { figure } from './figure';
 import {
@@ -62,7 +61,10 @@ export async function loadPhases(
 ) {
   const now = new Date();
   const activities = activitiesOf(today);
-  const judged = await Promise.all(stores.map((store) => judgeStore(store, activities.get(store.id), now)));
+  const schedules = await readAllSchedules(stores.map(({ id }) => id));
+  const judged = await Promise.all(
+    stores.map((store, place) => judgeStore(store, schedules[place]!, activities.get(store.id), now)),
+  );
   if (!isWanted()) return;
 
   const cards = new Map(judged.map((card) => [card.store, card]));
@@ -96,10 +98,10 @@ const unlisted = (store: string, { last, lost }: Activity): StoreCard => ({
 
 async function judgeStore(
   { id, type, creato_il }: Company['stores'][number],
+  schedule: Schedule,
   activity = noActivity(),
   now: Date,
 ): Promise<StoreCard> {
-  const schedule = scheduleFrom(await readOneOfManyOnServer(scheduleOf(id)));
   const late = new Set<string>();
   const lost = new Set(activity.lost);
   for (const { phase, hours, state } of openPhases(type, schedule, activity, now)) {

@@ -1,7 +1,6 @@
 import { html, nothing } from 'lit-html';
-import { readDrums } from '../../gasoil/oil-record';
-import { inOrder } from '../../gasoil/stock';
-import { readGas } from '../../gasoil/stock-record';
+import { readAllDrums } from '../../gasoil/oil-record';
+import { readAllGas } from '../../gasoil/stock-record';
 import { element, write } from '../../ground/page';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, spoken, type TextKey, text } from '../../shell/dictionary';
@@ -122,14 +121,14 @@ const card = (icon: string, heading: TextKey, figures: StockFigure[]) => html`
 export const stockFigures = html`${card('💨', 'cr_gas_titolo', GAS)} ${card('🛢️', 'cr_olio_titolo', OIL)}`;
 
 export async function loadStocks(stores: Company['stores']) {
-  stocks = await Promise.all(
-    inOrder(Object.fromEntries(stores.map((store) => [store.id, store]))).map(
-      async ([store, { features }]) => {
-        const [gas, drums] = await Promise.all([readGas(store), readDrums(store)]);
-        return { store, isServed: (features?.gas_hub_mode || 'MASTER') !== 'MASTER', ...gas, drums };
-      },
-    ),
-  );
+  const names = stores.map(({ id }) => id);
+  const [gas, drums] = await Promise.all([readAllGas(names), readAllDrums(names)]);
+  stocks = stores.map(({ id, features }, place) => ({
+    store: id,
+    isServed: (features?.gas_hub_mode || 'MASTER') !== 'MASTER',
+    ...gas[place]!,
+    drums: drums[place]!,
+  }));
   for (const { value, linesOf, says } of [...GAS, ...OIL])
     write(value, says(totalOf(stocks.flatMap(linesOf))));
   element('park-olio-allarmi')!.classList.toggle('alarm', stocks.flatMap(fullDrumLines).length > 0);

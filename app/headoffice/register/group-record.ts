@@ -109,12 +109,23 @@ const A_PORTION = 5000;
  */
 export async function* readGroupRegister(from: Date, to: Date): AsyncGenerator<GroupRecord[]> {
   let length = A_DAY;
-  for (let end = to.getTime(); end >= from.getTime(); ) {
-    const start = Math.max(from.getTime(), end - Math.ceil(length) + 1);
-    const portion = listed(await readManyOnServer({ from: groupRecords(), where: during(start, end) }));
-    yield portion;
-    end = start - 1;
-    length *= Math.min(4, A_PORTION / (portion.length + 1));
+  /** Reads what comes before a moment, as much as makes a portion. */
+  const readBefore = (end: number) => {
+    const start = Math.max(from.getTime(), end - Math.ceil(length));
+    const rows = readManyOnServer({ from: groupRecords(), where: during(start, end - 1) });
+    // Whoever has seen enough does not ask how it ended.
+    rows.catch(() => {});
+    return { start, rows };
+  };
+  for (let next = readBefore(to.getTime() + 1); ; ) {
+    const { start, rows } = next;
+    const found = await rows;
+    length *= Math.min(4, A_PORTION / (found.length + 1));
+    const isLast = start <= from.getTime();
+    // The server works on the next portion while the page shows this one.
+    if (!isLast) next = readBefore(start);
+    yield listed(found);
+    if (isLast) return;
   }
 }
 

@@ -77,7 +77,7 @@ async function read(mine: Register, from: Date, to: Date) {
       mine.records = mine.records.concat(portion);
       // Who looks at everything need not wait until each record's origin is known.
       if (SA_CURRENT_FILTER === 'ALL') showFound(mine);
-      await mine.origins.learn(portion);
+      await mine.origins.areRead;
       showFound(mine);
     }
     mine.isWhole = isWanted();

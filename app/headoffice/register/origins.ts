@@ -1,5 +1,5 @@
 import { readMany } from '../../ground/bulk';
-import { type EquipmentMap, type EquipmentType, readEquipmentEver } from '../../readings/equipment-record';
+import { type EquipmentMap, type EquipmentType, readAllEquipmentEver } from '../../readings/equipment-record';
 import { findConfigInMap } from '../../register/register-record';
 import { storeRecords } from '../../stores/store-record';
 import type { Origin } from './categories';
@@ -8,24 +8,18 @@ import type { GroupRecord } from './group-record';
 /** Knows where records come from, as far as that has been read. What cannot be read keeps no record from being shown. */
 export function knowOrigins() {
   const rooms = new Set<string>();
-  const equipment = new Map<string, EquipmentMap>();
+  let equipment = new Map<string, EquipmentMap>();
   const machines = new Map<string, EquipmentType | undefined>();
 
-  const readRooms = async () => {
-    const found = await readMany({ from: storeRecords(), where: [['type', '==', 'rooms']] });
-    for (const { id } of found) rooms.add(id);
-  };
-  const readMachines = async (store: string) => void equipment.set(store, await readEquipmentEver(store));
-  const roomsAreRead = readRooms().catch(console.warn);
+  async function read() {
+    const stores = await readMany({ from: storeRecords() });
+    for (const { id, data } of stores) if (data.type === 'rooms') rooms.add(id);
+    equipment = await readAllEquipmentEver(stores.map(({ id }) => id));
+    machines.clear();
+  }
 
   return {
-    /** Reads what the origins of these records lack. */
-    async learn(records: GroupRecord[]) {
-      const stores = [...new Set(records.map(({ locale }) => locale))];
-      const unknown = stores.filter((store) => store && !equipment.has(store));
-      await Promise.all([roomsAreRead, ...unknown.map((store) => readMachines(store).catch(console.warn))]);
-      if (unknown.length) machines.clear();
-    },
+    areRead: read().catch(console.warn),
     of({ locale, macchinario }: GroupRecord): Origin {
       const machine = `${locale}\n${macchinario}`;
       if (!machines.has(machine))
