@@ -1,4 +1,5 @@
-import { devices, type Page } from '@playwright/test';
+import { devices, type Locator, type Page } from '@playwright/test';
+import jsQR from 'jsqr';
 import { expect, STORE, STORE_NAME, test } from './fixture';
 import { answer, told } from './steps';
 
@@ -193,3 +194,61 @@ test('every station gets its ticket, guests get their bill, and a table is close
   ]);
   expect(archive[0]!.carrello).toHaveLength(4);
 });
+
+test('every table has a card whose code opens the menu there', async ({ workIn, visit }) => {
+  const rooms = [
+    { nome: 'Sala & Città', tavoli: ['1=A', 'Nonnò'] },
+    { nome: 'Veranda', tavoli: 2 },
+  ];
+  const boss = await workIn(
+    ['comande'],
+    { ...RECORDS, 'config/comande_sale': { sale: rooms } },
+    { role: 'admin' },
+  );
+  await boss.locator('#tab-comande').click();
+  await boss.locator('#btn-comande-opzioni').click();
+  const options = boss.locator('#modal-comande-opzioni');
+  await options.locator('#option-menu_digitale_attivo').check();
+  await options.locator('#option-self_order_attivo').check();
+  const opened = boss.waitForEvent('popup');
+  await options.getByRole('button', { name: 'Stampa QR Code Tavoli' }).click();
+  const cards = await opened;
+  await expect(cards).toHaveTitle('Segnatavoli QR Code - DA GINO SRL');
+  await expect(cards.locator('article')).toHaveCount(4);
+  await expect(cards.locator('article').first()).toContainText(
+    /DA GINO SRL\s*Sala & Città\s*TAVOLO 1=A\s*📱 MENU & ORDINA QUI/,
+  );
+  await cards.emulateMedia({ media: 'print' });
+  await expect(cards.getByRole('button')).toBeHidden();
+
+  const addresses = await Promise.all((await cards.locator('img').all()).map(read));
+  const tables = addresses.map((address) => Object.fromEntries(new URL(address).searchParams));
+  expect(tables).toEqual(
+    [
+      ['Sala & Città', '1=A'],
+      ['Sala & Città', 'Nonnò'],
+      ['Veranda', '1'],
+      ['Veranda', '2'],
+    ].map(([sala, tavolo]) => ({ locale: STORE_NAME, sala, tavolo })),
+  );
+  const guest = await visit();
+  await guest.goto(addresses[1]!);
+  await expect(guest.locator('body')).toContainText('Nonnò');
+  await expect(guest.locator('body')).toContainText('Margherita');
+
+  const preview = boss.waitForEvent('popup');
+  await options.getByRole('button', { name: 'Anteprima', exact: false }).first().click();
+  expect((await preview).url()).toMatch(/\/menu_digitale\?locale=Trattoria&sala=Sala%20Test&tavolo=1$/);
+});
+
+/** What a phone reads when it is held over a code. */
+async function read(code: Locator) {
+  const { dots, size } = await code.evaluate(async (picture: HTMLImageElement) => {
+    await picture.decode();
+    const size = 360;
+    const canvas = new OffscreenCanvas(size, size).getContext('2d')!;
+    canvas.drawImage(picture, 0, 0, size, size);
+    return { dots: [...canvas.getImageData(0, 0, size, size).data], size };
+  });
+  return jsQR(Uint8ClampedArray.from(dots), size, size)!.data;
+}

@@ -102,15 +102,12 @@ export interface Operations {
  * the last subsystem takes the list away.
  */
 const STILL_TO_COME = [
-  'apriAnteprimaMenuDigitale',
-  'apriAnteprimaMenuNoQR',
   'apriCompositorePiattoPOS',
   'cambiaStatoPagamento',
   'initTeamChat',
   'openConfiguraProdotti',
   'renderViewAsporto',
   'sendChatMessage',
-  'stampaQRTavoli',
 ] as const satisfies readonly (keyof Operations)[];
 
 export type StillToCome = (typeof STILL_TO_COME)[number];

@@ -19,13 +19,20 @@ import {
   renderPrintersList,
 } from './printer-card';
 import { CONFIG_PRINTERS, LAST_PRINTERS_LOCALE, loadPrintersConfig } from './printer-record';
+import { apriAnteprimaMenuDigitale, apriAnteprimaMenuNoQR, stampaQRTavoli } from './table-cards';
 
-/** The tickets of the orders, and the printers that they come out of. */
+/** What the restaurant floor has on paper, and the printers that it comes out of. */
 export const printing = {
   storeCards: { 'loc-config-stampanti-card': printerCard },
   sheets: [printModeSheet],
   storeValues: { CONFIG_PRINTERS },
-  operations: { loadPrintersConfig, apriModaleImpostazioniStampa },
+  operations: {
+    loadPrintersConfig,
+    apriModaleImpostazioniStampa,
+    stampaQRTavoli,
+    apriAnteprimaMenuDigitale,
+    apriAnteprimaMenuNoQR,
+  },
   outside: {
     renderPrintersList,
     addLocalePrinter,

@@ -1,4 +1,5 @@
 import { follow } from '../../ground/listeners';
+import { readSoon } from '../../ground/reading';
 import { openStore, perStore } from '../../ground/state';
 import { asLine, asMap, asNumber } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
@@ -29,6 +30,10 @@ export function followRooms() {
     CONFIG_SALE.value = roomsFrom(stored.data()?.sale);
   });
 }
+
+/** The rooms of the open store, also while they are still on their way to a screen that has just been opened. */
+export const knownRooms = async (store: string): Promise<Room[]> =>
+  areRoomsRead.value ? CONFIG_SALE.value : roomsFrom((await readSoon(roomsOf(store))).data()?.sale);
 
 export const roomsFrom = (stored: unknown): Room[] =>
   Array.isArray(stored)

@@ -1,0 +1,121 @@
+import { html, render } from 'lit-html';
+import { nameOnPaper } from '../company/name-on-paper';
+import { field } from '../ground/page';
+import { openStore } from '../ground/state';
+import { knownRooms } from '../orders/room/rooms-record';
+import { showCustomAlert, showFailure } from '../shell/dialogs';
+import { spoken, text } from '../shell/dictionary';
+import { guestAddress } from './guest-address';
+import cardStyle from './table-cards.css?inline';
+
+interface TableCard {
+  sala: string;
+  tavolo: string;
+  /** The code as a picture. */
+  code: string;
+}
+
+/** What a card says of the menu that its code opens. */
+const CALLS = {
+  toRead: [
+    '📖 MENU DIGITALE',
+    'Inquadra il QR Code con la fotocamera per consultare il nostro Menu Digitale aggiornato e verificare gli ingredienti e gli allergeni.',
+  ],
+  toOrder: [
+    '📱 MENU & ORDINA QUI',
+    'Inquadra il QR Code con la fotocamera per sfogliare il Menu, consultare gli allergeni e ordinare comodamente dal tuo tavolo!',
+  ],
+};
+
+/** Prepares a card for each table, with the code that opens the menu there, in a tab to print them from. */
+export async function stampaQRTavoli() {
+  const store = openStore();
+  if (!store) return;
+  const rooms = await knownRooms(store);
+  if (!rooms.length)
+    return showCustomAlert(
+      spoken(
+        html`Prima di generare i QR Code, configura almeno una Sala e i relativi tavoli!`,
+        html`Set up a room and its tables before you make their QR codes!`,
+      ),
+      spoken('Nessun Tavolo', 'No table'),
+      '⚠️',
+    );
+  // As it is ticked now, saved or not.
+  const call = field('option-self_order_attivo').checked ? CALLS.toOrder : CALLS.toRead;
+  // A browser opens a tab for a press, and none for an answer that comes later.
+  const tab = window.open('', '_blank');
+  if (!tab)
+    return showCustomAlert(
+      spoken(
+        html`Abilita i pop-up nel browser per aprire la pagina di stampa dei QR Code.`,
+        html`Allow pop-ups in the browser to open the page with the QR codes.`,
+      ),
+      spoken('Pop-up Bloccato', 'Pop-up blocked'),
+      '⚠️',
+    );
+  try {
+    const tables = rooms.flatMap(({ nome, tavoli }) => tavoli.map((tavolo) => ({ sala: nome, tavolo })));
+    const [company, cards] = await Promise.all([nameOnPaper(store), withCodes(store, tables)]);
+    showCards(tab, company, cards, call);
+  } catch (error) {
+    console.warn(error);
+    tab.close();
+    return showFailure(text('js_errore'), error);
+  }
+}
+
+async function withCodes(store: string, tables: Omit<TableCard, 'code'>[]): Promise<TableCard[]> {
+  const { toString: drawn } = await import('qrcode');
+  return Promise.all(
+    tables.map(async (table) => {
+      const picture = await drawn(guestAddress(location.href, store, table), { type: 'svg', margin: 2 });
+      return { ...table, code: `data:image/svg+xml,${encodeURIComponent(picture)}` };
+    }),
+  );
+}
+
+function showCards(tab: Window, company: string, cards: TableCard[], [call, description]: string[]) {
+  const page = tab.document;
+  page.documentElement.lang = 'it';
+  page.title = `Segnatavoli QR Code - ${company}`;
+  const style = page.createElement('style');
+  style.textContent = cardStyle;
+  page.head.append(style);
+  render(
+    html`
+      <header>
+        <h1>🖨️ Segnatavoli QR Code Pronti per la Stampa</h1>
+        <p>Ogni QR Code contiene già l'indicazione automatica della Sala e del Numero del Tavolo.</p>
+        <button type="button" @click=${() => tab.print()}>🖨️ STAMPA ORA (Formato A4)</button>
+      </header>
+      <main>
+        ${cards.map(
+          ({ sala, tavolo, code }) => html`
+            <article>
+              <h2>${company}</h2>
+              <p class="room">${sala}</p>
+              <p class="table">TAVOLO ${tavolo}</p>
+              <img src=${code} alt="QR Tavolo ${tavolo}" width="180" height="180" />
+              <p class="call">${call}</p>
+              <p>${description}</p>
+            </article>
+          `,
+        )}
+      </main>
+    `,
+    page.body,
+  );
+}
+
+/** Opens the menu as a guest has it at a table. What is ordered there is ordered. */
+export function apriAnteprimaMenuDigitale() {
+  const store = openStore();
+  if (store) window.open(guestAddress(location.href, store, { sala: 'Sala Test', tavolo: '1' }), '_blank');
+}
+
+/** Opens the menu as it is reached from the store's website. */
+export function apriAnteprimaMenuNoQR() {
+  const store = openStore();
+  if (store) window.open(guestAddress(location.href, store), '_blank');
+}
