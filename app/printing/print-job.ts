@@ -58,7 +58,7 @@ export interface TicketNote {
   numeroUscita: number;
 }
 
-const KINDS: Kinds<TicketNote> = {
+const KINDS: Kinds<Partial<TicketNote>> = {
   nomeAzienda: asLine,
   titoloAsporto: asLine,
   orarioRitiro: asLine,
@@ -73,11 +73,11 @@ const KINDS: Kinds<TicketNote> = {
   totaleGiaPagato: asNumber,
   totaleDaSaldare: asNumber,
   numeroUscita: asNumber,
-} as Kinds<TicketNote>;
+};
 
 export function noteFrom(note: string): Partial<TicketNote> {
   try {
-    return settle<Partial<TicketNote>>(asMap(JSON.parse(note)) ?? {}, KINDS);
+    return settle(asMap(JSON.parse(note)) ?? {}, KINDS);
   } catch {
     return {};
   }

@@ -17,8 +17,6 @@ export const device = { CURRENT_PRINT_MODE: keptMode() };
 
 export const printMode = () => device.CURRENT_PRINT_MODE || keptMode();
 
-export const printsNothing = () => printMode() === 'disabled';
-
 const DIALOG = 'modal-print-mode';
 
 const MODES: [mode: PrintMode, tag: string, name: unknown, purpose: unknown][] = [
