@@ -23,6 +23,7 @@ import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
 import { kitchen } from './kitchen/subsystem';
 import { labels } from './labels/subsystem';
+import { menu } from './menu/subsystem';
 import { bills } from './orders/bill/subsystem';
 import { orderEntry } from './orders/entry/subsystem';
 import { orders } from './orders/subsystem';
@@ -80,6 +81,7 @@ const parts = [
   documents,
   allergens,
   orders,
+  menu,
   labels,
   kitchen,
   orderEntry,

@@ -105,7 +105,6 @@ const STILL_TO_COME = [
   'apriCompositorePiattoPOS',
   'cambiaStatoPagamento',
   'initTeamChat',
-  'openConfiguraProdotti',
   'renderViewAsporto',
   'sendChatMessage',
 ] as const satisfies readonly (keyof Operations)[];

@@ -9,11 +9,18 @@ export interface StoredMenu {
   menu: Category[];
 }
 
+/** Finds by name and identifier what it means, and throws where that is gone. */
+export type MenuChange = (menu: Category[]) => Category[];
+
 /** The open store's menu, and whether it has been read: before that nobody may change it. */
 export const CONFIG_MENU = perStore<Category[]>(() => []);
 export const isMenuRead = perStore(() => false);
 
 export const menuOf = (store: string) => storeConfig<StoredMenu>(store, 'comande_menu');
+
+/** What the server has said last, and how many changes of somebody who edits the menu are on their way there. */
+const latest = perStore<Category[]>(() => []);
+let onTheirWay = 0;
 
 /** Follows the menu of the open store. What shows it says so with `CONFIG_MENU.whenSet`. */
 export function caricaConfigMenu() {
@@ -21,17 +28,40 @@ export function caricaConfigMenu() {
   if (!store) return;
   follow('unsubscribeMenu', menuOf(store), (stored) => {
     isMenuRead.value = true;
-    CONFIG_MENU.value = menuFrom(stored.data()?.menu);
+    latest.value = menuFrom(stored.data()?.menu);
+    if (!onTheirWay) CONFIG_MENU.value = latest.value;
   });
 }
 
-/**
- * Changes the menu of a store as the server has it now: two people edit it while the kitchen blocks a dish and guests
- * lower the stock. `change` finds by name and identifier what it means, and throws where that is gone.
- */
-export const changeMenu = (store: string, change: (menu: Category[]) => Category[]) =>
+/** Changes the menu as the server has it now: two people edit it while the kitchen blocks a dish and guests lower the stock. */
+export const changeMenu = (store: string, change: MenuChange) =>
   changeOnServer(async (transaction) => {
     const record = menuOf(store);
-    const stored = await transaction.get(record);
-    transaction.set(record, { menu: change(menuFrom(stored.data()?.menu)) });
+    const before = menuFrom((await transaction.get(record)).data()?.menu);
+    const after = change(before);
+    transaction.set(record, { menu: after });
+    return { before, after };
   });
+
+let saving: Promise<unknown> = Promise.resolve();
+
+/**
+ * Changes the open store's menu for whoever edits it: at once on the screen, and one change after the other on the
+ * server. After a failure the screen shows again what is stored.
+ */
+export async function editMenu(store: string, change: MenuChange) {
+  CONFIG_MENU.value = change(CONFIG_MENU.value);
+  onTheirWay++;
+  const mine = saving.then(() => changeMenu(store, change));
+  saving = mine.catch(() => {});
+  try {
+    const { before, after } = await mine;
+    // Where the server has said more since, that counts.
+    if (store === openStore() && isSame(latest.value, before)) latest.value = after;
+  } finally {
+    onTheirWay--;
+    if (!onTheirWay && store === openStore()) CONFIG_MENU.value = latest.value;
+  }
+}
+
+const isSame = (menu: Category[], other: Category[]) => JSON.stringify(menu) === JSON.stringify(other);

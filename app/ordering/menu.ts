@@ -78,7 +78,7 @@ function dishFrom(stored: object): Dish {
 export const isOffered = (isEnabled: boolean | string | undefined) =>
   isEnabled !== false && isEnabled !== 'false';
 
-const isSpecial = (station: string) => station === 'speciale_1' || station === 'speciale_2';
+export const isSpecial = (station: string) => station === 'speciale_1' || station === 'speciale_2';
 
 /** Whether a category's dishes are sold as a formula: only its special stations make one of it. */
 export const isFormula = (category: Category) => category.is_ayce === true && isSpecial(category.partita);

@@ -1,0 +1,82 @@
+import { html } from 'lit-html';
+import { offeredSheets, sheets } from '../allergens/catalogue';
+import { isRawMaterial } from '../allergens/recipe';
+import type { AllergenSheet } from '../allergens/sheet-record';
+import type { Listed } from '../ground/group-list';
+import { element, field, isDisplayed, refill } from '../ground/page';
+
+type ListedSheet = Listed<AllergenSheet>;
+
+/** What a list of sheets says while it has none, and before one is chosen. */
+interface Says {
+  loading: string;
+  /** The catalogue is empty. */
+  none: string;
+  first: string;
+  offers: (sheet: ListedSheet) => boolean;
+  /** There are sheets, but none of these. */
+  noneOfThese?: string;
+  option: (sheet: ListedSheet) => string;
+}
+
+export const nameOf = ({ nome, id }: { nome?: string; id: string }) => nome || id;
+
+/** The sheets whose names hold what somebody looks for. */
+export const named = <T extends { nome?: string; id: string }>(listed: readonly T[], wanted: string) =>
+  listed.filter((sheet) => nameOf(sheet).toLowerCase().includes(wanted.trim().toLowerCase()));
+
+/**
+ * A sheet of the catalogue to be chosen, in a select with an identifier. The catalogue may have thousands: what is typed
+ * above them narrows the list, and chooses the last one that is left.
+ */
+export function catalogueChoice(id: string, caption: string, says: Says) {
+  const search = `${id}-search`;
+  const only = (message: string) => refill(id, [['', message]]);
+
+  function draw() {
+    if (!sheets.isRead) return only(sheets.hasFailed ? 'Errore di caricamento DB' : says.loading);
+    if (!sheets.records.length) return only(says.none);
+    if (says.noneOfThese && !sheets.records.some(says.offers)) return only(says.noneOfThese);
+    const wanted = field(search).value;
+    const found = named(offeredSheets().filter(says.offers), wanted);
+    const single = wanted.trim() && found.length === 1 ? found[0]!.id : undefined;
+    refill(id, [['', says.first], ...found.map((sheet) => [sheet.id, says.option(sheet)] as const)], single);
+  }
+  sheets.whenChanged(() => isDisplayed(id) && draw());
+
+  return {
+    fields: html`
+      <input
+        id=${search}
+        type="search"
+        autocomplete="off"
+        enterkeyhint="next"
+        aria-label="Cerca: ${caption}"
+        placeholder="🔍 Cerca..."
+        @input=${draw}
+        @keydown=${(event: KeyboardEvent) => {
+          if (event.key !== 'Enter' || event.isComposing) return;
+          // Whoever has found it goes on to its price.
+          event.preventDefault();
+          element(id)!.closest('form')!.querySelector<HTMLElement>('[inputmode="decimal"]')!.focus();
+        }}
+      />
+      <select id=${id} aria-label=${caption}></select>
+    `,
+    /** Begins anew, with the catalogue as it is now. */
+    open() {
+      field(search).value = '';
+      only(says.loading);
+      draw();
+      sheets.follow().catch(console.warn);
+    },
+    clear() {
+      field(search).value = '';
+      field(id).value = '';
+      draw();
+    },
+    chosen: () => offeredSheets().find((sheet) => sheet.id === field(id).value),
+  };
+}
+
+export const rawMaterials = () => offeredSheets().filter(isRawMaterial);

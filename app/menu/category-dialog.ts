@@ -1,0 +1,75 @@
+import { html } from 'lit-html';
+import { field } from '../ground/page';
+import { type Category, isOffered } from '../ordering/menu';
+import { openSheet, type Sheet } from '../shell/sheets';
+import { categoryAt, type PressedCategory, placeOf, withCategory } from './changes';
+import { CONFIG_MENU } from './menu-record';
+import { cancelOr, dismiss } from './pieces';
+import { saveMenuConfigToDB } from './saving';
+import { selection } from './selection';
+import { stationChoices } from './stations';
+
+const DIALOG = 'modal-modifica-categoria';
+
+export const categoryDialog: Sheet = {
+  id: DIALOG,
+  heading: html`✏️ Modifica Categoria`,
+  close: () => dismiss(DIALOG),
+  content: html`
+    <form class="stack" novalidate @submit=${salvaModificaCategoria}>
+      <label class="field">
+        <span>Nome Categoria</span>
+        <input id="edit-category-name" type="text" autocomplete="off" />
+      </label>
+      <label class="field">
+        <span>Destinazione (KDS)</span>
+        <select id="edit-category-station">
+          ${stationChoices.map(([station, name]) => html`<option value=${station}>${name}</option>`)}
+        </select>
+      </label>
+      <label class="switch">
+        <span>Visibile nel modulo Asporto / Delivery</span>
+        <input id="edit-category-takeaway" type="checkbox" />
+      </label>
+      <label class="switch">
+        <span>Abilita tasto "Aggiungi" (Ordine dal Tavolo QR)</span>
+        <input id="edit-category-self-order" type="checkbox" />
+      </label>
+      ${cancelOr(DIALOG, '💾 Salva')}
+    </form>
+  `,
+};
+
+/** The category that is open in the dialog, or was the last. */
+let edited: PressedCategory | undefined;
+
+export const indiceCategoriaInModifica = () => (edited ? placeOf(CONFIG_MENU.value, edited) : null);
+
+export function apriModificaCategoria(position: number) {
+  const category = CONFIG_MENU.value[position];
+  if (!category) return;
+  edited = categoryAt(CONFIG_MENU.value, position);
+  field('edit-category-name').value = category.nome;
+  field('edit-category-station').value = category.partita;
+  field('edit-category-takeaway').checked = isOffered(category.abilitato_asporto);
+  field('edit-category-self-order').checked = isOffered(category.abilitato_self_order);
+  openSheet(DIALOG, 'edit-category-name');
+}
+
+export async function salvaModificaCategoria() {
+  const pressed = edited;
+  const nome = field('edit-category-name').value.trim();
+  if (!pressed || !nome) return;
+  const fields = {
+    nome,
+    partita: field('edit-category-station').value as Category['partita'],
+    abilitato_asporto: field('edit-category-takeaway').checked,
+    abilitato_self_order: field('edit-category-self-order').checked,
+  };
+  const renamed = (menu: Category[]) => withCategory(menu, pressed, () => fields);
+  const chosen = selection.position;
+  dismiss(DIALOG);
+  if (chosen !== null && placeOf(CONFIG_MENU.value, pressed) >= 0)
+    selection.category = categoryAt(renamed(CONFIG_MENU.value), chosen);
+  await saveMenuConfigToDB(renamed);
+}

@@ -1,0 +1,62 @@
+import { html } from 'lit-html';
+import { field, show } from '../ground/page';
+import { type Category, isSpecial } from '../ordering/menu';
+import { amountField, typedAmount } from './pieces';
+import { saveMenuConfigToDB } from './saving';
+import { stationChoices } from './stations';
+
+/** Where a category is begun. */
+export const categoryForm = html`
+  <form class="menu-new" novalidate @submit=${addCategoriaMenu}>
+    <input id="new-category-name" type="text" autocomplete="off" aria-label="Nome Categoria" placeholder="Es. Primi Piatti" />
+    <label class="field">
+      <span>Destinazione (KDS)</span>
+      <select id="new-category-station" @change=${toggleCampiAyceNuovaCat}>
+        ${stationChoices.map(([station, name]) => html`<option value=${station}>${name}</option>`)}
+      </select>
+    </label>
+    <button type="submit" class="btn btn-icon" title="Aggiungi"><span class="sign">➕</span></button>
+    <div id="new-category-formula" class="notice hidden">
+      <label class="switch">
+        <span>♾️ Attiva Formula All You Can Eat</span>
+        <input id="new-category-ayce" type="checkbox" checked />
+      </label>
+      <label class="menu-amount">Prezzo fisso a persona (€): ${amountField('new-category-price', 'Prezzo fisso a persona', '18.00')}</label>
+    </div>
+    <label class="switch">
+      <span>Abilita per Asporto / Delivery</span>
+      <input id="new-category-takeaway" type="checkbox" checked />
+    </label>
+    <label class="switch">
+      <span>Abilita tasto "Aggiungi" (Ordine dal Tavolo QR)</span>
+      <input id="new-category-self-order" type="checkbox" checked />
+    </label>
+  </form>
+`;
+
+/** Only the special stations can have a formula. */
+export function toggleCampiAyceNuovaCat() {
+  show('new-category-formula', isSpecial(field('new-category-station').value));
+}
+
+export async function addCategoriaMenu() {
+  const nome = field('new-category-name').value.trim();
+  if (!nome) return;
+  const partita = field('new-category-station').value as Category['partita'];
+  const is_ayce = isSpecial(partita) && field('new-category-ayce').checked;
+  const category: Category = {
+    nome,
+    partita,
+    abilitato_asporto: field('new-category-takeaway').checked,
+    abilitato_self_order: field('new-category-self-order').checked,
+    is_ayce,
+    prezzo_formula: is_ayce ? typedAmount(field('new-category-price').value) : 0,
+    prodotti: [],
+  };
+  field('new-category-name').value = '';
+  field('new-category-price').value = '';
+  field('new-category-takeaway').checked = true;
+  field('new-category-self-order').checked = true;
+  field('new-category-name').focus();
+  await saveMenuConfigToDB((menu) => [...menu, category]);
+}

@@ -1,0 +1,169 @@
+import { html, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { sheets } from '../allergens/catalogue';
+import { element, field, isDisplayed, refill } from '../ground/page';
+import type { ChoiceGroup, Option } from '../ordering/composed';
+import { showCustomAlert } from '../shell/dialogs';
+import { rowButton } from '../shell/row-button';
+import { named, nameOf, rawMaterials } from './catalogue-choice';
+import { typedCount } from './composition-rules';
+import { composition } from './composition-state';
+import { typedAmount } from './pieces';
+
+/** Where the groups of a composed dish are edited, each with the raw materials that it offers. */
+export const choiceGroups = html`
+  <section class="stack">
+    <header class="toolbar">
+      <h3 class="push">📂 Gruppi di Scelta (es. Proteine, Contorni, Salse, Crunchy)</h3>
+      <button type="button" class="btn btn-quiet" @click=${aggiungiGruppoComponibileAdmin}>➕ Nuovo Gruppo</button>
+    </header>
+    <div id="comp-groups" class="stack"></div>
+  </section>
+`;
+
+const groups = () => composition._COMP_ADMIN_STATE?.gruppi ?? [];
+
+/** The raw materials of the group's catalogue. They are read once, and kept up to date from then on. */
+export async function caricaMateriePrimeCatalogo() {
+  if (!sheets.isRead) await sheets.follow();
+  return rawMaterials().map((sheet) => ({ id: sheet.id, nome: nameOf(sheet) }));
+}
+
+let isAwaited = false;
+
+sheets.whenChanged(() => isAwaited && isDisplayed('comp-groups') && renderGruppiComponibileAdmin());
+
+export function renderGruppiComponibileAdmin() {
+  isAwaited = !sheets.isRead;
+  const waiting = sheets.hasFailed
+    ? 'Errore di caricamento DB'
+    : 'Caricamento Materie Prime dal Catalogo Allergeni...';
+  const none = 'Nessun gruppo configurato. Clicca "➕ Nuovo Gruppo" per iniziare.';
+  const message = isAwaited ? waiting : groups().length ? undefined : none;
+  render(message ? html`<p class="empty">${message}</p>` : groups().map(groupCard), element('comp-groups')!);
+  if (!message) for (const group of groups().keys()) filtraSelectMateriaPrimaComp(group, '');
+}
+
+const typed = (take: (value: string) => void) => (event: Event) =>
+  take((event.target as HTMLInputElement).value);
+
+const groupCard = ({ nome, max_scelte, opzioni }: ChoiceGroup, group: number) => html`
+  <fieldset class="card stack">
+    <legend class="unseen">${nome}</legend>
+    <div class="menu-group-head">
+      <input
+        type="text"
+        autocomplete="off"
+        aria-label="Nome gruppo"
+        placeholder="Nome gruppo (es. Scegli la Proteina)"
+        .value=${live(nome)}
+        @change=${typed((value) => aggiornaMetaGruppoComp(group, 'nome', value))}
+      />
+      <label class="menu-amount">
+        Max nel gruppo (0=∞):
+        <input
+          type="number"
+          inputmode="numeric"
+          min="0"
+          max="20"
+          .value=${live(String(max_scelte))}
+          @change=${typed((value) => aggiornaMetaGruppoComp(group, 'max_scelte', value))}
+        />
+      </label>
+      <button type="button" class="btn btn-quiet" @click=${() => rimuoviGruppoComponibileAdmin(group)}>🗑️ Gruppo</button>
+    </div>
+    ${
+      opzioni.length
+        ? html`<ul class="menu-options">${opzioni.map((option, position) => optionChip(option, group, position))}</ul>`
+        : html`<p class="muted">Nessuna materia prima aggiunta in questo gruppo.</p>`
+    }
+    <form class="menu-add-option" novalidate @submit=${() => aggiungiOpzioneGruppoComp(group)}>
+      <input
+        type="search"
+        autocomplete="off"
+        aria-label="Filtra ingrediente"
+        placeholder="🔍 Filtra ingrediente..."
+        .value=${live('')}
+        @input=${typed((value) => filtraSelectMateriaPrimaComp(group, value))}
+      />
+      <select id="comp-material-${group}" aria-label="Materia Prima"></select>
+      <input
+        id="comp-supplement-${group}"
+        type="text"
+        inputmode="decimal"
+        autocomplete="off"
+        aria-label="Supplemento"
+        placeholder="Suppl. € (0)"
+        .value=${live('')}
+      />
+      <button type="submit" class="btn btn-quiet">➕ Aggiungi</button>
+    </form>
+  </fieldset>
+`;
+
+const optionChip = ({ nome, supplemento }: Option, group: number, position: number) => html`
+  <li>
+    <span class="push">${nome}</span>
+    <label>
+      +€
+      <input
+        type="text"
+        inputmode="decimal"
+        autocomplete="off"
+        aria-label="Supplemento: ${nome}"
+        .value=${live(String(supplemento))}
+        @change=${typed((value) => aggiornaSupplementoOpzioneComp(group, position, value))}
+      />
+    </label>
+    ${rowButton('×', 'Rimuovi', nome, () => rimuoviOpzioneGruppoComp(group, position))}
+  </li>
+`;
+
+export function aggiungiGruppoComponibileAdmin() {
+  groups().push({ nome: 'Nuovo Gruppo', max_scelte: 0, opzioni: [] });
+  renderGruppiComponibileAdmin();
+}
+
+export function rimuoviGruppoComponibileAdmin(group: number) {
+  groups().splice(group, 1);
+  renderGruppiComponibileAdmin();
+}
+
+export function aggiornaMetaGruppoComp(group: number, of: 'nome' | 'max_scelte', value: string) {
+  const changed = groups()[group];
+  if (changed) Object.assign(changed, { [of]: of === 'nome' ? value : typedCount(value) });
+}
+
+/** Narrows the raw materials of a group to those that hold what is typed. */
+export function filtraSelectMateriaPrimaComp(group: number, wanted: string) {
+  const found = named(rawMaterials(), wanted);
+  refill(
+    `comp-material-${group}`,
+    [
+      ['', `-- Seleziona Materia Prima (${found.length}) --`],
+      ...found.map((sheet) => [sheet.id, `🧅 ${nameOf(sheet)}`] as const),
+    ],
+    wanted.trim() && found.length === 1 ? found[0]!.id : undefined,
+  );
+}
+
+export async function aggiungiOpzioneGruppoComp(group: number) {
+  const { opzioni } = groups()[group] ?? {};
+  const sheet = rawMaterials().find(({ id }) => id === field(`comp-material-${group}`).value);
+  if (!opzioni || !sheet) return;
+  if (opzioni.some(({ id_catalogo }) => id_catalogo === sheet.id))
+    return showCustomAlert(html`Ingrediente già inserito in questo gruppo.`, 'Attenzione');
+  const supplemento = typedAmount(field(`comp-supplement-${group}`).value);
+  opzioni.push({ id_catalogo: sheet.id, nome: nameOf(sheet), supplemento });
+  renderGruppiComponibileAdmin();
+}
+
+export function rimuoviOpzioneGruppoComp(group: number, option: number) {
+  groups()[group]?.opzioni.splice(option, 1);
+  renderGruppiComponibileAdmin();
+}
+
+export function aggiornaSupplementoOpzioneComp(group: number, option: number, value: string) {
+  const changed = groups()[group]?.opzioni[option];
+  if (changed) changed.supplemento = typedAmount(value);
+}

@@ -1,0 +1,54 @@
+import type { ChoiceGroup, ComposedDish } from '../ordering/composed';
+import type { Category } from '../ordering/menu';
+import { typedAmount } from './pieces';
+
+/** A whole number as typed, and not below the least that makes sense. */
+export const typedCount = (typed: string, least = 0) => Math.max(least, Number.parseInt(typed, 10) || 0);
+
+/** What a dish that was never composed begins with. */
+export const newComposition = (): ComposedDish => ({
+  attivo: true,
+  max_inclusi: 4,
+  min_obbligatori: 0,
+  prezzo_extra_oltre: 0,
+  gruppi: [{ nome: 'Scegli gli ingredienti', max_scelte: 0, opzioni: [] }],
+});
+
+/** A copy to be edited. One that includes nothing was never finished. */
+export const editable = (dish: ComposedDish): ComposedDish => ({
+  ...structuredClone(dish),
+  max_inclusi: dish.max_inclusi || 4,
+});
+
+interface Entered {
+  isOn: boolean;
+  included: string;
+  least: string;
+  beyond: string;
+}
+
+/** What is stored: without groups that offer nothing, and off when none is left. */
+export function compositionToStore(entered: Entered, groups: ChoiceGroup[]): ComposedDish {
+  const gruppi = groups
+    .filter(({ opzioni }) => opzioni.length)
+    .map(({ nome, max_scelte, opzioni }) => ({ nome: nome.trim(), max_scelte, opzioni }));
+  return {
+    attivo: entered.isOn && gruppi.length > 0,
+    max_inclusi: typedCount(entered.included, 1),
+    min_obbligatori: typedCount(entered.least),
+    prezzo_extra_oltre: typedAmount(entered.beyond),
+    gruppi,
+  };
+}
+
+/** The other dishes of the menu whose groups can be taken over. */
+export const composedDishes = (menu: Category[], except: { category: number; position: number }) =>
+  menu.flatMap(({ nome, prodotti }, category) =>
+    prodotti.flatMap((dish, position) => {
+      const isItself = category === except.category && position === except.position;
+      const { componibile } = dish;
+      return componibile?.attivo && componibile.gruppi.length && !isItself
+        ? { name: `${nome} → ${dish.nome} (${componibile.gruppi.length} gruppi)`, componibile }
+        : [];
+    }),
+  );

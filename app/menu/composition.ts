@@ -1,0 +1,114 @@
+import { html } from 'lit-html';
+import { sheets } from '../allergens/catalogue';
+import { element, field, refill, write } from '../ground/page';
+import type { ComposedDish } from '../ordering/composed';
+import { whileButtonWorks } from '../shell/busy-button';
+import { openSheet, type Sheet } from '../shell/sheets';
+import { dishAt, type PressedDish, withDish } from './changes';
+import { choiceGroups, renderGruppiComponibileAdmin } from './choice-groups';
+import { composedDishes, compositionToStore, editable, newComposition } from './composition-rules';
+import { composition } from './composition-state';
+import { CONFIG_MENU } from './menu-record';
+import { amountField, dismiss } from './pieces';
+import { saveAndTell } from './saving';
+
+const DIALOG = 'modal-admin-componibile';
+
+const count = (id: string, least: number, caption: string) => html`
+  <label class="field">
+    <span>${caption}</span>
+    <input id=${id} type="number" inputmode="numeric" min=${least} max="30" />
+  </label>
+`;
+
+/** How guests put a dish together: what they choose from, how much of it is included, and what more costs. */
+export const compositionDialog: Sheet = {
+  id: DIALOG,
+  heading: html`🧩 Piatto Componibile: <span id="comp-dish"></span>`,
+  close: () => dismiss(DIALOG),
+  content: html`
+    <p class="muted small">Prezzo base: €<span id="comp-price"></span> • Ingredienti collegati al Catalogo Allergeni</p>
+    <label class="switch">
+      <span>Abilita composizione guidata su POS e Menu Digitale</span>
+      <input id="comp-on" type="checkbox" />
+    </label>
+    <div class="menu-add">
+      <select id="comp-source" aria-label="Copia gruppi da un altro piatto"></select>
+      <button type="button" class="btn btn-quiet" @click=${clonaConfigComponibileAdmin}>📋 Copia</button>
+    </div>
+    <div class="fields">
+      ${count('comp-included', 1, 'Ingredienti Inclusi (es. 4 o 5)')}
+      ${count('comp-least', 0, 'Minimo Obbligatorio (0 = libero)')}
+      <label class="field">
+        <span>Extra oltre inclusi € (0 = blocca)</span>
+        ${amountField('comp-beyond', 'Extra oltre inclusi €')}
+      </label>
+    </div>
+    ${choiceGroups}
+    <div class="toolbar">
+      <button type="button" class="btn btn-quiet" @click=${() => dismiss(DIALOG)}>Annulla</button>
+      <button id="btn-save-composition" type="button" class="btn" @click=${salvaConfigComponibileAdmin}>💾 Salva Componibile</button>
+    </div>
+  `,
+};
+
+let sources: ReturnType<typeof composedDishes> = [];
+
+export async function apriGestioneComponibileMenu(category: number, position: number) {
+  const menu = CONFIG_MENU.value;
+  const dish = menu[category]?.prodotti[position];
+  const pressed = dishAt(menu, category, position);
+  if (!dish || !pressed) return;
+  write('comp-dish', dish.nome);
+  write('comp-price', dish.prezzo.toFixed(2));
+  sources = composedDishes(menu, { category, position });
+  refill(
+    'comp-source',
+    [
+      ['', '-- Copia gruppi da un altro piatto già configurato --'],
+      ...sources.map(({ name }, place) => [String(place), name] as const),
+    ],
+    '',
+  );
+  edit(pressed, dish.componibile ? editable(dish.componibile) : newComposition());
+  openSheet(DIALOG);
+  await sheets.follow().catch(console.warn);
+}
+
+function edit(dish: PressedDish, composed: ComposedDish) {
+  composition._COMP_ADMIN_STATE = { ...composed, dish };
+  field('comp-on').checked = composed.attivo;
+  field('comp-included').value = String(composed.max_inclusi);
+  field('comp-least').value = String(composed.min_obbligatori);
+  field('comp-beyond').value = String(composed.prezzo_extra_oltre);
+  renderGruppiComponibileAdmin();
+}
+
+/** Takes over all that another dish has, in place of the groups on the screen. */
+export function clonaConfigComponibileAdmin() {
+  const source = sources[Number.parseInt(field('comp-source').value, 10)];
+  const edited = composition._COMP_ADMIN_STATE;
+  if (source && edited) edit(edited.dish, editable(source.componibile));
+}
+
+export async function salvaConfigComponibileAdmin() {
+  const edited = composition._COMP_ADMIN_STATE;
+  if (!edited) return;
+  const entered = {
+    isOn: field('comp-on').checked,
+    included: field('comp-included').value,
+    least: field('comp-least').value,
+    beyond: field('comp-beyond').value,
+  };
+  const componibile = compositionToStore(entered, edited.gruppi);
+  await whileButtonWorks('btn-save-composition', 'Salvataggio...', async () => {
+    const isSaved = await saveAndTell(
+      (menu) => withDish(menu, edited.dish, () => ({ componibile })),
+      'Configurazione piatto componibile salvata!',
+      'Salvato',
+      '🧩',
+    );
+    if (isSaved && composition._COMP_ADMIN_STATE === edited && element(DIALOG)!.checkVisibility())
+      dismiss(DIALOG);
+  });
+}

@@ -1,0 +1,57 @@
+import { html } from 'lit-html';
+import { field, write } from '../ground/page';
+import { openSheet, type Sheet } from '../shell/sheets';
+import { dishAt, type PressedDish, withDish } from './changes';
+import { CONFIG_MENU } from './menu-record';
+import { cancelOr, dismiss } from './pieces';
+import { saveAndTell } from './saving';
+
+const DIALOG = 'modal-descrizione-menu';
+
+export const descriptionDialog: Sheet = {
+  id: DIALOG,
+  heading: html`💬 Testo per Menu Digitale`,
+  close: () => dismiss(DIALOG),
+  content: html`
+    <form class="stack" novalidate @submit=${saveDescription}>
+      <strong id="description-dish"></strong>
+      <p class="muted small">
+        Gli ingredienti e gli allergeni vengono già mostrati in automatico dal Catalogo.<br />
+        Qui puoi aggiungere una nota extra visibile <b>solo ai clienti sul Menu Digitale</b> (es.
+        <i>"Lievitazione 48h con farine macinate a pietra"</i>, <i>"Consigliato dallo Chef"</i> ecc.).
+      </p>
+      <textarea
+        id="description-text"
+        rows="3"
+        aria-labelledby="description-dish"
+        placeholder="Scrivi qui la descrizione aggiuntiva (opzionale)..."
+      ></textarea>
+      ${cancelOr(DIALOG, '💾 Salva Testo')}
+    </form>
+  `,
+};
+
+let described: PressedDish | undefined;
+
+/** What guests read of a dish beside its ingredients. */
+export function modificaDescrizioneProdottoMenu(category: number, position: number) {
+  const dish = CONFIG_MENU.value[category]?.prodotti[position];
+  if (!dish) return;
+  described = dishAt(CONFIG_MENU.value, category, position);
+  write('description-dish', dish.nome);
+  field('description-text').value = dish.descrizione_menu ?? '';
+  openSheet(DIALOG, 'description-text');
+}
+
+async function saveDescription() {
+  const pressed = described;
+  if (!pressed) return;
+  const descrizione_menu = field('description-text').value.trim();
+  dismiss(DIALOG);
+  await saveAndTell(
+    (menu) => withDish(menu, pressed, () => ({ descrizione_menu })),
+    'Descrizione Menu Digitale aggiornata!',
+    'Fatto',
+    '💬',
+  );
+}

@@ -1,0 +1,137 @@
+import { html, nothing, render } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { element } from '../ground/page';
+import { type Category, type Dish, isSpecial } from '../ordering/menu';
+import { showCustomConfirm } from '../shell/dialogs';
+import { categoryAt, dishAt, withDish, withoutDish } from './changes';
+import { apriGestioneComponibileMenu } from './composition';
+import { modificaDescrizioneProdottoMenu } from './description-dialog';
+import { formulaBanner } from './formula-banner';
+import { CONFIG_MENU } from './menu-record';
+import { modificaPrezzoProdottoMenu } from './price-dialog';
+import { apriGestioneRicettaMenu } from './recipe-dialog';
+import { saveMenuConfigToDB } from './saving';
+
+const isDrink = ({ tipo_ayce }: Dish) => tipo_ayce === 'bibita';
+
+/** Draws the dishes of a category, or how to come to them. */
+export function renderProdottiMenu(position: number | null) {
+  const category = position === null ? undefined : CONFIG_MENU.value[position];
+  render(
+    category
+      ? keyed(JSON.stringify(categoryAt(CONFIG_MENU.value, position!)), dishesOf(category, position!))
+      : html`<p class="empty">Seleziona una categoria a sinistra per vederne i piatti.</p>`,
+    element('menu-dishes')!,
+  );
+}
+
+function dishesOf(category: Category, position: number) {
+  const { prodotti, partita } = category;
+  const rows = (isWanted: (dish: Dish) => boolean) =>
+    prodotti.map((dish, place) => ({ dish, place })).filter(({ dish }) => isWanted(dish));
+  const list = (found: ReturnType<typeof rows>) => html`
+    <ul class="list menu-list">
+      ${repeat(
+        found,
+        ({ dish }) => dish.id_catalogo,
+        ({ dish, place }) => row(category, dish, position, place),
+      )}
+    </ul>
+  `;
+  const section = (heading: string, found: ReturnType<typeof rows>, none: string) => html`
+    <h4>${heading} (${found.length})</h4>
+    ${found.length ? list(found) : html`<p class="muted">${none}</p>`}
+  `;
+  const dishes = isSpecial(partita)
+    ? html`
+        ${section(
+          '🍽️ FOOD — Piatti della Formula',
+          rows((dish) => !isDrink(dish)),
+          'Nessun piatto Food inserito.',
+        )}
+        ${section(
+          '🍹 BIBITE INCLUSE — Solo 1° Giro / Destinazione Bar',
+          rows(isDrink),
+          'Nessuna bibita inserita (clicca "🍽️ Food" su una bevanda per spostarla qui).',
+        )}
+      `
+    : list(rows(() => true));
+  const none = html`
+    <div class="empty">
+      <p class="menu-plate">🍽️</p>
+      <p><b>Nessun piatto in questa categoria</b></p>
+      <p>Usa il bottone "+ Importa" qui in alto per aggiungere i piatti o le bibite della formula.</p>
+    </div>
+  `;
+  return html`${isSpecial(partita) ? formulaBanner(category, position) : nothing} ${prodotti.length ? dishes : none}`;
+}
+
+function row(category: Category, dish: Dish, position: number, place: number) {
+  const { nome, id_catalogo, componibile, descrizione_menu } = dish;
+  const groups = componibile?.gruppi.length;
+  const button = (sign: string, says: string, hint: string, press: () => unknown, isOn = false) => html`
+    <button type="button" class="btn btn-quiet ${isOn ? 'menu-on' : ''}" title=${hint} @click=${press}>${sign} ${says}</button>
+  `;
+  return html`
+    <li>
+      <div class="menu-dish">
+        <strong>${nome}</strong>
+        <small class="muted">Rif. Catalogo: ${id_catalogo}</small>
+        ${
+          componibile?.attivo
+            ? html`<span class="chip info">🧩 Componibile: ${componibile.max_inclusi} incl. • ${groups} ${groups === 1 ? 'gruppo' : 'gruppi'}</span>`
+            : nothing
+        }
+        ${descrizione_menu ? html`<em class="small">💬 "${descrizione_menu}"</em>` : nothing}
+      </div>
+      <b class="menu-price">${priceOf(category, dish)}</b>
+      <div class="menu-actions">
+        ${
+          isSpecial(category.partita)
+            ? button(
+                ...((isDrink(dish)
+                  ? ['🍹', 'Bibita (Bar)', 'Clicca per spostare in Food']
+                  : ['🍽️', 'Food', 'Clicca per spostare in Bibite']) as [string, string, string]),
+                () => toggleTipoProdottoAyce(position, place),
+              )
+            : nothing
+        }
+        ${button(
+          '🧩',
+          'Componibile',
+          'Configura Ingredienti a Scelta / Componibile',
+          () => apriGestioneComponibileMenu(position, place),
+          componibile?.attivo,
+        )}
+        ${button('✏️', 'Prezzo', 'Modifica Prezzo', () => modificaPrezzoProdottoMenu(position, place))}
+        ${button('💬', 'Info Menu', 'Descrizione per Menu Digitale', () => modificaDescrizioneProdottoMenu(position, place))}
+        ${button('📋', 'Ricetta', 'Imposta Ingredienti Essenziali', () => apriGestioneRicettaMenu(position, place))}
+        ${button('', 'Rimuovi', 'Rimuovi', () => rimuoviProdottoMenu(position, place))}
+      </div>
+    </li>
+  `;
+}
+
+function priceOf({ is_ayce, partita }: Category, dish: Dish) {
+  if (is_ayce === true)
+    return isSpecial(partita) && isDrink(dish) ? '🍹 Inclusa 1° giro (Bar)' : '🍽️ Food Formula';
+  return dish.prezzo > 0 ? `€ ${dish.prezzo.toFixed(2)}` : 'Nessun prezzo';
+}
+
+/** A drink of a formula is included once, its food in each round. */
+export async function toggleTipoProdottoAyce(category: number, position: number) {
+  const pressed = dishAt(CONFIG_MENU.value, category, position);
+  const dish = CONFIG_MENU.value[category]?.prodotti[position];
+  if (!pressed || !dish) return;
+  const tipo_ayce = isDrink(dish) ? 'food' : 'bibita';
+  await saveMenuConfigToDB((menu) => withDish(menu, pressed, () => ({ tipo_ayce })));
+}
+
+export async function rimuoviProdottoMenu(category: number, position: number) {
+  const pressed = dishAt(CONFIG_MENU.value, category, position);
+  if (!pressed) return;
+  const question = html`Rimuovere questo piatto dal menu di vendita? (Non verrà eliminato dal Catalogo Allergeni).`;
+  if (await showCustomConfirm(question, 'Conferma'))
+    await saveMenuConfigToDB((menu) => withoutDish(menu, pressed));
+}

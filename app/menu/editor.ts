@@ -1,0 +1,140 @@
+import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { element, isDisplayed, show, write } from '../ground/page';
+import { isManager } from '../ground/state';
+import { type Category, isOffered } from '../ordering/menu';
+import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
+import { apriModificaCategoria } from './category-dialog';
+import { categoryForm } from './category-form';
+import { categoryAt, type PressedCategory, placeOf, withoutCategory } from './changes';
+import { renderProdottiMenu } from './dish-column';
+import { apriGestioneExtraCategoria } from './extras';
+import { apriImportazioneProdotto } from './import';
+import { CONFIG_MENU, isMenuRead } from './menu-record';
+import { saveMenuConfigToDB } from './saving';
+import { selection } from './selection';
+import { stationName } from './stations';
+import './menu.css';
+
+const EDITOR = 'modal-config-menu';
+
+/** Where a store's menu is put together: its categories, and the dishes of the chosen one. Every change is saved at once. */
+export const menuEditor: Sheet = {
+  id: EDITOR,
+  heading: html`🍔 Configura Menu e Prezzi`,
+  content: html`
+    <p class="muted small">Crea le categorie e importa i piatti dal Catalogo Globale Allergeni.</p>
+    <div id="menu-columns" class="menu-columns">
+      <section class="stack" aria-labelledby="menu-categories-heading">
+        <h3 id="menu-categories-heading">Reparti (Categorie)</h3>
+        ${categoryForm}
+        <div id="menu-categories"></div>
+      </section>
+      <section class="stack" aria-labelledby="menu-chosen">
+        <header class="toolbar">
+          <button type="button" class="btn btn-quiet btn-icon menu-back" title="Reparti" @click=${backToCategories}>🔙</button>
+          <h3 id="menu-chosen" class="push"></h3>
+          <button id="menu-import" type="button" class="btn" @click=${apriImportazioneProdotto}>+ Importa</button>
+        </header>
+        <div id="menu-dishes" class="stack"></div>
+      </section>
+    </div>
+    <div class="toolbar">
+      <button type="button" class="btn btn-quiet" @click=${() => closeSheet(EDITOR)}>Chiudi</button>
+    </div>
+  `,
+};
+
+export async function openConfiguraProdotti() {
+  if (!isManager())
+    return showCustomAlert(html`Non hai i permessi per configurare il menu.`, 'Accesso Negato', '⛔');
+  choose(undefined);
+  openSheet(EDITOR);
+}
+
+/** Follows the menu while somebody edits it, here or elsewhere. */
+export const refreshEditor = () => isDisplayed(EDITOR) && drawEditor();
+
+function choose(category: PressedCategory | undefined) {
+  selection.category = category;
+  drawEditor();
+}
+
+function drawEditor() {
+  renderCategorieMenu();
+  const position = selection.position;
+  const chosen = position === null ? undefined : CONFIG_MENU.value[position];
+  element('menu-columns')!.toggleAttribute('data-chosen', Boolean(chosen));
+  write('menu-chosen', chosen?.nome ?? 'Seleziona una categoria...');
+  show('menu-import', Boolean(chosen));
+  renderProdottiMenu(position);
+}
+
+/** On a phone the dishes take the place of the categories. */
+function backToCategories() {
+  const card = element('menu-categories')!.querySelector('[aria-current]');
+  choose(undefined);
+  card?.scrollIntoView({ block: 'center' });
+}
+
+export function renderCategorieMenu() {
+  const menu = CONFIG_MENU.value;
+  const cards = menu.map((category, position) => ({
+    category,
+    position,
+    pressed: categoryAt(menu, position)!,
+  }));
+  const none = isMenuRead.value ? 'Nessuna categoria creata.' : 'Caricamento...';
+  render(
+    cards.length
+      ? html`
+          <ul class="menu-cards">
+            ${repeat(
+              cards,
+              ({ pressed }) => `${pressed.before} ${pressed.nome}`,
+              ({ category, position }) => card(category, position),
+            )}
+          </ul>
+        `
+      : html`<p class="empty">${none}</p>`,
+    element('menu-categories')!,
+  );
+}
+
+const card = (category: Category, position: number) => {
+  const { nome, partita, prodotti, extra = [], is_ayce, prezzo_formula = 0 } = category;
+  return html`
+    <li class="menu-card" aria-current=${selection.position === position ? 'true' : nothing}>
+      <button type="button" class="menu-card-open" @click=${() => selezionaCategoria(position)}>
+        ${nome} ${extra.length ? html`<span class="badge" title="Extra">${extra.length}</span>` : nothing}
+      </button>
+      <p class="menu-marks">
+        <span>🍽️ ${prodotti.length} piatti</span>
+        <span>KDS: ${stationName(partita)}</span>
+        ${is_ayce === true ? html`<span>♾️ AYCE € ${prezzo_formula.toFixed(2)}</span>` : nothing}
+        <span>${isOffered(category.abilitato_asporto) ? '🛍️ Asporto OK' : '🚫 Solo Sala'}</span>
+        <span>${isOffered(category.abilitato_self_order) ? '📱 Ordine QR OK' : '👁️ Solo Visione QR'}</span>
+      </p>
+      <div class="menu-actions">
+        <button type="button" class="btn btn-quiet" title="Gestisci Extra a Pagamento" @click=${() => apriGestioneExtraCategoria(position)}>➕ Extra</button>
+        <button type="button" class="btn btn-quiet" title="Modifica Categoria" @click=${() => apriModificaCategoria(position)}>✏️ Modifica</button>
+        <button type="button" class="btn btn-quiet" title="Elimina" aria-label="Elimina: ${nome}" @click=${() => eliminaCategoriaMenu(position)}>🗑️</button>
+      </div>
+    </li>
+  `;
+};
+
+export function selezionaCategoria(position: number) {
+  choose(categoryAt(CONFIG_MENU.value, position));
+  element('menu-dishes')!.parentElement!.scrollTop = 0;
+}
+
+export async function eliminaCategoriaMenu(position: number) {
+  const pressed = categoryAt(CONFIG_MENU.value, position);
+  if (!pressed) return;
+  const question = html`Sei sicuro di voler eliminare questa intera categoria e tutti i piatti al suo interno?`;
+  if (!(await showCustomConfirm(question, 'Conferma Eliminazione', '🗑️'))) return;
+  selection.withoutCategory(placeOf(CONFIG_MENU.value, pressed));
+  await saveMenuConfigToDB((menu) => withoutCategory(menu, pressed));
+}

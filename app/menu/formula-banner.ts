@@ -1,0 +1,42 @@
+import { html } from 'lit-html';
+import { field } from '../ground/page';
+import type { Category } from '../ordering/menu';
+import { categoryAt, withCategory } from './changes';
+import { CONFIG_MENU } from './menu-record';
+import { typedAmount } from './pieces';
+import { saveAndTell } from './saving';
+
+/** Whether a special category is sold as a formula, and for how much a person. */
+export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category, position: number) => html`
+  <form class="notice stack" novalidate @submit=${() => salvaConfigAyceCategoria(position)}>
+    <label class="switch">
+      <span>♾️ Formula All You Can Eat (${partita === 'speciale_1' ? 'Speciale 1' : 'Speciale 2'})</span>
+      <input id="formula-on" type="checkbox" .checked=${is_ayce === true} />
+    </label>
+    <p class="small">
+      Separa qui sotto <b>🍽️ Food</b> (KDS Speciale, 1 a giro) e <b>🍹 Bibite</b> (KDS Bar, 1 inclusa solo 1° giro).
+    </p>
+    <div class="toolbar">
+      <label class="menu-amount push">
+        Prezzo Base €
+        <input id="formula-price" type="text" inputmode="decimal" autocomplete="off" .value=${String(prezzo_formula)} />
+      </label>
+      <button type="submit" class="btn">💾 Salva</button>
+    </div>
+  </form>
+`;
+
+export async function salvaConfigAyceCategoria(position: number) {
+  const pressed = categoryAt(CONFIG_MENU.value, position);
+  if (!pressed) return;
+  const formula = {
+    is_ayce: field('formula-on').checked,
+    prezzo_formula: typedAmount(field('formula-price').value),
+  };
+  await saveAndTell(
+    (menu) => withCategory(menu, pressed, () => formula),
+    'Impostazioni Formula All You Can Eat salvate!',
+    'Formula Aggiornata',
+    '⭐',
+  );
+}

@@ -1,0 +1,29 @@
+import { html } from 'lit-html';
+import { element } from '../ground/page';
+import { exactNumber } from '../shell/numbers';
+import { closeSheet } from '../shell/sheets';
+import { forgetTyped } from '../shell/unsaved';
+
+// What the dialogs of the menu have in common.
+
+/** An amount as typed. What is none, or below zero, counts as nothing. */
+export const typedAmount = (typed: string) => Math.max(0, exactNumber(typed) ?? 0);
+
+/** A field for euros: also on a phone it takes the comma. */
+export const amountField = (id: string, name: string, placeholder = '') => html`
+  <input id=${id} type="text" inputmode="decimal" autocomplete="off" aria-label=${name} placeholder=${placeholder} />
+`;
+
+/** Closes a dialog. What was typed there is saved by now, or not wanted. */
+export function dismiss(dialog: string) {
+  forgetTyped(element(dialog)!.querySelector('.sheet'));
+  closeSheet(dialog);
+}
+
+/** The end of a form that is a dialog. */
+export const cancelOr = (dialog: string, says: string) => html`
+  <div class="toolbar menu-end">
+    <button type="button" class="btn btn-quiet" @click=${() => dismiss(dialog)}>Annulla</button>
+    <button type="submit" class="btn">${says}</button>
+  </div>
+`;

@@ -1,0 +1,52 @@
+import { html } from 'lit-html';
+import { field, write } from '../ground/page';
+import { exactNumber } from '../shell/numbers';
+import { openSheet, type Sheet } from '../shell/sheets';
+import { dishAt, type PressedDish, withDish } from './changes';
+import { CONFIG_MENU } from './menu-record';
+import { amountField, cancelOr, dismiss } from './pieces';
+import { saveAndTell } from './saving';
+
+const DIALOG = 'modal-modifica-prezzo';
+
+export const priceDialog: Sheet = {
+  id: DIALOG,
+  heading: html`💶 Modifica Prezzo`,
+  close: () => dismiss(DIALOG),
+  content: html`
+    <form class="stack" novalidate @submit=${salvaModificaPrezzo}>
+      <strong id="price-dish"></strong>
+      <label class="field">
+        <span>Nuovo Prezzo (€)</span>
+        ${amountField('price-new', 'Nuovo Prezzo (€)')}
+      </label>
+      ${cancelOr(DIALOG, '💾 Salva')}
+    </form>
+  `,
+};
+
+export let priced: PressedDish | undefined;
+
+export function modificaPrezzoProdottoMenu(category: number, position: number) {
+  const dish = CONFIG_MENU.value[category]?.prodotti[position];
+  if (!dish) return;
+  priced = dishAt(CONFIG_MENU.value, category, position);
+  write('price-dish', dish.nome);
+  field('price-new').value = String(dish.prezzo);
+  openSheet(DIALOG, 'price-new');
+  field('price-new').select();
+}
+
+export async function salvaModificaPrezzo() {
+  const pressed = priced;
+  const typed = exactNumber(field('price-new').value);
+  if (!pressed || typed === null) return;
+  const prezzo = Math.max(0, typed);
+  dismiss(DIALOG);
+  await saveAndTell(
+    (menu) => withDish(menu, pressed, () => ({ prezzo })),
+    'Prezzo aggiornato con successo!',
+    'Fatto',
+    '💶',
+  );
+}

@@ -1,0 +1,22 @@
+import { NO_STATION } from '../ordering/menu';
+import { STATIONS } from '../ordering/stations';
+
+/** What a category can be made by, and what more a list says of it. */
+const CHOICES: Record<string, string> = {
+  cucina: '🍳 Cucina (Primi, Secondi)',
+  pizzeria: '🍕 Pizzeria / Forno',
+  bar: '🍹 Bar / Bevande',
+  griglia: '🔥 Griglia / Brace',
+  dolci: '🍰 Dolci / Pasticceria',
+  senza_glutine: '🌾 Senza Glutine',
+  speciale_1: '⭐ Speciale 1',
+  speciale_2: '⭐ Speciale 2',
+  [NO_STATION]: '❌ Nessuna / Coperto',
+};
+
+export const stationChoices = Object.entries(CHOICES);
+
+const names: Record<string, string> = { ...STATIONS, [NO_STATION]: '❌ Nessuna' };
+
+/** An unknown station is the kitchen's: that is where its dishes are sent. */
+export const stationName = (station: string) => names[station] ?? STATIONS.cucina;
