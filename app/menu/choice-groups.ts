@@ -41,7 +41,11 @@ export function renderGruppiComponibileAdmin() {
   const none = 'Nessun gruppo configurato. Clicca "➕ Nuovo Gruppo" per iniziare.';
   const message = isAwaited ? waiting : groups().length ? undefined : none;
   render(message ? html`<p class="empty">${message}</p>` : groups().map(groupCard), element('comp-groups')!);
-  if (!message) for (const group of groups().keys()) filtraSelectMateriaPrimaComp(group, '');
+  if (message) return;
+  for (const group of groups().keys()) {
+    field(`comp-material-${group}`).value = '';
+    filtraSelectMateriaPrimaComp(group, '');
+  }
 }
 
 const typed = (take: (value: string) => void) => (event: Event) =>

@@ -36,7 +36,7 @@ export const compositionDialog: Sheet = {
       <select id="comp-source" aria-label="Copia gruppi da un altro piatto"></select>
       <button type="button" class="btn btn-quiet" @click=${clonaConfigComponibileAdmin}>📋 Copia</button>
     </div>
-    <div class="fields">
+    <div class="menu-counts">
       ${count('comp-included', 1, 'Ingredienti Inclusi (es. 4 o 5)')}
       ${count('comp-least', 0, 'Minimo Obbligatorio (0 = libero)')}
       <label class="field">

@@ -24,9 +24,9 @@ export const menuEditor: Sheet = {
   id: EDITOR,
   heading: html`🍔 Configura Menu e Prezzi`,
   content: html`
-    <p class="muted small">Crea le categorie e importa i piatti dal Catalogo Globale Allergeni.</p>
     <div id="menu-columns" class="menu-columns">
       <section class="stack" aria-labelledby="menu-categories-heading">
+        <p class="muted small">Crea le categorie e importa i piatti dal Catalogo Globale Allergeni.</p>
         <h3 id="menu-categories-heading">Reparti (Categorie)</h3>
         ${categoryForm}
         <div id="menu-categories"></div>
