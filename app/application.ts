@@ -25,6 +25,7 @@ import { kitchen } from './kitchen/subsystem';
 import { labels } from './labels/subsystem';
 import { menu } from './menu/subsystem';
 import { bills } from './orders/bill/subsystem';
+import { composing } from './orders/composer/subsystem';
 import { orderEntry } from './orders/entry/subsystem';
 import { orders } from './orders/subsystem';
 import { printing } from './printing/subsystem';
@@ -85,6 +86,7 @@ const parts = [
   labels,
   kitchen,
   orderEntry,
+  composing,
   bills,
   printing,
   headOffice,

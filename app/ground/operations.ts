@@ -102,7 +102,6 @@ export interface Operations {
  * the last subsystem takes the list away.
  */
 const STILL_TO_COME = [
-  'apriCompositorePiattoPOS',
   'cambiaStatoPagamento',
   'initTeamChat',
   'renderViewAsporto',

@@ -1,9 +1,10 @@
 import { html } from 'lit-html';
 import { field, show } from '../ground/page';
 import { type Category, isSpecial } from '../ordering/menu';
-import { amountField, typedAmount } from './pieces';
+import { amountField } from './pieces';
 import { saveMenuConfigToDB } from './saving';
 import { stationChoices } from './stations';
+import { typedAmount } from './typed';
 
 /** Where a category is begun. */
 export const categoryForm = html`

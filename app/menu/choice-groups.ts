@@ -6,9 +6,8 @@ import type { ChoiceGroup, Option } from '../ordering/composed';
 import { showCustomAlert } from '../shell/dialogs';
 import { rowButton } from '../shell/row-button';
 import { named, nameOf, rawMaterials } from './catalogue-choice';
-import { typedCount } from './composition-rules';
 import { composition } from './composition-state';
-import { typedAmount } from './pieces';
+import { typedAmount, typedCount } from './typed';
 
 /** Where the groups of a composed dish are edited, each with the raw materials that it offers. */
 export const choiceGroups = html`

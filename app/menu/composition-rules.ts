@@ -1,9 +1,6 @@
 import type { ChoiceGroup, ComposedDish } from '../ordering/composed';
 import type { Category } from '../ordering/menu';
-import { typedAmount } from './pieces';
-
-/** A whole number as typed, and not below the least that makes sense. */
-export const typedCount = (typed: string, least = 0) => Math.max(least, Number.parseInt(typed, 10) || 0);
+import { typedAmount, typedCount } from './typed';
 
 /** What a dish that was never composed begins with. */
 export const newComposition = (): ComposedDish => ({

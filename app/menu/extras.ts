@@ -9,8 +9,9 @@ import { openSheet, type Sheet } from '../shell/sheets';
 import { catalogueChoice, nameOf } from './catalogue-choice';
 import { categoryAt, mergedExtras, type PressedCategory, withCategory } from './changes';
 import { CONFIG_MENU } from './menu-record';
-import { amountField, dismiss, typedAmount } from './pieces';
+import { amountField, dismiss } from './pieces';
 import { saveAndTell } from './saving';
+import { typedAmount } from './typed';
 
 const DIALOG = 'modal-gestione-extra-categoria';
 

@@ -3,8 +3,8 @@ import { field } from '../ground/page';
 import type { Category } from '../ordering/menu';
 import { categoryAt, withCategory } from './changes';
 import { CONFIG_MENU } from './menu-record';
-import { typedAmount } from './pieces';
 import { saveAndTell } from './saving';
+import { typedAmount } from './typed';
 
 /** Whether a special category is sold as a formula, and for how much a person. */
 export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category, position: number) => html`

@@ -7,9 +7,10 @@ import { openSheet, type Sheet } from '../shell/sheets';
 import { catalogueChoice, nameOf } from './catalogue-choice';
 import { categoryAt, withNewDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
-import { amountField, cancelOr, dismiss, typedAmount } from './pieces';
+import { amountField, cancelOr, dismiss } from './pieces';
 import { saveMenuConfigToDB } from './saving';
 import { selection } from './selection';
+import { typedAmount } from './typed';
 
 const DIALOG = 'modal-import-catalogo';
 

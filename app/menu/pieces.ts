@@ -1,13 +1,9 @@
 import { html } from 'lit-html';
 import { element } from '../ground/page';
-import { exactNumber } from '../shell/numbers';
 import { closeSheet } from '../shell/sheets';
 import { forgetTyped } from '../shell/unsaved';
 
 // What the dialogs of the menu have in common.
-
-/** An amount as typed. What is none, or below zero, counts as nothing. */
-export const typedAmount = (typed: string) => Math.max(0, exactNumber(typed) ?? 0);
 
 /** A field for euros: also on a phone it takes the comma. */
 export const amountField = (id: string, name: string, placeholder = '') => html`

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { type Category, menuFrom } from '../ordering/menu';
+import type { Extra } from '../ordering/order';
+import {
+  categoryAt,
+  dishAt,
+  GoneMeanwhile,
+  mergedExtras,
+  withCategory,
+  withDish,
+  withNewDish,
+  withoutCategory,
+  withoutDish,
+} from './changes';
+
+const menu = (...categories: [string, ...string[]][]) =>
+  menuFrom(
+    categories.map(([nome, ...dishes]) => ({
+      nome,
+      prodotti: dishes.map((id_catalogo) => ({ id_catalogo, prezzo: 1, scorta_limite: 3 })),
+    })),
+  );
+const said = (categories: Category[]) =>
+  categories
+    .map(({ nome, prodotti }) => `${nome}: ${prodotti.map((dish) => dish.id_catalogo + dish.prezzo)}`)
+    .join(' | ');
+
+const seen = menu(['Primi', 'pasta', 'riso'], ['Menu'], ['Menu', 'riso', 'pesce']);
+const riceBelow = dishAt(seen, 2, 0)!;
+const priced = (categories: Category[]) => withDish(categories, riceBelow, () => ({ prezzo: 9 }));
+
+test('A change finds its dish wherever it stands by now', () => {
+  const moved = menu(['Menu'], ['Vini'], ['Menu', 'pesce', 'riso'], ['Primi', 'riso']);
+  expect(said(priced(moved))).toBe('Menu:  | Vini:  | Menu: pesce1,riso9 | Primi: riso1');
+  expect(said(withoutDish(moved, riceBelow))).toBe('Menu:  | Vini:  | Menu: pesce1 | Primi: riso1');
+  expect(said(withoutCategory(moved, riceBelow.category))).toBe('Menu:  | Vini:  | Primi: riso1');
+  expect(priced(moved)[2]!.prodotti[1]).toMatchObject({ scorta_limite: 3 });
+  const again = withNewDish(moved, riceBelow.category, { id_catalogo: 'riso', nome: 'Riso', prezzo: 5 });
+  expect(said(again)).toBe(said(moved));
+});
+
+test('What a colleague has removed is not changed, and nothing else in its place', () => {
+  for (const left of [menu(['Primi', 'riso'], ['Menu', 'riso']), menu(['Menu'], ['Menu', 'pesce']), []])
+    expect(() => priced(left)).toThrow(GoneMeanwhile);
+  const second = categoryAt(seen, 2)!;
+  expect(() => withCategory(menu(['Menu']), second, () => ({ nome: 'Altro' }))).toThrow(GoneMeanwhile);
+});
+
+test('Extras that two managers edit at once are kept of both', () => {
+  const extras = (text: string): Extra[] =>
+    text.split(' ').map((id) => ({ id_catalogo: id[0]!, nome: id, prezzo: Number(id[1]) }));
+  const merged = mergedExtras(extras('a1 b1 d1'), extras('a1 b1 c1'), extras('a2 c1 e1'));
+  expect(merged.map(({ nome }) => nome)).toEqual(['a2', 'd1', 'e1']);
+});

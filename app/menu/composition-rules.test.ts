@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import type { ChoiceGroup } from '../ordering/composed';
+import { composedDishes, compositionToStore, newComposition } from './composition-rules';
+
+const sauces: ChoiceGroup = {
+  nome: ' Salse ',
+  max_scelte: 1,
+  opzioni: [{ id_catalogo: 'soia', nome: 'Soia', supplemento: 0.5 }],
+};
+const empty: ChoiceGroup = { nome: 'Nuovo Gruppo', max_scelte: 0, opzioni: [] };
+const entered = { isOn: true, included: '', least: '-2', beyond: '1,5' };
+
+test.each([
+  ['a group without options is left out', entered, [sauces, empty], true, 1],
+  ['with empty groups alone the dish is a plain one', entered, [empty], false, 0],
+  ['switched off, it keeps its groups', { ...entered, isOn: false }, [sauces], false, 1],
+])('A composed dish is stored as it can be ordered: %s', (_, typed, groups, attivo, count) => {
+  const stored = compositionToStore(typed, groups);
+  expect(stored).toMatchObject({ attivo, max_inclusi: 1, min_obbligatori: 0, prezzo_extra_oltre: 1.5 });
+  expect(stored.gruppi.map(({ nome }) => nome)).toEqual(Array(count).fill('Salse'));
+});
+
+test('Groups are copied from other dishes that have some', () => {
+  const dish = (nome: string, componibile?: object) => ({
+    id_catalogo: nome,
+    nome,
+    prezzo: 1,
+    ...(componibile && { componibile: { ...newComposition(), ...componibile } }),
+  });
+  const prodotti = [
+    dish('Bowl', {}),
+    dish('Poke', {}),
+    dish('Off', { attivo: false }),
+    dish('None', { gruppi: [] }),
+    dish('Plain'),
+  ];
+  const menu = [{ nome: 'Piatti', partita: 'cucina' as const, prodotti }];
+  expect(composedDishes(menu, { category: 0, position: 0 }).map(({ name }) => name)).toEqual([
+    'Piatti → Poke (1 gruppi)',
+  ]);
+});

@@ -1,0 +1,7 @@
+import { exactNumber } from '../shell/numbers';
+
+/** An amount as typed. What is none, or below zero, counts as nothing. */
+export const typedAmount = (typed: string) => Math.max(0, exactNumber(typed) ?? 0);
+
+/** A whole number as typed, and not below the least that makes sense. */
+export const typedCount = (typed: string, least = 0) => Math.max(least, Number.parseInt(typed, 10) || 0);

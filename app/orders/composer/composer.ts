@@ -1,0 +1,195 @@
+import { html, nothing, render } from 'lit-html';
+import { element, field, write } from '../../ground/page';
+import { withPortion } from '../../ordering/cart';
+import {
+  type Choice,
+  type ChoiceGroup,
+  type ComposedDish,
+  chosenIn,
+  type DishToCompose,
+  isChosen,
+  limitReached,
+  withOption,
+} from '../../ordering/composed';
+import type { OrderLine } from '../../ordering/order';
+import { showCustomAlert } from '../../shell/dialogs';
+import { spoken, spokenLabel } from '../../shell/dictionary';
+import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
+import { entry, entryChanged } from '../entry/entry';
+import { choicesOf, composed, priceOf } from './composition';
+import './composer.css';
+
+const DIALOG = 'modal-pos-componibile';
+
+/** Where a waiter puts a dish together as the guest wants it. */
+export const composerSheet: Sheet = {
+  id: DIALOG,
+  heading: html`🧩 ${spokenLabel('Componi:', 'Compose:')} <span id="compose-dish"></span>`,
+  content: html`
+    <div id="compose-choices" class="stack"></div>
+    <label class="field">
+      ${spokenLabel('Note aggiuntive (opzionale):', 'Notes (optional):')}
+      <input
+        id="compose-note"
+        type="text"
+        autocomplete="off"
+        data-kept
+        placeholder="Es. Pane ben tostato..."
+        data-english-placeholder="E.g. bread well toasted..."
+      />
+    </label>
+    <div class="toolbar">
+      <button type="button" class="btn btn-quiet" @click=${() => closeSheet(DIALOG)}>${spokenLabel('Annulla', 'Cancel')}</button>
+      <button id="compose-confirm" type="button" class="btn" @click=${confermaComponibilePOS}></button>
+    </div>
+  `,
+};
+
+interface Composing {
+  itemCfg: DishToCompose;
+  /** Where the line stands that is being changed; nowhere for a new dish. */
+  editIndexRiga: number | undefined;
+  /** In the order in which they were made: the last ones are those that cost more. */
+  selected: Choice[];
+}
+
+export const composer = { _COMP_POS_STATE: null as Composing | null };
+
+const lineAt = (position: number | undefined): OrderLine | undefined =>
+  position === undefined ? undefined : entry.CARRELLO_COMANDA[position];
+
+export function apriCompositorePiattoPOS(dish: DishToCompose, position?: number) {
+  const line = lineAt(position);
+  composer._COMP_POS_STATE = {
+    itemCfg: dish,
+    editIndexRiga: position,
+    selected: line ? choicesOf(line) : [],
+  };
+  write('compose-dish', dish.nome);
+  // The whole note: what a guest leaves out stands there as well.
+  field('compose-note').value = line?.note || line?.noteLibere || '';
+  renderCompositorePiattoPOS();
+  openSheet(DIALOG);
+}
+
+const euros = (amount: number) => `€${amount.toFixed(2)}`;
+
+export function renderCompositorePiattoPOS() {
+  const state = composer._COMP_POS_STATE;
+  if (!state) return;
+  const { itemCfg, selected } = state;
+  const line = lineAt(state.editIndexRiga);
+  const dish = itemCfg.componibile;
+  render(
+    html`${summary(dish, selected.length)} ${dish.gruppi.map((group, place) => choiceGroup(dish, selected, group, place))}`,
+    element('compose-choices')!,
+  );
+  const says = line
+    ? `💾 ${spoken('Aggiorna Piatto', 'Update dish')}`
+    : `➕ ${spoken('Aggiungi al Carrello', 'Add to the order')}`;
+  write('compose-confirm', `${says} (${euros(priceOf(itemCfg, selected, line))})`);
+}
+
+function summary({ max_inclusi: included, prezzo_extra_oltre: beyond }: ComposedDish, count: number) {
+  const more = count - included;
+  return html`
+    <p class="compose-summary" role="status">
+      <b>
+        ${spoken('Selezionati:', 'Chosen:')} ${Math.min(count, included)} / ${included}
+        ${spoken('inclusi', 'included')} ${more > 0 ? `(+${more} extra)` : nothing}
+      </b>
+      <span>
+        ${
+          beyond > 0
+            ? `${spoken('Oltre', 'Beyond')} ${included}: +${euros(beyond)} ${spoken('cad.', 'each')}`
+            : `Max ${included} ${spoken('ingredienti', 'ingredients')}`
+        }
+      </span>
+    </p>
+  `;
+}
+
+const choiceGroup = (dish: ComposedDish, choices: Choice[], group: ChoiceGroup, place: number) => html`
+  <section class="stack">
+    <h3>
+      ${group.nome}
+      ${
+        group.max_scelte > 0
+          ? html`<span class="chip">Max ${group.max_scelte} (${chosenIn(choices, group)}/${group.max_scelte})</span>`
+          : nothing
+      }
+    </h3>
+    <div class="compose-options">
+      ${group.opzioni.map((option, position) => {
+        const isTaken = isChosen(choices, group, option);
+        const isDim = !isTaken && limitReached(dish, choices, group) !== undefined;
+        return html`
+          <button
+            type="button"
+            class="btn btn-quiet"
+            aria-pressed=${isTaken}
+            ?data-dim=${isDim}
+            @click=${() => toggleOpzioneComponibilePOS(place, position)}
+          >
+            ${isTaken ? '✔️' : '➕'} ${option.nome} ${option.supplemento > 0 ? `(+${euros(option.supplemento)})` : nothing}
+          </button>
+        `;
+      })}
+    </div>
+  </section>
+`;
+
+export async function toggleOpzioneComponibilePOS(groupPlace: number, optionPlace: number) {
+  const state = composer._COMP_POS_STATE;
+  const dish = state?.itemCfg.componibile;
+  const group = dish?.gruppi[groupPlace];
+  const option = group?.opzioni[optionPlace];
+  if (!state || !dish || !group || !option) return;
+  const limit = !isChosen(state.selected, group, option) && limitReached(dish, state.selected, group);
+  if (limit) return tellLimit(limit, dish, group);
+  state.selected = withOption(state.selected, group, option);
+  renderCompositorePiattoPOS();
+}
+
+const tellLimit = (
+  limit: 'group' | 'dish',
+  { max_inclusi }: ComposedDish,
+  { nome, max_scelte }: ChoiceGroup,
+) =>
+  limit === 'group'
+    ? showCustomAlert(
+        spoken(
+          html`Puoi scegliere al massimo ${max_scelte} opzione/i in "${nome}".`,
+          html`You can choose ${max_scelte} at most in "${nome}".`,
+        ),
+        spoken('Limite Gruppo', 'Group Limit'),
+      )
+    : showCustomAlert(
+        spoken(
+          html`Hai già raggiunto il massimo di ${max_inclusi} ingredienti inclusi.`,
+          html`All ${max_inclusi} included ingredients are chosen already.`,
+        ),
+        spoken('Limite Raggiunto', 'Limit Reached'),
+      );
+
+/** Puts the dish into the order, or changes the line that it was opened from. */
+export async function confermaComponibilePOS() {
+  const state = composer._COMP_POS_STATE;
+  if (!state) return;
+  const { itemCfg, selected } = state;
+  const line = lineAt(state.editIndexRiga);
+  const { componibile, ...dish } = itemCfg;
+  const least = componibile.min_obbligatori;
+  if (selected.length < least)
+    return showCustomAlert(
+      spoken(html`Seleziona almeno ${least} ingredienti.`, html`Choose at least ${least} ingredients.`),
+      spoken('Scelta Incompleta', 'Not Complete'),
+    );
+  const before = entry.CARRELLO_COMANDA;
+  const made = composed(itemCfg, selected, field('compose-note').value.trim(), line);
+  entry.CARRELLO_COMANDA = line
+    ? before.map((other) => (other === line ? { ...line, ...made } : other))
+    : withPortion(before, { ...dish, ...made, qty: 1 });
+  closeSheet(DIALOG);
+  entryChanged(line ? undefined : entry.CARRELLO_COMANDA.find((one) => !before.includes(one)));
+}

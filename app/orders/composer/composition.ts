@@ -1,0 +1,44 @@
+import {
+  type Choice,
+  calcolaPrezzoComponibile,
+  type DishToCompose,
+  extrasOfChoices,
+} from '../../ordering/composed';
+import type { OrderLine } from '../../ordering/order';
+
+const BEYOND = / \(Extra\)$/;
+
+/** What a line has beside its choices: guests can take the paid extras of the category as well. */
+const otherExtras = ({ extra_aggiunti = [] }: Partial<OrderLine>) =>
+  extra_aggiunti.filter(({ is_componibile_opt }) => !is_componibile_opt);
+
+/** The choices of a line, as they were made. */
+export const choicesOf = ({ extra_aggiunti = [] }: OrderLine): Choice[] =>
+  extra_aggiunti
+    .filter(({ is_componibile_opt }) => is_componibile_opt)
+    .map(({ id_catalogo, nome, supplemento_base, gruppo }) => ({
+      id_catalogo,
+      nome: nome.replace(BEYOND, ''),
+      supplemento: Number(supplemento_base) || 0,
+      gruppo: gruppo ?? '',
+    }));
+
+/** What one portion costs as it is composed. */
+export const priceOf = (dish: DishToCompose, choices: Choice[], line: Partial<OrderLine> = {}) =>
+  otherExtras(line).reduce(
+    (sum, { prezzo }) => sum + prezzo,
+    calcolaPrezzoComponibile(dish.prezzo_base, dish.componibile, choices).totale,
+  );
+
+/** What the choices and the note make of an order line, also of one that is there already. */
+export const composed = (
+  dish: DishToCompose,
+  choices: Choice[],
+  note: string,
+  line: Partial<OrderLine> = {},
+): Pick<OrderLine, 'prezzo' | 'note' | 'noteLibere' | 'extra_aggiunti'> => ({
+  prezzo: priceOf(dish, choices, line),
+  note,
+  noteLibere: note,
+  extra_aggiunti: [...extrasOfChoices(dish.componibile, choices), ...otherExtras(line)],
+});
