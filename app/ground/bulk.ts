@@ -10,8 +10,8 @@ import {
   Timestamp,
 } from 'firebase/firestore';
 import { settings } from './cloud';
-import { ownPlace } from './database';
 import { type Selection, select } from './selection';
+import { ownPlace } from './settings';
 import { inTime, NoAnswer, pause } from './silence';
 import { writesAreSent } from './writing';
 

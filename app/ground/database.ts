@@ -1,5 +1,6 @@
 import { getApp } from 'firebase/app';
 import { type Firestore, type FirestoreSettings, initializeFirestore } from 'firebase/firestore';
+import { ownPlace } from './settings';
 
 /** The database that holds the records, there from `connectDatabase` on. What only needs records imports nothing else. */
 export let db: Firestore;
@@ -11,6 +12,3 @@ export function connectDatabase(ownServer: boolean | undefined, options: Firesto
     ...(ownServer && ownPlace()),
   });
 }
-
-/** Where our own server's database answers. */
-export const ownPlace = () => ({ host: location.host, ssl: location.protocol === 'https:' });

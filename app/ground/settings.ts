@@ -52,3 +52,6 @@ export async function loadSettings(): Promise<Settings> {
   fresh.catch((error) => console.info('Settings of the last visit in use:', error.message));
   return JSON.parse(kept);
 }
+
+/** Where our own server's database answers. */
+export const ownPlace = () => ({ host: location.host, ssl: location.protocol === 'https:' });

@@ -1,8 +1,8 @@
 import { initializeApp } from 'firebase/app';
 import { updateCurrentUser } from 'firebase/auth';
 import { type Firestore, initializeFirestore, memoryLocalCache } from 'firebase/firestore';
-import { ownPlace } from './database';
 import { auth, settings, signInService } from './project';
+import { ownPlace } from './settings';
 
 let opened: Promise<Firestore> | undefined;
 let count = 0;

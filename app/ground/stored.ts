@@ -1,4 +1,4 @@
-import { type DocumentData, type FirestoreDataConverter, Timestamp } from 'firebase/firestore';
+import type { DocumentData, FirestoreDataConverter, Timestamp } from 'firebase/firestore';
 
 /** What the fields of a record are meant to hold; a field that can do no harm needs no mention. */
 export type Kinds<T> = { [Field in keyof T]?: (stored: unknown) => T[Field] };
@@ -58,8 +58,9 @@ export function asDay(stored: unknown): string | undefined {
   return /^\d{4}-/.test(day) && !Number.isNaN(Date.parse(day)) ? day : undefined;
 }
 
+/** Known by what it can do: the guests' page reads records before the package that has the type is there. */
 export const asTime = (stored: unknown): Timestamp | undefined =>
-  stored instanceof Timestamp ? stored : undefined;
+  typeof (stored as Timestamp | null)?.toMillis === 'function' ? (stored as Timestamp) : undefined;
 
 export const asTexts = (stored: unknown): string[] =>
   [stored].flat().filter((text): text is string => typeof text === 'string');

@@ -6,8 +6,7 @@ import {
   runTransaction,
   type Transaction,
 } from 'firebase/firestore';
-import { ownPlace } from './database';
-import type { Settings } from './settings';
+import { ownPlace, type Settings } from './settings';
 import { inTime, NoAnswer } from './silence';
 
 /** A full restaurant sends at once, and each sending changes the same menu. */

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { CURRENT_LOCALE, TAVOLO_QR } from './address';
-import { askStaff } from './guest-record';
+import { live } from './later';
 import { COLOURS, mostraAvvisoZelu, openLayer } from './notice';
 import { page } from './state';
 
@@ -33,7 +33,7 @@ export async function inviaRichiestaCameriere(kind: 'servizio' | 'conto') {
   const order = page.COMANDA_TAVOLO_ESISTENTE;
   if (!order) return;
   try {
-    await askStaff(CURRENT_LOCALE, order.id, kind);
+    await (await live()).askStaff(CURRENT_LOCALE, order.id, kind);
     mostraAvvisoZelu(
       kind === 'conto'
         ? 'Abbiamo avvisato la sala che desideri il conto al tavolo!'

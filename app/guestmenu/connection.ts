@@ -1,13 +1,13 @@
 import { initializeApp } from 'firebase/app';
-import { memoryLocalCache } from 'firebase/firestore';
-import { connectDatabase } from '../ground/database';
+import { openQuickReader } from '../ground/quick-reader';
 import { readSettings, type Settings } from '../ground/settings';
 
 export let settings: Settings;
+export let reader: ReturnType<typeof openQuickReader>;
 
-/** Opens the database for somebody without an account. Nothing of it is kept on the guest's phone. */
+/** Opens the project for somebody without an account. Nothing of it is kept on the guest's phone. */
 export async function connect() {
   settings = await readSettings();
   initializeApp(settings.project);
-  connectDatabase(settings.own, { localCache: memoryLocalCache() });
+  reader = openQuickReader(settings);
 }

@@ -1,7 +1,9 @@
 import { html, render } from 'lit-html';
 import { expose, exposeValues } from '../ground/globals';
 import { element, field, write } from '../ground/page';
-import type { OpenOrder } from '../ordering/order';
+import { pause } from '../ground/silence';
+import type { Category } from '../ordering/menu';
+import type { ServiceOptions } from '../ordering/service-options';
 import { CURRENT_LOCALE, forgetPaymentOutcome, paymentOutcome, SALA_QR, TAVOLO_QR } from './address';
 import * as filter from './allergen-filter';
 import * as assistance from './assistance';
@@ -11,18 +13,17 @@ import { connect } from './connection';
 import * as customise from './customise';
 import { redraw } from './drawing';
 import { cambiaPostiFormulaAyce } from './formula-banner';
-import {
-  followMenu,
-  followServiceOptions,
-  followTable,
-  readAllergenSheets,
-  readCompanyName,
-} from './guest-record';
 import * as head from './head';
+import { live } from './later';
 import * as menu from './menu';
 import { COLOURS, mostraAvvisoZelu } from './notice';
-import { inviaOrdineDalTavolo } from './send';
+import * as opening from './opening-record';
 import { awaited, page } from './state';
+
+/** A network that says nothing for so long keeps the menu waiting no more. */
+const PATIENCE = 8000;
+
+const inviaOrdineDalTavolo = async () => (await live()).inviaOrdineDalTavolo();
 
 exposeValues(page);
 expose({
@@ -54,45 +55,59 @@ for (const cross of document.querySelectorAll('.cross'))
 field('md-search').addEventListener('input', menu.renderMenuDigitale);
 
 tellPaymentOutcome();
-if (CURRENT_LOCALE && !CURRENT_LOCALE.includes('/')) await start();
+if (CURRENT_LOCALE && !CURRENT_LOCALE.includes('/')) await start(CURRENT_LOCALE);
 else showNoStore();
 
-async function start() {
+async function start(store: string) {
   head.aggiornaBadgeTavoloUI();
-  write('md-nome-locale', CURRENT_LOCALE);
+  write('md-nome-locale', store);
   await connect();
+  const table = SALA_QR && TAVOLO_QR ? { sala: SALA_QR, tavolo: TAVOLO_QR } : undefined;
 
   // All is asked for at once. The menu is drawn when the allergens of its dishes are known.
-  readAllergenSheets((sheets) => {
-    page.MD_CATALOGO_MAP = sheets;
-    awaited.delete('sheets');
-    redraw('menu');
-  });
-  if (SALA_QR && TAVOLO_QR) {
-    awaited.add('table');
-    const isKnown = () => void (awaited.delete('table') && redraw('menu'));
-    const take = (order: OpenOrder | null) => {
-      bill.takeOrder(order);
-      isKnown();
-    };
-    followTable(CURRENT_LOCALE, { sala: SALA_QR, tavolo: TAVOLO_QR }, take, isKnown);
-  }
-  followServiceOptions(CURRENT_LOCALE, (options) => {
-    if (options) page.MD_PREFS = options;
-    awaited.delete('options');
-    head.aggiornaBottoneTornaSitoUI();
-    head.aggiornaBadgeTavoloUI();
-    redraw('footer', 'cart bar', 'menu');
-  });
-  followMenu(CURRENT_LOCALE, (categories) => {
-    page.MD_MENU = categories;
-    awaited.delete('menu');
-    redraw('categories', 'chips', 'menu');
-  });
-  const company = await readCompanyName().catch(() => undefined);
-  if (!company) return;
-  page.NOME_AZIENDA = company;
-  write('md-nome-locale', company);
+  const sheets = new Promise<void>((known) =>
+    opening.readAllergenSheets((sheets) => {
+      page.MD_CATALOGO_MAP = sheets;
+      known();
+      redraw('menu');
+    }),
+  );
+  const reads = [
+    opening.readServiceOptions(store).then(takeOptions),
+    opening.readMenu(store).then(takeMenu),
+    table && opening.readTable(store, table).then(bill.takeOrder),
+  ];
+  opening.readCompanyName().then(takeCompany, console.warn);
+  await Promise.race([Promise.allSettled([sheets, ...reads]), pause(PATIENCE)]);
+  awaited.delete('first answers');
+  redraw('menu');
+
+  // From now on every change is heard, and what could not be read comes as well.
+  const { followMenu, followServiceOptions, followTable } = await live();
+  if (table) followTable(store, table, bill.takeOrder);
+  followServiceOptions(store, takeOptions);
+  followMenu(store, takeMenu);
+}
+
+function takeCompany(name?: string) {
+  if (!name) return;
+  page.NOME_AZIENDA = name;
+  write('md-nome-locale', name);
+}
+
+function takeOptions(options: Partial<ServiceOptions> | undefined) {
+  if (options) page.MD_PREFS = options;
+  head.aggiornaBottoneTornaSitoUI();
+  head.aggiornaBadgeTavoloUI();
+  redraw('footer', 'cart bar', 'menu');
+}
+
+function takeMenu(categories: Category[]) {
+  // What is followed begins with what has been read already.
+  const isKnown = !awaited.delete('menu') && JSON.stringify(categories) === JSON.stringify(page.MD_MENU);
+  if (isKnown) return;
+  page.MD_MENU = categories;
+  redraw('categories', 'chips', 'menu');
 }
 
 function showNoStore() {

@@ -8,15 +8,21 @@ import { getStatoAyceTavolo } from './formulas';
 import { isExcluded, isSelfOrdered, sheetOf } from './offer';
 import { awaited, page } from './state';
 
+/** So many dishes are more than a phone shows. Of a long menu they come first, and the others when they can be seen. */
+const FIRST_DISHES = 20;
+let isBegun = false;
+
 /** Draws the menu as the guest has filtered it. */
 export function renderMenuDigitale() {
   if (awaited.size) return;
   document.querySelector('.loading')?.remove();
-  render(content(), field('md-content'));
+  render(content(isBegun ? Number.POSITIVE_INFINITY : FIRST_DISHES), field('md-content'));
+  if (!isBegun) requestAnimationFrame(() => setTimeout(renderMenuDigitale));
+  isBegun = true;
 }
 drawWith('menu', renderMenuDigitale);
 
-function content() {
+function content(most: number) {
   if (page.MD_PREFS.menu_digitale_attivo === false)
     return panel(
       '📕',
@@ -28,7 +34,7 @@ function content() {
   let shown = 0;
   const categories = page.MD_MENU.map((category, place) => {
     const isHidden = page.CATEGORIA_FILTRO !== 'TUTTE' && page.CATEGORIA_FILTRO !== place;
-    if (isHidden || !category.prodotti.length) return nothing;
+    if (isHidden || shown >= most || !category.prodotti.length) return nothing;
     const block = categoryBlock(category, place, table, wanted);
     shown += block.dishes;
     return block.content;

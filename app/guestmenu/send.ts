@@ -11,8 +11,8 @@ import { chiudiModaleCarrelloCliente } from './cart';
 import { settings } from './connection';
 import { redraw } from './drawing';
 import { inSendings, withoutSent } from './guest-order';
-import { findTable } from './guest-record';
 import { COLOURS, mostraAvvisoZelu } from './notice';
+import { readTable } from './opening-record';
 import { LEAST_ONLINE, payOnline } from './payment';
 import { type Attempt, type Stored, sendGuestOrder, TableIsClosed } from './sending-record';
 import { page } from './state';
@@ -53,7 +53,7 @@ export async function inviaOrdineDalTavolo() {
 async function send(cart: OrderLine[]): Promise<Stored> {
   const table = { sala: SALA_QR, tavolo: TAVOLO_QR };
   const { MD_PREFS, METODO_PAGAMENTO_SCELTO: method } = page;
-  const open = page.COMANDA_TAVOLO_ESISTENTE ?? (SALA_QR ? await findTable(CURRENT_LOCALE, table) : null);
+  const open = page.COMANDA_TAVOLO_ESISTENTE ?? (SALA_QR ? await readTable(CURRENT_LOCALE, table) : null);
   const attempt: Attempt = { id: doc(collection(db, 'any')).id, cart };
   const sending = {
     ...table,

@@ -6,7 +6,7 @@ import { type OrderLine, orderFrom, tableKey, tableRecordName } from '../orderin
 import { printersFrom } from '../ordering/tickets';
 import type { TableRecord } from '../orders/order-record';
 import { type GuestOrder, type GuestSending, guestOrder, withoutSent } from './guest-order';
-import { isOpen } from './guest-record';
+import { isOpen } from './opening-record';
 import { ticketsOf } from './tickets';
 
 /** A table that only the staff open is not open. */

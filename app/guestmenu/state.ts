@@ -6,7 +6,7 @@ import type { AllergenKey, SheetEntry } from './allergens';
 import type { CustomDish } from './custom-dish';
 
 /** What the menu has to wait for before it is drawn for the first time. */
-export const awaited = new Set(['sheets', 'options', 'menu']);
+export const awaited = new Set(['menu', 'first answers']);
 
 /** All that the page knows. It lives as long as the page: nothing is kept on the guest's phone. */
 export const page = {

@@ -1,0 +1,4 @@
+// Where in the database lies what a guest reads of a store.
+
+export const configPlace = (store: string, name: string) => `anagrafica_locali/${store}/config/${name}`;
+export const ordersPlace = (store: string) => `anagrafica_locali/${store}/comande_attive`;
