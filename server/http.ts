@@ -69,12 +69,16 @@ export const sendJson = (response: HttpResponse, value: unknown, status = 200) =
  * each other: to join thousands of them before they become bytes would take thirty times as long.
  */
 export async function sendPacked(request: HttpRequest, response: HttpResponse, texts: string[]) {
-  const content = Buffer.concat(texts.map((text) => Buffer.from(text)));
+  const content = Buffer.concat(texts.map((text) => Buffer.from(inPlainLetters(text), 'latin1')));
   const worthIt = content.length > LARGE && /\bgzip\b/.test(String(request.headers['accept-encoding']));
   if (!worthIt) return sendContent(response, content);
   response.setHeader('Content-Encoding', 'gzip');
   sendContent(response, await pack(content, { level: 1 }));
 }
+
+/** The same JSON without any letter of its own for "è" or "✅": a page reads a large text ten times as fast so. */
+const inPlainLetters = (json: string) =>
+  json.replace(/[\u0080-\uffff]/g, (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`);
 
 const pack = promisify<Buffer, ZlibOptions, Buffer>(gzip);
 
