@@ -1,5 +1,6 @@
 import { onAuthStateChanged } from 'firebase/auth';
 import { allergens } from './allergens/subsystem';
+import { teamChat } from './chat/subsystem';
 import { cleaning } from './cleaning/subsystem';
 import { company } from './company/subsystem';
 import { documents } from './documents/subsystem';
@@ -93,6 +94,7 @@ const parts = [
   reports,
   tickets,
   techconsole,
+  teamChat,
   navigation,
   keypad,
   keyboard,

@@ -26,7 +26,7 @@ export interface GroupList<T> {
 
 export function groupList<T>(
   source: () => CollectionReference<T>,
-  order: (one: T, other: T) => number,
+  order: (one: Listed<T>, other: Listed<T>) => number,
 ): GroupList<T> {
   const readers: (() => void)[] = [];
   let firstAnswer: Promise<void> | undefined;

@@ -103,9 +103,7 @@ export interface Operations {
  */
 const STILL_TO_COME = [
   'cambiaStatoPagamento',
-  'initTeamChat',
   'renderViewAsporto',
-  'sendChatMessage',
 ] as const satisfies readonly (keyof Operations)[];
 
 export type StillToCome = (typeof STILL_TO_COME)[number];

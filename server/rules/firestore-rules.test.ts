@@ -148,6 +148,8 @@ describe('rights that depend on the document', () => {
     ...more,
   });
   const room = { participants: list('utente@example.com', 'lettore@example.com') };
+  const ownRoom = 'chat_private/lettore@example.com_utente@example.com';
+  const three = { participants: list('utente@example.com', 'lettore@example.com', 'tech@example.com') };
   const seenBy = (...names: string[]) => ({
     acknowledgedBy: list(...names.map((name) => `${name}@example.com`)),
   });
@@ -228,9 +230,20 @@ describe('rights that depend on the document', () => {
 
       [true, 'lettore', 'read', 'chat_private/a_b', room],
       [false, 'admin', 'read', 'chat_private/a_b', room],
-      [true, 'lettore', 'create', 'chat_private/a_b', room],
-      [false, 'manutentore', 'create', 'chat_private/a_b', room],
-      [true, 'lettore', 'update', 'chat_private/a_b', room, { ...room, created_at: { integerValue: 2 } }],
+      [true, 'lettore', 'create', ownRoom, room],
+      [
+        true,
+        'utente',
+        'create',
+        ownRoom,
+        { participants: list('utente@example.com', 'Lettore@example.com') },
+      ],
+      [false, 'manutentore', 'create', ownRoom, room],
+      [false, 'lettore', 'create', 'chat_private/a_b', room],
+      [false, 'tech', 'create', ownRoom, { participants: list('tech@example.com', 'utente@example.com') }],
+      [false, 'tech', 'create', ownRoom, three],
+      [true, 'lettore', 'update', ownRoom, room, { ...room, created_at: { integerValue: 2 } }],
+      [false, 'lettore', 'update', ownRoom, room, three],
       [false, 'lettore', 'delete', 'chat_private/a_b', room],
       [true, 'admin', 'delete', 'chat_private/a_b', room],
       [true, 'utente', 'read', 'chat_private/a_b/messages/1', message('lettore')],
@@ -267,6 +280,38 @@ describe('rights that depend on the document', () => {
         `${store}/chat_messages/1`,
         message('admin'),
         message('admin', seenBy('utente')),
+      ],
+      [
+        true,
+        'admin',
+        'update',
+        `${store}/chat_messages/1`,
+        message('utente'),
+        message('utente', { x: text('') }),
+      ],
+      [
+        false,
+        'utente',
+        'update',
+        `${store}/chat_messages/1`,
+        message('admin'),
+        message('admin', { x: text('') }),
+      ],
+      [
+        false,
+        'utente',
+        'update',
+        `${store}/chat_messages/1`,
+        message('admin'),
+        message('admin', seenBy('a')),
+      ],
+      [
+        false,
+        'lettore',
+        'update',
+        `${store}/chat_messages/1`,
+        message('admin'),
+        message('admin', seenBy('lettore')),
       ],
       [false, 'utente', 'delete', `${store}/chat_messages/1`, message('utente')],
     ],

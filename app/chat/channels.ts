@@ -1,0 +1,42 @@
+import type { StoreType } from '../ground/state';
+import type { TextKey } from '../shell/dictionary';
+
+export const COMPANY_CHANNEL = 'global_azienda';
+
+export interface Channel {
+  id: string;
+  icon: string;
+  /** In the store where somebody works. */
+  name: TextKey;
+  /** In the list of all stores. */
+  short: TextKey;
+}
+
+const channel = (id: string, icon: string, name: TextKey, short = name): Channel => ({
+  id,
+  icon,
+  name,
+  short,
+});
+
+const BOARD = channel('generale', '📣', 'js_chat_ch_bacheca_store', 'js_chat_ch_bacheca');
+const REPAIRS = channel('manutenzione', '🔧', 'js_chat_ch_manutenzioni', 'js_chat_ch_manutenzione');
+
+const DEPARTMENTS: Record<StoreType, Channel[]> = {
+  rooms: [
+    channel('reception', '🛎️', 'js_chat_ch_reception'),
+    channel('housekeeping', '🧽', 'js_chat_ch_housekeeping'),
+  ],
+  mobile: [channel('autisti', '🚚', 'js_chat_ch_autisti')],
+  fisso: [
+    channel('sala', '🍽️', 'js_chat_ch_sala', 'js_chat_ch_sala_breve'),
+    channel('cucina', '👨‍🍳', 'js_chat_ch_cucina_mag', 'js_chat_ch_cucina'),
+  ],
+};
+
+/** The channels of a store. One of an unknown type has those of a restaurant. */
+export const channelsOf = (type: string | null | undefined): Channel[] => [
+  BOARD,
+  ...(DEPARTMENTS[type as StoreType] ?? DEPARTMENTS.fisso),
+  REPAIRS,
+];

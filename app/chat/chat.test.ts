@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest';
+import { countUnread } from './counting';
+import type { ChatMessage } from './message-record';
+import { getPrivateRoomId } from './room-record';
+
+const message = (channel: string, timestamp: number, more: Partial<ChatMessage> = {}) =>
+  ({ channel, timestamp, senderEmail: 'luca@example.com', taggedUser: 'ALL', ...more }) as ChatMessage;
+
+it('counts what the reader has not seen and what concerns them', () => {
+  const messages = [
+    message('sala', 100),
+    message('sala', 101),
+    message('sala', 102, { senderEmail: 'anna@example.com' }),
+    message('sala', 103, { taggedUser: 'luca@example.com' }),
+    message('sala', 104, { taggedUser: 'anna@example.com' }),
+    message('cucina', 105),
+    message('generale', 99),
+  ];
+  const readUntil = (channel: string) => (channel === 'cucina' ? 0 : 100);
+  expect(countUnread(messages, 'anna@example.com', readUntil)).toEqual({ sala: 2, cucina: 1 });
+  expect(countUnread(messages.slice(0, 2), 'anna@example.com', () => 0, 'room')).toEqual({ room: 2 });
+});
+
+it('leads two people into the same room, whoever asks and however an address is written', () => {
+  expect(getPrivateRoomId('Luca@example.com', 'anna@example.com')).toBe('anna@example.com_luca@example.com');
+  expect(getPrivateRoomId('anna@example.com', 'luca@Example.com')).toBe('anna@example.com_luca@example.com');
+});

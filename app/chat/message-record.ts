@@ -1,0 +1,96 @@
+import {
+  arrayUnion,
+  type CollectionReference,
+  collection,
+  doc,
+  type QuerySnapshot,
+  setDoc,
+  updateDoc,
+} from 'firebase/firestore';
+import { db } from '../ground/database';
+import { followAlways } from '../ground/listeners';
+import { isAnswer } from '../ground/reading';
+import { select } from '../ground/selection';
+import { asLine, asMoment, asStory, asTexts, readAs } from '../ground/stored';
+import { storeCollection } from '../stores/store-record';
+
+/** Where messages lie: with the whole company, in a room of two people, or else in the store of that name. */
+export type Place = 'GLOBAL' | 'PRIVATE' | (string & {});
+
+export const TO_ALL = 'ALL';
+
+export interface ChatMessage {
+  /** In a private room the room's identifier. */
+  channel: string;
+  text: string;
+  senderEmail: string;
+  senderRole: string;
+  isUrgent: boolean;
+  /** `ALL`, or the e-mail of the one colleague whom it concerns. */
+  taggedUser: string;
+  /** Epoch milliseconds, by the clock of the sender's device. */
+  timestamp: number;
+  targetLocale: Place;
+  /** The e-mails of those who have confirmed it. */
+  acknowledgedBy: string[];
+}
+
+export type SentMessage = ChatMessage & { id: string };
+
+const asMessage = readAs<ChatMessage>((stored) => ({
+  channel: asLine(stored.channel) ?? '',
+  text: asStory(stored.text) ?? '',
+  senderEmail: asLine(stored.senderEmail) ?? '',
+  senderRole: asLine(stored.senderRole) ?? '',
+  isUrgent: stored.isUrgent === true,
+  taggedUser: asLine(stored.taggedUser) || TO_ALL,
+  timestamp: asMoment(stored.timestamp) ?? 0,
+  targetLocale: asLine(stored.targetLocale) ?? '',
+  acknowledgedBy: asTexts(stored.acknowledgedBy),
+}));
+
+function messagesOf(place: Place, channel = ''): CollectionReference<ChatMessage> {
+  if (place === 'GLOBAL') return collection(db, 'chat_globale').withConverter(asMessage);
+  if (place === 'PRIVATE')
+    return collection(db, 'chat_private', channel, 'messages').withConverter(asMessage);
+  return storeCollection(place, 'chat_messages').withConverter(asMessage);
+}
+
+/** So many of a conversation's messages are shown, the latest ones. */
+const SHOWN = 100;
+
+/** Follows a conversation, its oldest message first. An empty one is told of once the server has confirmed it. */
+export const followConversation = (
+  place: Place,
+  channel: string,
+  show: (messages: SentMessage[]) => void,
+  failed: (error: Error) => void,
+) =>
+  followAlways(
+    select({
+      from: messagesOf(place, channel),
+      // Only the channels of a store share one place.
+      where: place === 'GLOBAL' || place === 'PRIVATE' ? [] : [['channel', '==', channel]],
+      orderBy: [['timestamp', 'desc']],
+      limit: SHOWN,
+    }),
+    (found) =>
+      isAnswer(found) && show(found.docs.map((message) => ({ ...message.data(), id: message.id })).reverse()),
+    failed,
+  );
+
+/** Follows what has been written in a place since a moment, in all of its channels; in a private room, in that one. */
+export const followRecent = (
+  place: Place,
+  room: string | undefined,
+  since: number,
+  show: (found: QuerySnapshot<ChatMessage>) => void,
+) => followAlways(select({ from: messagesOf(place, room), where: [['timestamp', '>', since]] }), show);
+
+/** Ends once the server has accepted it. Without a network it waits on this device, and arrives once. */
+export const postMessage = (message: ChatMessage) =>
+  setDoc(doc(messagesOf(message.targetLocale, message.channel)), message);
+
+/** Adds a reader to those who have confirmed a message, whoever else does so in the same moment. */
+export const confirmMessage = (place: Place, channel: string, message: string, reader: string) =>
+  updateDoc(doc(messagesOf(place, channel), message), { acknowledgedBy: arrayUnion(reader) });

@@ -1,0 +1,22 @@
+import { byName, groupList, type Listed } from '../ground/group-list';
+import { openStore, type Role, state } from '../ground/state';
+import { mayEnter } from '../shell/role-record';
+import { type StoreRecord, storeRecords } from '../stores/store-record';
+
+/** Who answers for many stores, and talks with each of them. */
+const OFFICE: readonly Role[] = ['superadmin', 'admin', 'tech', 'receptionist'];
+
+export const isOffice = () => OFFICE.includes(state.CURRENT_ROLE);
+
+/** The store in which somebody works. Who only configures one stands above it. */
+export const storeAtWork = () => (state.SUPERADMIN_MODE === 'FULL' ? null : openStore());
+
+/** All stores of the company, by their names. */
+export const registry = groupList(storeRecords, (one, other) => byName({ name: one.id }, { name: other.id }));
+
+/** The stores whose channels the office has in its list. */
+export function storesOfOffice(): Listed<StoreRecord>[] {
+  const { CURRENT_USER_LOCALS: assigned } = state;
+  if (!isOffice()) return [];
+  return registry.records.filter(({ id }) => mayEnter(Array.isArray(assigned) ? assigned : ['ALL'], id));
+}

@@ -1,0 +1,45 @@
+import type { Subsystem } from '../frame/subsystem';
+import { exposeValues } from '../ground/globals';
+import { element } from '../ground/page';
+import { getBadgeHtml, getBadgeHtmlLocali, updateGlobalBadge } from './badges';
+import { renderChatChannels } from './channel-list';
+import './chat.css';
+import { acknowledgeMessage, selectChatChannel, selectPrivateChat } from './conversation';
+import { chat, whenChatChanges } from './conversation-state';
+import { newPrivateChat, startNewPrivateChat } from './new-private-chat';
+import { drawPanel, toggleChatPanel } from './panel';
+import { getPrivateRoomId } from './room-record';
+import { checkChat, initTeamChat } from './start';
+import { processUnreadMessages, startGlobalChatListener, unreadListeners } from './unread';
+import { populateTagDropdown, sendChatMessage } from './writing';
+
+/** The team talks here: with the whole company, by store and department, and two by two. */
+export const teamChat = {
+  sheets: [newPrivateChat],
+  operations: { initTeamChat, sendChatMessage },
+  outside: {
+    toggleChatPanel,
+    renderChatChannels,
+    selectChatChannel,
+    selectPrivateChat,
+    startNewPrivateChat,
+    getPrivateRoomId,
+    populateTagDropdown,
+    acknowledgeMessage,
+    startGlobalChatListener,
+    processUnreadMessages,
+    updateGlobalBadge,
+    getBadgeHtml,
+    getBadgeHtmlLocali,
+    get globalChatUnsubscribes() {
+      return unreadListeners();
+    },
+  },
+  ready() {
+    exposeValues(chat);
+    whenChatChanges(updateGlobalBadge);
+    drawPanel();
+    element('chat-fab')?.addEventListener('click', toggleChatPanel);
+    setInterval(checkChat, 2000);
+  },
+} satisfies Subsystem;

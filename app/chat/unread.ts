@@ -1,0 +1,104 @@
+import type { QuerySnapshot } from 'firebase/firestore';
+import { auth } from '../ground/cloud';
+import { state } from '../ground/state';
+import { chat, chatChanged } from './conversation-state';
+import { countUnread } from './counting';
+import { type ChatMessage, followRecent, type Place } from './message-record';
+import { isInSight, markAsRead, readUntil } from './read-marks';
+import { followRooms } from './room-record';
+import { isOffice, registry, storeAtWork, storesOfOffice } from './stores-in-reach';
+
+/** Counts what is unread, with one listener for each place that the user follows. */
+
+const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
+
+type Followed = Map<string, () => void>;
+
+/** What stops each listener: of the company and the list of rooms, of stores, and of private rooms. */
+const company: Followed = new Map();
+const stores: Followed = new Map();
+const rooms: Followed = new Map();
+
+const all = [company, stores, rooms];
+
+export const unreadListeners = () => all.flatMap((followed) => [...followed.values()]);
+
+/** Older messages are not counted. */
+let since = 0;
+
+/** Begins to count anew, by what the user may follow now. */
+export function startGlobalChatListener() {
+  const user = auth.currentUser;
+  if (!user) return;
+  if (!Array.isArray(state.CURRENT_USER_LOCALS)) state.CURRENT_USER_LOCALS = ['ALL'];
+  stopCounting();
+  chat.CHAT_UNREAD_COUNTS = {};
+  since = Date.now() - TWO_DAYS;
+
+  if (state.CURRENT_USER_CHAT_GLOBAL !== false) company.set('GLOBAL', count('GLOBAL'));
+  company.set(
+    'PRIVATE',
+    followRooms(user.email!, (found) => {
+      chat.MY_PRIVATE_CHATS = found;
+      const wanted = found.map(({ id }) => id);
+      followOnly(wanted, rooms, (room) => count('PRIVATE', room));
+      chatChanged();
+    }),
+  );
+  countStores();
+  if (isOffice()) registry.follow().catch(console.warn);
+  chatChanged();
+}
+
+export function stopCounting() {
+  for (const followed of all) followOnly([], followed);
+}
+
+/**
+ * Counts in the stores that the user has before them: the one where they work, or all that the office answers for. The
+ * office keeps what it has begun to count; others would have no list to read the messages of the store that they left.
+ */
+export function countStores() {
+  if (company.size === 0) return;
+  const open = storeAtWork();
+  const wanted = open ? [open] : storesOfOffice().map(({ id }) => id);
+  const left = [...stores.keys()].filter((store) => !wanted.includes(store));
+  if (isOffice()) wanted.push(...left);
+  else for (const store of left) delete chat.CHAT_UNREAD_COUNTS[store];
+  followOnly(wanted, stores, (store) => count(store));
+  if (left.length && !isOffice()) chatChanged();
+}
+
+// The stores come when they have been read, and whenever there is a new one.
+registry.whenChanged(countStores);
+
+/** Follows what is wanted and not followed yet, and stops the rest: nothing is read twice. */
+function followOnly(wanted: string[], followed: Followed, start?: (name: string) => () => void) {
+  for (const [name, stop] of followed) {
+    if (wanted.includes(name)) continue;
+    stop();
+    followed.delete(name);
+  }
+  for (const name of wanted) if (!followed.has(name)) followed.set(name, start!(name));
+}
+
+const count = (place: Place, room?: string) =>
+  followRecent(place, room, since, (found) => processUnreadMessages(place, found, auth.currentUser!, room));
+
+/** Counts what the user has not read of one place, or of one private room, on this device. */
+export function processUnreadMessages(
+  place: Place,
+  found: Pick<QuerySnapshot<ChatMessage>, 'docs'>,
+  user: { email: string | null },
+  room?: string,
+) {
+  const messages = found.docs.map((message) => message.data());
+  const counts = countUnread(messages, user.email ?? '', (channel) => readUntil(place, channel), room);
+  const open = chat.currentChatChannel ?? '';
+  if (counts[open] && chat.currentChatLocale === place && isInSight()) {
+    markAsRead(place, open);
+    delete counts[open];
+  }
+  chat.CHAT_UNREAD_COUNTS[place] = { ...chat.CHAT_UNREAD_COUNTS[place], ...counts };
+  chatChanged();
+}

@@ -1,0 +1,88 @@
+import { html } from 'lit-html';
+import { auth } from '../ground/cloud';
+import { element, field, isDisplayed, refill } from '../ground/page';
+import { state } from '../ground/state';
+import { isSaved } from '../ground/writing';
+import { reasonOf, showCustomAlert } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
+import { readColleagues } from './colleagues';
+import { chat, isOpenConversation } from './conversation-state';
+import { type ChatMessage, postMessage, TO_ALL } from './message-record';
+import { markAsRead } from './read-marks';
+
+/** What was begun in a conversation waits there: sent into the next one it would reach the wrong people. */
+const drafts = new Map<string, string>();
+
+const draftKey = (place = chat.currentChatLocale, channel = chat.currentChatChannel) => `${place}/${channel}`;
+
+export const keepDraft = () => void drafts.set(draftKey(), field('chat-input-text').value);
+
+export function takeDraft() {
+  field('chat-input-text').value = drafts.get(draftKey()) ?? '';
+  setUrgent(false);
+}
+
+const isUrgent = () => element('chat-urgent')!.ariaPressed === 'true';
+
+const setUrgent = (urgent: boolean) => {
+  element('chat-urgent')!.ariaPressed = String(urgent);
+};
+
+export const toggleUrgent = () => setUrgent(!isUrgent());
+
+let fillings = 0;
+
+/** Offers the colleagues whom a message can be meant for. */
+export async function populateTagDropdown() {
+  const mine = ++fillings;
+  const everybody = [TO_ALL, `📣 ${text('js_chat_tag_tutti')}`] as const;
+  refill('chat-tag', [everybody], TO_ALL);
+  try {
+    const colleagues = await readColleagues('@');
+    if (mine === fillings) refill('chat-tag', [everybody, ...colleagues]);
+  } catch (error) {
+    console.warn('Impossibile caricare utenti per il tag.', (error as Error).message);
+  }
+}
+
+/** Sends what has been typed. The field is free at once: a second press sends nothing twice. */
+export async function sendChatMessage() {
+  const { currentChatLocale: place, currentChatChannel: channel } = chat;
+  const sender = auth.currentUser?.email;
+  const written = field('chat-input-text').value.trim();
+  if (!written || !place || !channel || !sender) return;
+  const message: ChatMessage = {
+    channel,
+    text: written,
+    senderEmail: sender,
+    senderRole: state.CURRENT_ROLE || 'utente',
+    isUrgent: isUrgent(),
+    taggedUser: isDisplayed('chat-tag') ? field('chat-tag').value : TO_ALL,
+    timestamp: Date.now(),
+    targetLocale: place,
+    acknowledgedBy: [],
+  };
+  putIntoForm({ text: '', isUrgent: false, taggedUser: TO_ALL });
+
+  const sending = postMessage(message);
+  sending.then(
+    () => markAsRead(place, channel),
+    () => {},
+  );
+  await isSaved(sending, (error) => takeBack(message, error));
+}
+
+function putIntoForm(message: Pick<ChatMessage, 'text' | 'isUrgent' | 'taggedUser'>) {
+  field('chat-input-text').value = message.text;
+  field('chat-tag').value = message.taggedUser;
+  setUrgent(message.isUrgent);
+}
+
+/** Returns a refused message to where it was written, unless somebody is writing the next one there. */
+function takeBack(message: ChatMessage, error: Error) {
+  const { targetLocale: place, channel } = message;
+  const key = draftKey(place, channel);
+  if (!isOpenConversation(place, channel)) drafts.set(key, drafts.get(key) || message.text);
+  else if (!field('chat-input-text').value.trim()) putIntoForm(message);
+  showCustomAlert(html`${text('js_chat_err_invio')}${reasonOf(error)}`);
+}

@@ -1,0 +1,179 @@
+import { devices, type Page } from '@playwright/test';
+import { setLogLevel } from 'firebase/app';
+import { STAFF } from './accounts';
+import { type Fields, openBackstage } from './backstage';
+import { expect, STORE, test } from './fixture';
+import { answer, told } from './steps';
+
+// The team talks where it works: across a store, across the company, and two by two.
+
+const bubble = (page: Page, words: string) => page.locator('.chat-message', { hasText: words });
+
+async function openChannel(page: Page, name: string) {
+  if (await page.locator('#chat-panel').isHidden()) await page.locator('#chat-fab').click();
+  await page.locator('.chat-channel', { hasText: name }).click();
+}
+
+async function say(page: Page, words: string) {
+  await page.locator('#chat-input-text').fill(words);
+  await page.locator('#chat-input-text').press('Enter');
+}
+
+test('an urgent message reaches a colleague, who confirms it and answers without a network', async ({
+  backstage,
+  workIn,
+}) => {
+  test.slow();
+  const boss = await workIn([], {}, { role: 'admin' });
+  const anna = await workIn([], {}, { device: devices['Pixel 7'] });
+
+  await openChannel(boss, 'Staff Sala');
+  await expect(boss.getByText('Inizia tu la conversazione.')).toBeVisible();
+  await boss.locator('#chat-tag').selectOption(STAFF.utente);
+  await boss.locator('#chat-urgent').click();
+  await say(boss, 'Il frigo <b>2</b> è aperto!');
+  await expect(boss.locator('#chat-tag')).toHaveValue('ALL');
+  await say(boss, 'Grazie a tutti');
+
+  await expect(anna.locator('#chat-badge')).toHaveText('2');
+  await openChannel(anna, 'Staff Sala');
+  await expect(anna.locator('#chat-badge')).toBeHidden();
+  const urgent = bubble(anna, 'Il frigo <b>2</b> è aperto!');
+  await expect(urgent).toContainText('boss (ADMIN)');
+  await expect(urgent).toContainText('@anna');
+  await expect(urgent).toHaveClass(/urgent/);
+  await expect(bubble(anna, 'Grazie a tutti')).not.toHaveClass(/urgent/);
+  await urgent.getByRole('button', { name: 'Visto' }).click();
+  await expect(urgent.getByRole('button')).toHaveCount(0);
+  await expect(bubble(boss, 'Il frigo')).toContainText('Visto da: anna');
+
+  await anna.context().setOffline(true);
+  await say(anna, 'Chiuso!');
+  await expect(bubble(anna, 'Chiuso!')).toBeVisible();
+  await expect(anna.locator('#chat-input-text')).toHaveValue('');
+  await anna.context().setOffline(false);
+  await expect(bubble(boss, 'Chiuso!')).toBeVisible();
+  await expect(bubble(boss, 'Chiuso!')).toHaveCount(1);
+
+  // Somebody who may only read by now gets the message back, to say it another way.
+  await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
+  await say(anna, 'E adesso?');
+  await expect(told(anna)).toContainText('Impossibile inviare: ');
+  await answer(anna);
+  await expect(anna.locator('#chat-input-text')).toHaveValue('E adesso?');
+  await expect(bubble(anna, 'E adesso?')).toHaveCount(0);
+  expect(await backstage.list(`${STORE}/chat_messages`)).toHaveLength(3);
+});
+
+test('two colleagues who ask for each other at once share one room, and a morning begins with what the night has brought', async ({
+  backstage,
+  workIn,
+}) => {
+  test.slow();
+  const HOUR = 3_600_000;
+  const night = (hoursAgo: number, more: Fields = {}) => ({
+    channel: 'global_azienda',
+    text: `Da ${hoursAgo} ore`,
+    senderEmail: 'luca@example.com',
+    senderRole: 'utente',
+    taggedUser: 'ALL',
+    timestamp: Date.now() - hoursAgo * HOUR,
+    ...more,
+  });
+  const boss = await workIn(
+    [],
+    {
+      '/chat_globale/1': night(49),
+      '/chat_globale/2': night(9),
+      '/chat_globale/3': night(8, { taggedUser: STAFF.superadmin }),
+      'chat_messages/1': night(7, { channel: 'cucina' }),
+    },
+    { role: 'admin' },
+  );
+  const manager = await workIn([], {}, { role: 'superadmin' });
+  await expect(boss.locator('#chat-badge')).toHaveText('2');
+
+  const start = async (page: Page, colleague: string) => {
+    await page.locator('#chat-fab').click();
+    await page.getByRole('button', { name: 'Nuova Chat Privata' }).click();
+    await page.locator('#chat-colleague').selectOption(colleague);
+  };
+  await Promise.all([start(boss, STAFF.superadmin), start(manager, STAFF.admin)]);
+  await Promise.all([boss, manager].map((page) => page.getByRole('button', { name: 'Avvia Chat' }).click()));
+  await expect(boss.getByText('Invia il primo messaggio privato.')).toBeVisible();
+  await say(boss, 'Ci sei?');
+  await expect(bubble(manager, 'Ci sei?')).toBeVisible();
+  expect(await backstage.list('chat_private')).toHaveLength(1);
+
+  // What was read stays read on this device, the rest is counted when it starts again.
+  await openChannel(boss, 'Chat Aziendale');
+  await expect(boss.locator('#chat-badge')).toHaveText('1');
+  await say(manager, 'Buonanotte');
+  await expect(bubble(manager, 'Buonanotte')).toBeVisible();
+  await boss.reload();
+  await expect(boss.locator('#chat-badge')).toHaveText('2');
+});
+
+test('nobody posts in the name of another, changes their words, or listens to two colleagues', async ({
+  address,
+  backstage,
+}) => {
+  const message = (role: Role, more: Fields = {}) => ({
+    senderEmail: STAFF[role],
+    text: 'Ciao',
+    acknowledgedBy: [],
+    ...more,
+  });
+  const ofStore = 'anagrafica_locali/Bar/chat_messages';
+  const room = `chat_private/${STAFF.utente}_${STAFF.receptionist}`;
+  const participants = [STAFF.receptionist, STAFF.utente];
+  await Promise.all([
+    backstage.write(`${ofStore}/1`, message('admin')),
+    backstage.write('chat_globale/1', message('admin')),
+  ]);
+  const seenBy = (...roles: Role[]) => ({ acknowledgedBy: roles.map((role) => STAFF[role]) });
+
+  const cases: [Role, path: string, fields: Fields, isAllowed: boolean][] = [
+    ['utente', `${ofStore}/2`, message('utente'), true],
+    ['utente', `${ofStore}/3`, message('admin'), false],
+    ['lettore', `${ofStore}/3`, message('lettore'), false],
+    ['utente', `${ofStore}/1`, { text: 'Altro' }, false],
+    ['utente', `${ofStore}/1`, seenBy('receptionist'), false],
+    ['utente', `${ofStore}/1`, seenBy('utente'), true],
+    ['lettore', 'chat_globale/2', message('lettore'), true],
+    ['lettore', 'chat_globale/3', message('admin'), false],
+    ['lettore', 'chat_globale/1', { text: 'Altro' }, false],
+    ['lettore', 'chat_globale/1', seenBy('lettore'), true],
+
+    ['manutentore', room, { participants: [STAFF.manutentore, STAFF.utente] }, false],
+    ['utente', room, { participants: [...participants, STAFF.manutentore] }, false],
+    ['utente', 'chat_private/other', { participants }, false],
+    ['receptionist', room, { participants }, true],
+    ['utente', room, { participants: participants.toReversed() }, true],
+    ['utente', `${room}/messages/1`, message('utente'), true],
+    ['receptionist', `${room}/messages/2`, message('utente'), false],
+    ['manutentore', `${room}/messages/2`, message('manutentore'), false],
+    ['manutentore', `${room}/messages/1`, seenBy('manutentore'), false],
+    ['receptionist', `${room}/messages/1`, seenBy('receptionist'), true],
+  ];
+  setLogLevel('silent');
+  const roles = [...new Set(cases.map(([role]) => role))];
+  const people = new Map(
+    await Promise.all(
+      roles.map(async (role) => {
+        await backstage.hire(STAFF[role], { role });
+        return [role, await openBackstage(address, STAFF[role])] as const;
+      }),
+    ),
+  );
+  for (const [role, path, fields, isAllowed] of cases) {
+    const written = people.get(role)!.write(path, fields);
+    if (isAllowed) await written;
+    else await expect(written, `${role}: ${path} ${JSON.stringify(fields)}`).rejects.toThrow(/permission/i);
+  }
+  await expect(people.get('manutentore')!.list(`${room}/messages`)).rejects.toThrow(/permission/i);
+  expect(await people.get('receptionist')!.list(`${room}/messages`)).toHaveLength(1);
+  await Promise.all([...people.values()].map((person) => person.close()));
+});
+
+type Role = keyof typeof STAFF;
