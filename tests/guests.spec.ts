@@ -196,7 +196,7 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
 
   // The payment service leads to its own page, and back from there.
   let asked: { data?: object } = {};
-  await page.route('**/functions/createStripeCheckoutSession', (route) => {
+  await page.route('**/createStripeCheckoutSession', (route) => {
     asked = route.request().postDataJSON();
     const url = `${address}/menu_digitale.html?locale=${STORE_NAME}&sala=Interna&tavolo=5&pagamento=completato`;
     return route.fulfill({ json: { result: { url } } });

@@ -31,6 +31,15 @@ export function mostraAvvisoZelu(
   `);
 }
 
+export function tellNoNetwork({ message }: Error) {
+  mostraAvvisoZelu(
+    `Si è verificato un problema di connessione durante l'invio (${message || 'Errore DB'}). Riprova tra un istante.`,
+    'Errore di Rete',
+    '❌',
+    COLOURS.error,
+  );
+}
+
 /** Lays something over the whole page, above all that is there. */
 export function openLayer(content: TemplateResult) {
   const layer = document.createElement('div');

@@ -11,7 +11,7 @@ import { chiudiModaleCarrelloCliente } from './cart';
 import { settings } from './connection';
 import { redraw } from './drawing';
 import { inSendings, withoutSent } from './guest-order';
-import { COLOURS, mostraAvvisoZelu } from './notice';
+import { COLOURS, mostraAvvisoZelu, tellNoNetwork } from './notice';
 import { readTable } from './opening-record';
 import { LEAST_ONLINE, payOnline } from './payment';
 import { type Attempt, type Stored, sendGuestOrder, TableIsClosed } from './sending-record';
@@ -130,15 +130,8 @@ const tellClosed = () =>
 
 function tellFailure(error: Error) {
   if (error instanceof TableIsClosed) return tellClosed();
-  if (!(error instanceof OutOfStock)) {
-    const reason = error instanceof NoAnswer ? 'nessuna risposta' : error.message || 'Errore DB';
-    return mostraAvvisoZelu(
-      `Si è verificato un problema di connessione durante l'invio (${reason}). Riprova tra un istante.`,
-      'Errore di Rete',
-      '❌',
-      COLOURS.error,
-    );
-  }
+  if (!(error instanceof OutOfStock))
+    return tellNoNetwork(error instanceof NoAnswer ? new Error('nessuna risposta') : error);
   const { dish, left } = error;
   if (left === null)
     mostraAvvisoZelu(

@@ -6,7 +6,7 @@ import type { AllergenKey, SheetEntry } from './allergens';
 import type { CustomDish } from './custom-dish';
 
 /** What the menu has to wait for before it is drawn for the first time. */
-export const awaited = new Set(['menu', 'first answers']);
+export const awaited = new Set(['menu', 'sheets', 'first answers']);
 
 /** All that the page knows. It lives as long as the page: nothing is kept on the guest's phone. */
 export const page = {
@@ -33,6 +33,7 @@ export const page = {
   /** What the guest says while the table has no open order. */
   COPERTI_TAVOLO: 2,
   COMANDA_TAVOLO_ESISTENTE: null as OpenOrder | null,
+  unsubTavoloAttivo: null as (() => void) | null,
   TEMP_CUSTOM_ITEM: null as CustomDish | null,
   AYCE_POSTI_SCELTI: {} as Record<string, number>,
 };

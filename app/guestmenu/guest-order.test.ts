@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { menuFrom } from '../ordering/menu';
+import type { OrderLine } from '../ordering/order';
+import { type GuestSending, guestOrder, inSendings, withoutSent } from './guest-order';
+
+const MENU = menuFrom([
+  {
+    nome: 'Pizze',
+    prodotti: [{ id_catalogo: 'pizza' }, { id_catalogo: 'calzone', scorta_limite: 9 }],
+  },
+  { nome: 'Sushi', partita: 'speciale_1', is_ayce: true, prezzo_formula: 25, prodotti: [] },
+  { nome: 'Carne', partita: 'speciale_2', is_ayce: true, prezzo_formula: 30, prodotti: [] },
+]);
+
+const line = (id: string, more: Partial<OrderLine> = {}): OrderLine => ({
+  id,
+  nome: id,
+  prezzo_base: 0,
+  prezzo: 0,
+  qty: 1,
+  note: '',
+  uscita: 1,
+  ...more,
+});
+const nigiri = line('nigiri', { is_ayce_item: true, ayce_formula: 'Sushi', ayce_partita: 'speciale_1' });
+
+const send = (cart: OrderLine[], stored?: object, more: Partial<GuestSending> = {}) =>
+  guestOrder(
+    { sala: 'Interna', tavolo: '5', cart, covers: 3, perCover: 2.5, method: 'cassa', seats: {}, ...more },
+    MENU,
+    1000,
+    stored as Record<string, unknown>,
+  );
+
+test('The first order of a table pays its covers, and later ones come to it', () => {
+  const first = send([line('pizza', { prezzo: 10, qty: 2 })]);
+  expect(first.fields).toMatchObject({
+    coperti: 3,
+    totale: 27.5,
+    stato: 'in_attesa',
+    ultima_chiamata: 'uscita_1',
+    chiamate_uscite: { 1: 2 },
+  });
+  expect(first.due).toEqual({ dishes: 20, covers: 7.5 });
+  const paid = { ...first.fields, carrello: [{ ...first.fields.carrello![0]!, pagato_online: true }] };
+  const later = send([line('pizza', { prezzo: 5 })], paid);
+  expect(later.fields.totale).toBe(32.5);
+  expect(later.due).toEqual({ dishes: 5, covers: 0 });
+  expect(later.fields).not.toHaveProperty('stato');
+});
+
+test('New dishes go behind the courses that are closed, and stored lines stay as they are', () => {
+  const odd = { id: 'alt', qty: '1', extra: true };
+  const stored = {
+    coperti: 0,
+    carrello: [odd],
+    uscite_smarcate: { cucina: [1] },
+    uscite_consegnate: { bar: [2] },
+    chiamate_uscite: { 2: 4 },
+  };
+  const { fields, added, covers } = send([line('pizza'), line('pizza', { uscita: 2, qty: 2 })], stored);
+  expect(fields.carrello![0]).toBe(odd);
+  expect(added.map(({ uscita }) => uscita)).toEqual([3, 2]);
+  expect(fields).toMatchObject({ ultima_chiamata: 'uscita_2', chiamate_uscite: { 2: 7 } });
+  // A table that was opened without covers has those that the guest says.
+  expect(covers).toBe(3);
+});
+
+test('Only the formulas from which something is ordered sell their seats', () => {
+  const { fields, due } = send([nigiri], undefined, { seats: { Sushi: 2, Carne: 1 } });
+  expect(fields.formula_ayce).toEqual({
+    Sushi: { posti: 2, prezzo_unitario: 25, bevande_usate: 2, giri_inviati: 1, partita: 'speciale_1' },
+    Carne: { posti: 0, prezzo_unitario: 30, bevande_usate: 0, giri_inviati: 0, partita: 'speciale_2' },
+  });
+  expect(due.dishes).toBe(50);
+  // Seats keep their price, and the next round costs nothing.
+  const stored = {
+    ...fields,
+    formula_ayce: { Sushi: { ...fields.formula_ayce!.Sushi!, prezzo_unitario: 22 } },
+  };
+  expect(send([nigiri], stored).due.dishes).toBe(0);
+  expect(send([nigiri], stored, { seats: { Sushi: 3 } }).due.dishes).toBe(22);
+});
+
+test('What has arrived already is taken out of the cart, and a large cart is divided', () => {
+  const cart = [line('pizza', { qty: 3 }), line('calzone')];
+  expect(withoutSent(cart, [line('pizza', { qty: 2 }), line('calzone', { qty: 5 })])).toEqual([
+    line('pizza'),
+  ]);
+  const sizes = (id: string, count: number) =>
+    inSendings(
+      Array.from({ length: count }, () => line(id)),
+      MENU,
+    ).map(({ length }) => length);
+  expect(sizes('pizza', 21)).toEqual([20, 1]);
+  expect(sizes('calzone', 7)).toEqual([6, 1]);
+});
