@@ -11,8 +11,11 @@ export const hide = (...ids: string[]) => {
   for (const id of ids) show(id, false);
 };
 
-/** Whether an element and all that it lies in are displayed. */
-export const isDisplayed = (id: string) => Boolean(element(id)?.checkVisibility());
+/** Whether an element and all that it lies in are displayed. Of one that is hidden itself the browser need not be asked. */
+export const isDisplayed = (id: string) => {
+  const place = element(id);
+  return Boolean(place && !place.classList.contains('hidden') && place.checkVisibility());
+};
 
 /** Draws something anew from time to time while it is displayed: hours pass also where no record changes. */
 export const keepFresh = (id: string, draw: () => void, milliseconds: number) =>

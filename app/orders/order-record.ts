@@ -39,6 +39,8 @@ export function followOpenOrders(
   failed?: () => void,
 ) {
   let isNewFrom = Number.POSITIVE_INFINITY;
+  /** Of a hundred tables one has changed: the others need not be read anew. */
+  const known = new Map<string, OpenOrder>();
   follow(
     'unsubscribeComandeAttive',
     select({
@@ -46,10 +48,11 @@ export function followOpenOrders(
       where: [['stato', 'in', ['in_attesa', 'in_preparazione', 'pronto']]],
     }),
     (found) => {
-      const open = found.docs.map((order) => ({ ...order.data(), id: order.id }));
+      const changes = found.docChanges().filter(({ type }) => type !== 'removed');
+      for (const { doc } of changes) known.set(doc.id, { ...doc.data(), id: doc.id });
+      const open = found.docs.map(({ id }) => known.get(id)!);
       const now = performance.now();
-      const changes = now < isNewFrom ? [] : found.docChanges().filter(({ type }) => type !== 'removed');
-      const changed = new Set(changes.map((change) => change.doc.id));
+      const changed = new Set(now < isNewFrom ? [] : changes.map((change) => change.doc.id));
       isNewFrom = Math.min(isNewFrom, found.metadata.fromCache ? now + CATCHING_UP : 0);
       show(
         open,
