@@ -29,6 +29,7 @@ import { bills } from './orders/bill/subsystem';
 import { composing } from './orders/composer/subsystem';
 import { orderEntry } from './orders/entry/subsystem';
 import { orders } from './orders/subsystem';
+import { takeawayCounter } from './orders/takeaway/subsystem';
 import { printing } from './printing/subsystem';
 import { registers } from './readings/registers';
 import { readings } from './readings/subsystem';
@@ -89,6 +90,7 @@ const parts = [
   orderEntry,
   composing,
   bills,
+  takeawayCounter,
   printing,
   headOffice,
   reports,

@@ -102,8 +102,6 @@ export interface Operations {
  * the last subsystem takes the list away.
  */
 const STILL_TO_COME = [
-  'cambiaStatoPagamento',
-  'renderViewAsporto',
 ] as const satisfies readonly (keyof Operations)[];
 
 export type StillToCome = (typeof STILL_TO_COME)[number];

@@ -1,6 +1,10 @@
 import { doc } from 'firebase/firestore';
+import { isAnswer, readKnown } from '../ground/reading';
+import { select } from '../ground/selection';
+import { NoAnswer } from '../ground/silence';
+import { asMoment, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
-import type { Order } from '../ordering/order';
+import { type Order, orderFrom } from '../ordering/order';
 import { storeCollection } from '../stores/store-record';
 
 /** An order that is over, as it was at its end. */
@@ -29,4 +33,26 @@ export function archiveOrder(store: string, id: string) {
     },
     ['chiusura', id],
   );
+}
+
+const archivedFrom = (stored: object) =>
+  ({
+    ...orderFrom(stored),
+    timestamp_chiusura: asMoment((stored as ArchivedOrder).timestamp_chiusura) ?? 0,
+  }) as ArchivedOrder;
+
+/** The takeaway orders that were closed since a moment, the latest first. */
+export async function closedTakeaways(store: string, since: number): Promise<ArchivedOrder[]> {
+  const found = await readKnown(
+    select({
+      from: archiveOf(store).withConverter(readAs(archivedFrom)),
+      where: [
+        ['tipo_ordine', '==', 'asporto'],
+        ['timestamp_chiusura', '>=', since],
+      ],
+      orderBy: [['timestamp_chiusura', 'desc']],
+    }),
+  );
+  if (!isAnswer(found)) throw new NoAnswer('nothing changed');
+  return found.docs.map((order) => order.data());
 }

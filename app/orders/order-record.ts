@@ -156,3 +156,26 @@ export const tableRecord = (store: string, table: Pick<Order, 'sala' | 'tavolo'>
     storeCollection<TableRecord>(store, 'tavoli_aperti'),
     tableRecordName(table),
   ) as DocumentReference<TableRecord>;
+
+/** Takes an order off the boards. It can be brought back for a day. */
+export const binOrder = (store: string, id: string) =>
+  changeOrder(store, id, ({ timestamp_modifica }) => ({
+    timestamp_modifica,
+    cestinato: true,
+    timestamp_eliminazione: Date.now(),
+  }));
+
+export const restoreOrder = (store: string, id: string) =>
+  changeOrder(store, id, ({ timestamp_modifica }) => ({
+    timestamp_modifica,
+    cestinato: false,
+    timestamp_eliminazione: null,
+  }));
+
+/** Deletes an order for good, unless a colleague has brought it back meanwhile. */
+export const deleteBinned = (store: string, id: string, isOver: (order: Order) => boolean) =>
+  changeOnServer(async (transaction) => {
+    const record = doc(openOrdersOf(store), id);
+    const order = (await transaction.get(record)).data();
+    if (order?.cestinato && isOver(order)) transaction.delete(record);
+  });

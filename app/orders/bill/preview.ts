@@ -8,12 +8,12 @@ import { type Bill, billOf, isDelivered, type Served, takeawayTitle } from './bi
  * What is about to be printed, as it will lie on the table: in Italian, as all paper that guests get.
  */
 
-const euros = (amount: number) => `€ ${amount.toFixed(2)}`;
+export const euros = (amount: number) => `€ ${amount.toFixed(2)}`;
 
-const row = (name: unknown, value: unknown = nothing) =>
+export const row = (name: unknown, value: unknown = nothing) =>
   html`<p class="receipt-row"><span>${name}</span> <b>${value}</b></p>`;
 
-const detail = (text: string, price: unknown = nothing) =>
+export const detail = (text: string, price: unknown = nothing) =>
   html`<p class="receipt-row receipt-detail"><span>${text}</span> <span>${price}</span></p>`;
 
 const paidMark = (isPaid: boolean | undefined) => (isPaid ? ' (già pagato)' : '');
@@ -23,7 +23,7 @@ const place = ({ sala, tavolo, order }: Served, covers: number) => html`
   ${row('Operatore:', order?.operatore || 'Cameriere')} ${row('Data:', dateAndTimeText(Date.now(), 'it'))}
 `;
 
-const receipt = (company: string, heading: string, content: TemplateResult, farewell: string) => html`
+export const receipt = (company: string, heading: string, content: TemplateResult, farewell: string) => html`
   <header><h3>${company}</h3>${heading}</header>
   ${content}
   <footer>${farewell}</footer>
@@ -101,7 +101,7 @@ const totals = ({ total, paid, due }: Bill) => html`
   </div>
 `;
 
-function address({ indirizzo_via, indirizzo_citofono, indirizzo_piano, indirizzo_note }: OpenOrder) {
+export function address({ indirizzo_via, indirizzo_citofono, indirizzo_piano, indirizzo_note }: OpenOrder) {
   const given = (name: string, text?: string) => (text ? html`<p>${name}: ${text}</p>` : nothing);
   return html`
     <hr />

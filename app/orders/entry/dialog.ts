@@ -1,4 +1,4 @@
-import { html } from 'lit-html';
+import { html, render, type TemplateResult } from 'lit-html';
 import { field, show, write } from '../../ground/page';
 import { CONFIG_MENU, isMenuRead } from '../../menu/menu-record';
 import { type OpenOrder, type Order, tableKey } from '../../ordering/order';
@@ -55,7 +55,7 @@ export function apriTavolo(sala: string, tavolo: string) {
 
 interface Opening {
   table: Pick<Order, 'sala' | 'tavolo'>;
-  title: string;
+  title: string | TemplateResult;
   covers?: number;
   order?: OpenOrder;
 }
@@ -72,7 +72,7 @@ export function openEntry({ table, title, covers = 0, order }: Opening) {
     );
   beginEntry(table, covers, order);
   const isTable = !isTakeawayEntry();
-  write('comanda-titolo', title);
+  render(title, field('comanda-titolo'));
   show('comanda-coperti', isTable);
   show('comanda-orologio', isTable);
   startClock(isTable ? order?.timestamp_invio : undefined);

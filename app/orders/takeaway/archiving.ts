@@ -1,0 +1,40 @@
+import { html } from 'lit-html';
+import { openStore } from '../../ground/state';
+import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
+import { spoken, text } from '../../shell/dictionary';
+import { archiveOrder } from '../archive-record';
+import { openOrder } from '../order-record';
+
+/** Hands an order over, and puts it into the archive. Who has not paid is asked for. */
+export async function archiviaAsportoVeloce(id: string) {
+  const store = openStore();
+  const order = openOrder(id);
+  if (!store || !order) return;
+  const isSure = await (order.stato_pagamento === 'pagato'
+    ? showCustomConfirm(
+        spoken(
+          html`Sei sicuro di voler consegnare e archiviare l'ordine?`,
+          html`Hand over the order and close it?`,
+        ),
+        spoken('Consegna Asporto ✔️', 'Hand over ✔️'),
+      )
+    : showCustomConfirm(
+        spoken(
+          html`ATTENZIONE! L'ordine NON risulta pagato.<br />Vuoi archiviarlo comunque?`,
+          html`CAREFUL! The order is NOT paid.<br />Close it all the same?`,
+        ),
+        spoken('Ordine Non Pagato ❌', 'Not paid ❌'),
+      ));
+  if (!isSure) return;
+  try {
+    await archiveOrder(store, id);
+  } catch (error) {
+    console.warn(error);
+    return showFailure(spoken('Errore: ', 'Error: '), error, text('js_errore'));
+  }
+  showPassingAlert(
+    spoken(html`Ordine asporto archiviato con successo!`, html`The order is closed!`),
+    spoken('Fatto', 'Done'),
+    '✔️',
+  );
+}

@@ -1,0 +1,94 @@
+import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { longDayText } from '../../shell/dates';
+import { spoken } from '../../shell/dictionary';
+import { areOrdersRead, COMANDE_ATTIVE_MAP } from '../order-record';
+import { aggiornaMappaSeVisibile } from '../orders-screen';
+import { generaCardAsporto } from './card';
+import { apriNuovoAsporto } from './customer-sheet';
+import { historyPane, toggleStoricoAsporto } from './history';
+import { panes } from './panes';
+import { byDay, byHour, type Group, takeaways } from './takeaway-orders';
+import { apriCestinoAsporto } from './trash';
+import './takeaway.css';
+
+/** Draws the orders that customers fetch or have delivered, in the order in which they must be ready. */
+export function renderViewAsporto(place: HTMLElement) {
+  const orders = takeaways(Object.values(COMANDE_ATTIVE_MAP.value));
+  const { PROGRAMMATI_ASPORTO_APERTO: areScheduledOpen, STORICO_ASPORTO_APERTO: isHistoryOpen } = panes;
+  const toggle = (isOpen: boolean, sign: string, what: string, english: string, press: () => void) => html`
+    <button type="button" class="btn btn-quiet" aria-expanded=${isOpen} @click=${press}>
+      ${isOpen ? `❌ ${spoken('Chiudi', 'Close')}` : `${sign} ${spoken('Apri', 'Open')}`} ${spoken(what, english)}
+    </button>
+  `;
+  render(
+    html`
+      <header class="toolbar takeaway-head">
+        <h2 class="push">🛍️ ${spoken('Ordini da Asporto', 'Takeaway orders')}</h2>
+        ${toggle(areScheduledOpen, '📅', 'Programmati', 'later days', toggleProgrammatiAsporto)}
+        <button type="button" class="btn" @click=${apriNuovoAsporto}>➕ ${spoken('NUOVO ORDINE', 'NEW ORDER')}</button>
+      </header>
+      ${areScheduledOpen ? scheduled(orders) : nothing}
+      ${areOrdersRead.value ? today(orders) : AWAITED}
+      <section class="takeaway-past">
+        <header class="toolbar">
+          <h2 class="push">📜 ${spoken('Storico Asporti (Oggi)', 'Closed today')}</h2>
+          <button type="button" class="btn btn-quiet" @click=${apriCestinoAsporto}>
+            🗑️ ${spoken('Apri Cestino', 'Open the trash')}
+          </button>
+          ${toggle(isHistoryOpen, '📜', 'Storico', 'the archive', toggleStoricoAsporto)}
+        </header>
+        ${isHistoryOpen ? historyPane() : nothing}
+      </section>
+    `,
+    place,
+  );
+}
+
+const AWAITED = html`<div class="awaited"><i></i><i></i><i></i></div>`;
+
+const today = (orders: Parameters<typeof byHour>[0]) =>
+  listOf(
+    byHour(orders),
+    (hour) => `🕒 ${spoken('Fascia Oraria:', 'Hour:')} ${hour}`,
+    spoken('Nessun ordine da asporto per oggi.', 'No takeaway order for today.'),
+    false,
+  );
+
+const scheduled = (orders: Parameters<typeof byDay>[0]) => html`
+  <section class="takeaway-later">
+    <h2>📅 ${spoken('Ordini Futuri (Programmati)', 'Orders of later days')}</h2>
+    ${listOf(
+      byDay(orders),
+      (day) => `📅 ${longDayText(day, spoken('it', 'en'))}`,
+      spoken('Nessun ordine futuro in programma.', 'No order for a later day.'),
+      true,
+    )}
+  </section>
+`;
+
+const listOf = (groups: Group[], heading: (key: string) => string, none: string, isLater: boolean) =>
+  groups.length
+    ? groups.map(
+        ({ key, orders }) => html`
+          <section>
+            <h3 class="takeaway-band">
+              ${heading(key)}
+              <span class="chip">${orders.length} ${orders.length === 1 ? spoken('ordine', 'order') : spoken('ordini', 'orders')}</span>
+            </h3>
+            <div class="takeaway-cards">
+              ${repeat(
+                orders,
+                ({ id }) => id,
+                (order) => generaCardAsporto(order, isLater ? 'blue' : 'amber', isLater),
+              )}
+            </div>
+          </section>
+        `,
+      )
+    : html`<p class="empty">${none}</p>`;
+
+export function toggleProgrammatiAsporto() {
+  panes.PROGRAMMATI_ASPORTO_APERTO = !panes.PROGRAMMATI_ASPORTO_APERTO;
+  aggiornaMappaSeVisibile();
+}

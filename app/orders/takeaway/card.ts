@@ -1,0 +1,84 @@
+import { html, nothing } from 'lit-html';
+import { chiamaAsportoVeloce } from '../../kitchen/marking';
+import { CONFIG_MENU } from '../../menu/menu-record';
+import { costOfLines } from '../../ordering/bill';
+import { isReadyForPickUp, type OpenOrder } from '../../ordering/order';
+import { dayAndMonthText } from '../../shell/dates';
+import { spoken } from '../../shell/dictionary';
+import { archiviaAsportoVeloce } from './archiving';
+import { apriModificaDatiAsporto } from './customer-sheet';
+import { riapriAsporto } from './opening';
+import { cambiaStatoPagamento } from './payment';
+import { stampaPreContoVeloce } from './quick-bill';
+import { isAllCollected } from './takeaway-orders';
+import { eliminaComandaAsporto } from './trash';
+
+/** One order with all that is done to it. Of one for a later day the kitchen knows nothing yet. */
+export function generaCardAsporto(order: OpenOrder, colour: 'amber' | 'blue', isScheduled = false) {
+  const isReady = !isScheduled && isReadyForPickUp(order);
+  const isComplete = !isScheduled && isAllCollected(order, CONFIG_MENU.value);
+  return html`
+    <article class="takeaway-card" data-colour=${colour} ?data-ready=${isReady}>
+      <header>
+        <strong class="takeaway-time">
+          ⏱️ ${isScheduled ? `${dayAndMonthText(order.data_ritiro!, 'it')} - ` : nothing}${order.orario_ritiro || '--:--'}
+        </strong>
+        <b>€ ${costOfLines(order.carrello).toFixed(2)}</b>
+      </header>
+      <div class="takeaway-customer">
+        <h4>
+          ${order.cliente_nome}
+          ${isComplete ? html`<span class="chip ok">✅ ${spoken('PRESO TUTTO', 'ALL COLLECTED')}</span>` : nothing}
+        </h4>
+        <p>${destination(order)}</p>
+        ${order.cliente_telefono ? html`<p>📞 ${order.cliente_telefono}</p>` : nothing}
+      </div>
+      ${paymentBadge(order)}
+      <footer>
+        ${button('🗑️', '', spoken('Elimina Ordine', 'Delete the order'), () => eliminaComandaAsporto(order.id))}
+        ${button('📝', spoken('Dati', 'Customer'), spoken('Modifica Dati Cliente', 'Edit the customer'), () => apriModificaDatiAsporto(order.id))}
+        ${isScheduled ? nothing : kitchenCall(order)}
+        ${button('🖨️', spoken('Stampa', 'Print'), spoken('Stampa scontrino pre-conto', 'Print the bill'), () => stampaPreContoVeloce(order.id))}
+        ${button('✔️', spoken('Archivia', 'Close'), spoken("Consegna e archivia l'ordine", 'Hand over and close the order'), () => archiviaAsportoVeloce(order.id))}
+        <button
+          type="button"
+          class="btn"
+          title=${spoken("Modifica l'ordine in cassa", 'Change the order at the till')}
+          @click=${() => riapriAsporto(order.id)}
+        >✏️ ${isReady ? spoken('RITIRA', 'COLLECT') : spoken('Apri', 'Open')}</button>
+      </footer>
+    </article>
+  `;
+}
+
+const destination = ({ metodo_consegna, indirizzo_via }: OpenOrder) =>
+  metodo_consegna === 'consegna'
+    ? `🛵 ${indirizzo_via || spoken('Indirizzo non specificato', 'No address')}`
+    : `🛍️ ${spoken('Ritiro al Banco', 'Pick-up')}`;
+
+const button = (sign: string, name: string, purpose: string, press: () => void) => html`
+  <button type="button" class="btn btn-quiet" title=${purpose} aria-label=${purpose} @click=${press}>${sign} ${name}</button>
+`;
+
+function paymentBadge({ id, stato_pagamento }: OpenOrder) {
+  const isPaid = stato_pagamento === 'pagato';
+  return html`
+    <button
+      type="button"
+      class="takeaway-payment"
+      ?data-paid=${isPaid}
+      title=${isPaid ? spoken('Clicca per annullare', 'Click to take it back') : spoken('Clicca per segnare come pagato', 'Click to mark as paid')}
+      @click=${() => cambiaStatoPagamento(id, isPaid ? 'da_pagare' : 'pagato')}
+    >${isPaid ? `✅ ${spoken('PAGATO', 'PAID')}` : `❌ ${spoken('DA PAGARE', 'TO PAY')}`}</button>
+  `;
+}
+
+function kitchenCall({ id, forza_chiamata_asporto }: OpenOrder) {
+  if (!forza_chiamata_asporto)
+    return button('🔔', '', spoken('Avvisa la cucina', 'Tell the kitchen'), () => chiamaAsportoVeloce(id));
+  const known = spoken(
+    'La cucina sa che il cliente è arrivato',
+    'The kitchen knows that the customer is here',
+  );
+  return html`<button type="button" class="btn" disabled title=${known} aria-label=${known}>✅</button>`;
+}

@@ -1,0 +1,214 @@
+import { html } from 'lit-html';
+import { field, show } from '../../ground/page';
+import { openStore } from '../../ground/state';
+import { calendarDay, timeText } from '../../shell/dates';
+import { showCustomAlert } from '../../shell/dialogs';
+import { spoken, spokenLabel, text } from '../../shell/dictionary';
+import { save } from '../../shell/saving';
+import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
+import { forgetTyped } from '../../shell/unsaved';
+import { changeOrder, openOrder } from '../order-record';
+import { openForCustomer } from './opening';
+import { explainPlatforms } from './platforms';
+import { type Customer, customerOf, takeawayLabel } from './takeaway-orders';
+
+const DIALOG = 'modal-dati-asporto';
+const FORM = 'asporto-dati';
+
+export const editing = {
+  /** The order whose customer is edited, or none while a new one begins. */
+  ID_ASPORTO_IN_MODIFICA: null as string | null,
+};
+
+/** The customer as the form was opened with. Only what somebody has changed since is stored. */
+let before: Customer | undefined;
+
+const choice = (name: keyof Customer, value: string, label: unknown, isFirst = false) => html`
+  <label><input type="radio" name=${name} value=${value} ?checked=${isFirst} @change=${showAddress} /> <span>${label}</span></label>
+`;
+
+export const customerSheet: Sheet = {
+  id: DIALOG,
+  heading: html`
+    ${spokenLabel('Nuovo Ordine Asporto', 'Takeaway order')}
+    <button
+      type="button"
+      class="btn btn-quiet takeaway-help"
+      title="Come inserire Glovo/JustEat"
+      data-english-title="How to enter Glovo/JustEat"
+      @click=${explainPlatforms}
+    >?</button>
+  `,
+  content: html`
+    <form id=${FORM} class="stack">
+      <fieldset class="takeaway-choice">
+        <legend>${spokenLabel('Metodo', 'How')}</legend>
+        ${choice('metodo_consegna', 'ritiro', html`🛍️ ${spokenLabel('Ritiro al Banco', 'Pick-up')}`, true)}
+        ${choice('metodo_consegna', 'consegna', html`🛵 ${spokenLabel('Consegna a Domicilio', 'Delivery')}`)}
+      </fieldset>
+      <fieldset class="takeaway-choice">
+        <legend>${spokenLabel('Stato Pagamento', 'Payment')}</legend>
+        ${choice('stato_pagamento', 'da_pagare', html`❌ ${spokenLabel('DA PAGARE', 'TO PAY')}`, true)}
+        ${choice('stato_pagamento', 'pagato', html`✅ ${spokenLabel('GIÀ PAGATO (Online/App)', 'PAID (online/app)')}`)}
+      </fieldset>
+      <label class="field">
+        <span>${spokenLabel('Nome Cliente / ID App *', 'Customer / order of the app *')}</span>
+        <input
+          id="asporto-nome"
+          name="cliente_nome"
+          autocomplete="off"
+          placeholder="Es. Mario Rossi o GLOVO #123"
+          data-english-placeholder="E.g. John Smith or GLOVO #123"
+        />
+      </label>
+      <div class="pair">
+        <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input name="data_ritiro" type="date" /></label>
+        <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input name="orario_ritiro" type="time" /></label>
+      </div>
+      <label class="field">
+        <span>${spokenLabel('Telefono', 'Phone')}</span>
+        <input name="cliente_telefono" type="tel" autocomplete="off" placeholder="Opzionale" data-english-placeholder="Optional" />
+      </label>
+      <fieldset id="asporto-consegna" class="stack hidden">
+        <legend>📍 ${spokenLabel('Dati di Consegna', 'Delivery')}</legend>
+        <input name="indirizzo_via" autocomplete="off" placeholder="Via e Numero Civico" data-english-placeholder="Street and number" aria-label="Via e Numero Civico" data-english-aria-label="Street and number" />
+        <div class="pair">
+          <input name="indirizzo_citofono" autocomplete="off" placeholder="Nome sul Citofono" data-english-placeholder="Name on the bell" aria-label="Nome sul Citofono" data-english-aria-label="Name on the bell" />
+          <input name="indirizzo_piano" autocomplete="off" placeholder="Piano" data-english-placeholder="Floor" aria-label="Piano" data-english-aria-label="Floor" />
+        </div>
+        <input
+          name="indirizzo_note"
+          autocomplete="off"
+          placeholder="Note per il fattorino (es. Non funziona campanello)"
+          data-english-placeholder="Notes for the rider (e.g. the bell is broken)"
+          aria-label="Note per il fattorino"
+          data-english-aria-label="Notes for the rider"
+        />
+      </fieldset>
+    </form>
+    <div class="toolbar">
+      <button type="button" class="btn btn-quiet" data-i18n="js_annulla_btn" @click=${close}></button>
+      <button id="btn-asporto-avvia" type="button" class="btn" @click=${avviaComandaAsporto}>
+        ${spokenLabel('Procedi al Menu ➔', 'On to the menu ➔')}
+      </button>
+      <button id="btn-asporto-salva" type="button" class="btn hidden" form=${FORM} @click=${salvaAggiornamentoDatiAsporto}>
+        💾 ${spokenLabel('Salva Modifiche', 'Save')}
+      </button>
+    </div>
+  `,
+  close,
+};
+
+const form = () => field<HTMLFormElement>(FORM);
+
+const entered = () =>
+  Object.fromEntries(
+    [...new FormData(form())].map(([name, value]) => [name, String(value).trim()]),
+  ) as Customer;
+
+/** Radio buttons of a name take a value as one field does. */
+function fill(customer: Partial<Customer>) {
+  for (const [name, value] of Object.entries(customer))
+    (form().elements.namedItem(name) as HTMLInputElement).value = value;
+  showAddress();
+}
+
+function showAddress() {
+  show('asporto-consegna', entered().metodo_consegna === 'consegna');
+}
+
+function close() {
+  forgetTyped(form());
+  closeSheet(DIALOG);
+}
+
+function open(id: string | null) {
+  editing.ID_ASPORTO_IN_MODIFICA = id;
+  show('btn-asporto-avvia', !id);
+  show('btn-asporto-salva', Boolean(id));
+  openSheet(DIALOG, 'asporto-nome');
+}
+
+const NOTHING = {
+  cliente_nome: '',
+  orario_ritiro: '',
+  cliente_telefono: '',
+  indirizzo_via: '',
+  indirizzo_citofono: '',
+  indirizzo_piano: '',
+  indirizzo_note: '',
+};
+
+/** Method and payment stay as they were chosen last. */
+export function apriNuovoAsporto() {
+  fill({ ...NOTHING, data_ritiro: calendarDay() });
+  open(null);
+}
+
+export function apriModificaDatiAsporto(id: string) {
+  const order = openOrder(id);
+  if (!order) return;
+  before = customerOf(order);
+  fill(before);
+  open(id);
+}
+
+/** Goes on with the dishes. Who gives no time waits at the counter. */
+export function avviaComandaAsporto() {
+  const typed = entered();
+  if (typed.metodo_consegna === 'consegna' && !typed.indirizzo_via)
+    return showCustomAlert(
+      spoken(
+        html`Inserisci l'indirizzo per la consegna a domicilio.`,
+        html`Enter the address for the delivery.`,
+      ),
+      spoken('Indirizzo Mancante', 'No address'),
+      '📍',
+    );
+  close();
+  openForCustomer(
+    {
+      ...typed,
+      cliente_nome: typed.cliente_nome || 'Al Banco',
+      data_ritiro: typed.data_ritiro || calendarDay(),
+      orario_ritiro: typed.orario_ritiro || timeText(Date.now(), 'it'),
+    },
+    !typed.orario_ritiro,
+  );
+}
+
+export async function salvaAggiornamentoDatiAsporto() {
+  const store = openStore();
+  const id = editing.ID_ASPORTO_IN_MODIFICA;
+  if (!store || !id) return;
+  const typed = entered();
+  if (!typed.cliente_nome || !typed.orario_ritiro)
+    return showCustomAlert(
+      spoken(html`Inserisci Nome e Orario.`, html`Enter a name and a time.`),
+      spoken('Dati Mancanti', 'Something is missing'),
+      '⚠️',
+    );
+  typed.data_ritiro ||= calendarDay();
+  const opened = before!;
+  const isStored = await save({
+    button: 'btn-asporto-salva',
+    write: () =>
+      changeOrder(store, id, (order) => {
+        const stored = customerOf(order);
+        const kept = Object.entries(stored).filter(([name]) => isUntouched(name as keyof Customer));
+        const customer: Customer = { ...typed, ...Object.fromEntries(kept) };
+        return { ...customer, tavolo: takeawayLabel(customer) };
+      }),
+    failed: () =>
+      showCustomAlert(
+        spoken(html`Errore salvataggio dati.`, html`The changes could not be saved.`),
+        text('js_errore'),
+        '❌',
+      ),
+  });
+  if (isStored && id === editing.ID_ASPORTO_IN_MODIFICA) close();
+
+  function isUntouched(name: keyof Customer) {
+    return typed[name] === opened[name];
+  }
+}

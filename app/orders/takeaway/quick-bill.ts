@@ -1,0 +1,72 @@
+import { html, nothing } from 'lit-html';
+import { nameOnPaper } from '../../company/name-on-paper';
+import { openStore } from '../../ground/state';
+import { costOfLines } from '../../ordering/bill';
+import { type OpenOrder, type OrderLine, TAKEAWAY } from '../../ordering/order';
+import type { TicketNote } from '../../printing/print-job';
+import { smistaStampaFisica } from '../../printing/print-routing';
+import { isDelivered, takeawayTitle } from '../bill/bill';
+import { showBill } from '../bill/bill-sheet';
+import { address, detail, euros, receipt, row } from '../bill/preview';
+import { openOrder } from '../order-record';
+
+/** Prints what a customer has to pay, and shows it. */
+export async function stampaPreContoVeloce(id: string) {
+  const store = openStore();
+  const order = openOrder(id);
+  if (!store || !order?.carrello.length) return;
+  const company = await nameOnPaper(store);
+  if (store !== openStore()) return;
+  showBill(preview(order, company));
+  await smistaStampaFisica(
+    order.carrello,
+    order.sala || TAKEAWAY,
+    order.tavolo || `${order.cliente_nome ?? ''} - ${order.orario_ritiro ?? ''}`,
+    order.operatore || 'Cameriere',
+    JSON.stringify(noteOf(order, company)),
+    'preconto',
+  );
+}
+
+const noteOf = (order: OpenOrder, company: string): Partial<TicketNote> => ({
+  nomeAzienda: company,
+  isAsporto: true,
+  titoloAsporto: takeawayTitle(order),
+  orarioRitiro: order.orario_ritiro ?? '',
+  statoPagamento: order.stato_pagamento ?? 'da_pagare',
+  clienteNome: order.cliente_nome ?? '',
+  clienteTelefono: order.cliente_telefono ?? '',
+  indirizzoVia: order.indirizzo_via ?? '',
+  indirizzoCitofono: order.indirizzo_citofono ?? '',
+  indirizzoPiano: order.indirizzo_piano ?? '',
+  indirizzoNote: order.indirizzo_note ?? '',
+  copertiQuantita: order.coperti || 1,
+  copertoCostoUnitario: 0,
+});
+
+function preview(order: OpenOrder, company: string) {
+  const isPaid = order.stato_pagamento === 'pagato';
+  const content = html`
+    <p class="receipt-title">${takeawayTitle(order)}<b>${order.orario_ritiro}</b></p>
+    <p class="receipt-payment" ?data-paid=${isPaid}><b>${isPaid ? 'GIÀ PAGATO' : 'DA PAGARE'}</b></p>
+    <p>Cliente: ${order.cliente_nome}</p>
+    ${order.cliente_telefono ? html`<p>Telefono: ${order.cliente_telefono}</p>` : nothing}
+    <hr />
+    ${order.carrello.map(dish)}
+    <hr />
+    <div class="receipt-totals">${row('TOTALE', euros(costOfLines(order.carrello)))}</div>
+    ${isDelivered(order) ? address(order) : nothing}
+  `;
+  return receipt(company, 'PRE-CONTO NON FISCALE', content, 'Grazie e arrivederci!');
+}
+
+function dish({ qty, nome, prezzo, note, extra_aggiunti = [] }: OrderLine) {
+  const remarks = note.split(' | ').filter((part) => part && !part.startsWith('+ '));
+  return html`
+    ${row(`${qty}x ${nome}`, prezzo > 0 ? euros(prezzo * qty) : nothing)}
+    ${remarks.length ? detail(`- ${remarks.join(', ')}`) : nothing}
+    ${extra_aggiunti.map((extra) =>
+      detail(`+ ${extra.nome}`, extra.prezzo > 0 ? `(+${euros(extra.prezzo * qty)})` : nothing),
+    )}
+  `;
+}

@@ -1,0 +1,49 @@
+import type { Subsystem } from '../../frame/subsystem';
+import { exposeValues } from '../../ground/globals';
+import { CURRENT_COMANDA_TAB } from '../current-tab';
+import { archiviaAsportoVeloce } from './archiving';
+import { renderViewAsporto, toggleProgrammatiAsporto } from './board';
+import { generaCardAsporto } from './card';
+import {
+  apriModificaDatiAsporto,
+  apriNuovoAsporto,
+  avviaComandaAsporto,
+  customerSheet,
+  editing,
+  salvaAggiornamentoDatiAsporto,
+} from './customer-sheet';
+import { loadStoricoAsporto, toggleStoricoAsporto } from './history';
+import { riapriAsporto } from './opening';
+import { panes } from './panes';
+import { cambiaStatoPagamento } from './payment';
+import { stampaPreContoVeloce } from './quick-bill';
+import { apriCestinoAsporto, eliminaComandaAsporto, ripristinaDaCestino, trashSheet } from './trash';
+
+/** The counter: what customers fetch or have delivered. */
+export const takeawayCounter = {
+  sheets: [customerSheet, trashSheet],
+  operations: { renderViewAsporto, cambiaStatoPagamento },
+  outside: {
+    generaCardAsporto,
+    toggleProgrammatiAsporto,
+    eliminaComandaAsporto,
+    apriCestinoAsporto,
+    ripristinaDaCestino,
+    apriNuovoAsporto,
+    avviaComandaAsporto,
+    apriModificaDatiAsporto,
+    salvaAggiornamentoDatiAsporto,
+    riapriAsporto,
+    stampaPreContoVeloce,
+    archiviaAsportoVeloce,
+    toggleStoricoAsporto,
+    loadStoricoAsporto,
+  },
+  ready() {
+    exposeValues(panes);
+    exposeValues(editing);
+    CURRENT_COMANDA_TAB.whenSet((tab) => {
+      if (tab === 'asporto') loadStoricoAsporto();
+    });
+  },
+} satisfies Subsystem;

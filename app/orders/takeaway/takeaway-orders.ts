@@ -1,0 +1,107 @@
+import { type Category, stationOf } from '../../ordering/menu';
+import { courseOf, type OpenOrder, type Order } from '../../ordering/order';
+import { calendarDay, dayAndMonthText } from '../../shell/dates';
+
+/** What customers fetch or have delivered, with or without what lies in the trash. */
+export const takeaways = (orders: OpenOrder[], areBinned = false) =>
+  orders.filter(
+    ({ tipo_ordine, cestinato }) => tipo_ordine === 'asporto' && Boolean(cestinato) === areBinned,
+  );
+
+/** Orders that are wanted in the same hour, or on the same day. */
+export interface Group {
+  key: string;
+  orders: OpenOrder[];
+}
+
+/** What has no time comes last. */
+const timeOf = ({ orario_ritiro }: Order) => orario_ritiro || '23:59';
+
+const isScheduled = ({ data_ritiro }: Order, today: string) => (data_ritiro ?? '') > today;
+
+/** Today's orders by the hour. What nobody has fetched yesterday is still among them. */
+export const byHour = (orders: OpenOrder[], today = calendarDay()): Group[] =>
+  grouped(
+    orders.filter((order) => !isScheduled(order, today)),
+    timeOf,
+    ({ orario_ritiro }) => (orario_ritiro ? `${orario_ritiro.slice(0, 2)}:00` : 'Senza Orario'),
+  );
+
+/** The orders of later days, by the day. */
+export const byDay = (orders: OpenOrder[], today = calendarDay()): Group[] =>
+  grouped(
+    orders.filter((order) => isScheduled(order, today)),
+    (order) => `${order.data_ritiro}T${timeOf(order)}`,
+    ({ data_ritiro }) => data_ritiro!,
+  );
+
+function grouped(
+  orders: OpenOrder[],
+  place: (order: Order) => string,
+  keyOf: (order: Order) => string,
+): Group[] {
+  const inOrder = (one: string, other: string) => (one < other ? -1 : Number(one > other));
+  const groups = new Map<string, OpenOrder[]>();
+  for (const order of [...orders].sort((one, other) => inOrder(place(one), place(other))))
+    groups.set(keyOf(order), [...(groups.get(keyOf(order)) ?? []), order]);
+  return [...groups]
+    .map(([key, its]) => ({ key, orders: its }))
+    .sort((one, other) => inOrder(one.key, other.key));
+}
+
+/** Whether the counter has all dishes of an order from the kitchen. */
+export const isAllCollected = ({ carrello, uscite_consegnate }: Order, menu: Category[]) =>
+  carrello.length > 0 &&
+  carrello.every(
+    (line) =>
+      line.stato_kds === 'consegnato' ||
+      uscite_consegnate[stationOf(menu, line.id, line)]?.includes(courseOf(line)),
+  );
+
+const HOUR = 3_600_000;
+
+/** How long an order stays in the trash yet, in milliseconds. One that does not say since when has had its time. */
+export const timeInTrash = ({ timestamp_eliminazione: since }: Order, now: number) =>
+  since ? since + 24 * HOUR - now : -1;
+
+export const wholeHours = (milliseconds: number) => Math.floor(milliseconds / HOUR);
+
+/** What is asked about a customer, by the fields of the order. */
+export type Customer = Record<
+  | 'cliente_nome'
+  | 'data_ritiro'
+  | 'orario_ritiro'
+  | 'cliente_telefono'
+  | 'indirizzo_via'
+  | 'indirizzo_citofono'
+  | 'indirizzo_piano'
+  | 'indirizzo_note',
+  string
+> &
+  Required<Pick<Order, 'metodo_consegna' | 'stato_pagamento'>>;
+
+/** The same of an order, with what it lacks. */
+export const customerOf = (order: Order): Customer => ({
+  cliente_nome: order.cliente_nome ?? '',
+  data_ritiro: order.data_ritiro || calendarDay(),
+  orario_ritiro: order.orario_ritiro ?? '',
+  cliente_telefono: order.cliente_telefono ?? '',
+  metodo_consegna: order.metodo_consegna ?? 'ritiro',
+  stato_pagamento: order.stato_pagamento ?? 'da_pagare',
+  indirizzo_via: order.indirizzo_via ?? '',
+  indirizzo_citofono: order.indirizzo_citofono ?? '',
+  indirizzo_piano: order.indirizzo_piano ?? '',
+  indirizzo_note: order.indirizzo_note ?? '',
+});
+
+type Wish = Pick<Customer, 'cliente_nome' | 'data_ritiro' | 'orario_ritiro'>;
+
+/** The time of an order, with its day where that is not today. */
+export const whenText = (
+  { data_ritiro, orario_ritiro }: Omit<Wish, 'cliente_nome'>,
+  today = calendarDay(),
+) => (data_ritiro === today ? orario_ritiro : `${orario_ritiro} (${dayAndMonthText(data_ritiro, 'it')})`);
+
+/** What stands in place of a table's name. The kitchen's tickets take name and time from it. */
+export const takeawayLabel = (wish: Wish, today = calendarDay()) =>
+  `${wish.cliente_nome} - ${whenText(wish, today)}`;

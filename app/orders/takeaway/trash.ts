@@ -1,0 +1,104 @@
+import { html, render } from 'lit-html';
+import { field } from '../../ground/page';
+import { openStore } from '../../ground/state';
+import type { OpenOrder } from '../../ordering/order';
+import { whileButtonWorks } from '../../shell/busy-button';
+import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
+import { spoken, spokenLabel, text } from '../../shell/dictionary';
+import { openSheet, type Sheet } from '../../shell/sheets';
+import { binOrder, COMANDE_ATTIVE_MAP, deleteBinned, restoreOrder } from '../order-record';
+import { takeaways, timeInTrash, wholeHours } from './takeaway-orders';
+
+const TRASH = 'modal-cestino-asporto';
+
+export const trashSheet: Sheet = {
+  id: TRASH,
+  heading: html`🗑️ ${spokenLabel('Cestino (Ultime 24h)', 'Trash (last 24 hours)')}`,
+  content: html`<div id="takeaway-trash"></div>`,
+};
+
+/** Puts an order into the trash, where it can be found for a day. */
+export async function eliminaComandaAsporto(id: string) {
+  const store = openStore();
+  if (!store) return;
+  const isSure = await showCustomConfirm(
+    spoken(
+      html`<b>Vuoi rimuovere questo ordine?</b><br />L'ordine sparirà dalla Cassa e dalla Cucina, ma resterà nel Cestino per 24 ore prima di auto-distruggersi definitivamente.`,
+      html`<b>Remove this order?</b><br />It leaves the till and the kitchen, and stays in the trash for 24 hours before it is deleted for good.`,
+    ),
+    spoken('Sposta nel Cestino', 'Move to the trash'),
+    '🗑️',
+    spoken('Sposta nel Cestino', 'Move to the trash'),
+  );
+  if (!isSure) return;
+  try {
+    await binOrder(store, id);
+  } catch (error) {
+    console.warn(error);
+    showCustomAlert(
+      spoken(html`Errore durante l'eliminazione.`, html`The order could not be removed.`),
+      text('js_errore'),
+      '❌',
+    );
+  }
+}
+
+/** Deletes what has had its day, and shows the rest as it is at this moment. */
+export function apriCestinoAsporto() {
+  const store = openStore();
+  if (!store) return;
+  const now = Date.now();
+  const binned = takeaways(Object.values(COMANDE_ATTIVE_MAP.value), true);
+  const isOver = (order: OpenOrder) => timeInTrash(order, now) < 0;
+  for (const { id } of binned.filter(isOver))
+    deleteBinned(store, id, (order) => timeInTrash(order, now) < 0).catch(console.warn);
+  drawTrash(
+    binned.filter((order) => !isOver(order)),
+    now,
+  );
+  openSheet(TRASH);
+}
+
+function drawTrash(orders: OpenOrder[], now: number) {
+  const none = spoken('🗑️ Il cestino è vuoto.', '🗑️ The trash is empty.');
+  render(
+    orders.length
+      ? html`<ul class="list">${orders.map((order) => row(order, now))}</ul>`
+      : html`<p class="empty">${none}</p>`,
+    field('takeaway-trash'),
+  );
+}
+
+function row(order: OpenOrder, now: number) {
+  const hours = wholeHours(timeInTrash(order, now));
+  const left = hours < 1 ? spoken('meno di 1', 'less than 1') : hours;
+  return html`
+    <li>
+      <div class="push">
+        <strong>${order.cliente_nome}</strong>
+        <p class="small">${spoken('Ritiro Originale:', 'Was wanted at:')} ${order.orario_ritiro || '--:--'}</p>
+        <p class="small muted">
+          ${spoken(`Eliminazione definitiva tra circa ${left} ore`, `Deleted for good in about ${left} hours`)}
+        </p>
+      </div>
+      <button
+        type="button"
+        class="btn btn-quiet"
+        @click=${({ currentTarget }: Event) => ripristinaDaCestino(order.id, currentTarget as HTMLButtonElement)}
+      >🔄 ${spoken('Recupera', 'Restore')}</button>
+    </li>
+  `;
+}
+
+export const ripristinaDaCestino = (id: string, button: HTMLButtonElement) =>
+  whileButtonWorks(button, '⏳...', async () => {
+    const store = openStore();
+    if (!store) return;
+    try {
+      await restoreOrder(store, id);
+      button.closest('li')?.remove();
+    } catch (error) {
+      console.warn(error);
+      window.alert(spoken('Errore durante il recupero.', 'The order could not be restored.'));
+    }
+  });
