@@ -17,7 +17,7 @@ import { watchServer } from './ground/connection';
 import { db } from './ground/database';
 import { expose, exposeStoreValues, exposeValues } from './ground/globals';
 import { clearAllListeners } from './ground/listeners';
-import { type Operations, offer, operations, type StillToCome } from './ground/operations';
+import { type Operations, offer, operations } from './ground/operations';
 import { keepFresh } from './ground/page';
 import { isInsideOperationalUnit, state } from './ground/state';
 import { headOffice } from './headoffice/subsystem';
@@ -107,10 +107,7 @@ const subsystems: readonly Subsystem[] = parts;
 type OfferedBy<Part> = Part extends { operations: infer Offered } ? keyof Offered : never;
 
 /** Operations that are called, but that nobody offers: an error here names them. */
-const _missing: Record<
-  Exclude<keyof Operations, OfferedBy<(typeof parts)[number]> | StillToCome>,
-  never
-> = {};
+const _missing: Record<Exclude<keyof Operations, OfferedBy<(typeof parts)[number]>>, never> = {};
 
 /** Puts the subsystems together, and then lets the signed-in account find its place. */
 export function startApplication() {

@@ -97,21 +97,11 @@ export interface Operations {
   openMyDocuments(): void;
 }
 
-/**
- * Operations whose folder is still to be built. Until then they do nothing; who offers one takes it from this list, and
- * the last subsystem takes the list away.
- */
-const STILL_TO_COME = [
-] as const satisfies readonly (keyof Operations)[];
-
-export type StillToCome = (typeof STILL_TO_COME)[number];
-
 export const operations = {} as Operations;
-for (const name of STILL_TO_COME) operations[name] = async () => {};
 
 /** Takes in what a folder offers, getters included. */
 export function offer(offered: Partial<Operations>) {
   for (const name of Object.keys(offered))
-    if (name in operations) throw new Error(`"${name}" is offered twice, or still listed as to come.`);
+    if (name in operations) throw new Error(`"${name}" is offered twice.`);
   Object.defineProperties(operations, Object.getOwnPropertyDescriptors(offered));
 }
