@@ -70,7 +70,12 @@ async function furnish(backstage: Backstage) {
   ]);
 }
 
-test('the head office sees how the company stands', async ({ backstage, openOffice }) => {
+test('the head office sees how the company stands, and follows an alarm to its photo', async ({
+  backstage,
+  openOffice,
+  workIn,
+}) => {
+  test.slow();
   await furnish(backstage);
   const page = await openOffice('VISTA GENERALE');
   const figures = {
@@ -121,6 +126,25 @@ test('the head office sees how the company stands', async ({ backstage, openOffi
   await backstage.write('registri_haccp/8', { type: 'audit', locale: 'Trattoria', timestamp: Date.now() });
   await page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(page.locator('#park-kpi-active')).toHaveText('2 / 2');
+
+  const cook = await workIn(['macchinari'], { 'macchinari/2': { name: 'Cella carni', min: 0, max: 4 } });
+  await cook.locator('#tab-rilevazione').click();
+  await cook.getByRole('button', { name: 'Cella carni' }).click();
+  await cook.locator('#res-temp-input').fill('9');
+  await cook.locator('#res-correction').selectOption('Regolazione termostato');
+  await cook.locator('#cameraInput').setInputFiles('app/public/icona_app_192.png');
+  await cook.locator('#btn-save-haccp').click();
+  await answer(cook);
+  await expect(cook.locator('#mode-registro')).toBeVisible();
+
+  await page.getByRole('button', { name: 'Aggiorna' }).click();
+  await expect(page.locator('#park-kpi-alarms')).toHaveText('2');
+  await expect(page.locator('#park-fridges-grid .alarm', { hasText: 'Cella carni' })).toContainText('9°C');
+  await page.locator('#tab-registro').click();
+  await page.locator('#btn-sa-temp').click();
+  const photo = page.waitForEvent('popup');
+  await page.locator('#list li', { hasText: 'Cella carni' }).getByRole('link', { name: 'Vedi Foto' }).click();
+  await expect((await photo).locator('img')).toHaveJSProperty('naturalWidth', 192);
 });
 
 test('who may only read sees what was missed, and the head office writes it down', async ({

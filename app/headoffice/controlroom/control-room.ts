@@ -4,7 +4,7 @@ import { readMany } from '../../ground/bulk';
 import { operations } from '../../ground/operations';
 import { write } from '../../ground/page';
 import { pause } from '../../ground/silence';
-import { openStore } from '../../ground/state';
+import { openStore, stay } from '../../ground/state';
 import { readAllEquipmentEver } from '../../readings/equipment-record';
 import { startOfDay } from '../../shell/dates';
 import { label, spokenLabel } from '../../shell/dictionary';
@@ -53,9 +53,10 @@ let asked = 0;
 export async function loadParkDashboard() {
   if (openStore()) return;
   const mine = ++asked;
+  const here = stay;
   await pause(0);
   try {
-    await refresh(() => mine === asked);
+    await refresh(() => mine === asked && here === stay);
   } catch (error) {
     tellLog(error);
   }

@@ -36,7 +36,13 @@ const FIGURES: LinenFigure[] = [
     detail: ({ hub, stores }) => [
       ...hub
         .filter(({ pulito }) => pulito > 0)
-        .map((place) => line(`👑 Hub Centrale (${place.name})`, place.pulito, place.dettaglioPulito)),
+        .map((place) =>
+          line(
+            `👑 ${spoken('Hub Centrale', 'Central Hub')} (${place.name})`,
+            place.pulito,
+            place.dettaglioPulito,
+          ),
+        ),
       ...stores
         .filter(({ name, pulito }) => pulito > 0 && withLinen.has(name))
         .map((store) =>

@@ -3,7 +3,7 @@ import { element, write } from '../../ground/page';
 import { state } from '../../ground/state';
 import { timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
-import { label, text } from '../../shell/dictionary';
+import { label, spoken, text } from '../../shell/dictionary';
 import { safely } from '../../shell/listed';
 import { type LostPhase, recordLostPhase, whatIsRecorded } from '../../workflow/lost-phase-record';
 import { atHour } from '../../workflow/phases';
@@ -83,7 +83,7 @@ export async function loadPhases(
   );
 
   delays = judged.flatMap(({ store, delays }) => delays.map((phase) => `${store}: ${phase}`));
-  write('park-kpi-phasestatus', delays.length ? `${delays.length} Rit.` : 'OK');
+  write('park-kpi-phasestatus', delays.length ? `${delays.length} ${spoken('Rit.', 'Late')}` : 'OK');
   element('park-kpi-phasestatus')!.classList.toggle('late', delays.length > 0);
 }
 
