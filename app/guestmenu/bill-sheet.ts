@@ -86,12 +86,14 @@ const coverLine = ({ coperti }: OpenOrder, { covers }: Bill) =>
     ? html`<li class="bill-line"><p class="bill-name"><strong>🍽️ Coperto (${coperti} persone)</strong> <span>${euro(covers)}</span></p></li>`
     : nothing;
 
-const payLabel = (due: number) => `💳 PAGA ORA ONLINE (${euro(due)})`;
+let isPaying = false;
 
 const payBlock = (due: number) => html`
   <div class="pay">
     <p>Senza fare la fila alla cassa:</p>
-    <button id="btn-stripe-fine-pasto" class="main-button" type="button" .textContent=${payLabel(due)} @click=${() => pagaContoFinePasto(due)}></button>
+    <button id="btn-stripe-fine-pasto" class="main-button" type="button" ?disabled=${isPaying} @click=${() => pagaContoFinePasto(due)}>
+      ${isPaying ? '⏳ Avvio pagamento sicuro...' : `💳 PAGA ORA ONLINE (${euro(due)})`}
+    </button>
     <p aria-hidden="true">🍎 🤖 🔴 💳</p>
   </div>
 `;
@@ -100,11 +102,8 @@ const payBlock = (due: number) => html`
 export async function pagaContoFinePasto(due: number) {
   const order = page.COMANDA_TAVOLO_ESISTENTE;
   if (!order) return;
-  const button = element<HTMLButtonElement>('btn-stripe-fine-pasto');
-  const work = (label: string, isBusy: boolean) => {
-    if (button) Object.assign(button, { textContent: label, disabled: isBusy });
-  };
-  work('⏳ Avvio pagamento sicuro...', true);
+  isPaying = true;
+  drawBill();
   try {
     await payOnline(order.id, due, 'Saldo');
   } catch (error) {
@@ -115,6 +114,8 @@ export async function pagaContoFinePasto(due: number) {
       '❌',
       COLOURS.error,
     );
-    work(payLabel(due), false);
+  } finally {
+    isPaying = false;
+    drawBill();
   }
 }

@@ -44,7 +44,10 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     const at = (...names: string[]) => doc(db, 'anagrafica_locali', place.store, ...names);
     const read = async (...names: string[]) => (await transaction.get(at(...names))).data();
 
-    const table = (await read('tavoli_aperti', tableRecordName(sending))) as TableRecord | undefined;
+    const [table, printerTable] = (await Promise.all([
+      read('tavoli_aperti', tableRecordName(sending)),
+      read('config', 'stampanti'),
+    ])) as [TableRecord | undefined, object | undefined];
     const arrived = [...place.lost, attempt].filter(({ id }) => table?.invii?.includes(id));
     const cart = arrived.reduce((left, sent) => withoutSent(left, sent.cart), sending.cart);
     if (!cart.length) return arrived.at(-1)!.stored!;
@@ -52,13 +55,14 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
 
     const open = await openOrder(transaction, db, sending, place, table?.comanda);
     if (!open && !place.mayOpen) throw new TableIsClosed();
-    const stored: { menu?: Category[] } = (await read('config', 'comande_menu')) ?? {};
-    const printers = printersFrom(await read('config', 'stampanti'));
-    const menu = menuFrom(stored.menu);
+    // Last of all: many sell at once, and whoever has read the menu before another sale has to read it again.
+    const stored = (await read('config', 'comande_menu'))?.menu;
+    const printers = printersFrom(printerTable);
+    const menu = menuFrom(stored);
     const { fields, added, covers, due } = guestOrder({ ...sending, cart }, menu, now, open?.data);
 
     // Line by line: whoever asks for more than is left hears how much the lines before have left.
-    const before = stored.menu ?? [];
+    const before: Category[] = Array.isArray(stored) ? stored : [];
     const left = cart.reduce((menu, { id, qty }) => sell(menu, new Map([[id, qty]])), before);
     if (left !== before) transaction.update(at('config', 'comande_menu'), { menu: left });
 
