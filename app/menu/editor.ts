@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { sheets } from '../allergens/catalogue';
 import { element, isDisplayed, show, write } from '../ground/page';
 import { isManager } from '../ground/state';
 import { type Category, isOffered } from '../ordering/menu';
@@ -51,6 +52,8 @@ export async function openConfiguraProdotti() {
     return showCustomAlert(html`Non hai i permessi per configurare il menu.`, 'Accesso Negato', '⛔');
   choose(undefined);
   openSheet(EDITOR);
+  // By the time somebody imports a dish the catalogue is there.
+  sheets.follow().catch(console.warn);
 }
 
 /** Follows the menu while somebody edits it, here or elsewhere. */

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
-import { field } from '../ground/page';
+import { element, field } from '../ground/page';
 import type { Category } from '../ordering/menu';
+import { forgetTyped } from '../shell/unsaved';
 import { categoryAt, withCategory } from './changes';
 import { CONFIG_MENU } from './menu-record';
 import { saveAndTell } from './saving';
@@ -33,10 +34,11 @@ export async function salvaConfigAyceCategoria(position: number) {
     is_ayce: field('formula-on').checked,
     prezzo_formula: typedAmount(field('formula-price').value),
   };
-  await saveAndTell(
+  const isSaved = await saveAndTell(
     (menu) => withCategory(menu, pressed, () => formula),
     'Impostazioni Formula All You Can Eat salvate!',
     'Formula Aggiornata',
     '⭐',
   );
+  if (isSaved) forgetTyped(element('formula-price'));
 }

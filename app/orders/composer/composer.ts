@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { element, field, write } from '../../ground/page';
+import { dismiss } from '../../menu/pieces';
 import { withPortion } from '../../ordering/cart';
 import {
   type Choice,
@@ -14,7 +15,7 @@ import {
 import type { OrderLine } from '../../ordering/order';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
-import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
+import { openSheet, type Sheet } from '../../shell/sheets';
 import { entry, entryChanged } from '../entry/entry';
 import { choicesOf, composed, priceOf } from './composition';
 import './composer.css';
@@ -25,6 +26,7 @@ const DIALOG = 'modal-pos-componibile';
 export const composerSheet: Sheet = {
   id: DIALOG,
   heading: html`🧩 ${spokenLabel('Componi:', 'Compose:')} <span id="compose-dish"></span>`,
+  close: () => dismiss(DIALOG),
   content: html`
     <div id="compose-choices" class="stack"></div>
     <label class="field">
@@ -33,13 +35,12 @@ export const composerSheet: Sheet = {
         id="compose-note"
         type="text"
         autocomplete="off"
-        data-kept
         placeholder="Es. Pane ben tostato..."
         data-english-placeholder="E.g. bread well toasted..."
       />
     </label>
     <div class="toolbar">
-      <button type="button" class="btn btn-quiet" @click=${() => closeSheet(DIALOG)}>${spokenLabel('Annulla', 'Cancel')}</button>
+      <button type="button" class="btn btn-quiet" @click=${() => dismiss(DIALOG)}>${spokenLabel('Annulla', 'Cancel')}</button>
       <button id="compose-confirm" type="button" class="btn" @click=${confermaComponibilePOS}></button>
     </div>
   `,
@@ -190,6 +191,6 @@ export async function confermaComponibilePOS() {
   entry.CARRELLO_COMANDA = line
     ? before.map((other) => (other === line ? { ...line, ...made } : other))
     : withPortion(before, { ...dish, ...made, qty: 1 });
-  closeSheet(DIALOG);
+  dismiss(DIALOG);
   entryChanged(line ? undefined : entry.CARRELLO_COMANDA.find((one) => !before.includes(one)));
 }

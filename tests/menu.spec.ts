@@ -1,0 +1,161 @@
+import { devices, type Page } from '@playwright/test';
+import { expect, STORE, test } from './fixture';
+import { answer, told } from './steps';
+
+interface Dish {
+  id_catalogo: string;
+  nome: string;
+  prezzo: number;
+  esaurito?: boolean;
+}
+interface Menu {
+  menu: { nome: string; prodotti: Dish[]; extra?: object[] }[];
+}
+
+const COURSES = ['Antipasti', 'Primi', 'Secondi', 'Dolci'];
+const WORDS = ['Carciofi', 'Funghi', 'Zucca', 'Noci'];
+
+const sheet = (nome: string, categoria: string) => ({ nome, categoria, is_digital: true });
+const CATALOGUE = Object.fromEntries([
+  ...COURSES.flatMap((course) =>
+    WORDS.map((word) => [
+      `/allergeni_catalogo/${course}-${word}`,
+      { ...sheet(`${word} da ${course}`, 'Singolo Piatto'), ingredienti: 'farina (tipo 00), acqua, sale' },
+    ]),
+  ),
+  ...['Riso', 'Tonno', 'Avocado'].map((name) => [
+    `/allergeni_catalogo/${name}`,
+    sheet(name, 'Materia Prima'),
+  ]),
+]);
+const ROOM = { 'config/comande_sale': { sale: [{ nome: 'Sala', tavoli: ['Uno', 'Due'] }] } };
+
+const card = (page: Page, name: string) => page.locator('.menu-card', { hasText: name });
+const dish = (page: Page, name: string) => page.locator('.menu-list > li', { hasText: name });
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name }).filter({ visible: true }).last().click();
+
+async function openEditor(page: Page) {
+  await page.locator('#tab-comande').click();
+  await press(page, 'Opzioni');
+  await press(page, '🍔 Menu');
+}
+
+async function importDish(page: Page, name: string, price: string) {
+  await page.locator('#menu-import').click();
+  await page.keyboard.type(name);
+  await expect(page.locator('#import-sheet')).not.toHaveValue('');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type(price);
+  await page.keyboard.press('Enter');
+  await expect(page.locator('#modal-import-catalogo')).toBeHidden();
+}
+
+test('A menu from nothing, which two managers then edit at once while the kitchen blocks a dish', async ({
+  workIn,
+  backstage,
+}) => {
+  const owner = await workIn(['comande'], { ...CATALOGUE, ...ROOM }, { role: 'admin' });
+  await openEditor(owner);
+  await expect(owner.locator('#menu-categories')).toHaveText('Nessuna categoria creata.');
+  await owner.locator('#new-category-name').click();
+  for (const course of COURSES) {
+    await owner.keyboard.type(course);
+    await owner.keyboard.press('Enter');
+  }
+  for (const course of COURSES) {
+    await card(owner, course).click({ position: { x: 10, y: 10 } });
+    for (const word of WORDS) await importDish(owner, `${word} da ${course}`, '9,5');
+    await expect(card(owner, course)).toContainText('4 piatti');
+  }
+  const stored = async () => (await backstage.read(`${STORE}/config/comande_menu`)) as never as Menu;
+  const dishes = async () => (await stored()).menu.flatMap(({ prodotti }) => prodotti);
+  await expect.poll(async () => (await dishes()).length).toBe(16);
+  expect((await dishes())[5]).toEqual({ id_catalogo: 'Primi-Funghi', nome: 'Funghi da Primi', prezzo: 9.5 });
+
+  // A colleague changes another price at the same moment, and the kitchen blocks a dish.
+  const colleague = await workIn(['comande'], {}, { role: 'admin' });
+  await openEditor(colleague);
+  await card(colleague, 'Primi').click({ position: { x: 10, y: 10 } });
+  await card(owner, 'Primi').click({ position: { x: 10, y: 10 } });
+  await dish(owner, 'Funghi').getByRole('button', { name: 'Prezzo' }).click();
+  await dish(colleague, 'Zucca').getByRole('button', { name: 'Prezzo' }).click();
+  await owner.locator('#price-new').fill('11');
+  await colleague.locator('#price-new').fill('-3');
+  const { menu } = await stored();
+  menu[1]!.prodotti[0]!.esaurito = true;
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: menu.slice(1) });
+  await Promise.all([owner, colleague].map((page) => page.locator('#price-new').press('Enter')));
+  await expect(told(owner)).toContainText('Prezzo aggiornato');
+  await expect(told(colleague)).toContainText('Prezzo aggiornato');
+  expect((await dishes()).slice(0, 3)).toMatchObject([{ esaurito: true }, { prezzo: 11 }, { prezzo: 0 }]);
+
+  // What a colleague has removed meanwhile is not changed, and nobody else gets its price.
+  await dish(owner, 'Noci').getByRole('button', { name: 'Prezzo' }).click();
+  await dish(colleague, 'Noci').getByRole('button', { name: 'Rimuovi' }).click();
+  await answer(colleague, 'Conferma');
+  await expect(dish(owner, 'Noci')).toBeHidden();
+  await owner.locator('#price-new').fill('99');
+  await owner.keyboard.press('Enter');
+  await expect(told(owner)).toContainText('Errore di salvataggio del menu.');
+  await answer(owner);
+  expect((await dishes()).filter(({ prezzo }) => prezzo === 99)).toEqual([]);
+});
+
+test('A dish that guests compose: set up by the manager, put together at the till, changed and sent', async ({
+  workIn,
+  backstage,
+}) => {
+  const prodotti = ['Primi-Funghi', 'Primi-Noci'].map((id_catalogo) => ({
+    id_catalogo,
+    nome: id_catalogo,
+    prezzo: 9,
+  }));
+  const records = { ...CATALOGUE, ...ROOM, 'config/comande_menu': { menu: [{ nome: 'Bowl', prodotti }] } };
+  const page = await workIn(['comande'], records, { role: 'admin', device: devices['Pixel 7'] });
+  await openEditor(page);
+  await card(page, 'Bowl').click({ position: { x: 10, y: 10 } });
+  await dish(page, 'Funghi').getByRole('button', { name: 'Ricetta' }).click();
+  await page.locator('li', { hasText: 'Farina' }).getByRole('button', { name: 'Modificabile' }).click();
+  await press(page, 'Salva Impostazioni');
+  await dish(page, 'Funghi').getByRole('button', { name: 'Componibile' }).click();
+  await page.locator('#comp-included').fill('1');
+  await page.locator('#comp-beyond').fill('1,5');
+  for (const name of ['Riso', 'Tonno', 'Avocado']) {
+    await page.getByPlaceholder('Filtra ingrediente').fill(name);
+    await page.getByPlaceholder('Suppl.').fill(name === 'Avocado' ? '1' : '');
+    await press(page, 'Aggiungi');
+  }
+  await press(page, 'Salva Componibile');
+  await expect(dish(page, 'Funghi')).toContainText('1 incl. • 1 gruppo');
+  await page.getByText('Chiudi', { exact: true }).filter({ visible: true }).click();
+
+  await page.locator('.table-open', { hasText: 'Uno' }).click();
+  await page.locator('#comanda-piatti').getByRole('button', { name: 'Funghi' }).click();
+  const composer = page.locator('#modal-pos-componibile');
+  const choose = (name: string) => composer.getByRole('button', { name }).click();
+  for (const name of ['Riso', 'Avocado']) await choose(name);
+  await composer.locator('#compose-note').fill('ben condito');
+  await choose('Tonno');
+  await expect(composer).toContainText('1 / 1 inclusi (+2 extra)');
+  await choose('Aggiungi al Carrello (€13.00)');
+  await page.locator('.till-line', { hasText: 'Funghi' }).getByTitle('Aggiungi Note').click();
+  await expect(composer.locator('#compose-note')).toHaveValue('ben condito');
+  await choose('Riso');
+  await choose('Aggiorna Piatto (€11.50)');
+  await press(page, 'INVIA');
+  await expect(page.locator('#modal-presa-comanda')).toBeHidden();
+  const [order] = await backstage.list(`${STORE}/comande_attive`);
+  expect(order).toMatchObject({
+    totale: 11.5,
+    carrello: [
+      {
+        note: 'ben condito',
+        extra_aggiunti: [
+          { nome: 'Avocado', prezzo: 1 },
+          { nome: 'Tonno (Extra)', prezzo: 1.5 },
+        ],
+      },
+    ],
+  });
+});
