@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { isServerLost } from '../ground/connection';
 import { element, field, isDisplayed } from '../ground/page';
-import { CONFIG_MENU } from '../menu/menu-record';
+import { CONFIG_MENU, isMenuRead } from '../menu/menu-record';
 import { nameOfStation } from '../ordering/stations';
 import { areOrdersRead, COMANDE_ATTIVE_MAP } from '../orders/order-record';
 import { spoken } from '../shell/dictionary';
@@ -68,12 +68,16 @@ export function switchKDSView(tab: BoardTab) {
 /** Draws the overview, or the board of the chosen station. */
 export function renderSchermataKDS() {
   const station = display.KDS_PARTITA_ATTIVA;
-  const content = areOrdersRead.value ? (station ? board(station) : overview()) : AWAITED;
+  // Without the menu nobody knows who makes what.
+  const isReady = areOrdersRead.value && isMenuRead.value;
+  const content = isReady ? (station ? board(station) : overview()) : AWAITED;
   render(html`${header(station)}<div id="kds-content">${content}</div>`, field('kds'));
 }
 
+export const refreshDisplay = () => isDisplayed(DISPLAY) && renderSchermataKDS();
+
 export function renderTicketsKDSFullscreen() {
-  if (display.KDS_PARTITA_ATTIVA && isDisplayed(DISPLAY)) renderSchermataKDS();
+  if (display.KDS_PARTITA_ATTIVA) refreshDisplay();
 }
 
 const AWAITED = html`<div class="awaited"><i></i><i></i><i></i></div>`;
@@ -93,7 +97,7 @@ const header = (station: string | null) => html`
 `;
 
 const boardControls = () => html`
-  ${isServerLost ? html`<span class="chip bad">🔴 <span>Offline</span></span>` : html`<span class="chip ok">🟢 <span>Live Connect</span></span>`}
+  ${isServerLost || !navigator.onLine ? html`<span class="chip bad">🔴 <span>Offline</span></span>` : html`<span class="chip ok">🟢 <span>Live Connect</span></span>`}
   <nav>
     ${TABS.map(
       ([tab, sign, italian, english]) => html`

@@ -3,6 +3,7 @@ import { openStore } from '../ground/state';
 import { CONFIG_MENU } from '../menu/menu-record';
 import { courseOf, type Order, type OrderLine } from '../ordering/order';
 import { changeOrder, openOrder } from '../orders/order-record';
+import { aggiornaMappaSeVisibile } from '../orders/orders-screen';
 import { showPassingAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { display } from './display-state';
@@ -24,9 +25,15 @@ async function mark(
   const course = seen && courseIn(seen);
   if (!store || !station || !seen || !course) return;
   const isAsSeen = (order: Order) => isFinished(order, station, course) === isFinished(seen, station, course);
-  await changeOrder(store, id, (order) =>
-    isAsSeen(order) ? change(order, seen, station, course) : undefined,
-  ).catch(console.warn);
+  try {
+    await changeOrder(store, id, (order) =>
+      isAsSeen(order) ? change(order, seen, station, course) : undefined,
+    );
+  } catch (error) {
+    console.warn(error);
+    // The board says that it has no connection, and shows what is stored.
+    aggiornaMappaSeVisibile();
+  }
 }
 
 /** Marks a dish as ready, or takes the mark away from one that was drawn as ready. */

@@ -8,6 +8,7 @@ import {
   chiudiModaleKDS,
   drawKitchenDisplay,
   impostaPartitaKDS,
+  refreshDisplay,
   renderSchermataKDS,
   renderTicketsKDSFullscreen,
   renderViewKDS,
@@ -47,6 +48,7 @@ export const kitchen = {
   ready() {
     exposeValues(display);
     drawKitchenDisplay();
+    CONFIG_MENU.whenSet(refreshDisplay);
     CONFIG_MENU.whenSet(refreshStock);
     whenStoreIsLeft(chiudiModaleKDS);
   },

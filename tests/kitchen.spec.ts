@@ -1,0 +1,108 @@
+import { devices, type Page } from '@playwright/test';
+import { expect, STORE, test } from './fixture';
+import { answer, told } from './steps';
+
+const dish = (id_catalogo: string) => ({ id_catalogo, nome: id_catalogo, prezzo: 10 });
+const line = (nome: string, uscita = 1) => ({ id: nome, nome, uscita, prezzo: 10, qty: 1, note: '' });
+
+const RECORDS = {
+  'config/comande_menu': {
+    menu: [
+      { nome: 'Piatti', partita: 'cucina', prodotti: ['Pasta', 'Tagliata', 'Lasagne'].map(dish) },
+      { nome: 'Pizze', partita: 'pizzeria', prodotti: [dish('Margherita')] },
+    ],
+  },
+  'config/comande_sale': { sale: [{ nome: 'Sala', tavoli: ['Uno', 'Due'] }] },
+  'comande_attive/uno': {
+    sala: 'Sala',
+    tavolo: 'Uno',
+    tipo_ordine: 'tavolo',
+    stato: 'in_attesa',
+    stato_pagamento: 'da_pagare',
+    operatore: 'anna',
+    coperti: 2,
+    carrello: [line('Pasta'), line('Tagliata'), line('Margherita'), line('Lasagne', 2)],
+    ultima_chiamata: 'uscita_1',
+    timestamp_invio: Date.now(),
+    timestamp_modifica: Date.now(),
+  },
+};
+
+const ticket = (page: Page, course: number) => page.locator('.kds-ticket', { hasText: `PORTATA ${course}` });
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name }).filter({ visible: true }).click();
+
+async function workAt(page: Page, station: string) {
+  await page.locator('#tab-comande').click();
+  await page.locator('#tab-comande-kds').click();
+  await press(page, 'AVVIA KDS');
+  await page.locator(`[data-station="${station}"]`).click();
+}
+
+test('A busy hour: two stations cook for the tables, and a waiter brings what is ready', async ({
+  workIn,
+  backstage,
+}) => {
+  const cook = await workIn(['comande'], RECORDS);
+  const baker = await workIn(['comande'], {}, { role: 'admin' });
+  const waiter = await workIn(['comande'], {}, { role: 'superadmin', device: devices['Pixel 7'] });
+  const stored = () => backstage.read(`${STORE}/comande_attive/uno`);
+  const table = (name: string) => waiter.locator('.table-open', { hasText: name });
+  await workAt(cook, 'cucina');
+  await workAt(baker, 'pizzeria');
+  await waiter.locator('#tab-comande').click();
+
+  // A dish is ready. The waiter takes it, with another one entered and not sent yet.
+  await expect(ticket(cook, 1)).toContainText('PREPARARE ORA');
+  await expect(ticket(cook, 2)).toContainText('IN ATTESA');
+  await ticket(cook, 1).getByRole('button', { name: 'Pasta' }).click();
+  await expect(table('Uno')).toContainText('RITIRARE!');
+  await table('Uno').click();
+  await waiter.locator('#comanda-piatti').getByRole('button', { name: 'Lasagne' }).click();
+  await press(waiter, 'RITIRA PIATTO');
+  await expect(waiter.locator('.till-line', { hasText: 'Pasta' })).toContainText('Preso');
+  await press(waiter, 'Annulla Esci');
+  await expect(told(waiter)).toContainText('Uscire annullando queste modifiche?');
+  await answer(waiter, 'Annulla');
+
+  // It runs out in the kitchen while he is about to send it.
+  await press(cook, 'ESAURITI');
+  await cook.locator('.kds-stocked', { hasText: 'Lasagne' }).getByRole('button', { name: 'BLOCCA' }).click();
+  await expect(cook.locator('.kds-stocked', { hasText: 'Lasagne' })).toContainText('SBLOCCA');
+  await press(cook, '✔ CHIUDI');
+  await press(waiter, /AGGIORNA/);
+  await expect(told(waiter)).toContainText('ha appena esaurito la scorta di "Lasagne"');
+  await answer(waiter);
+  await press(waiter, 'Annulla Esci');
+  await answer(waiter, 'Conferma');
+
+  // The last dish finishes the course, a guest sends his back, and the other station goes on by itself.
+  await ticket(cook, 1).getByRole('button', { name: 'Tagliata' }).click();
+  await expect(ticket(cook, 1)).toBeHidden();
+  await expect(table('Uno')).toContainText('RITIRARE!');
+  await press(cook, 'PREPARATI');
+  await press(cook, 'RIMETTI IN LISTA');
+  await press(cook, 'DA PREPARARE');
+  await expect(ticket(cook, 1)).toContainText('RICHIAMATO');
+  await expect(table('Uno')).toContainText('Occupato');
+  await press(baker, 'SMARCA TUTTO');
+  await expect(baker.getByText('Nessun ordine in questa postazione.')).toBeVisible();
+  await expect(table('Uno')).toContainText('RITIRARE!');
+  expect(await stored()).toMatchObject({
+    carrello: [{ stato_kds: 'consegnato' }, { stato_kds: null }, { nome: 'Margherita' }, { nome: 'Lasagne' }],
+    uscite_smarcate: { cucina: [], pizzeria: [1] },
+    uscite_ripristinate: { cucina: [1] },
+  });
+
+  // Both stations and a guest change the order at once: nothing of it is lost.
+  await Promise.all([
+    ticket(cook, 2).getByRole('button', { name: 'SMARCA TUTTO' }).click(),
+    press(baker, 'PREPARATI').then(() => press(baker, 'RIMETTI IN LISTA')),
+  ]);
+  await expect(ticket(cook, 2)).toBeHidden();
+  await expect.poll(stored).toMatchObject({ uscite_smarcate: { cucina: [2], pizzeria: [] } });
+  await press(cook, 'Cambia Postazione');
+  await expect(cook.locator('[data-station="cucina"]')).toContainText(
+    /Da Preparare Ora 1.*Preparati \(Oggi\) 1/s,
+  );
+});

@@ -1,0 +1,121 @@
+import { devices, type Page } from '@playwright/test';
+import { expect, STORE, test } from './fixture';
+import { answer, told } from './steps';
+
+const RECORDS = {
+  'config/comande_menu': {
+    menu: [
+      {
+        nome: 'Pizze',
+        partita: 'pizzeria',
+        prodotti: [{ id_catalogo: 'diavola', nome: 'Diavola', prezzo: 9 }],
+      },
+    ],
+  },
+  'config/stampanti': { lista: [{ name: 'Cassa', ip: '10.0.0.9', partite: ['cassa'] }] },
+};
+
+const card = (page: Page, name: string) => page.locator('.takeaway-card', { hasText: name });
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name }).filter({ visible: true }).click();
+
+async function takeOrder(page: Page, fill: (form: ReturnType<Page['locator']>) => Promise<unknown>) {
+  await press(page, 'NUOVO ORDINE');
+  await fill(page.locator('#modal-dati-asporto'));
+  await press(page, 'Procedi al Menu');
+  await page.locator('#comanda-piatti').getByRole('button', { name: 'Diavola' }).click();
+  await press(page, 'INVIA');
+  await expect(page.locator('#modal-presa-comanda')).toBeHidden();
+}
+
+test('From the telephone call to the archive', async ({ workIn, backstage }) => {
+  const counter = await workIn(['comande'], RECORDS, { device: devices['Pixel 7'] });
+  const kitchen = await workIn(['comande'], {}, { role: 'admin' });
+  const orders = () => backstage.list(`${STORE}/comande_attive`);
+  for (const page of [counter, kitchen]) await page.locator('#tab-comande').click();
+  await counter.locator('#tab-comande-asporto').click();
+  await kitchen.locator('#tab-comande-kds').click();
+  await press(kitchen, 'AVVIA KDS');
+  await press(kitchen, 'Pizzeria');
+
+  // Two customers wait at the counter, without a name, in the same minute.
+  await takeOrder(counter, async () => {});
+  const [first] = await orders();
+  expect(first).toMatchObject({ cliente_nome: 'Al Banco', forza_chiamata_asporto: true, totale: 9 });
+  await backstage.write(`${STORE}/comande_attive/twin`, { ...first, totale: 18 });
+  await expect(card(counter, 'Al Banco')).toHaveCount(2);
+  await expect(kitchen.locator('.kds-ticket', { hasText: 'PREPARARE SUBITO!' })).toHaveCount(2);
+
+  // Somebody calls for the day after tomorrow, wants it delivered, and calls again to have it today.
+  const later = await counter.evaluate(() => new Date(Date.now() + 2 * 86_400_000).toLocaleDateString('sv'));
+  await takeOrder(counter, async (form) => {
+    await form.getByText('Consegna a Domicilio').click();
+    await form.locator('[name="cliente_nome"]').fill('Ada <b>Byron</b>');
+    await form.locator('[name="data_ritiro"]').fill(later);
+    await form.locator('[name="orario_ritiro"]').fill('20:30');
+    await press(counter, 'Procedi al Menu');
+    await expect(told(counter)).toContainText("Inserisci l'indirizzo");
+    await answer(counter);
+    await form.locator('[name="indirizzo_via"]').fill('Via Po 1');
+  });
+  await expect(card(counter, 'Ada')).toBeHidden();
+  await press(counter, 'Apri Programmati');
+  await expect(card(counter, 'Ada')).toContainText('Ada <b>Byron</b>');
+  await card(counter, 'Ada').getByRole('button', { name: 'Modifica Dati Cliente' }).click();
+  const ada = (await orders()).find(({ cliente_nome }) => `${cliente_nome}`.startsWith('Ada'))!;
+  const id = await counter.evaluate(
+    () => (globalThis as never as Record<string, string>).ID_ASPORTO_IN_MODIFICA,
+  );
+  await backstage.write(`${STORE}/comande_attive/${id}`, { stato_pagamento: 'pagato' });
+  await counter.locator('[name="cliente_nome"]').fill('Ada');
+  await counter.locator('[name="data_ritiro"]').fill('');
+  await press(counter, 'Salva Modifiche');
+  await expect(counter.locator('#modal-dati-asporto')).toBeHidden();
+  expect(ada.tavolo).toMatch(/^Ada <b>Byron<\/b> - 20:30 \(\d\d\/\d\d\)$/);
+  expect(await backstage.read(`${STORE}/comande_attive/${id}`)).toMatchObject({
+    tavolo: 'Ada - 20:30',
+    stato_pagamento: 'pagato',
+    indirizzo_via: 'Via Po 1',
+  });
+
+  // The kitchen is told that she is there, and has it ready.
+  await card(counter, 'Ada').getByRole('button', { name: 'Avvisa la cucina' }).click();
+  await expect(kitchen.locator('.kds-ticket', { hasText: 'PREPARARE SUBITO!' })).toHaveCount(3);
+  await kitchen
+    .locator('.kds-ticket', { hasText: 'Ada' })
+    .getByRole('button', { name: 'SMARCA ORDINE' })
+    .click();
+  await expect(card(counter, 'Ada')).toContainText('RITIRA');
+
+  // Removed by mistake, it comes back from the trash.
+  await card(counter, 'Ada').getByRole('button', { name: 'Elimina Ordine' }).click();
+  await answer(counter, 'Sposta nel Cestino');
+  await expect(card(counter, 'Ada')).toBeHidden();
+  await press(counter, 'Apri Cestino');
+  await expect(counter.locator('#takeaway-trash')).toContainText('tra circa 23 ore');
+  await press(counter, 'Recupera');
+  await counter.keyboard.press('Escape');
+  await expect(card(counter, 'Ada')).toBeVisible();
+
+  // The bill is printed at once, and the order goes into the archive.
+  await counter.evaluate(() => Object.assign(globalThis, { CURRENT_PRINT_MODE: 'web' }));
+  await card(counter, 'Ada').getByRole('button', { name: 'Stampa scontrino pre-conto' }).click();
+  await expect(counter.locator('#preconto-print-area')).toContainText('GIÀ PAGATO');
+  await counter.keyboard.press('Escape');
+  await expect
+    .poll(() => backstage.list(`${STORE}/spooler_stampe`))
+    .toMatchObject([{ tipo_stampa: 'preconto' }]);
+  for (const [name, question] of [
+    ['Ada', "Sei sicuro di voler consegnare e archiviare l'ordine?"],
+    ['Al Banco', "L'ordine NON risulta pagato."],
+  ] as const) {
+    await card(counter, name).first().getByRole('button', { name: "Consegna e archivia l'ordine" }).click();
+    await expect(told(counter)).toContainText(question);
+    await answer(counter, 'Conferma');
+    await expect(card(counter, name)).toHaveCount(name === 'Ada' ? 0 : 1);
+  }
+  await press(counter, 'Apri Storico');
+  await expect(counter.locator('.takeaway-closed > li')).toHaveCount(2);
+  await press(counter, '🛵 Consegna');
+  await expect(counter.locator('.takeaway-closed > li')).toContainText(['Ada']);
+});
