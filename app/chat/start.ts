@@ -6,7 +6,6 @@ import { state } from '../ground/state';
 import { text } from '../shell/dictionary';
 import { assignedStores, roleRecord } from '../shell/role-record';
 import { systemStatus } from '../shell/system-status';
-import { renderChatChannels } from './channel-list';
 import { chat } from './conversation-state';
 import { countStores, startGlobalChatListener, stopCounting } from './unread';
 
@@ -16,8 +15,7 @@ export function initTeamChat() {
   const email = auth.currentUser?.email;
   if (!button || !email) return;
   // A maintenance worker has a page without the top bar.
-  if (state.CURRENT_ROLE === 'manutentore')
-    document.querySelector('#maintenance-dashboard > header')?.append(button);
+  if (state.CURRENT_ROLE === 'manutentore') document.querySelector('.maintenance-brand')?.append(button);
 
   chat.unsubMyPermissions?.();
   chat.unsubMyPermissions = followAlways(roleRecord(email), (found) => {
@@ -26,7 +24,6 @@ export function initTeamChat() {
     state.CURRENT_USER_LOCALS = assignedStores(record);
     state.CURRENT_USER_CHAT_GLOBAL = record?.chat_globale !== false;
     startGlobalChatListener();
-    renderChatChannels();
     if (before !== String(state.CURRENT_USER_LOCALS) && isDisplayed('location-select-card'))
       operations.loadLocalesForSelection(true);
   });

@@ -7,7 +7,7 @@ import { openDocuments } from '../../server/documents/store';
 import { ACCOUNTS } from '../accounts';
 import { test } from '../fixture';
 import { follow, openWriter, signIn } from './client';
-import { nameOf } from './page-stream';
+import { nameOf, openStream } from './page-stream';
 
 // What the server carries: pages that write, pages that follow, and a register of many years.
 
@@ -119,6 +119,70 @@ test('pages that follow', async ({ address }) => {
   }
   print(`${PAGES} pages that follow the orders of a store`, [
     ['from a write until the last page has it, median', middle(times), 'ms', '50'],
+  ]);
+});
+
+test('a team that talks', async ({ address }) => {
+  const DEVICES = 100;
+  const STORES = 5;
+  const CHANNELS = ['generale', 'sala', 'cucina', 'manutenzione'];
+  const MESSAGES = 200;
+  const token = await signIn(address, ACCOUNTS.manager);
+  const { commit } = await openWriter(address, token);
+
+  const lately = is('timestamp', 'GREATER_THAN', { integerValue: String(Date.now() - 172_800_000) });
+  const conversation = (channel: string) => ({
+    where: is('channel', 'EQUAL', { stringValue: channel }),
+    orderBy: [{ field: { fieldPath: 'timestamp' }, direction: 'DESCENDING' }],
+    limit: 100,
+  });
+  const messages = (targetId: number, store: number, selection: object) => ({
+    addTarget: {
+      targetId,
+      query: {
+        parent: nameOf(`anagrafica_locali/Bar ${store}`),
+        structuredQuery: { from: [{ collectionId: 'chat_messages' }], ...selection },
+      },
+    },
+  });
+
+  let wanted = '';
+  let missing = new Set<number>();
+  let allHeard = () => {};
+  /** A device of the office counts in every store, and has one conversation open. */
+  const openDevice = async (device: number) => {
+    const hear = ({ documentChange }: { documentChange?: { document: { name: string } } }) => {
+      if (documentChange?.document.name !== wanted) return;
+      if (missing.delete(device) && missing.size === 0) allHeard();
+    };
+    const open = messages(2, device % STORES, conversation(CHANNELS[device % CHANNELS.length]!));
+    const stream = await openStream(address, 'Listen', token, open, hear);
+    for (let store = 0; store < STORES; store++)
+      stream.send(messages(4 + 2 * store, store, { where: lately }));
+  };
+  await Promise.all(each(DEVICES, openDevice));
+  await new Promise((done) => setTimeout(done, 2000));
+
+  const times: number[] = [];
+  for (let number = 0; number < MESSAGES; number++) {
+    wanted = nameOf(`anagrafica_locali/Bar ${number % STORES}/chat_messages/${number}`);
+    missing = new Set(each(DEVICES, (device) => device));
+    const heard = new Promise<void>((resolve) => {
+      allHeard = resolve;
+    });
+    const fields = {
+      channel: { stringValue: CHANNELS[Math.floor(number / STORES) % CHANNELS.length]! },
+      text: { stringValue: 'Il tavolo 4 chiede il conto' },
+      senderEmail: { stringValue: ACCOUNTS.manager },
+      timestamp: { integerValue: String(Date.now()) },
+    };
+    const sent = performance.now();
+    await Promise.all([commit([{ update: { name: wanted, fields } }]), heard]);
+    times.push(performance.now() - sent);
+  }
+  print(`${DEVICES} devices that follow ${STORES * CHANNELS.length} channels`, [
+    ['until a message is on the last device, median', middle(times), 'ms', '50'],
+    ['... the slowest', Math.max(...times), 'ms', '200'],
   ]);
 });
 
