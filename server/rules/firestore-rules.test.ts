@@ -122,6 +122,7 @@ describe('each kind of caller', () => {
     [`${store}/pest_control/planimetria`, 'users', 'managers', 'managers', 'managers'],
     [`${store}/etichette_attive/1`, 'users', 'managers', 'managers', 'managers'],
     [`${store}/comande_attive/1`, 'users', 'users', 'users', 'staff'],
+    [`${store}/audit_log/1`, 'users', 'staff', 'nobody', 'nobody'],
     [`${store}/registrazioni/1`, 'users', 'staff', 'staff', 'managers'],
     [`${store}/registrazioni/1/foto/2`, 'users', 'staff', 'staff', 'managers'],
   ])('%s: %s read, %s create, %s update, %s delete', (path, ...expected) => {
