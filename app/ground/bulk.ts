@@ -13,7 +13,7 @@ import { settings } from './cloud';
 import { type Selection, select } from './selection';
 import { ownPlace } from './settings';
 import { inTime, NoAnswer, pause } from './silence';
-import { writesAreSent } from './writing';
+import { inPortions, writesAreSent } from './writing';
 
 export interface Row<T> {
   id: string;
@@ -46,6 +46,9 @@ async function allKept<T>(selection: Selection<T>): Promise<Row<T>[]> {
   return results.docs.map((document) => ({ id: document.id, data: document.data() }));
 }
 
+type Lite = typeof import('firebase/firestore/lite');
+type Firestore = import('firebase/firestore/lite').Firestore;
+
 let lite: Promise<Awaited<ReturnType<typeof openLite>>> | undefined;
 const quickClient = () => (lite ??= openLite());
 
@@ -60,18 +63,65 @@ const unlessSilent = <T>(answer: Promise<T>) => inTime(answer, 'nothing changed'
 
 async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
   const { client, database } = await quickClient();
-  const answer = client.getDocs(
-    client.query(
-      client.collection(database, selection.from.path),
-      ...(selection.where ?? []).map(([field, operator, value]) => client.where(field, operator, value)),
-      ...(selection.orderBy ?? []).map((order) => client.orderBy(...order)),
-      ...(selection.limit ? [client.limit(selection.limit)] : []),
-    ),
-  );
+  const answer = client.getDocs(questionOf(client, database, selection));
   return (await unlessSilent(answer)).docs.map((found) => ({
     id: found.id,
     data: asRecord(client, found.data(), selection.from.converter),
   }));
+}
+
+const questionOf = <T>(client: Lite, database: Firestore, selection: Selection<T>) =>
+  client.query(
+    client.collection(database, selection.from.path),
+    ...(selection.where ?? []).map(([field, operator, value]) => client.where(field, operator, value)),
+    ...(selection.orderBy ?? []).map((order) => client.orderBy(...order)),
+    ...(selection.limit ? [client.limit(selection.limit)] : []),
+  );
+
+/** How many records a selection has. The server counts them; none is sent. */
+export async function countOnServer<T>(selection: Selection<T>): Promise<number> {
+  const { client, database } = await quickClient();
+  const answer = client.getCount(questionOf(client, database, selection));
+  return (await unlessSilent(answer)).data().count;
+}
+
+/** So many records are looked up at once to be deleted. */
+const PASS = 500;
+
+/** So many commits are on their way together: the work of everybody else goes on between them. */
+const AT_ONCE = 2;
+
+/**
+ * Deletes all records of a selection on the server, or as many as its limit says, and tells of every portion. It is done
+ * now or fails. After an interruption, whoever asks for the same again deletes what is left.
+ */
+export async function deleteManyOnServer<T>(
+  selection: Selection<T>,
+  tell: (deleted: number) => void = () => {},
+): Promise<number> {
+  const { client, database } = await quickClient();
+  let count = 0;
+  for (;;) {
+    const limit = Math.min(PASS, (selection.limit ?? Number.POSITIVE_INFINITY) - count);
+    const found = limit > 0 ? await fromServer({ ...selection, limit }) : [];
+    const portions = inPortions(found);
+    const deleteNext = async () => {
+      for (let portion = portions.shift(); portion; portion = portions.shift()) {
+        const batch = client.writeBatch(database);
+        for (const { id } of portion) batch.delete(client.doc(database, selection.from.path, id));
+        try {
+          await unlessSilent(batch.commit());
+        } catch (error) {
+          portions.length = 0;
+          throw error;
+        }
+        count += portion.length;
+        tell(portion.length);
+      }
+    };
+    await Promise.all(Array.from({ length: AT_ONCE }, deleteNext));
+    if (found.length < PASS) return count;
+  }
 }
 
 /** So many places can be named in one question. */
@@ -122,11 +172,7 @@ async function inAllPlaces<T>({ id, converter }: CollectionReference<T>, places?
   }));
 }
 
-function asRecord<T>(
-  client: typeof import('firebase/firestore/lite'),
-  read: DocumentData,
-  converter: FirestoreDataConverter<T> | null,
-): T {
+function asRecord<T>(client: Lite, read: DocumentData, converter: FirestoreDataConverter<T> | null): T {
   const stored = asFullTypes(read) as T;
   return converter ? converter.fromFirestore({ data: () => stored } as never) : stored;
 

@@ -1,6 +1,7 @@
 import {
   deleteObject,
   getDownloadURL,
+  list,
   ref,
   type StorageError,
   type StorageReference,
@@ -64,8 +65,25 @@ const isLost = ({ code }: StorageError) =>
   code === 'storage/canceled' || code === 'storage/retry-limit-exceeded';
 
 /** Deletes a file whose record is gone. One that stays behind harms nobody. */
-export const deleteFile = (path: string) =>
-  deleteObject(ref(storage, path)).catch((error) => console.warn(error.message));
+export const deleteFile = (path: string) => removeFile(path).catch((error) => console.warn(error.message));
+
+/** Deletes a file now, or fails. One that somebody else has deleted meanwhile is gone as well. */
+export const removeFile = (path: string) =>
+  inTime(deleteObject(ref(storage, path))).catch((error) => {
+    if (error.code !== 'storage/object-not-found') throw error;
+  });
+
+/** The names of all files that lie in a folder itself. */
+export async function filesIn(folder: string): Promise<string[]> {
+  const names: string[] = [];
+  let pageToken: string | undefined;
+  do {
+    const page = await inTime(list(ref(storage, folder), { pageToken }));
+    names.push(...page.items.map(({ name }) => name));
+    pageToken = page.nextPageToken;
+  } while (pageToken);
+  return names;
+}
 
 const OF_OUR_SERVER = /^\/v0\/b\/[^/]+\/o\//;
 

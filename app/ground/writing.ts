@@ -48,11 +48,16 @@ const earlierWritesAreKept = () => getDocFromCache(doc(db, 'any/document')).catc
 /** So many documents can be written in one commit: a cloud project looks up the writer's role for each of them anew. */
 export const MOST_TOGETHER = 20;
 
-/** Divides what is too much for one commit. After an interruption, whoever asks for what is left goes on. */
-export const inPortions = <T>(things: T[]): T[][] =>
-  Array.from({ length: Math.ceil(things.length / MOST_TOGETHER) }, (_, portion) =>
-    things.slice(portion * MOST_TOGETHER, (portion + 1) * MOST_TOGETHER),
+/**
+ * Divides what is too much for one commit. After an interruption, whoever asks for what is left goes on. A document that
+ * each commit only reads takes the room of one that it writes.
+ */
+export const inPortions = <T>(things: T[], read = 0): T[][] => {
+  const most = MOST_TOGETHER - read;
+  return Array.from({ length: Math.ceil(things.length / most) }, (_, portion) =>
+    things.slice(portion * most, (portion + 1) * most),
   );
+};
 
 /** So often a change may be overtaken by others of the same record. A busy evening has more than the usual five. */
 const MANY_AT_ONCE = 15;
