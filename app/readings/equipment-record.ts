@@ -2,6 +2,7 @@ import {
   addDoc,
   type CollectionReference,
   type DocumentData,
+  deleteField,
   doc,
   serverTimestamp,
   Timestamp,
@@ -9,9 +10,11 @@ import {
 } from 'firebase/firestore';
 import { readAllOfEachOnServer, readMany } from '../ground/bulk';
 import { follow, release, stopOf } from '../ground/listeners';
-import { isAnswer, readSoon } from '../ground/reading';
+import { isAnswer, readOnServer, readSoon } from '../ground/reading';
+import { select } from '../ground/selection';
 import { openStore, perStore } from '../ground/state';
 import { asLine, asNumber, readAs } from '../ground/stored';
+import { changeOnServer } from '../ground/writing';
 import { storeCollection } from '../stores/store-record';
 
 const TYPES = ['freddo', 'caldo', 'olio', 'spa', 'ambiente'] as const;
@@ -140,3 +143,17 @@ export const changeEquipment = (store: string, id: string, change: Partial<Equip
 
 export const moveEquipmentToTrash = (store: string, id: string) =>
   updateDoc(doc(storeCollection(store, 'macchinari'), id), { deleted: true, deletedAt: Timestamp.now() });
+
+/** The equipment that was deleted in a store, as the server has it now. */
+export async function readTrash(store: string): Promise<ListedEquipment[]> {
+  const found = await readOnServer(select({ from: equipmentOf(store), where: [['deleted', '==', true]] }));
+  return found.docs.map((document) => ({ ...document.data(), id: document.id }));
+}
+
+export const takeOutOfTrash = (store: string, id: string) =>
+  changeOnServer(async (transaction) => {
+    transaction.update(doc(storeCollection(store, 'macchinari'), id), {
+      deleted: false,
+      deletedAt: deleteField(),
+    });
+  });

@@ -1,5 +1,5 @@
 import type { CollectionReference, Timestamp } from 'firebase/firestore';
-import { readMany } from '../ground/bulk';
+import { readMany, readManyOnServer } from '../ground/bulk';
 import { during } from '../ground/selection';
 import { asLine, asNumber, asStory, asText, settled } from '../ground/stored';
 import type { PoolCheck, ThermalCycle } from '../register/register-record';
@@ -70,4 +70,10 @@ export async function readingsOfMachine(store: string, machine: string, from: Da
     orderBy: [['timestamp', 'asc']],
   });
   return rows.map(({ data }) => data);
+}
+
+/** The addresses of all photos that a store's readings name. */
+export async function readPhotoAddresses(store: string): Promise<string[]> {
+  const rows = await readManyOnServer({ from: readingsOf(store), where: [['url_immagine', '>', '']] });
+  return rows.map(({ data }) => data.url_immagine ?? '');
 }

@@ -77,3 +77,9 @@ export async function provePassword(password: string) {
   const user = auth.currentUser!;
   await inTime(reauthenticateWithCredential(user, EmailAuthProvider.credential(user.email ?? '', password)));
 }
+
+/** The sign-in service says in more than one way that a password is wrong. */
+export const isWrongPassword = (error: unknown) =>
+  ['auth/wrong-password', 'auth/invalid-credential', 'auth/invalid-login-credentials'].includes(
+    (error as { code?: string }).code ?? '',
+  );

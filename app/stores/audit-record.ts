@@ -1,7 +1,30 @@
-import { addDoc, serverTimestamp } from 'firebase/firestore';
+import { addDoc, type CollectionReference, serverTimestamp, type Timestamp } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
+import { readOnServer } from '../ground/reading';
+import { select } from '../ground/selection';
 import { openStore, state } from '../ground/state';
+import { asLine, asStory, asTime, settled } from '../ground/stored';
 import { storeCollection } from './store-record';
+
+/** Who did what in a store. Entries are added and never changed. */
+export interface AuditEntry {
+  timestamp?: Timestamp;
+  user?: string;
+  action?: string;
+  details?: string;
+  role?: string;
+}
+
+const NEWEST = 50;
+
+/** The newest entries of a store's log, the last one first. */
+export async function readAuditLog(store: string): Promise<AuditEntry[]> {
+  const log: CollectionReference<AuditEntry> = storeCollection(store, 'audit_log').withConverter(
+    settled<AuditEntry>({ timestamp: asTime, user: asLine, action: asLine, details: asStory }),
+  );
+  const found = await readOnServer(select({ from: log, orderBy: [['timestamp', 'desc']], limit: NEWEST }));
+  return found.docs.map((entry) => entry.data());
+}
 
 /** Notes in the open store's log who did something that others may have to answer for. */
 export function logAction(action: string, details: string) {

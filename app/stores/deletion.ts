@@ -5,7 +5,7 @@ import { operations } from '../ground/operations';
 import { state } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
-import { askPassword, provePassword } from '../shell/password-dialog';
+import { askPassword, isWrongPassword, provePassword } from '../shell/password-dialog';
 import { deleteStore } from './store-record';
 
 /** Deletes a store with its configuration, once its name and the user's own password have been confirmed. */
@@ -57,6 +57,3 @@ const isSure = (store: string) =>
     text('js_zona_pericolo'),
     '⚠️',
   );
-
-const isWrongPassword = (error: unknown) =>
-  ['auth/wrong-password', 'auth/invalid-credential'].includes((error as { code?: string }).code ?? '');

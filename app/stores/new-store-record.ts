@@ -1,11 +1,10 @@
 import { doc, serverTimestamp } from 'firebase/firestore';
-import { readOnServer } from '../ground/reading';
-import { type ModuleMap, type StoreType, WHOLE_GROUP } from '../ground/state';
+import type { ModuleMap, StoreType } from '../ground/state';
 import { changeOnServer } from '../ground/writing';
-import { spoken } from '../shell/dictionary';
 import type { Checklists } from '../workflow/checks-record';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type Schedule } from '../workflow/schedule-record';
-import { storeCollection, storeConfig, storeRecord, storeRecords } from './store-record';
+import { attemptAt, beginCopies, hasRemains, isNameFree } from './new-name-record';
+import { storeCollection, storeConfig, storeRecord } from './store-record';
 
 /** What a new store of one kind begins with. */
 interface FirstRecords {
@@ -58,20 +57,13 @@ export const FIRST_RECORDS: Record<StoreType, FirstRecords> = {
   },
 };
 
-/** Names that mean something else where a store's name can stand; `ALL` would open every store to its staff. */
-const RESERVED = ['.', '..', WHOLE_GROUP, 'ALL'];
-
 /**
  * Creates a store with all that belongs to it, or nothing at all: also of two devices that use the same name at
- * the same moment only one succeeds. `false` when the name is taken, in whatever letters.
+ * the same moment only one succeeds. `false` when the name is taken.
  */
 export async function createStore(name: string, type: StoreType): Promise<boolean> {
-  if (name.includes('/'))
-    throw new Error(spoken('il nome non può contenere "/".', 'the name must not contain "/".'));
-  if (RESERVED.includes(name))
-    throw new Error(spoken('questo nome è riservato al sistema.', 'this name is reserved for the system.'));
-  const stores = await readOnServer(storeRecords());
-  if (stores.docs.some((store) => store.id.toLowerCase() === name.toLowerCase())) return false;
+  if (!(await isNameFree(name))) return false;
+  if (await hasRemains(name)) await beginCopies(name);
 
   const { modules, schedule, checklists, compartment } = FIRST_RECORDS[type];
   const creato_il = serverTimestamp();
@@ -79,6 +71,7 @@ export async function createStore(name: string, type: StoreType): Promise<boolea
     const record = storeRecord(name);
     if ((await transaction.get(record)).exists()) return false;
     transaction.set(record, { creato_il, attivo: true, type, features: modules });
+    transaction.delete(attemptAt(name));
     transaction.set(storeConfig(name, 'turni'), schedule);
     transaction.set(storeConfig(name, 'checklist'), checklists);
     if (compartment)

@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { readMany } from '../ground/bulk';
 import { settings } from '../ground/cloud';
-import { element, field, show } from '../ground/page';
+import { field, show } from '../ground/page';
 import { readOnServer } from '../ground/reading';
 import { inTime } from '../ground/silence';
 import { showFailure, whileBusy } from '../shell/dialogs';
@@ -9,9 +9,13 @@ import { text } from '../shell/dictionary';
 import { roleRecords } from '../shell/role-record';
 import { type SystemControl, systemControl } from '../shell/system-control-record';
 import { CURRENT_APP_VERSION, packageAddress } from '../shell/versions';
+import { storeRecords } from '../stores/store-record';
 import { type Account, accountChoices } from './accounts';
+import { showGlobalAnalytics } from './group-figures';
 import { activateGhostMode } from './impersonation';
 import { saveSystemSettings, saveTechApkUpdate, saveTechPwaVersion } from './service-control';
+import { ALL_STORES, closePanel } from './target';
+import { cloningCard, exportCard, kitCard, photoCard, resetButton, viewTools } from './tools';
 import './techconsole.css';
 
 /** Opens the technician's console anew, with what is stored at this moment. */
@@ -19,8 +23,12 @@ export async function openTechPanel() {
   closePanel();
   try {
     // What the console shows is saved again, so it must not be old.
-    const now = Promise.all([readOnServer(systemControl()), readMany({ from: roleRecords() })]);
-    const [stored, accounts] = await whileBusy(
+    const now = Promise.all([
+      readOnServer(systemControl()),
+      readMany({ from: roleRecords() }),
+      readMany({ from: storeRecords() }),
+    ]);
+    const [stored, accounts, stores] = await whileBusy(
       inTime(now),
       html`Lettura della configurazione...`,
       'System Control',
@@ -34,6 +42,7 @@ export async function openTechPanel() {
       consoleOf(
         control,
         accounts.map(({ id, data }) => ({ email: id, role: data.role })),
+        stores.map(({ id }) => id),
       ),
       panel,
     );
@@ -45,21 +54,29 @@ export async function openTechPanel() {
   }
 }
 
-const closePanel = () => element('haccp-tech-panel')?.remove();
-
-const consoleOf = (control: SystemControl, accounts: Account[]) => html`
+const consoleOf = (control: SystemControl, accounts: Account[], stores: string[]) => html`
   <header class="toolbar">
     <h1 class="push">Zelu Velto+ <span>/ System Control</span></h1>
     <button type="button" class="btn btn-quiet btn-icon" data-cross aria-label="Chiudi" @click=${closePanel}>×</button>
   </header>
+  <label class="field tech-target">
+    <span>Target Operativo:</span>
+    <select id="tech-global-target">
+      <option value="">-- Seleziona Target --</option>
+      <option value=${ALL_STORES}>TUTTO IL PARCO (Globale)</option>
+      ${stores.map((store) => html`<option value=${store}>${store}</option>`)}
+    </select>
+  </label>
   <nav class="tabs">
     <button type="button" class="tab active" aria-current="true" data-opens="tech-core" @click=${openTab}>CORE</button>
     <button type="button" class="tab" data-opens="tech-versions" @click=${openTab}>VERSIONI</button>
     <button type="button" class="tab" data-opens="tech-tools" @click=${openTab}>TOOLS</button>
   </nav>
-  <div id="tech-core" class="stack">${serviceCard(control)}</div>
+  <div id="tech-core" class="stack">${serviceCard(control)} ${figuresCard}</div>
   <div id="tech-versions" class="stack hidden">${pagesCard(control)} ${androidCard(control)}</div>
-  <div id="tech-tools" class="stack hidden">${impersonationCard(accounts)}</div>
+  <div id="tech-tools" class="stack hidden">
+    ${viewTools} ${exportCard()} ${cloningCard} ${impersonationCard(accounts)} ${kitCard} ${photoCard} ${resetButton}
+  </div>
   <footer><button type="button" class="btn btn-quiet" @click=${closePanel}>Chiudi Console</button></footer>
 `;
 
@@ -97,6 +114,14 @@ const serviceCard = ({ status, adminMessage }: SystemControl) => html`
     <button type="button" class="btn" id="tech-save-status" @click=${saveSystemSettings}>
       Applica Configurazione Sistema
     </button>
+  </section>
+`;
+
+const figuresCard = html`
+  <section class="card stack">
+    <h2>Telemetria &amp; Utilizzo Database</h2>
+    <p class="muted">Verifica contatori giornalieri, letture e anomalie registrate.</p>
+    <button type="button" class="btn btn-quiet" @click=${showGlobalAnalytics}>Apri Analytics Firebase</button>
   </section>
 `;
 

@@ -1,0 +1,76 @@
+import { doc, type Transaction } from 'firebase/firestore';
+import { readOnServer } from '../ground/reading';
+import { WHOLE_GROUP } from '../ground/state';
+import { changeOnServer, inPortions } from '../ground/writing';
+import { spoken } from '../shell/dictionary';
+import { storeCollection, storeRecord, storeRecords } from './store-record';
+
+/** Names that mean something else where a store's name can stand; `ALL` would open every store to its staff. */
+const RESERVED = ['.', '..', WHOLE_GROUP, 'ALL'];
+
+/** Whether a new store can have this name: not when it is taken, in whatever letters. What can be no name fails. */
+export async function isNameFree(name: string): Promise<boolean> {
+  if (name.includes('/'))
+    throw new Error(spoken('il nome non può contenere "/".', 'the name must not contain "/".'));
+  if (RESERVED.includes(name))
+    throw new Error(spoken('questo nome è riservato al sistema.', 'this name is reserved for the system.'));
+  const stores = await readOnServer(storeRecords());
+  return !stores.docs.some((store) => store.id.toLowerCase() === name.toLowerCase());
+}
+
+/** What a new store can have from another one. */
+export const COPIED = ['macchinari', 'config', 'allergeni_attivi'] as const;
+
+/**
+ * The configuration of a store is copied under a new name in portions, and the new store's record comes last. Until then
+ * this document says whose copies lie there. Whoever begins later, or creates a store of this name, takes the place, and
+ * the earlier attempt writes no more.
+ */
+export const attemptAt = (name: string) =>
+  doc(storeCollection<{ tentativo: string }>(name, 'clonazione'), 'in_corso');
+
+/** Whether somebody has begun to copy a store under this name and not come to the end. */
+export const hasRemains = async (name: string) => (await readOnServer(attemptAt(name))).exists();
+
+export type Change = (transaction: Transaction) => unknown;
+
+/**
+ * Takes the place under a new name, and removes what an attempt that failed has left there. The answer writes copies, for
+ * as long as the place is not taken by somebody else.
+ */
+export async function beginCopies(name: string): Promise<(copies: Change[]) => Promise<void>> {
+  const { id } = doc(storeRecords());
+  const isFree = await changeOnServer(async (transaction) => {
+    if ((await transaction.get(storeRecord(name))).exists()) return false;
+    transaction.set(attemptAt(name), { tentativo: id });
+    return true;
+  });
+  if (!isFree) throw nameTaken(name);
+
+  const change = async (changes: Change[]) => {
+    for (const portion of inPortions(changes, 1))
+      await changeOnServer(async (transaction) => {
+        if ((await transaction.get(attemptAt(name))).data()?.tentativo !== id) throw nameTaken(name);
+        for (const write of portion) write(transaction);
+      });
+  };
+  const remains = await Promise.all(COPIED.map((part) => readOnServer(storeCollection(name, part))));
+  await change(
+    remains.flatMap(({ docs }) =>
+      docs.map(
+        ({ ref }) =>
+          (writes: Transaction) =>
+            writes.delete(ref),
+      ),
+    ),
+  );
+  return change;
+}
+
+export const nameTaken = (name: string) =>
+  new Error(
+    spoken(
+      `L'unità operativa "${name}" è già presente a sistema. Scegli un nome differente.`,
+      `The operating unit "${name}" already exists in the system. Choose a different name.`,
+    ),
+  );

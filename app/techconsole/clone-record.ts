@@ -1,0 +1,46 @@
+import { type DocumentReference, doc, serverTimestamp, type Transaction } from 'firebase/firestore';
+import { readOnServer } from '../ground/reading';
+import { attemptAt, beginCopies, type Change, isNameFree, nameTaken } from '../stores/new-name-record';
+import { storeCollection, storeConfig, storeRecord } from '../stores/store-record';
+
+/** The documents of a store's configuration that a new one begins with. */
+const CONFIGURATION = ['checklist', 'turni', 'prodotti', 'merci', 'lavanderia'];
+
+/**
+ * Creates a store that is set up like another one and has no history. Its record comes last: a store that is in the list
+ * has all that belongs to it.
+ */
+export async function cloneStore(source: string, name: string) {
+  if (!(await isNameFree(name))) throw nameTaken(name);
+  const [record, equipment, sheets, configuration] = await Promise.all([
+    readOnServer(storeRecord(source)),
+    readOnServer(storeCollection(source, 'macchinari')),
+    readOnServer(storeCollection(source, 'allergeni_attivi')),
+    Promise.all(CONFIGURATION.map((part) => readOnServer(storeConfig<object>(source, part)))),
+  ]);
+  const write = await beginCopies(name);
+  const copy =
+    <T>(place: DocumentReference<T>, fields: T): Change =>
+    (writes: Transaction) =>
+      writes.set(place, fields);
+  await write([
+    ...equipment.docs.map((machine) => copy(doc(storeCollection(name, 'macchinari')), machine.data())),
+    ...configuration.flatMap((found) =>
+      found.exists() ? [copy(storeConfig(name, found.id), found.data())] : [],
+    ),
+    ...sheets.docs.map((sheet) =>
+      copy(doc(storeCollection(name, 'allergeni_attivi'), sheet.id), sheet.data()),
+    ),
+  ]);
+  const { type = 'fisso', features, security_pin = '' } = record.data() ?? {};
+  await write([
+    copy(storeRecord(name), {
+      type,
+      features: features ?? { merci: false, macchinari: true, prodotti: true },
+      attivo: true,
+      creato_il: serverTimestamp() as never,
+      security_pin,
+    }),
+    (writes) => writes.delete(attemptAt(name)),
+  ]);
+}

@@ -1,0 +1,64 @@
+import type { Row } from '../ground/bulk';
+import { legalDateText } from '../shell/dates';
+import type { RawRecord } from './register-dump-record';
+
+/** The columns of the dump: their names, and what a record says there. */
+const COLUMNS: [name: string, value: (record: RawRecord, id: string) => unknown][] = [
+  ['Doc_ID', (_, id) => id],
+  ['Timestamp_Unix', ({ timestamp }) => timestamp],
+  [
+    'Data_Ora',
+    (record) => first(record, 'data_stringa', 'data_str') ?? legalDateText(record.timestamp, 'it'),
+  ],
+  ['Locale', (record) => first(record, 'locale', 'locale_id')],
+  ['Operatore', (record) => first(record, 'operatore', 'esecutore', 'email')],
+  ['Tipo_Registro', (record) => first(record, 'type', 'tipo_registro')],
+  ['Macchinario_Fase', (record) => first(record, 'macchinario', 'fase')],
+  ['Esito', ({ esito }) => esito],
+  ['Valore', measured],
+  ['Azione_Correttiva', (record) => first(record, 'azione', 'azione_correttiva')],
+  ['Forzatura_Manuale', ({ is_edited }) => (is_edited ? 'SI' : 'NO')],
+  ['Note_Extra', ({ note }) => note],
+  [
+    'Dati_Grezzi_JSON',
+    ({ dati, dettaglio_capi, prodotti, controlli_visivi }) => {
+      const details = dati ?? dettaglio_capi ?? prodotti ?? controlli_visivi;
+      return details == null ? '' : JSON.stringify(details);
+    },
+  ],
+];
+
+export const HEADER = `${COLUMNS.map(([name]) => name).join(';')}\n`;
+
+export const lineOf = ({ id, data }: Row<RawRecord>) =>
+  `${COLUMNS.map(([, value]) => cell(value(data, id))).join(';')}\n`;
+
+/** The first of some fields that says something: the kinds of records name the same thing in different ways. */
+const first = (record: RawRecord, ...fields: string[]) =>
+  fields.map((field) => record[field]).find((value) => value != null && value !== '');
+
+/** A pool is measured in three ways. */
+function measured({ valore, cloro, ph }: RawRecord) {
+  return cloro == null ? valore : `${plain(valore)} | Cl: ${plain(cloro)} | pH: ${plain(ph)}`;
+}
+
+function cell(value: unknown): string {
+  const text = typeof value === 'string' ? harmless(value) : plain(value);
+  return /[",;\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}
+
+const NUMBER = /^[-+]?\d+([.,]\d+)?$/;
+
+/** A spreadsheet would run a text that begins like this; behind an apostrophe it shows it. */
+const FORMULA = /^\s*[=+\-@＝＋－＠]./s;
+
+const harmless = (text: string) => (FORMULA.test(text) && !NUMBER.test(text) ? `'${text}` : text);
+
+function plain(value: unknown): string {
+  if (value == null) return '';
+  if (typeof value === 'object') return JSON.stringify(value);
+  const text = String(value);
+  return typeof value === 'number' && text.includes('e')
+    ? value.toLocaleString('en', { useGrouping: false, maximumFractionDigits: 20 })
+    : text;
+}

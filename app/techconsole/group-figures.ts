@@ -1,0 +1,56 @@
+import { html } from 'lit-html';
+import { countOnServer, readManyOnServer } from '../ground/bulk';
+import { operations } from '../ground/operations';
+import { registerRecords } from '../register/register-record';
+import { startOfDay } from '../shell/dates';
+import { _resetSysModal, showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
+import { storeRecords } from '../stores/store-record';
+
+const ANOMALY = /NON|ERR|RITARDO/;
+
+/** Shows how much the company has recorded, in all and today. */
+export async function showGlobalAnalytics() {
+  _resetSysModal();
+  const counting = html`
+    Analisi dei log di oggi e calcolo statistiche in corso...
+    <p><span class="chip info">⚡ Ottimizzazione Firebase Quotas Attiva</span></p>
+  `;
+  try {
+    const { stores, records, today, anomalies } = await whileBusy(
+      readFigures(),
+      counting,
+      text('js_calcolo_dati'),
+      '📊',
+    );
+    const figure = (sign: string, count: number | string, caption: string) =>
+      html`<p class="figure"><b>${sign} ${count}</b> ${caption}</p>`;
+    await showCustomAlert(
+      html`
+        <p class="muted small">
+          Monitoraggio in tempo reale ottimizzato per preservare il limite gratuito Firebase (50.000 letture/die).
+        </p>
+        <div class="group-figures">
+          ${figure('🏢', stores, 'Store e Mezzi')} ${figure('📚', records, 'Documenti Storici')}
+          ${figure('📝', today, 'Operazioni Oggi')} ${figure('🚨', anomalies, 'Anomalie Oggi')}
+        </div>
+      `,
+      'STATISTICHE FIREBASE',
+      '📊',
+      `🔙 ${text('js_torna_pannello')}`,
+    );
+  } catch (error) {
+    await showFailure(text('js_errore_statistiche'), error, text('js_avviso_default'));
+  }
+  operations.openTechPanel();
+}
+
+async function readFigures() {
+  const [stores, today, records] = await Promise.all([
+    countOnServer({ from: storeRecords() }),
+    readManyOnServer({ from: registerRecords(), where: [['timestamp', '>=', startOfDay().getTime()]] }),
+    countOnServer({ from: registerRecords() }).catch(() => '+1000'),
+  ]);
+  const anomalies = today.filter(({ data }) => ANOMALY.test(data.esito)).length;
+  return { stores, records, today: today.length, anomalies };
+}

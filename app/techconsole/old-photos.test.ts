@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { isOldPhoto, photoCutOff } from './old-photos';
+
+test.each([
+  [new Date(2026, 5, 15, 8), new Date(2025, 4, 15, 8)],
+  [new Date(2026, 2, 31), new Date(2025, 2, 3)],
+  [new Date(2025, 2, 31), new Date(2024, 2, 2)],
+])('on %s photos are kept from %s on', (now, cutOff) => {
+  expect(photoCutOff(now)).toEqual(cutOff);
+});
+
+test.each([
+  ['haccp_999_uid.jpg', true],
+  ['haccp_1000_uid.jpg', false],
+  ['haccp__uid.jpg', false],
+  ['haccp_', false],
+  ['mcs_999_uid.jpg', false],
+])('%s is old: %s', (name, expected) => {
+  expect(isOldPhoto(name, new Date(1000))).toBe(expected);
+});

@@ -1,0 +1,12 @@
+const MONTHS_KEPT = 13;
+
+/** Photos from before this moment are no longer needed. */
+export function photoCutOff(now: Date): Date {
+  const cutOff = new Date(now);
+  cutOff.setMonth(cutOff.getMonth() - MONTHS_KEPT);
+  return cutOff;
+}
+
+/** Whether a photo is older than that, by its name: `haccp_<milliseconds>_<account>.jpg`. Others stay. */
+export const isOldPhoto = (name: string, cutOff: Date) =>
+  name.startsWith('haccp_') && Number.parseInt(name.split('_')[1]!, 10) < cutOff.getTime();

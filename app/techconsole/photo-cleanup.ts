@@ -1,0 +1,67 @@
+import { html } from 'lit-html';
+import { filesIn, removeFile } from '../ground/files';
+import { operations } from '../ground/operations';
+import { readPhotoAddresses } from '../readings/reading-record';
+import { dateText } from '../shell/dates';
+import { _resetSysModal, showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
+import { isOldPhoto, photoCutOff } from './old-photos';
+import { ALL_STORES, chosenTarget, closePanel } from './target';
+
+const FOLDER = 'foto_rilevazioni';
+const TITLE = 'Storage Optimizer';
+
+/** Deletes the old photos of readings, of one store or of all. What was recorded with them stays. */
+export async function executeStorageCleanup() {
+  const target = chosenTarget();
+  if (!target) return alert("Seleziona un'unità o 'TUTTO IL PARCO' dal GLOBAL TARGET prima di procedere.");
+  const cutOff = photoCutOff(new Date());
+  if (!(await isSure(target, cutOff))) return;
+  closePanel();
+  const progress = document.createElement('p');
+  const cleaning = html`⏳ Analisi e pulizia di Firebase Storage in corso... Attendere. ${progress}`;
+  const tell = (done: number, all: number) => {
+    progress.textContent = `${done} / ${all}`;
+  };
+  try {
+    const { scanned, deleted } = await whileBusy(removeOld(target, cutOff, tell), cleaning, TITLE);
+    _resetSysModal();
+    await showCustomAlert(
+      html`
+        🧹 <strong>PULIZIA ARCHIVIO COMPLETATA</strong><br /><br />
+        Foto scansionate totali: <strong>${scanned}</strong><br />
+        Immagini eliminate (&gt; 13 mesi): <strong class="chip bad">${deleted}</strong>
+      `,
+      TITLE,
+      '✅',
+    );
+  } catch (error) {
+    await showFailure('Errore durante la rimozione dei file dallo Storage: ', error, 'Errore Storage', '❌');
+  }
+  operations.openTechPanel();
+}
+
+async function removeOld(target: string, cutOff: Date, tell: (done: number, all: number) => void) {
+  const names = await filesIn(FOLDER);
+  const old = names.filter((name) => isOldPhoto(name, cutOff));
+  // A photo does not say where it was taken; the store's readings name theirs.
+  const ofStore = target === ALL_STORES || !old.length ? null : (await readPhotoAddresses(target)).join('\n');
+  const unwanted = old.filter((name) => ofStore === null || ofStore.includes(name));
+  for (const [index, name] of unwanted.entries()) {
+    await removeFile(`${FOLDER}/${name}`);
+    tell(index + 1, unwanted.length);
+  }
+  return { scanned: names.length, deleted: unwanted.length };
+}
+
+const isSure = (target: string, cutOff: Date) =>
+  showCustomConfirm(
+    html`
+      ⚠️ <strong>OTTIMIZZAZIONE STORAGE IMPIANTO</strong><br /><br />
+      Stai per avviare la scansione dei server per eliminare le immagini di verifica più vecchie di
+      <strong>13 mesi</strong> (Precedenti al: ${dateText(cutOff)}).<br /><br />
+      Target selezionato: <mark>${target === ALL_STORES ? 'INTERO PARCO AZIENDALE' : target}</mark><br /><br />
+      L'operazione libererà spazio disco ma distruggerà le prove fotografiche vecchie. Procedere?
+    `,
+    TITLE,
+    '🧹',
+  );

@@ -1,0 +1,55 @@
+import { element, field } from '../ground/page';
+import { whileButtonWorks } from '../shell/busy-button';
+import { reasonOf } from '../shell/dialogs';
+import { HEADER, lineOf } from './csv';
+import { readRegisterDay } from './register-dump-record';
+import { ALL_STORES, chosenTarget } from './target';
+
+/** Saves a month of the group register as a table, of one store or of all. */
+export async function executeCSVExport() {
+  const target = chosenTarget();
+  const month = field('export-month').value;
+  if (!target) return alert('Seleziona un Target (Locale o ALL) dal menu in alto.');
+  if (!month) return alert('Seleziona il mese di riferimento.');
+  const button = element<HTMLButtonElement>('tech-export')!;
+  await whileButtonWorks(button, '⏳ EXPORTING...', async (progress) => {
+    try {
+      const table = await tableOf(month, target, progress);
+      if (!table) return alert(`Nessun dato trovato per il mese di ${month}.`);
+      download(table, `DUMP_HACCP_${target === ALL_STORES ? 'GLOBALE' : target}_${month}.csv`);
+      alert('✅ Dump CSV scaricato con successo!');
+    } catch (error) {
+      alert(`Errore nell'estrazione dei dati: ${reasonOf(error as Error)}`);
+    }
+  });
+}
+
+/** Reads day by day: a large company has hundreds of thousands of records in a month. */
+async function tableOf(month: string, target: string, progress: (share: number) => void) {
+  const days = daysOf(month);
+  const lines: string[] = [];
+  let isEmpty = true;
+  for (const [index, day] of days.entries()) {
+    const records = await readRegisterDay(day);
+    if (records.length) isEmpty = false;
+    const wanted = target === ALL_STORES ? records : records.filter(({ data }) => data.locale === target);
+    lines.push(wanted.map(lineOf).join(''));
+    progress((index + 1) / days.length);
+  }
+  // By the mark at its beginning a spreadsheet knows how the letters are written.
+  return isEmpty ? null : new Blob(['\uFEFF', HEADER, ...lines], { type: 'text/csv;charset=utf-8' });
+}
+
+function daysOf(month: string) {
+  const [year = 0, number = 0] = month.split('-').map(Number);
+  const count = new Date(year, number, 0).getDate();
+  return Array.from({ length: count }, (_, day) => new Date(year, number - 1, day + 1));
+}
+
+function download(content: Blob, name: string) {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(content);
+  link.download = name;
+  link.click();
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}

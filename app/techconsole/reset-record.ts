@@ -1,0 +1,39 @@
+import { type CollectionReference, collection } from 'firebase/firestore';
+import { countOnServer, deleteManyOnServer } from '../ground/bulk';
+import { db } from '../ground/database';
+import type { Selection } from '../ground/selection';
+import { storeCollection } from '../stores/store-record';
+
+/** What a store has recorded lies in its own collections, and in those of the whole company under its name. */
+const OWN = ['registrazioni', 'merci', 'checklist', 'lavanderia', 'legionella_log', 'avvisi_pendenti'];
+const OF_COMPANY = ['registri_haccp', 'ticket_nc'];
+
+interface OfStore {
+  locale: string;
+}
+
+const recordsOf = (store: string): Selection<OfStore>[] => [
+  ...OWN.map((name) => ({ from: storeCollection<OfStore>(store, name) })),
+  ...OF_COMPANY.map(
+    (name): Selection<OfStore> => ({
+      from: collection(db, name) as CollectionReference<OfStore>,
+      where: [['locale', '==', store]],
+    }),
+  ),
+];
+
+/**
+ * Deletes all that a store has recorded, and nothing of what it is set up with. Interrupted, it goes on where it was when
+ * it is asked for again. Hears how many records are gone, of how many.
+ */
+export async function deleteRecords(store: string, tell: (deleted: number, all: number) => void) {
+  const records = recordsOf(store);
+  const counts = await Promise.all(records.map(countOnServer));
+  const all = counts.reduce((sum, count) => sum + count, 0);
+  let deleted = 0;
+  for (const selection of records)
+    await deleteManyOnServer(selection, (more) => {
+      deleted += more;
+      tell(deleted, Math.max(deleted, all));
+    });
+}

@@ -1,0 +1,61 @@
+import { doc } from 'firebase/firestore';
+import { changeOnServer } from '../ground/writing';
+import type { Equipment } from '../readings/equipment-record';
+import { storeCollection, storeConfig } from '../stores/store-record';
+import type { Checklists } from '../workflow/checks-record';
+
+type Machine = Pick<Equipment, 'name' | 'type' | 'min' | 'max' | 'locked'>;
+
+interface StarterKit {
+  equipment: Machine[];
+  opening: string[];
+  closing: string[];
+}
+
+const fridge = (name: string, min: number, max: number): Machine => ({
+  name,
+  type: 'freddo',
+  min,
+  max,
+  locked: false,
+});
+
+export const STARTER_KITS: Record<string, StarterKit> = {
+  bar: {
+    equipment: [fridge('Frigo Bibite', 2, 8), fridge('Vetrina Snack', 4, 10), fridge('Ghiacciaia', -10, -5)],
+    opening: ['Macchina Caffè Accesa', 'Vetrina Pulita'],
+    closing: ['Spegnimento Luci', 'Chiusura Cassa'],
+  },
+  ristorante: {
+    equipment: [
+      fridge('Cella Frigo', 0, 4),
+      fridge('Freezer Carne', -22, -18),
+      { name: 'Friggitrice A', type: 'olio', min: null, max: 24, locked: false },
+    ],
+    opening: ['Accensione Cappa', 'Controllo Gas'],
+    closing: ['Pulizia Fuochi', 'Sanificazione Piani'],
+  },
+  pizzeria: {
+    equipment: [fridge('Banco Pizza', 2, 6), fridge('Frigo Mozzarelle', 0, 4)],
+    opening: ['Accensione Forno'],
+    closing: ['Pulizia Forno', 'Farina Riposta'],
+  },
+};
+
+const checks = (texts: string[]): Checklists[string] => texts.map((text) => ({ text, type: 'standard' }));
+
+/** Adds the kit's equipment to a store, and sets the checks of its opening and closing. Its other phases stay. */
+export function applyKit(store: string, name: string) {
+  const { equipment, opening, closing } = STARTER_KITS[name]!;
+  return changeOnServer(
+    async (transaction) => {
+      for (const machine of equipment) transaction.set(doc(storeCollection(store, 'macchinari')), machine);
+      transaction.set(
+        storeConfig<Checklists>(store, 'checklist'),
+        { APERTURA: checks(opening), CHIUSURA: checks(closing) },
+        { merge: true },
+      );
+    },
+    ['starter kit', store, name],
+  );
+}

@@ -1,0 +1,213 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from '@playwright/test';
+import { PASSWORD } from './accounts';
+import { expect, type Fixtures, STORE, STORE_NAME, test } from './fixture';
+import { answer, told } from './steps';
+
+// What the technician does with the data of whole stores.
+
+/** Chooses what the tools work on, in the console that is open or comes back by itself. */
+async function chooseTarget(technician: Page, target = STORE_NAME) {
+  await technician.getByRole('button', { name: 'TOOLS' }).click();
+  await technician.getByLabel('Target Operativo').selectOption(target);
+}
+
+/** Presses a button whose outcome the browser's own box tells. */
+async function press(technician: Page, name: string) {
+  const box = technician.waitForEvent('dialog');
+  const pressed = technician.getByRole('button', { name }).click();
+  const dialog = await box;
+  await dialog.accept();
+  await pressed;
+  return dialog.message();
+}
+
+const each = <T>(many: number, make: (number: number) => T) =>
+  Array.from({ length: many }, (_, number) => make(number));
+
+/** A store with a past, beside another one. */
+const furnish = (backstage: Fixtures['backstage'], today: number) =>
+  backstage.writeMany([
+    [STORE, { type: 'fisso', features: { macchinari: true }, security_pin: '0042', indirizzo: 'Via Po 1' }],
+    ['anagrafica_locali/Bar', { type: 'fisso' }],
+    ...each(30, (number): [string, object] => [`${STORE}/macchinari/${number}`, { name: `Frigo ${number}` }]),
+    [
+      `${STORE}/macchinari/old`,
+      { name: 'Vecchio <b>frigo</b>', max: 4, deleted: true, deletedAt: new Date() },
+    ],
+    [`${STORE}/config/checklist`, { APERTURA: [{ text: 'Luci', type: 'standard' }], TURNO: [] }],
+    [`${STORE}/config/comande_menu`, { menu: [] }],
+    [`${STORE}/allergeni_attivi/tiramisu`, { nome: 'Tiramisù' }],
+    [
+      `${STORE}/audit_log/1`,
+      { action: 'DELETE_MACCHINARIO', details: 'Eliminato', user: 'anna', timestamp: new Date() },
+    ],
+    ...each(45, (number): [string, object] => [`${STORE}/registrazioni/${number}`, { temperatura: 3 }]),
+    [`${STORE}/avvisi_pendenti/1`, { tipo: 'CAMBIO_OLIO' }],
+    ['ticket_nc/1', { locale: STORE_NAME }],
+    ['ticket_nc/2', { locale: 'Bar' }],
+    [
+      'registri_haccp/1',
+      {
+        locale: STORE_NAME,
+        timestamp: today,
+        type: 'temperature',
+        valore: -18.5,
+        esito: 'NON CONFORME',
+        note: '=1+1; "due"\ntre',
+      },
+    ],
+    ['registri_haccp/2', { locale: 'Bar', timestamp: today + 1, type: 'pulizia', esito: 'CONFORME' }],
+    [
+      'registri_haccp/3',
+      { locale: STORE_NAME, timestamp: new Date(today).setMonth(-2), type: 'temperature' },
+    ],
+  ] as [string, Record<string, unknown>][]);
+
+test('a month is saved as a table, and a reset takes what a store has recorded and nothing else', async ({
+  backstage,
+  visit,
+}) => {
+  const now = Date.now();
+  await furnish(backstage, now);
+  const technician = await visit('technician');
+  await technician.getByRole('button', { name: 'Apri Console di Controllo' }).click();
+  await chooseTarget(technician, '');
+  expect(await press(technician, 'Esporta CSV')).toContain('Seleziona un Target');
+  await chooseTarget(technician);
+
+  const file = technician.waitForEvent('download');
+  expect(await press(technician, 'Esporta CSV')).toContain('scaricato con successo');
+  const month = await technician.locator('#export-month').inputValue();
+  expect((await file).suggestedFilename()).toBe(`DUMP_HACCP_${STORE_NAME}_${month}.csv`);
+  const table = readFileSync(await (await file).path(), 'utf8');
+  expect(table.startsWith('\uFEFFDoc_ID;Timestamp_Unix;Data_Ora;')).toBe(true);
+  const lines = table.split(/\n(?=\d+;)/);
+  expect(lines).toHaveLength(2);
+  expect(lines[1]).toMatch(new RegExp(`^1;${now};`));
+  expect(lines[1]).toContain(`;NON CONFORME;-18.5;;NO;"'=1+1; ""due""\ntre";`);
+  await technician.locator('#export-month').fill('2001-01');
+  expect(await press(technician, 'Esporta CSV')).toBe('Nessun dato trovato per il mese di 2001-01.');
+
+  const reset = async (password: string) => {
+    await technician.getByRole('button', { name: 'Factory Reset' }).click();
+    await expect(told(technician)).toContainText(`del locale ${STORE_NAME}`);
+    await answer(technician, 'Conferma');
+    await technician.locator('#wipe-pass-input').fill(password);
+    await technician.getByRole('button', { name: 'WIPE DATA' }).click();
+  };
+  await reset('wrong');
+  await expect(told(technician)).toContainText('Password errata!');
+  await answer(technician);
+  expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(45);
+
+  await reset(PASSWORD);
+  await expect(told(technician)).toContainText('sono stati azzerati con successo!');
+  const left = async (path: string) => (await backstage.list(path)).length;
+  for (const [path, count] of Object.entries({
+    [`${STORE}/registrazioni`]: 0,
+    [`${STORE}/avvisi_pendenti`]: 0,
+    registri_haccp: 1,
+    ticket_nc: 1,
+    [`${STORE}/macchinari`]: 31,
+    [`${STORE}/config`]: 2,
+    [`${STORE}/allergeni_attivi`]: 1,
+    [`${STORE}/audit_log`]: 1,
+  }))
+    expect([path, await left(path)]).toEqual([path, count]);
+  expect(await backstage.read(STORE)).toMatchObject({ security_pin: '0042', indirizzo: 'Via Po 1' });
+});
+
+test('a store is cloned at the second attempt, gets a starter kit, and a machine back from the trash', async ({
+  backstage,
+  visit,
+}) => {
+  await furnish(backstage, Date.now());
+  const technician = await visit('technician');
+  await technician.getByRole('button', { name: 'Apri Console di Controllo' }).click();
+  const clone = async (name: string) => {
+    await chooseTarget(technician);
+    await technician.locator('#cloner-dest-name').fill(name);
+    await technician.getByRole('button', { name: 'Duplica Store' }).click();
+    await answer(technician, 'Conferma');
+  };
+  for (const [name, refusal] of [
+    ['Bar/Sala', 'non può contenere "/"'],
+    ['all', 'riservato al sistema'],
+    ['bar', `L'unità operativa "BAR" è già presente a sistema`],
+  ] as const) {
+    await clone(name);
+    await expect(told(technician)).toContainText('Impossibile completare la clonazione');
+    await expect(told(technician)).toContainText(refusal);
+    await answer(technician);
+  }
+
+  let commits = 0;
+  await technician.route(/documents:commit/, (route) =>
+    ++commits === 3
+      ? route.fulfill({
+          status: 403,
+          json: { error: { status: 'PERMISSION_DENIED', message: 'Niente da fare' } },
+        })
+      : route.continue(),
+  );
+  await clone('diner 2');
+  await expect(told(technician)).toContainText('Impossibile completare la clonazione: Niente da fare');
+  await answer(technician);
+  expect(await backstage.read('anagrafica_locali/DINER 2')).toBeUndefined();
+  expect(await backstage.list('anagrafica_locali/DINER 2/macchinari')).toHaveLength(19);
+
+  await clone('diner 2');
+  await expect(told(technician)).toContainText('CLONAZIONE COMPLETATA CON SUCCESSO');
+  await expect(
+    technician.getByLabel('Target Operativo').locator('option', { hasText: 'DINER 2' }),
+  ).toHaveCount(1);
+  const clonedRecord = await backstage.read('anagrafica_locali/DINER 2');
+  expect(clonedRecord).toEqual({
+    type: 'fisso',
+    features: { macchinari: true },
+    attivo: true,
+    creato_il: expect.anything(),
+    security_pin: '0042',
+  });
+  expect(await backstage.list('anagrafica_locali/DINER 2/macchinari')).toHaveLength(31);
+  expect(await backstage.list('anagrafica_locali/DINER 2/config')).toHaveLength(1);
+  expect(await backstage.list('anagrafica_locali/DINER 2/allergeni_attivi')).toEqual([{ nome: 'Tiramisù' }]);
+  expect(await backstage.list('anagrafica_locali/DINER 2/clonazione')).toEqual([]);
+
+  await chooseTarget(technician);
+  await technician.locator('#inject-template').selectOption('bar');
+  await technician.getByRole('button', { name: 'Applica', exact: true }).click();
+  await answer(technician, 'Conferma');
+  await expect(told(technician)).toContainText(`Configurazione BAR iniettata in ${STORE_NAME}!`);
+  expect(await backstage.read(`${STORE}/config/checklist`)).toEqual({
+    APERTURA: expect.arrayContaining([{ text: 'Vetrina Pulita', type: 'standard' }]),
+    CHIUSURA: expect.anything(),
+    TURNO: [],
+  });
+  expect(await backstage.list(`${STORE}/macchinari`)).toHaveLength(34);
+
+  await chooseTarget(technician);
+  await technician.getByRole('button', { name: 'Cestino Macchinari' }).click();
+  await expect(told(technician)).toContainText('Vecchio <b>frigo</b>');
+  await technician.getByRole('button', { name: 'Ripristina: Vecchio' }).click();
+  await expect(told(technician)).toContainText(`Vecchio <b>frigo</b> ripristinato in ${STORE_NAME}!`);
+  await answer(technician);
+  await expect(told(technician)).toContainText(`Il cestino di ${STORE_NAME} è vuoto.`);
+  await answer(technician, 'CHIUDI');
+  expect(await backstage.read(`${STORE}/macchinari/old`)).toEqual({
+    name: 'Vecchio <b>frigo</b>',
+    max: 4,
+    deleted: false,
+  });
+
+  await chooseTarget(technician);
+  await technician.getByRole('button', { name: 'Registro Audit Log' }).click();
+  await expect(told(technician)).toContainText('DELETE_MACCHINARIO');
+  await answer(technician, 'INDIETRO');
+  await technician.getByRole('button', { name: 'CORE' }).click();
+  await technician.getByRole('button', { name: 'Apri Analytics' }).click();
+  for (const figure of ['🏢 3', '📚 3', '📝 2', '🚨 1']) await expect(told(technician)).toContainText(figure);
+  await answer(technician, '🔙 Torna al Pannello');
+  await expect(technician.getByLabel('Modalità Servizio')).toBeVisible();
+});
