@@ -58,6 +58,8 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
     'allergeni_catalogo/mascarpone',
     raw('Mascarpone', ['🥛 Milk/Lactose'], { tracce: 'Può contenere tracce di: soia, lupini' }),
   );
+  // One that says next to nothing takes none of the others with it.
+  await backstage.write('allergeni_catalogo/odd', { categoria: 'Materia Prima', allergeni_list: null });
   const manager = await openOffice('GESTIONE TOTALE');
   await speak(manager, 'en');
   await manager.getByRole('button', { name: 'Global Allergen Catalogue' }).click();
@@ -169,12 +171,15 @@ test('a sheet becomes a file only with a file, and keeps what it said before', a
   await edit(manager, 'Burro');
   await answer(manager);
   await manager.getByRole('button', { name: 'Crea in App' }).click();
+  // A colleague adds an allergen meanwhile.
+  const allergeni_list = ['🥛 Latte/Lattosio', '🌰 Frutta a guscio'];
+  await backstage.write('allergeni_catalogo/burro', { allergeni_list });
   await manager.locator('#btn-save-allergene').click();
   await expect(rowOf(manager, 'Burro')).toContainText('App');
   await expect
     .poll(() => backstage.read('allergeni_catalogo/burro'))
     .toMatchObject({ is_digital: true, file_url: null });
   const stored = await backstage.read('allergeni_catalogo/burro');
-  expect(stored!.allergeni_list).toEqual(['🥛 Latte/Lattosio']);
+  expect(stored!.allergeni_list).toEqual(allergeni_list);
   expect(stored).not.toHaveProperty('magazzino_ref');
 });

@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
@@ -8,12 +8,13 @@ import { operations } from '../ground/operations';
 import { element, field, isDisplayed } from '../ground/page';
 import { isHeadOffice } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
-import { label, spokenLabel, text } from '../shell/dictionary';
+import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { longList } from '../shell/long-list';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { offeredSheets, sheets } from './catalogue';
-import { renderEuAllergens } from './declaration-boxes';
+import { offeredSheets, sheets, sheetsById } from './catalogue';
+import { entryOf, renderEuAllergens } from './declaration-boxes';
+import { undeclared } from './recipe';
 import { filterRecipeBuilder } from './recipe-builder';
 import { editedSheet, editGlobalAllergene, resetAlgForm, sheetForm } from './sheet-form';
 import { printSingleAllergene } from './sheet-pdf';
@@ -65,9 +66,12 @@ export function loadGlobalAllergeniList() {
   showCatalogue();
 }
 
+let byId = sheetsById();
+
 /** Shows the catalogue as it stands now, and what a recipe may be made of. */
 export function showCatalogue() {
   if (!isDisplayed('alg-list')) return;
+  byId = sheetsById();
   filterRecipeBuilder();
   const note = noteOn(sheets, {
     reading: text('js_alg_sincronizzazione'),
@@ -91,6 +95,7 @@ function found() {
 
 const row = (sheet: Listed<AllergenSheet>) => {
   const { id, nome, categoria, is_digital, timestamp_modifica, timestamp_creazione } = sheet;
+  const missing = is_digital ? undeclared(sheet, byId) : [];
   return html`
     <li class="group-record product-record">
       <div>
@@ -99,6 +104,16 @@ const row = (sheet: Listed<AllergenSheet>) => {
         <p class="group-facts muted small">
           <span>${is_digital ? '✍️ App' : '📄 PDF'}</span> <span>${categoryIcon(categoria)} ${categoria}</span>
         </p>
+        ${
+          missing.length
+            ? html`
+                <p class="notice bad small">
+                  ⚠️ ${spoken('Non dichiarati, ma presenti negli ingredienti:', 'Not declared, but in its ingredients:')}
+                  <strong>${missing.map(entryOf).join(', ')}</strong>
+                </p>
+              `
+            : nothing
+        }
       </div>
       <div class="toolbar">
         ${rowButton('🖨️', text('js_alg_stampa_singola'), nome, () => printSingleAllergene(id))}

@@ -14,6 +14,10 @@ export const sheets = groupList(sheetRecords, byNome);
 /** Those that may still be chosen. */
 export const offeredSheets = () => sheets.records.filter(({ deleted }) => deleted !== true);
 
+/** All sheets of the group by their identifiers, withdrawn ones included. */
+export const sheetsById = (): ReadonlyMap<string, AllergenSheet> =>
+  new Map(sheets.records.map((sheet) => [sheet.id, sheet]));
+
 /** A sheet of the group, withdrawn or not. Before the whole list is there the server is asked, for a moment. */
 export async function sheetOf(id: string): Promise<AllergenSheet | undefined> {
   if (!sheets.isRead) return soon(readSheet(id), async () => undefined);

@@ -1,5 +1,5 @@
 import type { TextKey } from '../shell/dictionary';
-import { allergenOf } from './eu-allergens';
+import { allergensIn } from './eu-allergens';
 import type { AllergenSheet } from './sheet-record';
 
 /** The allergens by which a store looks for dangerous products, with the pictograms that its staff know. */
@@ -31,13 +31,16 @@ export interface Wanted {
 export const ALL = 'ALL';
 
 export const isWanted = (
-  { nome, categoria, allergeni_list = [] }: AllergenSheet,
+  { nome, categoria, allergeni_list = [], newer }: AllergenSheet & { newer?: AllergenSheet },
   { words, dangers, category }: Wanted,
 ) =>
   [nome, categoria].some((text) => (text ?? '').toLowerCase().includes(words.trim().toLowerCase())) &&
-  (!dangers.length || allergeni_list.some((entry) => dangers.some((danger) => means(entry, danger)))) &&
+  (!dangers.length ||
+    [...allergeni_list, ...(newer?.allergeni_list ?? [])].some((entry) =>
+      dangers.some((danger) => means(entry, danger)),
+    )) &&
   (category === ALL || categoria === category);
 
 /** An entry names its allergen in the language of whoever saved the sheet, so its words alone would miss some. */
 const means = (entry: string, danger: string) =>
-  entry.toLowerCase().includes(danger) || allergenOf(entry)?.id.includes(danger) === true;
+  entry.toLowerCase().includes(danger) || [...allergensIn([entry])].some((id) => id.includes(danger));

@@ -44,6 +44,10 @@ export function allergenOf(entry: string) {
   );
 }
 
-/** The allergens that the entries of a sheet mean, each once. */
+/** The allergens that the entries of a sheet mean, each once. An entry that was written by hand may list several. */
 export const allergensIn = (entries: readonly string[]): Set<AllergenId> =>
-  new Set(entries.flatMap((entry) => allergenOf(entry)?.id ?? []));
+  new Set(entries.flatMap((entry) => entry.split(',')).flatMap((entry) => allergenOf(entry)?.id ?? []));
+
+/** An entry that can be read where no pictogram is printed. */
+export const inWords = (entry: string) =>
+  /\p{L}/u.test(entry) ? entry : `${entry} ${allergenOf(entry)?.name ?? ''}`.trim();

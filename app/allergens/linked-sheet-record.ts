@@ -2,9 +2,9 @@ import { type CollectionReference, deleteDoc, doc, setDoc } from 'firebase/fires
 import type { Listed } from '../ground/group-list';
 import { follow } from '../ground/listeners';
 import { isAnswer, readSoon } from '../ground/reading';
-import { asMoment, settled } from '../ground/stored';
+import { asMoment } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
-import { type AllergenSheet, SHEET_FIELDS } from './sheet-record';
+import { type AllergenSheet, asSheet } from './sheet-record';
 
 /** A store's own copy of a sheet of the group, under the same identifier. */
 export interface LinkedSheet extends AllergenSheet {
@@ -14,7 +14,7 @@ export interface LinkedSheet extends AllergenSheet {
 
 const linkedSheetsOf = (store: string): CollectionReference<LinkedSheet> =>
   storeCollection<LinkedSheet>(store, 'allergeni_attivi').withConverter(
-    settled<LinkedSheet>({ ...SHEET_FIELDS, aggiunto_il: asMoment }),
+    asSheet<LinkedSheet>({ aggiunto_il: asMoment }),
   );
 
 /** Follows the copies of a store for as long as it stays open. */

@@ -5,7 +5,7 @@ import { element, field, write } from '../ground/page';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, spokenLabel } from '../shell/dictionary';
 import { longList } from '../shell/long-list';
-import { offeredSheets } from './catalogue';
+import { offeredSheets, sheets } from './catalogue';
 import { tick } from './declaration-boxes';
 import { ingredientsFor, isRawMaterial, mergeSheets } from './recipe';
 import type { AllergenSheet, Component, SheetCategory } from './sheet-record';
@@ -53,6 +53,12 @@ const offered = () => ingredientsFor(field('alg-category').value as SheetCategor
 
 /** The ticked sheets as they stand in the catalogue, in the order of the list. */
 const tickedSheets = () => offered().filter(({ id }) => ticked.has(id));
+
+/** The names of those that were ticked and can no longer be: withdrawn meanwhile, or not for this category. */
+function leftOut() {
+  const chosen = new Set(tickedSheets().map(({ id }) => id));
+  return sheets.records.filter(({ id }) => ticked.has(id) && !chosen.has(id)).map(({ nome }) => nome);
+}
 
 /** What a dish or a menu keeps of them. */
 export const tickedComponents = (): Component[] =>
@@ -112,7 +118,8 @@ export function applyRecipeComposition() {
   tick('alg-eu-allergens', allergens);
   tick('alg-processing', stati);
   element('alg-recipe')!.removeAttribute('open');
-  if (unknown.length) return warnOfFiles(unknown.join(', '));
+  const unchecked = [...unknown, ...leftOut()];
+  if (unchecked.length) return warnOf(unchecked);
   return showCustomAlert(
     spoken(
       html`✅ Ricetta combinata, allergeni calcolati e stati di lavorazione ereditati con successo!`,
@@ -122,11 +129,11 @@ export function applyRecipeComposition() {
   );
 }
 
-const warnOfFiles = (names: string) =>
+const warnOf = (names: string[]) =>
   showCustomAlert(
     spoken(
-      html`Ricetta combinata, ma di queste schede c'è solo il file: <b>${names}</b>.<br />Aprile e spunta a mano i loro allergeni.`,
-      html`Recipe joined, but these sheets are only a file: <b>${names}</b>.<br />Open them and tick their allergens yourself.`,
+      html`Ricetta combinata, ma senza gli allergeni di queste schede, che sono solo un file o non si possono più scegliere: <b>${names.join(', ')}</b>.<br />Controllale e spunta a mano i loro allergeni.`,
+      html`Recipe joined, but without the allergens of these sheets, which are only a file or can no longer be chosen: <b>${names.join(', ')}</b>.<br />Check them and tick their allergens yourself.`,
     ),
     spoken('Allergeni da controllare', 'Allergens to Check'),
   );

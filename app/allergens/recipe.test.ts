@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ingredientsFor, mergeSheets } from './recipe';
+import { ingredientsFor, mergeSheets, undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
 const sheet = (nome: string, rest: Partial<AllergenSheet> = {}): AllergenSheet => ({
@@ -34,6 +34,16 @@ test('a recipe has all that its ingredients have, whatever language they were wr
 
 test('what has only a file is named, since its allergens are known to nobody', () => {
   expect(mergeSheets([sheet('Salsa', { is_digital: false }), sheet('Sale')]).unknown).toEqual(['Salsa']);
+});
+
+test('an allergen that an ingredient has got meanwhile is missing from the recipe', () => {
+  const sheets = new Map([
+    ['burro', sheet('Burro', { allergeni_list: ['🥛 Latte/Lattosio'] })],
+    ['pesto', sheet('Pesto', { allergeni_list: ['🥛 Milk/Lactose', '🌰 Tree Nuts'] })],
+  ]);
+  const componenti_ricetta = [...sheets.keys(), 'gone'].map((id) => ({ id, nome: '', categoria: '' }));
+  const dish = sheet('Gnocchi', { componenti_ricetta, allergeni_list: ['🥛 Latte/Lattosio'] });
+  expect(undeclared(dish, sheets).map(({ id }) => id)).toEqual(['frutta_guscio']);
 });
 
 test('a dish is made of raw materials, a menu of anything', () => {

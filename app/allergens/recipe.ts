@@ -1,4 +1,4 @@
-import { type AllergenId, allergensIn } from './eu-allergens';
+import { type AllergenId, allergensIn, EU_ALLERGENS } from './eu-allergens';
 import type { AllergenSheet, SheetCategory } from './sheet-record';
 
 export const isRawMaterial = ({ categoria }: { categoria?: string }) => categoria === 'Materia Prima';
@@ -24,6 +24,19 @@ export const mergeSheets = (parts: readonly AllergenSheet[]): Recipe => ({
   stati: once(parts.flatMap(({ stati_lavorazione = [] }) => stati_lavorazione)),
   unknown: parts.filter(({ is_digital }) => !is_digital).map(({ nome }) => nome),
 });
+
+/**
+ * The allergens that a recipe's ingredients have and its own sheet does not say: nobody has joined them, or one of them
+ * has changed since.
+ */
+export function undeclared(
+  { allergeni_list = [], componenti_ricetta = [] }: AllergenSheet,
+  sheets: ReadonlyMap<string, AllergenSheet>,
+) {
+  const inParts = allergensIn(componenti_ricetta.flatMap(({ id }) => sheets.get(id)?.allergeni_list ?? []));
+  const declared = allergensIn(allergeni_list);
+  return EU_ALLERGENS.filter(({ id }) => inParts.has(id) && !declared.has(id));
+}
 
 const once = (texts: string[]) => [...new Set(texts)];
 

@@ -194,6 +194,7 @@ export async function saveGlobalAllergene() {
   const { nome, categoria } = typed;
   if (!nome) return showCustomAlert(text('js_alg_ins_nome'), text('js_dati_mancanti'));
   const before = edited;
+  const asked = wanted;
   const isDigital = currentAlgMode === 'digital';
   const written = { nome, categoria, is_digital: isDigital, ...(isDigital && digitalPart(typed)) };
   const file = field('alg-file').files?.[0];
@@ -210,9 +211,10 @@ export async function saveGlobalAllergene() {
       },
       write(stored) {
         const sheet = { ...written, ...stored, timestamp_modifica: Date.now() };
-        return before ? changeSheet(before.id, sheet) : addSheet(sheet);
+        return before ? changeSheet(before, sheet) : addSheet(sheet);
       },
-      empty: () => edited === before && resetAlgForm(),
+      // Another sheet may have been asked for meanwhile.
+      empty: () => wanted === asked && resetAlgForm(),
       failed: (error) => showFailure('', error, text('js_errore_salvataggio')),
     }),
   );

@@ -10,8 +10,10 @@ import {
   updateDoc,
 } from 'firebase/firestore';
 import { db } from '../ground/database';
+import type { Listed } from '../ground/group-list';
 import { readOnServer, readSoon } from '../ground/reading';
-import { asLine, asMoment, asStory, asTexts, settled } from '../ground/stored';
+import { asLine, asMoment, asStory, asTexts, type Kinds, readAs, settle } from '../ground/stored';
+import { inWords } from './eu-allergens';
 
 export const CATEGORIES = ['Singolo Piatto', 'Materia Prima', 'Menù Completo'] as const;
 export type SheetCategory = (typeof CATEGORIES)[number];
@@ -58,25 +60,36 @@ const asComponents = (stored: unknown): Component[] =>
       : [];
   });
 
-/** How a sheet is read, in the group's catalogue as in a store's copy. */
-export const SHEET_FIELDS = {
-  nome: (stored: unknown) => asLine(stored) ?? '',
-  categoria: (stored: unknown) => asLine(stored) as SheetCategory | undefined,
+const SHEET_FIELDS: Kinds<AllergenSheet> = {
+  categoria: (stored) => asLine(stored) as SheetCategory | undefined,
   is_digital: (stored: unknown) => stored === true,
   timestamp_modifica: asMoment,
-  timestamp_creazione: (stored: unknown) => (stored instanceof Timestamp ? stored : asMoment(stored)),
+  timestamp_creazione: (stored) => (stored instanceof Timestamp ? stored : asMoment(stored)),
   magazzino_ref: asLine,
   file_url: asStory,
   ingredienti: asStory,
   tracce: asStory,
-  allergeni_list: asTexts,
+  allergeni_list: (stored) => asTexts(stored).map(inWords),
   stati_lavorazione: asTexts,
   componenti_ricetta: asComponents,
 };
 
+/**
+ * How a sheet is read, in the group's catalogue as in a store's copy with its own fields. It always has a name, and
+ * nothing but its file can be said to be none.
+ */
+export const asSheet = <T extends AllergenSheet>(more: Kinds<T> = {}) =>
+  readAs<T>((stored) => {
+    const said = Object.entries(stored).filter(
+      ([field, value]) => value !== null || field.startsWith('file_'),
+    );
+    const sheet = settle<T>(Object.fromEntries(said), { ...SHEET_FIELDS, ...more });
+    return { ...sheet, nome: asLine(stored.nome) ?? '' };
+  });
+
 /** The sheets of the whole group, withdrawn ones included. Guests read them too. */
 export const sheetRecords = (): CollectionReference<AllergenSheet> =>
-  collection(db, 'allergeni_catalogo').withConverter(settled<AllergenSheet>(SHEET_FIELDS));
+  collection(db, 'allergeni_catalogo').withConverter(asSheet());
 
 /** One sheet, withdrawn or not; `undefined` when there is none. */
 export const readSheet = async (id: string) => (await readSoon(doc(sheetRecords(), id))).data();
@@ -99,8 +112,13 @@ export const addSheet = (sheet: Change) =>
     { merge: true },
   );
 
-export const changeSheet = (id: string, change: Change) =>
-  updateDoc(doc(sheetRecords(), id), fieldsOf(change));
+/** Saves what somebody has changed of a sheet. The rest is left to whoever else is at work on it: an allergen for one. */
+export function changeSheet(before: Listed<AllergenSheet>, now: Change) {
+  const isNews = ([field, value]: [string, unknown]) =>
+    JSON.stringify(value) !== JSON.stringify(before[field as keyof AllergenSheet]);
+  const change = Object.fromEntries(Object.entries(now).filter(isNews));
+  return updateDoc(doc(sheetRecords(), before.id), fieldsOf(change));
+}
 
 /** Takes a sheet out of the catalogue. The stores that use it are told so. */
 export const withdrawSheet = (id: string) =>

@@ -5,7 +5,7 @@ import { element, field, refill, show } from '../ground/page';
 import { isManager, state, workingStore } from '../ground/state';
 import { filters } from '../register/filters';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
-import { label, spoken, type TextKey, text } from '../shell/dictionary';
+import { label, spoken, spokenLabel, type TextKey, text } from '../shell/dictionary';
 import { longList } from '../shell/long-list';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
@@ -72,6 +72,13 @@ export const storeScreen = html`
       `,
     })}
     <p id="local-alg-alert" class="notice bad hidden" role="status">⚠️ <strong>${label('doc_alg_alert_testo')}</strong></p>
+    <p id="local-alg-files" class="notice warn hidden" role="status">
+      ⚠️
+      ${spokenLabel(
+        'Di alcune schede c’è solo il file (📄): qui mancano sempre. Aprile per sapere i loro allergeni.',
+        'Some sheets are only a file (📄): they are never found here. Open them to know their allergens.',
+      )}
+    </p>
     <nav class="tabs">
       ${CATEGORY_TABS.map(
         ([category, id, icon, caption]) => html`
@@ -118,6 +125,9 @@ export function filterLocalAllergeni() {
   const wanted = { words: field('local-alg-search').value, dangers, category: CURRENT_LOCAL_ALG_CAT_FILTER };
   const found = LOCAL_ALLERGENI_DATA.value.filter((sheet) => isWanted(sheet, wanted));
   show('local-alg-alert', dangers.length > 0 && found.length > 0);
+  // What is missing among the dangerous products counts as safe.
+  const isUnknown = ({ is_digital, allergeni_list }: StoreSheet) => !is_digital && !allergeni_list?.length;
+  show('local-alg-files', dangers.length > 0 && LOCAL_ALLERGENI_DATA.value.some(isUnknown));
   renderLocalAllergeniList(found);
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { ALL, isWanted, type Wanted } from './dangers';
 import type { LinkedSheet } from './linked-sheet-record';
 import type { AllergenSheet } from './sheet-record';
-import { standingOf } from './store-sheets';
+import { type StoreSheet, standingOf } from './store-sheets';
 
 const sheet = (rest: Partial<LinkedSheet> = {}): LinkedSheet => ({
   nome: 'Torta',
@@ -17,13 +17,14 @@ test.each<[string, LinkedSheet, AllergenSheet | undefined]>([
   ['current', sheet({ aggiunto_il: 20 }), sheet({ timestamp_modifica: 20 })],
   ['current', sheet(), sheet({ timestamp_modifica: 30 })],
   ['current', sheet({ aggiunto_il: 20 }), sheet()],
-  // The store's clock is fast: it still hears of the change.
+  // A clock is fast, the store's or that of who saved the sheet before: the store still hears of the change.
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 10 }), sheet({ timestamp_modifica: 30 })],
+  ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 50 }), sheet({ timestamp_modifica: 30 })],
 ])('a copy is %s', (standing, copy, original) => expect(standingOf(copy, original)).toBe(standing));
 
 const everything: Wanted = { words: '', dangers: [], category: ALL };
 
-test.each<[boolean, Partial<AllergenSheet>, Partial<Wanted>]>([
+test.each<[boolean, Partial<StoreSheet>, Partial<Wanted>]>([
   [true, {}, {}],
   [true, { categoria: 'Materia Prima' }, { words: ' PRIMA ' }],
   [false, { categoria: 'Materia Prima' }, { words: 'menù' }],
@@ -31,9 +32,16 @@ test.each<[boolean, Partial<AllergenSheet>, Partial<Wanted>]>([
   [true, { allergeni_list: ['🌾 Glutine/Cereali'] }, { dangers: ['latte', 'glutine'] }],
   [false, { allergeni_list: ['🌾 Glutine/Cereali'] }, { dangers: ['latte'] }],
   [false, { allergeni_list: [] }, { dangers: ['latte'] }],
+  // Head office has added it, and nobody here has read the sheet since
+  [
+    true,
+    { allergeni_list: [], newer: sheet({ allergeni_list: ['🥛 Milk/Lactose'] }) },
+    { dangers: ['latte'] },
+  ],
   // Saved by somebody who works in English
   [true, { allergeni_list: ['🌰 Tree Nuts'] }, { dangers: ['guscio'] }],
   [true, { allergeni_list: ['🫘 Lupin'] }, { dangers: ['lupini'] }],
+  [true, { allergeni_list: ['🌾 Gluten, 🥛 Milk'] }, { dangers: ['latte'] }],
 ])('%s: %o is found by %o', (found, fields, wanted) =>
   expect(isWanted(sheet(fields), { ...everything, ...wanted })).toBe(found),
 );

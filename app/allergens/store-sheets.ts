@@ -1,13 +1,17 @@
 import type { Listed } from '../ground/group-list';
 import { perStore } from '../ground/state';
-import { byNome, sheets } from './catalogue';
+import { byNome, sheets, sheetsById } from './catalogue';
 import { followLinkedSheets, type LinkedSheet } from './linked-sheet-record';
 import type { AllergenSheet } from './sheet-record';
 
 /** How a store's copy stands beside the group's sheet. */
 export type Standing = 'current' | 'outdated' | 'withdrawn' | 'gone';
 
-export type StoreSheet = Listed<LinkedSheet> & { standing: Standing };
+export type StoreSheet = Listed<LinkedSheet> & {
+  standing: Standing;
+  /** The group's sheet, where the copy is older. Who asks for allergens means what is served now. */
+  newer?: AllergenSheet;
+};
 
 /** The open store's copies in the order of their names, each with its standing. `followStoreSheets` keeps them. */
 export const LOCAL_ALLERGENI_DATA = perStore<StoreSheet[]>(() => []);
@@ -19,13 +23,13 @@ export function standingOf(copy: LinkedSheet, sheet: AllergenSheet | undefined):
 }
 
 /**
- * Whether a sheet was saved after its copy was taken. Two clocks are compared there, and the store's may be fast: a copy
- * of an earlier save is older whatever they say.
+ * Whether a sheet was saved after its copy was taken. Several clocks are compared there, and each may be wrong: the copy
+ * of another save is older whatever they say.
  */
 export const isOlder = (copy: LinkedSheet, { timestamp_modifica: saved }: AllergenSheet) =>
   saved !== undefined &&
   copy.aggiunto_il !== undefined &&
-  saved > Math.min(copy.aggiunto_il, copy.timestamp_modifica ?? copy.aggiunto_il);
+  (saved > copy.aggiunto_il || saved !== (copy.timestamp_modifica ?? saved));
 
 const copies = perStore<Listed<LinkedSheet>[] | undefined>(() => undefined);
 
@@ -46,8 +50,12 @@ export function followStoreSheets(store: string) {
 /** Says how each copy stands, as far as the group's sheets are known: without them the staff still have theirs. */
 export function compareWithCatalogue() {
   if (!copies.value) return;
-  const byId = new Map(sheets.records.map((sheet) => [sheet.id, sheet]));
+  const byId = sheetsById();
   LOCAL_ALLERGENI_DATA.value = copies.value
-    .map((copy) => ({ ...copy, standing: sheets.isRead ? standingOf(copy, byId.get(copy.id)) : 'current' }))
+    .map((copy): StoreSheet => {
+      const sheet = byId.get(copy.id);
+      const standing = sheets.isRead ? standingOf(copy, sheet) : 'current';
+      return { ...copy, standing, ...(sheet && isOlder(copy, sheet) && { newer: sheet }) };
+    })
     .sort(byNome);
 }
