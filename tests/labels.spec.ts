@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './fixture';
+import { expect, STORE, test } from './fixture';
 
 /** Puts the Android shell around a page, with a label printer that listens and writes down what it is sent. */
 const putPrinterBeside = (page: Page) =>
@@ -57,6 +57,7 @@ function expectWhole(rows: string[]) {
 }
 
 test('a store takes a product of the group, sets its own hours, and labels each phase of it', async ({
+  backstage,
   workIn,
 }) => {
   const page = await workIn(
@@ -80,12 +81,16 @@ test('a store takes a product of the group, sets its own hours, and labels each 
   await expect(page.getByText('Nessun prodotto configurato in questo store.')).toBeVisible();
 
   await page.getByRole('button', { name: 'Configura Store' }).click();
-  await page.getByLabel('Indirizzo IP').fill(' 192.168.1.50 ');
+  await page.getByRole('textbox', { name: 'Indirizzo IP' }).fill(' 192.168.1.50 ');
   await page.getByRole('button', { name: 'Salva IP' }).click();
   await page.getByRole('checkbox', { name: 'Pane Hamburger' }).check();
-  await page.locator('#override-open-BUN-01').fill('24');
+  const hours = page.locator('#override-open-BUN-01');
+  await hours.fill('36');
   await page.getByRole('button', { name: 'Salva Personalizzazioni Locali' }).click();
   await expect(page.getByText('Personalizzazioni aggiornate!')).toBeVisible();
+  // A colleague shortens them.
+  await backstage.write(`${STORE}/etichette_attive/BUN-01`, { ore_apertura: 24 });
+  await expect(hours).toHaveValue('24');
   await page.getByRole('button', { name: 'Torna alla Stampa' }).click();
 
   const wizard = page.getByRole('dialog');
@@ -169,7 +174,8 @@ test('head office says how long a dish lasts, and its allergen labels say when i
     (sheet) => {
       Object.assign(globalThis, { LOCAL_ALLERGENI_DATA: [sheet] });
     },
-    { ...dish, id: 'lasagne' },
+    // The store's copy is older than what head office says now.
+    { ...dish, allergeni_list: [], id: 'lasagne', newer: dish },
   );
   await page.evaluate("printAllergenLabel('lasagne')");
   const wizard = page.getByRole('dialog');

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import type { LinkedSheet } from '../allergens/linked-sheet-record';
+import type { AllergenSheet } from '../allergens/sheet-record';
 import { workingStore } from '../ground/state';
 import { text } from '../shell/dictionary';
 import { operator } from './expiry-label';
@@ -19,7 +19,7 @@ export interface AllergenPrintJob {
   operatore: string;
 }
 
-export function allergenJobAt(now: Date, sheet: LinkedSheet, hours = 0): AllergenPrintJob {
+export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): AllergenPrintJob {
   const allergens = (sheet.allergeni_list ?? []).map(withoutSign).filter(Boolean);
   return {
     nomeProdotto: sheet.nome.toUpperCase(),

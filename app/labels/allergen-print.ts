@@ -1,4 +1,4 @@
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { LOCAL_ALLERGENI_DATA } from '../allergens/store-sheets';
 import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
@@ -14,8 +14,9 @@ export const currentAlgPrintJob = () => job;
 
 /** Prepares the labels of one of the store's allergen sheets, and asks for their number. */
 export async function printAllergenLabel(id: string) {
-  const sheet = LOCAL_ALLERGENI_DATA.value.find((one) => one.id === id);
-  if (!sheet) return showCustomAlert(text('alg_err_dati_memoria'), text('alg_err_stampa_titolo'), '❌');
+  const copy = LOCAL_ALLERGENI_DATA.value.find((one) => one.id === id);
+  if (!copy) return showCustomAlert(text('alg_err_dati_memoria'), text('alg_err_stampa_titolo'), '❌');
+  const sheet = copy.newer ?? copy;
   if (!sheet.is_digital)
     return showCustomAlert(text('alg_err_no_ingredienti_pdf'), text('alg_stampa_non_supportata'));
   try {
@@ -26,16 +27,17 @@ export async function printAllergenLabel(id: string) {
       text('alg_attendere'),
     );
     job = allergenJobAt(now, sheet, master?.ore_cottura);
-    showSummary(job);
+    showSummary(job, sheet !== copy);
   } catch (error) {
     await showFailure(text('alg_err_preparazione'), error, text('js_errore'), '❌');
   }
 }
 
-const showSummary = ({ nomeProdotto, lottoStr, scadenzaStr }: AllergenPrintJob) =>
+const showSummary = ({ nomeProdotto, lottoStr, scadenzaStr }: AllergenPrintJob, isNews: boolean) =>
   showInWizard(
     `🖨️ ${text('alg_impostazioni_stampa')}`,
     html`
+      ${isNews ? newsNote() : nothing}
       <div class="notice label-summary">
         <p><strong>${nomeProdotto}</strong></p>
         <p>📦 ${text('alg_lotto')} <b>${lottoStr}</b></p>
@@ -45,6 +47,16 @@ const showSummary = ({ nomeProdotto, lottoStr, scadenzaStr }: AllergenPrintJob) 
       ${printControls(executeAlgPrintJob, text('alg_oppure'))}
     `,
   );
+
+const newsNote = () => html`
+  <p class="notice warn">
+    ⚠️
+    ${spoken(
+      'Questa ricetta è stata aggiornata: le etichette dicono quella nuova. Leggi la scheda prima di stampare.',
+      'This recipe has been updated: the labels say the new one. Read the sheet before you print.',
+    )}
+  </p>
+`;
 
 /** Prints the three labels as often as wanted. */
 export async function executeAlgPrintJob(way: Way) {

@@ -9,7 +9,7 @@ import {
 } from 'firebase/firestore';
 import { db } from '../ground/database';
 import { groupList, type Listed } from '../ground/group-list';
-import { readKnown } from '../ground/reading';
+import { isAnswer, readKnown, readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asLine, asNumber, type Kinds, readAs, settle } from '../ground/stored';
 import { spoken } from '../shell/dictionary';
@@ -46,11 +46,15 @@ export const masterLabels = groupList(labelRecords, (one, other) =>
   one.nome < other.nome ? -1 : Number(one.nome > other.nome),
 );
 
-/** The label of exactly this name; of several, the first by their codes. */
-export const labelNamed = async (nome: string) =>
-  (
-    await readKnown(select({ from: labelRecords(), where: [['nome', '==', nome]], limit: 1 }))
-  ).docs[0]?.data();
+/**
+ * The label of exactly this name; of several, the first by their codes. A slow server is waited for where this device
+ * knows none: food would go without its date.
+ */
+export async function labelNamed(nome: string) {
+  const named = select({ from: labelRecords(), where: [['nome', '==', nome]], limit: 1 });
+  const known = await readKnown(named);
+  return (isAnswer(known) ? known : await readOnServer(named)).docs[0]?.data();
+}
 
 /** Saves what head office says of a product. Under a code that is taken it replaces what was said before. */
 export function saveLabel(label: Omit<MasterLabel, 'creato_il' | 'modificato_il'>, isNew: boolean) {

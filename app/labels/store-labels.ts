@@ -1,4 +1,6 @@
 import { html, nothing, render } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { live } from 'lit-html/directives/live.js';
 import { element } from '../ground/page';
 import { openStore } from '../ground/state';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
@@ -35,7 +37,7 @@ const row = (record: ListedLabel, own: Hours | undefined) => {
         <span>${nome} <small>${id}</small></span>
         <input
           type="checkbox"
-          .checked=${own !== undefined}
+          .checked=${live(own !== undefined)}
           @change=${({ target }: Event) => toggleLocalLabel(id, nome, (target as HTMLInputElement).checked)}
         />
       </label>
@@ -44,8 +46,12 @@ const row = (record: ListedLabel, own: Hours | undefined) => {
   `;
 };
 
+/** The fields begin anew with other hours: what stood in them would undo a colleague's change at the next save. */
+const ownHours = (record: ListedLabel, hours: Hours) =>
+  keyed(Object.values(hours).join(), hoursForm(record, hours));
+
 /** The hours of each phase that the group knows for the product, as they hold in the store. */
-const ownHours = (record: ListedLabel, hours: Hours) => html`
+const hoursForm = (record: ListedLabel, hours: Hours) => html`
   <form class="label-own" data-code=${record.id} novalidate @submit=${() => saveLocalLabelOverride(record.id)}>
     ${phasesOf(record).map(
       (phase) => html`

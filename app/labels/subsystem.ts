@@ -1,5 +1,6 @@
 import type { Subsystem } from '../frame/subsystem';
 import './labels.css';
+import { whenStoreIsLeft } from '../ground/state';
 import { backToLocaliList } from '../stores/management-views';
 import {
   currentAlgPrintJob,
@@ -39,7 +40,7 @@ import {
   toggleLabelsConfig,
 } from './store-screen';
 import { currentPrintJob, executePrintJob, showLabelQuantityStep, startLabelWizard } from './wizard';
-import { changeLabelQty, wizardSheet } from './wizard-sheet';
+import { changeLabelQty, closeWizard, wizardSheet } from './wizard-sheet';
 
 /** Labels that say when food ends. */
 export const labels = {
@@ -98,6 +99,7 @@ export const labels = {
     },
   },
   ready() {
+    whenStoreIsLeft(closeWizard);
     masterLabels.whenChanged(searchAdminLabels);
     masterLabels.whenChanged(showLabels);
     usedLabels.whenSet(showLabels);
