@@ -26,15 +26,25 @@ afterEach(async () => {
 
 const ticket = (words: string) => asBase64(new TextEncoder().encode(words));
 
-test('jobs go out one after the other, with a pause between them', async () => {
+test('a printer gets its jobs one after the other, with a pause between them', async () => {
   const first = sendToPrinter(' 10.0.0.7 ', ticket('one'));
-  const second = sendToPrinter('10.0.0.8', ticket('two'));
+  const second = sendToPrinter('10.0.0.7', ticket('two'));
   await first;
   await vi.advanceTimersByTimeAsync(299);
   expect(seen).toEqual(['open 10.0.0.7:9100', 'BASE64 one', 'close 10.0.0.7']);
   await vi.advanceTimersByTimeAsync(1);
   await second;
-  expect(seen.slice(3)).toEqual(['open 10.0.0.8:9100', 'BASE64 two', 'close 10.0.0.8']);
+  expect(seen.slice(3)).toEqual(['open 10.0.0.7:9100', 'BASE64 two', 'close 10.0.0.7']);
+});
+
+test('the kitchen gets its tickets while many labels are being printed', async () => {
+  printer.send.mockImplementationOnce(() => new Promise((taken) => setTimeout(taken, 60_000)));
+  const labels = sendToPrinter('labels', ticket('150 labels'));
+  await sendToPrinter('kitchen', ticket('a ticket'));
+  expect(seen).toContain('close kitchen');
+  expect(seen).not.toContain('close labels');
+  await vi.advanceTimersByTimeAsync(60_000);
+  await labels;
 });
 
 test('a silent printer fails after four seconds, is closed when it answers late, and holds up nobody', async () => {

@@ -10,22 +10,28 @@ const PORT = 9100;
 
 /** A printer that is switched off must not hold up the next one for longer. */
 const TO_CONNECT = 4000;
-const TO_SEND = 30_000;
+/** One that is printing takes the rest when it has room again: fifty labels of three kinds last more than a minute. */
+const TO_SEND = 180_000;
 
 /** The shell needs a moment to let go of a connection before it opens the next. */
 const BETWEEN_JOBS = 300;
 
 export const canReachPrinters = () => socketBridge() !== undefined;
 
-let earlier: Promise<unknown> = Promise.resolve();
+/** The last job of each printer, by its address. */
+const earlier = new Map<string, Promise<unknown>>();
 
 /**
- * Sends bytes, as a base64 text, to the printer at an address: one job after the other, whoever prints. It ends when the
- * printer has them, and fails when it cannot be reached.
+ * Sends bytes, as a base64 text, to the printer at an address: one job after the other, whoever prints, while no printer
+ * waits for another. It ends when the printer has them, and fails when it cannot be reached.
  */
-export function sendToPrinter(address: string, data: string): Promise<void> {
-  const job = earlier.then(() => deliver(address.trim(), data));
-  earlier = job.catch(() => {}).then(() => pause(BETWEEN_JOBS));
+export function sendToPrinter(typed: string, data: string): Promise<void> {
+  const address = typed.trim();
+  const job = (earlier.get(address) ?? Promise.resolve()).then(() => deliver(address, data));
+  earlier.set(
+    address,
+    job.catch(() => {}).then(() => pause(BETWEEN_JOBS)),
+  );
   return job;
 }
 
