@@ -7,7 +7,7 @@ import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, type TextKey, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { CATEGORIES, UNSORTED } from './categories';
-import { masterLabels, saveLabel } from './label-record';
+import { type ListedLabel, masterLabels, saveLabel } from './label-record';
 import { newCode } from './new-code';
 import { HOUR_FIELDS, type Hours, PHASES, typedHours } from './phases';
 
@@ -77,15 +77,15 @@ export const labelForm = html`
 
 const form = () => element<HTMLFormElement>('label-form')!;
 
-/** The code of the label that the form changes; without one it adds another. */
-let edited: string | null = null;
-export const editingLabelCode = () => edited;
+/** The label that the form changes, as it was then; without one it adds another. */
+let edited: ListedLabel | undefined;
+export const editingLabelCode = () => edited?.id ?? null;
 
-function show(code: string | null, label: object) {
-  edited = code;
-  form().classList.toggle('editing', code !== null);
-  fillForm(form(), { categoria: UNSORTED, ...label });
-  field('new-label-code').disabled = code !== null;
+function show(label: ListedLabel | undefined, typed: object) {
+  edited = label;
+  form().classList.toggle('editing', label !== undefined);
+  fillForm(form(), { categoria: UNSORTED, ...typed });
+  field('new-label-code').disabled = label !== undefined;
   field('new-label-name').readOnly = false;
   field<HTMLSelectElement>(LINK).selectedIndex = 0;
 }
@@ -94,19 +94,19 @@ export function prepareEditMasterLabel(code: string) {
   const label = masterLabels.records.find(({ id }) => id === code);
   if (!label) return;
   const hours = HOUR_FIELDS.map((name) => [name, label[name] || undefined]);
-  show(code, { ...label, codice: code, ...Object.fromEntries(hours) });
+  show(label, { ...label, codice: code, ...Object.fromEntries(hours) });
   goToForm(form());
 }
 
 export function cancelEditMasterLabel() {
-  show(null, {});
+  show(undefined, {});
 }
 
 /** Adds the label that the form describes, or changes the one that is being edited. */
 export async function createMasterLabel() {
   const typed = typedIn<Record<string, string | null>>(form());
   const before = edited;
-  const codice = before ?? typed.codice?.toUpperCase();
+  const codice = before?.id ?? typed.codice?.toUpperCase();
   const { nome, categoria } = typed;
   if (!codice || !nome) return showCustomAlert(text('js_label_req_msg'), text('js_dati_mancanti'));
   const hours: Hours = Object.fromEntries(HOUR_FIELDS.map((name) => [name, typedHours(typed[name]!)]));
@@ -116,7 +116,8 @@ export async function createMasterLabel() {
   const saved = await save({
     button: 'btn-save-label',
     says: text('js_salvataggio'),
-    write: async () => saveLabel({ codice, nome, categoria: categoria!, ...hours }, before === null),
+    write: async () =>
+      saveLabel({ codice, nome, categoria: categoria ?? before!.categoria, ...hours }, before),
     empty: () => edited === before && cancelEditMasterLabel(),
     failed: (error) => showFailure(`${text('js_errore_db')} `, error, text('js_errore'), '❌'),
   });
@@ -132,7 +133,9 @@ export async function loadAllergeniForLabels() {
     await sheets.follow();
     refill(LINK, [
       ['', spoken('-- Seleziona Piatto o Ingrediente --', '-- Select a Dish or Ingredient --')],
-      ...offeredSheets().map(({ nome }) => [nome, nome] as const),
+      ...offeredSheets()
+        .filter(({ nome }) => nome)
+        .map(({ nome }) => [nome, nome] as const),
     ]);
   } catch (error) {
     console.warn(error);
@@ -141,11 +144,14 @@ export async function loadAllergeniForLabels() {
 }
 
 /** Takes the chosen name into the form, and draws a code where there is none. */
-export function linkAllergeneToLabel() {
+export async function linkAllergeneToLabel() {
   const { value } = field(LINK);
   const [name, code] = [field('new-label-name'), field('new-label-code')];
   name.value = value;
   name.readOnly = value !== '';
-  if (value && !code.value.trim())
+  if (!value || code.value.trim()) return;
+  // The code of a product that is not listed yet would replace its hours.
+  if (!masterLabels.isRead) await masterLabels.follow().catch(console.warn);
+  if (masterLabels.isRead && name.value === value && !code.value.trim())
     code.value = newCode(value, new Set(masterLabels.records.map(({ id }) => id)));
 }

@@ -6,12 +6,13 @@ import {
   serverTimestamp,
   setDoc,
   type Timestamp,
+  updateDoc,
 } from 'firebase/firestore';
 import { db } from '../ground/database';
 import { groupList, type Listed } from '../ground/group-list';
 import { isAnswer, readKnown, readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asLine, asNumber, type Kinds, readAs, settle } from '../ground/stored';
+import { asLine, asNumber, changesOf, type Kinds, readAs, settle } from '../ground/stored';
 import { spoken } from '../shell/dictionary';
 import { type CATEGORIES, UNSORTED } from './categories';
 import { HOUR_FIELDS, type Hours } from './phases';
@@ -56,13 +57,18 @@ export async function labelNamed(nome: string) {
   return (isAnswer(known) ? known : await readOnServer(named)).docs[0]?.data();
 }
 
-/** Saves what head office says of a product. Under a code that is taken it replaces what was said before. */
-export function saveLabel(label: Omit<MasterLabel, 'creato_il' | 'modificato_il'>, isNew: boolean) {
+/**
+ * Saves what head office says of a product. Under a code that is taken it replaces what was said before. Of a label that
+ * somebody has opened to change it, the rest stays as it is: a colleague may have shortened its hours meanwhile.
+ */
+export function saveLabel(label: Omit<MasterLabel, 'creato_il' | 'modificato_il'>, before?: MasterLabel) {
   if (label.codice.includes('/'))
     throw new Error(spoken('Il codice non può contenere "/".', 'A code cannot contain "/".'));
+  const place = doc(labelRecords(), label.codice);
   const now = serverTimestamp();
-  const times = { modificato_il: now, ...(isNew && { creato_il: now }) };
-  return setDoc(doc(labelRecords(), label.codice), { ...label, ...times }, { merge: true });
+  return before
+    ? updateDoc(place, { ...changesOf(label, before), modificato_il: now })
+    : setDoc(place, { ...label, modificato_il: now, creato_il: now }, { merge: true });
 }
 
 export const deleteLabel = (code: string) => deleteDoc(doc(labelRecords(), code));
