@@ -50,7 +50,7 @@ function customer(order: OpenOrder) {
   const { metodo_consegna, orario_ritiro, cliente_nome, indirizzo_via } = order;
   const isDelivered = metodo_consegna === 'consegna';
   return html`
-    <strong>
+    <strong class="kds-customer">
       ${isDelivered ? `🛵 ${spoken('CONSEGNA', 'DELIVERY')}` : `🛍️ ${spoken('RITIRO BANCO', 'PICK-UP')}`}
       (${orario_ritiro || '--:--'})
     </strong>

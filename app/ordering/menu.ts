@@ -102,11 +102,21 @@ export function stationOf(menu: Category[], id: string, line?: FormulaPart): str
   if (line?.ayce_partita) return line.ayce_partita;
   const formula = line?.ayce_formula && menu.find(({ nome }) => nome === line.ayce_formula);
   if (formula) return formula.partita;
-  for (const { partita, prodotti } of menu) {
-    const dish = prodotti.find(({ id_catalogo }) => id_catalogo === id);
-    if (dish) return isSpecial(partita) && dish.tipo_ayce === 'bibita' ? 'bar' : partita;
-  }
-  return 'cucina';
+  return stationsOf(menu).get(id) ?? 'cucina';
+}
+
+const known = new WeakMap<Category[], Map<string, string>>();
+
+/** The station of each dish, in the first category that holds it. The boards ask for every line of every order. */
+function stationsOf(menu: Category[]): Map<string, string> {
+  const stations = known.get(menu) ?? new Map<string, string>();
+  if (known.has(menu)) return stations;
+  for (const { partita, prodotti } of menu)
+    for (const { id_catalogo, tipo_ayce } of prodotti)
+      if (!stations.has(id_catalogo))
+        stations.set(id_catalogo, isSpecial(partita) && tipo_ayce === 'bibita' ? 'bar' : partita);
+  known.set(menu, stations);
+  return stations;
 }
 
 /** Why an order is refused: its message begins with the reason, and names the dish. */
