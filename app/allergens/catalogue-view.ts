@@ -1,4 +1,4 @@
-import { html, nothing, render } from 'lit-html';
+import { html, render } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
@@ -8,18 +8,18 @@ import { operations } from '../ground/operations';
 import { element, field, isDisplayed } from '../ground/page';
 import { isHeadOffice } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
-import { label, spoken, spokenLabel, text } from '../shell/dictionary';
+import { label, spokenLabel, text } from '../shell/dictionary';
 import { longList } from '../shell/long-list';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { offeredSheets, sheets, sheetsById } from './catalogue';
-import { entryOf, renderEuAllergens } from './declaration-boxes';
-import { undeclared } from './recipe';
+import { renderEuAllergens } from './declaration-boxes';
 import { filterRecipeBuilder } from './recipe-builder';
 import { editedSheet, editGlobalAllergene, resetAlgForm, sheetForm } from './sheet-form';
 import { printSingleAllergene } from './sheet-pdf';
 import { type AllergenSheet, withdrawSheet } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
+import { undeclaredNote } from './undeclared-note';
 import { visualizzaAllergene } from './viewer';
 
 /** The allergen sheets of the whole group, and the form in which they are written. */
@@ -95,7 +95,6 @@ function found() {
 
 const row = (sheet: Listed<AllergenSheet>) => {
   const { id, nome, categoria, is_digital, timestamp_modifica, timestamp_creazione } = sheet;
-  const missing = is_digital ? undeclared(sheet, byId) : [];
   return html`
     <li class="group-record product-record">
       <div>
@@ -104,16 +103,7 @@ const row = (sheet: Listed<AllergenSheet>) => {
         <p class="group-facts muted small">
           <span>${is_digital ? '✍️ App' : '📄 PDF'}</span> <span>${categoryIcon(categoria)} ${categoria}</span>
         </p>
-        ${
-          missing.length
-            ? html`
-                <p class="notice bad small">
-                  ⚠️ ${spoken('Non dichiarati, ma presenti negli ingredienti:', 'Not declared, but in its ingredients:')}
-                  <strong>${missing.map(entryOf).join(', ')}</strong>
-                </p>
-              `
-            : nothing
-        }
+        ${undeclaredNote(sheet, byId)}
       </div>
       <div class="toolbar">
         ${rowButton('🖨️', text('js_alg_stampa_singola'), nome, () => printSingleAllergene(id))}

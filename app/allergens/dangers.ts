@@ -31,14 +31,12 @@ export interface Wanted {
 export const ALL = 'ALL';
 
 export const isWanted = (
-  { nome, categoria, allergeni_list = [], newer }: AllergenSheet & { newer?: AllergenSheet },
+  { nome, categoria, allergeni_list = [], alsoHolds = [] }: AllergenSheet & { alsoHolds?: string[] },
   { words, dangers, category }: Wanted,
 ) =>
   [nome, categoria].some((text) => (text ?? '').toLowerCase().includes(words.trim().toLowerCase())) &&
   (!dangers.length ||
-    [...allergeni_list, ...(newer?.allergeni_list ?? [])].some((entry) =>
-      dangers.some((danger) => means(entry, danger)),
-    )) &&
+    [...allergeni_list, ...alsoHolds].some((entry) => dangers.some((danger) => means(entry, danger)))) &&
   (category === ALL || categoria === category);
 
 /** An entry names its allergen in the language of whoever saved the sheet, so its words alone would miss some. */

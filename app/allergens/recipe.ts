@@ -30,10 +30,12 @@ export const mergeSheets = (parts: readonly AllergenSheet[]): Recipe => ({
  * has changed since.
  */
 export function undeclared(
-  { allergeni_list = [], componenti_ricetta = [] }: AllergenSheet,
+  { is_digital, allergeni_list = [], componenti_ricetta = [] }: AllergenSheet,
   sheets: ReadonlyMap<string, AllergenSheet>,
 ) {
   const inParts = allergensIn(componenti_ricetta.flatMap(({ id }) => sheets.get(id)?.allergeni_list ?? []));
+  // Of a file nobody knows what it declares.
+  if (!is_digital) return [];
   const declared = allergensIn(allergeni_list);
   return EU_ALLERGENS.filter(({ id }) => inParts.has(id) && !declared.has(id));
 }

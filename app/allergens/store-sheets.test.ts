@@ -33,11 +33,7 @@ test.each<[boolean, Partial<StoreSheet>, Partial<Wanted>]>([
   [false, { allergeni_list: ['🌾 Glutine/Cereali'] }, { dangers: ['latte'] }],
   [false, { allergeni_list: [] }, { dangers: ['latte'] }],
   // Head office has added it, and nobody here has read the sheet since
-  [
-    true,
-    { allergeni_list: [], newer: sheet({ allergeni_list: ['🥛 Milk/Lactose'] }) },
-    { dangers: ['latte'] },
-  ],
+  [true, { allergeni_list: [], alsoHolds: ['🥛 Milk/Lactose'] }, { dangers: ['latte'] }],
   // Saved by somebody who works in English
   [true, { allergeni_list: ['🌰 Tree Nuts'] }, { dangers: ['guscio'] }],
   [true, { allergeni_list: ['🫘 Lupin'] }, { dangers: ['lupini'] }],

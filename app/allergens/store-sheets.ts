@@ -2,6 +2,7 @@ import type { Listed } from '../ground/group-list';
 import { perStore } from '../ground/state';
 import { byNome, sheets, sheetsById } from './catalogue';
 import { followLinkedSheets, type LinkedSheet } from './linked-sheet-record';
+import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
 /** How a store's copy stands beside the group's sheet. */
@@ -9,8 +10,10 @@ export type Standing = 'current' | 'outdated' | 'withdrawn' | 'gone';
 
 export type StoreSheet = Listed<LinkedSheet> & {
   standing: Standing;
-  /** The group's sheet, where the copy is older. Who asks for allergens means what is served now. */
+  /** The group's sheet, where the copy is older. */
   newer?: AllergenSheet;
+  /** Allergens that the copy does not say: those of the newer sheet, and those that only its ingredients have. */
+  alsoHolds?: string[];
 };
 
 /** The open store's copies in the order of their names, each with its standing. `followStoreSheets` keeps them. */
@@ -55,7 +58,10 @@ export function compareWithCatalogue() {
     .map((copy): StoreSheet => {
       const sheet = byId.get(copy.id);
       const standing = sheets.isRead ? standingOf(copy, sheet) : 'current';
-      return { ...copy, standing, ...(sheet && isOlder(copy, sheet) && { newer: sheet }) };
+      const newer = sheet && isOlder(copy, sheet) ? sheet : undefined;
+      const inParts = undeclared(newer ?? copy, byId).map(({ icon, name }) => `${icon} ${name}`);
+      const alsoHolds = [...(newer?.allergeni_list ?? []), ...inParts];
+      return { ...copy, standing, alsoHolds, ...(newer && { newer }) };
     })
     .sort(byNome);
 }

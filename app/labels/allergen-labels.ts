@@ -66,7 +66,7 @@ export const allergenLabels = (job: AllergenPrintJob): TemplateResult[] => [
       ${
         job.statiLavorazione.length
           ? html`
-          <div class="rest" data-smallest="5">
+          <div class="rest" data-smallest="4">
             <b>${text('alg_lbl_stati')}</b>
             ${job.statiLavorazione.map((state) => html`<p>• ${state.toUpperCase()}</p>`)}
           </div>

@@ -1,5 +1,6 @@
-import { html, nothing } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { LOCAL_ALLERGENI_DATA } from '../allergens/store-sheets';
+import { undeclaredNote } from '../allergens/undeclared-note';
 import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { type AllergenPrintJob, allergenJobAt, allergenLabels } from './allergen-labels';
@@ -27,17 +28,17 @@ export async function printAllergenLabel(id: string) {
       text('alg_attendere'),
     );
     job = allergenJobAt(now, sheet, master?.ore_cottura);
-    showSummary(job, sheet !== copy);
+    showSummary(job, html`${sheet === copy ? nothing : newsNote()} ${undeclaredNote(sheet)}`);
   } catch (error) {
     await showFailure(text('alg_err_preparazione'), error, text('js_errore'), '❌');
   }
 }
 
-const showSummary = ({ nomeProdotto, lottoStr, scadenzaStr }: AllergenPrintJob, isNews: boolean) =>
+const showSummary = ({ nomeProdotto, lottoStr, scadenzaStr }: AllergenPrintJob, warnings: TemplateResult) =>
   showInWizard(
     `🖨️ ${text('alg_impostazioni_stampa')}`,
     html`
-      ${isNews ? newsNote() : nothing}
+      ${warnings}
       <div class="notice label-summary">
         <p><strong>${nomeProdotto}</strong></p>
         <p>📦 ${text('alg_lotto')} <b>${lottoStr}</b></p>
