@@ -36,7 +36,7 @@ export function apriModaleEsauritiKDS() {
 }
 
 export function chiudiModaleEsauritiKDS() {
-  closeSheet(PANEL);
+  if (isDisplayed(PANEL)) closeSheet(PANEL);
 }
 
 /** Follows the menu, but takes nothing from under the hands of whoever types a number. */

@@ -50,6 +50,7 @@ export const kitchen = {
     drawKitchenDisplay();
     CONFIG_MENU.whenSet(refreshDisplay);
     CONFIG_MENU.whenSet(refreshStock);
+    whenStoreIsLeft(chiudiModaleEsauritiKDS);
     whenStoreIsLeft(chiudiModaleKDS);
   },
 } satisfies Subsystem;

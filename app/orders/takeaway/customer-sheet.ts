@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { field, show } from '../../ground/page';
+import { field, isDisplayed, show } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { calendarDay, timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
@@ -87,7 +87,7 @@ export const customerSheet: Sheet = {
       </fieldset>
     </form>
     <div class="toolbar">
-      <button type="button" class="btn btn-quiet" data-i18n="js_annulla_btn" @click=${close}></button>
+      <button type="button" class="btn btn-quiet" data-i18n="js_annulla_btn" @click=${closeCustomer}></button>
       <button id="btn-asporto-avvia" type="button" class="btn" @click=${avviaComandaAsporto}>
         ${spokenLabel('Procedi al Menu ➔', 'On to the menu ➔')}
       </button>
@@ -96,7 +96,7 @@ export const customerSheet: Sheet = {
       </button>
     </div>
   `,
-  close,
+  close: closeCustomer,
 };
 
 const form = () => field<HTMLFormElement>(FORM);
@@ -117,7 +117,8 @@ function showAddress() {
   show('asporto-consegna', entered().metodo_consegna === 'consegna');
 }
 
-function close() {
+export function closeCustomer() {
+  if (!isDisplayed(DIALOG)) return;
   forgetTyped(form());
   closeSheet(DIALOG);
 }
@@ -165,7 +166,7 @@ export function avviaComandaAsporto() {
       spoken('Indirizzo Mancante', 'No address'),
       '📍',
     );
-  close();
+  closeCustomer();
   openForCustomer(
     {
       ...typed,
@@ -206,7 +207,7 @@ export async function salvaAggiornamentoDatiAsporto() {
         '❌',
       ),
   });
-  if (isStored && id === editing.ID_ASPORTO_IN_MODIFICA) close();
+  if (isStored && id === editing.ID_ASPORTO_IN_MODIFICA) closeCustomer();
 
   function isUntouched(name: keyof Customer) {
     return typed[name] === opened[name];

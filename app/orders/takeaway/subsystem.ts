@@ -1,5 +1,6 @@
 import type { Subsystem } from '../../frame/subsystem';
 import { exposeValues } from '../../ground/globals';
+import { whenStoreIsLeft } from '../../ground/state';
 import { CURRENT_COMANDA_TAB } from '../current-tab';
 import { archiviaAsportoVeloce } from './archiving';
 import { renderViewAsporto, toggleProgrammatiAsporto } from './board';
@@ -8,6 +9,7 @@ import {
   apriModificaDatiAsporto,
   apriNuovoAsporto,
   avviaComandaAsporto,
+  closeCustomer,
   customerSheet,
   editing,
   salvaAggiornamentoDatiAsporto,
@@ -17,7 +19,13 @@ import { riapriAsporto } from './opening';
 import { panes } from './panes';
 import { cambiaStatoPagamento } from './payment';
 import { stampaPreContoVeloce } from './quick-bill';
-import { apriCestinoAsporto, eliminaComandaAsporto, ripristinaDaCestino, trashSheet } from './trash';
+import {
+  apriCestinoAsporto,
+  closeTrash,
+  eliminaComandaAsporto,
+  ripristinaDaCestino,
+  trashSheet,
+} from './trash';
 
 /** The counter: what customers fetch or have delivered. */
 export const takeawayCounter = {
@@ -42,6 +50,8 @@ export const takeawayCounter = {
   ready() {
     exposeValues(panes);
     exposeValues(editing);
+    whenStoreIsLeft(closeCustomer);
+    whenStoreIsLeft(closeTrash);
     CURRENT_COMANDA_TAB.whenSet((tab) => {
       if (tab === 'asporto') loadStoricoAsporto();
     });

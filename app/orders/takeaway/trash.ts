@@ -1,11 +1,11 @@
 import { html, render } from 'lit-html';
-import { field } from '../../ground/page';
+import { field, isDisplayed } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import type { OpenOrder } from '../../ordering/order';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
-import { openSheet, type Sheet } from '../../shell/sheets';
+import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { binOrder, COMANDE_ATTIVE_MAP, deleteBinned, restoreOrder } from '../order-record';
 import { takeaways, timeInTrash, wholeHours } from './takeaway-orders';
 
@@ -57,6 +57,10 @@ export function apriCestinoAsporto() {
     now,
   );
   openSheet(TRASH);
+}
+
+export function closeTrash() {
+  if (isDisplayed(TRASH)) closeSheet(TRASH);
 }
 
 function drawTrash(orders: OpenOrder[], now: number) {
