@@ -2,8 +2,7 @@ import { html } from 'lit-html';
 import { openStore } from '../ground/state';
 import { CONFIG_MENU } from '../menu/menu-record';
 import { courseOf, type Order, type OrderLine } from '../ordering/order';
-import { changeOrder, openOrder } from '../orders/order-record';
-import { aggiornaMappaSeVisibile } from '../orders/orders-screen';
+import { changeOrder, openOrder, showAtOnce } from '../orders/order-record';
 import { showPassingAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { display } from './display-state';
@@ -25,14 +24,14 @@ async function mark(
   const course = seen && courseIn(seen);
   if (!store || !station || !seen || !course) return;
   const isAsSeen = (order: Order) => isFinished(order, station, course) === isFinished(seen, station, course);
+  const takeBack = showAtOnce(seen, change(seen, seen, station, course) ?? {});
   try {
     await changeOrder(store, id, (order) =>
       isAsSeen(order) ? change(order, seen, station, course) : undefined,
     );
   } catch (error) {
     console.warn(error);
-    // The board says that it has no connection, and shows what is stored.
-    aggiornaMappaSeVisibile();
+    takeBack();
   }
 }
 

@@ -32,6 +32,9 @@ export const openOrdersOf = (store: string): CollectionReference<Order> =>
 /** So soon after what this device remembers comes what has changed while it did not look. */
 const CATCHING_UP = 2000;
 
+/** The orders as the feed has brought them, and as they were changed here since. Only what changes is read anew. */
+const known = new Map<string, OpenOrder>();
+
 /** Follows the open orders of a store. `changed` are those that have become new or different while it did. */
 export function followOpenOrders(
   store: string,
@@ -39,8 +42,7 @@ export function followOpenOrders(
   failed?: () => void,
 ) {
   let isNewFrom = Number.POSITIVE_INFINITY;
-  /** Of a hundred tables one has changed: the others need not be read anew. */
-  const known = new Map<string, OpenOrder>();
+  known.clear();
   follow(
     'unsubscribeComandeAttive',
     select({
@@ -130,10 +132,15 @@ export function answerGuest(store: string, order: OpenOrder) {
   });
 }
 
-/** Lets the screens follow a tap before the database does, which brings what has become of it. */
-function showAtOnce(order: OpenOrder, change: Partial<Order>) {
+/**
+ * Lets the screens follow a tap before the database does, which brings what has become of it. The returned function takes
+ * it back. What the feed has brought meanwhile is newer, and stays.
+ */
+export function showAtOnce(order: OpenOrder, change: Partial<Order>) {
   const changed = { ...order, ...change };
   const put = (shown: OpenOrder, inPlaceOf: OpenOrder) => {
+    if (known.get(order.id) !== inPlaceOf) return;
+    known.set(order.id, shown);
     const orders = Object.entries(COMANDE_ATTIVE_MAP.value);
     COMANDE_ATTIVE_MAP.value = Object.fromEntries(
       orders.map(([key, one]) => [key, one === inPlaceOf ? shown : one]),
