@@ -1,5 +1,5 @@
 import type { DocumentData, DocumentReference } from 'firebase/firestore';
-import { readEachOnServer } from '../ground/bulk';
+import { readEach } from '../ground/all-stores';
 import { follow } from '../ground/listeners';
 import { readSoon } from '../ground/reading';
 import { asLine, asNumber, asText, readAs } from '../ground/stored';
@@ -70,7 +70,7 @@ export const readPlan = async (store: string) => (await readSoon(planOf(store)))
 
 /** The plans of hundreds of stores at once, for who sees the whole company. */
 export const readAllPlans = async (stores: string[]) =>
-  (await readEachOnServer(stores.map(planOf))).map((plan) => plan?.tasks ?? []);
+  (await readEach(stores.map(planOf))).map((plan) => plan?.tasks ?? []);
 
 /** A task as it is stored. Whoever changes the plan leaves the others exactly so. */
 export type StoredTask = DocumentData | null;

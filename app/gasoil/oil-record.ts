@@ -7,7 +7,7 @@ import {
   FieldPath,
   type Transaction,
 } from 'firebase/firestore';
-import { readEachOnServer } from '../ground/bulk';
+import { readEach } from '../ground/all-stores';
 import { storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { readOnServer, readSoon } from '../ground/reading';
@@ -42,7 +42,7 @@ const drumsOf = (store: string): DocumentReference<Drums> =>
 
 /** The drums of hundreds of stores at once, for who sees the whole company. */
 export const readAllDrums = async (stores: string[]): Promise<Drums[]> =>
-  (await readEachOnServer(stores.map(drumsOf))).map((drums = {}) => drums);
+  (await readEach(stores.map(drumsOf))).map((drums = {}) => drums);
 
 /** Follows the drums of a store by their names, in a slot. */
 export const followDrums = (slot: string, store: string, show: (drums: Drums) => void) =>

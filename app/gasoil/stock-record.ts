@@ -1,5 +1,6 @@
 import { type DocumentData, type DocumentReference, doc, type Transaction } from 'firebase/firestore';
-import { type Row, readAllOfEachOnServer, readManyOnServer } from '../ground/bulk';
+import { readAllOfEach } from '../ground/all-stores';
+import { type Row, readManyOnServer } from '../ground/bulk';
 import { follow } from '../ground/listeners';
 import { asLine, asMap, asMoment, asNumber, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -95,7 +96,7 @@ export const readGas = async (store: string) => gasFrom(await readManyOnServer({
 
 /** The same of hundreds of stores at once, for who sees the whole company. */
 export const readAllGas = async (stores: string[]) =>
-  (await readAllOfEachOnServer(stores.map(gasConfigs))).map(gasFrom);
+  (await readAllOfEach(stores.map(gasConfigs))).map(gasFrom);
 
 function gasFrom(found: Row<DocumentData>[]) {
   const named = (name: string) => found.find(({ id }) => id === name)?.data ?? {};

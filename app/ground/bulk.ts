@@ -1,9 +1,7 @@
 import { getApp } from 'firebase/app';
 import {
   Bytes,
-  type CollectionReference,
   type DocumentData,
-  type DocumentReference,
   type FirestoreDataConverter,
   GeoPoint,
   getDocsFromCache,
@@ -50,7 +48,7 @@ type Lite = typeof import('firebase/firestore/lite');
 type Firestore = import('firebase/firestore/lite').Firestore;
 
 let lite: Promise<Awaited<ReturnType<typeof openLite>>> | undefined;
-const quickClient = () => (lite ??= openLite());
+export const quickClient = () => (lite ??= openLite());
 
 async function openLite() {
   const client = await import('firebase/firestore/lite');
@@ -59,7 +57,7 @@ async function openLite() {
 
 /** A slow line needs its time for a month of records; a silent one must not keep a button working for ever. */
 const LONGEST_READ = 45_000;
-const unlessSilent = <T>(answer: Promise<T>) => inTime(answer, 'nothing changed', LONGEST_READ);
+export const unlessSilent = <T>(answer: Promise<T>) => inTime(answer, 'nothing changed', LONGEST_READ);
 
 async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
   const { client, database } = await quickClient();
@@ -71,12 +69,13 @@ async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
 }
 
 const questionOf = <T>(client: Lite, database: Firestore, selection: Selection<T>) =>
-  client.query(
-    client.collection(database, selection.from.path),
-    ...(selection.where ?? []).map(([field, operator, value]) => client.where(field, operator, value)),
-    ...(selection.orderBy ?? []).map((order) => client.orderBy(...order)),
-    ...(selection.limit ? [client.limit(selection.limit)] : []),
-  );
+  client.query(client.collection(database, selection.from.path), ...conditionsOf(client, selection));
+
+export const conditionsOf = <T>(client: Lite, { where = [], orderBy = [], limit }: Selection<T>) => [
+  ...where.map(([field, operator, value]) => client.where(field, operator, value)),
+  ...orderBy.map((order) => client.orderBy(...order)),
+  ...(limit ? [client.limit(limit)] : []),
+];
 
 /** How many records a selection has. The server counts them; none is sent. */
 export async function countOnServer<T>(selection: Selection<T>): Promise<number> {
@@ -124,55 +123,12 @@ export async function deleteManyOnServer<T>(
   }
 }
 
-/** So many places can be named in one question. */
-const MOST_PLACES = 30;
-
-/**
- * Reads the documents at hundreds of places on the server, with a few questions in place of hundreds. They all lie in
- * collections of one name, such as the configuration of each store; only who sees the whole company may ask for those.
- */
-export async function readEachOnServer<T>(places: DocumentReference<T>[]): Promise<(T | undefined)[]> {
-  const portions = Array.from({ length: Math.ceil(places.length / MOST_PLACES) }, (_, portion) =>
-    places.slice(portion * MOST_PLACES, (portion + 1) * MOST_PLACES),
-  );
-  const found = await Promise.all(
-    portions.map((portion) =>
-      inAllPlaces(
-        portion[0]!.parent,
-        portion.map(({ path }) => path),
-      ),
-    ),
-  );
-  const records = new Map(found.flat().map(({ path, data }) => [path, data]));
-  return places.map(({ path }) => records.get(path));
-}
-
-/** The same for all documents of these collections. */
-export async function readAllOfEachOnServer<T>(collections: CollectionReference<T>[]): Promise<Row<T>[][]> {
-  const found = collections[0] ? await inAllPlaces(collections[0]) : [];
-  const rows = new Map(collections.map(({ path }): [string, Row<T>[]] => [path, []]));
-  for (const row of found) rows.get(row.path.slice(0, row.path.lastIndexOf('/')))?.push(row);
-  return collections.map(({ path }) => rows.get(path)!);
-}
-
-/** What lies in all collections that are called as this one, or as much of it as lies at certain places. */
-async function inAllPlaces<T>({ id, converter }: CollectionReference<T>, places?: string[]) {
-  if (!navigator.onLine) throw new NoAnswer('nothing changed');
-  const { client, database } = await quickClient();
-  const answer = client.getDocs(
-    client.query(
-      client.collectionGroup(database, id),
-      ...(places ? [client.where(client.documentId(), 'in', places)] : []),
-    ),
-  );
-  return (await unlessSilent(answer)).docs.map((found) => ({
-    id: found.id,
-    path: found.ref.path,
-    data: asRecord(client, found.data(), converter),
-  }));
-}
-
-function asRecord<T>(client: Lite, read: DocumentData, converter: FirestoreDataConverter<T> | null): T {
+/** What the quick client has read, as the application knows it. */
+export function asRecord<T>(
+  client: Lite,
+  read: DocumentData,
+  converter: FirestoreDataConverter<T> | null,
+): T {
   const stored = asFullTypes(read) as T;
   return converter ? converter.fromFirestore({ data: () => stored } as never) : stored;
 

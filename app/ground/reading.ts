@@ -14,12 +14,13 @@ import {
 import { inTime, soon } from './silence';
 
 /*
- * There are four ways to read. What is done with the answer decides:
+ * There are five ways to read. What is done with the answer decides:
  *
  *   It stays on the screen           `follow` (listeners.ts): what this device knows at once, and every change.
  *   It is needed now, once           `readSoon`: the server's word, or after a second what this device knows;
  *                                    `readKnown` where that may be nothing.
  *   It is thousands of records       `readMany` (bulk.ts); `readManyOnServer` where none of them may be missing.
+ *   Hundreds of stores have it       `readEach`, `readAllOfEach`, `readEverywhere` (all-stores.ts): a few questions.
  *   It decides what will be written  `readOnServer`: the server's word, or a failure within seconds.
  */
 

@@ -8,7 +8,8 @@ import {
   Timestamp,
   updateDoc,
 } from 'firebase/firestore';
-import { readAllOfEachOnServer, readMany } from '../ground/bulk';
+import { readAllOfEach } from '../ground/all-stores';
+import { readMany } from '../ground/bulk';
 import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer, readOnServer, readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
@@ -116,7 +117,7 @@ export const readEquipmentEver = async (store: string): Promise<EquipmentMap> =>
 
 /** The same of hundreds of stores at once, for who sees the whole company. */
 export async function readAllEquipmentEver(stores: string[]): Promise<Map<string, EquipmentMap>> {
-  const found = await readAllOfEachOnServer(stores.map(equipmentOf));
+  const found = await readAllOfEach(stores.map(equipmentOf));
   return new Map(stores.map((store, place) => [store, byName(found[place]!.map(({ data }) => data))]));
 }
 

@@ -6,11 +6,12 @@ import {
   Timestamp,
   writeBatch,
 } from 'firebase/firestore';
+import { readEverywhere } from '../ground/all-stores';
 import { readManyOnServer } from '../ground/bulk';
 import { settings } from '../ground/cloud';
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
-import { during, type Selection, select } from '../ground/selection';
+import { during, select } from '../ground/selection';
 import { changeOnServer, inPortions } from '../ground/writing';
 import { registerRecords } from '../register/register-record';
 import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
@@ -67,36 +68,66 @@ export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
 const registerIdOf = (store: string, storeId: string) =>
   storeId.replace('LOST', `LOST_${store.replace(/[^A-Za-z0-9]/g, '')}`);
 
-const recordsOf = ({ store, phase, day }: LostPhase): Selection<StoredChecklist> => ({
-  from: checklistsOf(store),
-  where: [['fase', '==', phase], ...during(startOfDay(day), endOfDay(day))],
-});
-
 /** Whether the server knows any record of a phase on a day, signed or lost. */
-export const isRecorded = async (lost: LostPhase): Promise<boolean> =>
-  !(await readOnServer(select(recordsOf(lost)))).empty;
-
-/** The same for who looks at hundreds of stores, and which it is: signed, lost, or none. */
-export async function whatIsRecorded(lost: LostPhase): Promise<'signed' | 'lost' | null> {
-  const found = await readManyOnServer(recordsOf(lost));
-  if (!found.length) return null;
-  return found.every(({ data }) => data.is_lost) ? 'lost' : 'signed';
+export async function isRecorded({ store, phase, day }: LostPhase): Promise<boolean> {
+  const ofDay = select({
+    from: checklistsOf(store),
+    where: [['fase', '==', phase], ...during(startOfDay(day), endOfDay(day))],
+  });
+  return !(await readOnServer(ofDay)).empty;
 }
+
+/**
+ * The same of one day for who looks at hundreds of stores, and what is recorded of each phase: that it was signed, that it
+ * was lost, or nothing.
+ */
+export async function whatIsRecorded(day: Date, lost: LostPhase[]): Promise<('signed' | 'lost' | null)[]> {
+  if (!lost.length) return [];
+  const phases = lost.map(({ phase }) => phase).filter((phase, place, all) => all.indexOf(phase) === place);
+  const found = await readEverywhere({
+    everywhere: true,
+    from: checklistsOf('any'),
+    where: [['fase', 'in', phases], ...during(startOfDay(day), endOfDay(day))],
+  });
+  return lost.map(({ store, phase }) => {
+    const place = `${checklistsOf(store).path}/`;
+    const records = found.filter(({ path, data }) => data.fase === phase && path.startsWith(place));
+    if (!records.length) return null;
+    return records.every(({ data }) => data.is_lost) ? 'lost' : 'signed';
+  });
+}
+
+/** Both copies, the store's own first, and where they lie. */
+function copiesOf(lost: LostPhase): [inStore: Copy, inRegister: Copy] {
+  const { storeId, storeCopy, registerId, registerCopy } = lostPhaseRecords(lost, settings.system ?? '');
+  return [
+    [doc(checklistsOf(lost.store), storeId), storeCopy],
+    [doc(registerRecords<ChecklistRecord>(), registerId), registerCopy],
+  ];
+}
+
+type Copy = [place: DocumentReference, copy: DocumentData];
 
 /** Writes down that a phase was not done. However often and on however many devices, it is there once. */
 export async function recordLostPhase(lost: LostPhase) {
-  const { storeId, storeCopy, registerId, registerCopy } = lostPhaseRecords(lost, settings.system ?? '');
-  const inStore = doc(checklistsOf(lost.store), storeId);
+  const copies = copiesOf(lost);
   const batch = writeBatch(db);
-  batch.set(inStore, storeCopy, { merge: true });
-  batch.set(doc(registerRecords<ChecklistRecord>(), registerId), registerCopy, { merge: true });
+  for (const [place, copy] of copies) batch.set(place, copy, { merge: true });
   try {
     await batch.commit();
   } catch (error) {
     // Staff may add to the register, but change nothing in it: a copy is there already.
     if ((error as { code?: string }).code !== 'permission-denied') throw error;
-    await setDoc(inStore, storeCopy, { merge: true });
+    await setDoc(...copies[0], { merge: true });
   }
+}
+
+/** The same for many stores, with a network: in the queue of the device they would keep all else waiting for long. */
+export async function recordLostPhases(lost: LostPhase[]) {
+  for (const portion of inPortions(lost.flatMap(copiesOf)))
+    await changeOnServer(async (transaction) => {
+      for (const [place, copy] of portion) transaction.set(place, copy, { merge: true });
+    }).catch(console.warn);
 }
 
 /** Accepts why a phase was not done: in both copies of its record, or in none. */
@@ -121,7 +152,8 @@ export async function justifyInRegister(
   reason: string,
   operator: string,
 ) {
-  const unjustified = select({
+  // The caching client may take a while to notice that the network is back.
+  const unjustified = await readManyOnServer({
     from: checklistsOf(store),
     where: [
       ['fase', '==', phase],
@@ -129,9 +161,9 @@ export async function justifyInRegister(
       ['giustificata', '==', false],
     ],
   });
-  const copies = (await readOnServer(unjustified)).docs
-    .filter((copy) => dayInGreenwich(copy.data().timestamp.toDate()) === day)
-    .map(({ ref }): Justified => [ref, inStoreCopy(reason, operator)]);
+  const copies = unjustified
+    .filter(({ data }) => dayInGreenwich(data.timestamp.toDate()) === day)
+    .map((copy): Justified => [doc(checklistsOf(store), copy.id), inStoreCopy(reason, operator)]);
   const record: Justified = [doc(registerRecords<ChecklistRecord>(), id), inRegisterCopy(reason, operator)];
   for (const portion of inPortions([record, ...copies])) await justifyOnce(portion, reason);
 }

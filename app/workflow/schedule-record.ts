@@ -1,4 +1,4 @@
-import { readEachOnServer } from '../ground/bulk';
+import { readEach } from '../ground/all-stores';
 import { perStore } from '../ground/state';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
@@ -50,7 +50,7 @@ export const scheduleOf = (store: string) => storeConfig<Schedule>(store, 'turni
 
 /** The schedules of hundreds of stores at once, for who sees the whole company. */
 export const readAllSchedules = async (stores: string[]): Promise<Schedule[]> =>
-  (await readEachOnServer(stores.map(scheduleOf))).map(scheduleFrom);
+  (await readEach(stores.map(scheduleOf))).map(scheduleFrom);
 
 /** A stored schedule as the screens use it: whatever is missing or odd in it is settled. */
 export function scheduleFrom(stored: Schedule | undefined): Schedule {

@@ -5,9 +5,9 @@ import { timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, spoken, text } from '../../shell/dictionary';
 import { safely } from '../../shell/listed';
-import { type LostPhase, recordLostPhase, whatIsRecorded } from '../../workflow/lost-phase-record';
+import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
 import { atHour } from '../../workflow/phases';
-import { readAllSchedules, type Schedule } from '../../workflow/schedule-record';
+import { readAllSchedules } from '../../workflow/schedule-record';
 import type { Company } from './company';
 import { figure } from './figure';
 import {
@@ -62,9 +62,36 @@ export async function loadPhases(
   const now = new Date();
   const activities = activitiesOf(today);
   const schedules = await readAllSchedules(stores.map(({ id }) => id));
-  const judged = await Promise.all(
-    stores.map((store, place) => judgeStore(store, schedules[place]!, activities.get(store.id), now)),
+  const open = stores.flatMap(({ id, type, creato_il }, place) => {
+    const schedule = schedules[place]!;
+    return (
+      openPhases(type, schedule, activities.get(id) ?? noActivity(), now)
+        // A store that has opened this afternoon has missed nothing this morning.
+        .filter(({ hours }) => (creato_il?.toMillis?.() ?? 0) <= atHour(now, hours.start).getTime())
+        .map(({ phase, hours, state }) => {
+          const isDaily = schedule.daily_mode === true;
+          return { store: id, phase, end: hours.end, day: now, isDaily, state };
+        })
+    );
+  });
+  const lost = await findLost(
+    now,
+    open.filter(({ state }) => state === 'lost'),
   );
+  const late = open.filter(({ state }) => state === 'late');
+  const judged = stores.map(({ id, type }, place): StoreCard => {
+    const phasesOf = (phases: LostPhase[]) =>
+      phases.filter(({ store }) => store === id).map(({ phase }) => phase);
+    const { last, lost: known } = activities.get(id) ?? noActivity();
+    const allLost = new Set([...known, ...phasesOf(lost)]);
+    return {
+      store: id,
+      isRoom: type === 'rooms',
+      hasLost: allLost.size > 0,
+      last,
+      ...judge(type, schedules[place]!, allLost, new Set(phasesOf(late))),
+    };
+  });
   if (!isWanted()) return;
 
   const cards = new Map(judged.map((card) => [card.store, card]));
@@ -96,39 +123,15 @@ const unlisted = (store: string, { last, lost }: Activity): StoreCard => ({
   delays: [],
 });
 
-async function judgeStore(
-  { id, type, creato_il }: Company['stores'][number],
-  schedule: Schedule,
-  activity = noActivity(),
-  now: Date,
-): Promise<StoreCard> {
-  const late = new Set<string>();
-  const lost = new Set(activity.lost);
-  for (const { phase, hours, state } of openPhases(type, schedule, activity, now)) {
-    // A store that has opened this afternoon has missed nothing this morning.
-    if ((creato_il?.toMillis?.() ?? 0) > atHour(now, hours.start).getTime()) continue;
-    const isDaily = schedule.daily_mode === true;
-    if (state === 'late') late.add(phase);
-    else if (await isLost({ store: id, phase, end: hours.end, day: now, isDaily })) lost.add(phase);
-  }
-  const isRoom = type === 'rooms';
-  return {
-    store: id,
-    isRoom,
-    hasLost: lost.size > 0,
-    last: activity.last,
-    ...judge(type, schedule, lost, late),
-  };
-}
-
 /**
- * Whether nobody has done a phase, also not where its record has yet to reach the register. It is then written down,
- * except by who may only read: the phase is lost all the same, and nobody waits for the writing.
+ * Which of these phases nobody has done, also not where the record has yet to reach the register. They are then written
+ * down, except by who may only read: a phase is lost all the same, and nobody waits for the writing.
  */
-async function isLost(phase: LostPhase): Promise<boolean> {
-  const recorded = await whatIsRecorded(phase);
-  if (!recorded && state.CURRENT_ROLE !== 'lettore') recordLostPhase(phase).catch(console.warn);
-  return recorded !== 'signed';
+async function findLost(day: Date, phases: LostPhase[]) {
+  const recorded = await whatIsRecorded(day, phases);
+  const unknown = phases.filter((_, place) => !recorded[place]);
+  if (state.CURRENT_ROLE !== 'lettore') recordLostPhases(unknown).catch(console.warn);
+  return phases.filter((_, place) => recorded[place] !== 'signed');
 }
 
 function show(grid: string, cards: StoreCard[]) {

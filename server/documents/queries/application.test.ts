@@ -13,6 +13,7 @@ import { parseQuery } from './parse-query';
 
 interface Selection {
   from: { path: string };
+  everywhere?: true;
   where?: [field: string, operator: client.WhereFilterOp, value: unknown][];
   orderBy?: [field: string, direction: 'asc' | 'desc'][];
 }
@@ -85,14 +86,18 @@ function* variantsOf(make: () => Selection): Generator<Selection> {
   }
 }
 
-async function ask({ from, where = [], orderBy = [] }: Selection) {
+async function ask({ from, everywhere, where = [], orderBy = [] }: Selection) {
   const constraints = [
     ...where.map(([field, operator]) =>
       client.where(field, operator, /(^|-)(in|any)$/.test(operator) ? [1] : 1),
     ),
     ...orderBy.map((order) => client.orderBy(...order)),
   ];
-  await client.getDocs(client.query(client.collection(client.getFirestore(app), from.path), ...constraints));
+  const database = client.getFirestore(app);
+  const source = everywhere
+    ? client.collectionGroup(database, from.path.split('/').at(-1)!)
+    : client.collection(database, from.path);
+  await client.getDocs(client.query(source, ...constraints));
 }
 
 const written = await Promise.all(

@@ -15,10 +15,11 @@ const ask = (collectionId: string, query: object, indexes = definitions, allDesc
   requireIndex(indexes, parseQuery(nameOf('a/b'), { from: [{ collectionId, allDescendants }], ...query }));
 
 /** The queries of the application that need a composite index, in the order of the indexes. */
-const SERVED: [string, object][] = [
+const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
   ['chat_messages', { where: where('channel', 'EQUAL', 'bar'), orderBy: [by('timestamp', 'DESCENDING')] }],
   ['checklist', { where: and(where('fase', 'EQUAL', 'x'), where('is_lost', 'EQUAL', true), since) }],
   ['checklist', { where: and(where('fase', 'EQUAL', 'x'), since) }],
+  ['checklist', { where: and(where('fase', 'IN', ['x', 'y']), since) }, true],
   [
     'legionella_log',
     { where: and(where('tipo', 'EQUAL', 'x'), since), orderBy: [by('timestamp', 'DESCENDING')] },
@@ -40,15 +41,15 @@ const SERVED: [string, object][] = [
 ];
 
 /** One store's records of one kind, oldest first: two other indexes, merged, would serve them too. */
-const REPLACEABLE = 7;
+const REPLACEABLE = 8;
 
 test('each composite index serves its query, which fails without it', () => {
   expect(definitions.indexes).toHaveLength(SERVED.length);
-  const failing = SERVED.filter(([collection, query], index) => {
-    ask(collection, query);
+  const failing = SERVED.filter(([collection, query, ofAllStores], index) => {
+    ask(collection, query, definitions, ofAllStores);
     const others = { ...definitions, indexes: definitions.indexes.toSpliced(index, 1) };
     try {
-      ask(collection, query, others);
+      ask(collection, query, others, ofAllStores);
       return false;
     } catch {
       return true;

@@ -1,0 +1,64 @@
+import type { CollectionReference, DocumentReference } from 'firebase/firestore';
+import { asRecord, conditionsOf, quickClient, type Row, unlessSilent } from './bulk';
+import type { Selection } from './selection';
+import { NoAnswer } from './silence';
+
+/*
+ * What hundreds of stores have, read on the server with a few questions in place of hundreds. Each is about all
+ * collections of one name, so only who sees the whole company may ask. Without a network it fails.
+ */
+
+/** What lies in all collections of one name, such as those of all stores; `from` is any of them. */
+interface EverywhereSelection<T> extends Selection<T> {
+  everywhere: true;
+}
+
+/** Reads records of all stores, each with its path. */
+export const readEverywhere = <T>(selection: EverywhereSelection<T>) => read(selection);
+
+async function read<T>(selection: Selection<T>, places?: string[]) {
+  if (!navigator.onLine) throw new NoAnswer('nothing changed');
+  const { client, database } = await quickClient();
+  const answer = client.getDocs(
+    client.query(
+      client.collectionGroup(database, selection.from.id),
+      ...conditionsOf(client, selection),
+      ...(places ? [client.where(client.documentId(), 'in', places)] : []),
+    ),
+  );
+  return (await unlessSilent(answer)).docs.map((found) => ({
+    path: found.ref.path,
+    data: asRecord(client, found.data(), selection.from.converter),
+  }));
+}
+
+/** Reads all that some collections of one name hold: the records of each. */
+export async function readAllOfEach<T>(collections: CollectionReference<T>[]): Promise<Row<T>[][]> {
+  const found = collections[0] ? await read({ from: collections[0] }) : [];
+  const rows = new Map(collections.map(({ path }): [string, Row<T>[]] => [path, []]));
+  for (const { path, data } of found) {
+    const end = path.lastIndexOf('/');
+    rows.get(path.slice(0, end))?.push({ id: path.slice(end + 1), data });
+  }
+  return collections.map(({ path }) => rows.get(path)!);
+}
+
+/** So many places can be named in one question. */
+const MOST_PLACES = 30;
+
+/** Reads one document of each store, such as its schedule. */
+export async function readEach<T>(places: DocumentReference<T>[]): Promise<(T | undefined)[]> {
+  const portions = Array.from({ length: Math.ceil(places.length / MOST_PLACES) }, (_, portion) =>
+    places.slice(portion * MOST_PLACES, (portion + 1) * MOST_PLACES),
+  );
+  const found = await Promise.all(
+    portions.map((portion) =>
+      read(
+        { from: portion[0]!.parent },
+        portion.map(({ path }) => path),
+      ),
+    ),
+  );
+  const records = new Map(found.flat().map(({ path, data }) => [path, data]));
+  return places.map(({ path }) => records.get(path));
+}
