@@ -20,7 +20,7 @@ test('a month of 300 stores', async ({ backstage, openOffice }) => {
   const each = <T>(many: number, make: (number: number) => T) =>
     Array.from({ length: many }, (_, number) => make(number));
   await backstage.writeMany([
-    ...each(300, (number) => [`anagrafica_locali/${store(number)}`, { type: 'fisso' }] as never),
+    ...each(300, (number) => [`anagrafica_locali/${store(number)}`, { type: 'fisso', creato_il: new Date() }] as never),
     ...each(
       1500,
       (number) =>
@@ -45,6 +45,8 @@ test('a month of 300 stores', async ({ backstage, openOffice }) => {
   ]);
 
   const page = await openOffice('VISTA GENERALE');
+  // The control room, which opens first, has work of its own.
+  await expect(page.locator('#park-kpi-active')).toHaveText('0 / 300', { timeout: 60_000 });
   await page.locator('#tab-report').click();
   await page.locator('#sa-print-start').fill('2026-03-01');
   await page.locator('#sa-print-end').fill('2026-03-31');

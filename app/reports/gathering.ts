@@ -84,16 +84,29 @@ export async function gather(wanted: Wanted, progress: Progress): Promise<Gather
   };
 }
 
+/** So many parts of a period are read side by side: the server looks for one while this device takes in another. */
+const AT_ONCE = 4;
+
 async function readRecords({ store, from, to }: Wanted, progress: Progress): Promise<GroupRecord[]> {
   if (store !== 'ALL') return (await readStoreRegister(store, from, to)).reverse();
-  const portions: GroupRecord[][] = [];
-  for await (const portion of readGroupRegister(from, to)) {
-    portions.push(portion);
-    const oldest = portion.at(-1)?.timestamp ?? to.getTime();
-    progress((to.getTime() - oldest) / (to.getTime() - from.getTime()));
-  }
-  return portions.flat().reverse();
+  const length = Math.ceil((to.getTime() + 1 - from.getTime()) / AT_ONCE);
+  const done: number[] = Array(AT_ONCE).fill(0);
+  const readPart = async (part: number) => {
+    const records: GroupRecord[] = [];
+    const first = from.getTime() + part * length;
+    const last = Math.min(to.getTime(), first + length - 1);
+    for await (const portion of readGroupRegister(new Date(first), new Date(last))) {
+      for (const record of portion) records.push(withoutPhoto(record));
+      done[part] = (last - (portion.at(-1)?.timestamp ?? last)) / length;
+      progress(done.reduce((sum, share) => sum + share, 0) / AT_ONCE);
+    }
+    return records.reverse();
+  };
+  return (await Promise.all(done.map((_, part) => readPart(part)))).flat();
 }
+
+/** Some photos stand in their records. That there is one is all that is printed: thousands would fill the memory. */
+const withoutPhoto = (record: GroupRecord) => (record.foto ? Object.assign(record, { foto: 'SI' }) : record);
 
 /** What cannot be read of one store keeps nobody from printing its records. */
 async function readEach<Found>(stores: string[], read: (store: string) => Promise<Found>) {

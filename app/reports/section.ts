@@ -11,7 +11,8 @@ export interface Column<Row> {
   heading: string;
   /** As a share of the table, in percent. */
   width?: number;
-  isCentred?: boolean;
+  /** The classes of its cells. */
+  look?: 'strong' | 'small' | 'text-center' | 'text-center strong' | 'text-center small';
   /** Stands only in a report of all stores. */
   isOfGroup?: boolean;
   cell(row: Row): unknown;
@@ -58,62 +59,70 @@ export const timeColumn = (heading: string, width?: number): Column<ReportedReco
 export const operatorColumn = (heading: string, width?: number): Column<ReportedRecord> => ({
   heading,
   width,
-  isCentred: true,
-  cell: ({ operatore }) => html`<small>👤 ${operatore}</small>`,
+  look: 'text-center small',
+  cell: ({ operatore }) => `👤 ${operatore}`,
 });
 
-/** So many rows are drawn in one go, and for so long: then the page answers whoever uses it meanwhile. */
-const A_PORTION = 100;
+/** A browser takes for each page as long as its table is: one of ten thousand rows could not be printed at all. */
+const LONGEST_TABLE = 250;
+
+/** So long the page may be at work before it answers whoever uses it meanwhile. */
 const LONGEST_WORK = 40;
 
 export async function drawSection<Row>(
-  { title, columns: all, above, total, look }: Section<Row>,
+  section: Section<Row>,
   rows: Row[],
   isOfGroup: boolean,
   progress: Progress,
 ) {
-  const columns = all.filter((column) => isOfGroup || !column.isOfGroup);
-  const stock = await above?.();
-  const bodies: HTMLElement[] = [];
+  const columns = section.columns.filter((column) => isOfGroup || !column.isOfGroup);
+  const heading = columns.map(headingOf);
+  const drawRow = rowsOf(columns);
+  const foot = html`
+    ${section.total ? html`<tr><td class="report-total" colspan=${columns.length}>${section.total(rows)}</td></tr>` : nothing}
+    ${footerSpace(columns.length)}
+  `;
+  const above = await section.above?.();
+  const tables: DocumentFragment[] = [];
   let began = performance.now();
-  for (let done = 0; done < rows.length; done += A_PORTION) {
-    const body = document.createElement('tbody');
+  for (let done = 0; done < rows.length; done += LONGEST_TABLE) {
+    const table = document.createDocumentFragment();
     render(
-      rows.slice(done, done + A_PORTION).map((row) => drawRow(columns, row)),
-      body,
+      html`
+        <table class="report-table ${section.look ?? ''}">
+          <thead><tr>${heading}</tr></thead>
+          <tbody>${rows.slice(done, done + LONGEST_TABLE).map(drawRow)}</tbody>
+          <tfoot>${foot}</tfoot>
+        </table>
+      `,
+      table,
     );
-    bodies.push(body);
+    tables.push(table);
     if (performance.now() - began < LONGEST_WORK) continue;
     progress(done / rows.length);
     await pause(0);
     began = performance.now();
   }
-  return html`
-    <section class="section-container">
-      <h3>${title}</h3>
-      ${stock ?? nothing}
-      <table class="report-table ${look ?? ''}">
-        <thead>
-          <tr>
-            ${columns.map(
-              ({ heading, width, isCentred }) => html`
-                <th class=${isCentred ? 'text-center' : ''} style=${width ? `width: ${width}%` : ''}>${heading}</th>
-              `,
-            )}
-          </tr>
-        </thead>
-        ${bodies}
-        <tfoot>
-          ${total ? html`<tr><td class="report-total" colspan=${columns.length}>${total(rows)}</td></tr>` : nothing}
-          ${footerSpace(columns.length)}
-        </tfoot>
-      </table>
-    </section>
-  `;
+  return html`<section class="section-container"><h3>${section.title}</h3>${above} ${tables}</section>`;
 }
 
-const drawRow = <Row>(columns: Column<Row>[], row: Row) =>
-  html`<tr>${columns.map(
-    ({ cell, isCentred, isAlarm }) =>
-      html`<td class="${isCentred ? 'text-center' : ''} ${isAlarm?.(row) ? 'print-danger' : ''}">${cell(row)}</td>`,
-  )}</tr>`;
+const headingOf = <Row>({ heading, width, look }: Column<Row>) => html`
+  <th class=${look?.startsWith('text-center') ? 'text-center' : ''} style=${width ? `width: ${width}%` : ''}>${heading}</th>
+`;
+
+/** Draws rows cell by cell. There are tens of thousands: templates are for the few cells that need more than a text. */
+function rowsOf<Row>(columns: Column<Row>[]) {
+  const empty = document.createElement('tr');
+  for (const { look = '' } of columns) empty.insertCell().className = look;
+  return (row: Row) => {
+    const line = empty.cloneNode(true) as HTMLTableRowElement;
+    for (const [place, { cell, isAlarm }] of columns.entries()) {
+      const content = cell(row);
+      const drawn = line.cells[place]!;
+      if (isAlarm?.(row)) drawn.classList.add('print-danger');
+      if (typeof content === 'object') render(content, drawn);
+      else drawn.textContent = String(content ?? '');
+    }
+    return line;
+  };
+}

@@ -30,7 +30,7 @@ export const workflow = (): Section<ReportedRecord> => ({
   columns: [
     timeColumn(getPrintText('js_data_ora'), 12),
     storeColumn(getPrintText('js_locale_tab'), 12),
-    { heading: getPrintText('js_fase_tab'), width: 10, cell: (record) => html`<b>${phaseOf(record)}</b>` },
+    { heading: getPrintText('js_fase_tab'), width: 10, look: 'strong', cell: (record) => phaseOf(record) },
     { heading: getPrintText('js_op_eseguite'), cell: phaseOperations },
     outcomeColumn(phaseOutcome),
     { heading: getPrintText('js_firma_tab'), width: 10, cell: signatureOf },
@@ -48,7 +48,8 @@ function outcomeColumn(outcomeOf: (record: ReportedRecord) => Outcome): Column<R
   return {
     heading: getPrintText('js_esito'),
     width: 10,
-    cell: (record) => html`<b>${outcomeOf(record).words}</b>`,
+    look: 'strong',
+    cell: (record) => outcomeOf(record).words,
     isAlarm: (record) => outcomeOf(record).isAlarm,
   };
 }
@@ -99,12 +100,10 @@ export function phaseOf({ fase, is_daily_mode }: ReportedRecord) {
 
 const checkName = (row: CheckRow) => nameOf(row) || printLine('js_controllo', '/');
 
-const tick = (row: CheckRow) => html`
-  <li>
-    ${passes(row) ? '✅' : '❌'} <b>${checkName(row)}</b>
-    ${row.valore ? html`<i class="line bad">(${printLine('js_nota_lbl', '/')} ${row.valore})</i>` : nothing}
-  </li>
-`;
+const tick = (row: CheckRow) =>
+  html`<li>${passes(row) ? '✅' : '❌'} <b>${checkName(row)}</b>${row.valore ? remark(`${printLine('js_nota_lbl', '/')} ${row.valore}`) : nothing}</li>`;
+
+const remark = (words: unknown) => html`<i class="line bad">(${words})</i>`;
 
 const generalNote = (label: string, note: string | undefined) =>
   note ? html`<p class="report-note"><b>${label}</b> ${note}</p>` : nothing;
@@ -119,7 +118,7 @@ const roomOperations = ({ dati, dettagli, note }: ReportedRecord) => html`
 const minibarProduct = (row: CheckRow) => html`
   <li>
     📦 <b>${checkName(row)}</b>
-    ${row.valore ? html`<i class="line bad">(${row.valore})</i>` : nothing}
+    ${row.valore ? remark(row.valore) : nothing}
     ${lotsOf(row).map(({ lotto, scadenza }) => html`<span class="line quiet">[L: ${lotto || '--'} - S: ${scadenza || '--'}]</span>`)}
   </li>
 `;

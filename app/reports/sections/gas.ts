@@ -37,24 +37,24 @@ export const gasInventory = (): Section<GasLine> => ({
       isOfGroup: true,
       cell: ({ store, role }) => html`${store}<br /><small>${role}</small>`,
     },
-    { heading: 'Tipologia Gas / Formato', width: 18, cell: ({ gas }) => html`<b>${gas}</b>` },
+    { heading: 'Tipologia Gas / Formato', width: 18, look: 'strong', cell: ({ gas }) => gas },
     { heading: 'Stato Impianto', width: 12, cell: ({ installation }) => installation },
     {
       heading: 'Giacenza Mag. (Pieni/Kg)',
       width: 14,
-      isCentred: true,
+      look: 'text-center',
       cell: ({ full }) => html`<b class="ok">${full}</b>`,
     },
     {
       heading: '🔌 IN USO (Allacciate)',
       width: 12,
-      isCentred: true,
+      look: 'text-center',
       cell: ({ connected }) => html`<b class="info">${connected}</b>`,
     },
     {
       heading: 'Vuoti da Rendere',
       width: 12,
-      isCentred: true,
+      look: 'text-center',
       cell: ({ empties }) => html`<b class="bad">${empties}</b>`,
     },
     {
@@ -143,13 +143,14 @@ export const gasMovements = (): Section<ReportedRecord> => ({
     {
       heading: 'Impianto / Destinazione',
       width: 18,
-      cell: ({ macchinario }) => html`<b>${macchinario || '-'}</b>`,
+      look: 'strong',
+      cell: ({ macchinario }) => macchinario || '-',
     },
     { heading: 'Azione Rilevata / Tracciabilità Lotti', cell: ({ azione }) => azione || '-' },
     {
       heading: 'Esito Statutario',
       width: 12,
-      isCentred: true,
+      look: 'text-center',
       cell: (record) => html`
         <b class=${wasCancelled(record) ? 'print-danger' : ''}>${wasCancelled(record) ? 'ANNULLATO' : 'CONFORME'}</b>
         <br /><small>👤 ${record.operatore}</small>

@@ -16,12 +16,13 @@ export const buffet = (): Section<ReportedRecord> => ({
   columns: [
     { heading: 'Data Registrazione', width: 15, cell: ({ timestamp }) => dateAndTimeText(timestamp) },
     storeColumn('Locale', 15),
-    { heading: 'Prodotto Esposto', width: 20, cell: ({ prodotto }) => html`<b>${prodotto}</b>` },
+    { heading: 'Prodotto Esposto', width: 20, look: 'strong', cell: ({ prodotto }) => prodotto },
     {
       heading: 'Dettagli Esposizione e Temperature',
-      cell: ({ dettagli }) => html`<small>${dettagli || '-'}</small>`,
+      look: 'small',
+      cell: ({ dettagli }) => dettagli || '-',
     },
-    { heading: 'Azione Eseguita', width: 18, isCentred: true, cell: ({ esito }) => html`<b>${esito}</b>` },
+    { heading: 'Azione Eseguita', width: 18, look: 'text-center strong', cell: ({ esito }) => esito },
     operatorColumn('Operatore', 12),
   ],
 });
@@ -31,11 +32,12 @@ export const deliveries = (): Section<ReportedRecord> => ({
   title: printLine('js_ric_merci_titolo'),
   rows: ofKind('merci'),
   columns: [
-    timeColumn(getPrintText('js_data_lbl')),
-    storeColumn(),
-    { heading: getPrintText('js_fornitore_tab'), cell: ({ fornitore }) => fornitore },
+    timeColumn(getPrintText('js_data_lbl'), 8),
+    storeColumn(undefined, 12),
+    { heading: getPrintText('js_fornitore_tab'), width: 12, cell: ({ fornitore }) => fornitore },
     {
       heading: getPrintText('js_doc_tab'),
+      width: 11,
       cell(record) {
         const { ddt, bi } = receiptFrom(record);
         return html`DDT: ${ddt || '-'}${bi ? html`<br />RIF: ${bi}` : nothing}`;
@@ -43,6 +45,7 @@ export const deliveries = (): Section<ReportedRecord> => ({
     },
     {
       heading: 'Check',
+      width: 14,
       cell(record) {
         const { controlli_visivi: checks } = receiptFrom(record);
         if (!Array.isArray(checks)) return '-';
@@ -61,6 +64,7 @@ export const deliveries = (): Section<ReportedRecord> => ({
     },
     {
       heading: getPrintText('js_mezzo_tab'),
+      width: 7,
       cell(record) {
         const { controllato, temp_gelo, temp_fresco } = receiptFrom(record).info_mezzo;
         return controllato ? html`G:${temp_gelo}°<br />F:${temp_fresco}°` : '-';
@@ -68,6 +72,7 @@ export const deliveries = (): Section<ReportedRecord> => ({
     },
     {
       heading: getPrintText('js_esito'),
+      width: 16,
       isAlarm: (record) => !wasAccepted(record),
       cell(record) {
         const { gestione_reso: handling } = receiptFrom(record);
@@ -107,9 +112,10 @@ export const waste = (): Section<ReportedRecord> => ({
       heading: 'Prodotto Scartato',
       width: 18,
       isAlarm: () => true,
-      cell: ({ macchinario }) => html`<b>${macchinario}</b>`,
+      look: 'strong',
+      cell: ({ macchinario }) => macchinario,
     },
-    { heading: 'Dettaglio Causale e Note', cell: ({ azione }) => html`<small>${azione || '-'}</small>` },
+    { heading: 'Dettaglio Causale e Note', look: 'small', cell: ({ azione }) => azione || '-' },
     operatorColumn('Operatore', 12),
   ],
   total: (records) => html`IMPATTO ECONOMICO TOTALE DEL PERIERE: € ${lossOf(records).toFixed(2)}`,

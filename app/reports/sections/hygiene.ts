@@ -14,13 +14,13 @@ export const legionella = (): Section<ReportedRecord> => ({
     {
       heading: 'Tipo / Esito',
       width: 20,
-      isCentred: true,
+      look: 'text-center',
       isAlarm: (record) => says(record, 'NON CONFORME', 'RISCHIO', 'NON-COMPLIANT'),
       cell: ({ esito, macchinario }) =>
         html`<b>${esito}</b><br /><small class="quiet">${macchinario}</small>`,
     },
-    { heading: 'Dettagli Operazione', cell: ({ azione }) => html`<small>${azione}</small>` },
-    { heading: 'Operatore', width: 12, isCentred: true, cell: ({ operatore }) => operatore },
+    { heading: 'Dettagli Operazione', look: 'small', cell: ({ azione }) => azione },
+    { heading: 'Operatore', width: 12, look: 'text-center', cell: ({ operatore }) => operatore },
   ],
 });
 
@@ -34,12 +34,12 @@ export const usedOil = (): Section<ReportedRecord> => ({
     {
       heading: 'Tipo Operazione',
       width: 18,
-      isCentred: true,
       // What a firm has collected stands out from what was poured from one drum into another.
       isAlarm: (record) => says(record, 'RITIRO'),
-      cell: ({ esito }) => html`<b>${esito}</b>`,
+      look: 'text-center strong',
+      cell: ({ esito }) => esito,
     },
-    { heading: 'Dettaglio Movimento / FIR', cell: ({ azione }) => html`<small>${azione || '-'}</small>` },
+    { heading: 'Dettaglio Movimento / FIR', look: 'small', cell: ({ azione }) => azione || '-' },
     operatorColumn('Operatore', 12),
   ],
 });
@@ -51,14 +51,14 @@ export const cleaning = (): Section<ReportedRecord> => ({
   columns: [
     timeColumn('Data / Ora', 12),
     storeColumn('Locale', 12),
-    { heading: 'Zona / Reparto', width: 15, cell: ({ zona }) => html`<b>${zona}</b>` },
+    { heading: 'Zona / Reparto', width: 15, look: 'strong', cell: ({ zona }) => zona },
     {
       heading: 'Mansione Eseguita',
       // Under this heading, a task that nobody has done would pass for one that was.
       cell: (record) =>
         html`${record.taskNome}${isMissed(record) ? html`<b class="line bad">${record.esito}</b>` : nothing}`,
     },
-    { heading: 'Foto', width: 10, isCentred: true, cell: ({ foto }) => (foto ? 'SI' : 'NO') },
+    { heading: 'Foto', width: 10, look: 'text-center', cell: ({ foto }) => (foto ? 'SI' : 'NO') },
     operatorColumn('Operatore', 12),
   ],
 });
@@ -73,7 +73,8 @@ export const swabs = (): Section<ReportedRecord> => ({
     {
       heading: 'Punto / Matrice Campionata',
       width: 20,
-      cell: ({ punto_prelievo }) => html`<b>${punto_prelievo}</b>`,
+      look: 'strong',
+      cell: ({ punto_prelievo }) => punto_prelievo,
     },
     { heading: 'Tipo Analisi', width: 15, cell: ({ tipo_analisi }) => tipo_analisi },
     {

@@ -18,17 +18,20 @@ export const linen = (): Section<ReportedRecord> => ({
   rows: ofKind('lavanderia'),
   above: linenNow,
   columns: [
-    timeColumn('Data / Ora'),
-    storeColumn('Locale Origine'),
+    timeColumn('Data / Ora', 10),
+    storeColumn('Locale Origine', 15),
     {
       heading: 'Direzione Movimento',
+      width: 20,
       cell: ({ mittente, destinatario }) =>
         html`Da: <b>${mittente || 'N/D'}</b><br />A: <b>${destinatario || 'N/D'}</b>`,
     },
     {
       heading: 'Esito',
+      width: 14,
       isAlarm: ({ esito }) => esito === 'SCARTO/DANNI',
-      cell: ({ esito }) => html`<b>${esito}</b>`,
+      look: 'strong',
+      cell: ({ esito }) => esito,
     },
     {
       heading: 'Dettaglio Capi',
@@ -37,8 +40,8 @@ export const linen = (): Section<ReportedRecord> => ({
           ({ nome, quantita }) => html`<span class="line">• ${nome}: <b>${quantita}</b></span>`,
         ),
     },
-    { heading: 'Tot Pz.', isCentred: true, cell: ({ valore }) => html`<b>${valore ?? 0}</b>` },
-    { heading: 'Operatore', cell: ({ operatore }) => operatore },
+    { heading: 'Tot Pz.', width: 7, look: 'text-center strong', cell: ({ valore }) => valore ?? 0 },
+    { heading: 'Operatore', width: 10, cell: ({ operatore }) => operatore },
   ],
 });
 

@@ -15,28 +15,34 @@ export const pools = (): Section<ReportedRecord> => ({
   rows: ({ records }) => records.filter((record) => measuredIn(record) === 'pool'),
   columns: [
     timeColumn(),
-    storeColumn(),
-    { heading: 'Vasca / Piscina', cell: subject },
+    storeColumn(undefined, 10),
+    { heading: 'Vasca / Piscina', look: 'strong', cell: subject },
     {
       heading: 'T.°C',
+      width: 6,
       cell: ({ valore, machine }) =>
         html`${valore}°C<br /><small>(${machine?.min}°/${machine?.max}°)</small>`,
     },
     {
       heading: 'Cl. Lib',
+      width: 6,
       cell: ({ cloro, machine }) => withLimits(cloro, machine?.minCloro, machine?.maxCloro),
     },
-    { heading: 'Cl. Cmb', cell: ({ cloro_combinato }) => cloro_combinato ?? '-' },
-    { heading: 'pH', cell: ({ ph, machine }) => withLimits(ph, machine?.minPh, machine?.maxPh) },
-    { heading: 'Torb.', cell: ({ torbidita }) => torbidita ?? '-' },
-    { heading: 'Reint.(mc)', cell: ({ reintegro_mc }) => html`<b>${reintegro_mc ?? '-'}</b>` },
-    { heading: 'Bagnanti', cell: ({ num_bagnanti }) => num_bagnanti ?? '-' },
-    { heading: 'Lav. Filtri', cell: ({ lavaggio_filtri }) => (lavaggio_filtri === true ? 'SÌ' : 'NO') },
+    { heading: 'Cl. Cmb', width: 6, cell: ({ cloro_combinato }) => cloro_combinato ?? '-' },
+    { heading: 'pH', width: 6, cell: ({ ph, machine }) => withLimits(ph, machine?.minPh, machine?.maxPh) },
+    { heading: 'Torb.', width: 6, cell: ({ torbidita }) => torbidita ?? '-' },
+    { heading: 'Reint.(mc)', width: 7, look: 'strong', cell: ({ reintegro_mc }) => reintegro_mc ?? '-' },
+    { heading: 'Bagnanti', width: 7, cell: ({ num_bagnanti }) => num_bagnanti ?? '-' },
+    {
+      heading: 'Lav. Filtri',
+      width: 6,
+      cell: ({ lavaggio_filtri }) => (lavaggio_filtri === true ? 'SÌ' : 'NO'),
+    },
     {
       ...outcomeColumn(['js_non_conforme'], 'FUORI RANGE'),
       cell: (record) => [outcome(record), record.is_iot ? html`<br />${BY_SENSOR}` : nothing],
     },
-    { heading: 'Op.', cell: ({ operatore }) => html`<small>👤 ${operatore}</small>` },
+    { heading: 'Op.', width: 9, look: 'small', cell: ({ operatore }) => `👤 ${operatore}` },
   ],
 });
 
@@ -47,20 +53,24 @@ export const temperatures = (): Section<ReportedRecord> => ({
   rows: ({ records }) => records.filter((record) => measuredIn(record) === 'other'),
   columns: [
     timeColumn(),
-    storeColumn(),
-    { heading: getPrintText('js_macchinario'), cell: ({ macchinario }) => macchinario },
+    storeColumn(undefined, 15),
+    { heading: getPrintText('js_macchinario'), width: 17, cell: subject },
     {
       heading: getPrintText('js_range_conf'),
       width: 10,
-      cell: ({ machine }) => rangeOf(machine).map((line) => html`<small class="line">${line}</small>`),
+      look: 'small',
+      cell({ machine }) {
+        const [range, ...more] = rangeOf(machine);
+        return more.length ? [range, ...more].map((line) => html`<span class="line">${line}</span>`) : range;
+      },
     },
     {
       heading: getPrintText('js_rilevato'),
-      cell: (record) => html`
-        <b>${record.valore ?? record.temperatura}${record.machine?.type === 'olio' ? '% TPM' : '°C'}</b>
-        ${climateOf(record)}
-        <br />${record.is_iot || record.is_edited ? howRead(record) : html`<small class="quiet">(${printLine('js_auto_foto')})</small>`}
-      `,
+      width: 17,
+      cell(record) {
+        const value = `${record.valore ?? record.temperatura ?? ''}${record.machine?.type === 'olio' ? '% TPM' : '°C'}`;
+        return html`<b>${value}</b>${climateOf(record)}<br>${howRead(record) ?? html`<small class="quiet">(${printLine('js_auto_foto')})</small>`}`;
+      },
     },
     outcomeColumn(['js_non_conforme', 'js_ritardo'], 'ANOMALIA', 'FUORI RANGE', 'SCARTO'),
     operator(),
@@ -74,10 +84,11 @@ export const thermalCycles = (): Section<ReportedRecord> => ({
   rows: ({ records }) => records.filter((record) => measuredIn(record) === 'cycle'),
   columns: [
     timeColumn(),
-    storeColumn(),
-    { heading: getPrintText('js_macchinario'), cell: subject },
+    storeColumn(undefined, 12),
+    { heading: getPrintText('js_macchinario'), width: 13, look: 'strong', cell: subject },
     {
       heading: 'Prodotto / Ciclo',
+      width: 15,
       cell: ({ prodotto_lavorato, tipo_ciclo, sonda_cuore }) => html`
         <b>${prodotto_lavorato || 'N/D'}</b><br />
         <small>${tipo_ciclo || 'N/D'}${sonda_cuore === true ? ' (Sonda)' : ''}</small>
@@ -85,11 +96,17 @@ export const thermalCycles = (): Section<ReportedRecord> => ({
     },
     {
       heading: 'T. Iniziale',
+      width: 7,
       cell: ({ temp_iniziale }) => (temp_iniziale === undefined ? '-' : `${temp_iniziale}°C`),
     },
-    { heading: 'Tempo', cell: ({ minuti_ciclo }) => (minuti_ciclo === undefined ? '-' : `${minuti_ciclo}'`) },
+    {
+      heading: 'Tempo',
+      width: 7,
+      cell: ({ minuti_ciclo }) => (minuti_ciclo === undefined ? '-' : `${minuti_ciclo}'`),
+    },
     {
       heading: 'T. Finale (Cuore)',
+      width: 12,
       cell: (record) => {
         const last = record.valore ?? record.temperatura;
         return html`<b>${last === undefined ? 'N/A' : `${last}°C`}</b><br />${howRead(record)}`;
@@ -109,28 +126,29 @@ function measuredIn({ type, machine }: ReportedRecord) {
 
 const timeColumn = (): Column<ReportedRecord> => ({
   heading: getPrintText('js_data_ora'),
+  width: 10,
   cell: ({ timestamp }) => dateAndTimeText(timestamp),
 });
 
 const operator = (): Column<ReportedRecord> => ({
   heading: getPrintText('js_op_tab'),
+  width: 10,
   cell: ({ operatore }) => operatore,
 });
 
-function subject({ macchinario }: ReportedRecord) {
-  return html`<b>${macchinario}</b>`;
-}
+const subject = ({ macchinario }: ReportedRecord) => macchinario;
 
 function withLimits(value: string | undefined, min?: number, max?: number) {
   return value === undefined ? '--' : html`${value}<br /><small>(${min}/${max})</small>`;
 }
 
-const outcome = ({ esito }: ReportedRecord) => html`<b>${translateDBValue(esito)}</b>`;
+const outcome = ({ esito }: ReportedRecord) => translateDBValue(esito);
 
 /** The outcome, as an alarm where it is one of these words, or none of the known ones and has one of these in it. */
 function outcomeColumn(words: TextKey[], ...parts: string[]): Column<ReportedRecord> {
   return {
     heading: getPrintText('js_esito'),
+    look: 'strong',
     cell: outcome,
     isAlarm(record) {
       const word = wordOf(record.esito);
@@ -145,7 +163,7 @@ const howRead = ({ is_iot, is_edited }: ReportedRecord) => {
   if (is_iot) return BY_SENSOR;
   return is_edited === true
     ? html`<small class="print-danger">(${printLine('js_forzato_man')})</small>`
-    : nothing;
+    : undefined;
 };
 
 /** The limits within which a value should be, a line for each kind. */

@@ -1,0 +1,88 @@
+import { expect, test } from './fixture';
+
+// How long the head office of a large company waits for a month on paper: 300 stores, 50,000 records.
+
+const KINDS = [
+  { type: 'temperature', macchinario: 'Frigo 1', valore: 3.5, esito: '✅ CONFORME', is_edited: true },
+  { type: 'temperature', macchinario: 'Frigo 2', valore: 9.5, esito: '⚠️ FUORI RANGE', azione: 'Regolato' },
+  { type: 'pulizia', taskNome: 'Cappa', zona: 'Cucina', esito: 'COMPLETATO' },
+  {
+    type: 'checklist',
+    fase: 'APERTURA',
+    esito: 'COMPLETED',
+    dati: Array.from({ length: 6 }, (_, place) => ({ task: `Controllo ${place}`, esito: 1, tipo: 'check' })),
+  },
+];
+
+test('a month of 300 stores', async ({ backstage, openOffice }) => {
+  const store = (number: number) => `Store ${String(number % 300).padStart(3, '0')}`;
+  const month = new Date(2026, 2, 1).getTime();
+  const each = <T>(many: number, make: (number: number) => T) =>
+    Array.from({ length: many }, (_, number) => make(number));
+  await backstage.writeMany([
+    ...each(300, (number) => [`anagrafica_locali/${store(number)}`, { type: 'fisso', creato_il: new Date() }] as never),
+    ...each(
+      1500,
+      (number) =>
+        [
+          `anagrafica_locali/${store(number)}/macchinari/${number}`,
+          { name: `Frigo ${Math.floor(number / 300)}`, type: 'freddo', min: 0, max: 4 },
+        ] as never,
+    ),
+    ...each(
+      50_000,
+      (number) =>
+        [
+          `registri_haccp/${number}`,
+          {
+            locale: store(number),
+            operatore: 'anna',
+            timestamp: month + number * 50_000,
+            ...KINDS[number % 4],
+          },
+        ] as never,
+    ),
+  ]);
+
+  const page = await openOffice('VISTA GENERALE');
+  // The control room, which opens first, has work of its own.
+  await expect(page.locator('#park-kpi-active')).toHaveText('0 / 300', { timeout: 60_000 });
+  await page.locator('#tab-report').click();
+  await page.locator('#sa-print-start').fill('2026-03-01');
+  await page.locator('#sa-print-end').fill('2026-03-31');
+  await page.addStyleTag({ content: '*,*::before,*::after{animation:none!important;transition:none!important}' });
+  const cdp = await page.context().newCDPSession(page);
+  page.on('console', (m) => m.text().startsWith('T ') && console.log(m.text()));
+  await cdp.send('Profiler.enable');
+  await cdp.send('Performance.enable');
+  await cdp.send('Profiler.setSamplingInterval', { interval: 1000 });
+
+  const metrics = async () => Object.fromEntries((await cdp.send('Performance.getMetrics')).metrics.map((m) => [m.name, m.value]));
+  const before = await metrics();
+  await page.context().browser()!.startTracing(page, { path: '/tmp/report/trace.json', categories: ['devtools.timeline', 'blink_gc', 'v8', 'disabled-by-default-devtools.timeline','toplevel','blink'] });
+  const measured = await page.evaluate(async () => {
+    let longest = 0;
+    let last = performance.now();
+    const beat = setInterval(() => {
+      longest = Math.max(longest, performance.now() - last);
+      last = performance.now();
+    }, 10);
+    const began = performance.now();
+    const ready = new Promise<number>((done) => {
+      window.print = () => done(performance.now() - began);
+    });
+    document.getElementById('btn-sa-print')!.click();
+    const time = await ready;
+    clearInterval(beat);
+    return { time: Math.round(time), longest: Math.round(longest) };
+  });
+  await page.context().browser()!.stopTracing();
+  const after = await metrics();
+  for (const k of ['TaskDuration','ScriptDuration','LayoutDuration','RecalcStyleDuration','ThreadTime','ProcessTime','JSHeapUsedSize']) console.log(k, (after[k]! - before[k]!).toFixed(1));
+  const profile = {};
+  (await import('node:fs')).writeFileSync('/tmp/report/p.cpuprofile', JSON.stringify(profile));
+  expect(await page.locator('#print-content tbody tr').count()).toBe(50_000);
+  console.log(
+    `\nA month on paper: ${measured.time} ms (aim: 10000), the page busy for ${measured.longest} ms at most\n`,
+  );
+});
