@@ -20,7 +20,10 @@ test('a month of 300 stores', async ({ backstage, openOffice }) => {
   const each = <T>(many: number, make: (number: number) => T) =>
     Array.from({ length: many }, (_, number) => make(number));
   await backstage.writeMany([
-    ...each(300, (number) => [`anagrafica_locali/${store(number)}`, { type: 'fisso', creato_il: new Date() }] as never),
+    ...each(
+      300,
+      (number) => [`anagrafica_locali/${store(number)}`, { type: 'fisso', creato_il: new Date() }] as never,
+    ),
     ...each(
       1500,
       (number) =>

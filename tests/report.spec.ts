@@ -254,7 +254,7 @@ test('every kind of report says what was recorded', async ({ backstage, openOffi
   await page.getByRole('button', { name: 'Reset' }).click();
   const traces = page.locator('#sa-history-list li');
   await expect(traces).toHaveCount(RECORDS.length - 1 + 3);
-  await expect(traces.first()).toContainText(/SA-\w{8}\s*PULIZIA • Trattoria\s*👤 manager@/);
+  await expect(traces.first()).toContainText(/SA-\w{8}\s*PULIZIA • Trattoria.*👤 manager@/s);
   const number = /ID: (SA-\w{8})/.exec(whole)![1]!;
   await page.locator('#search-report-id').fill(` ${number.toLowerCase()} `);
   await page.keyboard.press('Enter');

@@ -83,7 +83,7 @@ const row = (log: PrintLog) => html`
   <li class="printed">
     <span class="chip ${log.contesto === 'SUPERADMIN' ? 'warn' : 'info'}">${log.report_id}</span>
     <span class="push"><b>${log.tipo_report}</b> • <b>${log.locale_riferimento}</b></span>
-    <small class="muted">👤 ${log.operatore}</small>
     <small class="muted">${log.timestamp ? legalDateText(log.timestamp) : log.data_stringa}</small>
+    <small class="muted printed-by">👤 ${log.operatore}</small>
   </li>
 `;
