@@ -92,6 +92,11 @@ test('two colleagues who ask for each other at once share one room, and a mornin
   );
   const manager = await workIn([], {}, { role: 'superadmin' });
   await expect(boss.locator('#chat-badge')).toHaveText('2');
+  // The office hears of every store, also of one that it is not in.
+  await expect(manager.locator('#chat-badge')).toHaveText('3');
+  const elsewhere = 'anagrafica_locali/Bar/chat_messages/1';
+  await backstage.write(elsewhere, night(1, { channel: 'sala' }));
+  await expect(manager.locator('#chat-badge')).toHaveText('4');
 
   const start = async (page: Page, colleague: string) => {
     await page.locator('#chat-fab').click();

@@ -2,6 +2,7 @@ import {
   arrayUnion,
   type CollectionReference,
   collection,
+  type DocumentReference,
   doc,
   type QuerySnapshot,
   setDoc,
@@ -10,7 +11,7 @@ import {
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
-import { select } from '../ground/selection';
+import { select, selectEverywhere } from '../ground/selection';
 import { asLine, asMoment, asStory, asTexts, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 
@@ -86,6 +87,21 @@ export const followRecent = (
   since: number,
   show: (found: QuerySnapshot<ChatMessage>) => void,
 ) => followAlways(select({ from: messagesOf(place, room), where: [['timestamp', '>', since]] }), show);
+
+/** The same in all stores with one listener, for who sees the whole company: what each store's messages are. */
+export const followRecentOfAll = (
+  since: number,
+  show: (found: [store: string, messages: QuerySnapshot<ChatMessage>['docs']][]) => void,
+) =>
+  followAlways(
+    selectEverywhere({ everywhere: true, from: messagesOf('any'), where: [['timestamp', '>', since]] }),
+    ({ docs }) => {
+      const stores = [...new Set(docs.map(storeOf))];
+      show(stores.map((store) => [store, docs.filter((message) => storeOf(message) === store)]));
+    },
+  );
+
+const storeOf = ({ ref }: { ref: DocumentReference }) => ref.parent.parent!.id;
 
 /** Ends once the server has accepted it. Without a network it waits on this device, and arrives once. */
 export const postMessage = (message: ChatMessage) =>

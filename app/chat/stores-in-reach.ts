@@ -8,6 +8,10 @@ const OFFICE: readonly Role[] = ['superadmin', 'admin', 'tech', 'receptionist'];
 
 export const isOffice = () => OFFICE.includes(state.CURRENT_ROLE);
 
+/** Who answers for every store of the company. */
+export const seesAllStores = () =>
+  isOffice() && state.CURRENT_ROLE !== 'admin' && Boolean(state.CURRENT_USER_LOCALS?.includes('ALL'));
+
 /** The store in which somebody works. Who only configures one stands above it. */
 export const storeAtWork = () => (state.SUPERADMIN_MODE === 'FULL' ? null : openStore());
 

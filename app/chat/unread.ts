@@ -3,12 +3,12 @@ import { auth } from '../ground/cloud';
 import { state } from '../ground/state';
 import { chat, chatChanged } from './conversation-state';
 import { countUnread } from './counting';
-import { type ChatMessage, followRecent, type Place } from './message-record';
+import { type ChatMessage, followRecent, followRecentOfAll, type Place } from './message-record';
 import { isInSight, markAsRead, readUntil } from './read-marks';
 import { followRooms } from './room-record';
-import { isOffice, registry, storeAtWork, storesOfOffice } from './stores-in-reach';
+import { isOffice, registry, seesAllStores, storeAtWork, storesOfOffice } from './stores-in-reach';
 
-/** Counts what is unread, with one listener for each place that the user follows. */
+/** Counts what is unread, with one listener for each place that the user follows, or one for all stores. */
 
 const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
 
@@ -60,6 +60,8 @@ export function stopCounting() {
  */
 export function countStores() {
   if (company.size === 0) return;
+  // Hundreds of listeners would keep the device busy for as long as ten seconds.
+  if (seesAllStores()) return followOnly(['ALL'], stores, countAllStores);
   const open = storeAtWork();
   const wanted = open ? [open] : storesOfOffice().map(({ id }) => id);
   const left = [...stores.keys()].filter((store) => !wanted.includes(store));
@@ -82,11 +84,22 @@ function followOnly(wanted: string[], followed: Followed, start?: (name: string)
   for (const name of wanted) if (!followed.has(name)) followed.set(name, start!(name));
 }
 
+const countAllStores = () =>
+  followRecentOfAll(since, (found) => {
+    for (const [store, docs] of found) countMessages(store, { docs }, auth.currentUser!);
+    chatChanged();
+  });
+
 const count = (place: Place, room?: string) =>
   followRecent(place, room, since, (found) => processUnreadMessages(place, found, auth.currentUser!, room));
 
 /** Counts what the user has not read of one place, or of one private room, on this device. */
-export function processUnreadMessages(
+export function processUnreadMessages(...counted: Parameters<typeof countMessages>) {
+  countMessages(...counted);
+  chatChanged();
+}
+
+function countMessages(
   place: Place,
   found: Pick<QuerySnapshot<ChatMessage>, 'docs'>,
   user: { email: string | null },
@@ -100,5 +113,4 @@ export function processUnreadMessages(
     delete counts[open];
   }
   chat.CHAT_UNREAD_COUNTS[place] = { ...chat.CHAT_UNREAD_COUNTS[place], ...counts };
-  chatChanged();
 }

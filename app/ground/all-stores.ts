@@ -1,17 +1,12 @@
 import type { CollectionReference, DocumentReference } from 'firebase/firestore';
 import { asRecord, conditionsOf, quickClient, type Row, unlessSilent } from './bulk';
-import type { Selection } from './selection';
+import type { EverywhereSelection, Selection } from './selection';
 import { NoAnswer } from './silence';
 
 /*
  * What hundreds of stores have, read on the server with a few questions in place of hundreds. Each is about all
  * collections of one name, so only who sees the whole company may ask. Without a network it fails.
  */
-
-/** What lies in all collections of one name, such as those of all stores; `from` is any of them. */
-interface EverywhereSelection<T> extends Selection<T> {
-  everywhere: true;
-}
 
 /** Reads records of all stores, each with its path. */
 export const readEverywhere = <T>(selection: EverywhereSelection<T>) => read(selection);

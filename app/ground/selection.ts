@@ -1,5 +1,6 @@
 import {
   type CollectionReference,
+  collectionGroup,
   limit,
   orderBy,
   type Query,
@@ -47,15 +48,27 @@ export const during = <Moment extends Date | number>(
   ['timestamp', '<=', to],
 ];
 
+/** What lies in all collections of one name, such as those of all stores; `from` is any of them. */
+export interface EverywhereSelection<T> extends Selection<T> {
+  everywhere: true;
+}
+
 /** The selection as a query of the caching client, to follow it or to read it once. */
-export const select = <T>({
-  from,
-  where: conditions = [],
-  orderBy: orders = [],
-  limit: most,
-}: Selection<T>): Query<T> =>
+export const select = <T>(selection: Selection<T>): Query<T> => narrowed(selection.from, selection);
+
+/** The same for all stores at once. Only who sees the whole company may ask. */
+export const selectEverywhere = <T>(selection: EverywhereSelection<T>): Query<T> => {
+  const { firestore, id, converter } = selection.from;
+  const all = collectionGroup(firestore, id) as Query<T>;
+  return narrowed(converter ? all.withConverter(converter) : all, selection);
+};
+
+const narrowed = <T>(
+  all: Query<T>,
+  { where: conditions = [], orderBy: orders = [], limit: most }: Selection<T>,
+): Query<T> =>
   query(
-    from,
+    all,
     ...conditions.map(([field, operator, value]) => where(field, operator, value)),
     ...orders.map((order) => orderBy(...order)),
     ...(most ? [limit(most)] : []),

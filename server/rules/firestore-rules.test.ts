@@ -620,7 +620,7 @@ describe('queries', () => {
     [false, 'utente', 'chat_private'],
     [true, 'utente', 'chat_private/a_b/messages'],
     [false, 'tech', 'chat_private/a_b/messages'],
-    ...['config', 'macchinari', 'checklist', 'gas_config', 'olio_config'].flatMap((group) =>
+    ...['config', 'macchinari', 'chat_messages', 'checklist', 'gas_config', 'olio_config'].flatMap((group) =>
       ROLES.map((role): [boolean, string, string, { group: string }] => [
         ['lettore', 'receptionist', 'superadmin', 'tech'].includes(role),
         role,
