@@ -240,6 +240,14 @@ test('an order whose answer is lost is sent once', async ({ backstage, sitDown }
   expect(others).toEqual([]);
   expect(order!.carrello).toHaveLength(1);
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(2);
+
+  // Cut off while it opens, the page goes on by itself. Until it knows the allergens it says that it does not.
+  await page.route('**/deployment.json', (route) => route.abort(), { times: 1 });
+  await page.route(/documents:runQuery/, (route) => route.abort(), { times: 2 });
+  await page.reload();
+  await expect(page.locator('#md-content')).toContainText('Allergeni non disponibili');
+  await expect(page.locator('#md-content')).toContainText('🌾 Glutine');
+  await expect(page.locator('#md-content')).not.toContainText('Allergeni non disponibili');
 });
 
 test('the client of somebody without an account does what guests do, and no more', async ({

@@ -17,6 +17,8 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
       'Glutine',
       'Soia',
     ],
+    [{ ingredienti: 'Nocciola, gambero' }, 'Nocciola,Gambero', 'Crostacei,Frutta a guscio', ''],
+    [{ ingredienti: 'Noce moscata' }, 'Noce moscata', '', ''],
     [{ tracce: 'Può contenere tracce di: senape, lupini' }, '', '', 'Senape,Lupini'],
     [
       { componenti_ricetta: [{ nome: ' Uova ' }, null, { nome: 'Grana' }, {}], ingredienti: 'Soia' },

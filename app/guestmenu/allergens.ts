@@ -2,7 +2,10 @@ import { type AllergenId, allergensIn } from '../allergens/eu-allergens';
 import { asLine, asMap, asStory, asTexts } from '../ground/stored';
 import { ingredientsOf } from '../ordering/ingredients';
 
-/** What guests can exclude, the allergen of the sheets that it is, and the words of a recipe that tell of it. */
+/**
+ * What guests can exclude, the allergen of the sheets that it is, and the words of a recipe that tell of it: recipes name one
+ * nut as well as many.
+ */
 const TABLE = [
   [
     'Glutine',
@@ -21,25 +24,25 @@ const TABLE = [
     'Pesce',
     'pesce',
     '🐟 Pesce',
-    'pesce, tonno, salmone, acciughe, alici, merluzzo, branzino, orata, spada, baccala',
+    'pesce, tonno, salmone, acciughe, acciuga, alici, merluzzo, branzino, orata, spada, baccala, baccalà',
   ],
   [
     'Crostacei',
     'crostacei',
     '🦐 Crostacei',
-    'crostacei, gamberi, gamberetti, scampi, aragosta, astice, granchio, mazzancolle',
+    'crostacei, gamberi, gambero, gamberetti, gamberetto, scampi, scampo, aragosta, astice, granchio, mazzancolle, mazzancolla',
   ],
   [
     'Molluschi',
     'molluschi',
     '🐙 Molluschi',
-    'molluschi, cozze, vongole, calamari, polpo, seppie, seppia, totani, ostriche',
+    'molluschi, cozze, cozza, vongole, vongola, calamari, calamaro, polpo, seppie, seppia, totani, totano, ostriche, ostrica',
   ],
   [
     'Frutta a guscio',
     'frutta_guscio',
     '🌰 Frutta a guscio',
-    'guscio, noci, nocciole, mandorle, pistacchi, pistacchio, pinoli, anacardi',
+    'guscio, noci, noce, nocciole, nocciola, mandorle, mandorla, pistacchi, pistacchio, pinoli, pinolo, anacardi, anacardo',
   ],
   ['Arachidi', 'arachidi', '🥜 Arachidi', 'arachidi, arachide, peanuts'],
   ['Soia', 'soia', '🌱 Soia', 'soia, edamame, tofu'],
@@ -70,8 +73,11 @@ export interface SheetEntry {
 /** What a dish holds whose sheet nobody has written: nothing that is known. */
 export const NO_SHEET: SheetEntry = { ingredienti: [], allergeni: [], tracce: [] };
 
+/** Nutmeg, which is called a nut and is none. */
+const NO_NUT = 'noce moscata';
+
 function meantBy(text: string): AllergenKey[] {
-  const words = text.toLowerCase();
+  const words = text.toLowerCase().replaceAll(NO_NUT, '');
   return DEFINIZIONE_ALLERGENI.filter(
     ({ key, words: known }) => words === key.toLowerCase() || known.some((word) => words.includes(word)),
   ).map(({ key }) => key);

@@ -1,4 +1,4 @@
-import { costOfFormula } from '../ordering/bill';
+import { costOfFormula, costOfLines } from '../ordering/bill';
 import { type Category, NO_STATION, stationOf } from '../ordering/menu';
 import { courseOf, type FormulaEntry, type Order, type OrderLine } from '../ordering/order';
 import { coverCharge, type ServiceOptions } from '../ordering/service-options';
@@ -24,7 +24,7 @@ export function billOf(order: Order, options: Partial<ServiceOptions>): Bill {
       cost,
       Boolean(pagato_online) || order.carrello.some((line) => isPaid(line) && line.ayce_formula === nome),
     ]),
-    ...order.carrello.map((line): [number, boolean] => [line.prezzo * line.qty, isPaid(line)]),
+    ...order.carrello.map((line): [number, boolean] => [costOfLines([line]), isPaid(line)]),
   ];
   const sum = (counts: (isPaid: boolean) => boolean) =>
     parts.reduce((total, [cost, isPaid]) => (counts(isPaid) ? total + cost : total), 0);

@@ -1,13 +1,14 @@
 import { initializeApp } from 'firebase/app';
 import { openQuickReader } from '../ground/quick-reader';
 import { readSettings, type Settings } from '../ground/settings';
+import { untilItWorks } from './perseverance';
 
 export let settings: Settings;
 export let reader: ReturnType<typeof openQuickReader>;
 
 /** Opens the project for somebody without an account. Nothing of it is kept on the guest's phone. */
 export async function connect() {
-  settings = await readSettings();
+  settings = await untilItWorks(readSettings);
   initializeApp(settings.project);
   reader = openQuickReader(settings);
 }

@@ -45,6 +45,9 @@ export const chiudiModaleCustomize = () => hide('md-modal-customize');
 export function renderCorpoModaleCustomize() {
   const dish = page.TEMP_CUSTOM_ITEM;
   if (!dish) return;
+  const extras = dish.extraList
+    .map((extra, place) => ({ extra, place }))
+    .filter(({ extra }) => !isExcluded(extra.id_catalogo));
   render(
     html`
       ${dish.componibile ? choices(dish, dish.componibile) : nothing}
@@ -60,8 +63,8 @@ export function renderCorpoModaleCustomize() {
           : nothing
       }
       ${
-        dish.extraList.length
-          ? optionList('Aggiunte e Varianti disponibili:', dish.extraList, ({ nome, prezzo }, place) =>
+        extras.length
+          ? optionList('Aggiunte e Varianti disponibili:', extras, ({ extra: { nome, prezzo }, place }) =>
               option(nome, prezzo, dish.extraSet.has(place), () => toggleExtraCust(place)),
             )
           : nothing
@@ -82,7 +85,7 @@ export function aggiornaBottonePrezzoCustomize() {
     write('btn-confirm-customize', `➕ Aggiungi all'Ordine (${euro(unitPrice(page.TEMP_CUSTOM_ITEM))})`);
 }
 
-const optionList = <T>(title: string, offered: T[], draw: (offer: T, place: number) => unknown) => html`
+const optionList = <T>(title: string, offered: T[], draw: (offer: T) => unknown) => html`
   <section class="options"><h3>${title}</h3><div class="option-list">${offered.map(draw)}</div></section>
 `;
 

@@ -40,9 +40,16 @@ function content(most: number) {
     return block.content;
   });
   return shown
-    ? categories
+    ? [page.areAllergensKnown ? nothing : noAllergens, ...categories]
     : html`<p class="nothing-found">Nessun piatto disponibile con i filtri selezionati.</p>`;
 }
+
+/** Dishes without a word about allergens look as if they had none. */
+const noAllergens = html`
+  <p class="box box-waiting allergens-unknown" role="status">
+    ⚠️ <strong>Allergeni non disponibili al momento</strong><br />I piatti non sono filtrati. In caso di allergie o intolleranze chiedi al personale di sala.
+  </p>
+`;
 
 const panel = (icon: string, title: string, text: string) => html`
   <div class="panel"><p class="panel-icon" aria-hidden="true">${icon}</p><h2>${title}</h2><p>${text}</p></div>

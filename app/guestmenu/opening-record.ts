@@ -1,4 +1,3 @@
-import { pause } from '../ground/silence';
 import { menuFrom } from '../ordering/menu';
 import { type OpenOrder, type Order, orderFrom } from '../ordering/order';
 import { optionsFrom } from '../ordering/service-options';
@@ -31,21 +30,8 @@ export const lastOpen = (orders: OpenOrder[]) => orders.findLast(isOpen) ?? null
 export const readCompanyName = async () =>
   (await reader.document('configurazione/azienda'))?.ragione_sociale as string | undefined;
 
-const NEXT_TRY = 5000;
-
-/**
- * Reads the allergen sheets of the whole catalogue, withdrawn ones too. Where that fails it says so, and goes on trying: a
- * guest who must not eat something relies on them.
- */
-export async function readAllergenSheets(show: (sheets: ReadonlyMap<string, SheetEntry>) => void) {
-  for (;;) {
-    try {
-      const sheets = await reader.documents('allergeni_catalogo');
-      return show(new Map(sheets.map(({ id, data }) => [id, entryOf(data)])));
-    } catch (error) {
-      console.warn('Allergeni:', error);
-      show(new Map());
-      await pause(NEXT_TRY);
-    }
-  }
+/** The allergen sheets of the whole catalogue, withdrawn ones too. */
+export async function readAllergenSheets(): Promise<ReadonlyMap<string, SheetEntry>> {
+  const sheets = await reader.documents('allergeni_catalogo');
+  return new Map(sheets.map(({ id, data }) => [id, entryOf(data)]));
 }

@@ -2,7 +2,7 @@ import { collection, doc } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { db } from '../ground/database';
 import { field } from '../ground/page';
-import { NoAnswer } from '../ground/silence';
+import { inTime, NoAnswer } from '../ground/silence';
 import { OutOfStock } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';
 import { coverCharge } from '../ordering/service-options';
@@ -53,7 +53,8 @@ export async function inviaOrdineDalTavolo() {
 async function send(cart: OrderLine[]): Promise<Stored> {
   const table = { sala: SALA_QR, tavolo: TAVOLO_QR };
   const { MD_PREFS, METODO_PAGAMENTO_SCELTO: method } = page;
-  const open = page.COMANDA_TAVOLO_ESISTENTE ?? (SALA_QR ? await readTable(CURRENT_LOCALE, table) : null);
+  const open =
+    page.COMANDA_TAVOLO_ESISTENTE ?? (SALA_QR ? await inTime(readTable(CURRENT_LOCALE, table)) : null);
   const attempt: Attempt = { id: doc(collection(db, 'any')).id, cart };
   const sending = {
     ...table,

@@ -9,6 +9,7 @@ import { redraw } from './drawing';
 import { aggiornaBadgeTavoloUI, aggiornaBottoneTornaSitoUI } from './head';
 import { live } from './later';
 import * as opening from './opening-record';
+import { untilItWorks } from './perseverance';
 import { awaited, page } from './state';
 
 /** A network that says nothing for so long keeps the menu waiting no more. */
@@ -35,22 +36,34 @@ export async function start(store: string) {
   redraw('menu');
 
   // From now on every change is heard, and what could not be read comes as well.
+  await untilItWorks(live);
   await avviaListenerTavoloAttivo(store);
   const { followMenu, followServiceOptions } = await live();
   followServiceOptions(store, takeOptions);
   followMenu(store, takeMenu);
 }
 
-/** Ends when the allergens are known, or cannot be had for now: before, nobody sees a dish. */
+/**
+ * Ends when the allergens are known, or cannot be had for now: before, nobody sees a dish. It goes on trying then, since a
+ * guest who must not eat something relies on them.
+ */
 export const caricaCatalogoAllergeni = () =>
-  new Promise<void>((known) =>
-    opening.readAllergenSheets((sheets) => {
-      page.MD_CATALOGO_MAP = sheets;
-      awaited.delete('sheets');
-      known();
-      redraw('menu');
-    }),
-  );
+  new Promise<void>((ended) => {
+    const end = (areKnown: boolean) => {
+      const isNew = awaited.delete('sheets') || areKnown;
+      page.areAllergensKnown = areKnown;
+      ended();
+      if (isNew) redraw('menu');
+    };
+    const read = async () => {
+      page.MD_CATALOGO_MAP = await opening.readAllergenSheets();
+      end(true);
+    };
+    untilItWorks(read, (error) => {
+      console.warn('Allergeni:', error);
+      end(false);
+    });
+  });
 
 export async function avviaListenerTavoloAttivo(store = CURRENT_LOCALE) {
   page.unsubTavoloAttivo?.();

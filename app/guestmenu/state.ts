@@ -25,6 +25,7 @@ export const page = {
   MD_MENU: [] as Category[],
   /** By the identifier of the allergen sheet. */
   MD_CATALOGO_MAP: new Map() as ReadonlyMap<string, SheetEntry>,
+  areAllergensKnown: true,
   ALLERGENI_ESCLUSI: new Set<AllergenKey>(),
   CATEGORIA_FILTRO: 'TUTTE' as 'TUTTE' | number,
   SELF_CART: [] as OrderLine[],
