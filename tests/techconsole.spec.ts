@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs';
-import type { Page } from '@playwright/test';
-import { PASSWORD } from './accounts';
+import type { Page, Route } from '@playwright/test';
+import { ACCOUNTS, PASSWORD } from './accounts';
 import { expect, type Fixtures, STORE, STORE_NAME, test } from './fixture';
+import { tokenOf } from './installation';
+import { upload } from './load/client';
 import { answer, told } from './steps';
 
 // What the technician does with the data of whole stores.
@@ -21,6 +23,10 @@ async function press(technician: Page, name: string) {
   await pressed;
   return dialog.message();
 }
+
+/** What a server says that fails in the middle of something. */
+const refuse = (route: Route) =>
+  route.fulfill({ status: 403, json: { error: { status: 'PERMISSION_DENIED', message: 'Niente da fare' } } });
 
 const each = <T>(many: number, make: (number: number) => T) =>
   Array.from({ length: many }, (_, number) => make(number));
@@ -65,6 +71,7 @@ const furnish = (backstage: Fixtures['backstage'], today: number) =>
   ] as [string, Record<string, unknown>][]);
 
 test('a month is saved as a table, and a reset takes what a store has recorded and nothing else', async ({
+  address,
   backstage,
   visit,
 }) => {
@@ -89,6 +96,18 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   await technician.locator('#export-month').fill('2001-01');
   expect(await press(technician, 'Esporta CSV')).toBe('Nessun dato trovato per il mese di 2001-01.');
 
+  const photos = ['haccp_1_of-store.jpg', 'haccp_1_of-bar.jpg', `haccp_${now}_new.jpg`];
+  const token = await tokenOf(address, ACCOUNTS.technician);
+  for (const photo of photos) await upload(address, token, `foto_rilevazioni/${photo}`, 'photo');
+  await backstage.write(`${STORE}/registrazioni/1`, {
+    url_immagine: `${address}/o/x%2F${photos[0]}?alt=media`,
+  });
+  await technician.getByRole('button', { name: 'Elimina Allegati' }).click();
+  await answer(technician, 'Conferma');
+  await expect(told(technician)).toContainText(/scansionate totali: 3\s*Immagini eliminate .*: 1/);
+  await answer(technician);
+  await chooseTarget(technician);
+
   const reset = async (password: string) => {
     await technician.getByRole('button', { name: 'Factory Reset' }).click();
     await expect(told(technician)).toContainText(`del locale ${STORE_NAME}`);
@@ -101,6 +120,14 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   await answer(technician);
   expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(45);
 
+  let commits = 0;
+  await technician.route(/documents:commit/, (route) => (++commits === 2 ? refuse(route) : route.continue()));
+  await reset(PASSWORD);
+  await expect(told(technician)).toContainText('solo in parte');
+  await technician.reload();
+  await technician.getByRole('button', { name: 'Apri Console di Controllo' }).click();
+  await expect(technician.getByText(`L'azzeramento di ${STORE_NAME} si è interrotto`)).toBeVisible();
+  await chooseTarget(technician);
   await reset(PASSWORD);
   await expect(told(technician)).toContainText('sono stati azzerati con successo!');
   const left = async (path: string) => (await backstage.list(path)).length;
@@ -143,14 +170,7 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   }
 
   let commits = 0;
-  await technician.route(/documents:commit/, (route) =>
-    ++commits === 3
-      ? route.fulfill({
-          status: 403,
-          json: { error: { status: 'PERMISSION_DENIED', message: 'Niente da fare' } },
-        })
-      : route.continue(),
-  );
+  await technician.route(/documents:commit/, (route) => (++commits === 3 ? refuse(route) : route.continue()));
   await clone('diner 2');
   await expect(told(technician)).toContainText('Impossibile completare la clonazione: Niente da fare');
   await answer(technician);
@@ -159,6 +179,7 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
 
   await clone('diner 2');
   await expect(told(technician)).toContainText('CLONAZIONE COMPLETATA CON SUCCESSO');
+  await answer(technician);
   await expect(
     technician.getByLabel('Target Operativo').locator('option', { hasText: 'DINER 2' }),
   ).toHaveCount(1);
@@ -210,4 +231,10 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   for (const figure of ['🏢 3', '📚 3', '📝 2', '🚨 1']) await expect(told(technician)).toContainText(figure);
   await answer(technician, '🔙 Torna al Pannello');
   await expect(technician.getByLabel('Modalità Servizio')).toBeVisible();
+
+  await backstage.write('registri_haccp/old', { locale: 'Bar', timestamp: 0 });
+  await technician.evaluate('void runGarbageCollector()');
+  await answer(technician, 'Conferma');
+  await expect(told(technician)).toContainText('Eliminati 1 log vecchi.');
+  expect(await backstage.list('registri_haccp')).toHaveLength(3);
 });

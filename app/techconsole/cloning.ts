@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { operations } from '../ground/operations';
 import { field } from '../ground/page';
 import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
 import { cloneStore } from './clone-record';
 import { ALL_STORES, chosenTarget, closePanel } from './target';
 
@@ -20,11 +21,13 @@ export async function executeStoreCloning() {
     await whileBusy(cloneStore(source, name), copying, TITLE);
     await showCustomAlert(
       html`
-        ✅ <strong>CLONAZIONE COMPLETATA CON SUCCESSO</strong><br /><br />
+        <strong>CLONAZIONE COMPLETATA CON SUCCESSO</strong><br /><br />
         L'unità <strong>${name}</strong> è ora attiva ed ha ereditato l'intero set di regole e la disposizione del menu di
         <strong>${source}</strong>.
       `,
       TITLE,
+      '✅',
+      text('js_ok_btn'),
     );
   } catch (error) {
     await showFailure('Impossibile completare la clonazione: ', error, 'Errore Smart Cloner', '❌');

@@ -13,6 +13,7 @@ import { storeRecords } from '../stores/store-record';
 import { type Account, accountChoices } from './accounts';
 import { showGlobalAnalytics } from './group-figures';
 import { activateGhostMode } from './impersonation';
+import { interruptionNotice } from './reset';
 import { saveSystemSettings, saveTechApkUpdate, saveTechPwaVersion } from './service-control';
 import { ALL_STORES, closePanel } from './target';
 import { cloningCard, exportCard, kitCard, photoCard, resetButton, viewTools } from './tools';
@@ -67,6 +68,7 @@ const consoleOf = (control: SystemControl, accounts: Account[], stores: string[]
       ${stores.map((store) => html`<option value=${store}>${store}</option>`)}
     </select>
   </label>
+  ${interruptionNotice(stores)}
   <nav class="tabs">
     <button type="button" class="tab active" aria-current="true" data-opens="tech-core" @click=${openTab}>CORE</button>
     <button type="button" class="tab" data-opens="tech-versions" @click=${openTab}>VERSIONI</button>

@@ -4,6 +4,7 @@ import { operations } from '../ground/operations';
 import { readPhotoAddresses } from '../readings/reading-record';
 import { dateText } from '../shell/dates';
 import { _resetSysModal, showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
 import { isOldPhoto, photoCutOff } from './old-photos';
 import { ALL_STORES, chosenTarget, closePanel } from './target';
 
@@ -33,6 +34,7 @@ export async function executeStorageCleanup() {
       `,
       TITLE,
       '✅',
+      text('js_ok_btn'),
     );
   } catch (error) {
     await showFailure('Errore durante la rimozione dei file dallo Storage: ', error, 'Errore Storage', '❌');

@@ -31,6 +31,7 @@ export async function deleteRecords(store: string, tell: (deleted: number, all: 
   const counts = await Promise.all(records.map(countOnServer));
   const all = counts.reduce((sum, count) => sum + count, 0);
   let deleted = 0;
+  tell(deleted, all);
   for (const selection of records)
     await deleteManyOnServer(selection, (more) => {
       deleted += more;

@@ -5,6 +5,9 @@ import { askPassword, isWrongPassword, provePassword } from '../shell/password-d
 import { deleteRecords } from './reset-record';
 import { chosenStore } from './target';
 
+/** Remembers on this device which store is being reset, so that an end half-way is not taken for the end. */
+const BEGUN = 'haccp_reset_begun';
+
 /** Deletes all that a store has recorded, once the technician's own password has been typed again. */
 export async function wipeLocaleData() {
   if (!auth.currentUser) return;
@@ -21,15 +24,15 @@ export async function wipeLocaleData() {
 
   const progress = document.createElement('p');
   const working = html`⏳ Azzeramento in corso, non chiudere l'app... ${progress}`;
-  let isBegun = false;
   const reset = provePassword(password).then(() =>
     deleteRecords(store, (deleted, all) => {
-      isBegun = true;
+      localStorage.setItem(BEGUN, store);
       progress.textContent = `${deleted.toLocaleString('it')} / ${all.toLocaleString('it')}`;
     }),
   );
   try {
     await whileBusy(reset, working, 'WIPE DATA', '🔥');
+    localStorage.removeItem(BEGUN);
     await showCustomAlert(
       html`✅ I dati operativi di ${store} sono stati azzerati con successo!`,
       'Factory Reset Completato',
@@ -41,11 +44,23 @@ export async function wipeLocaleData() {
       await showCustomAlert(
         html`
           Errore durante l'azzeramento: ${reasonOf(error as Error)}
-          ${isBegun ? html`<p>I dati di <strong>${store}</strong> sono stati eliminati solo in parte: ripeti l'azzeramento per completarlo.</p>` : nothing}
+          ${interruptionNotice([store])}
         `,
         'Errore Critico',
       );
   }
+}
+
+/** Says that a store has lost only a part of its records, where it is one of these. */
+export function interruptionNotice(stores: string[]) {
+  const store = localStorage.getItem(BEGUN);
+  if (!store || !stores.includes(store)) return nothing;
+  return html`
+    <p class="notice bad">
+      L'azzeramento di <strong>${store}</strong> si è interrotto: i suoi dati possono essere stati eliminati solo in parte.
+      Ripetilo per completarlo.
+    </p>
+  `;
 }
 
 const isSure = (store: string) =>

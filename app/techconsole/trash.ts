@@ -24,7 +24,7 @@ export async function openTrashPanel() {
   ).then(
     (equipment) =>
       equipment.length
-        ? html`<ul class="list">${equipment.map((machine) => row(machine, store))}</ul>`
+        ? html`<ul class="list trash">${equipment.map((machine) => row(machine, store))}</ul>`
         : html`Il cestino di <strong>${store}</strong> è vuoto.`,
     (error) => html`Errore: ${reasonOf(error)}`,
   );
@@ -39,8 +39,8 @@ function leaveList() {
 }
 
 const row = ({ id, name }: ListedEquipment, store: string) => html`
-  <li class="toolbar">
-    <span class="push"><s>${name}</s> <span class="chip bad">Eliminato</span></span>
+  <li>
+    <span><s>${name}</s> <span class="chip bad">Eliminato</span></span>
     <button
       type="button"
       class="btn btn-quiet"
