@@ -6,8 +6,9 @@ import { write } from '../../ground/page';
 import { pause } from '../../ground/silence';
 import { openStore, stay } from '../../ground/state';
 import { readAllEquipmentEver } from '../../readings/equipment-record';
+import { whileButtonWorks } from '../../shell/busy-button';
 import { startOfDay } from '../../shell/dates';
-import { label, spokenLabel } from '../../shell/dictionary';
+import { label, spokenLabel, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { startTicketListener } from '../../tickets/badge';
 import { type GroupRecord, readGroupSince } from '../register/group-record';
@@ -28,7 +29,7 @@ import './control-room.css';
 export const controlRoom = html`
   <header class="toolbar park-head">
     <p class="push"><b>${label('cr_titolo_testo')}</b> <span class="chip ok">${label('cr_live_data')}</span></p>
-    <button type="button" class="btn btn-quiet" @click=${loadParkDashboard}>🔄 ${label('cr_aggiorna_testo')}</button>
+    <button type="button" class="btn btn-quiet" @click=${refreshPressed}>🔄 ${label('cr_aggiorna_testo')}</button>
   </header>
   ${unitCounters}
   <section class="card stack">
@@ -45,6 +46,14 @@ export const controlRoom = html`
   </section>
   ${groupFigures} ${wasteFigures} ${stockFigures} ${linenFigures} ${phaseSections} ${machineSections} ${sensorSection}
 `;
+
+/** A silent server holds the button no longer than this. */
+const PATIENCE = 10_000;
+
+function refreshPressed({ currentTarget }: Event) {
+  const work = () => Promise.race([loadParkDashboard(), pause(PATIENCE)]);
+  return whileButtonWorks(currentTarget as HTMLButtonElement, `⏳ ${text('js_caricamento')}`, work);
+}
 
 /** Who enters the group view asks several times in a row, and who is in a hurry presses again: the last time counts. */
 let asked = 0;
