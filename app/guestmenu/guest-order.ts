@@ -1,5 +1,5 @@
-import { costOfFormulas, costOfLines } from '../ordering/bill';
-import { formulasAt, isDrinkOf, isFoodOf } from '../ordering/formulas';
+import { costOfFormulas, costOfLines, inCents } from '../ordering/bill';
+import { formulasAt, isDrinkOf, isFoodOf, withSeatsFor } from '../ordering/formulas';
 import { counterparts, portionsOf } from '../ordering/lines';
 import { type Category, stockOf } from '../ordering/menu';
 import { courseOf, nextFreeCourse, type Order, type OrderLine, orderFrom } from '../ordering/order';
@@ -52,12 +52,13 @@ export function guestOrder(
   const taken = formulas.map((formula) =>
     isOrdered(cart, formula.nome) ? formula : { ...formula, postiEffettivi: formula.postiDb },
   );
-  const formula_ayce = mergedFormulas(order?.formula_ayce, taken, cart);
   const lines = [...(order?.carrello ?? []), ...added];
+  const seated = withSeatsFor(lines, taken, order ? order.coperti || 1 : covers, order);
+  const formula_ayce = mergedFormulas(order?.formula_ayce, seated, cart);
   const fields = {
     carrello: [...listIn(stored?.carrello), ...added] as OrderLine[],
     formula_ayce,
-    totale: perCover * covers + costOfFormulas(formula_ayce) + costOfLines(lines),
+    totale: inCents(perCover * covers + costOfFormulas(formula_ayce) + costOfLines(lines)) / 100,
     operatore: '📱 Cliente QR',
     stato_pagamento: 'da_pagare',
     metodo_pagamento_qr: method,
@@ -72,7 +73,7 @@ export function guestOrder(
     tipo_ordine: 'tavolo',
     timestamp_invio: now,
   } as const;
-  const newSeats = taken.reduce(
+  const newSeats = seated.reduce(
     (sum, { postiEffettivi, postiDb, prezzo }) => sum + Math.max(0, postiEffettivi - postiDb) * prezzo,
     0,
   );

@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { db } from '../ground/database';
 import { field } from '../ground/page';
 import { inTime, NoAnswer } from '../ground/silence';
+import { FormulaIsFull } from '../ordering/formulas';
 import { OutOfStock } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';
 import { coverCharge } from '../ordering/service-options';
@@ -85,6 +86,7 @@ async function send(cart: OrderLine[]): Promise<Stored> {
 /** Whether the server has said no. Anything else may be an answer that was lost. */
 const isRefusal = (error: unknown) =>
   error instanceof OutOfStock ||
+  error instanceof FormulaIsFull ||
   error instanceof TableIsClosed ||
   (error as { code?: string }).code === 'permission-denied';
 
@@ -129,8 +131,17 @@ const tellClosed = () =>
     COLOURS.limit,
   );
 
+const tellFull = ({ formula, part, left }: FormulaIsFull) =>
+  mostraAvvisoZelu(
+    html`Nel frattempo il tavolo ha ordinato altro da <strong>${formula}</strong>: ${part === 'food' ? 'Food rimasti per questo giro' : 'bibite incluse rimaste'}: <strong>${left}</strong>. Riduci la quantità nel carrello.`,
+    part === 'food' ? 'Limite Giro Raggiunto' : 'Limite Bibite 1° Giro',
+    '♾️',
+    COLOURS.limit,
+  );
+
 function tellFailure(error: Error) {
   if (error instanceof TableIsClosed) return tellClosed();
+  if (error instanceof FormulaIsFull) return tellFull(error);
   if (!(error instanceof OutOfStock))
     return tellNoNetwork(error instanceof NoAnswer ? new Error('nessuna risposta') : error);
   const { dish, left } = error;

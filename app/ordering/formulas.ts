@@ -1,3 +1,4 @@
+import { portionsOf } from './lines';
 import type { Category } from './menu';
 import { courseOf, type Order, type OrderLine } from './order';
 
@@ -75,3 +76,51 @@ export const isFoodOf = (line: OrderLine, formula: string) =>
 
 export const isDrinkOf = (line: OrderLine, formula: string) =>
   Boolean(line.is_ayce_drink_inclusa) && line.ayce_formula === formula;
+
+/** Somebody else has ordered of the same formula at this moment: for all of it the table has too few seats. */
+export class FormulaIsFull extends Error {
+  constructor(
+    readonly formula: string,
+    readonly part: 'food' | 'bibita',
+    /** Portions that may still be ordered. */
+    readonly left: number,
+  ) {
+    super(`FORMULA_FULL|${formula}|${left}`);
+  }
+}
+
+/**
+ * The formulas with seats for all that is ordered of them: two people who order at the same moment do not see each
+ * other's dishes, and a seat has one of a round, and one drink. Where no seat was sold yet, the seats rise with what both
+ * have ordered, as far as the covers go. `lines` are those of the order with the new ones.
+ */
+export function withSeatsFor(
+  lines: OrderLine[],
+  formulas: FormulaState[],
+  covers: number,
+  order?: Order,
+): FormulaState[] {
+  const seated = formulas.map((formula) => ({
+    ...formula,
+    postiEffettivi: Math.max(formula.postiEffettivi, order?.formula_ayce[formula.nome]?.posti ?? 0),
+  }));
+  const before = order?.carrello ?? [];
+  for (const formula of seated) {
+    const { nome, partita, postiDb, postiEffettivi } = formula;
+    const most = postiDb ? postiEffettivi : mostSeats(formula, seated, covers, postiEffettivi);
+    const isFood = (line: OrderLine) => isFoodOf(line, nome);
+    const isDrink = (line: OrderLine) => isDrinkOf(line, nome);
+    const isOnItsWay = (line: OrderLine) => isFood(line) && !isDelivered(line, partita, order!);
+    const drinks = Math.min(portionsOf(before, isDrink), order?.formula_ayce[nome]?.bevande_usate ?? 0);
+    for (const [part, counts, taken] of [
+      ['food', isFood, portionsOf(before, isOnItsWay)],
+      ['bibita', isDrink, drinks],
+    ] as const) {
+      const more = portionsOf(lines, counts) - portionsOf(before, counts);
+      if (more <= 0) continue;
+      if (taken + more > most) throw new FormulaIsFull(nome, part, Math.max(0, most - taken));
+      formula.postiEffettivi = Math.max(formula.postiEffettivi, taken + more);
+    }
+  }
+  return seated;
+}

@@ -84,6 +84,14 @@ test.each([
     '',
   ],
   ['another course is another line', '2 pasta', '2 pasta/2', '2 pasta', '2 pasta/2', '2 pasta/2'],
+  [
+    'what is ready is made anew for another course',
+    '1 pasta!',
+    '1 pasta/2!',
+    '1 pasta!',
+    '1 pasta/2',
+    '1 pasta/2',
+  ],
 ])('Sending keeps what others have done: %s', (_what, opened, cart, stored, expected, printed) => {
   const order = { carrello: lines(stored), uscite_smarcate: {}, uscite_consegnate: {} };
   const { carrello, added } = mergedLines(lines(cart), lines(opened), MENU, order);
@@ -165,6 +173,46 @@ test('Formulas keep their seats and their price, and count a round for new food'
   const again = sent(sending({ carrello: first.carrello, opened, formulas }), MENU, 6, stored).order;
   expect(again.formula_ayce.Sushi).toMatchObject({ posti: 4, giri_inviati: 1 });
 });
+
+test.each([
+  // Opened on a free table: rolls sent here, seats chosen; then what others have ordered, and what comes of it
+  ['the seats rise with both', 0, 2, { rolls: 2, posti: 2 }, 4],
+  ['as far as the covers go', 0, 3, { rolls: 3, posti: 3 }, 'FORMULA_FULL|Sushi|1'],
+  ['seats that were sold do not rise by themselves', 2, 2, { rolls: 2, posti: 2 }, 'FORMULA_FULL|Sushi|0'],
+  ['the round before is on the table', 2, 2, { rolls: 2, posti: 2, stato_kds: 'consegnato' }, 2],
+])(
+  'Two who order of a formula at once share its seats: %s',
+  (_what, postiDb, qty, { rolls: portions, posti, ...marks }, outcome) => {
+    const rolls = (qty: number, more = {}) =>
+      dish('roll', qty, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi', ...more });
+    const stored = orderFrom({
+      coperti: 4,
+      carrello: [rolls(portions, marks)],
+      formula_ayce: { Sushi: { posti, prezzo_unitario: 25 } },
+    });
+    const [formula] = formulasAt({
+      menu: MENU,
+      order: null,
+      covers: 4,
+      chosen: { Sushi: qty },
+      holdsUp: () => false,
+    });
+    const send = () =>
+      sent(
+        sending({
+          coperti: 4,
+          opened: { carrello: [], coperti: 4 },
+          carrello: [rolls(qty, { uscita: 2 })],
+          formulas: [{ ...formula!, postiDb }],
+        }),
+        MENU,
+        5,
+        stored,
+      ).order.formula_ayce.Sushi!.posti;
+    if (typeof outcome === 'number') expect(send()).toBe(outcome);
+    else expect(send).toThrow(outcome);
+  },
+);
 
 test('Formulas share the covers: the earlier one gives way, and what is stored stays', () => {
   const menu = menuFrom([

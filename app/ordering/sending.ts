@@ -1,6 +1,6 @@
-import { costOfFormulas, costOfLines } from './bill';
+import { costOfFormulas, costOfLines, inCents } from './bill';
 import { withPortion } from './cart';
-import type { FormulaState } from './formulas';
+import { type FormulaState, withSeatsFor } from './formulas';
 import { counterparts, portionsOf } from './lines';
 import { type Category, stationOf } from './menu';
 import {
@@ -30,17 +30,22 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
   const { sala, tavolo } = stored ?? sending;
   const { carrello, added } = mergedLines(sending.carrello, opened.carrello, menu, stored);
   const isForTable = !isTakeaway(sending);
+  const covers = stored && coperti === opened.coperti ? stored.coperti : coperti;
   const formula_ayce = isForTable
-    ? mergedFormulas(stored?.formula_ayce, sending.formulas, added)
+    ? mergedFormulas(
+        stored?.formula_ayce,
+        withSeatsFor(carrello, sending.formulas, covers || 1, stored),
+        added,
+      )
     : (stored?.formula_ayce ?? {});
   const isUnpaid = carrello.some((line) => !line.pagato_online);
   const order = {
     sala,
     tavolo,
-    coperti: stored && coperti === opened.coperti ? stored.coperti : coperti,
+    coperti: covers,
     carrello,
     formula_ayce,
-    totale: costOfLines(carrello) + (isForTable ? costOfFormulas(formula_ayce) : 0),
+    totale: inCents(costOfLines(carrello) + (isForTable ? costOfFormulas(formula_ayce) : 0)) / 100,
     stato: 'in_attesa',
     operatore: stored && isGuestOrder(stored) ? stored.operatore : sending.operatore,
     stato_pagamento: isUnpaid ? 'da_pagare' : (stored?.stato_pagamento ?? 'da_pagare'),
@@ -90,7 +95,11 @@ export function mergedLines(
     const more = line.qty - (known?.qty ?? 0);
     if (known && more < 0) lower(known, -more);
     if (more <= 0) continue;
-    const portions = inOpenCourse({ ...(known ? withoutMarks(line) : line), qty: more }, menu, stored);
+    const portions = inOpenCourse(
+      { ...(known ? withoutMarks(line) : toBeMade(line)), qty: more },
+      menu,
+      stored,
+    );
     const there = known && now.get(known);
     added.push(portions);
     if (there && isOpen(there) && portions.uscita === courseOf(there)) changes.set(there, more);
@@ -102,6 +111,11 @@ export function mergedLines(
     .map((line) => (changes.has(line) ? { ...line, qty: line.qty + changes.get(line)! } : line))
     .filter(({ qty }) => qty > 0);
   return { carrello: apart.reduce(withPortion, left), added };
+}
+
+/** A dish that comes otherwise or in another course is made anew, and stays paid. */
+function toBeMade({ stato_kds: _ready, ...line }: OrderLine): OrderLine {
+  return line;
 }
 
 const isOpen = (line: OrderLine) => !line.pagato_online && !line.stato_kds;

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import type { FormulaState } from '../../ordering/formulas';
+import type { FormulaIsFull, FormulaState } from '../../ordering/formulas';
 import { type Dish, stockOf } from '../../ordering/menu';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
@@ -79,4 +79,24 @@ export const refuseLine = ({ nome, postiEffettivi: seats }: FormulaState, isDrin
         ),
         spoken('Limite Formula', 'Limit of the formula'),
         '⭐',
+      );
+
+/** A guest or a colleague has ordered of the formula while somebody did so here. */
+export const refuseTogether = ({ formula, part, left }: FormulaIsFull) =>
+  part === 'food'
+    ? refuse(
+        spoken(
+          html`Nel frattempo il tavolo ha ordinato altro da ${formula}: piatti rimasti per questo giro: ${left}. Riduci la quantità per inviare l'ordine.`,
+          html`Meanwhile the table has ordered more of ${formula}: dishes left in this round: ${left}. Lower the number to send the order.`,
+        ),
+        spoken('Limite Formula', 'Limit of the formula'),
+        '⭐',
+      )
+    : refuse(
+        spoken(
+          html`Nel frattempo il tavolo ha ordinato altro da ${formula}: bevande incluse rimaste: ${left}. Riduci la quantità per inviare l'ordine.`,
+          html`Meanwhile the table has ordered more of ${formula}: included drinks left: ${left}. Lower the number to send the order.`,
+        ),
+        spoken('Limite Bevande', 'Limit of drinks'),
+        '🍹',
       );

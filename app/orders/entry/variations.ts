@@ -199,6 +199,12 @@ export function chiudiModaleVariazioni() {
   closeSheet(DIALOG);
 }
 
+/** To compare notes. What has been sent would be made anew if it lost the mark of an included drink for nothing. */
+const saidIn = (note: string) => {
+  const { removed, remarks } = partsOfNote(note);
+  return [...removed, ...remarks.filter((part) => part !== INCLUDED_DRINK)].sort().join(' | ');
+};
+
 /** Lets one portion of the line be prepared as the dialog says. */
 export function salvaVariazioniIntelligenti() {
   const line = entry.CARRELLO_COMANDA[variations.INDICE_RIGA_VARIAZIONI ?? -1];
@@ -213,7 +219,9 @@ export function salvaVariazioniIntelligenti() {
   const note = [...removed.map((nome) => `Senza ${nome}`), noteLibere].filter(Boolean).join(' | ');
   const prezzo = extra_aggiunti.reduce((sum, extra) => sum + extra.prezzo, line.prezzo_base);
   const isChanged =
-    note !== line.note || prezzo !== line.prezzo || !sameExtras(extra_aggiunti, line.extra_aggiunti);
+    saidIn(note) !== saidIn(line.note) ||
+    prezzo !== line.prezzo ||
+    !sameExtras(extra_aggiunti, line.extra_aggiunti);
   if (isChanged) {
     const variazioniMap = Object.fromEntries(removed.map((nome) => [nome, 'senza' as const]));
     entry.CARRELLO_COMANDA = varied(entry.CARRELLO_COMANDA, line, {
