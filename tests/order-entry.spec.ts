@@ -199,19 +199,31 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
 
   // The order arrives, its answer does not; meanwhile another dish is wanted.
   const commits = /documents:commit/;
-  await anna.route(commits, async (request) => {
-    await request.fetch();
-    await anna.context().setOffline(true);
-    await request.abort();
-  });
-  await press(anna, 'INVIA');
-  await expect(anna.locator('#sys-modal')).toBeVisible();
-  await anna.unroute(commits);
-  await anna.context().setOffline(false);
-  await answer(anna);
+  const loseAnswer = async () => {
+    await anna.route(commits, async (request) => {
+      await request.fetch();
+      await anna.context().setOffline(true);
+      await request.abort();
+    });
+    await press(anna, /INVIA|AGGIORNA/);
+    await expect(anna.locator('#sys-modal')).toBeVisible();
+    await anna.unroute(commits);
+    await anna.context().setOffline(false);
+    await answer(anna);
+  };
+  await loseAnswer();
   await tap(anna, 'Tagliata');
   await send(anna);
   expect(await served()).toEqual({ Due: '1 Aragosta', Uno: '1 Pasta, 1 Tagliata' });
+
+  // Another order arrives in the same way, but nobody sends it again: the kitchen makes it, and the waiter has to know.
+  await openTable(anna, 'Uno');
+  await tap(anna, 'Tiramisù');
+  await loseAnswer();
+  await press(anna, 'Annulla Esci');
+  await answer(anna, 'Conferma');
+  await expect(told(anna)).toContainText("L'ordine di Uno (Sala), inviato senza risposta, è arrivato");
+  await answer(anna);
 
   // A guest orders at a table that a waiter has just opened.
   await openTable(luca, 'Tre');

@@ -6,6 +6,7 @@ import {
   doc,
   type Firestore,
   getDocFromCache,
+  getDocFromServer,
   type PartialWithFieldValue,
   runTransaction,
   type SetOptions,
@@ -74,6 +75,21 @@ interface Change<T> {
   outcomes: T[];
 }
 
+/** Nobody can say whether a change has arrived. Later the server may be asked what came of it, if anything. */
+export class Unanswered<T> extends NoAnswer {
+  constructor(private readonly change: Change<T>) {
+    super('unknown');
+  }
+
+  async outcomeSince(): Promise<T | undefined> {
+    const mark = this.change.mark!;
+    const arrived = (await inTime(getDocFromServer(mark))).data();
+    if (!arrived) return;
+    deleteDoc(mark).catch(console.warn);
+    return this.change.outcomes[arrived.prova];
+  }
+}
+
 /** The change that got no answer: asked for again, it must not happen twice. */
 let unanswered: Change<unknown> | undefined;
 
@@ -124,7 +140,7 @@ export async function changeOnServer<T>(
     const isSilent = error instanceof NoAnswer || (error as { code?: string }).code === 'unavailable';
     if (!isSilent || !wanted.isMarked) throw error;
     if (wanted.asked) unanswered = wanted;
-    throw new NoAnswer('unknown');
+    throw new Unanswered(wanted);
   } finally {
     changes.delete(answer);
   }

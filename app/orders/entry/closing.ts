@@ -12,6 +12,13 @@ export function stopClock() {
   entry.TIMER_MODALE_INTERVAL = undefined;
 }
 
+let atLeaving: (() => void) | undefined;
+
+/** Says what is still to be done once the dialog has closed, or nothing. */
+export const whenLeft = (run?: () => void) => {
+  atLeaving = run;
+};
+
 /** Closes the dialog, forced without a question. What has not been sent is gone then. */
 export async function chiudiModaleComanda(forced = false) {
   if (!isDisplayed(DIALOG)) return stopClock();
@@ -21,6 +28,8 @@ export async function chiudiModaleComanda(forced = false) {
   entry.CARRELLO_COMANDA = [];
   entry.ID_COMANDA_ATTUALE = null;
   leaveWithoutQuestion();
+  atLeaving?.();
+  whenLeft();
 }
 
 const mayDropChanges = () =>

@@ -1,14 +1,16 @@
 import { html } from 'lit-html';
 import { field } from '../../ground/page';
+import { pause } from '../../ground/silence';
 import { openStore } from '../../ground/state';
-import type { FormulaState } from '../../ordering/formulas';
+import { Unanswered } from '../../ground/writing';
+import { FormulaIsFull, type FormulaState } from '../../ordering/formulas';
 import { OutOfStock } from '../../ordering/menu';
 import { smistaStampaFisica } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
-import { OrderIsClosed } from '../order-record';
-import { chiudiModaleComanda } from './closing';
+import { OrderIsClosed, showStored } from '../order-record';
+import { chiudiModaleComanda, whenLeft } from './closing';
 import {
   beginAnew,
   compareWith,
@@ -22,6 +24,7 @@ import {
   tableOfEntry,
 } from './entry';
 import { getStatoAycePOS } from './formula-seats';
+import { refuseTogether } from './refusals';
 import { type Sent, sendOrder } from './sending-record';
 import { forgetTakeaway, takeawayFields } from './takeaway-values';
 
@@ -32,19 +35,48 @@ export let isSending = false;
 export async function inviaComanda() {
   const store = openStore();
   if (!store || isSending || !(await maySend())) return;
+  const seen = storedOrder();
   const sent: Sent[] = [];
   works(true);
   try {
     await sendAll(store, isTakeawayEntry() ? [] : getStatoAycePOS().list, sent);
     works(false);
+    if (store !== openStore()) return;
     forgetTakeaway();
     entry._AYCE_POS_SESSION_KEY = '';
+    whenLeft();
     chiudiModaleComanda(true);
+    const { id, order } = sent.at(-1)!;
+    showStored(id, order, seen);
   } catch (error) {
     works(false);
+    if (error instanceof Unanswered) whenLeft(() => lookAgain(store, error));
     tellWhyNot(error as Error);
   }
   await print(sent);
+}
+
+/** Seconds between the questions what has become of a sending: the network may take its time. */
+const QUESTIONS = [0, 5, 10, 30, 60, 120, 300];
+
+/** Whoever leaves after a sending without an answer takes it for lost. Where it has arrived, it is printed and told. */
+async function lookAgain(store: string, sending: Unanswered<Sent>) {
+  for (const seconds of QUESTIONS) {
+    await pause(1000 * seconds);
+    if (store !== openStore()) return;
+    const sent = await sending.outcomeSince().catch(console.warn);
+    if (!sent) continue;
+    const { sala, tavolo } = sent.order;
+    showCustomAlert(
+      spoken(
+        html`L'ordine di ${tavolo} (${sala}), inviato senza risposta, è arrivato: la cucina lo prepara.`,
+        html`The order of ${tavolo} (${sala}), which got no answer, has arrived: the kitchen prepares it.`,
+      ),
+      spoken('Ordine Arrivato', 'The order has arrived'),
+      '🔔',
+    );
+    return print([sent]);
+  }
 }
 
 function works(isAtWork: boolean) {
@@ -114,6 +146,7 @@ async function maySend() {
 
 function tellWhyNot(error: Error) {
   if (error instanceof OutOfStock) return tellWhatIsShort(error);
+  if (error instanceof FormulaIsFull) return refuseTogether(error);
   if (error instanceof OrderIsClosed) {
     beginAnew();
     return showCustomAlert(
