@@ -108,9 +108,10 @@ async function choose(page: Page, name: string, ...options: string[]) {
   await expect(page.locator('#md-modal-customize')).toBeHidden();
 }
 
+/** Whoever is hungry taps twice. */
 async function send(page: Page) {
   if (await page.locator('#md-modal-cart').isHidden()) await page.locator('#btn-open-cart').click();
-  await page.locator('#btn-send-self-order').click();
+  await page.locator('#btn-send-self-order').dblclick();
 }
 
 /** The title of the notice on top, which the guest has then read. */

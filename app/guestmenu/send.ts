@@ -23,9 +23,10 @@ let lost: Attempt[] = [];
 
 /** Sends the cart to the kitchen. Either all of it arrives, or the cart stays as it is. */
 export async function inviaOrdineDalTavolo() {
-  if (!page.SELF_CART.length) return;
-  if (page.MD_PREFS.richiedi_apertura_tavolo && !page.COMANDA_TAVOLO_ESISTENTE) return tellClosed();
   const button = field<HTMLButtonElement>('btn-send-self-order');
+  // Two taps may have waited together for this code to come.
+  if (button.disabled || !page.SELF_CART.length) return;
+  if (page.MD_PREFS.richiedi_apertura_tavolo && !page.COMANDA_TAVOLO_ESISTENTE) return tellClosed();
   const label = button.textContent;
   button.textContent = '⏳ INVIO IN CUCINA...';
   button.disabled = true;
