@@ -8,7 +8,9 @@ export interface StationCourse {
   course: number;
 }
 
-type Marks = Partial<Pick<Order, 'carrello' | 'uscite_smarcate' | 'uscite_ripristinate'>>;
+type Marks = Partial<
+  Pick<Order, 'carrello' | 'uscite_smarcate' | 'uscite_consegnate' | 'uscite_ripristinate'>
+>;
 
 const isMadeFor =
   ({ station, course }: StationCourse, menu: Category[]) =>
@@ -18,6 +20,11 @@ const isMadeFor =
 const withCourse = (courses: CourseMap, { station, course }: StationCourse): CourseMap => ({
   ...courses,
   [station]: [...new Set([...(courses[station] ?? []), course])],
+});
+
+const withoutCourse = (courses: CourseMap, { station, course }: StationCourse): CourseMap => ({
+  ...courses,
+  [station]: (courses[station] ?? []).filter((one) => one !== course),
 });
 
 /** The course as finished. Its dishes need no marks of their own any more, save those that are on the table. */
@@ -66,11 +73,9 @@ export function finishCourse(
   return isAsSeen ? finished(order, its, menu) : undefined;
 }
 
-/** Puts a finished course back on the list of its station. */
+/** Puts a finished course back on the list of its station. Whoever has picked it up already is called once more. */
 export const restoreCourse = (order: Order, its: StationCourse): Marks => ({
-  uscite_smarcate: {
-    ...order.uscite_smarcate,
-    [its.station]: (order.uscite_smarcate[its.station] ?? []).filter((course) => course !== its.course),
-  },
+  uscite_smarcate: withoutCourse(order.uscite_smarcate, its),
+  uscite_consegnate: withoutCourse(order.uscite_consegnate, its),
   uscite_ripristinate: withCourse(order.uscite_ripristinate, its),
 });

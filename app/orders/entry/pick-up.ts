@@ -15,18 +15,22 @@ export async function confermaRitiroPiatti(collected: CourseMap | string) {
   const id = entry.ID_COMANDA_ATTUALE;
   if (!store || !id) return;
   try {
-    await changeOrder(store, id, ({ uscite_consegnate, timestamp_modifica }) => ({
-      timestamp_modifica,
-      uscite_consegnate: {
-        ...uscite_consegnate,
-        ...Object.fromEntries(
-          Object.entries(courses).map(([station, taken]) => [
-            station,
-            [...new Set([...(uscite_consegnate[station] ?? []), ...taken])],
+    await changeOrder(store, id, ({ uscite_smarcate, uscite_consegnate, timestamp_modifica }) => {
+      // A course that the kitchen has put back meanwhile is cooked again, and calls once more.
+      const taken = Object.entries(courses).map(([station, its]) => [
+        station,
+        [
+          ...new Set([
+            ...(uscite_consegnate[station] ?? []),
+            ...its.filter((course) => uscite_smarcate[station]?.includes(course)),
           ]),
-        ),
-      },
-    }));
+        ],
+      ]);
+      return {
+        timestamp_modifica,
+        uscite_consegnate: { ...uscite_consegnate, ...Object.fromEntries(taken) },
+      };
+    });
   } catch (error) {
     console.warn(error);
     return showFailure(text('js_errore'), error);
