@@ -28,6 +28,18 @@ async function takeOrder(page: Page, fill: (form: ReturnType<Page['locator']>) =
   await expect(page.locator('#modal-presa-comanda')).toBeHidden();
 }
 
+/** How many orders are on the board in the very moment in which the till closes. */
+const shownOnClosing = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<number>((closed) => {
+        const till = document.getElementById('modal-presa-comanda')!;
+        const look = () =>
+          till.checkVisibility() || closed(document.querySelectorAll('.takeaway-card').length);
+        new MutationObserver(look).observe(till, { attributes: true });
+      }),
+  );
+
 test('From the telephone call to the archive', async ({ workIn, backstage }) => {
   const counter = await workIn(['comande'], RECORDS, { device: devices['Pixel 7'] });
   const kitchen = await workIn(['comande'], {}, { role: 'admin' });
@@ -39,7 +51,9 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await press(kitchen, 'Pizzeria');
 
   // Two customers wait at the counter, without a name, in the same minute.
+  const shown = shownOnClosing(counter);
   await takeOrder(counter, async () => {});
+  expect(await shown).toBe(1);
   const [first] = await orders();
   expect(first).toMatchObject({ cliente_nome: 'Al Banco', forza_chiamata_asporto: true, totale: 9 });
   await backstage.write(`${STORE}/comande_attive/twin`, { ...first, totale: 18 });

@@ -24,7 +24,7 @@ async function mark(
   const course = seen && courseIn(seen);
   if (!store || !station || !seen || !course) return;
   const isAsSeen = (order: Order) => isFinished(order, station, course) === isFinished(seen, station, course);
-  const takeBack = showAtOnce(seen, change(seen, seen, station, course) ?? {});
+  const takeBack = showAtOnce(id, { ...seen, ...change(seen, seen, station, course) });
   try {
     await changeOrder(store, id, (order) =>
       isAsSeen(order) ? change(order, seen, station, course) : undefined,

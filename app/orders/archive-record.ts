@@ -6,6 +6,7 @@ import { asMoment, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { type Order, orderFrom } from '../ordering/order';
 import { storeCollection } from '../stores/store-record';
+import { showWhenStored } from './order-record';
 
 /** An order that is over, as it was at its end. */
 export interface ArchivedOrder extends Order {
@@ -23,15 +24,19 @@ export const archiveOf = (store: string) => storeCollection<ArchivedOrder>(store
  */
 export function archiveOrder(store: string, id: string) {
   const copy = doc(archiveOf(store));
-  return changeOnServer(
-    async (transaction) => {
-      const record = doc(storeCollection<Order>(store, 'comande_attive'), id);
-      const stored = await transaction.get(record);
-      if (!stored.exists()) return;
-      transaction.set(copy, { ...stored.data(), id, stato: 'chiuso', timestamp_chiusura: Date.now() });
-      transaction.delete(record);
-    },
-    ['chiusura', id],
+  return showWhenStored(
+    store,
+    changeOnServer(
+      async (transaction) => {
+        const record = doc(storeCollection<Order>(store, 'comande_attive'), id);
+        const stored = await transaction.get(record);
+        if (!stored.exists()) return { id };
+        transaction.set(copy, { ...stored.data(), id, stato: 'chiuso', timestamp_chiusura: Date.now() });
+        transaction.delete(record);
+        return { id };
+      },
+      ['chiusura', id],
+    ),
   );
 }
 

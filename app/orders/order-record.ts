@@ -7,7 +7,7 @@ import {
 } from 'firebase/firestore';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
-import { perStore } from '../ground/state';
+import { openStore, perStore } from '../ground/state';
 import { readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import {
@@ -32,17 +32,32 @@ export const openOrdersOf = (store: string): CollectionReference<Order> =>
 /** So soon after what this device remembers comes what has changed while it did not look. */
 const CATCHING_UP = 2000;
 
-/** The orders as the feed has brought them, and as they were changed here since. Only what changes is read anew. */
-const known = new Map<string, OpenOrder>();
+/** The orders as the feed has brought them. Only what changes is read anew. */
+let fed = new Map<string, OpenOrder>();
 
-/** Follows the open orders of a store. `changed` are those that have become new or different while it did. */
-export function followOpenOrders(
-  store: string,
-  show: (orders: OpenOrder[], changed: OpenOrder[]) => void,
-  failed?: () => void,
-) {
+interface Ahead {
+  /** None of an order that is closed. */
+  order?: OpenOrder;
+  since: number;
+}
+
+/** What has been changed here, until the feed brings it. */
+const ahead = new Map<string, Ahead>();
+
+/** What the feed has not brought by then, it never will: a colleague has closed the order meanwhile. */
+const LONGEST_AHEAD = 15_000;
+
+/** An order that has become new or different, and how the feed had it before. */
+export interface Change {
+  order: OpenOrder;
+  before?: OpenOrder;
+}
+
+/** Follows the open orders of a store, and tells what has changed while it did. */
+export function followOpenOrders(store: string, show: (changes: Change[]) => void, failed?: () => void) {
   let isNewFrom = Number.POSITIVE_INFINITY;
-  known.clear();
+  fed.clear();
+  ahead.clear();
   follow(
     'unsubscribeComandeAttive',
     select({
@@ -50,19 +65,60 @@ export function followOpenOrders(
       where: [['stato', 'in', ['in_attesa', 'in_preparazione', 'pronto']]],
     }),
     (found) => {
-      const changes = found.docChanges().filter(({ type }) => type !== 'removed');
-      for (const { doc } of changes) known.set(doc.id, { ...doc.data(), id: doc.id });
-      const open = found.docs.map(({ id }) => known.get(id)!);
+      const news = found.docChanges();
+      const changes = news
+        .filter(({ type }) => type !== 'removed')
+        .map(({ doc }): Change => ({ order: { ...doc.data(), id: doc.id }, before: fed.get(doc.id) }));
+      const changed = new Map(changes.map(({ order }) => [order.id, order]));
+      fed = new Map(found.docs.map(({ id }) => [id, changed.get(id) ?? fed.get(id)!]));
+
       const now = performance.now();
-      const changed = new Set(now < isNewFrom ? [] : changes.map((change) => change.doc.id));
-      isNewFrom = Math.min(isNewFrom, found.metadata.fromCache ? now + CATCHING_UP : 0);
-      show(
-        open,
-        open.filter(({ id }) => changed.has(id)),
-      );
+      const { fromCache } = found.metadata;
+      for (const { doc } of news) ahead.delete(doc.id);
+      for (const [id, { since }] of ahead) if (!fromCache && now - since > LONGEST_AHEAD) ahead.delete(id);
+      show(now < isNewFrom ? [] : changes);
+      isNewFrom = Math.min(isNewFrom, fromCache ? now + CATCHING_UP : 0);
+      areOrdersRead.value = true;
+      draw();
     },
     failed,
   );
+}
+
+function draw() {
+  const ids = new Set([...fed.keys(), ...ahead.keys()]);
+  const orders = [...ids].map((id) => (ahead.get(id) ?? { order: fed.get(id) }).order);
+  COMANDE_ATTIVE_MAP.value = ordersByKey(orders.filter((order) => order !== undefined));
+}
+
+/**
+ * Lets the screens follow a tap before the database does, which brings what has become of it. Without an order, it is
+ * closed. The returned function takes it back, unless something newer is shown by then.
+ */
+export function showAtOnce(id: string, order?: OpenOrder) {
+  const change: Ahead = { order, since: performance.now() };
+  ahead.set(id, change);
+  draw();
+  return () => {
+    if (ahead.get(id) !== change) return;
+    ahead.delete(id);
+    draw();
+  };
+}
+
+/**
+ * Shows what a change on the server has made of an order, which the feed brings a moment later: whoever opens the table
+ * again at once must not find it as it was. What has come up here since the change was begun is newer, and stays.
+ */
+export async function showWhenStored<T extends { id: string; order?: OpenOrder }>(
+  store: string,
+  change: Promise<T>,
+): Promise<T> {
+  const before = COMANDE_ATTIVE_MAP.value;
+  const stored = await change;
+  const isAsBefore = orderIn(before, stored.id) === openOrder(stored.id);
+  if (store === openStore() && isAsBefore) showAtOnce(stored.id, stored.order);
+  return stored;
 }
 
 /**
@@ -81,8 +137,10 @@ export function ordersByKey(orders: OpenOrder[]): Record<string, OpenOrder> {
 }
 
 /** The open order with this identifier. Its key may have changed since: a takeaway's name and time are part of it. */
-export const openOrder = (id: string | null | undefined) =>
-  id ? Object.values(COMANDE_ATTIVE_MAP.value).find((order) => order.id === id) : undefined;
+export const openOrder = (id: string | null | undefined) => orderIn(COMANDE_ATTIVE_MAP.value, id);
+
+const orderIn = (orders: Record<string, OpenOrder>, id: string | null | undefined) =>
+  id ? Object.values(orders).find((order) => order.id === id) : undefined;
 
 /**
  * Shows what has just been stored before the database brings it: whoever opens the table again at once finds the order
@@ -107,13 +165,18 @@ export const changeOrder = (
   id: string,
   change: (order: Order) => UpdateData<Order> | Partial<Order> | undefined,
 ) =>
-  changeOnServer(async (transaction) => {
-    const record = doc(openOrdersOf(store), id);
-    const stored = await transaction.get(record);
-    if (!stored.exists()) throw new OrderIsClosed(id);
-    const changes = change(stored.data());
-    if (changes) transaction.update(record, { timestamp_modifica: Date.now(), ...changes });
-  });
+  showWhenStored(
+    store,
+    changeOnServer(async (transaction) => {
+      const record = doc(openOrdersOf(store), id);
+      const stored = (await transaction.get(record)).data();
+      if (!stored) throw new OrderIsClosed(id);
+      const changes = change(stored);
+      const fields = changes && { timestamp_modifica: Date.now(), ...changes };
+      if (fields) transaction.update(record, fields);
+      return { id, order: { ...stored, ...fields, id } as OpenOrder };
+    }),
+  );
 
 const asCollected = (order: Order): Partial<Order> => ({
   uscite_consegnate: withAllCollected(order),
@@ -124,7 +187,7 @@ const asCollected = (order: Order): Partial<Order> => ({
 
 /** Marks all that is ready as picked up: the dishes, and the courses that the stations have finished. */
 export async function collectAll(store: string, order: OpenOrder) {
-  const takeBack = showAtOnce(order, asCollected(order));
+  const takeBack = showAtOnce(order.id, { ...order, ...asCollected(order) });
   try {
     await changeOrder(store, order.id, asCollected);
   } catch (error) {
@@ -135,29 +198,11 @@ export async function collectAll(store: string, order: OpenOrder) {
 
 /** Ends the call of a guest, also where the network is gone for a moment. */
 export function answerGuest(store: string, order: OpenOrder) {
-  showAtOnce(order, { richiesta_cliente: null });
+  showAtOnce(order.id, { ...order, richiesta_cliente: null });
   return updateDoc(doc(openOrdersOf(store), order.id), {
     richiesta_cliente: null,
     timestamp_modifica: Date.now(),
   });
-}
-
-/**
- * Lets the screens follow a tap before the database does, which brings what has become of it. The returned function takes
- * it back. What the feed has brought meanwhile is newer, and stays.
- */
-export function showAtOnce(order: OpenOrder, change: Partial<Order>) {
-  const changed = { ...order, ...change };
-  const put = (shown: OpenOrder, inPlaceOf: OpenOrder) => {
-    if (known.get(order.id) !== inPlaceOf) return;
-    known.set(order.id, shown);
-    const orders = Object.entries(COMANDE_ATTIVE_MAP.value);
-    COMANDE_ATTIVE_MAP.value = Object.fromEntries(
-      orders.map(([key, one]) => [key, one === inPlaceOf ? shown : one]),
-    );
-  };
-  put(changed, order);
-  return () => put(order, changed);
 }
 
 /** Names the open order of a table, so that two who order there at the same moment write one order. */

@@ -2,14 +2,21 @@ import { deleteField, doc, type Transaction } from 'firebase/firestore';
 import { changeOnServer } from '../../ground/writing';
 import { menuOf } from '../../menu/menu-record';
 import { menuFrom, portionsByDish, sell } from '../../ordering/menu';
-import { isTakeaway, type Order, type OrderLine, tableKey } from '../../ordering/order';
+import {
+  isTakeaway,
+  type OpenOrder,
+  type Order,
+  type OrderLine,
+  orderFrom,
+  tableKey,
+} from '../../ordering/order';
 import { type Sending, sent } from '../../ordering/sending';
-import { OrderIsClosed, openOrdersOf, tableRecord } from '../order-record';
+import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../order-record';
 
 /** What has been stored: of a try that arrived without an answer, what that one sent. */
 export interface Sent {
   id: string;
-  order: Partial<Order>;
+  order: OpenOrder;
   added: OrderLine[];
   sending: Sending;
 }
@@ -25,7 +32,7 @@ export function sendOrder(
 ): Promise<Sent> {
   const fresh = doc(openOrdersOf(store));
   const now = Date.now();
-  return changeOnServer(
+  const change = changeOnServer(
     async (transaction) => {
       const stored = id
         ? await mustBeOpen(transaction, store, id)
@@ -44,10 +51,12 @@ export function sendOrder(
       if (!id && !isTakeaway(sending))
         transaction.set(tableRecord(store, sending), { comanda: record.id }, { merge: true });
       if (left !== menu) transaction.update(menuOf(store), { menu: left });
-      return { id: record.id, order, added, sending };
+      const whole = { ...orderFrom({ ...stored?.data(), ...order }), id: record.id };
+      return { id: record.id, order: whole, added, sending };
     },
     ['comanda', number],
   );
+  return showWhenStored(store, change);
 }
 
 async function mustBeOpen(transaction: Transaction, store: string, id: string) {

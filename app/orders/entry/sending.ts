@@ -116,7 +116,7 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[]) {
 async function print(sent: Sent[]) {
   for (const { added, order } of sent)
     if (added.length)
-      await smistaStampaFisica(added, order.sala!, order.tavolo!, order.operatore!, '', 'comanda').catch(
+      await smistaStampaFisica(added, order.sala, order.tavolo, order.operatore, '', 'comanda').catch(
         console.warn,
       );
 }
