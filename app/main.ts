@@ -1,7 +1,7 @@
 import { keepFormsHere } from './ground/page';
 import { openProject } from './ground/project';
 import { loadSettings } from './ground/settings';
-import { closeWithEscape, keepFocusOnTop } from './shell/layers';
+import { closeWithEscape, ignoreStrayTaps, keepFocusOnTop } from './shell/layers';
 import { registerWorker } from './shell/worker-registration';
 import { offerNewStart, startSignInCard } from './signin/signin-card';
 
@@ -11,6 +11,7 @@ try {
   keepFormsHere();
   keepFocusOnTop();
   closeWithEscape();
+  ignoreStrayTaps();
   const [, { startApplication }] = await Promise.all([startSignInCard(), import('./application')]);
   startApplication();
   registerWorker();

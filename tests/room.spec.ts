@@ -102,7 +102,8 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   const table = tile(waiter, '1');
   await expect(table).toContainText('CHIEDE CONTO!');
   await expect.poll(() => chimes(waiter)).toBe(1);
-  await table.getByTitle('Spegni chiamata').click();
+  // The second tap falls on the button that comes next, and nobody has collected anything yet.
+  await table.getByTitle('Spegni chiamata').dblclick();
   await expect(table).toContainText('RITIRARE!');
   await table.getByTitle('Segna come ritirato').click();
   await expect(table).toContainText('Occupato');
