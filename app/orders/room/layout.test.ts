@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { withoutRoom, withRoom, withRoomMoved, withTable, withTableMoved, withTableNamed } from './layout';
+import { orderFrom } from '../../ordering/order';
+import {
+  roomsInUse,
+  withoutRoom,
+  withRoom,
+  withRoomMoved,
+  withTable,
+  withTableMoved,
+  withTableNamed,
+} from './layout';
 import { roomsFrom } from './rooms-record';
 
 const at = (position: number, name: string) => ({ position, name });
@@ -31,4 +40,19 @@ test('rooms of the older form have numbered tables, and are moved and removed by
   expect(names(withRoomMoved(rooms, at(0, 'Bar'), -1))).toEqual(['Bar', 'Sala', 'Veranda']);
   expect(names(withoutRoom(rooms, at(0, 'Veranda')))).toEqual(['Sala', 'Bar']);
   expect(() => withoutRoom(rooms, at(0, 'Terrazza'))).toThrow('Terrazza');
+});
+
+test('a table that has another name, or is gone, stays on the map until its order is closed', () => {
+  const rooms = [{ nome: 'Sala', tavoli: ['1', '2B'] }];
+  const orders = [
+    ['Sala', '1'],
+    ['Sala', '2'],
+    ['Terrazza', '9'],
+    ['ASPORTO', 'Anna'],
+  ].map(([sala, tavolo]) => orderFrom({ sala, tavolo }));
+  expect(roomsInUse(rooms, orders)).toEqual([
+    { nome: 'Sala', tavoli: ['1', '2B', '2'] },
+    { nome: 'Terrazza', tavoli: ['9'] },
+  ]);
+  expect(roomsInUse(rooms, [])).toEqual(rooms);
 });

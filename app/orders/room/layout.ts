@@ -1,4 +1,23 @@
+import { isTakeaway, type Order, tableKey } from '../../ordering/order';
 import { numbered, type Room } from './rooms-record';
+
+/**
+ * The rooms with all tables that are served now. One that has another name since, or is gone, keeps its old place at the
+ * end of its room until its order is closed: guests still sit there, and have to pay.
+ */
+export function roomsInUse(rooms: Room[], orders: Order[]): Room[] {
+  const shown = new Set(rooms.flatMap(({ nome, tavoli }) => tavoli.map((tavolo) => `${nome}|${tavolo}`)));
+  const inUse = rooms.map((room) => ({ ...room }));
+  for (const order of orders) {
+    const key = tableKey(order);
+    if (shown.has(key) || isTakeaway(order)) continue;
+    shown.add(key);
+    const room = inUse.find(({ nome }) => nome === order.sala);
+    if (room) room.tavoli = [...room.tavoli, order.tavolo];
+    else inUse.push({ nome: order.sala, tavoli: [order.tavolo] });
+  }
+  return inUse;
+}
 
 /** Which room or table somebody has pressed: others may have moved it since. */
 export interface Pressed {

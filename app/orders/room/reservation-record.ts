@@ -66,9 +66,11 @@ export function avviaAscoltoPrenotazioni() {
 /** The day of a reservation that is for today. */
 export const getOggiLocaleIso = () => calendarDay();
 
-/** The reservations of a day, in no order of their own. */
+/** The reservations of a day, the earliest first: a table may be booked twice in one evening. */
 export const reservationsFor = (day = getOggiLocaleIso()) =>
-  Object.values(PRENOTAZIONI_MAP.value).filter(({ data_prenotazione }) => data_prenotazione === day);
+  Object.values(PRENOTAZIONI_MAP.value)
+    .filter(({ data_prenotazione }) => data_prenotazione === day)
+    .sort((one, other) => one.ora_prenotazione.localeCompare(other.ora_prenotazione));
 
 /** What somebody enters of a reservation. */
 export type EnteredReservation = Omit<Reservation, 'timestamp_modifica' | 'timestamp_creazione' | 'stato'>;

@@ -2,8 +2,10 @@ import { html, nothing, render } from 'lit-html';
 import { operations } from '../../ground/operations';
 import { openStore } from '../../ground/state';
 import { isGuestOrder, type OpenOrder, tableKey } from '../../ordering/order';
+import { spoken } from '../../shell/dictionary';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { answerGuest, areOrdersRead, COMANDE_ATTIVE_MAP, collectAll, openOrder } from '../order-record';
+import { roomsInUse } from './layout';
 import { apriLibroPrenotazioni } from './reservation-book';
 import { type ListedReservation, reservationsFor } from './reservation-record';
 import { areRoomsRead, CONFIG_SALE } from './rooms-record';
@@ -15,8 +17,8 @@ export function renderViewSala(place: HTMLElement) {
   render(
     html`
       <header class="toolbar map-head">
-        <h2 class="push">Mappa Tavoli</h2>
-        <button type="button" class="btn btn-quiet" @click=${apriLibroPrenotazioni}>📖 PRENOTAZIONI</button>
+        <h2 class="push">${spoken('Mappa Tavoli', 'Tables')}</h2>
+        <button type="button" class="btn btn-quiet" @click=${apriLibroPrenotazioni}>📖 ${spoken('PRENOTAZIONI', 'RESERVATIONS')}</button>
       </header>
       ${areRoomsRead.value && areOrdersRead.value ? rooms() : AWAITED}
     `,
@@ -26,13 +28,15 @@ export function renderViewSala(place: HTMLElement) {
 
 const AWAITED = html`<div class="awaited"><i></i><i></i><i></i></div>`;
 
+const noRooms = () =>
+  spoken(
+    html`Nessuna sala configurata.<br />Vai in ⚙️ OPZIONI (in alto a destra) per configurare i tavoli.`,
+    html`There is no room yet.<br />Set up the tables in ⚙️ OPTIONS (top right).`,
+  );
+
 function rooms() {
-  if (!CONFIG_SALE.value.length)
-    return html`
-      <p class="empty">
-        Nessuna sala configurata.<br />Vai in ⚙️ OPZIONI (in alto a destra) per configurare i tavoli.
-      </p>
-    `;
+  const shown = roomsInUse(CONFIG_SALE.value, Object.values(COMANDE_ATTIVE_MAP.value));
+  if (!shown.length) return html`<p class="empty">${noRooms()}</p>`;
   const now = Date.now();
   const reserved = new Map(
     reservationsFor()
@@ -43,7 +47,7 @@ function rooms() {
     const key = tableKey({ sala, tavolo });
     return tableTile({ sala, tavolo }, COMANDE_ATTIVE_MAP.value[key], reserved.get(key), now);
   };
-  return CONFIG_SALE.value.map(
+  return shown.map(
     ({ nome, tavoli }) => html`
       <section class="room">
         <h3>${nome}</h3>
@@ -52,6 +56,9 @@ function rooms() {
     `,
   );
 }
+
+/** So many letters can be read across the room. */
+const SHORT = 4;
 
 interface Table {
   sala: string;
@@ -68,7 +75,7 @@ function tableTile(
   return html`
     <li class="table-tile" data-table=${state}>
       <button type="button" class="table-open" @click=${() => operations.apriTavolo(sala, tavolo)}>
-        <span class="table-name"><span class="table-sign" aria-hidden="true">${order ? '🍷' : '🍽️'}</span> ${tavolo}</span>
+        <span class="table-name ${tavolo.length > SHORT ? 'is-long' : ''}"><span class="table-sign" aria-hidden="true">${order ? '🍷' : '🍽️'}</span> ${tavolo}</span>
         <strong class="table-state">${STATUS[state](order)}</strong>
         ${order && orderInfo(order, now)}
       </button>
@@ -79,12 +86,12 @@ function tableTile(
 }
 
 const STATUS: Record<TableState, (order?: OpenOrder) => string> = {
-  libero: () => 'Libero',
-  aperto: (order) => `🔓 ${order!.coperti} Cop.`,
-  occupato: () => 'Occupato',
-  ritirare: () => '🔔 RITIRARE!',
-  conto: () => '💳 CHIEDE CONTO!',
-  servizio: () => '🙋‍♂️ SERVIZIO!',
+  libero: () => spoken('Libero', 'Free'),
+  aperto: (order) => `🔓 ${order!.coperti} ${spoken('Cop.', 'Cov.')}`,
+  occupato: () => spoken('Occupato', 'Taken'),
+  ritirare: () => spoken('🔔 RITIRARE!', '🔔 PICK UP!'),
+  conto: () => spoken('💳 CHIEDE CONTO!', '💳 WANTS THE BILL!'),
+  servizio: () => spoken('🙋‍♂️ SERVIZIO!', '🙋‍♂️ SERVICE!'),
 };
 
 const orderInfo = (order: OpenOrder, now: number) => html`
@@ -105,9 +112,9 @@ function paymentBadge(order: OpenOrder) {
     <button
       type="button"
       class="table-payment"
-      title=${isPaid ? 'Clicca per segnare Da Pagare' : 'Clicca per segnare come Pagato'}
+      title=${isPaid ? spoken('Clicca per segnare Da Pagare', 'Press to mark as unpaid') : spoken('Clicca per segnare come Pagato', 'Press to mark as paid')}
       @click=${() => operations.cambiaStatoPagamento(order.id, isPaid ? 'da_pagare' : 'pagato')}
-    >${isPaid ? '✅' : '💶'} <span class="unseen">${isPaid ? 'PAGATO' : 'DA PAGARE'}</span></button>
+    >${isPaid ? '✅' : '💶'} <span class="unseen">${isPaid ? spoken('PAGATO', 'PAID') : spoken('DA PAGARE', 'TO PAY')}</span></button>
   `;
 }
 
@@ -118,7 +125,7 @@ function roundButton(state: TableState, order: OpenOrder) {
       <button
         type="button"
         class="table-answer"
-        title="Spegni chiamata"
+        title=${spoken('Spegni chiamata', 'Answer the call')}
         @click=${(event: Event) => spegniChiamataCameriere(event, order.id)}
       >👋</button>
     `;
@@ -127,7 +134,7 @@ function roundButton(state: TableState, order: OpenOrder) {
     <button
       type="button"
       class="table-answer"
-      title="Segna come ritirato"
+      title=${spoken('Segna come ritirato', 'Mark as picked up')}
       @click=${(event: Event) => segnaRitiratoVeloce(event, order.sala, order.tavolo)}
     >✔️</button>
   `;
