@@ -4,6 +4,7 @@ import { operations } from '../ground/operations';
 import { element, isDisplayed, show } from '../ground/page';
 import { isManager, openStore } from '../ground/state';
 import { caricaConfigMenu } from '../menu/menu-record';
+import { spokenLabel } from '../shell/dictionary';
 import { CURRENT_COMANDA_TAB, type OrdersTab } from './current-tab';
 import { loadComandeConfig } from './options/options-record';
 import { apriOpzioniComande } from './options/options-sheet';
@@ -29,14 +30,17 @@ export const ordersScreen = html`
         type="button"
         class="btn btn-quiet"
         title="Impostazioni Stampa Dispositivo"
+        data-english-title="Printing on this device"
         @click=${() => operations.apriModaleImpostazioniStampa()}
       >🖨️<sup id="print-mode-tag"></sup></button>
       <button id="btn-comande-opzioni" type="button" class="btn btn-quiet hidden" @click=${apriOpzioniComande}>
-        ⚙️ <span>OPZIONI</span>
+        ⚙️ <span>${spokenLabel('OPZIONI', 'OPTIONS')}</span>
       </button>
       <button type="button" class="btn btn-quiet" @click=${initComandeUI}>🔄 <span>Aggiorna</span></button>
     </div>
-    <p class="muted small orders-purpose">Gestione tavoli, prese comande e monitor cucina.</p>
+    <p class="muted small orders-purpose">
+      ${spokenLabel('Gestione tavoli, prese comande e monitor cucina.', 'Tables, orders and the kitchen display.')}
+    </p>
     <nav class="tabs orders-tabs">
       ${TABS.map(
         ([tab, sign, name]) => html`

@@ -7,6 +7,7 @@ import { CONFIG_COMANDE_PREFS, loadComandeConfig } from './options/options-recor
 import {
   apriOpzioniComande,
   optionsSheet,
+  refreshOptions,
   salvaOpzioniComande,
   toggleComandeTimeout,
   toggleOpzioniMenuDigitale,
@@ -111,6 +112,7 @@ export const orders = {
       shown.whenSet(aggiornaMappaSeVisibile);
     PRENOTAZIONI_MAP.whenSet(refreshBook);
     for (const refresh of [refreshTables, refreshRoomsEditor]) CONFIG_SALE.whenSet(refresh);
+    CONFIG_COMANDE_PREFS.whenSet(refreshOptions);
     whenStoreIsLeft(closeSheets);
     setInterval(aggiornaMappaSeVisibile, REFRESH);
   },

@@ -30,7 +30,7 @@ export const composerSheet: Sheet = {
   content: html`
     <div id="compose-choices" class="stack"></div>
     <label class="field">
-      ${spokenLabel('Note aggiuntive (opzionale):', 'Notes (optional):')}
+      <span>${spokenLabel('Note aggiuntive (opzionale):', 'Notes (optional):')}</span>
       <input
         id="compose-note"
         type="text"

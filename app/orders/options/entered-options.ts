@@ -1,4 +1,5 @@
 import type { ServiceOptions } from '../../ordering/service-options';
+import { spoken } from '../../shell/dictionary';
 import { typedNumber } from '../../shell/numbers';
 
 /** The options as the dialog shows them. */
@@ -31,15 +32,24 @@ export function objectionTo(entered: EnteredOptions): [reason: string, title: st
   const address = entered.torna_sito_url.trim();
   if (options.torna_sito_attivo && !address)
     return [
-      "Inserisci l'indirizzo URL del sito web oppure disattiva il bottone 'Torna al Sito'.",
-      'URL Mancante',
+      spoken(
+        "Inserisci l'indirizzo URL del sito web oppure disattiva il bottone 'Torna al Sito'.",
+        'Enter the address of the website, or switch its button off.',
+      ),
+      spoken('URL Mancante', 'No Address'),
     ];
   if (options.torna_sito_attivo && /^javascript:/i.test(address))
-    return ['Indirizzo URL non valido.', 'Attenzione'];
+    return [
+      spoken('Indirizzo URL non valido.', 'This address is not valid.'),
+      spoken('Attenzione', 'Attention'),
+    ];
   if (options.self_order_attivo && !options.pay_cassa && !options.pay_stripe)
     return [
-      "Seleziona almeno un metodo di pagamento per l'Ordine dal Tavolo (es. Paga alla Cassa).",
-      'Attenzione',
+      spoken(
+        "Seleziona almeno un metodo di pagamento per l'Ordine dal Tavolo (es. Paga alla Cassa).",
+        'Guests who order from the table need a way to pay, for instance at the till.',
+      ),
+      spoken('Attenzione', 'Attention'),
     ];
 }
 

@@ -23,6 +23,9 @@ const DEFAULTS: ServiceOptions = {
 /** How the open store serves its tables. */
 export const CONFIG_COMANDE_PREFS = perStore<ServiceOptions>(() => DEFAULTS);
 
+/** Before they have been read, the defaults stand there: saved, they would take the place of what was set. */
+export const areOptionsRead = perStore(() => false);
+
 /** Earlier ways to pay, which nobody reads any more. */
 const GONE = ['pay_satispay', 'pay_carta', 'link_satispay', 'link_carta'] as const;
 
@@ -41,6 +44,7 @@ export function loadComandeConfig() {
   const store = openStore();
   if (!store) return;
   follow('unsubscribeComandePrefs', optionsOf(store), (stored) => {
+    areOptionsRead.value = true;
     CONFIG_COMANDE_PREFS.value = { ...DEFAULTS, ...optionsFrom(stored.data()) };
   });
 }

@@ -4,11 +4,12 @@ import { field, show } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import type { ServiceOptions } from '../../ordering/service-options';
 import { showCustomAlert } from '../../shell/dialogs';
+import { spoken, spokenLabel } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { openConfiguraTavoli } from '../room/rooms-editor';
 import { type EnteredOptions, objectionTo, optionsToStore } from './entered-options';
-import { CONFIG_COMANDE_PREFS, changeOptions } from './options-record';
+import { areOptionsRead, CONFIG_COMANDE_PREFS, changeOptions } from './options-record';
 import './options.css';
 
 const DIALOG = 'modal-comande-opzioni';
@@ -25,14 +26,14 @@ const SWITCHES = [
 
 const TEXTS = ['metodo', 'timeout', 'costo_coperto', 'stripe_pk', 'torna_sito_url'] as const;
 
-const toggle = (option: (typeof SWITCHES)[number], name: unknown, help?: string) => html`
+const toggle = (option: (typeof SWITCHES)[number], name: unknown, help?: unknown) => html`
   <label class="switch">
     <span>${name} ${help && html`<small>${help}</small>`}</span>
     <input id="option-${option}" type="checkbox" @change=${toggleOpzioniMenuDigitale} />
   </label>
 `;
 
-const section = (heading: string, help: string, content: TemplateResult) => html`
+const section = (heading: unknown, help: unknown, content: TemplateResult) => html`
   <section class="card stack">
     <header>
       <h3>${heading}</h3>
@@ -43,56 +44,97 @@ const section = (heading: string, help: string, content: TemplateResult) => html
 `;
 
 const guests = html`
-  ${toggle('menu_digitale_attivo', html`Menu Digitale`)}
+  ${toggle('menu_digitale_attivo', spokenLabel('Menu Digitale', 'Digital menu'))}
   <div id="options-guests" class="stack">
     ${toggle(
       'self_order_attivo',
-      '🛒 Abilita Ordine dal Tavolo (Self-Order)',
-      "Il cliente può inviare l'ordine direttamente dallo smartphone.",
+      spokenLabel('🛒 Abilita Ordine dal Tavolo (Self-Order)', '🛒 Orders from the table (self-order)'),
+      spokenLabel(
+        "Il cliente può inviare l'ordine direttamente dallo smartphone.",
+        'Guests can send their order from their phones.',
+      ),
     )}
     ${toggle(
       'richiedi_apertura_tavolo',
-      '🔒 Richiedi apertura tavolo dallo Staff',
-      'Il cliente può ordinare da QR solo dopo che il cameriere ha aperto il tavolo coi coperti.',
+      spokenLabel('🔒 Richiedi apertura tavolo dallo Staff', '🔒 The staff open the table first'),
+      spokenLabel(
+        'Il cliente può ordinare da QR solo dopo che il cameriere ha aperto il tavolo coi coperti.',
+        'Guests can order only after a waiter has opened their table with its covers.',
+      ),
     )}
     <fieldset id="options-payments" class="options-part">
-      <legend>💳 Metodi di pagamento consentiti al tavolo:</legend>
-      ${toggle('pay_cassa', '💶 Paga alla Cassa (Ordina ora, paga a fine pasto)')}
-      ${toggle('pay_stripe', '💳 Pagamento Online con Stripe (Carta, Apple/Google Pay, Satispay)')}
+      <legend>💳 ${spokenLabel('Metodi di pagamento consentiti al tavolo:', 'Guests can pay:')}</legend>
+      ${toggle(
+        'pay_cassa',
+        spokenLabel(
+          '💶 Paga alla Cassa (Ordina ora, paga a fine pasto)',
+          '💶 At the till (order now, pay after the meal)',
+        ),
+      )}
+      ${toggle(
+        'pay_stripe',
+        spokenLabel(
+          '💳 Pagamento Online con Stripe (Carta, Apple/Google Pay, Satispay)',
+          '💳 Online with Stripe (card, Apple/Google Pay, Satispay)',
+        ),
+      )}
       <label id="options-key" class="field">
-        <span>Chiave pubblicabile</span>
+        <span>${spokenLabel('Chiave pubblicabile', 'Publishable key')}</span>
         <input id="option-stripe_pk" type="text" autocomplete="off" spellcheck="false" placeholder="pk_live_..." />
       </label>
     </fieldset>
     ${toggle(
       'torna_sito_attivo',
-      '🌐 Bottone "Torna al Sito"',
-      "Mostra nell'intestazione del Menu Digitale un tasto per tornare al sito web del locale.",
+      spokenLabel('🌐 Bottone "Torna al Sito"', '🌐 "Back to the website" button'),
+      spokenLabel(
+        "Mostra nell'intestazione del Menu Digitale un tasto per tornare al sito web del locale.",
+        "At the top of the digital menu a button leads back to the restaurant's website.",
+      ),
     )}
     <label id="options-site" class="field">
-      <span>URL Sito Web del Locale</span>
+      <span>${spokenLabel('URL Sito Web del Locale', "Address of the restaurant's website")}</span>
       <input id="option-torna_sito_url" type="url" autocomplete="off" placeholder="https://www.ristorante.it" />
     </label>
     <div class="toolbar">
-      <button type="button" class="btn btn-quiet" @click=${() => operations.stampaQRTavoli()}>🖨️ Stampa QR Code Tavoli</button>
-      <button type="button" class="btn btn-quiet" @click=${() => operations.apriAnteprimaMenuDigitale()}>👁️ Anteprima</button>
-      <button type="button" class="btn btn-quiet" @click=${() => operations.apriAnteprimaMenuNoQR()}>🌐 Anteprima No QR</button>
+      <button type="button" class="btn btn-quiet" @click=${() => operations.stampaQRTavoli()}>
+        🖨️ ${spokenLabel('Stampa QR Code Tavoli', 'Print the QR codes')}
+      </button>
+      <button type="button" class="btn btn-quiet" @click=${() => operations.apriAnteprimaMenuDigitale()}>
+        👁️ ${spokenLabel('Anteprima', 'Preview')}
+      </button>
+      <button type="button" class="btn btn-quiet" @click=${() => operations.apriAnteprimaMenuNoQR()}>
+        🌐 ${spokenLabel('Anteprima No QR', 'Preview without QR')}
+      </button>
     </div>
   </div>
 `;
 
+const METHODS = [
+  ['manuale', '👆 Manuale (Entra nel tavolo e clicca Ritira)', '👆 By hand (open the table and pick up)'],
+  ['rapido', '⚡ Rapido (Tasto ✔️ al volo sulla mappa)', '⚡ Quick (✔️ button on the map)'],
+  ['automatico', '⏱️ Automatico (Si spegne da solo a tempo)', '⏱️ Automatic (ends by itself)'],
+] as const;
+
 const readyDishes = html`
-  <select id="option-metodo" aria-label="Spegnimento Avviso Ritiro in Sala" @change=${toggleComandeTimeout}>
-    <option value="manuale">👆 Manuale (Entra nel tavolo e clicca Ritira)</option>
-    <option value="rapido">⚡ Rapido (Tasto ✔️ al volo sulla mappa)</option>
-    <option value="automatico">⏱️ Automatico (Si spegne da solo a tempo)</option>
+  <select
+    id="option-metodo"
+    aria-label="Spegnimento Avviso Ritiro in Sala"
+    data-english-aria-label="How the call to pick up ends"
+    @change=${toggleComandeTimeout}
+  >
+    ${METHODS.map(
+      ([method, name, english]) =>
+        html`<option value=${method} label=${name} data-english-label=${english}></option>`,
+    )}
   </select>
   <label id="options-timeout" class="field">
-    <span>Tempo di lampeggio (secondi):</span>
+    <span>${spokenLabel('Tempo di lampeggio (secondi):', 'Seconds until it ends:')}</span>
     <input id="option-timeout" type="number" inputmode="numeric" min="30" />
     <small>
-      Il tavolo smetterà di lampeggiare in automatico dopo i secondi impostati, senza alcun tocco da parte del
-      cameriere.
+      ${spokenLabel(
+        'Il tavolo smetterà di lampeggiare in automatico dopo i secondi impostati, senza alcun tocco da parte del cameriere.',
+        'After these seconds the table stops flashing, without a touch by the waiter.',
+      )}
     </small>
   </label>
 `;
@@ -100,33 +142,51 @@ const readyDishes = html`
 /** How the store serves its tables, and the ways to its menu and its rooms. */
 export const optionsSheet: Sheet = {
   id: DIALOG,
-  heading: html`⚙️ Opzioni Servizio al Tavolo`,
+  heading: html`⚙️ ${spokenLabel('Opzioni Servizio al Tavolo', 'Table service options')}`,
   content: html`
     <div class="options-ways">
       <button type="button" class="tile" @click=${() => leaveFor(operations.openConfiguraProdotti)}>🍔 <b>Menu</b></button>
-      <button type="button" class="tile" @click=${() => leaveFor(openConfiguraTavoli)}>🍽️ <b>Sale</b></button>
+      <button type="button" class="tile" @click=${() => leaveFor(openConfiguraTavoli)}>🍽️ <b>${spokenLabel('Sale', 'Rooms')}</b></button>
     </div>
     ${section(
-      '🍽️ Costo Coperto (€)',
-      'Imposta il costo unitario che verrà moltiplicato per il numero di persone al tavolo.',
+      spokenLabel('🍽️ Costo Coperto (€)', '🍽️ Cover charge (€)'),
+      spokenLabel(
+        'Imposta il costo unitario che verrà moltiplicato per il numero di persone al tavolo.',
+        'Each guest at a table pays it.',
+      ),
       html`
         <label class="options-euros">€
-          <input id="option-costo_coperto" type="text" inputmode="decimal" autocomplete="off" aria-label="Costo Coperto" />
+          <input
+            id="option-costo_coperto"
+            type="text"
+            inputmode="decimal"
+            autocomplete="off"
+            aria-label="Costo Coperto"
+            data-english-aria-label="Cover charge"
+          />
         </label>
       `,
     )}
     ${section(
-      '📱 Menu Digitale & QR Code',
-      'Consenti ai clienti di consultare il menu e gli allergeni inquadrando il QR al tavolo.',
+      spokenLabel('📱 Menu Digitale & QR Code', '📱 Digital menu & QR code'),
+      spokenLabel(
+        'Consenti ai clienti di consultare il menu e gli allergeni inquadrando il QR al tavolo.',
+        'Guests scan the QR code at their table, and see the menu and its allergens.',
+      ),
       guests,
     )}
     ${section(
-      '🔔 Spegnimento Avviso Ritiro in Sala',
-      'Come deve reagire il tablet dei camerieri quando la cucina chiama un piatto pronto?',
+      spokenLabel('🔔 Spegnimento Avviso Ritiro in Sala', '🔔 How the call to pick up ends'),
+      spokenLabel(
+        'Come deve reagire il tablet dei camerieri quando la cucina chiama un piatto pronto?',
+        "What happens on the waiters' tablets when the kitchen has a dish ready?",
+      ),
       readyDishes,
     )}
     <div class="toolbar">
-      <button id="btn-save-options" type="button" class="btn" @click=${salvaOpzioniComande}>💾 SALVA OPZIONI</button>
+      <button id="btn-save-options" type="button" class="btn" @click=${salvaOpzioniComande}>
+        💾 ${spokenLabel('SALVA OPZIONI', 'SAVE OPTIONS')}
+      </button>
     </div>
   `,
 };
@@ -137,6 +197,16 @@ function leaveFor(open: () => unknown) {
 }
 
 export function apriOpzioniComande() {
+  showOptions();
+  operations.loadPrintersConfig();
+  openSheet(DIALOG);
+}
+
+/** What a store has set takes the place of what holds without it, which nobody may save before. */
+export const refreshOptions = () =>
+  field<HTMLButtonElement>('btn-save-options').disabled && areOptionsRead.value && showOptions();
+
+function showOptions() {
   const options = CONFIG_COMANDE_PREFS.value;
   for (const option of SWITCHES) field(`option-${option}`).checked = options[option] === true;
   field('option-pay_cassa').checked = options.pay_cassa !== false;
@@ -144,8 +214,7 @@ export function apriOpzioniComande() {
   field('option-timeout').value = String(options.timeout || 45);
   toggleComandeTimeout();
   toggleOpzioniMenuDigitale();
-  operations.loadPrintersConfig();
-  openSheet(DIALOG);
+  field<HTMLButtonElement>('btn-save-options').disabled = !areOptionsRead.value;
 }
 
 export function toggleComandeTimeout() {
@@ -176,5 +245,9 @@ export async function salvaOpzioniComande() {
   if (!isSaved || store !== openStore()) return;
   CONFIG_COMANDE_PREFS.value = options;
   closeSheet(DIALOG);
-  await showCustomAlert(html`Opzioni Comande aggiornate!`, 'Opzioni Salvate', '✅');
+  await showCustomAlert(
+    spoken(html`Opzioni Comande aggiornate!`, html`The options of the service are up to date.`),
+    spoken('Opzioni Salvate', 'Options Saved'),
+    '✅',
+  );
 }

@@ -5,6 +5,7 @@ import { element, field, isDisplayed, write } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { tableKey } from '../../ordering/order';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
+import { spoken, spokenLabel } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import { save } from '../../shell/saving';
 import { openSheet, type Sheet } from '../../shell/sheets';
@@ -27,45 +28,67 @@ const BOOK = 'modal-libro-prenotazioni';
 /** Who is coming, by the hour, and where the next guest is entered. */
 export const reservationBook: Sheet = {
   id: BOOK,
-  heading: html`📖 Libro Prenotazioni <span id="reservation-count" class="chip info"></span>`,
+  heading: html`📖 ${spokenLabel('Libro Prenotazioni', 'Reservations')} <span id="reservation-count" class="chip info"></span>`,
   content: listThenForm({
     list: html`
       <nav class="tabs">
-        <button id="reservations-oggi" type="button" class="tab" @click=${() => filtraPrenotazioni('oggi')}>📅 Oggi</button>
+        <button id="reservations-oggi" type="button" class="tab" @click=${() => filtraPrenotazioni('oggi')}>
+          📅 ${spokenLabel('Oggi', 'Today')}
+        </button>
         <button id="reservations-tutte" type="button" class="tab" @click=${() => filtraPrenotazioni('tutte')}>
-          🗓️ Tutte le Date
+          🗓️ ${spokenLabel('Tutte le Date', 'All days')}
         </button>
       </nav>
       <div id="reservation-list" class="stack"></div>
     `,
-    add: html`Aggiungi Prenotazione`,
+    add: spokenLabel('Aggiungi Prenotazione', 'Add a reservation'),
     form: html`
       <form id="reservation-form" class="stack" novalidate @submit=${salvaNuovaPrenotazione}>
-        <h3>➕ Aggiungi Prenotazione</h3>
+        <h3>➕ ${spokenLabel('Aggiungi Prenotazione', 'Add a reservation')}</h3>
         <label class="field">
-          <span>Nome Prenotazione *</span>
-          <input id="reservation-name" type="text" autocomplete="off" placeholder="Es. Famiglia Bianchi" />
+          <span>${spokenLabel('Nome Prenotazione *', 'Name *')}</span>
+          <input
+            id="reservation-name"
+            type="text"
+            autocomplete="off"
+            placeholder="Es. Famiglia Bianchi"
+            data-english-placeholder="E.g. the Smiths"
+          />
         </label>
         <div class="pair">
-          <label class="field"><span>Data *</span><input id="reservation-day" type="date" /></label>
-          <label class="field"><span>Orario *</span><input id="reservation-time" type="time" /></label>
+          <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input id="reservation-day" type="date" /></label>
+          <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input id="reservation-time" type="time" /></label>
         </div>
         <div class="pair">
           <label class="field">
-            <span>N° Persone *</span>
+            <span>${spokenLabel('N° Persone *', 'People *')}</span>
             <input id="reservation-people" type="number" inputmode="numeric" min="1" />
           </label>
           <label class="field">
-            <span>Telefono</span>
-            <input id="reservation-phone" type="tel" autocomplete="off" placeholder="Numero cliente" />
+            <span>${spokenLabel('Telefono', 'Phone')}</span>
+            <input
+              id="reservation-phone"
+              type="tel"
+              autocomplete="off"
+              placeholder="Numero cliente"
+              data-english-placeholder="Guest's number"
+            />
           </label>
         </div>
-        <label class="field"><span>Tavolo (Opzionale)</span><select id="reservation-table"></select></label>
         <label class="field">
-          <span>Note Speciali</span>
-          <textarea id="reservation-note" rows="2" placeholder="Es. Seggiolone, Celiaco, Compleanno..."></textarea>
+          <span>${spokenLabel('Tavolo (Opzionale)', 'Table (optional)')}</span>
+          <select id="reservation-table"></select>
         </label>
-        <div class="toolbar"><button id="btn-save-reservation" type="submit" class="btn">💾 Salva Prenotazione</button></div>
+        <label class="field">
+          <span>${spokenLabel('Note Speciali', 'Special notes')}</span>
+          <textarea
+            id="reservation-note"
+            rows="2"
+            placeholder="Es. Seggiolone, Celiaco, Compleanno..."
+            data-english-placeholder="E.g. high chair, coeliac, birthday..."
+          ></textarea>
+        </label>
+        <div class="toolbar"><button id="btn-save-reservation" type="submit" class="btn"></button></div>
       </form>
     `,
   }),
@@ -103,7 +126,12 @@ function emptyForm() {
 function fillForm(id: string | null, reservation: Omit<EnteredReservation, 'data_prenotazione'>) {
   filled++;
   ID_PRENOTAZIONE_IN_MODIFICA = id;
-  write('btn-save-reservation', id ? '💾 Aggiorna Prenotazione' : '💾 Salva Prenotazione');
+  write(
+    'btn-save-reservation',
+    id
+      ? spoken('💾 Aggiorna Prenotazione', '💾 Update reservation')
+      : spoken('💾 Salva Prenotazione', '💾 Save reservation'),
+  );
   field('reservation-name').value = reservation.nome_cliente;
   field('reservation-time').value = reservation.ora_prenotazione;
   field('reservation-people').value = String(reservation.coperti || 2);
@@ -117,11 +145,15 @@ function offerTables(chosen: string) {
   const rooms = CONFIG_SALE.value.map(({ nome, tavoli }) => {
     const room = document.createElement('optgroup');
     room.label = `📍 ${nome}`;
-    room.append(...tavoli.map((tavolo) => new Option(`Tavolo ${tavolo}`, tableKey({ sala: nome, tavolo }))));
+    room.append(
+      ...tavoli.map(
+        (tavolo) => new Option(`${spoken('Tavolo', 'Table')} ${tavolo}`, tableKey({ sala: nome, tavolo })),
+      ),
+    );
     return room;
   });
   const tables = field<HTMLSelectElement>('reservation-table');
-  tables.replaceChildren(new Option('Nessuno (Da assegnare)', ''), ...rooms);
+  tables.replaceChildren(new Option(spoken('Nessuno (Da assegnare)', 'None yet'), ''), ...rooms);
   if (chosen && !areRoomsRead.value) tables.add(new Option(chosen));
   tables.value = chosen;
   if (tables.selectedIndex < 0) tables.value = '';
@@ -155,7 +187,11 @@ export async function salvaNuovaPrenotazione() {
     note: typed('reservation-note'),
   };
   if (!entered.nome_cliente || !entered.data_prenotazione || !entered.ora_prenotazione || !(coperti >= 0))
-    return showCustomAlert(html`Compila Nome, Data, Ora e Coperti.`, 'Dati Incompleti', '⚠️');
+    return showCustomAlert(
+      spoken(html`Compila Nome, Data, Ora e Coperti.`, html`Fill in name, day, time and people.`),
+      spoken('Dati Incompleti', 'Incomplete Data'),
+      '⚠️',
+    );
 
   const [mine, id] = [filled, ID_PRENOTAZIONE_IN_MODIFICA];
   await save({
@@ -164,7 +200,11 @@ export async function salvaNuovaPrenotazione() {
     empty: () => mine === filled && emptyForm(),
     failed(error) {
       console.warn(error);
-      return showCustomAlert(html`Errore salvataggio.`, 'Errore', '❌');
+      return showCustomAlert(
+        spoken(html`Errore salvataggio.`, html`It could not be saved.`),
+        spoken('Errore', 'Error'),
+        '❌',
+      );
     },
   });
 }
@@ -174,14 +214,19 @@ export function filtraPrenotazioni(filter: ReservationFilter) {
   FILTRO_PRENOTAZIONI = filter;
   markTab(element(`reservations-${filter}`)!);
   const today = reservationsFor();
-  write('reservation-count', `${today.length} Tavoli (${peopleOf(today)} Persone)`);
+  write(
+    'reservation-count',
+    `${today.length} ${spoken('Tavoli', today.length === 1 ? 'table' : 'tables')} (${peopleOf(today)} ${spoken('Persone', 'people')})`,
+  );
   const groups = byHour(
     filter === 'oggi' ? today : Object.values(PRENOTAZIONI_MAP.value),
     filter,
     getOggiLocaleIso(),
   );
   render(
-    groups.length ? groups.map(hourGroup) : html`<p class="empty">Nessuna prenotazione trovata.</p>`,
+    groups.length
+      ? groups.map(hourGroup)
+      : html`<p class="empty">${spoken('Nessuna prenotazione trovata.', 'No reservation.')}</p>`,
     element('reservation-list')!,
   );
 }
@@ -191,7 +236,7 @@ export const refreshBook = () => isDisplayed(BOOK) && filtraPrenotazioni(FILTRO_
 
 const hourGroup = ({ label, reservations }: HourGroup) => html`
   <section class="reservations">
-    <h3>${label} <span class="muted small">${reservations.length} Tavoli (${peopleOf(reservations)}p)</span></h3>
+    <h3>${label} <span class="muted small">${reservations.length} ${spoken('Tavoli', reservations.length === 1 ? 'table' : 'tables')} (${peopleOf(reservations)}p)</span></h3>
     ${listed(reservations, reservationCard, '')}
   </section>
 `;
@@ -204,8 +249,8 @@ const reservationCard = ({ id, nome_cliente, coperti, ora_prenotazione, ...more 
       <p>
         ${
           more.tavolo_assegnato
-            ? html`<span>📍 ${more.tavolo_assegnato.replace('|', ' - Tav. ')}</span>`
-            : html`<span class="chip warn">⚠️ Da Assegnare</span>`
+            ? html`<span>📍 ${more.tavolo_assegnato.replace('|', spoken(' - Tav. ', ' - table '))}</span>`
+            : html`<span class="chip warn">⚠️ ${spoken('Da Assegnare', 'No table yet')}</span>`
         }
         ${more.telefono && html`<span>📞 ${more.telefono}</span>`}
       </p>
@@ -215,13 +260,13 @@ const reservationCard = ({ id, nome_cliente, coperti, ora_prenotazione, ...more 
       <button
         type="button"
         class="btn btn-quiet btn-icon"
-        title="Modifica Dati"
+        title=${spoken('Modifica Dati', 'Change')}
         @click=${() => apriModificaPrenotazioneTavolo(id)}
       >📝</button>
       <button
         type="button"
         class="btn btn-quiet btn-icon"
-        title="Elimina"
+        title=${spoken('Elimina', 'Delete')}
         @click=${() => eliminaPrenotazioneTavolo(id)}
       >🗑️</button>
     </div>
@@ -231,11 +276,14 @@ const reservationCard = ({ id, nome_cliente, coperti, ora_prenotazione, ...more 
 export async function eliminaPrenotazioneTavolo(id: string) {
   const store = openStore();
   const isCertain = await showCustomConfirm(
-    html`Sei sicuro di voler eliminare questa prenotazione?`,
-    'Conferma Eliminazione',
+    spoken(
+      html`Sei sicuro di voler eliminare questa prenotazione?`,
+      html`Do you really want to delete this reservation?`,
+    ),
+    spoken('Conferma Eliminazione', 'Confirm Deletion'),
     '⚠️',
-    'Sì, Elimina',
-    'Annulla',
+    spoken('Sì, Elimina', 'Yes, delete'),
+    spoken('Annulla', 'Cancel'),
   );
   if (isCertain && store) deleteReservation(store, id).catch(console.warn);
 }

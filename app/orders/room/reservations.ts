@@ -1,3 +1,4 @@
+import { spoken } from '../../shell/dictionary';
 import type { ListedReservation } from './reservation-record';
 
 /** What the book lists: who comes today, or everybody who was ever entered. */
@@ -34,7 +35,7 @@ const compare = (one: string, other: string) => (one < other ? -1 : one > other 
 
 /** 24/03, without the year. */
 const dayName = (day: string, today: string) =>
-  day === today ? 'Oggi' : day.split('-').slice(1).reverse().join('/');
+  day === today ? spoken('Oggi', 'Today') : day.split('-').slice(1).reverse().join('/');
 
 export const peopleOf = (reservations: ListedReservation[]) =>
   reservations.reduce((sum, { coperti }) => sum + coperti, 0);

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { element, field, isDisplayed } from '../../ground/page';
 import { isManager, openStore } from '../../ground/state';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../../shell/dialogs';
+import { spoken, spokenLabel } from '../../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import {
   type Pressed,
@@ -21,31 +22,55 @@ const EDITOR = 'modal-config-sale';
 /** Where the rooms are laid out. Every change is saved at once. */
 export const roomsEditor: Sheet = {
   id: EDITOR,
-  heading: html`⚙️ Configura Sale e Tavoli`,
+  heading: html`⚙️ ${spokenLabel('Configura Sale e Tavoli', 'Rooms and tables')}`,
   content: html`
-    <p class="muted small">Crea le zone del tuo locale e indica il numero di tavoli per ciascuna.</p>
+    <p class="muted small">
+      ${spokenLabel(
+        'Crea le zone del tuo locale e indica il numero di tavoli per ciascuna.',
+        'Create the rooms of your restaurant, and say how many tables each has.',
+      )}
+    </p>
     <form class="rooms-add" novalidate @submit=${addSalaComande}>
-      <input id="new-room-name" type="text" autocomplete="off" aria-label="Nome" placeholder="Nome (es. Veranda)" />
+      <input
+        id="new-room-name"
+        type="text"
+        autocomplete="off"
+        aria-label="Nome"
+        data-english-aria-label="Name"
+        placeholder="Nome (es. Veranda)"
+        data-english-placeholder="Name (e.g. Terrace)"
+      />
       <input
         id="new-room-tables"
         type="number"
         inputmode="numeric"
         min="1"
         aria-label="Numero di tavoli"
+        data-english-aria-label="Number of tables"
         placeholder="N. Tavoli"
+        data-english-placeholder="Tables"
       />
-      <button type="submit" class="btn"><span class="sign">➕</span> Aggiungi</button>
+      <button type="submit" class="btn"><span class="sign">➕</span> ${spokenLabel('Aggiungi', 'Add')}</button>
     </form>
     <div id="rooms-list" class="stack"></div>
     <div class="toolbar">
-      <button type="button" class="btn btn-quiet" @click=${() => closeSheet(EDITOR)}>Chiudi</button>
+      <button type="button" class="btn btn-quiet" @click=${() => closeSheet(EDITOR)}>
+        ${spokenLabel('Chiudi', 'Close')}
+      </button>
     </div>
   `,
 };
 
 export async function openConfiguraTavoli() {
   if (!isManager())
-    return showCustomAlert(html`Non hai i permessi per configurare le sale.`, 'Accesso Negato', '⛔');
+    return showCustomAlert(
+      spoken(
+        html`Non hai i permessi per configurare le sale.`,
+        html`You are not allowed to set up the rooms.`,
+      ),
+      spoken('Accesso Negato', 'Access Denied'),
+      '⛔',
+    );
   renderSaleConfigList();
   openSheet(EDITOR);
 }
@@ -54,10 +79,13 @@ export const refreshRoomsEditor = () => isDisplayed(EDITOR) && renderSaleConfigL
 
 export function renderSaleConfigList() {
   const rooms = CONFIG_SALE.value;
+  const none = areRoomsRead.value
+    ? spoken('Nessuna sala configurata.', 'There is no room yet.')
+    : spoken('Caricamento...', 'Loading...');
   render(
     rooms.length
       ? rooms.map((room, position) => roomCard(room, position, rooms.length - 1))
-      : html`<p class="empty">${areRoomsRead.value ? 'Nessuna sala configurata.' : 'Caricamento...'}</p>`,
+      : html`<p class="empty">${none}</p>`,
     element('rooms-list')!,
   );
 }
@@ -70,30 +98,35 @@ const arrow = (sign: string, title: string, isThere: boolean, press: () => void)
 const roomCard = ({ nome, tavoli }: Room, position: number, last: number) => html`
   <section class="card stack">
     <header class="toolbar room-head">
-      <h3 class="push">${nome} <span class="muted small">${tavoli.length} Tavoli</span></h3>
-      ${arrow('⬆️', 'Sposta Su', position > 0, () => spostaSala(position, -1))}
-      ${arrow('⬇️', 'Sposta Giù', position < last, () => spostaSala(position, 1))}
+      <h3 class="push">${nome} <span class="muted small">${tavoli.length} ${spoken('Tavoli', 'tables')}</span></h3>
+      ${arrow('⬆️', spoken('Sposta Su', 'Move up'), position > 0, () => spostaSala(position, -1))}
+      ${arrow('⬇️', spoken('Sposta Giù', 'Move down'), position < last, () => spostaSala(position, 1))}
     </header>
     <ul class="room-tables">
       ${tavoli.map(
         (tavolo, table) => html`
           <li>
-            ${arrow('◀️', 'Sposta a Sinistra', table > 0, () => spostaTavolo(position, table, -1))}
+            ${arrow('◀️', spoken('Sposta a Sinistra', 'Move left'), table > 0, () => spostaTavolo(position, table, -1))}
             <button
               type="button"
               class="room-table"
-              title="Clicca per rinominare (svuota per eliminare)"
+              title=${spoken('Clicca per rinominare (svuota per eliminare)', 'Press to rename (leave empty to delete)')}
               @click=${() => rinominaTavolo(position, table)}
             >${tavolo} <span>✏️</span></button>
-            ${arrow('▶️', 'Sposta a Destra', table < tavoli.length - 1, () => spostaTavolo(position, table, 1))}
+            ${arrow('▶️', spoken('Sposta a Destra', 'Move right'), table < tavoli.length - 1, () => spostaTavolo(position, table, 1))}
           </li>
         `,
       )}
     </ul>
-    <p class="muted small">Clicca le frecce per riordinare. Clicca il nome per modificare.</p>
+    <p class="muted small">
+      ${spoken(
+        'Clicca le frecce per riordinare. Clicca il nome per modificare.',
+        'Press the arrows to move a table, and its name to change it.',
+      )}
+    </p>
     <div class="toolbar">
-      <button type="button" class="btn btn-quiet" @click=${() => aggiungiTavoloSala(position)}>+ Tavolo</button>
-      <button type="button" class="btn btn-quiet" @click=${() => removeSalaComande(position)}>🗑️ Elimina Sala</button>
+      <button type="button" class="btn btn-quiet" @click=${() => aggiungiTavoloSala(position)}>+ ${spoken('Tavolo', 'Table')}</button>
+      <button type="button" class="btn btn-quiet" @click=${() => removeSalaComande(position)}>🗑️ ${spoken('Elimina Sala', 'Delete room')}</button>
     </div>
   </section>
 `;
@@ -104,8 +137,11 @@ export async function addSalaComande() {
   const count = Number.parseInt(tables.value, 10);
   if (!nome || !(count > 0))
     return showCustomAlert(
-      html`Inserisci un nome valido e un numero di tavoli maggiore di 0.`,
-      'Dati Errati',
+      spoken(
+        html`Inserisci un nome valido e un numero di tavoli maggiore di 0.`,
+        html`Enter a name and a number of tables above 0.`,
+      ),
+      spoken('Dati Errati', 'Wrong Data'),
     );
   if (!(await saveSaleConfigToDB((rooms) => withRoom(rooms, nome, count), ['sala', nome, count]))) return;
   name.value = '';
@@ -121,12 +157,17 @@ export function aggiungiTavoloSala(room: number) {
 export async function rinominaTavolo(room: number, table: number) {
   const [inRoom, pressed] = [pressedRoom(room), pressedTable(room, table)];
   const name = await showCustomPrompt(
-    html`
-      Inserisci il nuovo nome/numero per:<br />Tavolo "${pressed.name}"<br /><br />(Lascia vuoto per ELIMINARE il
-      tavolo)
-    `,
+    spoken(
+      html`
+        Inserisci il nuovo nome/numero per:<br />Tavolo "${pressed.name}"<br /><br />(Lascia vuoto per ELIMINARE il
+        tavolo)
+      `,
+      html`
+        Enter the new name or number of:<br />Table "${pressed.name}"<br /><br />(Leave it empty to DELETE the table)
+      `,
+    ),
     '',
-    `Modifica Tavolo - ${inRoom.name}`,
+    `${spoken('Modifica Tavolo', 'Change Table')} - ${inRoom.name}`,
   );
   if (name === null) return;
   await saveSaleConfigToDB((rooms) =>
@@ -148,8 +189,11 @@ export function spostaTavolo(room: number, table: number, by: number) {
 
 export async function removeSalaComande(room: number) {
   const pressed = pressedRoom(room);
-  const question = html`Sei sicuro di voler eliminare questa intera sala?`;
-  if (await showCustomConfirm(question, 'Conferma Eliminazione', '🗑️'))
+  const question = spoken(
+    html`Sei sicuro di voler eliminare questa intera sala?`,
+    html`Do you really want to delete this whole room?`,
+  );
+  if (await showCustomConfirm(question, spoken('Conferma Eliminazione', 'Confirm Deletion'), '🗑️'))
     await saveSaleConfigToDB((rooms) => withoutRoom(rooms, pressed));
 }
 
@@ -174,7 +218,11 @@ export function saveSaleConfigToDB(change: (rooms: Room[]) => Room[], asked?: un
       return true;
     } catch (error) {
       console.warn('Errore salvataggio sale:', error);
-      showFailure('Errore di salvataggio. ', error, 'Errore');
+      showFailure(
+        spoken('Errore di salvataggio. ', 'It could not be saved. '),
+        error,
+        spoken('Errore', 'Error'),
+      );
       return false;
     }
   });
