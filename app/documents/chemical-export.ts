@@ -1,4 +1,5 @@
-import type { CellHookData, UserOptions } from 'jspdf-autotable';
+import type { jsPDF } from 'jspdf';
+import type { UserOptions } from 'jspdf-autotable';
 import { readManyOnServer } from '../ground/bulk';
 import { text } from '../shell/dictionary';
 import { getPrintText } from '../shell/print-texts';
@@ -10,6 +11,7 @@ import {
   type ListedChemical,
   readSupply,
 } from './chemical-record';
+import { placeInRows, ROW } from './pictogram-rows';
 import { GHS_ICONS, getBase64ImageFromUrl } from './pictograms';
 
 /** A product as it is printed, and how much of it the store keeps. */
@@ -19,12 +21,17 @@ interface Row {
 }
 
 const HAZARDS = 5;
+const TYPE = 8;
+/** In millimetres: the last column, and a pictogram in it. */
+const WIDTH = 35;
+const SIDE = 7;
 
 /** The chemicals of a store as a table, with their pictograms. */
 export async function chemicalRegister(store: string): Promise<UserOptions> {
   const rows = await readRows(store);
   if (!rows.length) throw new Error(text('js_nessun_prodotto_chimico'));
   const pictures = await loadPictures(new Set(rows.flatMap(({ product }) => product.pittogrammi)));
+  const hazards: Hazard[][] = [];
   return {
     head: [
       [
@@ -45,13 +52,18 @@ export async function chemicalRegister(store: string): Promise<UserOptions> {
       '',
     ]),
     headStyles: { fillColor: [99, 102, 241] },
-    styles: { fontSize: 8, cellPadding: 3 },
-    columnStyles: { [HAZARDS]: { cellWidth: 35 } },
+    styles: { fontSize: TYPE, cellPadding: 3 },
+    columnStyles: { [HAZARDS]: { cellWidth: WIDTH } },
     // Else the pictograms would be drawn on both pages.
     rowPageBreak: 'avoid',
-    didDrawCell(cell) {
-      if (cell.section === 'body' && cell.column.index === HAZARDS)
-        drawPictograms(cell, rows[cell.row.index]!.product.pittogrammi, pictures);
+    didParseCell({ doc, section, column, row, cell }) {
+      if (section !== 'body' || column.index !== HAZARDS) return;
+      const shown = placeHazards(doc, rows[row.index]!.product.pittogrammi, pictures);
+      hazards[row.index] = shown;
+      cell.styles.minCellHeight = Math.max(0, ...shown.map(({ y }) => y + ROW + 1));
+    },
+    didDrawCell({ doc, section, column, row, cell }) {
+      if (section === 'body' && column.index === HAZARDS) drawHazards(doc, cell, hazards[row.index]!);
     },
   };
 }
@@ -94,22 +106,38 @@ async function loadPictures(wanted: Set<string>): Promise<Pictures> {
   return pictures;
 }
 
-/** Draws them side by side, in millimetres. */
-function drawPictograms({ doc, cell }: CellHookData, ids: string[], pictures: Pictures) {
-  let x = cell.x + 2;
-  const y = cell.y + 1;
-  for (const id of ids) {
+/** A pictogram in its cell, or its name where there is no picture of it. */
+interface Hazard {
+  name: string;
+  picture?: string;
+  x: number;
+  y: number;
+}
+
+function placeHazards(doc: jsPDF, ids: string[], pictures: Pictures): Hazard[] {
+  const room = WIDTH - 4;
+  doc.setFontSize(TYPE);
+  const shown = ids.flatMap((id) => {
     const picture = pictures.get(id);
-    if (picture) {
+    const names: string[] = picture ? [id] : doc.splitTextToSize(id, room);
+    return names.map((name) => ({ name, picture, width: picture ? SIDE : doc.getTextWidth(name) }));
+  });
+  const places = placeInRows(
+    shown.map(({ width }) => width),
+    room,
+  );
+  return shown.map(({ name, picture }, index) => ({ name, picture, ...places[index]! }));
+}
+
+function drawHazards(doc: jsPDF, cell: { x: number; y: number }, hazards: Hazard[]) {
+  for (const { name, picture, ...place } of hazards) {
+    const [x, y] = [cell.x + 2 + place.x, cell.y + 1 + place.y];
+    if (!picture) doc.text(name, x, y + 4);
+    else
       try {
-        doc.addImage(picture, 'PNG', x, y, 7, 7, id, 'FAST');
-        x += 9;
+        doc.addImage(picture, 'PNG', x, y, SIDE, SIDE, name, 'FAST');
       } catch (error) {
         console.warn(error);
       }
-    } else {
-      doc.text(id, x, y + 4);
-      x += doc.getTextWidth(id) + 2;
-    }
   }
 }

@@ -124,11 +124,15 @@ export async function loadSDSData() {
 
 /** Offers the stores that serve others. */
 export async function populateMasterDropdown(chosen: string) {
+  const store = state.currentDocLocale;
   const stores = await readCentralStores();
+  // By now the documents of another store may be open, with a supplier of its own.
+  if (state.currentDocLocale !== store) return;
   const none = ['', text('js_sel_magazzino_centrale')] as const;
   refill('sds-served-by', [none, ...stores.map((name) => [name, `👑 ${name}`] as const)], chosen);
 }
 
+const nobodyKnows = () => put(html`<p class="notice warn" role="status">${text('js_err_offline')}</p>`);
 const readFailed = (error: Error) => putFailure(text('js_errore'), error);
 
 const followCatalogue = (store: string, take: (products: ListedChemical[]) => void) =>
@@ -136,7 +140,7 @@ const followCatalogue = (store: string, take: (products: ListedChemical[]) => vo
     SLOTS[0],
     catalogueOf(store),
     (found) => {
-      if (!isAnswer(found)) return;
+      if (!isAnswer(found)) return nobodyKnows();
       const products = found.docs.map((product) => ({ ...product.data(), id: product.id }));
       take(products.sort(byName));
     },
@@ -174,7 +178,7 @@ export function renderSDSSelection(servedBy: string) {
     SLOTS[1],
     chemicalsInUse(store),
     (found) => {
-      if (!isAnswer(found)) return;
+      if (!isAnswer(found)) return nobodyKnows();
       used = new Map(found.docs.map((product) => [product.id, product.data()]));
       draw();
     },
@@ -211,7 +215,9 @@ export async function updateSDSModeUI() {
   const store = state.currentDocLocale;
   const isServed = field('sds-locale-mode').value === 'SLAVE';
   show('sds-master-select-wrapper', isServed);
-  if (isServed && store) await populateMasterDropdown((await readSupply(store)).served_by);
+  if (!isServed || !store) return;
+  const { served_by } = await readSupply(store);
+  if (state.currentDocLocale === store) await populateMasterDropdown(served_by);
 }
 
 export async function saveSDSConfig() {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { ModuleMap, StoreType } from '../ground/state';
 import { expiryOn } from './expiry';
 import { type HubTab, tabsOf } from './hub-tabs';
+import { placeInRows } from './pictogram-rows';
 
 test.each<[string, string, ReturnType<typeof expiryOn>]>([
   ['2026-03-10', '2026-03-09', 'over'],
@@ -27,4 +28,15 @@ test.each<[StoreType | undefined, ModuleMap | undefined, HubTab[]]>([
   ['mobile', { sds: true, sicurezza: true }, ['mezzo']],
 ])('a store of type %s with the modules %j keeps %j', (type, modules, tabs) => {
   expect(tabsOf(type, modules)).toEqual(tabs);
+});
+
+test('pictograms that do not fit beside each other go on in the next row', () => {
+  expect(placeInRows([7, 7, 7, 7, 40, 7], 31)).toEqual([
+    { x: 0, y: 0 },
+    { x: 9, y: 0 },
+    { x: 18, y: 0 },
+    { x: 0, y: 8 },
+    { x: 0, y: 16 },
+    { x: 0, y: 24 },
+  ]);
 });

@@ -1,7 +1,7 @@
 import { addDoc, type CollectionReference, collection, doc, Timestamp } from 'firebase/firestore';
 import { db } from '../ground/database';
 import { type Progress, type StoredFile, storeFile } from '../ground/files';
-import { asDay, asLine, asMoment, asText, settled } from '../ground/stored';
+import { asDay, asLine, asMoment, asText, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 import { removeWithFile } from './removal-record';
 
@@ -24,13 +24,13 @@ export interface Archive {
 
 const asPapers = (place: CollectionReference) =>
   place.withConverter(
-    settled<Paper>({
-      nome: (stored) => asLine(stored) ?? '',
-      timestamp: (stored) => asMoment(stored instanceof Timestamp ? stored.toMillis() : stored),
-      scadenza: (stored) => asDay(stored) ?? null,
-      file_url: (stored) => asText(stored) ?? '',
-      file_path: (stored) => asText(stored) ?? '',
-    }),
+    readAs(({ nome, timestamp, scadenza, file_url, file_path }) => ({
+      nome: asLine(nome) ?? '',
+      timestamp: asMoment(timestamp instanceof Timestamp ? timestamp.toMillis() : timestamp),
+      scadenza: asDay(scadenza) ?? null,
+      file_url: asText(file_url) ?? '',
+      file_path: asText(file_path) ?? '',
+    })),
   );
 
 /** The registration, the insurance and the like of a van. */

@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
 import { follow } from '../ground/listeners';
-import { element, field } from '../ground/page';
+import { element, field, show } from '../ground/page';
 import { state } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
@@ -28,14 +28,23 @@ export const trapMapDialog: Sheet = {
     <input id="pest-map-file" type="file" accept="image/*,application/pdf" aria-labelledby="pest-map-hint" />
     <div class="toolbar">
       <button type="button" class="btn btn-quiet" @click=${closePestMapModal}>${label('sys_modal_annulla')}</button>
-      <button id="btn-save-pest-map" type="button" class="btn" @click=${savePestMap}>${label('js_salva')}</button>
+      <button id="btn-save-pest-map" type="button" class="btn" @click=${savePestMap}>
+        <span id="pest-map-first">${label('js_salva')}</span>
+        <span id="pest-map-again" class="hidden">💾 ${label('js_riprova')}</span>
+      </button>
     </div>
   `,
 };
 
 export function openPestMapModal() {
   field('pest-map-file').value = '';
+  offerAgain(false);
   openSheet(DIALOG);
+}
+
+function offerAgain(hasFailed: boolean) {
+  show('pest-map-first', !hasFailed);
+  show('pest-map-again', hasFailed);
 }
 
 export function closePestMapModal() {
@@ -53,7 +62,7 @@ export async function savePestMap() {
     prepare: (progress) => storeTrapMap(store, map, progress),
     write: (stored) => replaceTrapMap(store, stored),
   });
-  if (!saved) return;
+  if (!saved) return offerAgain(true);
   closePestMapModal();
   await showCustomAlert(html`✅ ${text('js_planimetria_ok')}`, text('js_ottimo'));
 }

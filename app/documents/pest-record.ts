@@ -6,9 +6,10 @@ import {
   writeBatch,
 } from 'firebase/firestore';
 import { db } from '../ground/database';
-import { type Progress, type StoredFile, storeFile } from '../ground/files';
+import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
 import { auth } from '../ground/project';
-import { asDay, asLine, asMoment, asStory, asText, settled } from '../ground/stored';
+import { asDay, asLine, asMoment, asStory, asText, readAs } from '../ground/stored';
+import { changeOnServer } from '../ground/writing';
 import { text } from '../shell/dictionary';
 import { compressImageFile } from '../shell/pictures';
 import { storeCollection } from '../stores/store-record';
@@ -40,30 +41,33 @@ const asWords = (stored: unknown) => asStory(stored) ?? '';
 export const trapMapOf = (store: string): DocumentReference<TrapMap> =>
   doc(
     storeCollection<TrapMap>(store, 'pest_control').withConverter(
-      settled<TrapMap>({
-        file_url: (stored) => asText(stored) ?? '',
-        file_path: (stored) => asText(stored) ?? '',
-      }),
+      readAs((stored) => ({
+        file_url: asText(stored.file_url) ?? '',
+        file_path: asText(stored.file_path) ?? '',
+        timestamp_aggiornamento: asMoment(stored.timestamp_aggiornamento) ?? 0,
+      })),
     ),
     'planimetria',
   );
 
 export const pestChecksOf = (store: string): CollectionReference<PestCheck> =>
   storeCollection(store, 'pest_control_interventi').withConverter(
-    settled<PestCheck>({
-      data_intervento: (stored) => asDay(stored) ?? '',
-      ditta: asWords,
-      esito: (stored) => asLine(stored) ?? '',
-      file_url: (stored) => asText(stored) ?? null,
-      file_path: (stored) => asText(stored) ?? null,
-      timestamp: (stored) => asMoment(stored) ?? 0,
-    }),
+    readAs((stored) => ({
+      data_intervento: asDay(stored.data_intervento) ?? '',
+      ditta: asWords(stored.ditta),
+      infestante: asWords(stored.infestante),
+      esito: asLine(stored.esito) ?? '',
+      azione: asWords(stored.azione),
+      file_url: asText(stored.file_url) ?? null,
+      file_path: asText(stored.file_path) ?? null,
+      timestamp: asMoment(stored.timestamp) ?? 0,
+    })),
   );
 
 export const newPestCheck = (store: string) => doc(pestChecksOf(store));
 
 /** Whether nothing was found. All else is somebody's work to do. */
-export const isNegative = (outcome = '') => /Negativo|Assenti|Absent/.test(outcome);
+export const isNegative = (outcome: string) => /Negativo|Assenti|Absent/.test(outcome);
 
 /** Puts a map in the place of the one before, whose file stays. */
 export async function storeTrapMap(store: string, chosen: File, progress?: Progress) {
@@ -74,7 +78,14 @@ export async function storeTrapMap(store: string, chosen: File, progress?: Progr
 export const replaceTrapMap = (store: string, stored: StoredFile) =>
   setDoc(trapMapOf(store), { ...stored, timestamp_aggiornamento: Date.now() });
 
-export const removeTrapMap = (store: string, path: string) => removeWithFile(trapMapOf(store), path);
+/** Removes the map that somebody has seen. One that a colleague has put in its place meanwhile stays. */
+export async function removeTrapMap(store: string, path: string) {
+  await changeOnServer(async (transaction) => {
+    const map = await transaction.get(trapMapOf(store));
+    if (map.data()?.file_path === path) transaction.delete(map.ref);
+  });
+  if (path) await deleteFile(path);
+}
 
 /** Records a visit under an identifier drawn before, and in the same step the ticket for what it has found. */
 export function addPestCheck(

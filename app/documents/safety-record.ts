@@ -1,6 +1,6 @@
 import { addDoc, type CollectionReference, doc } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
-import { asDay, asMoment, asStory, settled } from '../ground/stored';
+import { asDay, asMoment, asStory, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 import { removeWithFile } from './removal-record';
 
@@ -26,21 +26,26 @@ export interface Delivery {
 }
 
 const asWords = (stored: unknown) => asStory(stored) ?? '';
-const asDate = (stored: unknown) => asDay(stored) ?? '';
 
 export const safetyItems = (store: string): CollectionReference<SafetyItem> =>
   storeCollection(store, 'sicurezza_presidi').withConverter(
-    settled<SafetyItem>({ nome: asWords, ubicazione: asWords, scadenza: asDate }),
+    readAs((stored) => ({
+      nome: asWords(stored.nome),
+      ubicazione: asWords(stored.ubicazione),
+      scadenza: asDay(stored.scadenza) ?? '',
+      timestamp: asMoment(stored.timestamp) ?? 0,
+    })),
   );
 
 export const deliveries = (store: string): CollectionReference<Delivery> =>
   storeCollection(store, 'sicurezza_dpi').withConverter(
-    settled<Delivery>({
-      dipendente: asWords,
-      tipo_dpi: asWords,
-      data_consegna: asDate,
-      timestamp: (stored) => asMoment(stored) ?? 0,
-    }),
+    readAs((stored) => ({
+      dipendente: asWords(stored.dipendente),
+      tipo_dpi: asWords(stored.tipo_dpi),
+      data_consegna: asDay(stored.data_consegna) ?? '',
+      operatore: asWords(stored.operatore),
+      timestamp: asMoment(stored.timestamp) ?? 0,
+    })),
   );
 
 export const addSafetyItem = (store: string, item: Omit<SafetyItem, 'timestamp'>) =>

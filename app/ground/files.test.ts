@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fileAddress } from './files';
+import { fileAddress, pathIn } from './files';
 
 const TODAY = 'https://haccp.example';
 const FILE = '/v0/b/zelu.appspot.com/o/utenti_docs%2Fa%2F1_x.pdf?alt=media&token=t';
@@ -13,4 +13,8 @@ test.each([
   ['nothing', undefined, TODAY, undefined],
 ])('%s', (_, stored, ownServer, expected) => {
   expect(fileAddress(stored, ownServer)).toBe(expected);
+});
+
+test('an address tells where its file lies', () => {
+  expect(pathIn(`${TODAY}${FILE}`)).toBe('utenti_docs/a/1_x.pdf');
 });

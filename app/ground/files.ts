@@ -85,6 +85,9 @@ export async function filesIn(folder: string): Promise<string[]> {
   return names;
 }
 
+/** Where a stored file lies, as its address tells. */
+export const pathIn = (address: string) => decodeURIComponent(/\/o\/([^/?]+)/.exec(address)?.[1] ?? '');
+
 const OF_OUR_SERVER = /^\/v0\/b\/[^/]+\/o\//;
 
 /**

@@ -1,6 +1,7 @@
 import { doc, writeBatch } from 'firebase/firestore';
 import { createStore, del, get, keys, promisifyRequest, type UseStore, values } from 'idb-keyval';
 import { db } from '../ground/database';
+import { pathIn } from '../ground/files';
 import { inTime } from '../ground/silence';
 
 /** A photo that has yet to be sent, where it belongs, and the records that wait for its address. */
@@ -56,7 +57,9 @@ export async function tellRecords({ targets }: OfflinePhoto, address: string) {
   if (!targets.length) return;
   const batch = writeBatch(db);
   for (const { collection, docId, urlField } of targets) {
-    batch.update(doc(db, collection, docId), { [urlField]: address });
+    // Where the place of the file stands beside its address, it may have arrived under another name.
+    const place = urlField === 'file_url' ? { file_path: pathIn(address) } : {};
+    batch.update(doc(db, collection, docId), { [urlField]: address, ...place });
   }
   await inTime(batch.commit(), 'unknown');
 }
