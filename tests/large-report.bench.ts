@@ -1,3 +1,4 @@
+import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
 
 // How long the head office of a large company waits for a month on paper: 300 stores, 50,000 records.
@@ -14,7 +15,7 @@ const KINDS = [
   },
 ];
 
-test('a month of 300 stores', async ({ backstage, openOffice }) => {
+test('a month of 300 stores', async ({ backstage, visit }) => {
   const store = (number: number) => `Store ${String(number % 300).padStart(3, '0')}`;
   const month = new Date(2026, 2, 1).getTime();
   const each = <T>(many: number, make: (number: number) => T) =>
@@ -47,12 +48,9 @@ test('a month of 300 stores', async ({ backstage, openOffice }) => {
     ),
   ]);
 
-  const page = await openOffice('VISTA GENERALE');
-  // The control room, which opens first, has work of its own.
-  await expect(page.locator('#park-kpi-active')).toHaveText('0 / 300', { timeout: 60_000 });
-  await page.locator('#tab-report').click();
-  await page.locator('#sa-print-start').fill('2026-03-01');
-  await page.locator('#sa-print-end').fill('2026-03-31');
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const page = await visit('manager');
+  await expect(page.getByText('Report Generale di Marzo 2026')).toBeVisible();
   const measured = await page.evaluate(async () => {
     let longest = 0;
     let last = performance.now();
@@ -64,7 +62,7 @@ test('a month of 300 stores', async ({ backstage, openOffice }) => {
     const ready = new Promise<number>((done) => {
       window.print = () => done(performance.now() - began);
     });
-    document.getElementById('btn-sa-print')!.click();
+    document.querySelectorAll<HTMLElement>('#sa-welcome-message-zone .btn:last-child')[2]!.click();
     const time = await ready;
     clearInterval(beat);
     return { time: Math.round(time), longest: Math.round(longest) };

@@ -27,6 +27,8 @@ export interface ReportedRecord extends GroupRecord {
 export interface ReportedStore {
   name: string;
   record: StoreRecord;
+  /** With what is in the trash. */
+  equipment: EquipmentMap;
   stock: Stock;
   connected: Record<string, ConnectedCylinder>;
 }
@@ -52,37 +54,39 @@ const WITH_TICKETS: Choice[] = ['all', 'ticket'];
 export async function gather(wanted: Wanted, progress: Progress): Promise<Gathered> {
   const { choice, store, from, to } = wanted;
   const isOfGroup = store === 'ALL';
-  const [records, tickets, all] = await Promise.all([
+  const [records, tickets, stores] = await Promise.all([
     choice === 'ticket' ? [] : readRecords(wanted, progress),
     WITH_TICKETS.includes(choice) ? readChangedTickets(from.getTime(), to.getTime()) : [],
-    readMany({ from: storeRecords() }),
+    readStores(wanted),
   ]);
-  const names = new Set(isOfGroup ? records.map(({ locale }) => locale) : [store]);
-  const configured = all
-    .filter(({ id }) => names.has(id) || (isOfGroup && choice === 'gas'))
-    .sort((one, other) => one.id.localeCompare(other.id));
-
-  const equipment = MEASURED.includes(choice) ? await readEach([...names], readEquipmentEver) : new Map();
-  const gas = WITH_GAS.includes(choice)
-    ? await readEach(
-        configured.map(({ id }) => id),
-        readGas,
-      )
-    : new Map();
-  const rooms = new Set(configured.filter(({ data }) => data.type === 'rooms').map(({ id }) => id));
+  const heardOf = new Set(records.map(({ locale }) => locale));
   return {
     isOfGroup,
-    records: withOrigin(records, rooms, equipment),
+    records: withOrigin(records, new Map(stores.map((one) => [one.name, one]))),
     tickets: tickets.filter(({ locale }) => isOfGroup || locale === store),
-    stores: configured.map(({ id, data }) => ({
-      name: id,
-      record: data,
-      stock: {},
-      connected: {},
-      ...gas.get(id),
-    })),
+    stores: stores.filter(({ name }) => !isOfGroup || choice === 'gas' || heardOf.has(name)),
   };
 }
+
+async function readStores({ choice, store }: Wanted): Promise<ReportedStore[]> {
+  const found = await readMany({ from: storeRecords() });
+  const wanted = found.filter(({ id }) => store === 'ALL' || id === store);
+  return Promise.all(
+    wanted
+      .sort((one, other) => one.id.localeCompare(other.id))
+      .map(async ({ id: name, data: record }) => {
+        const [equipment = {}, gas = { stock: {}, connected: {} }] = await Promise.all([
+          MEASURED.includes(choice) ? orNothing(name, readEquipmentEver(name)) : undefined,
+          WITH_GAS.includes(choice) ? orNothing(name, readGas(name)) : undefined,
+        ]);
+        return { name, record, equipment, ...gas };
+      }),
+  );
+}
+
+/** What cannot be read of one store keeps nobody from printing its records. */
+const orNothing = <Found>(store: string, reading: Promise<Found>) =>
+  reading.catch((error) => void console.warn('No config for', store, error));
 
 /** So many parts of a period are read side by side: the server looks for one while this device takes in another. */
 const AT_ONCE = 4;
@@ -108,30 +112,16 @@ async function readRecords({ store, from, to }: Wanted, progress: Progress): Pro
 /** Some photos stand in their records. That there is one is all that is printed: thousands would fill the memory. */
 const withoutPhoto = (record: GroupRecord) => (record.foto ? Object.assign(record, { foto: 'SI' }) : record);
 
-/** What cannot be read of one store keeps nobody from printing its records. */
-async function readEach<Found>(stores: string[], read: (store: string) => Promise<Found>) {
-  const found = new Map<string, Found>();
-  const readOne = async (store: string) => {
-    try {
-      found.set(store, await read(store));
-    } catch (error) {
-      console.warn('No config for', store, error);
-    }
-  };
-  await Promise.all(stores.filter(Boolean).map(readOne));
-  return found;
-}
-
 function withOrigin(
   records: GroupRecord[],
-  rooms: ReadonlySet<string>,
-  equipment: ReadonlyMap<string, EquipmentMap>,
+  stores: ReadonlyMap<string, Pick<ReportedStore, 'record' | 'equipment'>>,
 ): ReportedRecord[] {
   const machines = new Map<string, Equipment | undefined>();
   return records.map((record) => {
     const { locale, macchinario } = record;
+    const store = stores.get(locale);
     const key = `${locale}\n${macchinario}`;
-    if (!machines.has(key)) machines.set(key, findConfigInMap(macchinario, equipment.get(locale)));
-    return Object.assign(record, { isRoom: rooms.has(locale), machine: machines.get(key) });
+    if (!machines.has(key)) machines.set(key, findConfigInMap(macchinario, store?.equipment));
+    return Object.assign(record, { isRoom: store?.record.type === 'rooms', machine: machines.get(key) });
   });
 }

@@ -126,6 +126,7 @@ test('the gas of a store: its own cylinders, its tanks, and what is connected', 
   const store = (gas_hub_mode?: 'SLAVE'): ReportedStore => ({
     name: 'Bar',
     record: { features: { gas_hub_mode } },
+    equipment: {},
     stock: {
       Azoto: { pieni: [{ lotto: 'A', scadenza: '2027-01-01', matricola: 'M1' }], vuoti_list: [], vuoti: 3 },
       CO2: { is_bulk: true, current_kg: 0, max_kg: 300 },
