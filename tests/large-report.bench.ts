@@ -50,7 +50,7 @@ test('a month of 300 stores', async ({ backstage, visit }) => {
 
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const page = await visit('manager');
-  await expect(page.getByText('Report Generale di Marzo 2026')).toBeVisible();
+  await page.locator('#sa-welcome-message-zone li').first().waitFor();
   const measured = await page.evaluate(async () => {
     let longest = 0;
     let last = performance.now();

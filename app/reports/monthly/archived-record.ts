@@ -1,16 +1,22 @@
-import { type DocumentReference, doc, setDoc } from 'firebase/firestore';
+import { collection, type DocumentReference, doc, setDoc } from 'firebase/firestore';
+import { readManyOnServer } from '../../ground/bulk';
 import { db } from '../../ground/database';
-import { readSoon } from '../../ground/reading';
+
 import type { ArchivedMonths } from './months';
 
-const place = () => doc(db, 'configurazione', 'stato_report_mensili') as DocumentReference<ArchivedMonths>;
+const NAME = 'stato_report_mensili';
+const place = () => doc(db, 'configurazione', NAME) as DocumentReference<ArchivedMonths>;
 
-/** Which months the company has archived. The first to ask begins the list. */
+/**
+ * Which months the company has archived; the first to ask begins the list. It is read past all that the page follows from
+ * its start: with hundreds of stores that takes a while.
+ */
 export async function readArchivedMonths(): Promise<ArchivedMonths> {
-  const found = await readSoon(place());
+  const settings = await readManyOnServer({ from: collection(db, 'configurazione') });
+  const found = settings.find(({ id }) => id === NAME)?.data;
   // Merged, it takes nothing away that somebody else marks at this moment.
-  if (!found.exists()) await setDoc(place(), {}, { merge: true });
-  return found.data() ?? {};
+  if (!found) setDoc(place(), {}, { merge: true }).catch(console.warn);
+  return found ?? {};
 }
 
 /** Adds a month. Nobody ever takes one away, so two people may do this at once. */
