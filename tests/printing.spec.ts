@@ -179,6 +179,14 @@ test('every station gets its ticket, guests get their bill, and a table is close
   await answer(luca);
   await expect.poll(() => printed.at(-1)?.[1]).toContain('1x Acqua');
 
+  // The bill has what a colleague has ordered while the table was open here.
+  await anna.waitForFunction(() =>
+    JSON.stringify(Reflect.get(globalThis, 'COMANDE_ATTIVE_MAP')).includes('Risotto'),
+  );
+  await press(anna, 'Pre-Conto');
+  await expect(preview).toContainText(/TOTALE\s*€ 34\.50/);
+  await anna.keyboard.press('Escape');
+
   // Both see that the guests have gone.
   for (const waiter of [anna, luca]) {
     if (await till(waiter).isHidden()) await openTable(waiter);

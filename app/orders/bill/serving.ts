@@ -8,7 +8,7 @@ import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
 import { chiudiModaleComanda } from '../entry/closing';
 import { entry, storedOrder, tableOfEntry } from '../entry/entry';
-import { cartWithPayments } from '../entry/line-states';
+import { linesToPay } from '../entry/line-states';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { billNote, billOf, printedLines, type Served } from './bill';
 import { showBill } from './bill-sheet';
@@ -17,13 +17,13 @@ import { billPreview, copyPreview } from './preview';
 /** What is served at the open table, or `undefined` where there is nothing to put on paper. */
 async function served(): Promise<Served | undefined> {
   const id = entry.ID_COMANDA_ATTUALE;
-  if (!id || !entry.CARRELLO_COMANDA.length) return;
+  if (!id || !linesToPay().length) return;
   const company = await nameOnPaper(openStore() ?? 'IL NOSTRO LOCALE');
   if (entry.ID_COMANDA_ATTUALE !== id) return;
   return {
     ...tableOfEntry(),
     covers: entry.COPERTI_ATTUALI,
-    lines: structuredClone(cartWithPayments()),
+    lines: structuredClone(linesToPay()),
     order: storedOrder(),
     company,
     perCover: coverCharge(CONFIG_COMANDE_PREFS.value),

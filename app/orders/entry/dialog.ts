@@ -21,7 +21,7 @@ export const drawEntryDialog = () =>
       <section id="presa-comanda" class="till" role="dialog" aria-modal="true" aria-labelledby="comanda-titolo" tabindex="-1">
         <header>
           <button type="button" class="btn btn-quiet" data-cross @click=${() => chiudiModaleComanda()}>
-            🔙 ${spokenLabel('Annulla Esci', 'Cancel and leave')}
+            🔙 ${spokenLabel('Annulla Esci', 'Leave')}
           </button>
           <h2 id="comanda-titolo"></h2>
           <button id="comanda-coperti" type="button" class="btn btn-quiet" @click=${cambiaCopertiComanda}>

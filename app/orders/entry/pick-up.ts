@@ -36,8 +36,10 @@ export async function confermaRitiroPiatti(collected: CourseMap | string) {
     return showFailure(text('js_errore'), error);
   }
   if (id !== entry.ID_COMANDA_ATTUALE) return;
-  leaveWithoutQuestion();
-  if (!isTakeawayEntry()) return chiudiModaleComanda();
+  if (!isTakeawayEntry()) {
+    leaveWithoutQuestion();
+    return chiudiModaleComanda();
+  }
   entryChanged();
   showCustomAlert(
     spoken(
