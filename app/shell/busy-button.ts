@@ -15,7 +15,9 @@ export async function whileButtonWorks(
 ) {
   const button = typeof pressed === 'string' ? field<HTMLButtonElement>(pressed) : pressed;
   if (button.disabled) return;
-  const label = [...button.childNodes];
+  // It stays together: a list that is drawn anew meanwhile still finds what it has written on its button.
+  const label = document.createElement('span');
+  label.append(...button.childNodes);
   button.replaceChildren(says);
   button.disabled = true;
   button.ariaBusy = 'true';
@@ -25,8 +27,19 @@ export async function whileButtonWorks(
     console.error(error);
     showFailure(text('js_errore'), error);
   } finally {
-    button.replaceChildren(...label);
+    button.replaceChildren(...label.childNodes);
     button.disabled = false;
     button.ariaBusy = null;
+  }
+}
+
+/** Shows on what was pressed that its work goes on, and takes no second press until then. It keeps its label. */
+export async function whileAtWork({ currentTarget }: Event, work: unknown) {
+  const pressed = currentTarget as HTMLElement;
+  pressed.ariaBusy = 'true';
+  try {
+    await work;
+  } finally {
+    pressed.ariaBusy = null;
   }
 }
