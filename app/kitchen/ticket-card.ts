@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { partsOfNote } from '../ordering/ingredients';
 import type { Extra, OpenOrder, OrderLine } from '../ordering/order';
 import { minutesSince } from '../orders/room/tile';
+import { whileAtWork } from '../shell/busy-button';
 import { calendarDay, dayAndMonthText } from '../shell/dates';
 import { spoken } from '../shell/dictionary';
 import type { Call, DisplayTicket } from './display-tickets';
@@ -84,7 +85,7 @@ function dish({ id }: OpenOrder, line: OrderLine, position: number) {
       type="button"
       class="kds-dish"
       aria-pressed=${isReady}
-      @click=${(event: Event) => whileMarked(event, toggleStatoPiattoKDS(id, position, line.stato_kds))}
+      @click=${(event: Event) => whileAtWork(event, toggleStatoPiattoKDS(id, position, line.stato_kds))}
     >
       <span>${isReady ? '✔️ ' : nothing}<b>${line.qty}x</b> ${line.nome}</span>
       ${details(line)}
@@ -107,20 +108,12 @@ function details({ note, extra_aggiunti = [] }: OrderLine) {
 const courseButton = (order: OpenOrder, course: number, call: Call) =>
   call === 'done'
     ? html`
-        <button type="button" class="btn btn-quiet" @click=${(event: Event) => whileMarked(event, ripristinaUscitaKDS(order.id, course))}>
+        <button type="button" class="btn btn-quiet" @click=${(event: Event) => whileAtWork(event, ripristinaUscitaKDS(order.id, course))}>
           🔄 ${spoken('RIMETTI IN LISTA', 'PUT BACK')}
         </button>
       `
     : html`
-        <button type="button" class="btn btn-quiet" @click=${(event: Event) => whileMarked(event, smarcaUscitaKDS(order.id, course))}>
+        <button type="button" class="btn btn-quiet" @click=${(event: Event) => whileAtWork(event, smarcaUscitaKDS(order.id, course))}>
           ✔️ ${isForCustomer(order) ? spoken('SMARCA ORDINE', 'ORDER DONE') : spoken('SMARCA TUTTO', 'ALL DONE')}
         </button>
       `;
-
-/** Shows at once what was pressed, and takes no second press until the mark is stored. */
-async function whileMarked({ currentTarget }: Event, marked: Promise<void>) {
-  const pressed = currentTarget as HTMLElement;
-  pressed.ariaBusy = 'true';
-  await marked;
-  pressed.ariaBusy = null;
-}

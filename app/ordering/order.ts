@@ -1,4 +1,4 @@
-import { asLine, asMap, asMoment, asNumber, asStory, settle } from '../ground/stored';
+import { asDay, asLine, asMap, asMoment, asNumber, asStory, settle } from '../ground/stored';
 
 /** The room of orders that are fetched or delivered. */
 export const TAKEAWAY = 'ASPORTO';
@@ -109,7 +109,7 @@ export function orderFrom(stored: object): Order {
     timestamp_modifica: asMoment,
     ultima_chiamata: asLine,
     cliente_nome: asLine,
-    data_ritiro: asLine,
+    data_ritiro: asDay,
     orario_ritiro: asLine,
     cliente_telefono: asLine,
     indirizzo_via: asLine,

@@ -3,6 +3,7 @@ import { chiamaAsportoVeloce } from '../../kitchen/marking';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { costOfLines } from '../../ordering/bill';
 import { isReadyForPickUp, type OpenOrder } from '../../ordering/order';
+import { whileAtWork } from '../../shell/busy-button';
 import { dayAndMonthText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { archiviaAsportoVeloce } from './archiving';
@@ -56,8 +57,8 @@ const destination = ({ metodo_consegna, indirizzo_via }: OpenOrder) =>
     ? `🛵 ${indirizzo_via || spoken('Indirizzo non specificato', 'No address')}`
     : `🛍️ ${spoken('Ritiro al Banco', 'Pick-up')}`;
 
-const button = (sign: string, name: string, purpose: string, press: () => void) => html`
-  <button type="button" class="btn btn-quiet" title=${purpose} aria-label=${purpose} @click=${press}>${sign} ${name}</button>
+const button = (sign: string, name: string, purpose: string, press: () => unknown) => html`
+  <button type="button" class="btn btn-quiet" title=${purpose} aria-label=${purpose} @click=${(event: Event) => whileAtWork(event, press())}>${sign} ${name}</button>
 `;
 
 function paymentBadge({ id, stato_pagamento }: OpenOrder) {
@@ -68,7 +69,7 @@ function paymentBadge({ id, stato_pagamento }: OpenOrder) {
       class="takeaway-payment"
       ?data-paid=${isPaid}
       title=${isPaid ? spoken('Clicca per annullare', 'Click to take it back') : spoken('Clicca per segnare come pagato', 'Click to mark as paid')}
-      @click=${() => cambiaStatoPagamento(id, isPaid ? 'da_pagare' : 'pagato')}
+      @click=${(event: Event) => whileAtWork(event, cambiaStatoPagamento(id, isPaid ? 'da_pagare' : 'pagato'))}
     >${isPaid ? `✅ ${spoken('PAGATO', 'PAID')}` : `❌ ${spoken('DA PAGARE', 'TO PAY')}`}</button>
   `;
 }
