@@ -26,6 +26,20 @@ test('What was paid online is not due again, nor are the covers that were paid w
       56,
       0,
     ],
+    // One has paid online, another pays at the till for the seat that came with the second line.
+    [
+      {
+        carrello: [
+          { id: 'n', ayce_formula: 'Sushi', posti_formula: 1, pagato_online: true },
+          { id: 'n', ayce_formula: 'Sushi', posti_formula: 1 },
+          { id: 'n', ayce_formula: 'Sushi' },
+        ],
+        formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25, pagato_online: true } },
+      },
+      56,
+      31,
+      25,
+    ],
   ];
   for (const [order, ...expected] of cases) {
     const { total, paid, due } = billOf(orderFrom({ coperti: 3, ...order }), { costo_coperto: 2 });

@@ -1,4 +1,4 @@
-import { costOfFormula, costOfLines } from '../ordering/bill';
+import { costOfFormula, costOfLines, unpaidSeats } from '../ordering/bill';
 import { type Category, NO_STATION, stationOf } from '../ordering/menu';
 import { courseOf, type FormulaEntry, type Order, type OrderLine } from '../ordering/order';
 import { coverCharge, type ServiceOptions } from '../ordering/service-options';
@@ -20,10 +20,13 @@ export function billOf(order: Order, options: Partial<ServiceOptions>): Bill {
   const covers = coverCharge(options) * order.coperti;
   const parts: [cost: number, isPaid: boolean][] = [
     [covers, order.carrello.some(isPaid)],
-    ...formulas.map(({ nome, cost, pagato_online }): [number, boolean] => [
-      cost,
-      Boolean(pagato_online) || order.carrello.some((line) => isPaid(line) && line.ayce_formula === nome),
-    ]),
+    ...formulas.flatMap(({ nome, posti, prezzo_unitario, cost }): [number, boolean][] => {
+      const unpaid = unpaidSeats(nome, posti, order) * prezzo_unitario;
+      return [
+        [cost - unpaid, true],
+        [unpaid, false],
+      ];
+    }),
     ...order.carrello.map((line): [number, boolean] => [costOfLines([line]), isPaid(line)]),
   ];
   const sum = (counts: (isPaid: boolean) => boolean) =>

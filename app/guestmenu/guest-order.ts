@@ -1,4 +1,4 @@
-import { costOfFormulas, costOfLines, inCents } from '../ordering/bill';
+import { costOfFormulas, costOfLines, inCents, withSeatsNoted } from '../ordering/bill';
 import { formulasAt, isDrinkOf, isFoodOf, withSeatsFor } from '../ordering/formulas';
 import { counterparts, portionsOf } from '../ordering/lines';
 import { type Category, stockOf } from '../ordering/menu';
@@ -40,7 +40,7 @@ export function guestOrder(
   const order = stored && orderFrom(stored);
   const covers = order?.coperti || sending.covers;
   const next = nextFreeCourse(order);
-  const added = order ? cart.map((line) => (courseOf(line) === 1 ? { ...line, uscita: next } : line)) : cart;
+  const moved = order ? cart.map((line) => (courseOf(line) === 1 ? { ...line, uscita: next } : line)) : cart;
   const formulas = formulasAt({
     menu,
     order,
@@ -52,9 +52,10 @@ export function guestOrder(
   const taken = formulas.map((formula) =>
     isOrdered(cart, formula.nome) ? formula : { ...formula, postiEffettivi: formula.postiDb },
   );
-  const lines = [...(order?.carrello ?? []), ...added];
+  const lines = [...(order?.carrello ?? []), ...moved];
   const seated = withSeatsFor(lines, taken, order ? order.coperti || 1 : covers, order);
   const formula_ayce = mergedFormulas(order?.formula_ayce, seated, cart);
+  const added = withSeatsNoted(moved, formula_ayce, order?.formula_ayce);
   const fields = {
     carrello: [...listIn(stored?.carrello), ...added] as OrderLine[],
     formula_ayce,
@@ -110,19 +111,22 @@ export function withoutSent(cart: OrderLine[], sent: OrderLine[]): OrderLine[] {
     .filter(({ qty }) => qty > 0);
 }
 
-/** So much can be sent together: the access rules look at each line, and longer at dishes with a stock. */
+/** So much can be sent together: the access rules look at each line, longer at dishes with a stock, and at many formulas. */
 const MOST_TOGETHER = 20;
+const FEW_FORMULAS = 2;
 
 /** Divides a cart that is too large for one sending. */
 export function inSendings(cart: OrderLine[], menu: Category[]): OrderLine[][] {
   const limited = menu.flatMap(({ prodotti }) => prodotti).filter((dish) => stockOf(dish) !== null);
+  const formulas = menu.filter(({ is_ayce }) => is_ayce === true).length;
+  const most = MOST_TOGETHER - Math.max(0, formulas - FEW_FORMULAS) / 2;
   const sendings: OrderLine[][] = [];
   let left = 0;
   for (const line of cart) {
     const weight = 1 + 2 * limited.filter(({ id_catalogo }) => id_catalogo === line.id).length;
     if (left < weight) {
       sendings.push([]);
-      left = MOST_TOGETHER;
+      left = most;
     }
     sendings.at(-1)!.push(line);
     left -= weight;

@@ -1,4 +1,4 @@
-import { joins } from './lines';
+import { joins, withoutMarks } from './lines';
 import { courseOf, type OrderLine } from './order';
 
 /** An order with one more dish: in the line that has it already, else at the end. An included drink has its own line. */
@@ -32,8 +32,7 @@ export type Variation = Required<
 /** An order in which one portion of a line is prepared otherwise. Of several portions it leaves the others as they are. */
 export function varied(cart: OrderLine[], line: OrderLine, variation: Variation): OrderLine[] {
   if (line.qty <= 1) return withChanged(cart, line, { ...line, ...variation });
-  const { stato_kds: _ready, pagato_online: _paid, ...dish } = line;
-  const one = { ...dish, ...variation, qty: 1, uscita: courseOf(line) };
+  const one = { ...withoutMarks(line), ...variation, qty: 1, uscita: courseOf(line) };
   const others = { ...line, qty: line.qty - 1 };
   const left = cart.map((other) => (other === line ? others : other));
   const same = left.find((other) => other !== others && areOne(one, other));

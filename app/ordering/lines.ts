@@ -16,6 +16,16 @@ export const joins = (portion: OrderLine, line: OrderLine) =>
   (portion.ayce_formula ?? null) === (line.ayce_formula ?? null) &&
   isSameLine(portion, line);
 
+/** The dish of a line for a line of its own. What has been sold, cooked or paid stays with the first. */
+export function withoutMarks({
+  stato_kds: _r,
+  pagato_online: _p,
+  posti_formula: _s,
+  ...dish
+}: OrderLine): OrderLine {
+  return dish;
+}
+
 /** By value: the database returns the fields of a map in an order of its own. */
 export const sameExtras = (extras: Extra[] = [], others: Extra[] = []) =>
   extras.length === others.length && extras.every((extra, position) => isSameExtra(extra, others[position]!));

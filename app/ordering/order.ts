@@ -33,6 +33,8 @@ export interface OrderLine {
   is_ayce_drink_inclusa?: boolean;
   ayce_partita?: string | null;
   ayce_formula?: string | null;
+  /** Seats of the formula that were sold with this line: who pays for the line has paid for them. */
+  posti_formula?: number;
   stato_kds?: 'pronto' | 'consegnato' | null;
   pagato_online?: boolean;
 }
@@ -154,6 +156,7 @@ function lineFrom(stored: object): OrderLine {
     uscita: asCount,
     ayce_partita: asLine,
     ayce_formula: asLine,
+    posti_formula: asCount,
   });
   return {
     ...line,

@@ -1,7 +1,7 @@
-import { costOfFormulas, costOfLines, inCents } from './bill';
+import { costOfFormulas, costOfLines, inCents, withSeatsNoted } from './bill';
 import { withPortion } from './cart';
 import { type FormulaState, withSeatsFor } from './formulas';
-import { counterparts, portionsOf } from './lines';
+import { counterparts, portionsOf, withoutMarks } from './lines';
 import { type Category, stationOf } from './menu';
 import {
   courseOf,
@@ -28,16 +28,13 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
   const { coperti, opened, customer } = sending;
   // The name and time of a takeaway order may have been changed since: they are what it is called by.
   const { sala, tavolo } = stored ?? sending;
-  const { carrello, added } = mergedLines(sending.carrello, opened.carrello, menu, stored);
+  const { carrello: lines, added } = mergedLines(sending.carrello, opened.carrello, menu, stored);
   const isForTable = !isTakeaway(sending);
   const covers = stored && coperti === opened.coperti ? stored.coperti : coperti;
   const formula_ayce = isForTable
-    ? mergedFormulas(
-        stored?.formula_ayce,
-        withSeatsFor(carrello, sending.formulas, covers || 1, stored),
-        added,
-      )
+    ? mergedFormulas(stored?.formula_ayce, withSeatsFor(lines, sending.formulas, covers || 1, stored), added)
     : (stored?.formula_ayce ?? {});
+  const carrello = withSeatsNoted(lines, formula_ayce, stored?.formula_ayce);
   const isUnpaid = carrello.some((line) => !line.pagato_online);
   const order = {
     sala,
@@ -119,10 +116,6 @@ function toBeMade({ stato_kds: _ready, ...line }: OrderLine): OrderLine {
 }
 
 const isOpen = (line: OrderLine) => !line.pagato_online && !line.stato_kds;
-
-function withoutMarks({ stato_kds: _ready, pagato_online: _paid, ...line }: OrderLine): OrderLine {
-  return line;
-}
 
 /** A station no longer sees what is added to a course that it has finished: it goes into the next one. */
 function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finished): OrderLine {

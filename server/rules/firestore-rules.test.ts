@@ -451,6 +451,12 @@ describe('a guest', () => {
     carrello: list(line('pizza', paid), line('cola')),
     formula_ayce: map({ Sushi: seats(2, paid) }),
   };
+  const manyFormulas = (taken: number) => ({
+    ...order,
+    formula_ayce: map(
+      Object.fromEntries(Array.from({ length: 18 }, (_, place) => [`${place}`, seats(place ? 0 : taken)])),
+    ),
+  });
   const added = (...more: Value[]) => ({ carrello: list(line('pizza', paid), line('cola'), ...more) });
   const place = `${store}/comande_attive/1`;
 
@@ -483,6 +489,16 @@ describe('a guest', () => {
       order,
       { formula_ayce: map({ Sushi: seats(2, paid), Carne: seats(1, paid) }) },
     ],
+    [false, 'give a seat back', order, { formula_ayce: map({ Sushi: seats(1, paid) }) }],
+    [false, 'drop a formula', order, { formula_ayce: map({ Carne: seats(0) }) }],
+    [
+      false,
+      'lower its price',
+      order,
+      { formula_ayce: map({ Sushi: seats(2, { ...paid, prezzo_unitario: number(-1) }) }) },
+    ],
+    [true, 'take one of many formulas', manyFormulas(1), manyFormulas(2)],
+    [true, 'take the first of many', { ...order, formula_ayce: map({}) }, manyFormulas(2)],
     [true, 'call the waiter', order, { richiesta_cliente: text('servizio') }],
     [
       true,

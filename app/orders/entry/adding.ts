@@ -2,6 +2,7 @@ import { operations } from '../../ground/operations';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { withPortion } from '../../ordering/cart';
 import { mostSeats } from '../../ordering/formulas';
+import { withoutMarks } from '../../ordering/lines';
 import { type Category, type Dish, dishOf, isFormula, isSoldOut, stockOf } from '../../ordering/menu';
 import { nextFreeCourse, type OrderLine } from '../../ordering/order';
 import { entry, entryChanged, isTakeawayEntry, storedOrder } from './entry';
@@ -84,8 +85,8 @@ export function modificaQtaCarrello(position: number, change: number) {
   entryChanged();
 }
 
-const anotherOf = ({ stato_kds: _ready, pagato_online: _paid, ...line }: OrderLine): OrderLine => ({
-  ...line,
+const anotherOf = (line: OrderLine): OrderLine => ({
+  ...withoutMarks(line),
   qty: 1,
   uscita: nextFreeCourse(storedOrder()),
 });

@@ -1,4 +1,4 @@
-import { costOfCovers, inCents } from '../../ordering/bill';
+import { costOfCovers, inCents, unpaidSeats } from '../../ordering/bill';
 import type { FormulaState } from '../../ordering/formulas';
 import type { Order, OrderLine } from '../../ordering/order';
 
@@ -19,15 +19,15 @@ export function totalsOf({ sala, covers, perCover, lines, formulas, order }: Tab
   const paidLines = order?.carrello.filter(({ pagato_online }) => pagato_online) ?? [];
   const seats = formulas
     .filter(({ postiEffettivi, prezzo }) => postiEffettivi > 0 && prezzo > 0)
-    .map(({ nome, postiEffettivi, prezzo }) => ({
-      nome,
-      posti: postiEffettivi,
-      prezzo,
-      cost: postiEffettivi * prezzo,
-      isPaid:
-        Boolean(order?.formula_ayce[nome]?.pagato_online) ||
-        paidLines.some(({ ayce_formula }) => ayce_formula === nome),
-    }));
+    .flatMap(({ nome, postiEffettivi, prezzo }) => {
+      const unpaid = unpaidSeats(nome, postiEffettivi, order);
+      return [
+        { nome, posti: postiEffettivi - unpaid, prezzo, isPaid: true },
+        { nome, posti: unpaid, prezzo, isPaid: false },
+      ];
+    })
+    .filter(({ posti }) => posti > 0)
+    .map((part) => ({ ...part, cost: part.posti * part.prezzo }));
   const charges = [
     { cost: coverCharge, isPaid: paidLines.length > 0 },
     ...seats,
