@@ -158,6 +158,16 @@ test('every station gets its ticket, guests get their bill, and a table is close
   expect(bill.ticket).toContain('1x Acqua                Eur 2.00\n');
   expect(bill.ticket).toContain('\x1ba\x02\x1d!\x01\x1bE\x01TOTALE  Eur 20.50\n');
 
+  // Without a network the bill comes out later, which has to be said.
+  await anna.context().setOffline(true);
+  await press(anna, 'Pre-Conto');
+  await anna.locator('#btn-print-bill').click();
+  await expect(told(anna)).toContainText('La stampa uscirà da sola appena torna la rete.');
+  await answer(anna);
+  expect(await queue()).toHaveLength(4);
+  await anna.context().setOffline(false);
+  await expect.poll(queue).toHaveLength(5);
+
   // From the Android app, on the printers themselves.
   const luca = await workIn(['comande'], {}, { role: 'admin', device: devices['Pixel 7'] });
   await luca.locator('#tab-comande').click();
@@ -253,7 +263,7 @@ test('every table has a card whose code opens the menu there', async ({ workIn, 
 async function read(code: Locator) {
   const { dots, size } = await code.evaluate(async (picture: HTMLImageElement) => {
     await picture.decode();
-    const size = 360;
+    const size = 200;
     const canvas = new OffscreenCanvas(size, size).getContext('2d')!;
     canvas.drawImage(picture, 0, 0, size, size);
     return { dots: [...canvas.getImageData(0, 0, size, size).data], size };

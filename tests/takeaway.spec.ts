@@ -113,7 +113,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
 
   // The bill is printed at once, and the order goes into the archive.
   await counter.evaluate(() => Object.assign(globalThis, { CURRENT_PRINT_MODE: 'web' }));
-  await card(counter, 'Ada').getByRole('button', { name: 'Stampa scontrino pre-conto' }).click();
+  await card(counter, 'Ada').getByRole('button', { name: 'Stampa scontrino pre-conto' }).dblclick();
   await expect(counter.locator('#preconto-print-area')).toContainText('GIÀ PAGATO');
   await counter.keyboard.press('Escape');
   await expect

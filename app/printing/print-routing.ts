@@ -1,5 +1,5 @@
-import { html } from 'lit-html';
-import { pause } from '../ground/silence';
+import { html, nothing } from 'lit-html';
+import { inTime, NoAnswer, pause } from '../ground/silence';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { CONFIG_MENU } from '../menu/menu-record';
@@ -71,10 +71,13 @@ export async function smistaStampaFisica(
 /** Nobody waits until it has been read: the next station gets its ticket meanwhile. */
 const tell = (...message: Parameters<typeof showCustomAlert>) => void showCustomAlert(...message);
 
-function tellOfQueue(error: Error) {
+function tellOfQueue(error: Error, more: unknown = nothing) {
   console.warn(error);
   tell(
-    spoken(html`Errore di connessione al Cloud Print.`, html`The print queue cannot be reached.`),
+    spoken(
+      html`Errore di connessione al Cloud Print. ${more}`,
+      html`The print queue cannot be reached. ${more}`,
+    ),
     spoken('Errore di Rete', 'Network error'),
     '❌',
   );
@@ -90,8 +93,36 @@ export async function eseguiInvioReteLocale(job: PrintJob, mode: string, store =
   const printerIp = job.printerIp.trim();
   const payload_base64 = encoded(ticketOf(job));
   if (mode === 'native') await inviaStampaNativaAPK(printerIp, payload_base64);
-  else if (mode === 'web' && store)
-    await isSaved(queueTicket(store, { printerIp, payload_base64, tipo_stampa: job.type }), tellOfQueue);
+  else if (mode === 'web' && store) {
+    const sent = queueTicket(store, { printerIp, payload_base64, tipo_stampa: job.type });
+    tellWhileSilent(sent);
+    await isSaved(sent, tellOfQueue);
+  }
+}
+
+/** How many tickets wait on this device for the network. */
+let waiting = 0;
+
+/** Whoever sees no paper come out asks for it again, and gets it twice in the end. Once is told for all that wait. */
+async function tellWhileSilent(sent: Promise<void>) {
+  try {
+    await inTime(sent);
+  } catch (error) {
+    if (!(error instanceof NoAnswer)) return;
+    waiting += 1;
+    if (waiting === 1)
+      tellOfQueue(
+        error,
+        spoken(
+          'La stampa uscirà da sola appena torna la rete.',
+          'What was to be printed comes out by itself once the network is back.',
+        ),
+      );
+    const arrived = () => {
+      waiting -= 1;
+    };
+    sent.then(arrived, arrived);
+  }
 }
 
 export async function inviaStampaNativaAPK(address: string, ticket: string) {

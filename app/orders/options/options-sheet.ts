@@ -214,7 +214,9 @@ function showOptions() {
   field('option-timeout').value = String(options.timeout || 45);
   toggleComandeTimeout();
   toggleOpzioniMenuDigitale();
-  field<HTMLButtonElement>('btn-save-options').disabled = !areOptionsRead.value;
+  // What is ticked before would be lost when they come.
+  const controls = field(DIALOG).querySelectorAll<HTMLInputElement>('input, select, #btn-save-options');
+  for (const control of controls) control.disabled = !areOptionsRead.value;
 }
 
 export function toggleComandeTimeout() {

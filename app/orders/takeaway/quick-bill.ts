@@ -10,12 +10,17 @@ import { showBill } from '../bill/bill-sheet';
 import { address, detail, euros, receipt, row } from '../bill/preview';
 import { openOrder } from '../order-record';
 
+/** The order whose bill is about to show. A second tap until then asks for no second one. */
+let expected: string | null = null;
+
 /** Prints what a customer has to pay, and shows it. */
 export async function stampaPreContoVeloce(id: string) {
   const store = openStore();
   const order = openOrder(id);
-  if (!store || !order?.carrello.length) return;
+  if (!store || !order?.carrello.length || expected === id) return;
+  expected = id;
   const company = await nameOnPaper(store);
+  expected = null;
   if (store !== openStore()) return;
   showBill(preview(order, company));
   await smistaStampaFisica(
