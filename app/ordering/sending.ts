@@ -28,7 +28,12 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
   const { coperti, opened, customer } = sending;
   // The name and time of a takeaway order may have been changed since: they are what it is called by.
   const { sala, tavolo } = stored ?? sending;
-  const { carrello: lines, added } = mergedLines(sending.carrello, opened.carrello, menu, stored);
+  const {
+    carrello: lines,
+    added,
+    changedTwice,
+  } = mergedLines(sending.carrello, opened.carrello, menu, stored);
+  if (changedTwice) throw new ChangedTwice(changedTwice.nome);
   const isForTable = !isTakeaway(sending);
   const covers = stored && coperti === opened.coperti ? stored.coperti : coperti;
   const formula_ayce = isForTable
@@ -63,6 +68,13 @@ function firstCall(lines: OrderLine[]) {
   };
 }
 
+/** Two people have changed the same dish, each in another way: both of theirs would be made and paid. */
+export class ChangedTwice extends Error {
+  constructor(readonly dish: string) {
+    super(`CHANGED_TWICE|${dish}`);
+  }
+}
+
 /**
  * The stored lines with what the waiter has changed since the dialog was opened. What colleagues and guests have added
  * meanwhile stays, and so do the marks of the kitchen and of payments. Lines keep their places, by which the kitchen
@@ -73,19 +85,21 @@ export function mergedLines(
   opened: OrderLine[],
   menu: Category[],
   stored?: Pick<Order, 'carrello'> & Finished,
-): { carrello: OrderLine[]; added: OrderLine[] } {
+): { carrello: OrderLine[]; added: OrderLine[]; changedTwice?: OrderLine } {
   const lines = stored?.carrello ?? [];
   const before = counterparts(cart, opened);
   const now = new Map(counterparts(opened, lines).map((line, position) => [opened[position], line]));
   const changes = new Map<OrderLine, number>();
   const added: OrderLine[] = [];
   const apart: OrderLine[] = [];
+  const gone: OrderLine[] = [];
 
   const lower = (known: OrderLine, by: number) => {
     const there = now.get(known);
     // Nobody takes away what a guest has paid for in the meantime.
     const isPaidSince = there?.pagato_online && !known.pagato_online;
     if (there && !isPaidSince) changes.set(there, -by);
+    if (!there || isPaidSince || there.qty < by) gone.push(known);
   };
   for (const [position, line] of cart.entries()) {
     const known = before[position];
@@ -107,7 +121,11 @@ export function mergedLines(
   const left = lines
     .map((line) => (changes.has(line) ? { ...line, qty: line.qty + changes.get(line)! } : line))
     .filter(({ qty }) => qty > 0);
-  return { carrello: apart.reduce(withPortion, left), added };
+  return {
+    carrello: apart.reduce(withPortion, left),
+    added,
+    changedTwice: gone.find(({ id }) => added.some((line) => line.id === id)),
+  };
 }
 
 /** A dish that comes otherwise or in another course is made anew, and stays paid. */

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { FormulaIsFull, FormulaState } from '../../ordering/formulas';
 import { type Dish, stockOf } from '../../ordering/menu';
+import type { ChangedTwice } from '../../ordering/sending';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 
@@ -100,3 +101,14 @@ export const refuseTogether = ({ formula, part, left }: FormulaIsFull) =>
         spoken('Limite Bevande', 'Limit of drinks'),
         '🍹',
       );
+
+/** Both changes would be cooked and paid. Neither is dropped unseen: somebody may be allergic. */
+export const refuseSecondChange = ({ dish }: ChangedTwice) =>
+  refuse(
+    spoken(
+      html`Nel frattempo qualcuno ha modificato o pagato "${dish}" di questo tavolo. Rimettilo com'era per inviare il resto, poi riapri il tavolo.`,
+      html`Meanwhile somebody has changed or paid "${dish}" of this table. Put it back as it was to send the rest, then open the table again.`,
+    ),
+    spoken('Piatto Già Modificato', 'Dish already changed'),
+    '✋',
+  );

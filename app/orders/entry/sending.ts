@@ -5,6 +5,7 @@ import { openStore } from '../../ground/state';
 import { Unanswered } from '../../ground/writing';
 import { FormulaIsFull, type FormulaState } from '../../ordering/formulas';
 import { OutOfStock } from '../../ordering/menu';
+import { ChangedTwice } from '../../ordering/sending';
 import { smistaStampaFisica } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
@@ -24,7 +25,7 @@ import {
   tableOfEntry,
 } from './entry';
 import { getStatoAycePOS } from './formula-seats';
-import { refuseTogether } from './refusals';
+import { refuseSecondChange, refuseTogether } from './refusals';
 import { type Sent, sendOrder } from './sending-record';
 import { forgetTakeaway, takeawayFields } from './takeaway-values';
 
@@ -147,6 +148,7 @@ async function maySend() {
 function tellWhyNot(error: Error) {
   if (error instanceof OutOfStock) return tellWhatIsShort(error);
   if (error instanceof FormulaIsFull) return refuseTogether(error);
+  if (error instanceof ChangedTwice) return refuseSecondChange(error);
   if (error instanceof OrderIsClosed) {
     beginAnew();
     return showCustomAlert(
