@@ -4,6 +4,7 @@ import { isRawMaterial } from '../allergens/recipe';
 import type { AllergenSheet } from '../allergens/sheet-record';
 import type { Listed } from '../ground/group-list';
 import { element, field, isDisplayed, refill } from '../ground/page';
+import { spoken } from '../shell/dictionary';
 
 type ListedSheet = Listed<AllergenSheet>;
 
@@ -19,6 +20,8 @@ interface Says {
   option: (sheet: ListedSheet) => string;
 }
 
+export const readingFailed = () => spoken('Errore di caricamento DB', 'The catalogue could not be read');
+
 export const nameOf = ({ nome, id }: { nome?: string; id: string }) => nome || id;
 
 /** The sheets whose names hold what somebody looks for. */
@@ -29,12 +32,13 @@ export const named = <T extends { nome?: string; id: string }>(listed: readonly 
  * A sheet of the catalogue to be chosen, in a select with an identifier. The catalogue may have thousands: what is typed
  * above them narrows the list, and chooses the last one that is left.
  */
-export function catalogueChoice(id: string, caption: string, says: Says) {
+export function catalogueChoice(id: string, [caption, english]: [string, string], texts: () => Says) {
   const search = `${id}-search`;
   const only = (message: string) => refill(id, [['', message]]);
 
   function draw() {
-    if (!sheets.isRead) return only(sheets.hasFailed ? 'Errore di caricamento DB' : says.loading);
+    const says = texts();
+    if (!sheets.isRead) return only(sheets.hasFailed ? readingFailed() : says.loading);
     if (!sheets.records.length) return only(says.none);
     if (says.noneOfThese && !sheets.records.some(says.offers)) return only(says.noneOfThese);
     const wanted = field(search).value;
@@ -52,7 +56,9 @@ export function catalogueChoice(id: string, caption: string, says: Says) {
         autocomplete="off"
         enterkeyhint="next"
         aria-label="Cerca: ${caption}"
+        data-english-aria-label="Search: ${english}"
         placeholder="🔍 Cerca..."
+        data-english-placeholder="🔍 Search..."
         @input=${draw}
         @keydown=${(event: KeyboardEvent) => {
           if (event.key !== 'Enter' || event.isComposing) return;
@@ -61,12 +67,12 @@ export function catalogueChoice(id: string, caption: string, says: Says) {
           element(id)!.closest('form')!.querySelector<HTMLElement>('[inputmode="decimal"]')!.focus();
         }}
       />
-      <select id=${id} aria-label=${caption}></select>
+      <select id=${id} aria-label=${caption} data-english-aria-label=${english}></select>
     `,
     /** Begins anew, with the catalogue as it is now. */
     open() {
       field(search).value = '';
-      only(says.loading);
+      only(texts().loading);
       draw();
       sheets.follow().catch(console.warn);
     },

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { field } from '../ground/page';
 import { type Category, isOffered } from '../ordering/menu';
+import { spokenLabel } from '../shell/dictionary';
 import { openSheet, type Sheet } from '../shell/sheets';
 import { categoryAt, type PressedCategory, placeOf, withCategory } from './changes';
 import { CONFIG_MENU } from './menu-record';
@@ -13,29 +14,29 @@ const DIALOG = 'modal-modifica-categoria';
 
 export const categoryDialog: Sheet = {
   id: DIALOG,
-  heading: html`✏️ Modifica Categoria`,
+  heading: html`✏️ ${spokenLabel('Modifica Categoria', 'Change category')}`,
   close: () => dismiss(DIALOG),
   content: html`
     <form class="stack" novalidate @submit=${salvaModificaCategoria}>
       <label class="field">
-        <span>Nome Categoria</span>
+        <span>${spokenLabel('Nome Categoria', 'Name of the category')}</span>
         <input id="edit-category-name" type="text" autocomplete="off" />
       </label>
       <label class="field">
-        <span>Destinazione (KDS)</span>
+        <span>${spokenLabel('Destinazione (KDS)', 'Station (KDS)')}</span>
         <select id="edit-category-station">
           ${stationChoices.map(([station, name]) => html`<option value=${station}>${name}</option>`)}
         </select>
       </label>
       <label class="switch">
-        <span>Visibile nel modulo Asporto / Delivery</span>
+        <span>${spokenLabel('Visibile nel modulo Asporto / Delivery', 'Takeaway and delivery')}</span>
         <input id="edit-category-takeaway" type="checkbox" />
       </label>
       <label class="switch">
-        <span>Abilita tasto "Aggiungi" (Ordine dal Tavolo QR)</span>
+        <span>${spokenLabel('Abilita tasto "Aggiungi" (Ordine dal Tavolo QR)', 'Guests can order it (QR code)')}</span>
         <input id="edit-category-self-order" type="checkbox" />
       </label>
-      ${cancelOr(DIALOG, '💾 Salva')}
+      ${cancelOr(DIALOG, html`💾 ${spokenLabel('Salva', 'Save')}`)}
     </form>
   `,
 };

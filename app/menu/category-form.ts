@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { field, show } from '../ground/page';
 import { type Category, isSpecial } from '../ordering/menu';
+import { spokenLabel } from '../shell/dictionary';
 import { amountField } from './pieces';
 import { saveMenuConfigToDB } from './saving';
 import { stationChoices } from './stations';
@@ -9,27 +10,38 @@ import { typedAmount } from './typed';
 /** Where a category is begun. */
 export const categoryForm = html`
   <form class="menu-new" novalidate @submit=${addCategoriaMenu}>
-    <input id="new-category-name" type="text" autocomplete="off" aria-label="Nome Categoria" placeholder="Es. Primi Piatti" />
+    <input
+      id="new-category-name"
+      type="text"
+      autocomplete="off"
+      aria-label="Nome Categoria"
+      data-english-aria-label="Name of the category"
+      placeholder="Es. Primi Piatti"
+      data-english-placeholder="E.g. First courses"
+    />
     <label class="field">
-      <span>Destinazione (KDS)</span>
+      <span>${spokenLabel('Destinazione (KDS)', 'Station (KDS)')}</span>
       <select id="new-category-station" @change=${toggleCampiAyceNuovaCat}>
         ${stationChoices.map(([station, name]) => html`<option value=${station}>${name}</option>`)}
       </select>
     </label>
-    <button type="submit" class="btn btn-icon" title="Aggiungi"><span class="sign">➕</span></button>
+    <button type="submit" class="btn btn-icon" title="Aggiungi" data-english-title="Add"><span class="sign">➕</span></button>
     <div id="new-category-formula" class="notice hidden">
       <label class="switch">
-        <span>♾️ Attiva Formula All You Can Eat</span>
+        <span>♾️ ${spokenLabel('Attiva Formula All You Can Eat', 'All you can eat')}</span>
         <input id="new-category-ayce" type="checkbox" checked />
       </label>
-      <label class="menu-amount">Prezzo fisso a persona (€): ${amountField('new-category-price', 'Prezzo fisso a persona', '18.00')}</label>
+      <label class="menu-amount">
+        ${spokenLabel('Prezzo fisso a persona (€):', 'Price per person (€):')}
+        ${amountField('new-category-price', ['Prezzo fisso a persona', 'Price per person'], ['18.00', '18.00'])}
+      </label>
     </div>
     <label class="switch">
-      <span>Abilita per Asporto / Delivery</span>
+      <span>${spokenLabel('Abilita per Asporto / Delivery', 'Takeaway and delivery')}</span>
       <input id="new-category-takeaway" type="checkbox" checked />
     </label>
     <label class="switch">
-      <span>Abilita tasto "Aggiungi" (Ordine dal Tavolo QR)</span>
+      <span>${spokenLabel('Abilita tasto "Aggiungi" (Ordine dal Tavolo QR)', 'Guests can order it (QR code)')}</span>
       <input id="new-category-self-order" type="checkbox" checked />
     </label>
   </form>

@@ -4,8 +4,9 @@ import { sheets } from '../allergens/catalogue';
 import { element, field, isDisplayed, refill } from '../ground/page';
 import type { ChoiceGroup, Option } from '../ordering/composed';
 import { showCustomAlert } from '../shell/dialogs';
+import { spoken, spokenLabel } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
-import { named, nameOf, rawMaterials } from './catalogue-choice';
+import { named, nameOf, rawMaterials, readingFailed } from './catalogue-choice';
 import { composition } from './composition-state';
 import { typedAmount, typedCount } from './typed';
 
@@ -13,8 +14,10 @@ import { typedAmount, typedCount } from './typed';
 export const choiceGroups = html`
   <section class="stack">
     <header class="toolbar">
-      <h3 class="push">📂 Gruppi di Scelta (es. Proteine, Contorni, Salse, Crunchy)</h3>
-      <button type="button" class="btn btn-quiet" @click=${aggiungiGruppoComponibileAdmin}>➕ Nuovo Gruppo</button>
+      <h3 class="push">📂 ${spokenLabel('Gruppi di Scelta (es. Proteine, Contorni, Salse, Crunchy)', 'Groups of choices (e.g. proteins, sides, sauces)')}</h3>
+      <button type="button" class="btn btn-quiet" @click=${aggiungiGruppoComponibileAdmin}>
+        ➕ ${spokenLabel('Nuovo Gruppo', 'New group')}
+      </button>
     </header>
     <div id="comp-groups" class="stack"></div>
   </section>
@@ -35,9 +38,12 @@ sheets.whenChanged(() => isAwaited && isDisplayed('comp-groups') && renderGruppi
 export function renderGruppiComponibileAdmin() {
   isAwaited = !sheets.isRead;
   const waiting = sheets.hasFailed
-    ? 'Errore di caricamento DB'
-    : 'Caricamento Materie Prime dal Catalogo Allergeni...';
-  const none = 'Nessun gruppo configurato. Clicca "➕ Nuovo Gruppo" per iniziare.';
+    ? readingFailed()
+    : spoken('Caricamento Materie Prime dal Catalogo Allergeni...', 'Loading the raw materials...');
+  const none = spoken(
+    'Nessun gruppo configurato. Clicca "➕ Nuovo Gruppo" per iniziare.',
+    'There is no group yet. Press "➕ New group" to begin.',
+  );
   const message = isAwaited ? waiting : groups().length ? undefined : none;
   render(message ? html`<p class="empty">${message}</p>` : groups().map(groupCard), element('comp-groups')!);
   if (message) return;
@@ -57,13 +63,13 @@ const groupCard = ({ nome, max_scelte, opzioni }: ChoiceGroup, group: number) =>
       <input
         type="text"
         autocomplete="off"
-        aria-label="Nome gruppo"
-        placeholder="Nome gruppo (es. Scegli la Proteina)"
+        aria-label=${spoken('Nome gruppo', 'Name of the group')}
+        placeholder=${spoken('Nome gruppo (es. Scegli la Proteina)', 'Name (e.g. Choose your protein)')}
         .value=${live(nome)}
         @change=${typed((value) => aggiornaMetaGruppoComp(group, 'nome', value))}
       />
       <label class="menu-amount">
-        Max nel gruppo (0=∞):
+        ${spoken('Max nel gruppo (0=∞):', 'Most of this group (0=∞):')}
         <input
           type="number"
           inputmode="numeric"
@@ -73,33 +79,33 @@ const groupCard = ({ nome, max_scelte, opzioni }: ChoiceGroup, group: number) =>
           @change=${typed((value) => aggiornaMetaGruppoComp(group, 'max_scelte', value))}
         />
       </label>
-      <button type="button" class="btn btn-quiet" @click=${() => rimuoviGruppoComponibileAdmin(group)}>🗑️ Gruppo</button>
+      <button type="button" class="btn btn-quiet" @click=${() => rimuoviGruppoComponibileAdmin(group)}>🗑️ ${spoken('Gruppo', 'Group')}</button>
     </div>
     ${
       opzioni.length
         ? html`<ul class="menu-options">${opzioni.map((option, position) => optionChip(option, group, position))}</ul>`
-        : html`<p class="muted">Nessuna materia prima aggiunta in questo gruppo.</p>`
+        : html`<p class="muted">${spoken('Nessuna materia prima aggiunta in questo gruppo.', 'This group has no raw material yet.')}</p>`
     }
     <form class="menu-add-option" novalidate @submit=${() => aggiungiOpzioneGruppoComp(group)}>
       <input
         type="search"
         autocomplete="off"
-        aria-label="Filtra ingrediente"
-        placeholder="🔍 Filtra ingrediente..."
+        aria-label=${spoken('Filtra ingrediente', 'Search an ingredient')}
+        placeholder=${spoken('🔍 Filtra ingrediente...', '🔍 Search...')}
         .value=${live('')}
         @input=${typed((value) => filtraSelectMateriaPrimaComp(group, value))}
       />
-      <select id="comp-material-${group}" aria-label="Materia Prima"></select>
+      <select id="comp-material-${group}" aria-label=${spoken('Materia Prima', 'Raw material')}></select>
       <input
         id="comp-supplement-${group}"
         type="text"
         inputmode="decimal"
         autocomplete="off"
-        aria-label="Supplemento"
-        placeholder="Suppl. € (0)"
+        aria-label=${spoken('Supplemento', 'Surcharge')}
+        placeholder=${spoken('Suppl. € (0)', 'Plus € (0)')}
         .value=${live('')}
       />
-      <button type="submit" class="btn btn-quiet">➕ Aggiungi</button>
+      <button type="submit" class="btn btn-quiet">➕ ${spoken('Aggiungi', 'Add')}</button>
     </form>
   </fieldset>
 `;
@@ -113,12 +119,12 @@ const optionChip = ({ nome, supplemento }: Option, group: number, position: numb
         type="text"
         inputmode="decimal"
         autocomplete="off"
-        aria-label="Supplemento: ${nome}"
+        aria-label="${spoken('Supplemento', 'Surcharge')}: ${nome}"
         .value=${live(String(supplemento))}
         @change=${typed((value) => aggiornaSupplementoOpzioneComp(group, position, value))}
       />
     </label>
-    ${rowButton('×', 'Rimuovi', nome, () => rimuoviOpzioneGruppoComp(group, position))}
+    ${rowButton('×', spoken('Rimuovi', 'Remove'), nome, () => rimuoviOpzioneGruppoComp(group, position))}
   </li>
 `;
 
@@ -143,7 +149,7 @@ export function filtraSelectMateriaPrimaComp(group: number, wanted: string) {
   refill(
     `comp-material-${group}`,
     [
-      ['', `-- Seleziona Materia Prima (${found.length}) --`],
+      ['', `-- ${spoken('Seleziona Materia Prima', 'Choose a raw material')} (${found.length}) --`],
       ...found.map((sheet) => [sheet.id, `🧅 ${nameOf(sheet)}`] as const),
     ],
     wanted.trim() && found.length === 1 ? found[0]!.id : undefined,
@@ -155,7 +161,10 @@ export async function aggiungiOpzioneGruppoComp(group: number) {
   const sheet = rawMaterials().find(({ id }) => id === field(`comp-material-${group}`).value);
   if (!opzioni || !sheet) return;
   if (opzioni.some(({ id_catalogo }) => id_catalogo === sheet.id))
-    return showCustomAlert(html`Ingrediente già inserito in questo gruppo.`, 'Attenzione');
+    return showCustomAlert(
+      spoken(html`Ingrediente già inserito in questo gruppo.`, html`This group has this ingredient already.`),
+      spoken('Attenzione', 'Attention'),
+    );
   const supplemento = typedAmount(field(`comp-supplement-${group}`).value);
   opzioni.push({ id_catalogo: sheet.id, nome: nameOf(sheet), supplemento });
   renderGruppiComponibileAdmin();

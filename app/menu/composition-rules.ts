@@ -1,5 +1,6 @@
 import type { ChoiceGroup, ComposedDish } from '../ordering/composed';
 import type { Category } from '../ordering/menu';
+import { spoken } from '../shell/dictionary';
 import { typedAmount, typedCount } from './typed';
 
 /** What a dish that was never composed begins with. */
@@ -45,7 +46,10 @@ export const composedDishes = (menu: Category[], except: { category: number; pos
       const isItself = category === except.category && position === except.position;
       const { componibile } = dish;
       return componibile?.attivo && componibile.gruppi.length && !isItself
-        ? { name: `${nome} → ${dish.nome} (${componibile.gruppi.length} gruppi)`, componibile }
+        ? {
+            name: `${nome} → ${dish.nome} (${componibile.gruppi.length} ${spoken('gruppi', 'groups')})`,
+            componibile,
+          }
         : [];
     }),
   );

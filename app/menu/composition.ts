@@ -3,6 +3,7 @@ import { sheets } from '../allergens/catalogue';
 import { element, field, refill, write } from '../ground/page';
 import type { ComposedDish } from '../ordering/composed';
 import { whileButtonWorks } from '../shell/busy-button';
+import { spoken, spokenLabel } from '../shell/dictionary';
 import { openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { choiceGroups, renderGruppiComponibileAdmin } from './choice-groups';
@@ -14,7 +15,7 @@ import { saveAndTell } from './saving';
 
 const DIALOG = 'modal-admin-componibile';
 
-const count = (id: string, least: number, caption: string) => html`
+const count = (id: string, least: number, caption: unknown) => html`
   <label class="field">
     <span>${caption}</span>
     <input id=${id} type="number" inputmode="numeric" min=${least} max="30" />
@@ -24,30 +25,35 @@ const count = (id: string, least: number, caption: string) => html`
 /** How guests put a dish together: what they choose from, how much of it is included, and what more costs. */
 export const compositionDialog: Sheet = {
   id: DIALOG,
-  heading: html`🧩 Piatto Componibile: <span id="comp-dish"></span>`,
+  heading: html`🧩 ${spokenLabel('Piatto Componibile:', 'To compose:')} <span id="comp-dish"></span>`,
   close: () => dismiss(DIALOG),
   content: html`
-    <p class="muted small">Prezzo base: €<span id="comp-price"></span> • Ingredienti collegati al Catalogo Allergeni</p>
+    <p class="muted small">${spokenLabel('Prezzo base: €', 'Price: €')}<span id="comp-price"></span> •
+      ${spokenLabel('Ingredienti collegati al Catalogo Allergeni', 'its ingredients come from the allergen catalogue')}</p>
     <label class="switch">
-      <span>Abilita composizione guidata su POS e Menu Digitale</span>
+      <span>${spokenLabel('Abilita composizione guidata su POS e Menu Digitale', 'Guests put it together, at the till and on the digital menu')}</span>
       <input id="comp-on" type="checkbox" />
     </label>
     <div class="menu-add">
-      <select id="comp-source" aria-label="Copia gruppi da un altro piatto"></select>
-      <button type="button" class="btn btn-quiet" @click=${clonaConfigComponibileAdmin}>📋 Copia</button>
+      <select id="comp-source" aria-label="Copia gruppi da un altro piatto" data-english-aria-label="Copy the groups of another dish"></select>
+      <button type="button" class="btn btn-quiet" @click=${clonaConfigComponibileAdmin}>📋 ${spokenLabel('Copia', 'Copy')}</button>
     </div>
     <div class="menu-counts">
-      ${count('comp-included', 1, 'Ingredienti Inclusi (es. 4 o 5)')}
-      ${count('comp-least', 0, 'Minimo Obbligatorio (0 = libero)')}
+      ${count('comp-included', 1, spokenLabel('Ingredienti Inclusi (es. 4 o 5)', 'Choices included (e.g. 4)'))}
+      ${count('comp-least', 0, spokenLabel('Minimo Obbligatorio (0 = libero)', 'At least (0 = none)'))}
       <label class="field">
-        <span>Extra oltre inclusi € (0 = blocca)</span>
-        ${amountField('comp-beyond', 'Extra oltre inclusi €')}
+        <span>${spokenLabel('Extra oltre inclusi € (0 = blocca)', 'Each one more € (0 = no more)')}</span>
+        ${amountField('comp-beyond', ['Extra oltre inclusi €', 'Each one more €'])}
       </label>
     </div>
     ${choiceGroups}
     <div class="toolbar">
-      <button type="button" class="btn btn-quiet" @click=${() => dismiss(DIALOG)}>Annulla</button>
-      <button id="btn-save-composition" type="button" class="btn" @click=${salvaConfigComponibileAdmin}>💾 Salva Componibile</button>
+      <button type="button" class="btn btn-quiet" @click=${() => dismiss(DIALOG)}>
+        ${spokenLabel('Annulla', 'Cancel')}
+      </button>
+      <button id="btn-save-composition" type="button" class="btn" @click=${salvaConfigComponibileAdmin}>
+        💾 ${spokenLabel('Salva Componibile', 'Save')}
+      </button>
     </div>
   `,
 };
@@ -65,7 +71,13 @@ export async function apriGestioneComponibileMenu(category: number, position: nu
   refill(
     'comp-source',
     [
-      ['', '-- Copia gruppi da un altro piatto già configurato --'],
+      [
+        '',
+        spoken(
+          '-- Copia gruppi da un altro piatto già configurato --',
+          '-- Copy the groups of another dish --',
+        ),
+      ],
       ...sources.map(({ name }, place) => [String(place), name] as const),
     ],
     '',
@@ -101,11 +113,11 @@ export async function salvaConfigComponibileAdmin() {
     beyond: field('comp-beyond').value,
   };
   const componibile = compositionToStore(entered, edited.gruppi);
-  await whileButtonWorks('btn-save-composition', 'Salvataggio...', async () => {
+  await whileButtonWorks('btn-save-composition', spoken('Salvataggio...', 'Saving...'), async () => {
     const isSaved = await saveAndTell(
       (menu) => withDish(menu, edited.dish, () => ({ componibile })),
-      'Configurazione piatto componibile salvata!',
-      'Salvato',
+      spoken(html`Configurazione piatto componibile salvata!`, html`Guests can now put this dish together.`),
+      spoken('Salvato', 'Saved'),
       '🧩',
     );
     if (isSaved && composition._COMP_ADMIN_STATE === edited && element(DIALOG)!.checkVisibility())

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { field, write } from '../ground/page';
+import { spoken, spokenLabel } from '../shell/dictionary';
 import { openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
@@ -10,23 +11,30 @@ const DIALOG = 'modal-descrizione-menu';
 
 export const descriptionDialog: Sheet = {
   id: DIALOG,
-  heading: html`💬 Testo per Menu Digitale`,
+  heading: html`💬 ${spokenLabel('Testo per Menu Digitale', 'Text for the digital menu')}`,
   close: () => dismiss(DIALOG),
   content: html`
     <form class="stack" novalidate @submit=${saveDescription}>
       <strong id="description-dish"></strong>
       <p class="muted small">
-        Gli ingredienti e gli allergeni vengono già mostrati in automatico dal Catalogo.<br />
-        Qui puoi aggiungere una nota extra visibile <b>solo ai clienti sul Menu Digitale</b> (es.
-        <i>"Lievitazione 48h con farine macinate a pietra"</i>, <i>"Consigliato dallo Chef"</i> ecc.).
+        <span class="in-italian">
+          Gli ingredienti e gli allergeni vengono già mostrati in automatico dal Catalogo.<br />
+          Qui puoi aggiungere una nota extra visibile <b>solo ai clienti sul Menu Digitale</b> (es.
+          <i>"Lievitazione 48h con farine macinate a pietra"</i>, <i>"Consigliato dallo Chef"</i> ecc.).
+        </span>
+        <span class="in-english">
+          Ingredients and allergens are shown by themselves, from the catalogue.<br />
+          Here you can add a note that <b>only guests see on the digital menu</b> (e.g. <i>"Recommended by the chef"</i>).
+        </span>
       </p>
       <textarea
         id="description-text"
         rows="3"
         aria-labelledby="description-dish"
         placeholder="Scrivi qui la descrizione aggiuntiva (opzionale)..."
+        data-english-placeholder="Write it here (optional)..."
       ></textarea>
-      ${cancelOr(DIALOG, '💾 Salva Testo')}
+      ${cancelOr(DIALOG, html`💾 ${spokenLabel('Salva Testo', 'Save')}`)}
     </form>
   `,
 };
@@ -50,8 +58,8 @@ async function saveDescription() {
   dismiss(DIALOG);
   await saveAndTell(
     (menu) => withDish(menu, pressed, () => ({ descrizione_menu })),
-    'Descrizione Menu Digitale aggiornata!',
-    'Fatto',
+    spoken(html`Descrizione Menu Digitale aggiornata!`, html`Guests now read this text.`),
+    spoken('Fatto', 'Done'),
     '💬',
   );
 }

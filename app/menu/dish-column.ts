@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { element } from '../ground/page';
 import { type Category, type Dish, isSpecial } from '../ordering/menu';
 import { showCustomConfirm } from '../shell/dialogs';
+import { spoken } from '../shell/dictionary';
 import { categoryAt, dishAt, withDish, withoutDish } from './changes';
 import { apriGestioneComponibileMenu } from './composition';
 import { modificaDescrizioneProdottoMenu } from './description-dialog';
@@ -21,7 +22,7 @@ export function renderProdottiMenu(position: number | null) {
   render(
     category
       ? keyed(JSON.stringify(categoryAt(CONFIG_MENU.value, position!)), dishesOf(category, position!))
-      : html`<p class="empty">Seleziona una categoria a sinistra per vederne i piatti.</p>`,
+      : html`<p class="empty">${spoken('Seleziona una categoria a sinistra per vederne i piatti.', 'Choose a category to see its dishes.')}</p>`,
     element('menu-dishes')!,
   );
 }
@@ -46,22 +47,33 @@ function dishesOf(category: Category, position: number) {
   const dishes = isSpecial(partita)
     ? html`
         ${section(
-          '🍽️ FOOD — Piatti della Formula',
+          spoken('🍽️ FOOD — Piatti della Formula', '🍽️ FOOD — Dishes of the formula'),
           rows((dish) => !isDrink(dish)),
-          'Nessun piatto Food inserito.',
+          spoken('Nessun piatto Food inserito.', 'No food yet.'),
         )}
         ${section(
-          '🍹 BIBITE INCLUSE — Solo 1° Giro / Destinazione Bar',
+          spoken(
+            '🍹 BIBITE INCLUSE — Solo 1° Giro / Destinazione Bar',
+            '🍹 DRINKS INCLUDED — First round only, from the bar',
+          ),
           rows(isDrink),
-          'Nessuna bibita inserita (clicca "🍽️ Food" su una bevanda per spostarla qui).',
+          spoken(
+            'Nessuna bibita inserita (clicca "🍽️ Food" su una bevanda per spostarla qui).',
+            'No drink yet (press "🍽️ Food" on a drink to move it here).',
+          ),
         )}
       `
     : list(rows(() => true));
   const none = html`
     <div class="empty">
       <p class="menu-plate">🍽️</p>
-      <p><b>Nessun piatto in questa categoria</b></p>
-      <p>Usa il bottone "+ Importa" qui in alto per aggiungere i piatti o le bibite della formula.</p>
+      <p><b>${spoken('Nessun piatto in questa categoria', 'No dish in this category')}</b></p>
+      <p>
+        ${spoken(
+          'Usa il bottone "+ Importa" qui in alto per aggiungere i piatti o le bibite della formula.',
+          'Use the button "+ Import" above to add dishes, or the drinks of a formula.',
+        )}
+      </p>
     </div>
   `;
   return html`${isSpecial(partita) ? formulaBanner(category, position) : nothing} ${prodotti.length ? dishes : none}`;
@@ -77,10 +89,10 @@ function row(category: Category, dish: Dish, position: number, place: number) {
     <li>
       <div class="menu-dish">
         <strong>${nome}</strong>
-        <small class="muted">Rif. Catalogo: ${id_catalogo}</small>
+        <small class="muted">${spoken('Rif. Catalogo:', 'Catalogue:')} ${id_catalogo}</small>
         ${
           componibile?.attivo
-            ? html`<span class="chip info">🧩 Componibile: ${componibile.max_inclusi} incl. • ${groups} ${groups === 1 ? 'gruppo' : 'gruppi'}</span>`
+            ? html`<span class="chip info">🧩 ${spoken('Componibile:', 'To compose:')} ${componibile.max_inclusi} incl. • ${groups} ${groups === 1 ? spoken('gruppo', 'group') : spoken('gruppi', 'groups')}</span>`
             : nothing
         }
         ${descrizione_menu ? html`<em class="small">💬 "${descrizione_menu}"</em>` : nothing}
@@ -91,23 +103,31 @@ function row(category: Category, dish: Dish, position: number, place: number) {
           isSpecial(category.partita)
             ? button(
                 ...((isDrink(dish)
-                  ? ['🍹', 'Bibita (Bar)', 'Clicca per spostare in Food']
-                  : ['🍽️', 'Food', 'Clicca per spostare in Bibite']) as [string, string, string]),
+                  ? [
+                      '🍹',
+                      spoken('Bibita (Bar)', 'Drink (bar)'),
+                      spoken('Clicca per spostare in Food', 'Press to move it to the food'),
+                    ]
+                  : [
+                      '🍽️',
+                      'Food',
+                      spoken('Clicca per spostare in Bibite', 'Press to move it to the drinks'),
+                    ]) as [string, string, string]),
                 () => toggleTipoProdottoAyce(position, place),
               )
             : nothing
         }
         ${button(
           '🧩',
-          'Componibile',
-          'Configura Ingredienti a Scelta / Componibile',
+          spoken('Componibile', 'Compose'),
+          spoken('Configura Ingredienti a Scelta / Componibile', 'What guests can choose in it'),
           () => apriGestioneComponibileMenu(position, place),
           componibile?.attivo,
         )}
-        ${button('✏️', 'Prezzo', 'Modifica Prezzo', () => modificaPrezzoProdottoMenu(position, place))}
-        ${button('💬', 'Info Menu', 'Descrizione per Menu Digitale', () => modificaDescrizioneProdottoMenu(position, place))}
-        ${button('📋', 'Ricetta', 'Imposta Ingredienti Essenziali', () => apriGestioneRicettaMenu(position, place))}
-        ${button('', 'Rimuovi', 'Rimuovi', () => rimuoviProdottoMenu(position, place))}
+        ${button('✏️', spoken('Prezzo', 'Price'), spoken('Modifica Prezzo', 'Change the price'), () => modificaPrezzoProdottoMenu(position, place))}
+        ${button('💬', spoken('Info Menu', 'Menu text'), spoken('Descrizione per Menu Digitale', 'What guests read of it'), () => modificaDescrizioneProdottoMenu(position, place))}
+        ${button('📋', spoken('Ricetta', 'Recipe'), spoken('Imposta Ingredienti Essenziali', 'What cannot be left out'), () => apriGestioneRicettaMenu(position, place))}
+        ${button('', spoken('Rimuovi', 'Remove'), spoken('Rimuovi', 'Remove'), () => rimuoviProdottoMenu(position, place))}
       </div>
     </li>
   `;
@@ -115,8 +135,10 @@ function row(category: Category, dish: Dish, position: number, place: number) {
 
 function priceOf({ is_ayce, partita }: Category, dish: Dish) {
   if (is_ayce === true)
-    return isSpecial(partita) && isDrink(dish) ? '🍹 Inclusa 1° giro (Bar)' : '🍽️ Food Formula';
-  return dish.prezzo > 0 ? `€ ${dish.prezzo.toFixed(2)}` : 'Nessun prezzo';
+    return isSpecial(partita) && isDrink(dish)
+      ? spoken('🍹 Inclusa 1° giro (Bar)', '🍹 Included, round 1 (bar)')
+      : spoken('🍽️ Food Formula', '🍽️ Formula food');
+  return dish.prezzo > 0 ? `€ ${dish.prezzo.toFixed(2)}` : spoken('Nessun prezzo', 'No price');
 }
 
 /** A drink of a formula is included once, its food in each round. */
@@ -131,7 +153,10 @@ export async function toggleTipoProdottoAyce(category: number, position: number)
 export async function rimuoviProdottoMenu(category: number, position: number) {
   const pressed = dishAt(CONFIG_MENU.value, category, position);
   if (!pressed) return;
-  const question = html`Rimuovere questo piatto dal menu di vendita? (Non verrà eliminato dal Catalogo Allergeni).`;
-  if (await showCustomConfirm(question, 'Conferma'))
+  const question = spoken(
+    html`Rimuovere questo piatto dal menu di vendita? (Non verrà eliminato dal Catalogo Allergeni).`,
+    html`Remove this dish from the menu? (It stays in the allergen catalogue.)`,
+  );
+  if (await showCustomConfirm(question, spoken('Conferma', 'Confirm')))
     await saveMenuConfigToDB((menu) => withoutDish(menu, pressed));
 }

@@ -5,6 +5,7 @@ import { element, isDisplayed, show, write } from '../ground/page';
 import { isManager } from '../ground/state';
 import { type Category, isOffered } from '../ordering/menu';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
+import { spoken, spokenLabel } from '../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import { apriModificaCategoria } from './category-dialog';
 import { categoryForm } from './category-form';
@@ -23,33 +24,49 @@ const EDITOR = 'modal-config-menu';
 /** Where a store's menu is put together: its categories, and the dishes of the chosen one. Every change is saved at once. */
 export const menuEditor: Sheet = {
   id: EDITOR,
-  heading: html`🍔 Configura Menu e Prezzi`,
+  heading: html`🍔 ${spokenLabel('Configura Menu e Prezzi', 'Menu and prices')}`,
   content: html`
     <div id="menu-columns" class="menu-columns">
       <section class="stack" aria-labelledby="menu-categories-heading">
-        <p class="muted small">Crea le categorie e importa i piatti dal Catalogo Globale Allergeni.</p>
-        <h3 id="menu-categories-heading">Reparti (Categorie)</h3>
+        <p class="muted small menu-purpose">
+          ${spokenLabel(
+            'Crea le categorie e importa i piatti dal Catalogo Globale Allergeni.',
+            'Create the categories, and import their dishes from the allergen catalogue.',
+          )}
+        </p>
+        <h3 id="menu-categories-heading">${spokenLabel('Reparti (Categorie)', 'Categories')}</h3>
         ${categoryForm}
         <div id="menu-categories"></div>
       </section>
       <section class="stack" aria-labelledby="menu-chosen">
         <header class="toolbar">
-          <button type="button" class="btn btn-quiet btn-icon menu-back" title="Reparti" @click=${backToCategories}>🔙</button>
+          <button type="button" class="btn btn-quiet btn-icon menu-back" title="Reparti" data-english-title="Categories" @click=${backToCategories}>🔙</button>
           <h3 id="menu-chosen" class="push"></h3>
-          <button id="menu-import" type="button" class="btn" @click=${apriImportazioneProdotto}>+ Importa</button>
+          <button id="menu-import" type="button" class="btn" @click=${apriImportazioneProdotto}>
+            + ${spokenLabel('Importa', 'Import')}
+          </button>
         </header>
         <div id="menu-dishes" class="stack"></div>
       </section>
     </div>
     <div class="toolbar">
-      <button type="button" class="btn btn-quiet" @click=${() => closeSheet(EDITOR)}>Chiudi</button>
+      <button type="button" class="btn btn-quiet" @click=${() => closeSheet(EDITOR)}>
+        ${spokenLabel('Chiudi', 'Close')}
+      </button>
     </div>
   `,
 };
 
 export async function openConfiguraProdotti() {
   if (!isManager())
-    return showCustomAlert(html`Non hai i permessi per configurare il menu.`, 'Accesso Negato', '⛔');
+    return showCustomAlert(
+      spoken(
+        html`Non hai i permessi per configurare il menu.`,
+        html`You are not allowed to set up the menu.`,
+      ),
+      spoken('Accesso Negato', 'Access Denied'),
+      '⛔',
+    );
   choose(undefined);
   openSheet(EDITOR);
   // By the time somebody imports a dish the catalogue is there.
@@ -69,7 +86,7 @@ function drawEditor() {
   const position = selection.position;
   const chosen = position === null ? undefined : CONFIG_MENU.value[position];
   element('menu-columns')!.toggleAttribute('data-chosen', Boolean(chosen));
-  write('menu-chosen', chosen?.nome ?? 'Seleziona una categoria...');
+  write('menu-chosen', chosen?.nome ?? spoken('Seleziona una categoria...', 'Choose a category...'));
   show('menu-import', Boolean(chosen));
   renderProdottiMenu(position);
 }
@@ -88,7 +105,9 @@ export function renderCategorieMenu() {
     position,
     pressed: categoryAt(menu, position)!,
   }));
-  const none = isMenuRead.value ? 'Nessuna categoria creata.' : 'Caricamento...';
+  const none = isMenuRead.value
+    ? spoken('Nessuna categoria creata.', 'There is no category yet.')
+    : spoken('Caricamento...', 'Loading...');
   render(
     cards.length
       ? html`
@@ -113,16 +132,16 @@ const card = (category: Category, position: number) => {
         ${nome} ${extra.length ? html`<span class="badge" title="Extra">${extra.length}</span>` : nothing}
       </button>
       <p class="menu-marks">
-        <span>🍽️ ${prodotti.length} piatti</span>
+        <span>🍽️ ${prodotti.length} ${spoken('piatti', 'dishes')}</span>
         <span>KDS: ${stationName(partita)}</span>
         ${is_ayce === true ? html`<span>♾️ AYCE € ${prezzo_formula.toFixed(2)}</span>` : nothing}
-        <span>${isOffered(category.abilitato_asporto) ? '🛍️ Asporto OK' : '🚫 Solo Sala'}</span>
-        <span>${isOffered(category.abilitato_self_order) ? '📱 Ordine QR OK' : '👁️ Solo Visione QR'}</span>
+        <span>${isOffered(category.abilitato_asporto) ? spoken('🛍️ Asporto OK', '🛍️ Takeaway') : spoken('🚫 Solo Sala', '🚫 Tables only')}</span>
+        <span>${isOffered(category.abilitato_self_order) ? spoken('📱 Ordine QR OK', '📱 QR orders') : spoken('👁️ Solo Visione QR', '👁️ QR view only')}</span>
       </p>
       <div class="menu-actions">
-        <button type="button" class="btn btn-quiet" title="Gestisci Extra a Pagamento" @click=${() => apriGestioneExtraCategoria(position)}>➕ Extra</button>
-        <button type="button" class="btn btn-quiet" title="Modifica Categoria" @click=${() => apriModificaCategoria(position)}>✏️ Modifica</button>
-        <button type="button" class="btn btn-quiet" title="Elimina" aria-label="Elimina: ${nome}" @click=${() => eliminaCategoriaMenu(position)}>🗑️</button>
+        <button type="button" class="btn btn-quiet" title=${spoken('Gestisci Extra a Pagamento', 'Paid extras')} @click=${() => apriGestioneExtraCategoria(position)}>➕ Extra</button>
+        <button type="button" class="btn btn-quiet" title=${spoken('Modifica Categoria', 'Change category')} @click=${() => apriModificaCategoria(position)}>✏️ ${spoken('Modifica', 'Change')}</button>
+        <button type="button" class="btn btn-quiet" title=${spoken('Elimina', 'Delete')} aria-label="${spoken('Elimina', 'Delete')}: ${nome}" @click=${() => eliminaCategoriaMenu(position)}>🗑️</button>
       </div>
     </li>
   `;
@@ -136,8 +155,11 @@ export function selezionaCategoria(position: number) {
 export async function eliminaCategoriaMenu(position: number) {
   const pressed = categoryAt(CONFIG_MENU.value, position);
   if (!pressed) return;
-  const question = html`Sei sicuro di voler eliminare questa intera categoria e tutti i piatti al suo interno?`;
-  if (!(await showCustomConfirm(question, 'Conferma Eliminazione', '🗑️'))) return;
+  const question = spoken(
+    html`Sei sicuro di voler eliminare questa intera categoria e tutti i piatti al suo interno?`,
+    html`Do you really want to delete this whole category, with all its dishes?`,
+  );
+  if (!(await showCustomConfirm(question, spoken('Conferma Eliminazione', 'Confirm Deletion'), '🗑️'))) return;
   selection.withoutCategory(placeOf(CONFIG_MENU.value, pressed));
   await saveMenuConfigToDB((menu) => withoutCategory(menu, pressed));
 }

@@ -4,6 +4,7 @@ import { isRawMaterial } from '../allergens/recipe';
 import { element, field, write } from '../ground/page';
 import type { Extra } from '../ordering/order';
 import { showCustomAlert } from '../shell/dialogs';
+import { spoken, spokenLabel } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { openSheet, type Sheet } from '../shell/sheets';
 import { catalogueChoice, nameOf } from './catalogue-choice';
@@ -18,41 +19,51 @@ const DIALOG = 'modal-gestione-extra-categoria';
 /** By this every reader tells a variant, which has no sheet, from a raw material. */
 const VARIANT = 'custom_';
 
-const choice = catalogueChoice('extra-sheet', 'Ingrediente Extra', {
-  loading: '-- Caricamento catalogo... --',
-  none: '(Nessun ingrediente nel catalogo)',
-  noneOfThese: '(Nessuna Materia Prima trovata)',
-  first: '-- Seleziona Materia Prima --',
+const choice = catalogueChoice('extra-sheet', ['Ingrediente Extra', 'Extra ingredient'], () => ({
+  loading: spoken('-- Caricamento catalogo... --', '-- Loading... --'),
+  none: spoken('(Nessun ingrediente nel catalogo)', '(The catalogue is empty)'),
+  noneOfThese: spoken('(Nessuna Materia Prima trovata)', '(The catalogue has no raw material)'),
+  first: spoken('-- Seleziona Materia Prima --', '-- Choose a raw material --'),
   offers: isRawMaterial,
   option: (sheet) => `🧅 ${nameOf(sheet)}`,
-});
+}));
 
 /** What every dish of a category may have for a surcharge: raw materials, and ways to make it. */
 export const extrasDialog: Sheet = {
   id: DIALOG,
-  heading: html`➕ Extra Categoria: <span id="extras-category"></span>`,
+  heading: html`➕ ${spokenLabel('Extra Categoria:', 'Extras:')} <span id="extras-category"></span>`,
   close: chiudiModaleExtraCategoria,
   content: html`
     <form class="card stack" novalidate @submit=${aggiungiNuovoExtra}>
-      <h3>Importa Ingrediente Extra dal Catalogo</h3>
+      <h3>${spokenLabel('Importa Ingrediente Extra dal Catalogo', 'An ingredient of the catalogue')}</h3>
       ${choice.fields}
       <div class="menu-add">
-        ${amountField('extra-price', 'Prezzo', '€ Prezzo')}
-        <button type="submit" class="btn btn-icon" title="Aggiungi"><span class="sign">➕</span></button>
+        ${amountField('extra-price', ['Prezzo', 'Price'], ['€ Prezzo', '€ Price'])}
+        <button type="submit" class="btn btn-icon" title="Aggiungi" data-english-title="Add"><span class="sign">➕</span></button>
       </div>
     </form>
     <form class="card stack" novalidate @submit=${aggiungiVarianteImpasto}>
-      <h3>🍕 Crea Variante Impasto o Cottura (Slegata dal magazzino)</h3>
-      <input id="variant-name" type="text" autocomplete="off" aria-label="Nome" placeholder="es. Kamut, Integrale, Ben cotta..." />
+      <h3>🍕 ${spokenLabel('Crea Variante Impasto o Cottura (Slegata dal magazzino)', 'Another dough, or way to cook it (not in stock)')}</h3>
+      <input
+        id="variant-name"
+        type="text"
+        autocomplete="off"
+        aria-label="Nome"
+        data-english-aria-label="Name"
+        placeholder="es. Kamut, Integrale, Ben cotta..."
+        data-english-placeholder="e.g. wholemeal, well done..."
+      />
       <div class="menu-add">
-        ${amountField('variant-price', 'Prezzo', 'Prezzo €')}
-        <button type="submit" class="btn"><span class="sign">➕</span> Crea</button>
+        ${amountField('variant-price', ['Prezzo', 'Price'], ['Prezzo €', 'Price €'])}
+        <button type="submit" class="btn"><span class="sign">➕</span> ${spokenLabel('Crea', 'Create')}</button>
       </div>
     </form>
     <div id="extras-list"></div>
     <div class="toolbar">
-      <button type="button" class="btn btn-quiet" @click=${chiudiModaleExtraCategoria}>Annulla</button>
-      <button type="button" class="btn" @click=${salvaExtraCategoria}>💾 Salva Extra</button>
+      <button type="button" class="btn btn-quiet" @click=${chiudiModaleExtraCategoria}>
+        ${spokenLabel('Annulla', 'Cancel')}
+      </button>
+      <button type="button" class="btn" @click=${salvaExtraCategoria}>💾 ${spokenLabel('Salva Extra', 'Save extras')}</button>
     </div>
   `,
 };
@@ -85,10 +96,10 @@ export function disegnaListaExtraCategoria() {
       <li class=${isVariant ? 'menu-variant' : ''}>
         <div class="menu-dish push">
           <strong>${isVariant ? '🍕' : '🧅'} ${nome}</strong>
-          <small class="muted">${isVariant ? 'Variante Libera' : `Rif DB: ${id_catalogo}`}</small>
+          <small class="muted">${isVariant ? spoken('Variante Libera', 'Variant') : `${spoken('Rif DB:', 'Catalogue:')} ${id_catalogo}`}</small>
         </div>
         <b>+ € ${prezzo.toFixed(2)}</b>
-        ${rowButton('🗑️', 'Rimuovi', nome, () => rimuoviExtraDallaLista(position))}
+        ${rowButton('🗑️', spoken('Rimuovi', 'Remove'), nome, () => rimuoviExtraDallaLista(position))}
       </li>
     `;
   };
@@ -96,7 +107,7 @@ export function disegnaListaExtraCategoria() {
   render(
     list.length
       ? html`<ul class="list">${repeat(list, ({ id_catalogo }) => id_catalogo, row)}</ul>`
-      : html`<p class="empty">Nessun extra configurato per questa categoria.</p>`,
+      : html`<p class="empty">${spoken('Nessun extra configurato per questa categoria.', 'This category has no extras yet.')}</p>`,
     element('extras-list')!,
   );
 }
@@ -108,9 +119,19 @@ function add(extra: Extra) {
 
 export async function aggiungiNuovoExtra() {
   const sheet = choice.chosen();
-  if (!sheet) return showCustomAlert(html`Seleziona un ingrediente dal catalogo.`, 'Dati Mancanti');
+  if (!sheet)
+    return showCustomAlert(
+      spoken(html`Seleziona un ingrediente dal catalogo.`, html`Choose an ingredient of the catalogue.`),
+      spoken('Dati Mancanti', 'Missing Data'),
+    );
   if (extras.extraCategoriaTemp.some(({ id_catalogo }) => id_catalogo === sheet.id))
-    return showCustomAlert(html`Questo ingrediente è già presente nella lista degli extra.`, 'Attenzione');
+    return showCustomAlert(
+      spoken(
+        html`Questo ingrediente è già presente nella lista degli extra.`,
+        html`This ingredient is on the list already.`,
+      ),
+      spoken('Attenzione', 'Attention'),
+    );
   add({ id_catalogo: sheet.id, nome: nameOf(sheet), prezzo: typedAmount(field('extra-price').value) });
   choice.clear();
   field('extra-price').value = '';
@@ -126,10 +147,17 @@ function newVariant() {
 
 export async function aggiungiVarianteImpasto() {
   const nome = field('variant-name').value.trim();
-  if (!nome) return showCustomAlert(html`Inserisci il nome della variante.`, 'Dati Mancanti');
+  if (!nome)
+    return showCustomAlert(
+      spoken(html`Inserisci il nome della variante.`, html`Enter the name of the variant.`),
+      spoken('Dati Mancanti', 'Missing Data'),
+    );
   const isTaken = (extra: Extra) => extra.nome.toLowerCase() === nome.toLowerCase();
   if (extras.extraCategoriaTemp.some(isTaken))
-    return showCustomAlert(html`Questa variante è già presente.`, 'Attenzione');
+    return showCustomAlert(
+      spoken(html`Questa variante è già presente.`, html`This name is on the list already.`),
+      spoken('Attenzione', 'Attention'),
+    );
   add({ id_catalogo: newVariant(), nome, prezzo: typedAmount(field('variant-price').value) });
   field('variant-name').value = '';
   field('variant-price').value = '';
@@ -148,8 +176,8 @@ export async function salvaExtraCategoria() {
   await saveAndTell(
     (menu) =>
       withCategory(menu, pressed, ({ extra = [] }) => ({ extra: mergedExtras(extra, before, edited) })),
-    'Extra a pagamento aggiornati con successo!',
-    'Salvataggio',
+    spoken(html`Extra a pagamento aggiornati con successo!`, html`The extras are up to date.`),
+    spoken('Salvataggio', 'Saved'),
     '✅',
   );
 }

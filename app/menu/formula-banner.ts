@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { element, field } from '../ground/page';
 import type { Category } from '../ordering/menu';
+import { spoken } from '../shell/dictionary';
 import { forgetTyped } from '../shell/unsaved';
 import { categoryAt, withCategory } from './changes';
 import { CONFIG_MENU } from './menu-record';
@@ -15,14 +16,17 @@ export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category
       <input id="formula-on" type="checkbox" .checked=${is_ayce === true} />
     </label>
     <p class="small">
-      Separa qui sotto <b>🍽️ Food</b> (KDS Speciale, 1 a giro) e <b>🍹 Bibite</b> (KDS Bar, 1 inclusa solo 1° giro).
+      ${spoken(
+        html`Separa qui sotto <b>🍽️ Food</b> (KDS Speciale, 1 a giro) e <b>🍹 Bibite</b> (KDS Bar, 1 inclusa solo 1° giro).`,
+        html`Below, keep apart <b>🍽️ food</b> (its own station, one in each round) and <b>🍹 drinks</b> (the bar, one in the first round).`,
+      )}
     </p>
     <div class="toolbar">
       <label class="menu-amount push">
-        Prezzo Base €
+        ${spoken('Prezzo Base €', 'Price €')}
         <input id="formula-price" type="text" inputmode="decimal" autocomplete="off" .value=${String(prezzo_formula)} />
       </label>
-      <button type="submit" class="btn">💾 Salva</button>
+      <button type="submit" class="btn">💾 ${spoken('Salva', 'Save')}</button>
     </div>
   </form>
 `;
@@ -36,8 +40,8 @@ export async function salvaConfigAyceCategoria(position: number) {
   };
   const isSaved = await saveAndTell(
     (menu) => withCategory(menu, pressed, () => formula),
-    'Impostazioni Formula All You Can Eat salvate!',
-    'Formula Aggiornata',
+    spoken(html`Impostazioni Formula All You Can Eat salvate!`, html`The all you can eat formula is saved.`),
+    spoken('Formula Aggiornata', 'Formula Saved'),
     '⭐',
   );
   if (isSaved) forgetTyped(element('formula-price'));

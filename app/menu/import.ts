@@ -3,6 +3,7 @@ import { categoryIcon } from '../allergens/sheet-texts';
 import { field, show } from '../ground/page';
 import { type Dish, isSpecial } from '../ordering/menu';
 import { showCustomAlert } from '../shell/dialogs';
+import { spoken, spokenLabel } from '../shell/dictionary';
 import { openSheet, type Sheet } from '../shell/sheets';
 import { catalogueChoice, nameOf } from './catalogue-choice';
 import { categoryAt, withNewDish } from './changes';
@@ -14,39 +15,57 @@ import { typedAmount } from './typed';
 
 const DIALOG = 'modal-import-catalogo';
 
-const choice = catalogueChoice('import-sheet', 'Prodotto dal Catalogo', {
-  loading: '-- Caricamento in corso... --',
-  none: '(Nessun prodotto trovato nel Catalogo Globale)',
-  first: '-- Seleziona un prodotto --',
+const choice = catalogueChoice('import-sheet', ['Prodotto dal Catalogo', 'Dish of the catalogue'], () => ({
+  loading: spoken('-- Caricamento in corso... --', '-- Loading... --'),
+  none: spoken('(Nessun prodotto trovato nel Catalogo Globale)', '(The catalogue is empty)'),
+  first: spoken('-- Seleziona un prodotto --', '-- Choose a dish --'),
   offers: () => true,
   option: (sheet) => `${categoryIcon(sheet.categoria)} ${nameOf(sheet)} (${sheet.categoria || 'Varie'})`,
-});
+}));
 
 /** Puts a sheet of the catalogue on sale in the chosen category. */
 export const importDialog: Sheet = {
   id: DIALOG,
-  heading: html`📥 Importa nel Menu`,
+  heading: html`📥 ${spokenLabel('Importa nel Menu', 'Import into the menu')}`,
   close: () => dismiss(DIALOG),
   content: html`
-    <p class="muted small">Scegli un piatto dal Catalogo Globale e impostagli il prezzo di vendita per la cassa.</p>
+    <p class="muted small">
+      ${spokenLabel(
+        'Scegli un piatto dal Catalogo Globale e impostagli il prezzo di vendita per la cassa.',
+        'Choose a dish of the catalogue, and what it costs.',
+      )}
+    </p>
     <form class="stack" novalidate @submit=${salvaProdottoImportato}>
       <div class="field">
-        <span>Prodotto dal Catalogo:</span>
+        <span>${spokenLabel('Prodotto dal Catalogo:', 'Dish of the catalogue:')}</span>
         ${choice.fields}
       </div>
       <label class="field">
-        <span>Prezzo di Vendita al pubblico (€):</span>
-        ${amountField('import-price', 'Prezzo di Vendita al pubblico (€)', 'Es. 12.50')}
+        <span>${spokenLabel('Prezzo di Vendita al pubblico (€):', 'Price (€):')}</span>
+        ${amountField('import-price', ['Prezzo di Vendita al pubblico (€)', 'Price (€)'], ['Es. 12.50', 'E.g. 12.50'])}
       </label>
       <label id="import-section-box" class="field hidden">
-        <span>Sezione nella Formula Special</span>
+        <span>${spokenLabel('Sezione nella Formula Special', 'Its place in the formula')}</span>
         <select id="import-section">
-          <option value="food">🍽️ Food (Piatto — KDS Speciale)</option>
-          <option value="bibita">🍹 Bibita (Inclusa 1° giro — KDS Bar)</option>
+          <option
+            value="food"
+            label="🍽️ Food (Piatto — KDS Speciale)"
+            data-english-label="🍽️ Food (its own station)"
+          ></option>
+          <option
+            value="bibita"
+            label="🍹 Bibita (Inclusa 1° giro — KDS Bar)"
+            data-english-label="🍹 Drink (included in round 1, from the bar)"
+          ></option>
         </select>
       </label>
-      <p class="muted small">Nota: Se lasci vuoto o 0, il prezzo non verrà mostrato nel preconto.</p>
-      ${cancelOr(DIALOG, '➕ Aggiungi al Menu')}
+      <p class="muted small">
+        ${spokenLabel(
+          'Nota: Se lasci vuoto o 0, il prezzo non verrà mostrato nel preconto.',
+          'Note: Left empty, or 0, the price does not stand on the bill.',
+        )}
+      </p>
+      ${cancelOr(DIALOG, html`➕ ${spokenLabel('Aggiungi al Menu', 'Add to the menu')}`)}
     </form>
   `,
 };
@@ -66,10 +85,20 @@ export function apriImportazioneProdotto() {
 export async function salvaProdottoImportato() {
   const category = chosenCategory();
   const sheet = choice.chosen();
-  if (!sheet) return showCustomAlert(html`Seleziona un prodotto dal catalogo.`, 'Attenzione');
+  if (!sheet)
+    return showCustomAlert(
+      spoken(html`Seleziona un prodotto dal catalogo.`, html`Choose a dish of the catalogue.`),
+      spoken('Attenzione', 'Attention'),
+    );
   if (!category) return dismiss(DIALOG);
   if (category.prodotti.some(({ id_catalogo }) => id_catalogo === sheet.id))
-    return showCustomAlert(html`Questo prodotto è già presente in questa categoria.`, 'Attenzione');
+    return showCustomAlert(
+      spoken(
+        html`Questo prodotto è già presente in questa categoria.`,
+        html`This category has this dish already.`,
+      ),
+      spoken('Attenzione', 'Attention'),
+    );
   const dish: Dish = {
     id_catalogo: sheet.id,
     nome: nameOf(sheet),

@@ -1,13 +1,27 @@
 import { html } from 'lit-html';
 import { element } from '../ground/page';
+import { spokenLabel } from '../shell/dictionary';
 import { closeSheet } from '../shell/sheets';
 import { forgetTyped } from '../shell/unsaved';
 
 // What the dialogs of the menu have in common.
 
 /** A field for euros: also on a phone it takes the comma. */
-export const amountField = (id: string, name: string, placeholder = '') => html`
-  <input id=${id} type="text" inputmode="decimal" autocomplete="off" aria-label=${name} placeholder=${placeholder} />
+export const amountField = (
+  id: string,
+  [name, english]: [string, string],
+  [placeholder, englishPlaceholder]: [string, string] = ['', ''],
+) => html`
+  <input
+    id=${id}
+    type="text"
+    inputmode="decimal"
+    autocomplete="off"
+    aria-label=${name}
+    data-english-aria-label=${english}
+    placeholder=${placeholder}
+    data-english-placeholder=${englishPlaceholder}
+  />
 `;
 
 /** Closes a dialog. What was typed there is saved by now, or not wanted. */
@@ -17,9 +31,11 @@ export function dismiss(dialog: string) {
 }
 
 /** The end of a form that is a dialog. */
-export const cancelOr = (dialog: string, says: string) => html`
+export const cancelOr = (dialog: string, says: unknown) => html`
   <div class="toolbar menu-end">
-    <button type="button" class="btn btn-quiet" @click=${() => dismiss(dialog)}>Annulla</button>
+    <button type="button" class="btn btn-quiet" @click=${() => dismiss(dialog)}>
+      ${spokenLabel('Annulla', 'Cancel')}
+    </button>
     <button type="submit" class="btn">${says}</button>
   </div>
 `;

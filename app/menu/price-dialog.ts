@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { field, write } from '../ground/page';
+import { spoken, spokenLabel } from '../shell/dictionary';
 import { exactNumber } from '../shell/numbers';
 import { openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
@@ -11,16 +12,16 @@ const DIALOG = 'modal-modifica-prezzo';
 
 export const priceDialog: Sheet = {
   id: DIALOG,
-  heading: html`💶 Modifica Prezzo`,
+  heading: html`💶 ${spokenLabel('Modifica Prezzo', 'Change price')}`,
   close: () => dismiss(DIALOG),
   content: html`
     <form class="stack" novalidate @submit=${salvaModificaPrezzo}>
       <strong id="price-dish"></strong>
       <label class="field">
-        <span>Nuovo Prezzo (€)</span>
-        ${amountField('price-new', 'Nuovo Prezzo (€)')}
+        <span>${spokenLabel('Nuovo Prezzo (€)', 'New price (€)')}</span>
+        ${amountField('price-new', ['Nuovo Prezzo (€)', 'New price (€)'])}
       </label>
-      ${cancelOr(DIALOG, '💾 Salva')}
+      ${cancelOr(DIALOG, html`💾 ${spokenLabel('Salva', 'Save')}`)}
     </form>
   `,
 };
@@ -45,8 +46,8 @@ export async function salvaModificaPrezzo() {
   dismiss(DIALOG);
   await saveAndTell(
     (menu) => withDish(menu, pressed, () => ({ prezzo })),
-    'Prezzo aggiornato con successo!',
-    'Fatto',
+    spoken(html`Prezzo aggiornato con successo!`, html`The new price holds from now on.`),
+    spoken('Fatto', 'Done'),
     '💶',
   );
 }

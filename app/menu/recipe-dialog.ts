@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { readSheetToChange } from '../allergens/sheet-record';
 import { field, write } from '../ground/page';
 import { ingredientsOf } from '../ordering/ingredients';
+import { spoken, spokenLabel } from '../shell/dictionary';
 import { openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
@@ -13,13 +14,17 @@ const DIALOG = 'modal-gestione-ricetta';
 /** Where a dish is protected: of these ingredients nobody leaves one out. */
 export const recipeDialog: Sheet = {
   id: DIALOG,
-  heading: html`📋 Ricetta: <span id="recipe-dish"></span>`,
+  heading: html`📋 ${spokenLabel('Ricetta:', 'Recipe:')} <span id="recipe-dish"></span>`,
   close: chiudiModaleGestioneRicetta,
   content: html`
     <div id="recipe-ingredients" class="stack"></div>
     <div class="toolbar">
-      <button type="button" class="btn btn-quiet" @click=${chiudiModaleGestioneRicetta}>Annulla</button>
-      <button id="btn-save-recipe" type="button" class="btn" @click=${salvaIngredientiEssenziali}>💾 Salva Impostazioni</button>
+      <button type="button" class="btn btn-quiet" @click=${chiudiModaleGestioneRicetta}>
+        ${spokenLabel('Annulla', 'Cancel')}
+      </button>
+      <button id="btn-save-recipe" type="button" class="btn" @click=${salvaIngredientiEssenziali}>
+        💾 ${spokenLabel('Salva Impostazioni', 'Save')}
+      </button>
     </div>
   `,
 };
@@ -39,7 +44,7 @@ export async function apriGestioneRicettaMenu(category: number, position: number
   protectedDish = pressed;
   recipe.ingredientiRicettaTemp = [];
   write('recipe-dish', dish.nome);
-  say('Estrazione ricetta dal catalogo in corso...');
+  say(spoken('Estrazione ricetta dal catalogo in corso...', 'Reading the recipe...'));
   // What is not known yet must not be saved as none.
   field<HTMLButtonElement>('btn-save-recipe').disabled = true;
   openSheet(DIALOG);
@@ -54,19 +59,26 @@ export async function apriGestioneRicettaMenu(category: number, position: number
     disegnaListaRicettaEssenziali();
   } catch (error) {
     console.warn('Errore lettura ricetta:', error);
-    if (protectedDish === pressed) say('Errore di caricamento DB');
+    if (protectedDish === pressed) say(spoken('Errore di caricamento DB', 'The catalogue could not be read'));
   }
 }
 
 export function disegnaListaRicettaEssenziali() {
   const ingredients = recipe.ingredientiRicettaTemp;
   if (!ingredients.length)
-    return say('Nessun ingrediente estraibile trovato nel catalogo per questo prodotto.');
+    return say(
+      spoken(
+        'Nessun ingrediente estraibile trovato nel catalogo per questo prodotto.',
+        'The catalogue names no ingredient of this dish.',
+      ),
+    );
   render(
     html`
       <p class="muted small">
-        Segna in 🔴 ROSSO gli ingredienti "strutturali" (es. Farina, Acqua). Non potranno essere rimossi dai camerieri in
-        fase di ordinazione.
+        ${spoken(
+          'Segna in 🔴 ROSSO gli ingredienti "strutturali" (es. Farina, Acqua). Non potranno essere rimossi dai camerieri in fase di ordinazione.',
+          'Mark in 🔴 RED what the dish cannot do without (e.g. flour, water). Nobody can then leave it out of an order.',
+        )}
       </p>
       <ul class="list">
         ${ingredients.map(
@@ -74,7 +86,7 @@ export function disegnaListaRicettaEssenziali() {
             <li class=${essenziale ? 'menu-essential' : ''}>
               <strong class="push">${nome}</strong>
               <button type="button" class="btn btn-quiet" aria-pressed=${essenziale} @click=${() => toggleIngredienteEssenziale(position)}>
-                ${essenziale ? '🔴 Essenziale (Bloccato)' : '🟢 Modificabile'}
+                ${essenziale ? spoken('🔴 Essenziale (Bloccato)', '🔴 Essential (kept)') : spoken('🟢 Modificabile', '🟢 Can be left out')}
               </button>
             </li>
           `,
@@ -105,8 +117,8 @@ export async function salvaIngredientiEssenziali() {
   chiudiModaleGestioneRicetta();
   await saveAndTell(
     (menu) => withDish(menu, pressed, () => ({ ingredienti_essenziali })),
-    'Ricetta protetta aggiornata con successo!',
-    'Salvataggio',
+    spoken(html`Ricetta protetta aggiornata con successo!`, html`The recipe is protected.`),
+    spoken('Salvataggio', 'Saved'),
     '🔒',
   );
 }

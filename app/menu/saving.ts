@@ -1,6 +1,6 @@
-import { html } from 'lit-html';
 import { openStore } from '../ground/state';
-import { showFailure, showPassingAlert } from '../shell/dialogs';
+import { type Message, showFailure, showPassingAlert } from '../shell/dialogs';
+import { spoken } from '../shell/dictionary';
 import { editMenu, type MenuChange } from './menu-record';
 
 /** Saves a change of the open store's menu, and says whether it has arrived. The screen shows it at once. */
@@ -12,14 +12,18 @@ export async function saveMenuConfigToDB(change: MenuChange): Promise<boolean> {
     return true;
   } catch (error) {
     console.warn('Errore salvataggio menu:', error);
-    showFailure('Errore di salvataggio del menu. ', error, 'Errore');
+    showFailure(
+      spoken('Errore di salvataggio del menu. ', 'The menu could not be saved. '),
+      error,
+      spoken('Errore', 'Error'),
+    );
     return false;
   }
 }
 
 /** The same, and tells once it has arrived. */
-export async function saveAndTell(change: MenuChange, told: string, title: string, icon: string) {
+export async function saveAndTell(change: MenuChange, told: Message, title: string, icon: string) {
   const isSaved = await saveMenuConfigToDB(change);
-  if (isSaved) showPassingAlert(html`${told}`, title, icon);
+  if (isSaved) showPassingAlert(told, title, icon);
   return isSaved;
 }
