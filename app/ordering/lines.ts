@@ -9,10 +9,14 @@ export const isSameLine = (line: OrderLine, stored: OrderLine) =>
   Boolean(line.is_ayce_drink_inclusa) === Boolean(stored.is_ayce_drink_inclusa) &&
   sameExtras(line.extra_aggiunti, stored.extra_aggiunti);
 
-/** Whether a portion is added to a line. One that is paid, ready or collected has ended: it would be paid or ready too. */
+/**
+ * Whether a portion is added to a line. One that is paid, ready or collected has ended: it would be paid or ready too. And
+ * what was ordered before a new price keeps the old one alone.
+ */
 export const joins = (portion: OrderLine, line: OrderLine) =>
   !line.pagato_online &&
   !line.stato_kds &&
+  portion.prezzo === line.prezzo &&
   (portion.ayce_formula ?? null) === (line.ayce_formula ?? null) &&
   isSameLine(portion, line);
 
@@ -37,18 +41,19 @@ function isSameExtra(extra: Extra, other: Extra) {
 
 /**
  * For each line the stored one that it is, or none. Each stored line is the counterpart of one line at most: of two that
- * differ in their marks alone, one being ready for instance, the one with the same marks.
+ * differ in their marks or prices alone, one being ready for instance, the one with the same.
  */
 export function counterparts(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const left = [...stored];
   return lines.map((line) => {
-    const same = left.findIndex((candidate) => isSameLine(line, candidate) && hasSameMarks(line, candidate));
+    const same = left.findIndex((candidate) => isSameLine(line, candidate) && isEqual(line, candidate));
     const found = same < 0 ? left.findIndex((candidate) => isSameLine(line, candidate)) : same;
     return found < 0 ? undefined : left.splice(found, 1)[0];
   });
 }
 
-const hasSameMarks = (line: OrderLine, other: OrderLine) =>
+const isEqual = (line: OrderLine, other: OrderLine) =>
+  line.prezzo === other.prezzo &&
   (line.stato_kds ?? null) === (other.stato_kds ?? null) &&
   Boolean(line.pagato_online) === Boolean(other.pagato_online);
 

@@ -54,7 +54,7 @@ test('A stored line is found again whatever the order of its fields', () => {
   ).toEqual([2, 3, undefined]);
 });
 
-test('A new portion joins no line that is paid, ready or of another formula', () => {
+test('A new portion joins no line that is paid, ready, of another formula or of an earlier price', () => {
   const cases: [Partial<OrderLine>, boolean][] = [
     [{}, true],
     [{ stato_kds: null, ayce_formula: null }, true],
@@ -62,6 +62,7 @@ test('A new portion joins no line that is paid, ready or of another formula', ()
     [{ stato_kds: 'pronto' }, false],
     [{ ayce_formula: 'Sushi' }, false],
     [{ note: 'Senza sale' }, false],
+    [{ prezzo: 99 }, false],
   ];
   for (const [other, expected] of cases)
     expect(joins(line(), line(other)), JSON.stringify(other)).toBe(expected);
