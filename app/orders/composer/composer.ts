@@ -17,7 +17,7 @@ import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { openSheet, type Sheet } from '../../shell/sheets';
 import { entry, entryChanged } from '../entry/entry';
-import { choicesOf, composed, priceOf } from './composition';
+import { choicesOf, composed, priceOf, withFormerChoices } from './composition';
 import './composer.css';
 
 const DIALOG = 'modal-pos-componibile';
@@ -61,10 +61,11 @@ const lineAt = (position: number | undefined): OrderLine | undefined =>
 
 export function apriCompositorePiattoPOS(dish: DishToCompose, position?: number) {
   const line = lineAt(position);
+  const selected = line ? choicesOf(line) : [];
   composer._COMP_POS_STATE = {
-    itemCfg: dish,
+    itemCfg: { ...dish, componibile: withFormerChoices(dish.componibile, selected) },
     editIndexRiga: position,
-    selected: line ? choicesOf(line) : [],
+    selected,
   };
   write('compose-dish', dish.nome);
   // The whole note: what a guest leaves out stands there as well.

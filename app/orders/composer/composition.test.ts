@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Choice, composedFrom } from '../../ordering/composed';
 import type { OrderLine } from '../../ordering/order';
-import { choicesOf, composed } from './composition';
+import { choicesOf, composed, withFormerChoices } from './composition';
 
 const componibile = composedFrom({ attivo: true, max_inclusi: 2, prezzo_extra_oltre: 1.5, gruppi: [] })!;
 const bowl = {
@@ -39,4 +39,14 @@ test('The choices that were made last cost more, and what a guest has taken besi
   expect(said(composed(bowl, choicesOf(guests).slice(1), '', guests))).toBe(
     'Tonno 0, Avocado 1, Pane 1 = 11',
   );
+});
+
+test('A choice that the menu no longer offers can still be let go', () => {
+  const [rice, tuna] = [choice('Riso'), choice('Tonno')];
+  const offered = { ...componibile, gruppi: [{ nome: 'Salse', max_scelte: 1, opzioni: [rice] }] };
+  expect(withFormerChoices(offered, [rice]).gruppi).toEqual(offered.gruppi);
+  expect(withFormerChoices(offered, [rice, tuna]).gruppi.map(({ opzioni }) => opzioni)).toEqual([
+    [rice],
+    [tuna],
+  ]);
 });

@@ -1,8 +1,10 @@
 import {
   type Choice,
+  type ComposedDish,
   calcolaPrezzoComponibile,
   type DishToCompose,
   extrasOfChoices,
+  isChosen,
 } from '../../ordering/composed';
 import type { OrderLine } from '../../ordering/order';
 
@@ -22,6 +24,23 @@ export const choicesOf = ({ extra_aggiunti = [] }: OrderLine): Choice[] =>
       supplemento: Number(supplemento_base) || 0,
       gruppo: gruppo ?? '',
     }));
+
+/**
+ * The dish with the choices of a line that the menu no longer offers, in groups of their own: there they can be let go, and
+ * make room for others.
+ */
+export function withFormerChoices(dish: ComposedDish, choices: Choice[]): ComposedDish {
+  const former = choices.filter(
+    (choice) =>
+      !dish.gruppi.some((group) => group.opzioni.some((option) => isChosen([choice], group, option))),
+  );
+  const groups = [...new Set(former.map(({ gruppo }) => gruppo))].map((nome) => ({
+    nome,
+    max_scelte: 0,
+    opzioni: former.filter(({ gruppo }) => gruppo === nome),
+  }));
+  return { ...dish, gruppi: [...dish.gruppi, ...groups] };
+}
 
 /** What one portion costs as it is composed. */
 export const priceOf = (dish: DishToCompose, choices: Choice[], line: Partial<OrderLine> = {}) =>
