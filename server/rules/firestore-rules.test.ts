@@ -228,6 +228,10 @@ describe('rights that depend on the document', () => {
       ],
       [false, 'lettore', 'update', 'chat_globale/1', message('tech'), message('tech', seenBy('utente'))],
       [false, 'revoked', 'update', 'chat_globale/1', message('tech'), message('tech', seenBy('revoked'))],
+      [false, 'utente', 'create', 'chat_globale/1', message('utente', seenBy('admin'))],
+      [false, 'utente', 'update', 'chat_globale/1', message('utente'), message('utente', seenBy('admin'))],
+      [false, 'admin', 'update', 'chat_globale/1', message('admin'), message('utente')],
+      [false, 'admin', 'update', 'chat_globale/1', message('admin'), message('admin', seenBy('utente'))],
 
       [true, 'lettore', 'read', 'chat_private/a_b', room],
       [false, 'admin', 'read', 'chat_private/a_b', room],
@@ -245,6 +249,7 @@ describe('rights that depend on the document', () => {
       [false, 'tech', 'create', ownRoom, three],
       [true, 'lettore', 'update', ownRoom, room, { ...room, created_at: { integerValue: 2 } }],
       [false, 'lettore', 'update', ownRoom, room, three],
+      [true, 'lettore', 'update', ownRoom, { participants: list('utente@example.com', 'Lettore@x') }, room],
       [false, 'lettore', 'delete', 'chat_private/a_b', room],
       [true, 'admin', 'delete', 'chat_private/a_b', room],
       [true, 'utente', 'read', 'chat_private/a_b/messages/1', message('lettore')],
@@ -268,6 +273,14 @@ describe('rights that depend on the document', () => {
         'chat_private/a_b/messages/1',
         message('lettore'),
         message('lettore', { x: text('') }),
+      ],
+      [
+        false,
+        'admin',
+        'update',
+        'chat_private/a_b/messages/1',
+        message('lettore'),
+        message('lettore', { text: text('x') }),
       ],
       [true, 'admin', 'delete', 'chat_private/a_b/messages/1', message('lettore')],
 
