@@ -80,9 +80,12 @@ test('two colleagues who ask for each other at once share one room, and a mornin
     timestamp: Date.now() - hoursAgo * HOUR,
     ...more,
   });
+  const toManager = night(1, { channel: 'sala', taggedUser: STAFF.superadmin });
   const boss = await workIn(
     [],
     {
+      // Nobody could open what lies in a deleted store.
+      '/anagrafica_locali/Chiuso/chat_messages/1': toManager,
       '/chat_globale/1': night(49),
       '/chat_globale/2': night(9),
       '/chat_globale/3': night(8, { taggedUser: STAFF.superadmin }),
@@ -94,8 +97,8 @@ test('two colleagues who ask for each other at once share one room, and a mornin
   await expect(boss.locator('#chat-badge')).toHaveText('2');
   // The office hears of every store, also of one that it is not in.
   await expect(manager.locator('#chat-badge')).toHaveText('3');
-  const elsewhere = 'anagrafica_locali/Bar/chat_messages/1';
-  await backstage.write(elsewhere, night(1, { channel: 'sala' }));
+  await backstage.write('anagrafica_locali/Bar/chat_messages/1', toManager);
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
   await expect(manager.locator('#chat-badge')).toHaveText('4');
 
   const start = async (page: Page, colleague: string) => {

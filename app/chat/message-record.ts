@@ -2,7 +2,6 @@ import {
   arrayUnion,
   type CollectionReference,
   collection,
-  type DocumentReference,
   doc,
   type QuerySnapshot,
   setDoc,
@@ -88,20 +87,33 @@ export const followRecent = (
   show: (found: QuerySnapshot<ChatMessage>) => void,
 ) => followAlways(select({ from: messagesOf(place, room), where: [['timestamp', '>', since]] }), show);
 
-/** The same in all stores with one listener, for who sees the whole company: what each store's messages are. */
-export const followRecentOfAll = (
+export type RecentMessages = QuerySnapshot<ChatMessage>['docs'];
+
+/**
+ * The same in all stores with one listener, for who sees the whole company. It tells what a store's messages are when
+ * one of them has come or changed: thousands lie in the others.
+ */
+export function followRecentOfAll(
   since: number,
-  show: (found: [store: string, messages: QuerySnapshot<ChatMessage>['docs']][]) => void,
-) =>
-  followAlways(
+  show: (changed: [store: string, messages: RecentMessages][]) => void,
+) {
+  const known = new Map<string, Map<string, RecentMessages[number]>>();
+  return followAlways(
     selectEverywhere({ everywhere: true, from: messagesOf('any'), where: [['timestamp', '>', since]] }),
-    ({ docs }) => {
-      const stores = [...new Set(docs.map(storeOf))];
-      show(stores.map((store) => [store, docs.filter((message) => storeOf(message) === store)]));
+    (found) => {
+      const changed = new Set<string>();
+      for (const { type, doc: message } of found.docChanges()) {
+        const store = message.ref.parent.parent!.id;
+        const messages = known.get(store) ?? new Map();
+        if (type === 'removed') messages.delete(message.id);
+        else messages.set(message.id, message);
+        known.set(store, messages);
+        changed.add(store);
+      }
+      show([...changed].map((store) => [store, [...known.get(store)!.values()]]));
     },
   );
-
-const storeOf = ({ ref }: { ref: DocumentReference }) => ref.parent.parent!.id;
+}
 
 /** Ends once the server has accepted it. Without a network it waits on this device, and arrives once. */
 export const postMessage = (message: ChatMessage) =>

@@ -1,9 +1,8 @@
-import type { QuerySnapshot } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { state } from '../ground/state';
 import { chat, chatChanged } from './conversation-state';
 import { countUnread } from './counting';
-import { type ChatMessage, followRecent, followRecentOfAll, type Place } from './message-record';
+import { followRecent, followRecentOfAll, type Place, type RecentMessages } from './message-record';
 import { isInSight, markAsRead, readUntil } from './read-marks';
 import { followRooms } from './room-record';
 import { isOffice, registry, seesAllStores, storeAtWork, storesOfOffice } from './stores-in-reach';
@@ -61,7 +60,10 @@ export function stopCounting() {
 export function countStores() {
   if (company.size === 0) return;
   // Hundreds of listeners would keep the device busy for as long as ten seconds.
-  if (seesAllStores()) return followOnly(['ALL'], stores, countAllStores);
+  if (seesAllStores()) {
+    followOnly(['ALL'], stores, countAllStores);
+    return countListed();
+  }
   const open = storeAtWork();
   const wanted = open ? [open] : storesOfOffice().map(({ id }) => id);
   const left = [...stores.keys()].filter((store) => !wanted.includes(store));
@@ -84,11 +86,25 @@ function followOnly(wanted: string[], followed: Followed, start?: (name: string)
   for (const name of wanted) if (!followed.has(name)) followed.set(name, start!(name));
 }
 
-const countAllStores = () =>
-  followRecentOfAll(since, (found) => {
-    for (const [store, docs] of found) countMessages(store, { docs }, auth.currentUser!);
-    chatChanged();
+/** What is still to be counted, by store. Messages of a deleted store stay here: nobody could open them. */
+const uncounted = new Map<string, RecentMessages>();
+
+const countAllStores = () => {
+  uncounted.clear();
+  return followRecentOfAll(since, (changed) => {
+    for (const [store, messages] of changed) uncounted.set(store, messages);
+    countListed();
   });
+};
+
+function countListed() {
+  const ready = storesOfOffice().filter(({ id }) => uncounted.has(id));
+  for (const { id } of ready) {
+    countMessages(id, { docs: uncounted.get(id)! }, auth.currentUser!);
+    uncounted.delete(id);
+  }
+  if (ready.length) chatChanged();
+}
 
 const count = (place: Place, room?: string) =>
   followRecent(place, room, since, (found) => processUnreadMessages(place, found, auth.currentUser!, room));
@@ -101,7 +117,7 @@ export function processUnreadMessages(...counted: Parameters<typeof countMessage
 
 function countMessages(
   place: Place,
-  found: Pick<QuerySnapshot<ChatMessage>, 'docs'>,
+  found: { docs: RecentMessages },
   user: { email: string | null },
   room?: string,
 ) {
