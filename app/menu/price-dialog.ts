@@ -7,6 +7,7 @@ import { dishAt, type PressedDish, withDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
 import { amountField, cancelOr, dismiss } from './pieces';
 import { saveAndTell } from './saving';
+import { typedAmount } from './typed';
 
 const DIALOG = 'modal-modifica-prezzo';
 
@@ -40,9 +41,9 @@ export function modificaPrezzoProdottoMenu(category: number, position: number) {
 
 export async function salvaModificaPrezzo() {
   const pressed = priced;
-  const typed = exactNumber(field('price-new').value);
-  if (!pressed || typed === null) return;
-  const prezzo = Math.max(0, typed);
+  const typed = field('price-new').value;
+  if (!pressed || exactNumber(typed) === null) return;
+  const prezzo = typedAmount(typed);
   dismiss(DIALOG);
   await saveAndTell(
     (menu) => withDish(menu, pressed, () => ({ prezzo })),

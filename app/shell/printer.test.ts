@@ -65,3 +65,9 @@ test('a connection is closed after a job that was not taken', async () => {
   await expect(sendToPrinter('full', ticket('x'))).rejects.toThrow('out of paper');
   expect(seen).toEqual(['open full:9100', 'close full']);
 });
+
+test('a printer that hangs up by itself has printed', async () => {
+  printer.disconnect.mockRejectedValueOnce(new Error('not connected'));
+  await sendToPrinter('hasty', ticket('x'));
+  expect(seen).toEqual(['open hasty:9100', 'BASE64 x']);
+});

@@ -45,7 +45,8 @@ async function deliver(address: string, data: string) {
     close(bridge, connection);
     throw error;
   }
-  await within(TO_SEND, bridge.disconnect(connection));
+  // By now the printer has it all. One that hangs up first has printed too, and nobody should print it again.
+  await within(TO_SEND, bridge.disconnect(connection)).catch(console.warn);
 }
 
 async function connect(bridge: SocketBridge, address: string) {
