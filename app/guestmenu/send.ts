@@ -134,7 +134,7 @@ const tellClosed = () =>
 
 const tellFull = ({ formula, part, left }: FormulaIsFull) =>
   mostraAvvisoZelu(
-    html`Nel frattempo il tavolo ha ordinato altro da <strong>${formula}</strong>: ${part === 'food' ? 'Food rimasti per questo giro' : 'bibite incluse rimaste'}: <strong>${left}</strong>. Riduci la quantità nel carrello.`,
+    html`Nel frattempo il tavolo ha ordinato altro da <strong>${formula}</strong>: ${part === 'food' ? 'Food rimasti per questo giro' : 'bibite incluse rimaste'}: <strong>${left}</strong>. Aumenta i partecipanti della formula o riduci la quantità nel carrello.`,
     part === 'food' ? 'Limite Giro Raggiunto' : 'Limite Bibite 1° Giro',
     '♾️',
     COLOURS.limit,

@@ -87,16 +87,16 @@ export const refuseTogether = ({ formula, part, left }: FormulaIsFull) =>
   part === 'food'
     ? refuse(
         spoken(
-          html`Nel frattempo il tavolo ha ordinato altro da ${formula}: piatti rimasti per questo giro: ${left}. Riduci la quantità per inviare l'ordine.`,
-          html`Meanwhile the table has ordered more of ${formula}: dishes left in this round: ${left}. Lower the number to send the order.`,
+          html`Nel frattempo il tavolo ha ordinato altro da ${formula}: piatti rimasti per questo giro: ${left}. Aumenta i coperti della formula o riduci la quantità.`,
+          html`Meanwhile the table has ordered more of ${formula}: dishes left in this round: ${left}. Raise the covers of the formula, or lower the number.`,
         ),
         spoken('Limite Formula', 'Limit of the formula'),
         '⭐',
       )
     : refuse(
         spoken(
-          html`Nel frattempo il tavolo ha ordinato altro da ${formula}: bevande incluse rimaste: ${left}. Riduci la quantità per inviare l'ordine.`,
-          html`Meanwhile the table has ordered more of ${formula}: included drinks left: ${left}. Lower the number to send the order.`,
+          html`Nel frattempo il tavolo ha ordinato altro da ${formula}: bevande incluse rimaste: ${left}. Aumenta i coperti della formula o riduci la quantità.`,
+          html`Meanwhile the table has ordered more of ${formula}: included drinks left: ${left}. Raise the covers of the formula, or lower the number.`,
         ),
         spoken('Limite Bevande', 'Limit of drinks'),
         '🍹',

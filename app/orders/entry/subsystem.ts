@@ -95,7 +95,7 @@ export const orderEntry = {
     const whileOpen = (draw: () => void) => () => isDisplayed(DIALOG) && draw();
     whenEntryChanges(showSeats);
     CONFIG_MENU.whenSet(whileOpen(renderCategoriePOS));
-    for (const shown of [COMANDE_ATTIVE_MAP, CONFIG_COMANDE_PREFS])
+    for (const shown of [CONFIG_MENU, COMANDE_ATTIVE_MAP, CONFIG_COMANDE_PREFS])
       shown.whenSet(whileOpen(renderCarrelloPOS));
     whenStoreIsLeft(closeOrderDialogs);
   },
