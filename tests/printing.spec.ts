@@ -138,6 +138,11 @@ test('every station gets its ticket, guests get their bill, and a table is close
     ['Primi', 'Pasta'],
   ]);
   await expect.poll(async () => (await queue()).length).toBe(3);
+  // They left together: a phone that goes back into the pocket sends nothing more.
+  const left = ((await backstage.list(`${STORE}/spooler_stampe`)) as unknown as Ticket[])
+    .map(({ timestamp }) => timestamp)
+    .sort();
+  expect(left[2]! - left[0]!).toBeLessThan(100);
   const tickets = await queue();
   expect(tickets.map(({ to }) => to)).toEqual(['10.0.0.2 comanda', '10.0.0.1 comanda', '10.0.0.1 comanda']);
   for (const [position, dish] of ['1x Acqua', '1x Margherita', '1x Pasta'].entries()) {

@@ -17,7 +17,7 @@ import { printMode } from './print-mode';
 import { knownPrinters } from './printer-record';
 import { queueTicket } from './queue-record';
 
-/** Two tickets never bear the same moment, by which the program at the till puts them in order. */
+/** The Android shell needs a moment to let go of a connection. */
 const BETWEEN_TICKETS = 300;
 
 const isForCustomer = (kind: TicketKind) => kind === 'preconto' || kind === 'comanda_cliente';
@@ -49,10 +49,10 @@ export async function smistaStampaFisica(
         text('js_attenzione'),
       );
     if (!isForCustomer(type)) {
-      for (const job of stationJobs({ type, header, lines }, printers, menu)) {
-        await eseguiInvioReteLocale(job, mode, store);
-        await pause(BETWEEN_TICKETS);
-      }
+      const jobs = stationJobs({ type, header, lines }, printers, menu);
+      // All at once: a phone sleeps as soon as it is back in the pocket, and no station may wait until it wakes.
+      if (mode === 'web') await Promise.all(jobs.map((job) => eseguiInvioReteLocale(job, mode, store)));
+      else await printInTurn(jobs);
       return;
     }
     const till = tillPrinter(printers);
@@ -65,6 +65,13 @@ export async function smistaStampaFisica(
     await eseguiInvioReteLocale(billJob(bill, till), mode, store);
   } catch (error) {
     tellOfQueue(error as Error);
+  }
+}
+
+async function printInTurn(jobs: PrintJob[]) {
+  for (const job of jobs) {
+    await eseguiInvioReteLocale(job, 'native');
+    await pause(BETWEEN_TICKETS);
   }
 }
 
