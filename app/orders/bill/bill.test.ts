@@ -31,6 +31,12 @@ test('a bill holds formulas, dishes and covers, and marks what was paid online',
       ['3 (V) Formula Sushi 25', '1 (V) Roll 0', '1 Acqua 2'],
       { copertiQuantita: 2, copertoPagato: true, totaleGiaPagato: 79, totaleDaSaldare: 2 },
     ],
+    // Two have paid for their seats, and somebody who came later has not.
+    [
+      served({ formula_ayce, lines: [roll, { ...roll, pagato_online: false, posti_formula: 1 }] }),
+      ['2 (V) Formula Sushi 25', '1 Formula Sushi 25', '1 (V) Roll 0', '1 Roll 0'],
+      { totaleGiaPagato: 52, totaleDaSaldare: 25 },
+    ],
     [
       served({
         sala: 'ASPORTO',
