@@ -61,7 +61,14 @@ test('a room is laid out, booked and served, and each table says at a glance wha
     self_order_attivo: true,
   });
 
-  const waiter = await workIn(['comande'], {}, { device: devices['Pixel 7'] });
+  const past = {
+    nome_cliente: 'Cavour',
+    data_prenotazione: '2026-01-02',
+    ora_prenotazione: '20:00',
+    coperti: 4,
+  };
+  const booked = { 'prenotazioni_tavoli/passata': past };
+  const waiter = await workIn(['comande'], booked, { device: devices['Pixel 7'] });
   await waiter.locator('#tab-comande').click();
   await expect(waiter.locator('#btn-comande-opzioni')).toBeHidden();
   await waiter.getByRole('button', { name: 'PRENOTAZIONI' }).click();
@@ -83,6 +90,8 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await book.getByLabel('Orario').fill('21:15');
   await waiter.getByRole('button', { name: 'Aggiorna Prenotazione' }).click();
   await expect(tile(boss, "L'ANGOLO")).toContainText('21:15');
+  await book.getByRole('button', { name: 'Tutte le Date' }).click();
+  await expect(book.locator('.reservations')).toContainText([/02\/01 - 20:00.*Cavour/s, /Oggi - 21:00/]);
   await waiter.keyboard.press('Escape');
 
   await listen(waiter);

@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { goToForm, listThenForm } from '../../frame/list-then-form';
 import { markTab } from '../../frame/tab-marks';
 import { element, field, isDisplayed, write } from '../../ground/page';
@@ -17,6 +17,7 @@ import {
   getOggiLocaleIso,
   type ListedReservation,
   PRENOTAZIONI_MAP,
+  readEarlierReservations,
   reservationsFor,
 } from './reservation-record';
 import { byHour, type HourGroup, peopleOf, type ReservationFilter } from './reservations';
@@ -194,7 +195,7 @@ export async function salvaNuovaPrenotazione() {
     );
 
   const [mine, id] = [filled, ID_PRENOTAZIONE_IN_MODIFICA];
-  await save({
+  const isSaved = await save({
     button: 'btn-save-reservation',
     write: () => (id ? changeReservation(store, id, entered) : addReservation(store, entered)),
     empty: () => mine === filled && emptyForm(),
@@ -207,32 +208,62 @@ export async function salvaNuovaPrenotazione() {
       );
     },
   });
+  if (isSaved) readAllIfShown();
 }
 
-/** Lists who comes today, or everybody. The count is always that of today. */
+/** Lists who comes today, or everybody. */
 export function filtraPrenotazioni(filter: ReservationFilter) {
   FILTRO_PRENOTAZIONI = filter;
+  pastShown = PAST_AT_ONCE;
+  drawBook();
+  readAllIfShown();
+}
+
+/** Those of earlier days are read anew: nobody follows them. */
+function readAllIfShown() {
+  if (FILTRO_PRENOTAZIONI === 'tutte') readEarlierReservations().catch(console.warn);
+}
+
+/** So many hours of earlier days stand before those that are to come, and so many more when somebody wants them. */
+const PAST_AT_ONCE = 20;
+let pastShown = PAST_AT_ONCE;
+
+function showMorePast() {
+  pastShown *= 5;
+  drawBook();
+}
+
+/** The count is always that of today. */
+function drawBook() {
+  const filter = FILTRO_PRENOTAZIONI;
   markTab(element(`reservations-${filter}`)!);
   const today = reservationsFor();
   write(
     'reservation-count',
     `${today.length} ${spoken('Tavoli', today.length === 1 ? 'table' : 'tables')} (${peopleOf(today)} ${spoken('Persone', 'people')})`,
   );
-  const groups = byHour(
+  const all = byHour(
     filter === 'oggi' ? today : Object.values(PRENOTAZIONI_MAP.value),
     filter,
     getOggiLocaleIso(),
   );
+  const past = all.filter(({ isPast }) => isPast).length;
+  const groups = all.slice(Math.max(0, past - pastShown));
+  const more = html`
+    <button type="button" class="btn btn-quiet" @click=${showMorePast}>
+      ${spoken('Mostra le precedenti', 'Show earlier ones')}
+    </button>
+  `;
   render(
     groups.length
-      ? groups.map(hourGroup)
+      ? html`${past > pastShown ? more : nothing} ${groups.map(hourGroup)}`
       : html`<p class="empty">${spoken('Nessuna prenotazione trovata.', 'No reservation.')}</p>`,
     element('reservation-list')!,
   );
 }
 
 /** Shows in the open book what has changed. */
-export const refreshBook = () => isDisplayed(BOOK) && filtraPrenotazioni(FILTRO_PRENOTAZIONI);
+export const refreshBook = () => isDisplayed(BOOK) && drawBook();
 
 const hourGroup = ({ label, reservations }: HourGroup) => html`
   <section class="reservations">
@@ -285,5 +316,5 @@ export async function eliminaPrenotazioneTavolo(id: string) {
     spoken('Sì, Elimina', 'Yes, delete'),
     spoken('Annulla', 'Cancel'),
   );
-  if (isCertain && store) deleteReservation(store, id).catch(console.warn);
+  if (isCertain && store) deleteReservation(store, id).then(readAllIfShown, console.warn);
 }

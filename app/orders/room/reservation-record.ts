@@ -1,5 +1,7 @@
 import { addDoc, deleteDoc, doc, updateDoc } from 'firebase/firestore';
+import { readMany } from '../../ground/bulk';
 import { follow } from '../../ground/listeners';
+import { select } from '../../ground/selection';
 import { openStore, perStore } from '../../ground/state';
 import { asLine, asNumber, asStory, readAs, settle } from '../../ground/stored';
 import { calendarDay } from '../../shell/dates';
@@ -24,8 +26,24 @@ export interface Reservation {
 
 export type ListedReservation = Reservation & { id: string };
 
-/** Every reservation of the open store under its identifier, past ones included. */
-export const PRENOTAZIONI_MAP = perStore<Record<string, ListedReservation>>(() => ({}));
+type Reservations = Record<string, ListedReservation>;
+
+/** The reservations of the open store under their identifiers; those of earlier days once somebody has asked for them. */
+export const PRENOTAZIONI_MAP = perStore<Reservations>(() => ({}));
+
+/**
+ * A store keeps its reservations for years. A tablet that followed them all would be busy for half a minute each time it
+ * opens its tables: so it follows those from today on.
+ */
+const followed = perStore(() => ({ since: '', reservations: {} as Reservations }));
+const earlier = perStore<Reservations>(() => ({}));
+
+function putTogether() {
+  PRENOTAZIONI_MAP.value = { ...earlier.value, ...followed.value.reservations };
+}
+
+const byIdentifier = (found: { id: string; data: Reservation }[]): Reservations =>
+  Object.fromEntries(found.map(({ id, data }) => [id, { ...data, id }]));
 
 const reservationsOf = (store: string) =>
   storeCollection<Reservation>(store, 'prenotazioni_tavoli').withConverter(readAs(reservationFrom));
@@ -56,11 +74,26 @@ function reservationFrom(stored: object): Reservation {
 export function avviaAscoltoPrenotazioni() {
   const store = openStore();
   if (!store) return;
-  follow('unsubscribePrenotazioni', reservationsOf(store), (found) => {
-    PRENOTAZIONI_MAP.value = Object.fromEntries(
-      found.docs.map((reservation) => [reservation.id, { ...reservation.data(), id: reservation.id }]),
-    );
+  const since = getOggiLocaleIso();
+  const coming = select({ from: reservationsOf(store), where: [['data_prenotazione', '>=', since]] });
+  follow('unsubscribePrenotazioni', coming, ({ docs }) => {
+    const reservations = byIdentifier(docs.map((found) => ({ id: found.id, data: found.data() })));
+    followed.value = { since, reservations };
+    putTogether();
   });
+}
+
+/** Reads the reservations of earlier days, and those that name no day. */
+export async function readEarlierReservations() {
+  const store = openStore();
+  if (!store) return;
+  const found = await readMany({ from: reservationsOf(store) });
+  if (store !== openStore()) return;
+  const { since } = followed.value;
+  earlier.value = byIdentifier(
+    found.filter(({ data }) => !data.data_prenotazione || data.data_prenotazione < since),
+  );
+  putTogether();
 }
 
 /** The day of a reservation that is for today. */

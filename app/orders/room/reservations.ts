@@ -6,6 +6,7 @@ export type ReservationFilter = 'oggi' | 'tutte';
 
 export interface HourGroup {
   label: string;
+  isPast: boolean;
   reservations: ListedReservation[];
 }
 
@@ -23,7 +24,10 @@ export function byHour(
     const label = filter === 'oggi' ? hour : `📅 ${dayName(day, today)} - ${hour}`;
     groups.set(`${day}|${label}`, [...(groups.get(`${day}|${label}`) ?? []), reservation]);
   }
-  return [...groups].map(([key, reservations]) => ({ label: key.slice(key.indexOf('|') + 1), reservations }));
+  return [...groups].map(([key, reservations]) => {
+    const [day, label] = key.split('|') as [string, string];
+    return { label, isPast: day < today, reservations };
+  });
 }
 
 const hourOf = ({ data_prenotazione, ora_prenotazione }: ListedReservation, today: string) => {
