@@ -65,16 +65,10 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
   await expect(told(waiter)).toContainText('Uscire annullando queste modifiche?');
   await answer(waiter, 'Annulla');
 
-  // It runs out in the kitchen while he is about to send it. All devices know before the cook has an answer.
+  // It runs out in the kitchen while he is about to send it.
   await press(cook, 'ESAURITI');
-  await cook.route(/:commit/, async (route) => {
-    const response = await route.fetch();
-    await cook.locator('.kds-stocked[data-sold-out]').waitFor();
-    await route.fulfill({ response });
-  });
   await cook.locator('.kds-stocked', { hasText: 'Lasagne' }).getByRole('button', { name: 'BLOCCA' }).click();
   await expect(cook.locator('.kds-stocked', { hasText: 'Lasagne' })).toContainText('SBLOCCA');
-  await cook.unroute(/:commit/);
   await press(cook, '✔ CHIUDI');
   await press(waiter, /AGGIORNA/);
   await expect(told(waiter)).toContainText('ha appena esaurito la scorta di "Lasagne"');

@@ -29,7 +29,7 @@ export const renderViewKDS = (place: HTMLElement) =>
     html`
       <div class="empty kds-launcher">
         <span aria-hidden="true">📺</span>
-        <h2>Monitor Cucina</h2>
+        <h2>${spoken('Monitor Cucina', 'Kitchen display')}</h2>
         <p>
           ${spoken(
             'Il KDS si aprirà a tutto schermo per massimizzare la visibilità.',

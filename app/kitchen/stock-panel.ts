@@ -1,8 +1,9 @@
-import { html, render } from 'lit-html';
+import { html, noChange, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { field, isDisplayed } from '../ground/page';
 import { openStore } from '../ground/state';
-import { CONFIG_MENU, changeMenu } from '../menu/menu-record';
+import { CONFIG_MENU, editMenu } from '../menu/menu-record';
 import { type Category, type Dish, isSoldOut, stockOf } from '../ordering/menu';
 import { spoken, spokenLabel } from '../shell/dictionary';
 import { save } from '../shell/saving';
@@ -39,10 +40,10 @@ export function chiudiModaleEsauritiKDS() {
   if (isDisplayed(PANEL)) closeSheet(PANEL);
 }
 
-/** Follows the menu, but takes nothing from under the hands of whoever types a number. */
-export function refreshStock() {
-  if (isDisplayed(PANEL) && document.activeElement?.closest('#kds-stock input') === null) drawStock();
-}
+export const refreshStock = () => isDisplayed(PANEL) && drawStock();
+
+/** The dish whose portions somebody is typing. Nothing takes them from under the hands. */
+let typedFor: string | undefined;
 
 function drawStock() {
   const own = CONFIG_MENU.value
@@ -54,7 +55,13 @@ function drawStock() {
           ([{ nome, prodotti }, category]) => html`
             <section>
               <h3>📁 ${nome}</h3>
-              <ul class="list">${prodotti.map((dish, position) => stockRow(dish, category, position))}</ul>
+              <ul class="list">
+                ${repeat(
+                  prodotti,
+                  ({ id_catalogo }, position) => id_catalogo || position,
+                  (dish, position) => stockRow(dish, category, position),
+                )}
+              </ul>
             </section>
           `,
         )
@@ -63,49 +70,51 @@ function drawStock() {
   );
 }
 
-const stockRow = (dish: Dish, category: number, position: number) => html`
-  <li class="kds-stocked" ?data-sold-out=${isSoldOut(dish)}>
-    <strong class="push">${dish.nome}</strong>
-    <label>
-      ${spoken('Scorta:', 'Left:')}
-      <input
-        type="number"
-        min="0"
-        inputmode="numeric"
-        placeholder="∞"
-        .value=${live(String(stockOf(dish) ?? ''))}
-        @change=${({ target }: Event) => impostaScortaKDS(category, position, (target as HTMLInputElement).value)}
-      />
-    </label>
-    <button type="button" class="btn ${isSoldOut(dish) ? 'btn-danger' : 'btn-quiet'}" @click=${(event: Event) => toggleEsauritoKDS(category, position, event)}>
-      ${isSoldOut(dish) ? `🛑 ${spoken('SBLOCCA', 'UNBLOCK')}` : `❌ ${spoken('BLOCCA', 'BLOCK')}`}
-    </button>
-  </li>
-`;
+function stockRow(dish: Dish, category: number, position: number) {
+  const type = (isTyping: boolean) => {
+    typedFor = isTyping ? dish.id_catalogo : undefined;
+  };
+  return html`
+    <li class="kds-stocked" ?data-sold-out=${isSoldOut(dish)}>
+      <strong class="push">${dish.nome}</strong>
+      <label>
+        ${spoken('Scorta:', 'Left:')}
+        <input
+          type="number"
+          min="0"
+          inputmode="numeric"
+          placeholder="∞"
+          .value=${typedFor === dish.id_catalogo ? noChange : live(String(stockOf(dish) ?? ''))}
+          @input=${() => type(true)}
+          @blur=${() => type(false)}
+          @change=${({ target }: Event) => {
+            type(false);
+            impostaScortaKDS(category, position, (target as HTMLInputElement).value);
+          }}
+        />
+      </label>
+      <button type="button" class="btn ${isSoldOut(dish) ? 'btn-danger' : 'btn-quiet'}" @click=${() => toggleEsauritoKDS(category, position)}>
+        ${isSoldOut(dish) ? `🛑 ${spoken('SBLOCCA', 'UNBLOCK')}` : `❌ ${spoken('BLOCCA', 'BLOCK')}`}
+      </button>
+    </li>
+  `;
+}
 
 export const impostaScortaKDS = (category: number, position: number, typed: string) =>
   setStock(category, position, () => typedStock(typed));
 
 /** Blocks a dish, or sells it again without a limit. */
-export const toggleEsauritoKDS = (category: number, position: number, event?: Event) =>
-  setStock(category, position, (dish) => (isSoldOut(dish) ? null : 0), event?.currentTarget);
+export const toggleEsauritoKDS = (category: number, position: number) =>
+  setStock(category, position, (dish) => (isSoldOut(dish) ? null : 0));
 
-async function setStock(
-  category: number,
-  position: number,
-  stockAfter: (dish: Dish) => number | null,
-  pressed?: EventTarget | null,
-) {
+async function setStock(category: number, position: number, stockAfter: (dish: Dish) => number | null) {
   const store = openStore();
   const { nome, prodotti } = CONFIG_MENU.value[category] ?? {};
   const dish = prodotti?.[position];
   if (!store || nome === undefined || !dish) return;
   const stock = stockAfter(dish);
-  const changed = (menu: Category[]) => withStock(menu, { category: nome, dish: dish.id_catalogo }, stock);
-  const isStored = await save({
-    button: (pressed as HTMLButtonElement | null) ?? undefined,
-    write: () => changeMenu(store, changed),
+  await save({
+    write: () =>
+      editMenu(store, (menu) => withStock(menu, { category: nome, dish: dish.id_catalogo }, stock)),
   });
-  if (isStored && store === openStore()) CONFIG_MENU.value = changed(CONFIG_MENU.value);
-  drawStock();
 }
