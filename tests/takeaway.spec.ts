@@ -132,4 +132,17 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await expect(counter.locator('.takeaway-closed > li')).toHaveCount(2);
   await press(counter, '🛵 Consegna');
   await expect(counter.locator('.takeaway-closed > li')).toContainText(['Ada']);
+
+  // Closed by a colleague while a dish is added to it, the order goes on as a new one of the same customer.
+  await card(counter, 'Al Banco').getByRole('button', { name: 'Apri' }).click();
+  const opened = await counter.evaluate(
+    () => (globalThis as never as Record<string, string>).ID_COMANDA_ATTUALE,
+  );
+  await backstage.remove(`${STORE}/comande_attive/${opened}`);
+  await counter.locator('#comanda-piatti').getByRole('button', { name: 'Diavola' }).click();
+  await press(counter, /AGGIORNA/);
+  await answer(counter);
+  await press(counter, 'INVIA');
+  await expect(card(counter, 'Al Banco')).toContainText('€ 9.00');
+  expect(await orders()).toMatchObject([{ cliente_nome: 'Al Banco', orario_ritiro: first!.orario_ritiro }]);
 });

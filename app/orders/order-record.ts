@@ -142,16 +142,6 @@ export const openOrder = (id: string | null | undefined) => orderIn(COMANDE_ATTI
 const orderIn = (orders: Record<string, OpenOrder>, id: string | null | undefined) =>
   id ? Object.values(orders).find((order) => order.id === id) : undefined;
 
-/**
- * Shows what has just been stored before the database brings it: whoever opens the table again at once finds the order
- * there. `seen` is what was known of it before; where something has come since, that counts.
- */
-export function showStored(id: string, fields: Partial<Order>, seen?: OpenOrder) {
-  if (openOrder(id) !== seen) return;
-  const others = Object.values(COMANDE_ATTIVE_MAP.value).filter((order) => order !== seen);
-  COMANDE_ATTIVE_MAP.value = ordersByKey([...others, { ...orderFrom({ ...seen, ...fields }), id }]);
-}
-
 /** Somebody has closed the order meanwhile. */
 export class OrderIsClosed extends Error {}
 

@@ -2,6 +2,7 @@ import { counterparts } from '../../ordering/lines';
 import type { OpenOrder, Order, OrderLine } from '../../ordering/order';
 import { isTakeaway, tableKey } from '../../ordering/order';
 import { COMANDE_ATTIVE_MAP, openOrder } from '../order-record';
+import { rememberTakeaway } from './takeaway-values';
 
 /** The order that somebody takes at the moment, by its given names. There is one at a time on the whole page. */
 export const entry = {
@@ -32,6 +33,9 @@ export let opened: Pick<Order, 'carrello' | 'coperti'> = { carrello: [], coperti
 export let sendingNumber = 0;
 export const numberAnew = () => void sendingNumber++;
 
+/** Who gets the stored order that was opened. */
+let customer: Partial<Order> | undefined;
+
 /** Begins with a table or a customer: with a copy of the stored order, where there is one. */
 export function beginEntry(
   { sala, tavolo }: Pick<Order, 'sala' | 'tavolo'>,
@@ -48,6 +52,7 @@ export function beginEntry(
     AYCE_POS_POSTI: {},
   });
   opened = { carrello, coperti: covers };
+  customer = order && { ...order, stato_pagamento: undefined };
   numberAnew();
   leaveWithoutQuestion();
 }
@@ -66,6 +71,7 @@ export function beginAnew() {
   })).filter(({ qty }) => qty > 0);
   entry.ID_COMANDA_ATTUALE = null;
   opened = { carrello: [], coperti: entry.COPERTI_ATTUALI };
+  if (customer && isTakeawayEntry()) rememberTakeaway(customer);
   entryChanged();
 }
 

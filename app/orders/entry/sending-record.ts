@@ -59,9 +59,10 @@ export function sendOrder(
   return showWhenStored(store, change);
 }
 
+/** What lies in the trash is closed too: nobody would cook what is added to it. */
 async function mustBeOpen(transaction: Transaction, store: string, id: string) {
   const stored = await transaction.get(doc(openOrdersOf(store), id));
-  if (!stored.exists()) throw new OrderIsClosed(id);
+  if (!stored.exists() || stored.data().cestinato) throw new OrderIsClosed(id);
   return stored;
 }
 

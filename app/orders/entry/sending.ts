@@ -10,7 +10,7 @@ import { smistaStampaFisica } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
-import { OrderIsClosed, showStored } from '../order-record';
+import { OrderIsClosed } from '../order-record';
 import { chiudiModaleComanda, whenLeft } from './closing';
 import {
   beginAnew,
@@ -36,7 +36,6 @@ export let isSending = false;
 export async function inviaComanda() {
   const store = openStore();
   if (!store || isSending || !(await maySend())) return;
-  const seen = storedOrder();
   const sent: Sent[] = [];
   works(true);
   try {
@@ -47,8 +46,6 @@ export async function inviaComanda() {
     entry._AYCE_POS_SESSION_KEY = '';
     whenLeft();
     chiudiModaleComanda(true);
-    const { id, order } = sent.at(-1)!;
-    showStored(id, order, seen);
   } catch (error) {
     works(false);
     if (error instanceof Unanswered) whenLeft(() => lookAgain(store, error));

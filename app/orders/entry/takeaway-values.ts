@@ -16,10 +16,24 @@ export const takeaway = {
   ASPORTO_IS_SUBITO: false,
 };
 
-const NOTHING = { ...takeaway };
+/** Takes them from the fields of an order. */
+export const rememberTakeaway = (customer: Partial<Order>) =>
+  void Object.assign(takeaway, {
+    ASPORTO_NOME: customer.cliente_nome ?? '',
+    ASPORTO_DATA: customer.data_ritiro ?? '',
+    ASPORTO_ORARIO: customer.orario_ritiro ?? '',
+    ASPORTO_TELEFONO: customer.cliente_telefono ?? '',
+    ASPORTO_METODO: customer.metodo_consegna ?? '',
+    ASPORTO_PAGAMENTO: customer.stato_pagamento ?? '',
+    ASPORTO_VIA: customer.indirizzo_via ?? '',
+    ASPORTO_CITOFONO: customer.indirizzo_citofono ?? '',
+    ASPORTO_PIANO: customer.indirizzo_piano ?? '',
+    ASPORTO_NOTE_CONSEGNA: customer.indirizzo_note ?? '',
+    ASPORTO_IS_SUBITO: customer.forza_chiamata_asporto === true,
+  } satisfies typeof takeaway);
 
 /** An order that is stored keeps its own customer. */
-export const forgetTakeaway = () => void Object.assign(takeaway, NOTHING);
+export const forgetTakeaway = () => rememberTakeaway({});
 
 /** The same as fields of the order. What is empty is not among them. */
 export function takeawayFields(): Partial<Order> {

@@ -8,7 +8,7 @@ import { generaCardAsporto } from './card';
 import { apriNuovoAsporto } from './customer-sheet';
 import { historyPane, toggleStoricoAsporto } from './history';
 import { panes } from './panes';
-import { byDay, byHour, type Group, takeaways } from './takeaway-orders';
+import { byDay, byHour, type Group, NO_TIME, takeaways } from './takeaway-orders';
 import { apriCestinoAsporto } from './trash';
 import './takeaway.css';
 
@@ -50,7 +50,7 @@ const AWAITED = html`<div class="awaited"><i></i><i></i><i></i></div>`;
 const today = (orders: Parameters<typeof byHour>[0]) =>
   listOf(
     byHour(orders),
-    (hour) => `🕒 ${spoken('Fascia Oraria:', 'Hour:')} ${hour}`,
+    (hour) => `🕒 ${spoken('Fascia Oraria:', 'Hour:')} ${hour === NO_TIME ? spoken(NO_TIME, 'none') : hour}`,
     spoken('Nessun ordine da asporto per oggi.', 'No takeaway order for today.'),
     false,
   );

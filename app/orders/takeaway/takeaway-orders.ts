@@ -14,6 +14,9 @@ export interface Group {
   orders: OpenOrder[];
 }
 
+/** What stands in place of an hour. */
+export const NO_TIME = 'Senza Orario';
+
 /** What has no time comes last. */
 const timeOf = ({ orario_ritiro }: Order) => orario_ritiro || '23:59';
 
@@ -24,7 +27,7 @@ export const byHour = (orders: OpenOrder[], today = calendarDay()): Group[] =>
   grouped(
     orders.filter((order) => !isScheduled(order, today)),
     timeOf,
-    ({ orario_ritiro }) => (orario_ritiro ? `${orario_ritiro.slice(0, 2)}:00` : 'Senza Orario'),
+    ({ orario_ritiro }) => (orario_ritiro ? `${orario_ritiro.slice(0, 2)}:00` : NO_TIME),
   );
 
 /** The orders of later days, by the day. */
