@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
-import { expect, STORE, test } from './fixture';
-import { answer, told } from './steps';
+import { expect, STORE, STORE_NAME, test } from './fixture';
+import { answer, enterStore, told } from './steps';
 
 const dish = (id_catalogo: string, prezzo: number, more = {}) => ({
   id_catalogo,
@@ -220,8 +220,9 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await openTable(anna, 'Uno');
   await tap(anna, 'Tiramisù');
   await loseAnswer();
-  await press(anna, 'Annulla Esci');
-  await answer(anna, 'Conferma');
+  await anna.reload();
+  await enterStore(anna, STORE_NAME);
+  await toTables(anna);
   await expect(told(anna)).toContainText("L'ordine di Uno (Sala), inviato senza risposta, è arrivato");
   await answer(anna);
 

@@ -75,19 +75,15 @@ interface Change<T> {
   outcomes: T[];
 }
 
-/** Nobody can say whether a change has arrived. Later the server may be asked what came of it, if anything. */
-export class Unanswered<T> extends NoAnswer {
-  constructor(private readonly change: Change<T>) {
-    super('unknown');
-  }
-
-  async outcomeSince(): Promise<T | undefined> {
-    const mark = this.change.mark!;
-    const arrived = (await inTime(getDocFromServer(mark))).data();
-    if (!arrived) return;
-    deleteDoc(mark).catch(console.warn);
-    return this.change.outcomes[arrived.prova];
-  }
+/**
+ * Which try of a change has arrived, if any so far: for whoever got no answer, and may have started the page anew since.
+ * Tries are counted from 0; `mark` is what the change was given.
+ */
+export async function arrivedTry(mark: string): Promise<number | undefined> {
+  const record = doc(db, mark);
+  const arrived = (await inTime(getDocFromServer(record))).data();
+  if (arrived) deleteDoc(record).catch(console.warn);
+  return arrived?.prova;
 }
 
 /** The change that got no answer: asked for again, it must not happen twice. */
@@ -115,7 +111,7 @@ function changeFor<T>(wish: unknown): Change<T> {
  * asked for again after a silence, it is still the same change, and has the outcome of the try that arrived.
  */
 export async function changeOnServer<T>(
-  change: (transaction: Transaction) => Promise<T>,
+  change: (transaction: Transaction, mark?: string) => Promise<T>,
   asked?: unknown,
 ): Promise<T> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
@@ -140,7 +136,7 @@ export async function changeOnServer<T>(
     const isSilent = error instanceof NoAnswer || (error as { code?: string }).code === 'unavailable';
     if (!isSilent || !wanted.isMarked) throw error;
     if (wanted.asked) unanswered = wanted;
-    throw new Unanswered(wanted);
+    throw new NoAnswer('unknown');
   } finally {
     changes.delete(answer);
   }
@@ -149,7 +145,7 @@ export async function changeOnServer<T>(
 async function changeOnce<T>(
   client: Firestore,
   transaction: Transaction,
-  change: (transaction: Transaction) => Promise<T>,
+  change: (transaction: Transaction, mark?: string) => Promise<T>,
   wanted: Change<T>,
 ): Promise<T> {
   const { mark, outcomes, isMarked } = wanted;
@@ -159,7 +155,7 @@ async function changeOnce<T>(
   });
   const arrived = isMarked ? (await own.get(mark!)).data() : undefined;
   if (arrived) return outcomes[arrived.prova]!;
-  const outcome = await change(own);
+  const outcome = await change(own, mark?.path);
   if (mark && writes) {
     own.set(mark, { prova: outcomes.push(outcome) - 1 });
     wanted.isMarked = true;

@@ -160,21 +160,6 @@ test('A later sending changes neither the first call nor the covers that a colle
   expect(more).toMatchObject({ coperti: 3, stato_pagamento: 'da_pagare' });
 });
 
-test('What is added to an order in the trash brings it back', () => {
-  const stored = orderFrom({
-    sala: 'ASPORTO',
-    tavolo: 'Ada - 20:30',
-    cestinato: true,
-    timestamp_eliminazione: 4,
-  });
-  const order = sending({ sala: 'ASPORTO', tavolo: 'Ada - 20:00', carrello: lines('1 pasta') });
-  expect(sent(order, MENU, 5, stored).order).toMatchObject({
-    tavolo: 'Ada - 20:30',
-    cestinato: false,
-    timestamp_eliminazione: null,
-  });
-});
-
 test('Formulas keep their seats and their price, and count a round for new food', () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const formulas = formulasAt({

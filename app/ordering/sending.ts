@@ -54,8 +54,6 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
     tipo_ordine: isForTable ? 'tavolo' : 'asporto',
     timestamp_modifica: now,
     ...(!isForTable && customer),
-    // Thrown away by a colleague meanwhile: dishes that the kitchen makes belong to an order that everybody sees.
-    ...(stored?.cestinato && { cestinato: false, timestamp_eliminazione: null }),
     ...(!stored && { timestamp_invio: now, ...firstCall(carrello) }),
   } satisfies Partial<Order>;
   return { order, added };

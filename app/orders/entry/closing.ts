@@ -12,11 +12,11 @@ export function stopClock() {
   entry.TIMER_MODALE_INTERVAL = undefined;
 }
 
-let atLeaving: (() => void) | undefined;
+let left = () => {};
 
-/** Says what is still to be done once the dialog has closed, or nothing. */
-export const whenLeft = (run?: () => void) => {
-  atLeaving = run;
+/** Says what follows whenever the dialog has closed. */
+export const whenLeft = (run: () => void) => {
+  left = run;
 };
 
 /** Closes the dialog, forced without a question. What has not been sent is gone then. */
@@ -28,8 +28,7 @@ export async function chiudiModaleComanda(forced = false) {
   entry.CARRELLO_COMANDA = [];
   entry.ID_COMANDA_ATTUALE = null;
   leaveWithoutQuestion();
-  atLeaving?.();
-  whenLeft();
+  left();
 }
 
 const mayDropChanges = () =>

@@ -2,22 +2,15 @@ import { deleteField, doc, type Transaction } from 'firebase/firestore';
 import { changeOnServer } from '../../ground/writing';
 import { menuOf } from '../../menu/menu-record';
 import { menuFrom, portionsByDish, sell } from '../../ordering/menu';
-import {
-  isTakeaway,
-  type OpenOrder,
-  type Order,
-  type OrderLine,
-  orderFrom,
-  tableKey,
-} from '../../ordering/order';
+import { isTakeaway, type OpenOrder, type Order, orderFrom, tableKey } from '../../ordering/order';
 import { type Sending, sent } from '../../ordering/sending';
 import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../order-record';
+import { keepOnItsWay, type Printout } from './on-its-way';
 
 /** What has been stored: of a try that arrived without an answer, what that one sent. */
-export interface Sent {
+export interface Sent extends Printout {
   id: string;
   order: OpenOrder;
-  added: OrderLine[];
   sending: Sending;
 }
 
@@ -33,7 +26,7 @@ export function sendOrder(
   const fresh = doc(openOrdersOf(store));
   const now = Date.now();
   const change = changeOnServer(
-    async (transaction) => {
+    async (transaction, mark) => {
       const stored = id
         ? await mustBeOpen(transaction, store, id)
         : await openAtTable(transaction, store, sending, seen);
@@ -52,6 +45,7 @@ export function sendOrder(
         transaction.set(tableRecord(store, sending), { comanda: record.id }, { merge: true });
       if (left !== menu) transaction.update(menuOf(store), { menu: left });
       const whole = { ...orderFrom({ ...stored?.data(), ...order }), id: record.id };
+      if (mark) keepOnItsWay(store, mark, { order: whole, added });
       return { id: record.id, order: whole, added, sending };
     },
     ['comanda', number],

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { field } from '../../ground/page';
 import { pause } from '../../ground/silence';
 import { openStore } from '../../ground/state';
-import { Unanswered } from '../../ground/writing';
+import { arrivedTry } from '../../ground/writing';
 import { FormulaIsFull, type FormulaState } from '../../ordering/formulas';
 import { OutOfStock } from '../../ordering/menu';
 import { ChangedTwice } from '../../ordering/sending';
@@ -11,7 +11,7 @@ import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { OrderIsClosed } from '../order-record';
-import { chiudiModaleComanda, whenLeft } from './closing';
+import { chiudiModaleComanda } from './closing';
 import {
   beginAnew,
   compareWith,
@@ -25,6 +25,7 @@ import {
   tableOfEntry,
 } from './entry';
 import { getStatoAycePOS } from './formula-seats';
+import { forgetOnItsWay, onItsWay, type Printout } from './on-its-way';
 import { refuseSecondChange, refuseTogether } from './refusals';
 import { type Sent, sendOrder } from './sending-record';
 import { forgetTakeaway, takeawayFields } from './takeaway-values';
@@ -44,11 +45,9 @@ export async function inviaComanda() {
     if (store !== openStore()) return;
     forgetTakeaway();
     entry._AYCE_POS_SESSION_KEY = '';
-    whenLeft();
     chiudiModaleComanda(true);
   } catch (error) {
     works(false);
-    if (error instanceof Unanswered) whenLeft(() => lookAgain(store, error));
     tellWhyNot(error as Error);
   }
   await print(sent);
@@ -56,25 +55,38 @@ export async function inviaComanda() {
 
 /** Seconds between the questions what has become of a sending: the network may take its time. */
 const QUESTIONS = [0, 5, 10, 30, 60, 120, 300];
+let lookingFor: string | undefined;
 
-/** Whoever leaves after a sending without an answer takes it for lost. Where it has arrived, it is printed and told. */
-async function lookAgain(store: string, sending: Unanswered<Sent>) {
+/**
+ * Whoever leaves the order or starts the page anew after a sending without an answer takes it for lost. Where it has
+ * arrived, it is printed and told.
+ */
+export async function lookForLost() {
+  const lost = onItsWay();
+  if (!lost || lost.store !== openStore() || lost.mark === lookingFor) return;
+  lookingFor = lost.mark;
+  let found: Printout | undefined;
   for (const seconds of QUESTIONS) {
     await pause(1000 * seconds);
-    if (store !== openStore()) return;
-    const sent = await sending.outcomeSince().catch(console.warn);
-    if (!sent) continue;
-    const { sala, tavolo } = sent.order;
-    showCustomAlert(
-      spoken(
-        html`L'ordine di ${tavolo} (${sala}), inviato senza risposta, è arrivato: la cucina lo prepara.`,
-        html`The order of ${tavolo} (${sala}), which got no answer, has arrived: the kitchen prepares it.`,
-      ),
-      spoken('Ordine Arrivato', 'The order has arrived'),
-      '🔔',
-    );
-    return print([sent]);
+    if (lost.store !== openStore()) break;
+    const arrived = await arrivedTry(lost.mark).catch(console.warn);
+    found = lost.tries[arrived ?? -1];
+    if (found) break;
   }
+  lookingFor = undefined;
+  if (lost.store !== openStore()) return;
+  forgetOnItsWay(lost.mark);
+  if (!found) return;
+  const { sala, tavolo } = found.order;
+  showCustomAlert(
+    spoken(
+      html`L'ordine di ${tavolo} (${sala}), inviato senza risposta, è arrivato: la cucina lo prepara.`,
+      html`The order of ${tavolo} (${sala}), which got no answer, has arrived: the kitchen prepares it.`,
+    ),
+    spoken('Ordine Arrivato', 'The order has arrived'),
+    '🔔',
+  );
+  await print([found]);
 }
 
 function works(isAtWork: boolean) {
@@ -103,6 +115,7 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[]) {
     number: sendingNumber,
   });
   numberAnew();
+  forgetOnItsWay();
   done.push(sent);
   if (sent.sending === sending) return;
   entry.ID_COMANDA_ATTUALE = sent.id;
@@ -111,7 +124,7 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[]) {
 }
 
 /** What is printed fails by itself: the order is stored. */
-async function print(sent: Sent[]) {
+async function print(sent: Printout[]) {
   for (const { added, order } of sent)
     if (added.length)
       await smistaStampaFisica(added, order.sala, order.tavolo, order.operatore, '', 'comanda').catch(

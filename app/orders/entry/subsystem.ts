@@ -8,7 +8,7 @@ import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { COMANDE_ATTIVE_MAP } from '../order-record';
 import { aggiungiAlCarrello, modificaQtaCarrello } from './adding';
 import { renderCarrelloPOS } from './cart-column';
-import { chiudiModaleComanda, DIALOG } from './closing';
+import { chiudiModaleComanda, DIALOG, whenLeft } from './closing';
 import {
   assegnaUscitaManuale,
   assegnaUscitaRiga,
@@ -28,7 +28,7 @@ import { renderCategoriePOS, renderProdottiPOS, selezionaCategoriaPOS, showSeats
 import { entry, whenEntryChanges } from './entry';
 import { cambiaPostiAycePOS, getStatoAycePOS } from './formula-seats';
 import { confermaRitiroPiatti, ritiraSingoloPiatto } from './pick-up';
-import { inviaComanda } from './sending';
+import { inviaComanda, lookForLost } from './sending';
 import { takeaway } from './takeaway-values';
 import {
   cambiaStatoIngrediente,
@@ -97,6 +97,8 @@ export const orderEntry = {
     CONFIG_MENU.whenSet(whileOpen(renderCategoriePOS));
     for (const shown of [CONFIG_MENU, COMANDE_ATTIVE_MAP, CONFIG_COMANDE_PREFS])
       shown.whenSet(whileOpen(renderCarrelloPOS));
+    whenLeft(lookForLost);
+    COMANDE_ATTIVE_MAP.whenSet(() => isDisplayed(DIALOG) || lookForLost());
     whenStoreIsLeft(closeOrderDialogs);
   },
 } satisfies Subsystem;

@@ -1,0 +1,32 @@
+import type { Order, OrderLine } from '../../ordering/order';
+
+/** What a sending prints once it has arrived. */
+export interface Printout {
+  order: Pick<Order, 'sala' | 'tavolo' | 'operatore'>;
+  added: OrderLine[];
+}
+
+/** A sending that may have arrived, with what each of its tries would print, and the mark by which the server knows it. */
+interface OnItsWay {
+  store: string;
+  mark: string;
+  tries: Printout[];
+}
+
+/** It outlives a new start of the page, which is what people try when the network is gone. */
+const KEPT_AS = 'comanda_in_viaggio';
+
+export const onItsWay = () => JSON.parse(sessionStorage.getItem(KEPT_AS) ?? 'null') as OnItsWay | null;
+
+export function keepOnItsWay(store: string, mark: string, { order, added }: Printout) {
+  const { sala, tavolo, operatore } = order;
+  const before = onItsWay();
+  const tries = before?.mark === mark ? before.tries : [];
+  const kept: OnItsWay = { store, mark, tries: [...tries, { order: { sala, tavolo, operatore }, added }] };
+  sessionStorage.setItem(KEPT_AS, JSON.stringify(kept));
+}
+
+/** Ends with the answer, or for one sending alone: by then there may be another. */
+export function forgetOnItsWay(mark = onItsWay()?.mark) {
+  if (mark === onItsWay()?.mark) sessionStorage.removeItem(KEPT_AS);
+}
