@@ -178,10 +178,15 @@ test('a visit that finds pests opens its ticket, and goes only with a password',
   await page.locator('#pest-tipo').fill('Topi');
   await page.locator('#pest-esito').selectOption('Positivo (Presenza rilevata)');
   await page.locator('#pest-foto').setInputFiles(PICTURE);
+  // There is no network in the cellar: the photo follows later.
+  await page.context().setOffline(true);
   await save.click();
   await expect(told(page)).toHaveText('✅ Registrato!');
   const visits = page.locator('#pest-list li');
   await expect(visits).toContainText('5/3/2026 - Ugo Bianchi ⚠️ Positivo (Presenza rilevata)');
+  await page.context().setOffline(false);
+  await expect(told(page)).toContainText('Sincronizzazione di 1 foto');
+  await answer(page);
   const photo = await visits.getByRole('link').getAttribute('href');
   expect((await page.request.get(photo!)).headers()['content-type']).toBe('image/jpeg');
   const [found] = await backstage.list('anagrafica_locali/Trattoria/pest_control_interventi');

@@ -3,17 +3,7 @@ import { readManyOnServer } from '../ground/bulk';
 import { dateText, timeText } from '../shell/dates';
 import { showFailure, whileBusy } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
-import {
-  asciiOnly,
-  drawLogo,
-  LEFT,
-  newPdf,
-  pdfName,
-  printLine,
-  RIGHT,
-  SOFT_INK,
-  writeText,
-} from '../shell/pdf';
+import { asciiOnly, drawLogo, LEFT, newPdf, pdfName, printLine, SOFT_INK, writeText } from '../shell/pdf';
 import { getPrintText } from '../shell/print-texts';
 import { certificatesOf } from './certificate-record';
 import { chemicalRegister } from './chemical-export';
@@ -52,12 +42,10 @@ async function write(store: string, section: Section | undefined) {
   if (!section) return;
   const [pdf, table] = await Promise.all([newPdf(), section.table(store)]);
   const logo = drawLogo(pdf);
-  let top = logo && logo + 5;
+  const top = logo && logo + 5;
   const now = new Date();
   const written = `${dateText(now)} ${printLine('js_alle')} ${timeText(now)}`;
-  const heading = { size: 18, width: RIGHT - LEFT };
-  const lines = writeText(pdf, `${printLine('js_fascicolo')}: ${section.title()}`, 20 + top, heading);
-  top += (lines - 1) * 7;
+  writeText(pdf, `${printLine('js_fascicolo')}: ${section.title()}`, 20 + top, { size: 18 });
   writeText(pdf, `${printLine('js_locale')}: ${store}`, 28 + top, { size: 12 });
   writeText(pdf, `${printLine('js_generato_il')} ${written}`, 34 + top, { size: 10, colour: SOFT_INK });
   pdf.table({ startY: 40 + top, margin: { left: LEFT, right: LEFT }, theme: 'striped', ...table });

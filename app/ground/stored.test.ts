@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { asMap, asText, asTexts, settle } from './stored';
+import { asDay, asMap, asText, asTexts, settle } from './stored';
 
 test('an odd record is read as what it is meant to be, and what it says beside that stays', () => {
   const kinds = { pin: asText, role: asText, stores: asTexts, modules: asMap };
@@ -11,4 +11,14 @@ test('an odd record is read as what it is meant to be, and what it says beside t
   // Who has a list that names no store enters none; who has no list enters all.
   expect(settle({ stores: 7 }, kinds)).toEqual({ stores: [] });
   expect(settle({}, kinds)).toEqual({});
+});
+
+test.each([
+  ['2026-03-05', '2026-03-05'],
+  ['2026-03-05T10:30', '2026-03-05'],
+  ['2026-13-05', undefined],
+  ['5/3/2026', undefined],
+  [20260305, undefined],
+])('%s is the day %s', (stored, day) => {
+  expect(asDay(stored)).toBe(day);
 });

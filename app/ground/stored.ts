@@ -52,10 +52,10 @@ export function asNumber(stored: unknown): number | undefined {
 export const asMoment = (stored: unknown): number | undefined =>
   Number.isFinite(new Date(asNumber(stored) ?? Number.NaN).getTime()) ? asNumber(stored) : undefined;
 
-/** A calendar day, YYYY-MM-DD. */
+/** A calendar day, YYYY-MM-DD, also of one that was stored with an hour. */
 export function asDay(stored: unknown): string | undefined {
-  const day = asLine(stored) ?? '';
-  return /^\d{4}-/.test(day) && !Number.isNaN(Date.parse(day)) ? day : undefined;
+  const [day] = /^\d{4}-\d\d-\d\d/.exec(asText(stored) ?? '') ?? [];
+  return day && !Number.isNaN(Date.parse(day)) ? day : undefined;
 }
 
 /** Known by what it can do: the guests' page reads records before the package that has the type is there. */
