@@ -63,7 +63,8 @@ export async function savePestMap() {
     write: (stored) => replaceTrapMap(store, stored),
   });
   if (!saved) return offerAgain(true);
-  closePestMapModal();
+  // Whoever has gone on to another store may be choosing its map by now.
+  if (state.currentDocLocale === store) closePestMapModal();
   await showCustomAlert(html`✅ ${text('js_planimetria_ok')}`, text('js_ottimo'));
 }
 
