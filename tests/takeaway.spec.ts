@@ -92,6 +92,14 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
     indirizzo_via: 'Via Po 1',
   });
 
+  // What Ada has paid, the next customer has not.
+  await card(counter, 'Ada').getByRole('button', { name: 'Modifica Dati Cliente' }).click();
+  await expect(counter.locator('[name="stato_pagamento"]:checked')).toHaveValue('pagato');
+  await counter.keyboard.press('Escape');
+  await press(counter, 'NUOVO ORDINE');
+  await expect(counter.locator('[name="stato_pagamento"]:checked')).toHaveValue('da_pagare');
+  await counter.keyboard.press('Escape');
+
   // The kitchen is told that she is there, and has it ready.
   await card(counter, 'Ada').getByRole('button', { name: 'Avvisa la cucina' }).click();
   await expect(kitchen.locator('.kds-ticket', { hasText: 'PREPARARE SUBITO!' })).toHaveCount(3);

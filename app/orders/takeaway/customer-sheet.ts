@@ -140,9 +140,11 @@ const NOTHING = {
   indirizzo_note: '',
 };
 
-/** Method and payment stay as they were chosen last. */
+/** Method and payment stay as they were chosen for the last new order. One that is looked at meanwhile has its own. */
+let chosen: Partial<Customer> = { metodo_consegna: 'ritiro', stato_pagamento: 'da_pagare' };
+
 export function apriNuovoAsporto() {
-  fill({ ...NOTHING, data_ritiro: calendarDay() });
+  fill({ ...NOTHING, ...chosen, data_ritiro: calendarDay() });
   open(null);
 }
 
@@ -166,6 +168,7 @@ export function avviaComandaAsporto() {
       spoken('Indirizzo Mancante', 'No address'),
       '📍',
     );
+  chosen = { metodo_consegna: typed.metodo_consegna, stato_pagamento: typed.stato_pagamento };
   closeCustomer();
   openForCustomer(
     {
