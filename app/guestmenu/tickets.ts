@@ -79,13 +79,12 @@ function kitchenTicket(sent: Sent, lines: OrderLine[]): string {
 }
 
 function kitchenLine({ qty, nome, note, extra_aggiunti = [] }: OrderLine): string {
-  const { removed, remarks } = partsOfNote(note);
-  const loud = (text: string) => printable(text).toUpperCase();
+  const { removed, remarks } = partsOfNote(printable(note));
   return [
     `${left}${tall}${bold}${qty}x ${printable(nome)}${plain}${normal}\n`,
-    ...removed.map((part) => `   --- ${loud(part)}\n`),
-    ...extra_aggiunti.map((extra) => `   +++ ${loud(extra.nome)}\n`),
-    ...remarks.map((part) => `   *** ${loud(part)} ***\n`),
+    ...removed.map((part) => `   --- ${part.toUpperCase()}\n`),
+    ...extra_aggiunti.map((extra) => `   +++ ${printable(extra.nome).toUpperCase()}\n`),
+    ...remarks.map((part) => `   *** ${part.toUpperCase()} ***\n`),
   ].join('');
 }
 
@@ -109,12 +108,12 @@ const customerCopy = (sent: Sent) =>
   ].join('');
 
 function customerLine({ qty, nome, note, extra_aggiunti = [] }: OrderLine): string {
-  const { removed, remarks } = partsOfNote(note);
+  const { removed, remarks } = partsOfNote(printable(note));
   return [
     `${bold}${qty}x ${printable(nome)}${plain}\n`,
-    ...removed.map((part) => `  - ${printable(part)}\n`),
+    ...removed.map((part) => `  - ${part}\n`),
     ...extra_aggiunti.map((extra) => `  + ${printable(extra.nome)}\n`),
-    ...remarks.map((part) => `  * ${printable(part)}\n`),
+    ...remarks.map((part) => `  * ${part}\n`),
     '\n',
   ].join('');
 }

@@ -62,6 +62,14 @@ test('a bill holds formulas, dishes and covers, and marks what was paid online',
   }
 });
 
+test('a bill charges the seats of a formula that are about to be sent, and those of one that has left the menu', () => {
+  const formula_ayce = { Pranzo: { posti: 3, prezzo_unitario: 25 }, Cena: { posti: 1, prezzo_unitario: 30 } };
+  const table = served({ coperti: 4, formula_ayce });
+  const cena = { nome: 'Cena', partita: 'speciale_1', postiDb: 1, postiEffettivi: 2, prezzo: 30 };
+  const formulas = [{ ...cena, giriInviati: 1, bevandeUsate: 1, inAttesaConsegna: false }];
+  expect(billOf({ ...table, perCover: 0, formulas })).toMatchObject({ total: 135, due: 135 });
+});
+
 test('what was settled at the till is not asked for again, unless more has been ordered since', () => {
   const pizza = { nome: 'Pizza', prezzo: 8 };
   const paid = served({ sala: 'ASPORTO', stato_pagamento: 'pagato', lines: [pizza] });

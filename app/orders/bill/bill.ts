@@ -1,4 +1,5 @@
 import { costOfLines } from '../../ordering/bill';
+import { chargedFormulas, type FormulaState } from '../../ordering/formulas';
 import { isTakeaway, type OpenOrder, type OrderLine } from '../../ordering/order';
 import type { TicketNote } from '../../printing/print-job';
 import { totalsOf } from '../entry/totals';
@@ -12,6 +13,8 @@ export interface Served {
   /** Dishes that have not been sent yet are among them. */
   lines: OrderLine[];
   order?: OpenOrder;
+  /** As they stand in the dialog, with seats that have not been sent yet. */
+  formulas?: FormulaState[];
   company: string;
   perCover: number;
 }
@@ -22,15 +25,11 @@ export const takeawayTitle = (order?: OpenOrder) =>
   isDelivered(order) ? '🛵 CONSEGNA A DOMICILIO' : '🛍️ RITIRO AL BANCO';
 
 /** What a table or a customer has to pay, with every part of it. */
-export function billOf({ sala, covers, lines, order, perCover }: Served) {
+export function billOf({ sala, covers, lines, order, formulas, perCover }: Served) {
   const isAsporto = isTakeaway({ sala });
-  const formulas = Object.entries(isAsporto ? {} : (order?.formula_ayce ?? {})).map(([nome, formula]) => ({
-    nome,
-    postiEffettivi: formula.posti,
-    prezzo: formula.prezzo_unitario,
-  }));
+  const charged = isAsporto ? [] : chargedFormulas(order, formulas);
   return {
-    ...totalsOf({ sala, covers, perCover, lines, formulas, order }),
+    ...totalsOf({ sala, covers, perCover, lines, formulas: charged, order }),
     isAsporto,
     perCover: isAsporto ? 0 : perCover,
     isCoverPaid: Boolean(order?.carrello.some(({ pagato_online }) => pagato_online)),

@@ -8,6 +8,7 @@ import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
 import { chiudiModaleComanda } from '../entry/closing';
 import { entry, storedOrder, tableOfEntry } from '../entry/entry';
+import { getStatoAycePOS } from '../entry/formula-seats';
 import { linesToPay } from '../entry/line-states';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { billNote, billOf, printedLines, type Served } from './bill';
@@ -25,6 +26,7 @@ async function served(): Promise<Served | undefined> {
     covers: entry.COPERTI_ATTUALI,
     lines: structuredClone(linesToPay()),
     order: storedOrder(),
+    formulas: getStatoAycePOS().list,
     company,
     perCover: coverCharge(CONFIG_COMANDE_PREFS.value),
   };

@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { field } from '../../ground/page';
+import { chargedFormulas } from '../../ordering/formulas';
 import { courseOf, type OrderLine } from '../../ordering/order';
 import { spoken } from '../../shell/dictionary';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
@@ -15,14 +16,15 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const states = lineStates();
   const isTable = !isTakeawayEntry();
+  const order = storedOrder();
   const perCover = Number(CONFIG_COMANDE_PREFS.value.costo_coperto) || 0;
   const totals = totalsOf({
     sala: tableOfEntry().sala,
     covers: entry.COPERTI_ATTUALI,
     perCover,
     lines: cartWithPayments(states),
-    formulas: isTable ? getStatoAycePOS().list : [],
-    order: storedOrder(),
+    formulas: isTable ? chargedFormulas(order, getStatoAycePOS().list) : [],
+    order,
   });
   const courses = [...new Set(lines.map(courseOf))].sort((one, other) => one - other);
   const linesOf = (course: number) =>
