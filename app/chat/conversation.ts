@@ -64,8 +64,14 @@ const cannotBeRead = () => html`
   </div>
 `;
 
+let latest: string | undefined;
+
 function showMessages(messages: SentMessage[]) {
   const isPrivate = chat.currentChatLocale === 'PRIVATE';
+  // A new message counts as read, so it comes into sight, also for who has scrolled up. A confirmation moves nothing.
+  const before = latest;
+  latest = messages.at(-1)?.id;
+  if (latest !== before) scrollToEnd();
   if (messages.length === 0)
     return put(
       html`<p class="chat-note">${text(isPrivate ? 'js_chat_primo_msg_priv' : 'js_chat_inizia_tu')}</p>`,
