@@ -11,7 +11,8 @@ export interface Part extends Component {
 export const partsOf = ({ componenti_ricetta = [] }: AllergenSheet): Promise<Part[]> =>
   Promise.all(
     componenti_ricetta.map(async (component) => {
-      const sheet = isRawMaterial(component) ? undefined : await sheetOf(component.id).catch(console.warn);
+      const hasParts = component.id && !isRawMaterial(component);
+      const sheet = hasParts ? await sheetOf(component.id).catch(console.warn) : undefined;
       return { ...component, parts: sheet?.componenti_ricetta ?? [] };
     }),
   );

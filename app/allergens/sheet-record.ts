@@ -52,11 +52,12 @@ export interface AllergenSheet {
   componenti_ricetta?: Component[];
 }
 
+/** One without a sheet of its own still has a name, under which waiters and guests leave it out. */
 const asComponents = (stored: unknown): Component[] =>
   [stored].flat().flatMap((part) => {
     const { id, nome, categoria } = Object(part);
-    return asLine(id)
-      ? [{ id: asLine(id)!, nome: asLine(nome) ?? '', categoria: asLine(categoria) ?? '' }]
+    return asLine(id) || asLine(nome)
+      ? [{ id: asLine(id) ?? '', nome: asLine(nome) ?? '', categoria: asLine(categoria) ?? '' }]
       : [];
   });
 
