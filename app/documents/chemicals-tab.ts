@@ -216,8 +216,16 @@ export async function updateSDSModeUI() {
   const isServed = field('sds-locale-mode').value === 'SLAVE';
   show('sds-master-select-wrapper', isServed);
   if (!isServed || !store) return;
-  const { served_by } = await readSupply(store);
-  if (state.currentDocLocale === store) await populateMasterDropdown(served_by);
+  // What is chosen before the stores are there would be lost, and until then the list may be that of another store.
+  const supplier = field<HTMLSelectElement>('sds-served-by');
+  supplier.disabled = true;
+  supplier.value = '';
+  try {
+    const { served_by } = await readSupply(store);
+    if (state.currentDocLocale === store) await populateMasterDropdown(served_by);
+  } finally {
+    supplier.disabled = false;
+  }
 }
 
 export async function saveSDSConfig() {
