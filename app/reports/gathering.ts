@@ -1,8 +1,13 @@
 import type { Stock } from '../gasoil/stock';
-import { type ConnectedCylinder, readGas } from '../gasoil/stock-record';
+import { type ConnectedCylinder, readAllGas, readGas } from '../gasoil/stock-record';
 import { readMany } from '../ground/bulk';
 import { type GroupRecord, readGroupRegister, readStoreRegister } from '../headoffice/register/group-record';
-import { type Equipment, type EquipmentMap, readEquipmentEver } from '../readings/equipment-record';
+import {
+  type Equipment,
+  type EquipmentMap,
+  readAllEquipmentEver,
+  readEquipmentEver,
+} from '../readings/equipment-record';
 import { findConfigInMap } from '../register/register-record';
 import { type StoreRecord, storeRecords } from '../stores/store-record';
 import { type ListedTicket, readChangedTickets } from '../tickets/ticket-record';
@@ -70,21 +75,35 @@ export async function gather(wanted: Wanted, progress: Progress): Promise<Gather
 
 async function readStores({ choice, store }: Wanted): Promise<ReportedStore[]> {
   const found = await readMany({ from: storeRecords() });
-  const wanted = found.filter(({ id }) => store === 'ALL' || id === store);
-  return Promise.all(
-    wanted
-      .sort((one, other) => one.id.localeCompare(other.id))
-      .map(async ({ id: name, data: record }) => {
-        const [equipment = {}, gas = { stock: {}, connected: {} }] = await Promise.all([
-          MEASURED.includes(choice) ? orNothing(name, readEquipmentEver(name)) : undefined,
-          WITH_GAS.includes(choice) ? orNothing(name, readGas(name)) : undefined,
-        ]);
-        return { name, record, equipment, ...gas };
-      }),
-  );
+  const records = found
+    .filter(({ id }) => store === 'ALL' || id === store)
+    .sort((one, other) => one.id.localeCompare(other.id));
+  const names = records.map(({ id }) => id);
+  const read = store === 'ALL' ? ofGroup : ofStore;
+  const [equipment, gas] = await Promise.all([
+    MEASURED.includes(choice) ? read.equipment(names) : undefined,
+    WITH_GAS.includes(choice) ? read.gas(names) : undefined,
+  ]);
+  return records.map(({ id: name, data: record }, place) => ({
+    name,
+    record,
+    equipment: equipment?.[place] ?? {},
+    ...(gas?.[place] ?? { stock: {}, connected: {} }),
+  }));
 }
 
-/** What cannot be read of one store keeps nobody from printing its records. */
+/** A few questions for hundreds of stores. Who may only see one store may not ask them. */
+const ofGroup = {
+  equipment: async (names: string[]) => [...(await readAllEquipmentEver(names)).values()],
+  gas: readAllGas,
+};
+
+const ofStore = {
+  equipment: (names: string[]) => Promise.all(names.map((name) => orNothing(name, readEquipmentEver(name)))),
+  gas: (names: string[]) => Promise.all(names.map((name) => orNothing(name, readGas(name)))),
+};
+
+/** What cannot be read of a store keeps nobody from printing its records. */
 const orNothing = <Found>(store: string, reading: Promise<Found>) =>
   reading.catch((error) => void console.warn('No config for', store, error));
 

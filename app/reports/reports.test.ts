@@ -1,9 +1,11 @@
+import { html, nothing } from 'lit-html';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { groupRecordFrom } from '../headoffice/register/group-record';
 import { fromRecord } from '../readings/equipment-record';
 import { loadAllTables } from '../shell/dictionary';
 import { daysOf, type PrintPreset } from './chosen';
 import type { ReportedRecord, ReportedStore } from './gathering';
+import { markupOf } from './markup';
 import { alarmsIn } from './monthly/alarms';
 import { daysOfMonth, monthBefore, monthName, monthsDue } from './monthly/months';
 import type { Column } from './section';
@@ -161,4 +163,13 @@ test('linen lies where all movements have left it, and only chosen laundries are
   const piles = linenPiles(records, { main_hub: 'Hub', destinations: ['Sole'] });
   expect(Object.values(piles).map(({ pieces }) => pieces)).toEqual([0, 5, 3, 6, 0]);
   expect(piles.outside.items.get('Telo')).toBe(6);
+});
+
+test('what somebody has written stays a text on paper, and what is missing leaves no sign', () => {
+  const written = '<img src=x onerror="alert(1)"> & co';
+  const kept = '&lt;img src=x onerror=&quot;alert(1)&quot;&gt; &amp; co';
+  expect(
+    markupOf(html`<b class=${written}>${[written, 0, html`<i>${nothing}${undefined}${null}</i>`]}</b>`),
+  ).toBe(`<b class="${kept}">${kept}0<i></i></b>`);
+  expect(markupOf(nothing)).toBe('');
 });

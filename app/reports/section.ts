@@ -1,4 +1,4 @@
-import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { pause } from '../ground/silence';
 import type { RegisterKind } from '../register/register-record';
 import { dateText, timeText } from '../shell/dates';
@@ -6,6 +6,7 @@ import { footerSpace } from '../shell/print';
 import { getPrintText } from '../shell/print-texts';
 import type { Choice } from './choices';
 import type { Gathered, Progress, ReportedRecord } from './gathering';
+import { markupOf } from './markup';
 
 export interface Column<Row> {
   heading: string;
@@ -76,27 +77,21 @@ export async function drawSection<Row>(
   progress: Progress,
 ) {
   const columns = section.columns.filter((column) => isOfGroup || !column.isOfGroup);
-  const heading = columns.map(headingOf);
-  const drawRow = rowsOf(columns);
-  const foot = html`
-    ${section.total ? html`<tr><td class="report-total" colspan=${columns.length}>${section.total(rows)}</td></tr>` : nothing}
-    ${footerSpace(columns.length)}
-  `;
+  const head = markupOf(html`<thead><tr>${columns.map(headingOf)}</tr></thead>`);
+  const foot = markupOf(html`
+    <tfoot>
+      ${section.total ? html`<tr><td class="report-total" colspan=${columns.length}>${section.total(rows)}</td></tr>` : nothing}
+      ${footerSpace(columns.length)}
+    </tfoot>
+  `);
   const above = await section.above?.();
-  const tables: DocumentFragment[] = [];
+  const tables: HTMLTableElement[] = [];
   let began = performance.now();
   for (let done = 0; done < rows.length; done += LONGEST_TABLE) {
-    const table = document.createDocumentFragment();
-    render(
-      html`
-        <table class="report-table ${section.look ?? ''}">
-          <thead><tr>${heading}</tr></thead>
-          <tbody>${rows.slice(done, done + LONGEST_TABLE).map(drawRow)}</tbody>
-          <tfoot>${foot}</tfoot>
-        </table>
-      `,
-      table,
-    );
+    const table = document.createElement('table');
+    table.className = `report-table ${section.look ?? ''}`;
+    const body = rows.slice(done, done + LONGEST_TABLE).map((row) => rowOf(columns, row));
+    table.innerHTML = `${head}<tbody>${body.join('')}</tbody>${foot}`;
     tables.push(table);
     if (performance.now() - began < LONGEST_WORK) continue;
     progress(done / rows.length);
@@ -110,19 +105,10 @@ const headingOf = <Row>({ heading, width, look }: Column<Row>) => html`
   <th class=${look?.startsWith('text-center') ? 'text-center' : ''} style=${width ? `width: ${width}%` : ''}>${heading}</th>
 `;
 
-/** Draws rows cell by cell. There are tens of thousands: templates are for the few cells that need more than a text. */
-function rowsOf<Row>(columns: Column<Row>[]) {
-  const empty = document.createElement('tr');
-  for (const { look = '' } of columns) empty.insertCell().className = look;
-  return (row: Row) => {
-    const line = empty.cloneNode(true) as HTMLTableRowElement;
-    for (const [place, { cell, isAlarm }] of columns.entries()) {
-      const content = cell(row);
-      const drawn = line.cells[place]!;
-      if (isAlarm?.(row)) drawn.classList.add('print-danger');
-      if (typeof content === 'object') render(content, drawn);
-      else drawn.textContent = String(content ?? '');
-    }
-    return line;
-  };
+function rowOf<Row>(columns: Column<Row>[], row: Row) {
+  const cells = columns.map(({ look = '', cell, isAlarm }) => {
+    const looks = isAlarm?.(row) ? `${look} print-danger` : look;
+    return `<td class="${looks}">${markupOf(cell(row))}</td>`;
+  });
+  return `<tr>${cells.join('')}</tr>`;
 }

@@ -1,0 +1,27 @@
+import { nothing, type TemplateResult } from 'lit-html';
+
+/**
+ * The markup of a template without handlers. A browser takes in thousands of rows at once as markup in a third of the
+ * time in which it puts them together one by one. Whatever is put into a template stays a text, here too.
+ */
+export function markupOf(content: unknown): string {
+  if (content === nothing || content === null || content === undefined) return '';
+  if (Array.isArray(content)) return content.map(markupOf).join('');
+  return isTemplate(content) ? written(content) : escaped(String(content));
+}
+
+const isTemplate = (content: unknown): content is TemplateResult =>
+  typeof content === 'object' && content !== null && 'strings' in content;
+
+function written({ strings, values }: TemplateResult) {
+  let markup = strings[0]!;
+  for (const [place, value] of values.entries()) {
+    // The value of an attribute that has no quotes of its own would end at its first space.
+    const quote = strings[place]!.endsWith('=') ? '"' : '';
+    markup += quote + markupOf(value) + quote + strings[place + 1];
+  }
+  return markup;
+}
+
+const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => SIGNS[sign]!);
