@@ -222,6 +222,18 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
 test('an order whose answer is lost is sent once', async ({ backstage, sitDown }) => {
   const page = await sitDown();
   await choose(page, 'Tagliatelle al ragù');
+
+  // The way back closes what lies on top, one thing after the other, and the cart is still there.
+  await page.getByRole('button', { name: ': Bowl' }).click();
+  await page.locator('#btn-confirm-customize').click();
+  await expect(page.locator('.notice')).toContainText('Scelta Incompleta');
+  await page.goBack();
+  await expect(page.locator('.notice')).toHaveCount(0);
+  await expect(page.locator('#md-modal-customize')).toBeVisible();
+  await page.goBack();
+  await expect(page.locator('#md-modal-customize')).toBeHidden();
+  await expect(page.locator('#md-cart-count')).toHaveText('1 piatto selezionato');
+
   await page.context().setOffline(true);
   await send(page);
   expect(await read(page)).toBe('Errore di Rete');

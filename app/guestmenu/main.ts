@@ -16,6 +16,7 @@ import { mostraAvvisoZelu, tellNoNetwork } from './notice';
 import { tellPaymentOutcome } from './payment-outcome';
 import { avviaListenerTavoloAttivo, caricaCatalogoAllergeni, start } from './start';
 import { page } from './state';
+import { connectWayBack } from './way-back';
 
 async function inviaOrdineDalTavolo() {
   const sending = await live().catch(tellNoNetwork);
@@ -55,6 +56,7 @@ for (const cross of document.querySelectorAll('.cross'))
   cross.addEventListener('click', () => cross.closest('.shade')?.classList.add('hidden'));
 field('md-search').addEventListener('input', menu.renderMenuDigitale);
 
+connectWayBack();
 tellPaymentOutcome();
 const store = address.CURRENT_LOCALE;
 if (store && !store.includes('/')) await start(store);
