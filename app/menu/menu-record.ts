@@ -1,4 +1,5 @@
 import { follow } from '../ground/listeners';
+import { readSoon } from '../ground/reading';
 import { openStore, perStore } from '../ground/state';
 import { changeOnServer } from '../ground/writing';
 import { type Category, menuFrom } from '../ordering/menu';
@@ -32,6 +33,10 @@ export function caricaConfigMenu() {
     if (!onTheirWay) CONFIG_MENU.value = latest.value;
   });
 }
+
+/** The menu of the open store, also while it is still on its way to a screen that has just been opened. */
+export const knownMenu = async (store: string): Promise<Category[]> =>
+  isMenuRead.value ? CONFIG_MENU.value : menuFrom((await readSoon(menuOf(store))).data()?.menu);
 
 /** Changes the menu as the server has it now: two people edit it while the kitchen blocks a dish and guests lower the stock. */
 export const changeMenu = (store: string, change: MenuChange) =>

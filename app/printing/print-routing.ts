@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { inTime, NoAnswer, pause } from '../ground/silence';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
-import { CONFIG_MENU } from '../menu/menu-record';
+import { knownMenu } from '../menu/menu-record';
 import type { OrderLine } from '../ordering/order';
 import { encoded, tillPrinter } from '../ordering/tickets';
 import { dateAndTimeText } from '../shell/dates';
@@ -40,8 +40,10 @@ export async function smistaStampaFisica(
     return console.info('Nothing is printed from this device.');
   try {
     const data = dateAndTimeText(Date.now(), 'it');
-    const menu = CONFIG_MENU.value;
-    const printers = await knownPrinters();
+    const [printers, menu] = await Promise.all([
+      knownPrinters(),
+      isForCustomer(type) ? [] : knownMenu(store),
+    ]);
     const header = { sala, tavolo, data, operatore, note };
     if (!printers.length)
       return tell(
