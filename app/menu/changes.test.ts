@@ -49,6 +49,6 @@ test('What a colleague has removed is not changed, and nothing else in its place
 test('Extras that two managers edit at once are kept of both', () => {
   const extras = (text: string): Extra[] =>
     text.split(' ').map((id) => ({ id_catalogo: id[0]!, nome: id, prezzo: Number(id[1]) }));
-  const merged = mergedExtras(extras('a1 b1 d1'), extras('a1 b1 c1'), extras('a2 c1 e1'));
-  expect(merged.map(({ nome }) => nome)).toEqual(['a2', 'd1', 'e1']);
+  const merged = mergedExtras(extras('a1 b1 d1 f3'), extras('a1 b1 c1 f1'), extras('a2 c1 e1 f1'));
+  expect(merged.map(({ nome }) => nome)).toEqual(['a2', 'd1', 'f3', 'e1']);
 });

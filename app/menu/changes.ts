@@ -74,12 +74,16 @@ export const withNewDish = (menu: Category[], pressed: PressedCategory, dish: Di
       : [...prodotti, dish],
   }));
 
-/** The stored extras with what somebody has added and removed since the list was opened. */
+/** The stored extras with what somebody has added, removed or priced anew since the list was opened. */
 export function mergedExtras(stored: Extra[], opened: Extra[], edited: Extra[]): Extra[] {
   const known = (extras: Extra[], { id_catalogo }: Extra) =>
     extras.find((extra) => extra.id_catalogo === id_catalogo);
   return [
-    ...stored.flatMap((extra) => known(edited, extra) ?? (known(opened, extra) ? [] : extra)),
+    ...stored.flatMap((extra) => {
+      const [mine, before] = [known(edited, extra), known(opened, extra)];
+      if (!mine) return before ? [] : extra;
+      return mine.prezzo === before?.prezzo ? extra : mine;
+    }),
     ...edited.filter((extra) => !known(opened, extra) && !known(stored, extra)),
   ];
 }
