@@ -6,7 +6,7 @@ import { company } from './company/subsystem';
 import { documents } from './documents/subsystem';
 import { setMode } from './frame/screens';
 import { connectSidebar } from './frame/sidebar';
-import { drawScreens, type Subsystem } from './frame/subsystem';
+import { drawScreens, type StoreCard, type Subsystem } from './frame/subsystem';
 import { followTabRows, markTab } from './frame/tab-marks';
 import { gasAndOil } from './gasoil/subsystem';
 import { catalogues } from './goods/catalogues';
@@ -109,6 +109,11 @@ type OfferedBy<Part> = Part extends { operations: infer Offered } ? keyof Offere
 /** Operations that are called, but that nobody offers: an error here names them. */
 const _missing: Record<Exclude<keyof Operations, OfferedBy<(typeof parts)[number]>>, never> = {};
 
+type FilledBy<Part> = Part extends { storeCards: infer Cards } ? keyof Cards : never;
+
+/** Cards of a store's configuration into which nobody puts anything. */
+const _empty: Record<Exclude<StoreCard, FilledBy<(typeof parts)[number]>>, never> = {};
+
 /** Puts the subsystems together, and then lets the signed-in account find its place. */
 export function startApplication() {
   connectCloud();
@@ -125,7 +130,7 @@ export function startApplication() {
   drawStoreCards(Object.assign({}, ...subsystems.map((subsystem) => subsystem.storeCards)));
   drawRegister(
     subsystems.flatMap((subsystem) => subsystem.registerViews ?? []),
-    subsystems.find((subsystem) => subsystem.groupRegister)?.groupRegister,
+    headOffice.groupRegister,
   );
   fillMarkers(workArea);
   for (const sheet of subsystems.flatMap((subsystem) => subsystem.sheets ?? [])) drawSheet(sheet);

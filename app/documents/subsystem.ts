@@ -109,6 +109,6 @@ export const documents = {
   },
   ready() {
     closeHubWithStore();
-    dragWithMouse('doc-tabs-container', 'local-reg-tabs-container', 'ticket-closed-filters');
+    dragWithMouse('doc-tabs-container');
   },
 } satisfies Subsystem;

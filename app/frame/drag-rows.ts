@@ -6,12 +6,9 @@ const SPEED = 1.5;
 /** A hand that presses a tab is never quite still. */
 const STILL = 5;
 
-/** Lets a mouse pull rows that are longer than the page, as a finger does. */
-export function dragWithMouse(...rows: string[]) {
-  for (const row of rows.map((id) => element(id))) if (row) follow(row);
-}
-
-function follow(row: HTMLElement) {
+/** Lets a mouse pull a row that is longer than the page, as a finger does. */
+export function dragWithMouse(id: string) {
+  const row = element(id)!;
   let from: { x: number; scroll: number } | undefined;
   let hasMoved = false;
   const end = () => {

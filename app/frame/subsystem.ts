@@ -1,7 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { Operations } from '../ground/operations';
 import type { StoreValue } from '../ground/state';
-import { spokenLabel, type TextKey } from '../shell/dictionary';
+import type { TextKey } from '../shell/dictionary';
 import type { Sheet } from '../shell/sheets';
 
 /** A screen of the work area: `setMode(mode)` shows it, the sidebar's tab `tab-<mode>` leads to it. */
@@ -9,8 +9,8 @@ export interface Screen {
   mode: string;
   /** The heading: a key of the dictionary with its Italian text. */
   heading: [key: TextKey | null, italian: string];
-  /** Drawn once, when the page is put together. A screen without content says that it is still to come. */
-  content?: TemplateResult;
+  /** Drawn once, when the page is put together. */
+  content: TemplateResult;
   /** Runs each time the screen is about to be shown. */
   opened?: () => void;
 }
@@ -85,16 +85,6 @@ export interface Subsystem {
   ready?: () => void;
 }
 
-/** What a place says while the folder that fills it is still to come. */
-export const STILL_TO_COME = html`
-  <p class="empty">
-    ${spokenLabel(
-      'Questo modulo non è ancora disponibile in questa versione.',
-      'This module is not available in this version yet.',
-    )}
-  </p>
-`;
-
 /** What runs each time a screen is about to be shown, by its mode. */
 export const entryActions = new Map<string, () => void>();
 
@@ -109,7 +99,7 @@ export function drawScreens(screens: Screen[], workArea: HTMLElement) {
       ({ mode, heading: [key, italian], content }) => html`
         <section id="mode-${mode}" class="mode hidden" aria-labelledby="heading-${mode}">
           <h1 id="heading-${mode}" data-i18n=${key ?? nothing}>${italian}</h1>
-          ${content ?? STILL_TO_COME}
+          ${content}
         </section>
       `,
     ),

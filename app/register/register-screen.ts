@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { type RegisterView, STILL_TO_COME } from '../frame/subsystem';
+import type { RegisterView } from '../frame/subsystem';
 import { operations } from '../ground/operations';
 import { element } from '../ground/page';
 import { label } from '../shell/dictionary';
@@ -54,7 +54,7 @@ export const registerScreen = html`
 `;
 
 /** Draws the views that the folders bring, and the controls of the group's register. */
-export function drawRegister(brought: RegisterView[], groupControls: TemplateResult = STILL_TO_COME) {
+export function drawRegister(brought: RegisterView[], groupControls: TemplateResult) {
   const views = takeViews(brought);
   render([views.map(tabOf), ticketTab()], element('local-reg-tabs-container')!);
   render(

@@ -1,3 +1,4 @@
+import { dragWithMouse } from '../frame/drag-rows';
 import type { Subsystem } from '../frame/subsystem';
 import { saveGlobalPrintLog } from './print-log-record';
 import { registerScreen } from './register-screen';
@@ -32,5 +33,6 @@ export const register = {
   ready() {
     setLocalRegPreset('settimana');
     keepDaysTrue();
+    dragWithMouse('local-reg-tabs-container');
   },
 } satisfies Subsystem;

@@ -92,7 +92,7 @@ export const keyboard = {
   },
 } satisfies Subsystem;
 
-/** Draws the keyboard and lets every text field open it, those of screens that are still to come as well. */
+/** Draws the keyboard and lets every text field open it, those that are drawn later as well. */
 function start() {
   drawPanel(markup);
   const panel = element('virtual-keyboard')!;

@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { STILL_TO_COME, type StoreCard } from '../frame/subsystem';
+import type { StoreCard } from '../frame/subsystem';
 import { operations } from '../ground/operations';
 import { element } from '../ground/page';
 import { label, spokenLabel } from '../shell/dictionary';
@@ -46,7 +46,7 @@ const CARDS: Card[] = [
 export const storeCards = html`<div id="store-cards" class="stack"></div>`;
 
 /** Draws the cards, each with what its folder brings. */
-export function drawStoreCards(contents: Partial<Record<StoreCard, TemplateResult>>) {
+export function drawStoreCards(contents: Record<StoreCard, TemplateResult>) {
   const unfolded =
     ({ opened }: Card) =>
     (event: Event) => {
@@ -57,7 +57,7 @@ export function drawStoreCards(contents: Partial<Record<StoreCard, TemplateResul
       (card) => html`
         <details id=${card.id} class="fold" @toggle=${unfolded(card)}>
           <summary>${card.heading}</summary>
-          <div class="stack">${card.head} ${contents[card.id] ?? STILL_TO_COME}</div>
+          <div class="stack">${card.head} ${contents[card.id]}</div>
         </details>
       `,
     ),

@@ -1,3 +1,4 @@
+import { dragWithMouse } from '../frame/drag-rows';
 import type { Subsystem } from '../frame/subsystem';
 import {
   closeTicket,
@@ -69,5 +70,6 @@ export const tickets = {
     drawMaintenanceDashboard();
     shownTickets.whenSet(drawTickets);
     drawTickets();
+    dragWithMouse('ticket-closed-filters');
   },
 } satisfies Subsystem;
