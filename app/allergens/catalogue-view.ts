@@ -1,8 +1,8 @@
 import { html, render } from 'lit-html';
+import { noteOn } from '../frame/group-view';
 import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
-import { noteOn } from '../goods/group-view';
 import type { Listed } from '../ground/group-list';
 import { operations } from '../ground/operations';
 import { element, field, isDisplayed } from '../ground/page';

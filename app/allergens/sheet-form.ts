@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
+import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
 import { markTab } from '../frame/tab-marks';
-import { fillForm, formButtons, recordField, typedIn } from '../goods/group-view';
 import { productOf, catalogue as products } from '../goods/product-record';
 import { storeFile } from '../ground/files';
 import type { Listed } from '../ground/group-list';

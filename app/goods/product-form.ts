@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
 import { element, field, refill } from '../ground/page';
 import { changesOf } from '../ground/stored';
@@ -6,7 +7,6 @@ import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
 import { exactNumber } from '../shell/numbers';
 import { save } from '../shell/saving';
-import { fillForm, formButtons, recordField, typedIn } from './group-view';
 import {
   addProduct,
   catalogue,

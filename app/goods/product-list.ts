@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { isTurnedAway, noteOn } from '../frame/group-view';
 import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
@@ -8,7 +9,6 @@ import { label, richText, spokenLabel, text } from '../shell/dictionary';
 import { longList } from '../shell/long-list';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { isTurnedAway, noteOn } from './group-view';
 import {
   editedProduct,
   editGlobalProduct,

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
 import type { Listed } from '../ground/group-list';
 import { element } from '../ground/page';
@@ -6,7 +7,6 @@ import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
-import { fillForm, formButtons, recordField, typedIn } from './group-view';
 import { addSupplier, changeSupplier, type Supplier, suppliers } from './supplier-record';
 
 /** Where a supplier is added to the register, or changed. */

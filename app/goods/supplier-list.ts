@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { isTurnedAway, noteOn } from '../frame/group-view';
 import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
@@ -9,7 +10,6 @@ import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { isTurnedAway, noteOn } from './group-view';
 import { editedSupplier, editGlobalSupplier, resetGlobalSupplierForm, supplierForm } from './supplier-form';
 import { deleteSupplier, type Supplier, suppliers } from './supplier-record';
 

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { offeredSheets, sheets } from '../allergens/catalogue';
+import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
-import { fillForm, formButtons, recordField, typedIn } from '../goods/group-view';
 import { element, field, refill } from '../ground/page';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, type TextKey, text } from '../shell/dictionary';

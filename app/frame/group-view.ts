@@ -4,7 +4,7 @@ import { isManager } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 
-// What the views of the group's own lists have in common, its suppliers and its products.
+// What the views of the group's own lists have in common: its suppliers, products, allergen sheets and labels.
 
 /** Only the administration changes what all stores share; anybody else is told so. */
 export function isTurnedAway() {
