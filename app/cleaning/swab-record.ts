@@ -2,7 +2,7 @@ import { addDoc } from 'firebase/firestore';
 import { type Progress, storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
-import { asStory } from '../ground/stored';
+import { asWords } from '../ground/stored';
 import { operatorName, type RegisterRecord, registerRecords } from '../register/register-record';
 
 /** A result of the laboratory, in the group register alone. */
@@ -21,7 +21,6 @@ export interface SwabRecord extends RegisterRecord {
 
 export type ListedSwab = SwabRecord & { id: string };
 
-const asWords = (stored: unknown) => asStory(stored) ?? '';
 const swabs = () =>
   registerRecords<SwabRecord>({
     data_prelievo: asWords,

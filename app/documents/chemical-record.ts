@@ -8,7 +8,7 @@ import {
 } from 'firebase/firestore';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
 import { readSoon } from '../ground/reading';
-import { asLine, asMap, asStory, asText, asTexts, readAs } from '../ground/stored';
+import { asLine, asMap, asText, asTexts, asWords, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { type StoreRecord, storeCollection, storeRecord, storeRecords } from '../stores/store-record';
 import { removeWithFile } from './removal-record';
@@ -49,8 +49,6 @@ export interface ChemicalSupply {
   mode: 'MASTER' | 'SLAVE';
   served_by: string;
 }
-
-const asWords = (stored: unknown) => asStory(stored) ?? '';
 
 export const catalogueOf = (store: string): CollectionReference<Chemical> =>
   storeCollection(store, 'sds_catalogo').withConverter(

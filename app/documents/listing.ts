@@ -1,6 +1,7 @@
 import type { CollectionReference, QuerySnapshot } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
+import type { Listed } from '../ground/group-list';
 import { follow, followAlways } from '../ground/listeners';
 import { element } from '../ground/page';
 import { isAnswer } from '../ground/reading';
@@ -10,8 +11,6 @@ import { listed } from '../shell/listed';
 
 /** Store staff read, and add where a tab lets them. */
 export const isStaff = () => state.CURRENT_ROLE === 'utente';
-
-export type Listed<T> = T & { id: string };
 
 interface Listing<T> {
   /** The element that shows the list. */

@@ -8,7 +8,7 @@ import {
 import { db } from '../ground/database';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
 import { auth } from '../ground/project';
-import { asDay, asLine, asMoment, asStory, asText, readAs } from '../ground/stored';
+import { asDay, asLine, asMoment, asText, asWords, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { text } from '../shell/dictionary';
 import { compressImageFile } from '../shell/pictures';
@@ -35,8 +35,6 @@ export interface PestCheck {
   file_path: string | null;
   timestamp: number;
 }
-
-const asWords = (stored: unknown) => asStory(stored) ?? '';
 
 export const trapMapOf = (store: string): DocumentReference<TrapMap> =>
   doc(

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
+import type { Listed } from '../ground/group-list';
 import { field } from '../ground/page';
 import { state } from '../ground/state';
 import { dateText } from '../shell/dates';
@@ -9,7 +10,7 @@ import { inField, storePhoto } from '../shell/photo-storage';
 import { compressImageFile } from '../shell/pictures';
 import { rowButton } from '../shell/row-button';
 import { saveForm } from './form-saving';
-import { fileLink, isStaff, type Listed, latestFirst, showList } from './listing';
+import { fileLink, isStaff, latestFirst, showList } from './listing';
 import { removeWithPassword } from './password-removal';
 import { openPestMapModal, showTrapMap } from './pest-map';
 import {

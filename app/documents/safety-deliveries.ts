@@ -1,12 +1,13 @@
 import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
+import type { Listed } from '../ground/group-list';
 import { field } from '../ground/page';
 import { workingStore } from '../ground/state';
 import { calendarDay, dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 import { saveForm } from './form-saving';
-import { isStaff, type Listed, latestFirst, showList } from './listing';
+import { isStaff, latestFirst, showList } from './listing';
 import { deleteButton } from './safety-deletion';
 import { addDelivery, type Delivery, deliveries } from './safety-record';
 

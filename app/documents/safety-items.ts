@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
+import type { Listed } from '../ground/group-list';
 import { field } from '../ground/page';
 import { workingStore } from '../ground/state';
 import { calendarDay, dateText } from '../shell/dates';
@@ -7,7 +8,7 @@ import { showCustomAlert } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
 import { expiryOn } from './expiry';
 import { saveForm } from './form-saving';
-import { isStaff, type Listed, showList } from './listing';
+import { isStaff, showList } from './listing';
 import { deleteButton } from './safety-deletion';
 import { addSafetyItem, type SafetyItem, safetyItems } from './safety-record';
 

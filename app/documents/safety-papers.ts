@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
+import type { Listed } from '../ground/group-list';
 import { field } from '../ground/page';
 import { auth } from '../ground/project';
 import { workingStore } from '../ground/state';
@@ -7,7 +8,7 @@ import { dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, type Text, text } from '../shell/dictionary';
 import { upload } from './form-saving';
-import { fileLink, isStaff, type Listed, latestFirst, showList } from './listing';
+import { fileLink, isStaff, latestFirst, showList } from './listing';
 import { type Archive, groupSafetyPapers, type Paper, storeSafetyPapers } from './paper-record';
 import { deleteButton } from './safety-deletion';
 

@@ -1,6 +1,6 @@
 import { addDoc, type CollectionReference, doc } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
-import { asDay, asMoment, asStory, readAs } from '../ground/stored';
+import { asDay, asMoment, asWords, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 import { removeWithFile } from './removal-record';
 
@@ -24,8 +24,6 @@ export interface Delivery {
   operatore: string;
   timestamp: number;
 }
-
-const asWords = (stored: unknown) => asStory(stored) ?? '';
 
 export const safetyItems = (store: string): CollectionReference<SafetyItem> =>
   storeCollection(store, 'sicurezza_presidi').withConverter(

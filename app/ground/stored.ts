@@ -43,6 +43,9 @@ export const asLine = (stored: unknown): string | undefined => asText(stored)?.s
 /** What somebody tells at length: a note, a reason. Nothing that a person writes is cut. */
 export const asStory = (stored: unknown): string | undefined => asText(stored)?.slice(0, 20_000);
 
+/** The same where a record always has one: it may be empty. */
+export const asWords = (stored: unknown): string => asStory(stored) ?? '';
+
 export function asNumber(stored: unknown): number | undefined {
   const number = typeof stored === 'string' ? Number.parseFloat(stored.replace(',', '.')) : stored;
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined;

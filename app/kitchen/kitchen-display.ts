@@ -6,6 +6,7 @@ import { nameOfStation } from '../ordering/stations';
 import { areOrdersRead, COMANDE_ATTIVE_MAP } from '../orders/order-record';
 import { spoken } from '../shell/dictionary';
 import { drawLayer } from '../shell/layers';
+import { AWAITED } from '../shell/listed';
 import { closeSheet, openSheet } from '../shell/sheets';
 import { type BoardTab, display } from './display-state';
 import { ticketsFor } from './display-tickets';
@@ -79,8 +80,6 @@ export const refreshDisplay = () => isDisplayed(DISPLAY) && renderSchermataKDS()
 export function renderTicketsKDSFullscreen() {
   if (display.KDS_PARTITA_ATTIVA) refreshDisplay();
 }
-
-const AWAITED = html`<div class="awaited"><i></i><i></i><i></i></div>`;
 
 const TABS: [tab: BoardTab, sign: string, italian: string, english: string][] = [
   ['attivi', '⏳', 'DA PREPARARE', 'TO PREPARE'],

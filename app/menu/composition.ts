@@ -4,13 +4,13 @@ import { element, field, refill, write } from '../ground/page';
 import type { ComposedDish } from '../ordering/composed';
 import { whileButtonWorks } from '../shell/busy-button';
 import { spoken, spokenLabel } from '../shell/dictionary';
-import { openSheet, type Sheet } from '../shell/sheets';
+import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { choiceGroups, renderGruppiComponibileAdmin } from './choice-groups';
 import { composedDishes, compositionToStore, editable, newComposition } from './composition-rules';
 import { composition } from './composition-state';
 import { CONFIG_MENU } from './menu-record';
-import { amountField, dismiss } from './pieces';
+import { amountField } from './pieces';
 import { saveAndTell } from './saving';
 
 const DIALOG = 'modal-admin-componibile';

@@ -1,10 +1,10 @@
 import { html } from 'lit-html';
 import { field, write } from '../ground/page';
 import { spoken, spokenLabel } from '../shell/dictionary';
-import { openSheet, type Sheet } from '../shell/sheets';
+import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
-import { cancelOr, dismiss } from './pieces';
+import { cancelOr } from './pieces';
 import { saveAndTell } from './saving';
 
 const DIALOG = 'modal-descrizione-menu';

@@ -6,11 +6,11 @@ import type { Extra } from '../ordering/order';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken, spokenLabel } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
-import { openSheet, type Sheet } from '../shell/sheets';
+import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { catalogueChoice, nameOf } from './catalogue-choice';
 import { categoryAt, mergedExtras, type PressedCategory, withCategory } from './changes';
 import { CONFIG_MENU } from './menu-record';
-import { amountField, dismiss } from './pieces';
+import { amountField } from './pieces';
 import { saveAndTell } from './saving';
 import { typedAmount } from './typed';
 

@@ -1,8 +1,6 @@
 import { html } from 'lit-html';
-import { element } from '../ground/page';
 import { spokenLabel } from '../shell/dictionary';
-import { closeSheet } from '../shell/sheets';
-import { forgetTyped } from '../shell/unsaved';
+import { dismiss } from '../shell/sheets';
 
 // What the dialogs of the menu have in common.
 
@@ -23,12 +21,6 @@ export const amountField = (
     data-english-placeholder=${englishPlaceholder}
   />
 `;
-
-/** Closes a dialog. What was typed there is saved by now, or not wanted. */
-export function dismiss(dialog: string) {
-  forgetTyped(element(dialog)!.querySelector('.sheet'));
-  closeSheet(dialog);
-}
 
 /** The end of a form that is a dialog. */
 export const cancelOr = (dialog: string, says: unknown) => html`

@@ -2,10 +2,10 @@ import { html } from 'lit-html';
 import { field, write } from '../ground/page';
 import { spoken, spokenLabel } from '../shell/dictionary';
 import { exactNumber } from '../shell/numbers';
-import { openSheet, type Sheet } from '../shell/sheets';
+import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
-import { amountField, cancelOr, dismiss } from './pieces';
+import { amountField, cancelOr } from './pieces';
 import { saveAndTell } from './saving';
 import { typedAmount } from './typed';
 

@@ -3,10 +3,9 @@ import { readSheetToChange } from '../allergens/sheet-record';
 import { field, write } from '../ground/page';
 import { ingredientsOf } from '../ordering/ingredients';
 import { spoken, spokenLabel } from '../shell/dictionary';
-import { openSheet, type Sheet } from '../shell/sheets';
+import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
-import { dismiss } from './pieces';
 import { saveAndTell } from './saving';
 
 const DIALOG = 'modal-gestione-ricetta';

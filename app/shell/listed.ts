@@ -2,6 +2,9 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { spoken } from './dictionary';
 
+/** What stands where a list will be in a moment. */
+export const AWAITED = html`<div class="awaited"><i></i><i></i><i></i></div>`;
+
 /**
  * Records as a list, or what stands in its place while there are none. Each row stays with its record, or a press while
  * the list changes could reach the neighbour's buttons.

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { element, hide, show } from '../ground/page';
 import { drawLayer } from './layers';
+import { forgetTyped } from './unsaved';
 
 /** A dialog of a screen: a sheet that lies over the page while somebody needs it. */
 export interface Sheet {
@@ -42,4 +43,10 @@ export function openSheet(id: string, field?: string) {
 export function closeSheet(id: string) {
   hide(id);
   (cameFrom.get(id) as HTMLElement | null)?.focus();
+}
+
+/** Closes a sheet with a form. What was typed there is saved by now, or not wanted. */
+export function dismiss(id: string) {
+  forgetTyped(element(id)!.querySelector('.sheet'));
+  closeSheet(id);
 }

@@ -3,7 +3,7 @@ import { db } from '../../ground/database';
 import { follow } from '../../ground/listeners';
 import { isAnswer } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
-import { asNumber, asStory, asTexts, readAs } from '../../ground/stored';
+import { asNumber, asTexts, asWords, readAs } from '../../ground/stored';
 import { addToRegister, operatorName, type RegisterRecord } from '../../register/register-record';
 import { legalDateText } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
@@ -29,7 +29,6 @@ export interface LegionellaEntry extends Partial<WaterTemperatures> {
 
 export type ListedEntry = LegionellaEntry & { id: string };
 
-const asWords = (stored: unknown) => asStory(stored) ?? '';
 const asDegrees = (stored: unknown) => asNumber(stored) ?? null;
 
 const entriesOf = (store: string): CollectionReference<LegionellaEntry> =>

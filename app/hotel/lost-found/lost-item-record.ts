@@ -2,7 +2,7 @@ import { type CollectionReference, type DocumentReference, doc, writeBatch } fro
 import { db } from '../../ground/database';
 import { readSoon } from '../../ground/reading';
 import { select } from '../../ground/selection';
-import { asDay, asMoment, asStory, readAs } from '../../ground/stored';
+import { asDay, asMoment, asWords, readAs } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import {
   addToRegister,
@@ -37,8 +37,6 @@ export interface LostItem {
 }
 
 export type ListedLostItem = LostItem & { id: string };
-
-const asWords = (stored: unknown) => asStory(stored) ?? '';
 
 const lostItemsOf = (store: string): CollectionReference<LostItem> =>
   storeCollection(store, 'oggetti_smarriti').withConverter(

@@ -1,6 +1,5 @@
 import { html, nothing, render } from 'lit-html';
 import { element, field, write } from '../../ground/page';
-import { dismiss } from '../../menu/pieces';
 import { withPortion } from '../../ordering/cart';
 import {
   type Choice,
@@ -15,7 +14,7 @@ import {
 import type { OrderLine } from '../../ordering/order';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
-import { openSheet, type Sheet } from '../../shell/sheets';
+import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
 import { entry, entryChanged } from '../entry/entry';
 import { choicesOf, composed, priceOf, withFormerChoices } from './composition';
 import './composer.css';

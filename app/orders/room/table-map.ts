@@ -3,6 +3,7 @@ import { operations } from '../../ground/operations';
 import { openStore } from '../../ground/state';
 import { isGuestOrder, type OpenOrder, tableKey } from '../../ordering/order';
 import { spoken } from '../../shell/dictionary';
+import { AWAITED } from '../../shell/listed';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { answerGuest, areOrdersRead, COMANDE_ATTIVE_MAP, collectAll, openOrder } from '../order-record';
 import { roomsInUse } from './layout';
@@ -25,8 +26,6 @@ export function renderViewSala(place: HTMLElement) {
     place,
   );
 }
-
-const AWAITED = html`<div class="awaited"><i></i><i></i><i></i></div>`;
 
 const noRooms = () =>
   spoken(

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { longDayText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
+import { AWAITED } from '../../shell/listed';
 import { areOrdersRead, COMANDE_ATTIVE_MAP } from '../order-record';
 import { aggiornaMappaSeVisibile } from '../orders-screen';
 import { generaCardAsporto } from './card';
@@ -44,8 +45,6 @@ export function renderViewAsporto(place: HTMLElement) {
     place,
   );
 }
-
-const AWAITED = html`<div class="awaited"><i></i><i></i><i></i></div>`;
 
 const today = (orders: Parameters<typeof byHour>[0]) =>
   listOf(

@@ -5,8 +5,7 @@ import { calendarDay, timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
-import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
-import { forgetTyped } from '../../shell/unsaved';
+import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
 import { changeOrder, openOrder } from '../order-record';
 import { openForCustomer } from './opening';
 import { explainPlatforms } from './platforms';
@@ -118,9 +117,7 @@ function showAddress() {
 }
 
 export function closeCustomer() {
-  if (!isDisplayed(DIALOG)) return;
-  forgetTyped(form());
-  closeSheet(DIALOG);
+  if (isDisplayed(DIALOG)) dismiss(DIALOG);
 }
 
 function open(id: string | null) {
