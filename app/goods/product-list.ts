@@ -7,6 +7,7 @@ import { element, field, isDisplayed } from '../ground/page';
 import { showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, spokenLabel, text } from '../shell/dictionary';
 import { longList } from '../shell/long-list';
+import { euro } from '../shell/prices';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import {
@@ -108,7 +109,7 @@ const row = (product: ListedProduct) => {
       <div>
         <p class="group-facts">
           <strong class="push">[${code}] ${name}</strong>
-          <span>${unit_cost ? `€ ${unit_cost.toFixed(2)}/${um1}` : text('js_gp_costo_nd')}</span>
+          <span>${unit_cost ? `${euro(unit_cost)}/${um1}` : text('js_gp_costo_nd')}</span>
         </p>
         <p class="muted small">
           ${product.class} > ${category} | ${text('js_gp_um')} ${um1}${um2 && ` / ${um2}`}

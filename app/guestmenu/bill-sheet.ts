@@ -3,13 +3,13 @@ import { element, field, hide, isDisplayed, show } from '../ground/page';
 import { inCents } from '../ordering/bill';
 import type { OpenOrder, OrderLine } from '../ordering/order';
 import { takesOnlinePayment } from '../ordering/service-options';
+import { euro, tightEuro } from '../shell/prices';
 import { isModalitaTavoloQR } from './address';
 import { type Bill, billOf, stateOf } from './bill';
 import { costText } from './cart';
 import { COLOURS, mostraAvvisoZelu } from './notice';
 import { payOnline } from './payment';
 import { page } from './state';
-import { amount, euro } from './texts';
 
 /** Takes in the order of the table as it is now. */
 export function takeOrder(order: OpenOrder | null) {
@@ -62,8 +62,8 @@ function badge(due: number, paid: number) {
   if (due <= 0) return html`<p class="box box-done"><strong>✅ TUTTO SALDATO ONLINE</strong></p>`;
   return html`
     <p class="box box-waiting">
-      <strong>💶 DA SALDARE${inCents(paid) > 0 ? `: €${amount(due)}` : ''}</strong>
-      ${inCents(paid) > 0 ? `(Già pagati: €${amount(paid)})` : nothing}
+      <strong>💶 DA SALDARE${inCents(paid) > 0 ? `: ${tightEuro(due)}` : ''}</strong>
+      ${inCents(paid) > 0 ? `(Già pagati: ${tightEuro(paid)})` : nothing}
     </p>
   `;
 }

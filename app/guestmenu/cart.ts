@@ -4,13 +4,13 @@ import { costOfLines } from '../ordering/bill';
 import { portionsOf } from '../ordering/lines';
 import { courseOf, type OrderLine } from '../ordering/order';
 import { coverCharge, takesOnlinePayment } from '../ordering/service-options';
+import { euro } from '../shell/prices';
 import { drawWith, redraw } from './drawing';
 import { stepper } from './formula-banner';
 import { calcolaCostoNuoveFormuleAyce, getStatoAyceTavolo, newSeats, tableCovers } from './formulas';
 import { isFull, isInStock, stockInMenu, tellDrinksFull, tellRoundFull } from './limits';
 import { canOrder } from './offer';
 import { page } from './state';
-import { euro } from './texts';
 
 /** Covers are paid with the first dishes of a table. */
 const coversToPay = () =>

@@ -9,6 +9,7 @@ import {
   withOption,
 } from '../ordering/composed';
 import { isFormula } from '../ordering/menu';
+import { euro, tightEuro } from '../shell/prices';
 import { labelOf } from './allergens';
 import { beginDish, type CustomDish, lineOf, unitPrice, withOneMore } from './custom-dish';
 import { redraw } from './drawing';
@@ -17,7 +18,6 @@ import { canOpen, isFull, isInStock, tellDrinksFull, tellRoundFull } from './lim
 import { COLOURS, mostraAvvisoZelu } from './notice';
 import { isExcluded, isSelfOrdered, sheetOf } from './offer';
 import { page } from './state';
-import { amount, euro } from './texts';
 
 /** Opens a dish, so that the guest says how it is wanted. It comes into the cart from there alone. */
 export function apriPersonalizzaPiatto(idxCat: number, idxProd: number) {
@@ -98,7 +98,7 @@ const option = (
   isDim = false,
 ) => html`
   <button class="option ${isDim ? 'option-dim' : ''}" type="button" aria-pressed=${isChosen} @click=${toggle}>
-    ${isChosen ? '✔️' : '➕'} ${name} ${icons} ${price > 0 ? `(+€${amount(price)})` : ''}
+    ${isChosen ? '✔️' : '➕'} ${name} ${icons} ${price > 0 ? `(+${tightEuro(price)})` : ''}
   </button>
 `;
 
@@ -108,7 +108,7 @@ function choices({ compSelected }: CustomDish, dish: ComposedDish) {
   return html`
     <p class="choice-count">
       <strong>🧩 Scelti: ${Math.min(compSelected.length, included)} / ${included} inclusi${more > 0 ? ` (+${more} extra)` : ''}</strong>
-      <span>${beyond > 0 ? `Oltre ${included}: +€${amount(beyond)} cad.` : `Max ${included} scelte`}</span>
+      <span>${beyond > 0 ? `Oltre ${included}: +${tightEuro(beyond)} cad.` : `Max ${included} scelte`}</span>
     </p>
     ${dish.gruppi.map((group, place) => choiceGroup(dish, group, place))}
   `;

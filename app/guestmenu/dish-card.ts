@@ -2,11 +2,11 @@ import { html, nothing } from 'lit-html';
 import type { ComposedDish } from '../ordering/composed';
 import type { FormulaState } from '../ordering/formulas';
 import { type Dish, isSoldOut, stockOf } from '../ordering/menu';
+import { euro, tightEuro } from '../shell/prices';
 import { labelOf } from './allergens';
 import { apriPersonalizzaPiatto } from './customise';
 import { cambiaPostiFormulaAyce, drinksLeft, isBlocked, type TableFormulas } from './formula-banner';
 import { isExcluded, sheetOf } from './offer';
-import { amount, euro } from './texts';
 
 /** Where a dish stands in the menu as the store has it, whatever the guest has filtered. */
 export interface Place {
@@ -57,7 +57,7 @@ const preview = ({ max_inclusi, prezzo_extra_oltre, gruppi }: ComposedDish) => h
   <div class="dish-choices">
     <p>
       🧩 ${max_inclusi} ${max_inclusi === 1 ? 'ingrediente incluso' : 'ingredienti inclusi'}${
-        prezzo_extra_oltre > 0 ? ` • Extra +€ ${amount(prezzo_extra_oltre)} cad.` : ''
+        prezzo_extra_oltre > 0 ? ` • Extra +${euro(prezzo_extra_oltre)} cad.` : ''
       }
     </p>
     ${gruppi.map(({ nome, max_scelte, opzioni }) => {
@@ -67,7 +67,9 @@ const preview = ({ max_inclusi, prezzo_extra_oltre, gruppi }: ComposedDish) => h
           <p>
             <b>${nome}${max_scelte > 0 ? ` (Max ${max_scelte})` : ''}:</b>
             ${offered
-              .map(({ nome, supplemento }) => (supplemento > 0 ? `${nome} (+€${amount(supplemento)})` : nome))
+              .map(({ nome, supplemento }) =>
+                supplemento > 0 ? `${nome} (+${tightEuro(supplemento)})` : nome,
+              )
               .join(' • ')}
           </p>
         `

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html';
 import { type FormulaState, freeCovers } from '../ordering/formulas';
+import { euro } from '../shell/prices';
 import { redraw } from './drawing';
 import { chooseSeats, drinksTaken, type getStatoAyceTavolo } from './formulas';
-import { amount, euro } from './texts';
 
 export type TableFormulas = ReturnType<typeof getStatoAyceTavolo>;
 
@@ -60,7 +60,7 @@ function seatRow(formula: FormulaState, table: TableFormulas) {
 function drinkLine(formula: FormulaState) {
   const left = drinksLeft(formula);
   if (left > 0)
-    return html`<p class="formula-note">🍹 1° Giro: scegli ${left} bibita/e inclusa/e nella sezione Bibite qui sotto (€ ${amount(0)}).</p>`;
+    return html`<p class="formula-note">🍹 1° Giro: scegli ${left} bibita/e inclusa/e nella sezione Bibite qui sotto (${euro(0)}).</p>`;
   return formula.giriInviati > 0
     ? html`<p class="formula-note">🔒 Bibita inclusa già utilizzata nel 1° giro (eventuali bibite extra dal menu Bar sono a pagamento).</p>`
     : nothing;

@@ -1,10 +1,10 @@
 import { html, nothing, render } from 'lit-html';
 import { field, show, write } from '../ground/page';
 import { coverCharge } from '../ordering/service-options';
+import { euro } from '../shell/prices';
 import { isModalitaTavoloQR, SALA_QR, TAVOLO_QR } from './address';
 import { drawWith } from './drawing';
 import { page } from './state';
-import { amount } from './texts';
 
 export function aggiornaBadgeTavoloUI() {
   const isAtTable = isModalitaTavoloQR();
@@ -32,7 +32,7 @@ export function aggiornaFooterInfo() {
   const charge = coverCharge(page.MD_PREFS);
   render(
     html`
-      ${charge > 0 ? html`<p><strong>🍽️ Coperto: € ${amount(charge)} a persona</strong></p>` : nothing}
+      ${charge > 0 ? html`<p><strong>🍽️ Coperto: ${euro(charge)} a persona</strong></p>` : nothing}
       <p>Le informazioni circa la presenza di sostanze o prodotti che provocano allergie o intolleranze sono aggiornate in tempo reale dal nostro Catalogo HACCP (Reg. UE 1169/2011). In caso di allergie gravi, informa sempre anche il personale di sala.</p>
     `,
     field('md-footer'),

@@ -6,6 +6,7 @@ import { isManager } from '../ground/state';
 import { type Category, isOffered } from '../ordering/menu';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { spoken, spokenLabel } from '../shell/dictionary';
+import { euro } from '../shell/prices';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import { apriModificaCategoria } from './category-dialog';
 import { categoryForm } from './category-form';
@@ -134,7 +135,7 @@ const card = (category: Category, position: number) => {
       <p class="menu-marks">
         <span>🍽️ ${prodotti.length} ${spoken('piatti', 'dishes')}</span>
         <span>KDS: ${stationName(partita)}</span>
-        ${is_ayce === true ? html`<span>♾️ AYCE € ${prezzo_formula.toFixed(2)}</span>` : nothing}
+        ${is_ayce === true ? html`<span>♾️ AYCE ${euro(prezzo_formula)}</span>` : nothing}
         <span>${isOffered(category.abilitato_asporto) ? spoken('🛍️ Asporto OK', '🛍️ Takeaway') : spoken('🚫 Solo Sala', '🚫 Tables only')}</span>
         <span>${isOffered(category.abilitato_self_order) ? spoken('📱 Ordine QR OK', '📱 QR orders') : spoken('👁️ Solo Visione QR', '👁️ QR view only')}</span>
       </p>

@@ -5,6 +5,7 @@ import { element, field, write } from '../ground/page';
 import type { Extra } from '../ordering/order';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken, spokenLabel } from '../shell/dictionary';
+import { euro } from '../shell/prices';
 import { rowButton } from '../shell/row-button';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { catalogueChoice, nameOf } from './catalogue-choice';
@@ -98,7 +99,7 @@ export function disegnaListaExtraCategoria() {
           <strong>${isVariant ? '🍕' : '🧅'} ${nome}</strong>
           <small class="muted">${isVariant ? spoken('Variante Libera', 'Variant') : `${spoken('Rif DB:', 'Catalogue:')} ${id_catalogo}`}</small>
         </div>
-        <b>+ € ${prezzo.toFixed(2)}</b>
+        <b>+ ${euro(prezzo)}</b>
         ${rowButton('🗑️', spoken('Rimuovi', 'Remove'), nome, () => rimuoviExtraDallaLista(position))}
       </li>
     `;

@@ -4,6 +4,7 @@ import { field, write } from '../../ground/page';
 import { dateAndTimeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, spoken, type TextKey, text } from '../../shell/dictionary';
+import { euro } from '../../shell/prices';
 import { figure } from './figure';
 import { startOfPeriod, type WastePeriod } from './waste-period';
 
@@ -75,6 +76,6 @@ function openWaste() {
 const wasteRow = (record: WasteRecord) => html`
   <li>
     <p><small>📍 ${record.locale}</small><br /><b>${record.macchinario}</b><br /><small>📅 ${dateAndTimeText(record.timestamp)}</small></p>
-    <p><b>€ ${costOf(record).toFixed(2)}</b><br /><small>👤 ${record.operatore}</small></p>
+    <p><b>${euro(costOf(record))}</b><br /><small>👤 ${record.operatore}</small></p>
   </li>
 `;

@@ -2,13 +2,12 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { partsOfNote } from '../../ordering/ingredients';
 import type { OpenOrder, OrderLine } from '../../ordering/order';
 import { dateAndTimeText } from '../../shell/dates';
+import { euro, tightEuro } from '../../shell/prices';
 import { type Bill, billOf, isDelivered, type Served, takeawayTitle } from './bill';
 
 /*
  * What is about to be printed, as it will lie on the table: in Italian, as all paper that guests get.
  */
-
-export const euros = (amount: number) => `€ ${amount.toFixed(2)}`;
 
 export const row = (name: unknown, value: unknown = nothing) =>
   html`<p class="receipt-row"><span>${name}</span> <b>${value}</b></p>`;
@@ -36,14 +35,14 @@ function dish(line: OrderLine, isPriced: boolean) {
     ${row(`${qty}x ${nome}${isPriced ? paidMark(pagato_online) : ''}`, isPriced ? amountOf(line) : nothing)}
     ${removed.length ? detail(`- ${removed.join(', ')}`) : nothing}
     ${extra_aggiunti.map((extra) =>
-      detail(`+ ${extra.nome}`, isPriced && extra.prezzo > 0 ? `(+${euros(extra.prezzo * qty)})` : nothing),
+      detail(`+ ${extra.nome}`, isPriced && extra.prezzo > 0 ? `(+${euro(extra.prezzo * qty)})` : nothing),
     )}
     ${remarks.length ? detail(`* ${remarks.join(', ')}`) : nothing}
   `;
 }
 
 function amountOf({ prezzo, qty, is_ayce_item, is_ayce_drink_inclusa }: OrderLine) {
-  if (prezzo > 0) return euros(prezzo * qty);
+  if (prezzo > 0) return euro(prezzo * qty);
   return is_ayce_item || is_ayce_drink_inclusa ? 'Incluso' : nothing;
 }
 
@@ -54,14 +53,14 @@ export function billPreview(served: Served) {
     ${bill.isAsporto ? customer(bill, order) : html`${payment(bill)} ${place(served, bill.coperti)}`}
     <hr />
     ${bill.seats.map(({ nome, posti, prezzo, cost, isPaid }) =>
-      row(`${posti}x Formula ${nome} (€${prezzo.toFixed(2)})${paidMark(isPaid)}`, euros(cost)),
+      row(`${posti}x Formula ${nome} (${tightEuro(prezzo)})${paidMark(isPaid)}`, euro(cost)),
     )}
     ${lines.map((line) => dish(line, true))}
     ${
       bill.coverCharge > 0
         ? row(
-            `${bill.coperti}x Coperto (€${bill.perCover.toFixed(2)})${paidMark(bill.isCoverPaid)}`,
-            euros(bill.coverCharge),
+            `${bill.coperti}x Coperto (${tightEuro(bill.perCover)})${paidMark(bill.isCoverPaid)}`,
+            euro(bill.coverCharge),
           )
         : nothing
     }
@@ -81,7 +80,7 @@ const customer = (bill: Bill, order?: OpenOrder) => html`
 function payment({ isAsporto, isSettled, paid, due }: Bill) {
   const online = isAsporto ? '' : ' ONLINE';
   if (paid > 0 && due > 0)
-    return html`<p class="receipt-payment">GIÀ PAGATO${online}: ${euros(paid)}<b>DA SALDARE: ${euros(due)}</b></p>`;
+    return html`<p class="receipt-payment">GIÀ PAGATO${online}: ${euro(paid)}<b>DA SALDARE: ${euro(due)}</b></p>`;
   const says =
     paid > 0 || isSettled ? `✅ TUTTO SALDATO${online}` : `${isAsporto ? '' : '💶 '}DA PAGARE IN CASSA`;
   return html`<p class="receipt-payment"><b>${says}</b></p>`;
@@ -92,11 +91,11 @@ const totals = ({ total, paid, due }: Bill) => html`
     ${
       paid > 0
         ? [
-            row('Totale Lordo', euros(total)),
-            row('Già Pagato', `- ${euros(paid)}`),
-            row('DA SALDARE', euros(due)),
+            row('Totale Lordo', euro(total)),
+            row('Già Pagato', `- ${euro(paid)}`),
+            row('DA SALDARE', euro(due)),
           ]
-        : row('TOTALE', euros(total))
+        : row('TOTALE', euro(total))
     }
   </div>
 `;

@@ -14,6 +14,7 @@ import {
 import type { OrderLine } from '../../ordering/order';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
+import { tightEuro } from '../../shell/prices';
 import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
 import { entry, entryChanged } from '../entry/entry';
 import { choicesOf, composed, priceOf, withFormerChoices } from './composition';
@@ -73,8 +74,6 @@ export function apriCompositorePiattoPOS(dish: DishToCompose, position?: number)
   openSheet(DIALOG);
 }
 
-const euros = (amount: number) => `€${amount.toFixed(2)}`;
-
 export function renderCompositorePiattoPOS() {
   const state = composer._COMP_POS_STATE;
   if (!state) return;
@@ -88,7 +87,7 @@ export function renderCompositorePiattoPOS() {
   const says = line
     ? `💾 ${spoken('Aggiorna Piatto', 'Update dish')}`
     : `➕ ${spoken('Aggiungi al Carrello', 'Add to the order')}`;
-  write('compose-confirm', `${says} (${euros(priceOf(itemCfg, selected, line))})`);
+  write('compose-confirm', `${says} (${tightEuro(priceOf(itemCfg, selected, line))})`);
 }
 
 function summary({ max_inclusi: included, prezzo_extra_oltre: beyond }: ComposedDish, count: number) {
@@ -102,7 +101,7 @@ function summary({ max_inclusi: included, prezzo_extra_oltre: beyond }: Composed
       <span>
         ${
           beyond > 0
-            ? `${spoken('Oltre', 'Beyond')} ${included}: +${euros(beyond)} ${spoken('cad.', 'each')}`
+            ? `${spoken('Oltre', 'Beyond')} ${included}: +${tightEuro(beyond)} ${spoken('cad.', 'each')}`
             : `Max ${included} ${spoken('ingredienti', 'ingredients')}`
         }
       </span>
@@ -132,7 +131,7 @@ const choiceGroup = (dish: ComposedDish, choices: Choice[], group: ChoiceGroup, 
             ?data-dim=${isDim}
             @click=${() => toggleOpzioneComponibilePOS(place, position)}
           >
-            ${isTaken ? '✔️' : '➕'} ${option.nome} ${option.supplemento > 0 ? `(+${euros(option.supplemento)})` : nothing}
+            ${isTaken ? '✔️' : '➕'} ${option.nome} ${option.supplemento > 0 ? `(+${tightEuro(option.supplemento)})` : nothing}
           </button>
         `;
       })}

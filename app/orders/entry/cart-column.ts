@@ -3,6 +3,7 @@ import { field } from '../../ground/page';
 import { chargedFormulas } from '../../ordering/formulas';
 import { courseOf, type OrderLine } from '../../ordering/order';
 import { spoken } from '../../shell/dictionary';
+import { euro } from '../../shell/prices';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { cartFooter } from './cart-footer';
 import { cartLine } from './cart-line';
@@ -32,7 +33,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
       courseOf(line) === course ? cartLine(line, position, states[position], isTable) : nothing,
     );
   const fixed = (name: unknown, cost: number) =>
-    html`<p class="till-charge"><span>${name}</span> <b>€ ${cost.toFixed(2)}</b></p>`;
+    html`<p class="till-charge"><span>${name}</span> <b>${euro(cost)}</b></p>`;
 
   const content = html`
     ${courses.map(
@@ -42,12 +43,12 @@ export function renderCarrelloPOS(added?: OrderLine) {
       `,
     )}
     ${totals.seats.map(({ nome, posti, prezzo, cost }) =>
-      fixed(html`♾️ Formula ${nome} (${posti}x € ${prezzo.toFixed(2)})`, cost),
+      fixed(html`♾️ Formula ${nome} (${posti}x ${euro(prezzo)})`, cost),
     )}
     ${
       totals.coverCharge > 0
         ? fixed(
-            html`🍽️ ${spoken('Coperto', 'Cover')} (${totals.coperti}x € ${perCover.toFixed(2)})`,
+            html`🍽️ ${spoken('Coperto', 'Cover')} (${totals.coperti}x ${euro(perCover)})`,
             totals.coverCharge,
           )
         : nothing

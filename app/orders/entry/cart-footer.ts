@@ -3,6 +3,7 @@ import { operations } from '../../ground/operations';
 import { type CourseMap, coursesToCollect } from '../../ordering/order';
 import { nameOfStation } from '../../ordering/stations';
 import { spoken } from '../../shell/dictionary';
+import { euro } from '../../shell/prices';
 import { chiamaUscitaKDS } from './courses';
 import { entry, isTakeawayEntry, storedOrder } from './entry';
 import { confermaRitiroPiatti } from './pick-up';
@@ -46,8 +47,7 @@ const paper = (name: string, open: () => void) =>
 
 function sums({ total, paid, due }: ReturnType<typeof totalsOf>) {
   const isFree = entry.CARRELLO_COMANDA.length > 0 && total <= 0;
-  const row = (name: string, amount: number) =>
-    html`<p><span>${name}</span> <b>€ ${amount.toFixed(2)}</b></p>`;
+  const row = (name: string, amount: number) => html`<p><span>${name}</span> <b>${euro(amount)}</b></p>`;
   return html`
     <div class="till-sums ${isFree ? 'is-free' : ''}">
       ${row(spoken('Totale Complessivo:', 'Total:'), total)}

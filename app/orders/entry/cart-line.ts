@@ -4,6 +4,7 @@ import { partsOfNote } from '../../ordering/ingredients';
 import { courseOf, type Extra, type OrderLine } from '../../ordering/order';
 import { nameOfStation } from '../../ordering/stations';
 import { spoken } from '../../shell/dictionary';
+import { euro, tightEuro } from '../../shell/prices';
 import { modificaQtaCarrello } from './adding';
 import { assegnaUscitaManuale, assegnaUscitaRiga } from './courses';
 import type { LineState } from './line-states';
@@ -40,7 +41,7 @@ export const cartLine = (
 `;
 
 function amountOf({ prezzo, qty, is_ayce_item, is_ayce_drink_inclusa }: OrderLine) {
-  if (prezzo > 0) return `€ ${(prezzo * qty).toFixed(2)}`;
+  if (prezzo > 0) return euro(prezzo * qty);
   return is_ayce_item || is_ayce_drink_inclusa ? spoken('Incluso', 'Included') : '--';
 }
 
@@ -53,7 +54,7 @@ function details({ note, extra_aggiunti = [], qty }: OrderLine, position: number
   const isDough = ({ id_catalogo }: Extra) => id_catalogo.startsWith('custom_');
   const extra = (sign: string) => (one: Extra) =>
     html`
-    <span>${sign} ${one.nome} ${one.prezzo * qty > 0 ? html`<i>(+€${(one.prezzo * qty).toFixed(2)})</i>` : nothing}</span>
+    <span>${sign} ${one.nome} ${one.prezzo * qty > 0 ? html`<i>(+${tightEuro(one.prezzo * qty)})</i>` : nothing}</span>
   `;
   return html`
     <button type="button" class="till-details" @click=${() => notaRigaCarrello(position)}>

@@ -5,6 +5,7 @@ import { CONFIG_MENU, isMenuRead } from '../../menu/menu-record';
 import { freeCovers } from '../../ordering/formulas';
 import { type Category, type Dish, isFormula, isOffered, isSoldOut, stockOf } from '../../ordering/menu';
 import { spoken } from '../../shell/dictionary';
+import { euro } from '../../shell/prices';
 import { aggiungiAlCarrello, type FormulaPart } from './adding';
 import { entry, isTakeawayEntry } from './entry';
 import { cambiaPostiAycePOS, getStatoAycePOS } from './formula-seats';
@@ -102,7 +103,7 @@ function card(dish: Dish, part?: FormulaPart) {
 function priceOf({ prezzo }: Dish, part?: FormulaPart) {
   if (part?.kind === 'bibita') return spoken('🍹 1° Giro (Bar)', '🍹 1st round (bar)');
   if (part) return spoken('🍽️ Incluso Formula', '🍽️ Included');
-  return prezzo > 0 ? `€ ${prezzo.toFixed(2)}` : nothing;
+  return prezzo > 0 ? euro(prezzo) : nothing;
 }
 
 /** A formula with the seats that the table has of it, its food and the drinks of the first round. */
@@ -117,7 +118,7 @@ function formulaPanel({ nome, prodotti }: Category) {
   return html`
     <div class="formula">
       <p>
-        <b>♾️ ${nome} (€ ${prezzo.toFixed(2)} / pers.)</b>
+        <b>♾️ ${nome} (${euro(prezzo)} / pers.)</b>
         <small>
           ${spoken(
             `Tavolo da ${coperti} coperti • Liberi non assegnati: ${free}`,

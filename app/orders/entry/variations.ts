@@ -9,6 +9,7 @@ import { ingredientsOf, partsOfNote } from '../../ordering/ingredients';
 import { sameExtras } from '../../ordering/lines';
 import { courseOf, type Extra, type OrderLine } from '../../ordering/order';
 import { spoken, spokenLabel } from '../../shell/dictionary';
+import { tightEuro } from '../../shell/prices';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { INCLUDED_DRINK } from './adding';
 import { entry, entryChanged } from './entry';
@@ -175,7 +176,7 @@ export function disegnaListaExtraVariazioni() {
     variations.EXTRA_TEMP.map(
       ({ nome, prezzo, scelto }, position) => html`
         <button type="button" class="btn btn-quiet" aria-pressed=${scelto} @click=${() => toggleExtraVariazione(position)}>
-          ${scelto ? '✔️' : '➕'} ${nome} ${prezzo > 0 ? `(+€${prezzo.toFixed(2)})` : nothing}
+          ${scelto ? '✔️' : '➕'} ${nome} ${prezzo > 0 ? `(+${tightEuro(prezzo)})` : nothing}
         </button>
       `,
     ),

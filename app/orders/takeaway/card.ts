@@ -6,6 +6,7 @@ import { isReadyForPickUp, type OpenOrder } from '../../ordering/order';
 import { whileAtWork } from '../../shell/busy-button';
 import { dayAndMonthText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
+import { euro } from '../../shell/prices';
 import { archiviaAsportoVeloce } from './archiving';
 import { apriModificaDatiAsporto } from './customer-sheet';
 import { riapriAsporto } from './opening';
@@ -24,7 +25,7 @@ export function generaCardAsporto(order: OpenOrder, colour: 'amber' | 'blue', is
         <strong class="takeaway-time">
           ⏱️ ${isScheduled ? `${dayAndMonthText(order.data_ritiro!, 'it')} - ` : nothing}${order.orario_ritiro || '--:--'}
         </strong>
-        <b>€ ${costOfLines(order.carrello).toFixed(2)}</b>
+        <b>${euro(costOfLines(order.carrello))}</b>
       </header>
       <div class="takeaway-customer">
         <h4>

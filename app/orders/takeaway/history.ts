@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html';
 import { openStore, perStore } from '../../ground/state';
 import { timeText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
+import { euro } from '../../shell/prices';
 import { type ArchivedOrder, closedTakeaways } from '../archive-record';
 import { aggiornaMappaSeVisibile } from '../orders-screen';
 import { panes } from './panes';
@@ -98,7 +99,7 @@ function closedOrder(order: ArchivedOrder) {
         </p>
       </div>
       <div class="takeaway-paid">
-        <b>€ ${order.totale.toFixed(2)}</b>
+        <b>${euro(order.totale)}</b>
         <span>${order.stato_pagamento === 'pagato' ? `✅ ${spoken('Pagato', 'Paid')}` : `❌ ${spoken('Da Pagare', 'To pay')}`}</span>
       </div>
       <div class="takeaway-dishes small">

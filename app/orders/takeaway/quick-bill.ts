@@ -5,9 +5,10 @@ import { costOfLines } from '../../ordering/bill';
 import { type OpenOrder, type OrderLine, TAKEAWAY } from '../../ordering/order';
 import type { TicketNote } from '../../printing/print-job';
 import { smistaStampaFisica } from '../../printing/print-routing';
+import { euro } from '../../shell/prices';
 import { isDelivered, takeawayTitle } from '../bill/bill';
 import { showBill } from '../bill/bill-sheet';
-import { address, detail, euros, receipt, row } from '../bill/preview';
+import { address, detail, receipt, row } from '../bill/preview';
 import { openOrder } from '../order-record';
 
 /** The order whose bill is about to show. A second tap until then asks for no second one. */
@@ -59,7 +60,7 @@ function preview(order: OpenOrder, company: string) {
     <hr />
     ${order.carrello.map(dish)}
     <hr />
-    <div class="receipt-totals">${row('TOTALE', euros(costOfLines(order.carrello)))}</div>
+    <div class="receipt-totals">${row('TOTALE', euro(costOfLines(order.carrello)))}</div>
     ${isDelivered(order) ? address(order) : nothing}
   `;
   return receipt(company, 'PRE-CONTO NON FISCALE', content, 'Grazie e arrivederci!');
@@ -68,10 +69,10 @@ function preview(order: OpenOrder, company: string) {
 function dish({ qty, nome, prezzo, note, extra_aggiunti = [] }: OrderLine) {
   const remarks = note.split(' | ').filter((part) => part && !part.startsWith('+ '));
   return html`
-    ${row(`${qty}x ${nome}`, prezzo > 0 ? euros(prezzo * qty) : nothing)}
+    ${row(`${qty}x ${nome}`, prezzo > 0 ? euro(prezzo * qty) : nothing)}
     ${remarks.length ? detail(`- ${remarks.join(', ')}`) : nothing}
     ${extra_aggiunti.map((extra) =>
-      detail(`+ ${extra.nome}`, extra.prezzo > 0 ? `(+${euros(extra.prezzo * qty)})` : nothing),
+      detail(`+ ${extra.nome}`, extra.prezzo > 0 ? `(+${euro(extra.prezzo * qty)})` : nothing),
     )}
   `;
 }

@@ -5,6 +5,7 @@ import { asLine } from '../../ground/stored';
 import { says } from '../../headoffice/register/row-facts';
 import { dateAndTimeText } from '../../shell/dates';
 import { printLine } from '../../shell/pdf';
+import { euro } from '../../shell/prices';
 import { getPrintText } from '../../shell/print-texts';
 import type { ReportedRecord } from '../gathering';
 import { ofKind, operatorColumn, type Section, storeColumn, timeColumn } from '../section';
@@ -118,7 +119,7 @@ export const waste = (): Section<ReportedRecord> => ({
     { heading: 'Dettaglio Causale e Note', look: 'small', cell: ({ azione }) => azione || '-' },
     operatorColumn('Operatore', 12),
   ],
-  total: (records) => html`IMPATTO ECONOMICO TOTALE DEL PERIERE: € ${lossOf(records).toFixed(2)}`,
+  total: (records) => html`IMPATTO ECONOMICO TOTALE DEL PERIERE: ${euro(lossOf(records))}`,
 });
 
 export const lossOf = (records: Pick<ReportedRecord, 'azione'>[]) =>

@@ -2,4 +2,4 @@
 export const euro = (amount: number) => `€ ${amount.toFixed(2)}`;
 
 /** Within a text: +€0.50 */
-export const amount = (value: number) => value.toFixed(2);
+export const tightEuro = (amount: number) => `€${amount.toFixed(2)}`;
