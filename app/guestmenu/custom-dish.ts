@@ -4,6 +4,7 @@ import {
   calcolaPrezzoComponibile,
   extrasOfChoices,
 } from '../ordering/composed';
+import { INCLUDED_DRINK } from '../ordering/formulas';
 import { joins } from '../ordering/lines';
 import { type Category, type Dish, stockOf } from '../ordering/menu';
 import type { Extra, OrderLine } from '../ordering/order';
@@ -78,7 +79,7 @@ export const unitPrice = (dish: CustomDish) =>
 export function lineOf(dish: CustomDish, typedNote: string): OrderLine {
   const { componibile, compSelected, senzaSet, is_ayce_drink_inclusa } = dish;
   const note = [
-    ...(is_ayce_drink_inclusa ? ['Bevanda inclusa 1° giro'] : []),
+    ...(is_ayce_drink_inclusa ? [INCLUDED_DRINK] : []),
     ...[...senzaSet].map((ingredient) => `Senza ${ingredient}`),
     ...(typedNote.trim() ? [typedNote.trim()] : []),
   ].join(' | ');

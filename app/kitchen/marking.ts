@@ -1,10 +1,7 @@
-import { html } from 'lit-html';
 import { openStore } from '../ground/state';
 import { CONFIG_MENU } from '../menu/menu-record';
 import { courseOf, type Order, type OrderLine } from '../ordering/order';
 import { changeOrder, openOrder, showAtOnce } from '../orders/order-record';
-import { showPassingAlert } from '../shell/dialogs';
-import { spoken } from '../shell/dictionary';
 import { display } from './display-state';
 import { isFinished } from './display-tickets';
 import { finishCourse, markDish, restoreCourse } from './marks';
@@ -56,22 +53,3 @@ export const ripristinaUscitaKDS = (id: string, course: number) =>
     () => course,
     (order, _seen, station) => restoreCourse(order, { station, course }),
   );
-
-/** Tells the kitchen that a customer has come. */
-export async function chiamaAsportoVeloce(id: string) {
-  const store = openStore();
-  if (!store) return;
-  try {
-    await changeOrder(store, id, () => ({ forza_chiamata_asporto: true }));
-  } catch (error) {
-    return console.warn(error);
-  }
-  showPassingAlert(
-    spoken(
-      html`La cucina è stata avvisata che il cliente è arrivato!`,
-      html`The kitchen knows now that the customer is here!`,
-    ),
-    spoken('Avviso Inviato', 'Kitchen told'),
-    '🔔',
-  );
-}

@@ -14,7 +14,7 @@ import {
   renderViewKDS,
   switchKDSView,
 } from './kitchen-display';
-import { chiamaAsportoVeloce, ripristinaUscitaKDS, smarcaUscitaKDS, toggleStatoPiattoKDS } from './marking';
+import { ripristinaUscitaKDS, smarcaUscitaKDS, toggleStatoPiattoKDS } from './marking';
 import { suonaNotifica } from './notification-sounds';
 import {
   apriModaleEsauritiKDS,
@@ -39,7 +39,6 @@ export const kitchen = {
     toggleStatoPiattoKDS,
     smarcaUscitaKDS,
     ripristinaUscitaKDS,
-    chiamaAsportoVeloce,
     apriModaleEsauritiKDS,
     chiudiModaleEsauritiKDS,
     impostaScortaKDS,

@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { partsOfNote } from '../ordering/ingredients';
-import type { Extra, OpenOrder, OrderLine } from '../ordering/order';
-import { minutesSince } from '../orders/room/tile';
+import { isVariant } from '../ordering/lines';
+import type { OpenOrder, OrderLine } from '../ordering/order';
 import { whileAtWork } from '../shell/busy-button';
-import { calendarDay, dayAndMonthText } from '../shell/dates';
+import { calendarDay, dayAndMonthText, minutesSince } from '../shell/dates';
 import { spoken } from '../shell/dictionary';
 import type { Call, DisplayTicket } from './display-tickets';
 import { ripristinaUscitaKDS, smarcaUscitaKDS, toggleStatoPiattoKDS } from './marking';
@@ -96,11 +96,10 @@ function dish({ id }: OpenOrder, line: OrderLine, position: number) {
 /** How this one is made: its dough, what is left out, what is added, and what else was said. */
 function details({ note, extra_aggiunti = [] }: OrderLine) {
   const { removed, remarks } = partsOfNote(note);
-  const isDough = ({ id_catalogo }: Extra) => id_catalogo.startsWith('custom_');
   return [
-    ...extra_aggiunti.filter(isDough).map(({ nome }) => `🍕 ${nome}`),
+    ...extra_aggiunti.filter(isVariant).map(({ nome }) => `🍕 ${nome}`),
     ...removed.map((part) => `❌ ${part}`),
-    ...extra_aggiunti.filter((extra) => !isDough(extra)).map(({ nome }) => `+ ${nome}`),
+    ...extra_aggiunti.filter((extra) => !isVariant(extra)).map(({ nome }) => `+ ${nome}`),
     ...remarks.map((part) => `⚠️ ${part}`),
   ].map((detail) => html`<small>${detail}</small>`);
 }

@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { isRawMaterial } from '../allergens/recipe';
 import { element, field, write } from '../ground/page';
+import { isVariant, VARIANT } from '../ordering/lines';
 import type { Extra } from '../ordering/order';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken, spokenLabel } from '../shell/dictionary';
@@ -16,9 +17,6 @@ import { saveAndTell } from './saving';
 import { typedAmount } from './typed';
 
 const DIALOG = 'modal-gestione-extra-categoria';
-
-/** By this every reader tells a variant, which has no sheet, from a raw material. */
-const VARIANT = 'custom_';
 
 const choice = catalogueChoice('extra-sheet', ['Ingrediente Extra', 'Extra ingredient'], () => ({
   loading: spoken('-- Caricamento catalogo... --', '-- Loading... --'),
@@ -91,13 +89,13 @@ export function apriGestioneExtraCategoria(position: number) {
 }
 
 export function disegnaListaExtraCategoria() {
-  const row = ({ id_catalogo, nome, prezzo }: Extra, position: number) => {
-    const isVariant = id_catalogo.startsWith(VARIANT);
+  const row = (extra: Extra, position: number) => {
+    const { id_catalogo, nome, prezzo } = extra;
     return html`
-      <li class=${isVariant ? 'menu-variant' : ''}>
+      <li class=${isVariant(extra) ? 'menu-variant' : ''}>
         <div class="menu-dish push">
-          <strong>${isVariant ? '🍕' : '🧅'} ${nome}</strong>
-          <small class="muted">${isVariant ? spoken('Variante Libera', 'Variant') : `${spoken('Rif DB:', 'Catalogue:')} ${id_catalogo}`}</small>
+          <strong>${isVariant(extra) ? '🍕' : '🧅'} ${nome}</strong>
+          <small class="muted">${isVariant(extra) ? spoken('Variante Libera', 'Variant') : `${spoken('Rif DB:', 'Catalogue:')} ${id_catalogo}`}</small>
         </div>
         <b>+ ${euro(prezzo)}</b>
         ${rowButton('🗑️', spoken('Rimuovi', 'Remove'), nome, () => rimuoviExtraDallaLista(position))}

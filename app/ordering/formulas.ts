@@ -85,6 +85,9 @@ export const freeCovers = (formulas: FormulaState[], covers: number) =>
 export const isFoodOf = (line: OrderLine, formula: string) =>
   Boolean(line.is_ayce_item) && line.ayce_formula === formula;
 
+/** The note of an included drink, by which everybody knows it. */
+export const INCLUDED_DRINK = 'Bevanda inclusa 1° giro';
+
 export const isDrinkOf = (line: OrderLine, formula: string) =>
   Boolean(line.is_ayce_drink_inclusa) && line.ayce_formula === formula;
 

@@ -21,7 +21,8 @@ export function ingredientsOf({ componenti_ricetta, ingredienti }: Recipe, short
   return [...new Set(names)];
 }
 
-const REMOVED = /^senza/i;
+/** How a part of a note begins that leaves something out. */
+export const REMOVED = /^senza/i;
 
 /** The parts of a line's note: what is left out, and what else was said. */
 export function partsOfNote(note = '') {

@@ -57,5 +57,10 @@ const isEqual = (line: OrderLine, other: OrderLine) =>
   (line.stato_kds ?? null) === (other.stato_kds ?? null) &&
   Boolean(line.pagato_online) === Boolean(other.pagato_online);
 
+/** By this every reader tells a way to make the dish, another dough for one, from a raw material that is added. */
+export const VARIANT = 'custom_';
+
+export const isVariant = ({ id_catalogo }: Extra) => id_catalogo.startsWith(VARIANT);
+
 export const portionsOf = (lines: OrderLine[], counts: (line: OrderLine) => boolean = () => true) =>
   lines.reduce((sum, line) => (counts(line) ? sum + line.qty : sum), 0);

@@ -1,3 +1,4 @@
+import { REMOVED } from '../ordering/ingredients';
 import { TAKEAWAY } from '../ordering/order';
 import { CODES, printable, RULE } from '../ordering/tickets';
 import { type ItemDetail, noteFrom, type PrintJob, type TicketItem } from './print-job';
@@ -48,8 +49,6 @@ export function customerAndTime(label: string): { name: string; time?: string } 
 
 const dish = ({ qty, nome, dettagli }: TicketItem) =>
   `${left}${tall}${bold}${qty}x ${printable(nome)}${plain}${normal}\n${how(dettagli)}`;
-
-const REMOVED = /^senza/i;
 
 /** How it is made: its dough first, then what is left out, what is added, and what else was said. */
 function how(details: ItemDetail[]) {

@@ -1,3 +1,4 @@
+import { isVariant } from '../ordering/lines';
 import { type Category, NO_STATION, stationOf } from '../ordering/menu';
 import { courseOf, type Extra, type OrderLine } from '../ordering/order';
 import { type Printer, printerFor } from '../ordering/tickets';
@@ -9,8 +10,6 @@ export interface Printout {
   header: PrintJob['header'];
   lines: OrderLine[];
 }
-
-const isVariant = ({ id_catalogo }: Extra) => id_catalogo.startsWith('custom_');
 
 const remarks = ({ note = '' }: OrderLine): ItemDetail[] =>
   note

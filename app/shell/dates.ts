@@ -70,6 +70,10 @@ export const startOfDay = (moment: Moment = new Date()) => new Date(asDate(momen
 /** The last millisecond of the day of a moment. */
 export const endOfDay = (moment: Moment = new Date()) => new Date(asDate(moment).setHours(23, 59, 59, 999));
 
+/** Whole minutes since a moment that another device has noted: its clock may be ahead. */
+export const minutesSince = (moment: number, now: number) =>
+  moment ? Math.max(0, Math.floor((now - moment) / 60_000)) : 0;
+
 /** Always a copy. A stored day is that day on every device: read as it stands it would be a day in Greenwich. */
 function asDate(moment: Moment) {
   if (typeof moment === 'string') return new Date(`${moment}T00:00`);

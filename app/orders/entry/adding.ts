@@ -1,7 +1,7 @@
 import { operations } from '../../ground/operations';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { withPortion } from '../../ordering/cart';
-import { mostSeats } from '../../ordering/formulas';
+import { INCLUDED_DRINK, mostSeats } from '../../ordering/formulas';
 import { withoutMarks } from '../../ordering/lines';
 import { type Category, type Dish, dishOf, isFormula, isSoldOut, stockOf } from '../../ordering/menu';
 import { nextFreeCourse, type OrderLine } from '../../ordering/order';
@@ -15,9 +15,6 @@ export interface FormulaPart {
   kind: 'food' | 'bibita';
   formula: string;
 }
-
-/** Its note, by which everybody knows it. */
-export const INCLUDED_DRINK = 'Bevanda inclusa 1° giro';
 
 /** Adds a portion of a dish to the order, unless it is sold out or the table's formula has no more of it. */
 export function aggiungiAlCarrello(

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { operations } from '../../ground/operations';
 import { partsOfNote } from '../../ordering/ingredients';
+import { isVariant } from '../../ordering/lines';
 import { courseOf, type Extra, type OrderLine } from '../../ordering/order';
 import { nameOfStation } from '../../ordering/stations';
 import { spoken } from '../../shell/dictionary';
@@ -51,17 +52,16 @@ const byName = (one: Extra, other: Extra) => one.nome.localeCompare(other.nome);
 function details({ note, extra_aggiunti = [], qty }: OrderLine, position: number) {
   if (!note && !extra_aggiunti.length) return nothing;
   const { removed, remarks } = partsOfNote(note);
-  const isDough = ({ id_catalogo }: Extra) => id_catalogo.startsWith('custom_');
   const extra = (sign: string) => (one: Extra) =>
     html`
     <span>${sign} ${one.nome} ${one.prezzo * qty > 0 ? html`<i>(+${tightEuro(one.prezzo * qty)})</i>` : nothing}</span>
   `;
   return html`
     <button type="button" class="till-details" @click=${() => notaRigaCarrello(position)}>
-      ${extra_aggiunti.filter(isDough).sort(byName).map(extra('🍕'))}
+      ${extra_aggiunti.filter(isVariant).sort(byName).map(extra('🍕'))}
       ${removed.map((part) => html`<span>❌ ${part}</span>`)}
       ${extra_aggiunti
-        .filter((one) => !isDough(one))
+        .filter((one) => !isVariant(one))
         .sort(byName)
         .map(extra('➕'))}
       ${remarks.map((part) => html`<span>⚠️ ${part}</span>`)}

@@ -5,13 +5,13 @@ import { field, show, write } from '../../ground/page';
 import { inTime } from '../../ground/silence';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { varied } from '../../ordering/cart';
+import { INCLUDED_DRINK } from '../../ordering/formulas';
 import { ingredientsOf, partsOfNote } from '../../ordering/ingredients';
 import { sameExtras } from '../../ordering/lines';
 import { courseOf, type Extra, type OrderLine } from '../../ordering/order';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { tightEuro } from '../../shell/prices';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
-import { INCLUDED_DRINK } from './adding';
 import { entry, entryChanged } from './entry';
 
 const DIALOG = 'modal-variazioni-comanda';

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { operations } from '../../ground/operations';
 import { openStore } from '../../ground/state';
 import { isGuestOrder, type OpenOrder, tableKey } from '../../ordering/order';
+import { minutesSince } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { AWAITED } from '../../shell/listed';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
@@ -10,7 +11,7 @@ import { roomsInUse } from './layout';
 import { apriLibroPrenotazioni } from './reservation-book';
 import { type ListedReservation, reservationsFor } from './reservation-record';
 import { areRoomsRead, CONFIG_SALE } from './rooms-record';
-import { minutesSince, senderOf, stateOf, type TableState } from './tile';
+import { senderOf, stateOf, type TableState } from './tile';
 import './table-map.css';
 
 /** Draws every room with its tables. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Order, orderFrom } from '../../ordering/order';
-import { minutesSince, senderOf, stateOf } from './tile';
+import { minutesSince } from '../../shell/dates';
+import { senderOf, stateOf } from './tile';
 
 const NOW = Date.UTC(2026, 2, 7, 20);
 const seconds = (count: number) => NOW - count * 1000;

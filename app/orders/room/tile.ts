@@ -23,7 +23,3 @@ export function senderOf(order: Pick<Order, 'operatore' | 'metodo_pagamento_qr'>
   const name = order.operatore.split('@')[0] || 'Op.';
   return `👤 ${name.length > 9 ? `${name.slice(0, 8)}.` : name}`;
 }
-
-/** Whole minutes since the table has ordered. Another device's clock may be ahead. */
-export const minutesSince = (moment: number, now: number) =>
-  moment ? Math.max(0, Math.floor((now - moment) / 60_000)) : 0;

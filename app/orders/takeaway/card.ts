@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit-html';
-import { chiamaAsportoVeloce } from '../../kitchen/marking';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { costOfLines } from '../../ordering/bill';
 import { isReadyForPickUp, type OpenOrder } from '../../ordering/order';
@@ -9,6 +8,7 @@ import { spoken } from '../../shell/dictionary';
 import { euro } from '../../shell/prices';
 import { archiviaAsportoVeloce } from './archiving';
 import { apriModificaDatiAsporto } from './customer-sheet';
+import { chiamaAsportoVeloce } from './kitchen-call';
 import { riapriAsporto } from './opening';
 import { cambiaStatoPagamento } from './payment';
 import { stampaPreContoVeloce } from './quick-bill';

@@ -15,6 +15,7 @@ import {
   salvaAggiornamentoDatiAsporto,
 } from './customer-sheet';
 import { loadStoricoAsporto, toggleStoricoAsporto } from './history';
+import { chiamaAsportoVeloce } from './kitchen-call';
 import { riapriAsporto } from './opening';
 import { panes } from './panes';
 import { cambiaStatoPagamento } from './payment';
@@ -44,6 +45,7 @@ export const takeawayCounter = {
     riapriAsporto,
     stampaPreContoVeloce,
     archiviaAsportoVeloce,
+    chiamaAsportoVeloce,
     toggleStoricoAsporto,
     loadStoricoAsporto,
   },
