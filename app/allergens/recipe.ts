@@ -7,7 +7,7 @@ export const isRawMaterial = ({ categoria }: { categoria?: string }) => categori
 export const ingredientsFor = <T extends AllergenSheet>(category: SheetCategory, sheets: readonly T[]) =>
   category === 'Singolo Piatto' ? sheets.filter(isRawMaterial) : sheets;
 
-export interface Recipe {
+interface Recipe {
   ingredienti: string;
   allergens: Set<AllergenId>;
   tracce: string;

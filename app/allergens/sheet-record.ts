@@ -15,7 +15,7 @@ import { readOnServer, readSoon } from '../ground/reading';
 import { asLine, asMoment, asStory, asTexts, type Kinds, readAs, settle } from '../ground/stored';
 import { inWords } from './eu-allergens';
 
-export const CATEGORIES = ['Singolo Piatto', 'Materia Prima', 'Menù Completo'] as const;
+const CATEGORIES = ['Singolo Piatto', 'Materia Prima', 'Menù Completo'] as const;
 export type SheetCategory = (typeof CATEGORIES)[number];
 
 /** Another sheet that a dish or a menu is made of, as it was called when the recipe was saved. */

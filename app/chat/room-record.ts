@@ -6,7 +6,7 @@ import { asMoment, asTexts, readAs } from '../ground/stored';
 import { mergeOnServer } from '../ground/writing';
 
 /** A room in which two colleagues talk. */
-export interface PrivateRoom {
+interface PrivateRoom {
   /** Their e-mails; whoever started the chat last comes first. */
   participants: string[];
   /** Epoch milliseconds of that start. */

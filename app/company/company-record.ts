@@ -18,7 +18,7 @@ export const companyData = (): DocumentReference<CompanyData> =>
 export const changeCompanyData = (change: CompanyData) => setDoc(companyData(), change, { merge: true });
 
 /** What every page reads at its start, also before somebody signs in. */
-export interface CompanySettings {
+interface CompanySettings {
   /** A PNG or JPEG picture as a data address. */
   logo_base64?: string;
   /** The language of what is printed for the authorities. */

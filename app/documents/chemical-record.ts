@@ -45,7 +45,7 @@ export interface ChemicalInUse {
 }
 
 /** Whether a store keeps a catalogue, or takes its products from that of another one. */
-export interface ChemicalSupply {
+interface ChemicalSupply {
   mode: 'MASTER' | 'SLAVE';
   served_by: string;
 }
@@ -79,7 +79,7 @@ interface SuppliedStore extends StoreRecord {
 const suppliedStore = (store: string) => storeRecord(store) as DocumentReference<SuppliedStore>;
 
 /** A store of which nothing is known takes its products from another one, which nobody has named yet. */
-export function supplyOf(record: SuppliedStore | undefined): ChemicalSupply {
+function supplyOf(record: SuppliedStore | undefined): ChemicalSupply {
   const { mode, served_by } = asMap<Partial<ChemicalSupply>>(record?.sds_config ?? {}) ?? {};
   return { mode: mode === 'MASTER' ? mode : 'SLAVE', served_by: asText(served_by) ?? '' };
 }

@@ -17,7 +17,7 @@ import { openTicket } from '../tickets/ticket-record';
 import { removeWithFile } from './removal-record';
 
 /** Where the pest-control firm has put its traps. */
-export interface TrapMap extends StoredFile {
+interface TrapMap extends StoredFile {
   timestamp_aggiornamento: number;
 }
 

@@ -25,7 +25,7 @@ export const recordField = (name: string, caption: TemplateResult, control = tex
   <label class="field"><span>${caption}</span>${control}</label>
 `;
 
-export const textInput = (name: string) => html`<input name=${name} type="text" autocomplete="off" />`;
+const textInput = (name: string) => html`<input name=${name} type="text" autocomplete="off" />`;
 
 /** The buttons of a form that adds a record, or, with the class `editing`, changes one. */
 export const formButtons = (

@@ -48,7 +48,7 @@ export function showOperations() {
   applyGasFilters();
 }
 
-export interface OperationFilter {
+interface OperationFilter {
   from: string;
   to: string;
   gas: string;
@@ -56,7 +56,7 @@ export interface OperationFilter {
 }
 
 /** Whether an operation is looked for. Words are found in the dispensing point and in the lot. */
-export const isWanted = (operation: LineOperation, { from, to, gas, words }: OperationFilter) =>
+const isWanted = (operation: LineOperation, { from, to, gas, words }: OperationFilter) =>
   isBetween(operation.timestamp, from, to) &&
   (gas === 'ALL' || operation.tipo_gas === gas) &&
   [operation.impianto ?? '', operation.lotto].some((place) =>

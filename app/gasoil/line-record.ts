@@ -73,7 +73,7 @@ export const followOperations = (store: string, show: (operations: ListedOperati
   );
 
 /** A full cylinder, and the dispensing point to which it goes. */
-export interface Replacement {
+interface Replacement {
   gas: string;
   cylinder: Cylinder;
   point: string;
@@ -179,7 +179,7 @@ export const cancelOperation = (store: GasStore, id: string, reason: string) =>
   );
 
 /** What there is of a gas once an operation has not happened. */
-export function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
+function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
   const {
     is_bulk,
     quantita_kg = 0,

@@ -12,7 +12,7 @@ import { storeCollection } from '../stores/store-record';
 import { asCount, asName } from './recording';
 
 /** The receipt of a technician who has worked on the gas plant. */
-export interface Maintenance {
+interface Maintenance {
   /** In Italian, whatever the screen speaks. */
   tipo_intervento: string;
   ditta: string;

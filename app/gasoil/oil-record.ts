@@ -68,7 +68,7 @@ export const removeDrum = (store: string, name: string) =>
   });
 
 /** Oil that was poured from a fryer into a drum, or that a firm has collected from one. */
-export interface OilMovement {
+interface OilMovement {
   tipo_movimento: 'TRAVASO' | 'RITIRO';
   litri: number;
   timestamp: number;
@@ -108,7 +108,7 @@ export const followMovements = (store: string, show: (movements: ListedMovement[
     ({ docs }) => show(docs.map((found) => ({ ...found.data(), id: found.id }))),
   );
 
-export interface Transfer {
+interface Transfer {
   fryer: string;
   drum: string;
   litres: number;
@@ -130,7 +130,7 @@ export const transferOil = (store: string, transfer: Transfer) => {
   });
 };
 
-export interface PickUp {
+interface PickUp {
   drum: string;
   firm: string;
   litres: number;

@@ -73,7 +73,7 @@ export interface GoodsReceipt extends Delivery {
 export type ListedReceipt = Listed<GoodsReceipt>;
 
 /** The copy in the group register. */
-export type ReceiptInRegister = Delivery & RegisterRecord & { type: 'merci' };
+type ReceiptInRegister = Delivery & RegisterRecord & { type: 'merci' };
 
 const receiptsOf = (store: string) =>
   storeCollection<GoodsReceipt>(store, 'merci').withConverter(readAs(receiptFrom));

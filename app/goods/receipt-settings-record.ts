@@ -51,7 +51,7 @@ export function loadMerciConfig() {
 }
 
 /** Stored settings as the screens use them, whatever is missing or odd in them. */
-export const settingsFrom = (stored: Partial<MerciSettings>): MerciSettings => ({
+const settingsFrom = (stored: Partial<MerciSettings>): MerciSettings => ({
   suppliers: asTexts(stored.suppliers),
   types: Array.isArray(stored.types) ? stored.types.filter(Boolean).map(typeFrom) : [],
   checks: asTexts(stored.checks),

@@ -7,7 +7,7 @@ import type { StoreValue } from './state';
 export const expose = (names: object) => addNames(globalThis, names);
 
 /** Adds names to an object. What is read anew at each use stays so. */
-export const addNames = (holder: object, names: object = {}) =>
+const addNames = (holder: object, names: object = {}) =>
   Object.defineProperties(holder, Object.getOwnPropertyDescriptors(names));
 
 /** Makes the values of a typed object readable and writable as global ones. */

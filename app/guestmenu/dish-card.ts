@@ -9,13 +9,13 @@ import { cambiaPostiFormulaAyce, drinksLeft, isBlocked, type TableFormulas } fro
 import { isExcluded, sheetOf } from './offer';
 
 /** Where a dish stands in the menu as the store has it, whatever the guest has filtered. */
-export interface Place {
+interface Place {
   category: number;
   dish: number;
 }
 
 /** How a dish can be had: in a formula of this table, and whether guests may order it themselves. */
-export interface Terms {
+interface Terms {
   isOrdered: boolean;
   formula?: FormulaState;
   table: TableFormulas;

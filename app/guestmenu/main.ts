@@ -3,6 +3,7 @@ import { expose, exposeValues } from '../ground/globals';
 import { element, field } from '../ground/page';
 import * as address from './address';
 import * as filter from './allergen-filter';
+import { normalizzaAllergeniDaDB } from './allergens';
 import * as assistance from './assistance';
 import * as bill from './bill-sheet';
 import * as cart from './cart';
@@ -36,6 +37,7 @@ expose({
   ...menu,
   cambiaPostiFormulaAyce,
   mostraAvvisoZelu,
+  normalizzaAllergeniDaDB,
   inviaOrdineDalTavolo,
   caricaCatalogoAllergeni,
   avviaListenerTavoloAttivo,

@@ -16,7 +16,7 @@ import { dateAndTimeText } from '../shell/dates';
 const { reset, buzzer, centre, left, bold, plain, large, tall, normal, cut } = CODES;
 
 /** What a guest has sent, as it is printed. */
-export interface Sent extends Pick<Order, 'sala' | 'tavolo' | 'coperti'> {
+interface Sent extends Pick<Order, 'sala' | 'tavolo' | 'coperti'> {
   /** The new lines, and all of the table. */
   added: OrderLine[];
   all: OrderLine[];
@@ -27,7 +27,7 @@ export interface Sent extends Pick<Order, 'sala' | 'tavolo' | 'coperti'> {
 }
 
 /** A ticket, and the place of its printer in the store's table. */
-export interface PlacedTicket {
+interface PlacedTicket {
   place: number;
   ticket: QueuedTicket;
 }

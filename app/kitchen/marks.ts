@@ -3,7 +3,7 @@ import { type Category, stationOf } from '../ordering/menu';
 import { type CourseMap, courseOf, type Order, type OrderLine } from '../ordering/order';
 
 /** One course of an order at one station. */
-export interface StationCourse {
+interface StationCourse {
   station: string;
   course: number;
 }

@@ -1,7 +1,7 @@
 import type { Category, Dish } from '../ordering/menu';
 
 /** A dish by what it is: its place may have changed on the server. */
-export interface StockedDish {
+interface StockedDish {
   category: string;
   dish: string;
 }

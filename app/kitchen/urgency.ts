@@ -16,7 +16,7 @@ const DONE = 180 * MINUTE;
 export const isForCustomer = (order: Order) => order.tipo_ordine === 'asporto' || isTakeaway(order);
 
 /** When the customer wants it, as far as that was said. */
-export function pickUpMoment(order: Order, now: number): number | undefined {
+function pickUpMoment(order: Order, now: number): number | undefined {
   if (!isForCustomer(order) || !order.orario_ritiro) return;
   const moment = Date.parse(`${order.data_ritiro || calendarDay(now)}T${order.orario_ritiro}`);
   return Number.isNaN(moment) ? undefined : moment;

@@ -3,7 +3,7 @@
  */
 
 /** The dots of a picture, row after row from the top, eight to a byte from the left. A black dot is a 0. */
-export function rasterOf({ width, height, data }: Pick<ImageData, 'width' | 'height' | 'data'>): Uint8Array {
+function rasterOf({ width, height, data }: Pick<ImageData, 'width' | 'height' | 'data'>): Uint8Array {
   const dots = new Uint8Array((width * height) / 8).fill(0xff);
   for (let dot = 0; dot < width * height; dot++) {
     const [red, green, blue, alpha] = data.subarray(dot * 4, dot * 4 + 4) as unknown as number[];

@@ -6,7 +6,7 @@ import { type Category, menuFrom } from '../ordering/menu';
 import { storeConfig } from '../stores/store-record';
 
 /** What a store sells. */
-export interface StoredMenu {
+interface StoredMenu {
   menu: Category[];
 }
 
@@ -39,7 +39,7 @@ export const knownMenu = async (store: string): Promise<Category[]> =>
   isMenuRead.value ? CONFIG_MENU.value : menuFrom((await readSoon(menuOf(store))).data()?.menu);
 
 /** Changes the menu as the server has it now: two people edit it while the kitchen blocks a dish and guests lower the stock. */
-export const changeMenu = (store: string, change: MenuChange) =>
+const changeMenu = (store: string, change: MenuChange) =>
   changeOnServer(async (transaction) => {
     const record = menuOf(store);
     const before = menuFrom((await transaction.get(record)).data()?.menu);

@@ -16,7 +16,7 @@ export interface ArchivedOrder extends Order {
   timestamp_chiusura: number;
 }
 
-export const archiveOf = (store: string) => storeCollection<ArchivedOrder>(store, 'storico_comande');
+const archiveOf = (store: string) => storeCollection<ArchivedOrder>(store, 'storico_comande');
 
 /**
  * Closes an order: it goes from the open ones into the archive as the server has it, with what somebody has just added.

@@ -3,7 +3,7 @@ import { calledCourse, courseOf, isGuestOrder, type OpenOrder, type OrderLine } 
 import type { OrdersTab } from './current-tab';
 
 /** Who listens: what the device shows, and the lines that its kitchen station makes. */
-export interface Listener {
+interface Listener {
   tab: OrdersTab;
   isOwn?: (line: OrderLine) => boolean;
 }

@@ -125,7 +125,7 @@ export async function showWhenStored<T extends { id: string; order?: OpenOrder }
  * The open orders by table key. Two customers may have the same name at the same time: the later document keeps the
  * key, and the earlier stays in the map under the key and its own identifier.
  */
-export function ordersByKey(orders: OpenOrder[]): Record<string, OpenOrder> {
+function ordersByKey(orders: OpenOrder[]): Record<string, OpenOrder> {
   const byKey: Record<string, OpenOrder> = {};
   for (const order of orders) {
     const key = tableKey(order);

@@ -5,7 +5,7 @@ import { type Printer, printerFor } from '../ordering/tickets';
 import { coverTotal, type ItemDetail, noteFrom, type PrintJob, type TicketKind } from './print-job';
 
 /** What is to be printed, and for whom. */
-export interface Printout {
+interface Printout {
   type: TicketKind;
   header: PrintJob['header'];
   lines: OrderLine[];

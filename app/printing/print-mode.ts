@@ -6,7 +6,7 @@ import { spoken, spokenLabel, text } from '../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 
 /** How this device prints: on the printers themselves, through the store's queue, or not at all. */
-export type PrintMode = 'native' | 'web' | 'disabled';
+type PrintMode = 'native' | 'web' | 'disabled';
 
 /** It belongs to the device, whoever works on it and in whichever store. */
 const KEPT_AS = 'zelu_print_mode';

@@ -10,7 +10,7 @@ import type { Wanted } from './gathering';
 import pageStyle from './paper.css?inline';
 
 /** What a printed report says of itself, and of whom it is about. */
-export interface Cover {
+interface Cover {
   wanted: Wanted;
   number: string;
   /** When it was begun. */
@@ -40,7 +40,7 @@ export function reportPaper(cover: Cover, sections: TemplateResult[]): Paper {
 }
 
 /** The head of a report: whose it is, what it says, and of which days. */
-export const buildHeader = (title: string, colour: string, { wanted, company, address }: Cover) => html`
+const buildHeader = (title: string, colour: string, { wanted, company, address }: Cover) => html`
   <header class="report-header report-cover" style="--title: ${colour}">
     <div>
       ${
@@ -74,7 +74,7 @@ const storeLines = (store: string, address?: string) =>
         ${address ? html`<p>${text('js_sede_operativa')}: ${address}</p>` : nothing}
       `;
 
-export function periodOf({ from, to }: Pick<Wanted, 'from' | 'to'>) {
+function periodOf({ from, to }: Pick<Wanted, 'from' | 'to'>) {
   const [first, last] = [paddedDateText(from), paddedDateText(to)];
   return first === last
     ? `${text('js_giorno')}: ${first}`

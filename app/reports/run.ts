@@ -19,7 +19,7 @@ import { drawSection } from './section';
 import { allSections } from './sections/all';
 
 /** What has become of a report. Only one that was handed over, or that had nothing to say, is done with. */
-export type Outcome = 'handed over' | 'empty' | 'stopped';
+type Outcome = 'handed over' | 'empty' | 'stopped';
 
 const BUTTON = 'btn-sa-print';
 const A_DAY = 86_400_000;

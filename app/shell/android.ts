@@ -19,7 +19,7 @@ export interface SocketBridge {
 
 type PushPermission = 'granted' | 'denied' | 'prompt';
 
-export interface PushBridge {
+interface PushBridge {
   permission(): Promise<PushPermission>;
   /** Shows the system's question, where the device still has one to ask. */
   askPermission(): Promise<PushPermission>;

@@ -4,7 +4,7 @@ import { asText, settled } from '../ground/stored';
 import { mergeOnServer } from '../ground/writing';
 
 /** What the platform technician sends to everybody who is signed in. */
-export interface Broadcast {
+interface Broadcast {
   broadcastMessage?: string;
   broadcastDate?: Timestamp;
   /** A new tag makes every page start again. */

@@ -1,7 +1,7 @@
 import { type Language, state } from '../ground/state';
 
 /** A point in time, or a calendar day as the records keep it: `YYYY-MM-DD`. */
-export type Moment = Date | number | string | { toDate(): Date };
+type Moment = Date | number | string | { toDate(): Date };
 
 /*
  * Every text is written in the legal language unless another one is given. The figures are put together here,

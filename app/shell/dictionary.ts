@@ -5,7 +5,7 @@ import type italian from '../translation/it.json';
 /** A key of the dictionary: a misspelt one is an error of the build. */
 export type TextKey = keyof typeof italian;
 
-export type Table = Readonly<Record<string, string | readonly string[]>>;
+type Table = Readonly<Record<string, string | readonly string[]>>;
 
 /**
  * A text of the dictionary. It may hold markup and is safe to show as such; joined with anything else it
@@ -14,7 +14,7 @@ export type Table = Readonly<Record<string, string | readonly string[]>>;
 export type Text = string & { readonly fromDictionary: true };
 
 /** What goes into the braces of a text: a list for `{0}` and `{1}`, an object for `{name}`. */
-export type Values = readonly unknown[] | Readonly<Record<string, unknown>>;
+type Values = readonly unknown[] | Readonly<Record<string, unknown>>;
 
 /** The texts of both languages, by key. A table is empty until it has been loaded. */
 export const traduzioni: Record<Language, Table> = { it: {}, en: {} };

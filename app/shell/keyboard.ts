@@ -21,8 +21,8 @@ import './keys.css';
 /** The on-screen keyboard for texts, on kiosk devices only: others bring their own. */
 
 /** The field that the keyboard types into. */
-export let activeKeyboardInput: Field | null = null;
-export let vkIsShifted = false;
+let activeKeyboardInput: Field | null = null;
+let vkIsShifted = false;
 
 const LETTER = /^[a-zàèéìòù]$/i;
 
@@ -132,14 +132,14 @@ export function openKeyboard(field: Field | null) {
 }
 
 /** Closes the keyboard. A chat message that was being written is sent: there is no other key for it. */
-export function closeKeyboard() {
+function closeKeyboard() {
   closePanel(element('virtual-keyboard')!);
   const field = activeKeyboardInput;
   activeKeyboardInput = null;
   if (field?.id === 'chat-input-text') operations.sendChatMessage();
 }
 
-export function updateKeyboardPreview() {
+function updateKeyboardPreview() {
   const field = activeKeyboardInput;
   if (field)
     showEnd(
@@ -148,7 +148,7 @@ export function updateKeyboardPreview() {
     );
 }
 
-export function typeKeyboardKey(key: string) {
+function typeKeyboardKey(key: string) {
   if (['ENTER', 'OK', 'INVIO'].includes(key)) closeKeyboard();
   else change((value) => afterKey(value, key, vkIsShifted));
 }
@@ -170,12 +170,12 @@ export function afterKey(value: string, key: string, shifted: boolean): string {
 
 const inCase = (letter: string, shifted: boolean) => (shifted ? letter.toUpperCase() : letter.toLowerCase());
 
-export function toggleKeyboardShift() {
+function toggleKeyboardShift() {
   vkIsShifted = !vkIsShifted;
   updateKeyboardCaseUI();
 }
 
-export function updateKeyboardCaseUI() {
+function updateKeyboardCaseUI() {
   for (const key of element('virtual-keyboard')!.querySelectorAll<HTMLElement>('[data-key]')) {
     if (LETTER.test(key.dataset.key!)) key.textContent = inCase(key.dataset.key!, vkIsShifted);
     if (key.dataset.key === 'SHIFT') key.ariaPressed = String(vkIsShifted);
@@ -183,7 +183,7 @@ export function updateKeyboardCaseUI() {
 }
 
 /** Shows the signs in place of the letters, or the letters again. */
-export function toggleKeyboardSymbols() {
+function toggleKeyboardSymbols() {
   showSymbols(!element('vk-letters-view')!.classList.contains('hidden'));
 }
 

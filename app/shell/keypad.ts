@@ -24,7 +24,7 @@ import './keys.css';
 const READING = 'res-temp-input';
 
 /** The field that the keypad types into. */
-export let activeKeypadInput: Field | null = null;
+let activeKeypadInput: Field | null = null;
 
 const markup = html`
   <div id="virtual-keypad" class="overlay keys hidden" role="dialog" aria-labelledby="keypad-title" tabindex="-1">
@@ -81,11 +81,11 @@ function start() {
 }
 
 /** Opens the keypad on the field of a click or focus event. */
-export function openDynamicKP(event: Event) {
+function openDynamicKP(event: Event) {
   openKeypad(event.target as Field);
 }
 
-export function openKeypad(field = element<HTMLInputElement>(READING) as Field | null) {
+function openKeypad(field = element<HTMLInputElement>(READING) as Field | null) {
   if (!field || !canBeTypedInto(field) || !needsKeypad()) return;
   activeKeypadInput = field;
   typed = field.value;
@@ -122,11 +122,11 @@ export function closeKeypad() {
   activeKeypadInput = null;
 }
 
-export function updateNumpadPreview() {
+function updateNumpadPreview() {
   if (activeKeypadInput) showEnd(element('numpad-display')!, contentOf(activeKeypadInput));
 }
 
-export function typeKey(key: string) {
+function typeKey(key: string) {
   const field = activeKeypadInput;
   const value = field && afterKey(contentOf(field), key);
   if (value === null) return;

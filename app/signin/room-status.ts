@@ -2,7 +2,7 @@ import { spoken } from '../shell/dictionary';
 import { type Booking, roomState } from '../workflow/room-state';
 
 /** How a room stands today, from its booking and whether it has been cleaned. */
-export interface RoomStatus {
+interface RoomStatus {
   label: string;
   tone: 'ok' | 'bad' | 'warn' | 'due' | 'info';
 }

@@ -5,7 +5,7 @@ import { inTime } from '../ground/silence';
 import { reasonOf, showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 
-export interface OpenedAccount {
+interface OpenedAccount {
   created: boolean;
   /** Known when the account is new, or answers to the given password. */
   uid?: string;

@@ -19,7 +19,7 @@ export async function isNameFree(name: string): Promise<boolean> {
 }
 
 /** What a new store can have from another one. */
-export const COPIED = ['macchinari', 'config', 'allergeni_attivi'] as const;
+const COPIED = ['macchinari', 'config', 'allergeni_attivi'] as const;
 
 /**
  * The configuration of a store is copied under a new name in portions, and the new store's record comes last. Until then

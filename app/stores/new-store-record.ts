@@ -17,7 +17,7 @@ interface FirstRecords {
 
 const phase = (start: number, end: number, active = true): PhaseEntry => ({ active, start, end });
 
-export const FIRST_RECORDS: Record<StoreType, FirstRecords> = {
+const FIRST_RECORDS: Record<StoreType, FirstRecords> = {
   fisso: {
     modules: { merci: false, macchinari: true, prodotti: false },
     schedule: DEFAULT_SCHEDULE,

@@ -20,7 +20,7 @@ const fridge = (name: string, min: number, max: number): Machine => ({
   locked: false,
 });
 
-export const STARTER_KITS: Record<string, StarterKit> = {
+const STARTER_KITS: Record<string, StarterKit> = {
   bar: {
     equipment: [fridge('Frigo Bibite', 2, 8), fridge('Vetrina Snack', 4, 10), fridge('Ghiacciaia', -10, -5)],
     opening: ['Macchina Caffè Accesa', 'Vetrina Pulita'],

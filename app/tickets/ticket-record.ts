@@ -20,7 +20,7 @@ export const TICKET_STATES = {
 export type TicketState = (typeof TICKET_STATES)[keyof typeof TICKET_STATES];
 
 /** All states in which somebody still has to act. */
-export const OPEN_STATES = Object.values(TICKET_STATES).filter((state) => state !== TICKET_STATES.closed);
+const OPEN_STATES = Object.values(TICKET_STATES).filter((state) => state !== TICKET_STATES.closed);
 
 /** Something that is not as it should be, from the moment it is found until the office closes it. */
 export interface Ticket {

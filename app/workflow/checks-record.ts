@@ -40,7 +40,7 @@ export const readChecklists = async (store: string) =>
   checklistsFrom((await readOnServer(checklistsOf(store))).data(), null);
 
 /** Stored checklists as the screens use them. In older ones, a question is a plain text. */
-export function checklistsFrom(stored: Checklists | undefined, type: StoreType | null): Checklists {
+function checklistsFrom(stored: Checklists | undefined, type: StoreType | null): Checklists {
   const phases =
     stored ?? Object.fromEntries(phasesOf(type === 'rooms' ? 'fisso' : type).map((phase) => [phase, []]));
   return Object.fromEntries(

@@ -2,7 +2,7 @@ import type { StoreType } from '../ground/state';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
 /** How long a phase can still be completed after its end. */
-export const GRACE_HOURS = 2;
+const GRACE_HOURS = 2;
 
 /** When a phase is due: from its first hour on, and no longer at its last. */
 export interface Hours {

@@ -32,7 +32,7 @@ export function activitiesOf(newestFirst: GroupRecord[]): Map<string, Activity> 
 }
 
 /** A phase that is over, and that nobody has recorded. */
-export interface OpenPhase {
+interface OpenPhase {
   phase: PhaseKey;
   hours: Hours;
   state: 'late' | 'lost';

@@ -9,7 +9,7 @@ const FIRST_DAYS = {
 };
 export type GroupPreset = keyof typeof FIRST_DAYS;
 
-export const daysOf = (preset: GroupPreset, today = new Date()) =>
+const daysOf = (preset: GroupPreset, today = new Date()) =>
   [calendarDay(FIRST_DAYS[preset](today)), calendarDay(today)] as const;
 
 export function choosePeriod(preset: GroupPreset) {

@@ -6,7 +6,7 @@ import type { Origin } from './categories';
 import type { GroupRecord } from './group-record';
 
 /** What a row of the register says of a record. */
-export interface RowFacts {
+interface RowFacts {
   isFine: boolean;
   outcome: string;
   /** What kind of record it is. */

@@ -24,7 +24,7 @@ const BUILT_IN: LinenCatalogue = {
 
 const place = () => systemControl() as DocumentReference<{ lavanderia_globale?: unknown }>;
 
-export function catalogueFrom(stored: unknown): LinenCatalogue {
+function catalogueFrom(stored: unknown): LinenCatalogue {
   if (stored == null) return BUILT_IN;
   const { main_hub, items, destinations } = asMap<Partial<LinenCatalogue>>(stored) ?? {};
   return {

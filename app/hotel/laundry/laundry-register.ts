@@ -99,7 +99,7 @@ export const followEndOfMovements = () =>
   }).observe(element('laundry-registry-end')!);
 
 /** What a store has sent or received, the latest first. */
-export const movementsOf = <Movement extends Omit<ListedMovement, 'id'>>(
+const movementsOf = <Movement extends Omit<ListedMovement, 'id'>>(
   store: string,
   movements: Movement[],
   outcome: string,

@@ -21,7 +21,7 @@ export interface LinenItem {
 }
 
 /** What happens to linen, with the outcome that the register has for it. */
-export const OUTCOMES = {
+const OUTCOMES = {
   RIENTRO_PULITO: 'PULITO RICEVUTO',
   USCITA_SPORCO: 'SPORCO INVIATO',
   SCARTO_DANNI: 'SCARTO/DANNI',
@@ -78,7 +78,7 @@ const linenRecords = () =>
   });
 
 /** What somebody has entered. */
-export interface EnteredMovement {
+interface EnteredMovement {
   store: string;
   kind: MovementKind;
   /** Where it goes, or comes from. */

@@ -12,7 +12,7 @@ import type { WaterTemperatures } from './water';
 export type EntryKind = 'temperature' | 'checklist' | 'documento';
 
 /** A check of the water, what was done against standing water, or a laboratory's report: the fields of one of them. */
-export interface LegionellaEntry extends Partial<WaterTemperatures> {
+interface LegionellaEntry extends Partial<WaterTemperatures> {
   tipo: EntryKind;
   esito: string;
   note?: string;

@@ -88,7 +88,7 @@ export function appendLegionellaRoom(room: string) {
   if (note) note.value = withRoom(note.value, room);
 }
 
-export const withRoom = (note: string, room: string) => (/\S$/.test(note) ? `${note}, ${room}` : note + room);
+const withRoom = (note: string, room: string) => (/\S$/.test(note) ? `${note}, ${room}` : note + room);
 
 export async function saveLegionellaChecklist() {
   const store = openStore();

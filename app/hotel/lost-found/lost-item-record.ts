@@ -16,7 +16,7 @@ import { storeCollection } from '../../stores/store-record';
 export type LostState = 'IN_GIACENZA' | 'RESTITUITO';
 
 /** What a guest has left behind. */
-export interface LostItem {
+interface LostItem {
   /** The calendar day on which it was found. */
   data_ritrovamento: string;
   /** The room, or another place in the house. */

@@ -23,7 +23,7 @@ interface BookedRoom extends RoomRecord {
   updatedAt?: number;
 }
 
-export const bookingOf = (room: RoomRecord | undefined): RoomBooking => ({
+const bookingOf = (room: RoomRecord | undefined): RoomBooking => ({
   guest: asLine(room?.guest) ?? '',
   checkIn: asLine(room?.checkIn) ?? '',
   checkOut: asLine(room?.checkOut) ?? '',

@@ -22,7 +22,7 @@ const STATUS: Record<RoomState, [status: Status, cleaned?: Status]> = {
   ],
 };
 
-export function statusOf(booking: RoomBooking, isCleaned: boolean, today: string): Status {
+function statusOf(booking: RoomBooking, isCleaned: boolean, today: string): Status {
   const [status, cleaned] = STATUS[roomState(booking, today)];
   return (isCleaned && cleaned) || status;
 }

@@ -9,7 +9,7 @@ import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import './bill.css';
 
 /** What the button of the preview prints. */
-export interface PendingJob {
+interface PendingJob {
   carrello: OrderLine[];
   sala: string;
   tavolo: string;

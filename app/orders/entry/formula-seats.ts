@@ -5,7 +5,7 @@ import type { OpenOrder, OrderLine } from '../../ordering/order';
 import { entry, entryChanged, opened, storedOrder } from './entry';
 
 /** The formulas at the open table, with the seats that were chosen here. */
-export interface TableFormulas {
+interface TableFormulas {
   coperti: number;
   list: FormulaState[];
   byNome: Record<string, FormulaState>;

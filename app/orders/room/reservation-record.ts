@@ -8,7 +8,7 @@ import { calendarDay } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
 
 /** Who is coming, when, how many, and to which table. */
-export interface Reservation {
+interface Reservation {
   nome_cliente: string;
   /** The calendar day, YYYY-MM-DD. */
   data_prenotazione: string;

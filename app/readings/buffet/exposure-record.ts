@@ -25,7 +25,7 @@ export interface Exposure {
 }
 
 /** What its withdrawal adds. */
-export interface Withdrawal {
+interface Withdrawal {
   timestamp_fine: number;
   operatore_chiusura: string;
   azione_reso: BuffetAction;

@@ -11,14 +11,14 @@ import type { Chart, Line } from './chart';
 import { type Trend, trendOf } from './trend';
 
 /** There are two charts, each with its own days: the store's and the head office's. */
-export type TrendPanel = 'graph' | 'sa-graph';
+type TrendPanel = 'graph' | 'sa-graph';
 
-export interface Machine extends Pick<Equipment, 'name' | 'max' | 'type'> {
+interface Machine extends Pick<Equipment, 'name' | 'max' | 'type'> {
   store: string;
 }
 
 /** What differs between the two charts. */
-export interface Look {
+interface Look {
   values: string;
   colour: string;
   chlorine: string;

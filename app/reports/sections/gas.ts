@@ -6,7 +6,7 @@ import type { ReportedRecord, ReportedStore } from '../gathering';
 import { ofKind, type Section, storeColumn, timeColumn } from '../section';
 
 /** What a store has of one gas at this moment. */
-export interface GasLine {
+interface GasLine {
   store: string;
   role: string;
   gas: string;

@@ -1,0 +1,53 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+
+// What keeps the house easy to change, and what no compiler looks at.
+
+const sources = new Map(
+  readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' })
+    .filter((file) => file.endsWith('.ts'))
+    .map((file) => [file, readFileSync(join(import.meta.dirname, file), 'utf8')]),
+);
+
+const importsOf = (file: string, pattern = / from '(\.[^']+)';/g) =>
+  [...sources.get(file)!.matchAll(pattern)].map(([, imported]) => join(dirname(file), imported!));
+
+/** From the bottom up. Every other folder lies on the floor of the subsystems. */
+const FLOORS = ['ground translation', 'ordering shell frame', 'register', '(subsystems)', 'signin', '.'];
+
+function floorOf(file: string) {
+  const [folder] = dirname(file).split('/');
+  const floor = FLOORS.findIndex((folders) => folders.split(' ').includes(folder!));
+  return floor < 0 ? FLOORS.indexOf('(subsystems)') : floor;
+}
+
+test('folders import what lies beside or below them', () => {
+  const upwards = [...sources.keys()]
+    .filter((file) => !file.endsWith('.test.ts'))
+    .flatMap((file) =>
+      importsOf(file)
+        .filter((imported) => floorOf(imported) > floorOf(file))
+        .map((imported) => `${file} imports ${imported}`),
+    );
+  expect(upwards).toEqual([]);
+});
+
+test('what a file exports is used by another one', () => {
+  const users = new Map<string, Set<string>>();
+  for (const [file, text] of sources)
+    for (const [word] of text.matchAll(/\w+/g)) users.set(word, (users.get(word) ?? new Set()).add(file));
+  const usedWhole = new Set(
+    [...sources.keys()].flatMap((file) => importsOf(file, /import \* as \w+ from '(\.[^']+)';/g)),
+  );
+  const isUsedWhole = (file: string) => usedWhole.has(file.replace(/\.ts$/, ''));
+  const unused = [...sources].flatMap(([file, text]) =>
+    isUsedWhole(file)
+      ? []
+      : [...text.matchAll(/^export (?:async )?(?:const|let|function|class|interface|type) (\w+)/gm)]
+          .map(([, name]) => name!)
+          .filter((name) => users.get(name)!.size < 2)
+          .map((name) => `${name} (${basename(file)})`),
+  );
+  expect(unused).toEqual([]);
+});
