@@ -5,9 +5,13 @@ import { build, defineConfig, type Plugin } from 'vite';
 const PAGES = 'dist/app';
 const RELEASES = 'dist/releases.json';
 
+/** By this the database client would judge text patterns of its pipelines, which nothing here asks for: a tenth of all that a device loads. */
+const UNUSED = { re2js: 'data:text/javascript,export const RE2JS = null' };
+
 /** The pages: everything below app/ becomes dist/app. */
 export default defineConfig({
   root: 'app',
+  resolve: { alias: UNUSED },
   // A table of texts is one value, a third smaller than as a module that names each text.
   json: { namedExports: false },
   build: {
@@ -67,6 +71,7 @@ async function buildGuestPage(): Promise<string[]> {
   const built = await build({
     configFile: false,
     root: 'app',
+    resolve: { alias: UNUSED },
     publicDir: false,
     logLevel: 'warn',
     build: {

@@ -1,9 +1,10 @@
 import { cpus, loadavg } from 'node:os';
-import type { BrowserContext } from '@playwright/test';
+import type { BrowserContext, Page } from '@playwright/test';
+import { PASSWORD, STAFF } from './accounts';
 import type { Fields } from './backstage';
 import { test } from './fixture';
 
-// How long somebody in front of a phone waits for the sign-in card, and what is loaded for it.
+// How long somebody in front of a phone waits for the sign-in card and for what follows it, and what is loaded for that.
 
 const VISITS = 5;
 const PHONE = { viewport: { width: 390, height: 844 } };
@@ -44,6 +45,69 @@ test('start', async ({ browser, address }) => {
     `from the device     ${figure(middle(again).usable, 'ms')}   aim:  500 ms`,
   );
 });
+
+test('first screen', async ({ backstage, browser, address }) => {
+  await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso', features: { macchinari: true } });
+  await backstage.hire(STAFF.utente, { role: 'utente' });
+
+  const waits: Record<string, number[]> = {
+    'at once': [],
+    'after 3 s': [],
+    later: [],
+    'still signed in': [],
+  };
+  for (let visit = 0; visit < VISITS; visit++) {
+    for (const typing of ['at once', 'after 3 s']) {
+      const context = await browser.newContext(PHONE);
+      await start(context, address, '#btn-login:enabled');
+      const page = context.pages()[0]!;
+      if (typing !== 'at once') await page.waitForTimeout(3000);
+      waits[typing]!.push(await signIn(page));
+      if (typing !== 'at once') {
+        await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+        waits['still signed in']!.push((await start(context, address, FIRST_SCREEN)).usable);
+        await context.pages()[1]!.evaluate(() => void (globalThis as unknown as SignedIn).auth.signOut());
+        await page.waitForTimeout(1000);
+        await start(context, address, '#btn-login:enabled');
+        await context.pages()[2]!.waitForTimeout(3000);
+        waits.later!.push(await signIn(context.pages()[2]!));
+      }
+      await context.close();
+    }
+  }
+  const middleOf = (what: string) =>
+    figure(waits[what]!.toSorted((one, other) => one - other)[Math.floor(VISITS / 2)]!, 'ms');
+  console.log(`
+First screen on a phone, from the press on the button (the middle of ${VISITS} visits)
+  first visit, password filled in by the browser at once  ${middleOf('at once')}
+  first visit, password typed in 3 s                      ${middleOf('after 3 s')}   aim: 1500 ms
+  a later visit                                           ${middleOf('later')}   aim:  800 ms
+  still signed in, from the start of the page             ${middleOf('still signed in')}   aim:  800 ms
+`);
+});
+
+const FIRST_SCREEN = '#location-buttons-list summary';
+
+interface SignedIn {
+  auth: { signOut(): Promise<void> };
+}
+
+/** Signs in, and takes the time until the stores are there to choose from. */
+async function signIn(page: Page): Promise<number> {
+  await page.locator('#email').fill(STAFF.utente);
+  await page.locator('#password').fill(PASSWORD);
+  return page.evaluate(
+    (wanted) =>
+      new Promise<number>((done) => {
+        const began = performance.now();
+        new MutationObserver(() => {
+          if (document.querySelector(wanted)) done(performance.now() - began);
+        }).observe(document, { subtree: true, childList: true });
+        document.querySelector<HTMLElement>('#btn-login')!.click();
+      }),
+    FIRST_SCREEN,
+  );
+}
 
 test('menu of the guests', async ({ backstage, browser, address }) => {
   await backstage.writeMany(largeMenu());
