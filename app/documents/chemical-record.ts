@@ -7,6 +7,7 @@ import {
   updateDoc,
 } from 'firebase/firestore';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
+import { inOrder } from '../ground/in-order';
 import { readSoon } from '../ground/reading';
 import { asLine, asMap, asText, asTexts, asWords, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -34,8 +35,7 @@ export interface Chemical {
 export type ListedChemical = Chemical & { id: string };
 
 /** As the database orders names. */
-export const byName = (one: { nome: string }, other: { nome: string }) =>
-  one.nome < other.nome ? -1 : Number(one.nome > other.nome);
+export const byName = (one: { nome: string }, other: { nome: string }) => inOrder(one.nome, other.nome);
 
 /** A product that a store uses, under the identifier that it has in the catalogue. */
 export interface ChemicalInUse {

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import type { Listed } from '../ground/group-list';
+import { inOrder } from '../ground/in-order';
 import { field } from '../ground/page';
 import { workingStore } from '../ground/state';
 import { calendarDay, dateText } from '../shell/dates';
@@ -41,7 +42,7 @@ export const showSafetyItems = (store: string) =>
   showList({
     place: 'sic-presidi-list',
     from: safetyItems(store),
-    order: (one, other) => (one.scadenza < other.scadenza ? -1 : Number(one.scadenza > other.scadenza)),
+    order: (one, other) => inOrder(one.scadenza, other.scadenza),
     row,
     reading: text('js_sic_caricamento_presidi'),
     none: text('js_sic_nessun_presidio'),

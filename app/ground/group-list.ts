@@ -1,5 +1,6 @@
 import { type CollectionReference, getDocsFromCache } from 'firebase/firestore';
 import { readManyOnServer } from './bulk';
+import { inOrder } from './in-order';
 import { followAlways } from './listeners';
 import { isAnswer } from './reading';
 import { select } from './selection';
@@ -90,5 +91,4 @@ function followWhole<T>(
     }, console.info);
 }
 
-export const byName = (one: { name: string }, other: { name: string }) =>
-  one.name < other.name ? -1 : Number(one.name > other.name);
+export const byName = (one: { name: string }, other: { name: string }) => inOrder(one.name, other.name);

@@ -1,4 +1,5 @@
 import { state } from '../ground/state';
+import { twoDigits } from '../shell/dates';
 import { linguaAttuale, type TextKey, traduzioni } from '../shell/dictionary';
 
 export const HOUR = 3_600_000;
@@ -28,5 +29,3 @@ const dayMonthYear = (date: Date) =>
   [date.getDate(), date.getMonth() + 1, date.getFullYear() % 100].map(twoDigits);
 
 const clockTime = (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
-
-const twoDigits = (figure: number) => String(figure).padStart(2, '0');

@@ -10,6 +10,7 @@ import {
 } from 'firebase/firestore';
 import { db } from '../ground/database';
 import { groupList, type Listed } from '../ground/group-list';
+import { inOrder } from '../ground/in-order';
 import { isAnswer, readKnown, readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asLine, asNumber, changesOf, type Kinds, readAs, settle } from '../ground/stored';
@@ -43,9 +44,7 @@ const labelRecords = (): CollectionReference<MasterLabel> =>
   );
 
 /** All labels of the group, in the order of their names. */
-export const masterLabels = groupList(labelRecords, (one, other) =>
-  one.nome < other.nome ? -1 : Number(one.nome > other.nome),
-);
+export const masterLabels = groupList(labelRecords, (one, other) => inOrder(one.nome, other.nome));
 
 /**
  * The label of exactly this name; of several, the first by their codes. A slow server is waited for where this device

@@ -83,6 +83,6 @@ function asDate(moment: Moment) {
 const inOrder = (day: number | string, month: number | string, language: Language, year?: number) =>
   [...(language === 'en' ? [month, day] : [day, month]), ...(year ? [year] : [])].join('/');
 
-const twoDigits = (figure: number) => String(figure).padStart(2, '0');
+export const twoDigits = (figure: number) => String(figure).padStart(2, '0');
 const twelveHours = (date: Date) => date.getHours() % 12 || 12;
 const halfOfDay = (date: Date) => (date.getHours() < 12 ? 'AM' : 'PM');

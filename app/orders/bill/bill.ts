@@ -57,11 +57,8 @@ export const printedLines = (bill: Bill, lines: OrderLine[]): OrderLine[] => [
   ...lines.map((line) => (line.pagato_online ? { ...line, nome: PAID + line.nome } : line)),
 ];
 
-/** What the printed bill says beside them. */
-export const billNote = (bill: Bill, { company, order }: Served): Partial<TicketNote> => ({
-  nomeAzienda: company,
-  isAsporto: bill.isAsporto,
-  titoloAsporto: bill.isAsporto ? takeawayTitle(order) : '',
+/** Who gets the order, when and where. */
+export const customerNote = (order?: OpenOrder): Partial<TicketNote> => ({
   orarioRitiro: order?.orario_ritiro ?? '',
   clienteNome: order?.cliente_nome ?? '',
   clienteTelefono: order?.cliente_telefono ?? '',
@@ -69,6 +66,14 @@ export const billNote = (bill: Bill, { company, order }: Served): Partial<Ticket
   indirizzoCitofono: order?.indirizzo_citofono ?? '',
   indirizzoPiano: order?.indirizzo_piano ?? '',
   indirizzoNote: order?.indirizzo_note ?? '',
+});
+
+/** What the printed bill says beside them. */
+export const billNote = (bill: Bill, { company, order }: Served): Partial<TicketNote> => ({
+  nomeAzienda: company,
+  isAsporto: bill.isAsporto,
+  titoloAsporto: bill.isAsporto ? takeawayTitle(order) : '',
+  ...customerNote(order),
   copertiQuantita: bill.coperti,
   copertoCostoUnitario: bill.perCover,
   totaleGiaPagato: bill.paid,

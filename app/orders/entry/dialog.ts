@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { field, show, write } from '../../ground/page';
 import { CONFIG_MENU, isMenuRead } from '../../menu/menu-record';
 import { type OpenOrder, type Order, tableKey } from '../../ordering/order';
+import { twoDigits } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { drawLayer } from '../../shell/layers';
@@ -92,5 +93,5 @@ function startClock(since?: number) {
 /** Minutes and seconds; the hours of a long evening are minutes too. */
 function elapsed(milliseconds: number) {
   const seconds = Math.max(0, Math.floor(milliseconds / 1000));
-  return [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':');
+  return [Math.floor(seconds / 60), seconds % 60].map(twoDigits).join(':');
 }

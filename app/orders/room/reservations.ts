@@ -1,3 +1,4 @@
+import { inOrder } from '../../ground/in-order';
 import { spoken } from '../../shell/dictionary';
 import type { ListedReservation } from './reservation-record';
 
@@ -17,10 +18,10 @@ export function byHour(
   today: string,
 ): HourGroup[] {
   const groups = new Map<string, ListedReservation[]>();
-  const inOrder = reservations
+  const sorted = reservations
     .map((reservation) => ({ reservation, ...hourOf(reservation, today) }))
-    .sort((one, other) => compare(one.day + one.time, other.day + other.time));
-  for (const { reservation, day, hour } of inOrder) {
+    .sort((one, other) => inOrder(one.day + one.time, other.day + other.time));
+  for (const { reservation, day, hour } of sorted) {
     const label = filter === 'oggi' ? hour : `📅 ${dayName(day, today)} - ${hour}`;
     groups.set(`${day}|${label}`, [...(groups.get(`${day}|${label}`) ?? []), reservation]);
   }
@@ -34,8 +35,6 @@ const hourOf = ({ data_prenotazione, ora_prenotazione }: ListedReservation, toda
   const time = ora_prenotazione || '00:00';
   return { day: data_prenotazione || today, time, hour: `${time.slice(0, 2)}:00` };
 };
-
-const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0);
 
 /** 24/03, without the year. */
 const dayName = (day: string, today: string) =>

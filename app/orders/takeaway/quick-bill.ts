@@ -6,7 +6,7 @@ import { type OpenOrder, type OrderLine, TAKEAWAY } from '../../ordering/order';
 import type { TicketNote } from '../../printing/print-job';
 import { smistaStampaFisica } from '../../printing/print-routing';
 import { euro } from '../../shell/prices';
-import { isDelivered, takeawayTitle } from '../bill/bill';
+import { customerNote, isDelivered, takeawayTitle } from '../bill/bill';
 import { showBill } from '../bill/bill-sheet';
 import { address, detail, receipt, row } from '../bill/preview';
 import { openOrder } from '../order-record';
@@ -38,14 +38,8 @@ const noteOf = (order: OpenOrder, company: string): Partial<TicketNote> => ({
   nomeAzienda: company,
   isAsporto: true,
   titoloAsporto: takeawayTitle(order),
-  orarioRitiro: order.orario_ritiro ?? '',
+  ...customerNote(order),
   statoPagamento: order.stato_pagamento ?? 'da_pagare',
-  clienteNome: order.cliente_nome ?? '',
-  clienteTelefono: order.cliente_telefono ?? '',
-  indirizzoVia: order.indirizzo_via ?? '',
-  indirizzoCitofono: order.indirizzo_citofono ?? '',
-  indirizzoPiano: order.indirizzo_piano ?? '',
-  indirizzoNote: order.indirizzo_note ?? '',
   copertiQuantita: order.coperti || 1,
   copertoCostoUnitario: 0,
 });

@@ -1,3 +1,4 @@
+import { inOrder } from '../../ground/in-order';
 import { type Category, stationOf } from '../../ordering/menu';
 import { courseOf, type OpenOrder, type Order } from '../../ordering/order';
 import { calendarDay, dayAndMonthText } from '../../shell/dates';
@@ -43,7 +44,6 @@ function grouped(
   place: (order: Order) => string,
   keyOf: (order: Order) => string,
 ): Group[] {
-  const inOrder = (one: string, other: string) => (one < other ? -1 : Number(one > other));
   const groups = new Map<string, OpenOrder[]>();
   for (const order of [...orders].sort((one, other) => inOrder(place(one), place(other))))
     groups.set(keyOf(order), [...(groups.get(keyOf(order)) ?? []), order]);

@@ -1,4 +1,4 @@
-import { calendarDay } from '../../shell/dates';
+import { calendarDay, twoDigits } from '../../shell/dates';
 
 /** A month whose register the head office has to keep on paper. */
 export interface Month {
@@ -30,7 +30,7 @@ const NAMES = [
 ];
 
 const monthOf = (date: Date): Month => ({
-  key: `${date.getFullYear()}_${String(date.getMonth() + 1).padStart(2, '0')}`,
+  key: `${date.getFullYear()}_${twoDigits(date.getMonth() + 1)}`,
   year: date.getFullYear(),
   month: date.getMonth(),
 });
