@@ -55,7 +55,10 @@ const MEASURED: Choice[] = ['all', 'temperature', 'spa'];
 const WITH_GAS: Choice[] = ['all', 'gas'];
 const WITH_TICKETS: Choice[] = ['all', 'ticket'];
 
-/** Reads all that a report needs. Its records come from the server alone: a part would pass for the whole. */
+/**
+ * Reads all that a report needs. Its records come from the server alone: a part would pass for the whole. The progress is
+ * that of the records: what their stores say of them is most often there before.
+ */
 export async function gather(wanted: Wanted, progress: Progress): Promise<Gathered> {
   const { choice, store, from, to } = wanted;
   const isOfGroup = store === 'ALL';
@@ -111,7 +114,11 @@ const orNothing = <Found>(store: string, reading: Promise<Found>) =>
 const AT_ONCE = 4;
 
 async function readRecords({ store, from, to }: Wanted, progress: Progress): Promise<GroupRecord[]> {
-  if (store !== 'ALL') return (await readStoreRegister(store, from, to)).reverse();
+  if (store !== 'ALL') {
+    const records = await readStoreRegister(store, from, to);
+    progress(1);
+    return records.reverse();
+  }
   const length = Math.ceil((to.getTime() + 1 - from.getTime()) / AT_ONCE);
   const done: number[] = Array(AT_ONCE).fill(0);
   const readPart = async (part: number) => {
@@ -125,7 +132,9 @@ async function readRecords({ store, from, to }: Wanted, progress: Progress): Pro
     }
     return records.reverse();
   };
-  return (await Promise.all(done.map((_, part) => readPart(part)))).flat();
+  const parts = await Promise.all(done.map((_, part) => readPart(part)));
+  progress(1);
+  return parts.flat();
 }
 
 /** Some photos stand in their records. That there is one is all that is printed: thousands would fill the memory. */

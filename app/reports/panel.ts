@@ -34,10 +34,6 @@ export const reportPanel = () => html`
       <select id="print-sa-locale" data-kept
         @change=${({ target }: Event) => checkSAFeatures((target as HTMLSelectElement).value, 'print')}></select>
     </label>
-    <fieldset class="field">
-      <legend>${label('report_tipo_dati')}</legend>
-      <div class="report-kinds">${(Object.keys(CHOICES) as Choice[]).map(kind)}</div>
-    </fieldset>
     <div class="filters-periods">
       ${PRESETS.map(
         ([preset, caption]) => html`
@@ -53,6 +49,10 @@ export const reportPanel = () => html`
       ${day('sa-print-start', 'reg_da')}
       ${day('sa-print-end', 'reg_a')}
     </div>
+    <fieldset class="field">
+      <legend>${label('report_tipo_dati')}</legend>
+      <div class="report-kinds">${(Object.keys(CHOICES) as Choice[]).map(kind)}</div>
+    </fieldset>
     <button id="btn-sa-print" type="button" class="btn" @click=${generateSuperadminReport}>
       📄 ${label('report_btn_crea_testo')}
     </button>

@@ -117,7 +117,11 @@ async function print(wanted: Wanted, printer: Printer): Promise<Outcome> {
   const moment = new Date();
   const [company, gathered] = await Promise.all([
     readCompany(),
-    gather(wanted, (share) => showProgress(share * 0.6)),
+    gather(wanted, (share) => {
+      showProgress(share * 0.6);
+      if (share === 1)
+        field(BUTTON).textContent = spoken('⏳ Analisi Configurazione...', '⏳ Analysing Configuration...');
+    }),
   ]);
   field(BUTTON).textContent = `🖨️ ${text('js_gen_pdf')}`;
   const sections = await drawSections(choice, gathered, (share) => showProgress(0.6 + share * 0.4));

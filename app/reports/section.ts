@@ -33,7 +33,7 @@ export interface Section<Row = unknown> {
   total?(rows: Row[]): TemplateResult;
   /** It tells what there is now: that alone is no report of a period. */
   isOfNow?: boolean;
-  look?: 'ticket-table-mini';
+  look?: 'ticket-table-mini' | 'table-small' | 'table-smallest';
 }
 
 export const ofKind =

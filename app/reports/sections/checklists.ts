@@ -106,11 +106,11 @@ const tick = (row: CheckRow) =>
 const remark = (words: unknown) => html`<i class="line bad">(${words})</i>`;
 
 const generalNote = (label: string, note: string | undefined) =>
-  note ? html`<p class="report-note"><b>${label}</b> ${note}</p>` : nothing;
+  note ? html`<p class="report-note"><i><b>${label}</b> ${note}</i></p>` : nothing;
 
 const roomOperations = ({ dati, dettagli, note }: ReportedRecord) => html`
   <ul class="report-checks">
-    ${dati ? dati.map((row) => (row.tipo === 'prodotto' ? minibarProduct(row) : tick(row))) : dettagli ? html`<li>${dettagli}</li>` : nothing}
+    ${dati?.length ? dati.map((row) => (row.tipo === 'prodotto' ? minibarProduct(row) : tick(row))) : dettagli ? html`<li>${dettagli}</li>` : nothing}
   </ul>
   ${generalNote(printLine('js_note_gen'), note)}
 `;

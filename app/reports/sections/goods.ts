@@ -31,6 +31,7 @@ export const buffet = (): Section<ReportedRecord> => ({
 export const deliveries = (): Section<ReportedRecord> => ({
   choice: 'merci',
   title: printLine('js_ric_merci_titolo'),
+  look: 'table-small',
   rows: ofKind('merci'),
   columns: [
     timeColumn(getPrintText('js_data_lbl'), 8),
@@ -94,7 +95,7 @@ const product = ({ typeName, temp, lotto, compliant }: ReceiptLine) => html`
 `;
 
 const returned = ({ azione, motivazione, segnalato_fornitore, annotato_su_ddt }: ReturnHandling) => html`
-  <div class="report-note bad">
+  <div class="report-note small bad">
     <b>Reso:</b> ${azione}<br />
     <b>Note:</b> ${motivazione}
     ${segnalato_fornitore === true ? html`<span class="line">📧 Lettera Inviata</span>` : nothing}

@@ -12,6 +12,7 @@ import { type Column, type Section, storeColumn } from '../section';
 export const pools = (): Section<ReportedRecord> => ({
   choice: 'spa',
   title: '🏊 PISCINE E AREE SPA',
+  look: 'table-smallest',
   rows: ({ records }) => records.filter((record) => measuredIn(record) === 'pool'),
   columns: [
     timeColumn(),
@@ -21,7 +22,7 @@ export const pools = (): Section<ReportedRecord> => ({
       heading: 'T.°C',
       width: 6,
       cell: ({ valore, machine }) =>
-        html`${valore}°C<br /><small>(${machine?.min}°/${machine?.max}°)</small>`,
+        html`${measured(valore)}<br /><small>(${machine?.min}°/${machine?.max}°)</small>`,
     },
     {
       heading: 'Cl. Lib',
@@ -68,7 +69,10 @@ export const temperatures = (): Section<ReportedRecord> => ({
       heading: getPrintText('js_rilevato'),
       width: 17,
       cell(record) {
-        const value = `${record.valore ?? record.temperatura ?? ''}${record.machine?.type === 'olio' ? '% TPM' : '°C'}`;
+        const value = measured(
+          record.valore ?? record.temperatura,
+          record.machine?.type === 'olio' ? '% TPM' : '°C',
+        );
         return html`<b>${value}</b>${climateOf(record)}<br>${howRead(record) ?? html`<small class="quiet">(${printLine('js_auto_foto')})</small>`}`;
       },
     },
@@ -97,19 +101,19 @@ export const thermalCycles = (): Section<ReportedRecord> => ({
     {
       heading: 'T. Iniziale',
       width: 7,
-      cell: ({ temp_iniziale }) => (temp_iniziale === undefined ? '-' : `${temp_iniziale}°C`),
+      cell: ({ temp_iniziale }) => measured(temp_iniziale),
     },
     {
       heading: 'Tempo',
       width: 7,
-      cell: ({ minuti_ciclo }) => (minuti_ciclo === undefined ? '-' : `${minuti_ciclo}'`),
+      cell: ({ minuti_ciclo }) => measured(minuti_ciclo, "'"),
     },
     {
       heading: 'T. Finale (Cuore)',
       width: 12,
       cell: (record) => {
-        const last = record.valore ?? record.temperatura;
-        return html`<b>${last === undefined ? 'N/A' : `${last}°C`}</b><br />${howRead(record)}`;
+        const last = measured(record.valore ?? record.temperatura, '°C', 'N/A');
+        return html`<b>${last}</b><br />${howRead(record)}`;
       },
     },
     outcomeColumn(['js_non_conforme', 'js_ritardo'], 'ANOMALIA'),
@@ -135,6 +139,9 @@ const operator = (): Column<ReportedRecord> => ({
   width: 10,
   cell: ({ operatore }) => operatore,
 });
+
+const measured = (value: string | undefined, unit = '°C', none = '-') =>
+  value === undefined ? none : value + unit;
 
 const subject = ({ macchinario }: ReportedRecord) => macchinario;
 
