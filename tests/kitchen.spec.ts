@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, press, told } from './steps';
 
 const dish = (id_catalogo: string) => ({ id_catalogo, nome: id_catalogo, prezzo: 10 });
 const line = (nome: string, uscita = 1) => ({ id: nome, nome, uscita, prezzo: 10, qty: 1, note: '' });
@@ -29,8 +29,6 @@ const RECORDS = {
 };
 
 const ticket = (page: Page, course: number) => page.locator('.kds-ticket', { hasText: `PORTATA ${course}` });
-const press = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name }).filter({ visible: true }).click();
 
 async function workAt(page: Page, station: string) {
   await page.locator('#tab-comande').click();

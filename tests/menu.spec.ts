@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, sendOrder, told } from './steps';
 
 interface Dish {
   id_catalogo: string;
@@ -143,8 +143,7 @@ test('A dish that guests compose: set up by the manager, put together at the til
   await expect(composer.locator('#compose-note')).toHaveValue('ben condito');
   await choose('Riso');
   await choose('Aggiorna Piatto (€11.50)');
-  await press(page, 'INVIA');
-  await expect(page.locator('#modal-presa-comanda')).toBeHidden();
+  await sendOrder(page);
   const [order] = await backstage.list(`${STORE}/comande_attive`);
   expect(order).toMatchObject({
     totale: 11.5,

@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, enterStore, told } from './steps';
+import { answer, enterStore, pressAtTill, sendOrder, till, told } from './steps';
 
 const dish = (id_catalogo: string, prezzo: number, more = {}) => ({
   id_catalogo,
@@ -42,20 +42,13 @@ const RECORDS = {
   '/allergeni_catalogo/Pasta': { nome: 'Pasta', ingredienti: 'aglio, olio (extravergine), peperoncino' },
 };
 
-const till = (page: Page) => page.locator('#modal-presa-comanda');
 const line = (page: Page, name: string) => page.locator('.till-line', { hasText: name });
 const tap = (page: Page, name: string) =>
   page.locator('#comanda-piatti').getByRole('button', { name }).click();
-const press = (page: Page, name: string | RegExp) => till(page).getByRole('button', { name }).click();
 
 async function openTable(page: Page, name: string) {
   await page.locator('.table-open', { hasText: name }).click();
   await expect(page.locator('#comanda-titolo')).toHaveText(`Tavolo ${name} - Sala`);
-}
-
-async function send(page: Page) {
-  await press(page, /INVIA|AGGIORNA/);
-  await expect(till(page)).toBeHidden();
 }
 
 const toTables = (page: Page) => page.locator('#tab-comande').click();
@@ -70,7 +63,7 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   const stored = async () => (await backstage.list(`${STORE}/comande_attive`)) as never as [Order];
 
   await openTable(anna, 'Uno');
-  await press(anna, 'Coperti');
+  await pressAtTill(anna, 'Coperti');
   await anna.getByRole('button', { name: '4', exact: true }).filter({ visible: true }).last().click();
   for (const name of ['Pasta', 'Pasta', 'Tagliata', 'Tiramisù']) await tap(anna, name);
   await line(anna, 'Pasta').getByTitle('Aggiungi Note').click();
@@ -79,10 +72,10 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   await anna.getByRole('button', { name: 'Conferma Variazioni' }).click();
   await line(anna, 'Tagliata').getByRole('button', { name: '2', exact: true }).click();
   await line(anna, 'Tiramisù').getByRole('button', { name: '3', exact: true }).click();
-  await press(anna, 'Sushi');
+  await pressAtTill(anna, 'Sushi');
   for (const name of ['Roll', 'Roll', 'Tè']) await tap(anna, name);
   await expect(anna.locator('#comanda-totali')).toContainText('€ 97.00');
-  await send(anna);
+  await sendOrder(anna);
   const [first] = await stored();
   expect(first).toMatchObject({
     coperti: 4,
@@ -112,8 +105,8 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   await expect(line(anna, 'Tagliata').getByRole('button', { name: 'RITIRA PIATTO' })).toBeVisible();
   await line(anna, 'Pasta').first().getByRole('button', { name: 'Uno in più' }).click();
   await tap(luca, 'Pasta');
-  await send(anna);
-  await send(luca);
+  await sendOrder(anna);
+  await sendOrder(luca);
   const portions = async () =>
     Object.fromEntries((await stored())[0].carrello.map(({ nome, note, qty }) => [nome + note, qty]));
   expect(await portions()).toMatchObject({
@@ -130,23 +123,23 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   await anna.getByRole('button', { name: 'Arancia' }).click();
   await anna.getByRole('button', { name: 'Conferma Variazioni' }).click();
   await expect(line(anna, 'Acqua')).toContainText('€ 2.50');
-  await send(anna);
+  await sendOrder(anna);
   expect(await portions()).toHaveProperty(['AcquaSenza ghiaccio | allergico al limone'], 1);
 
   // The first course is ready and collected: what is ordered now comes after it, and may be called.
   await backstage.write(`${STORE}/comande_attive/${id}`, { uscite_smarcate: { cucina: [1] } });
   await openTable(anna, 'Uno');
-  await press(anna, 'RITIRA P. 1');
+  await pressAtTill(anna, 'RITIRA P. 1');
   await expect(till(anna)).toBeHidden();
   await openTable(anna, 'Uno');
   await tap(anna, 'Pasta');
   await expect(anna.locator('#comanda-righe h3', { hasText: 'PORTATA 2' })).toBeVisible();
-  await press(anna, 'CHIAMA');
+  await pressAtTill(anna, 'CHIAMA');
   await anna.getByRole('button', { name: 'CHIAMA PORTATA 2' }).click();
   await expect(told(anna)).toContainText('Hai chiamato la Portata 2');
   await answer(anna);
   expect((await stored())[0]).toMatchObject({ ultima_chiamata: 'uscita_2', chiamate_uscite: { 1: 5, 2: 2 } });
-  await press(anna, 'Annulla Esci');
+  await pressAtTill(anna, 'Annulla Esci');
   await expect(told(anna)).toContainText('Uscire annullando queste modifiche?');
   await answer(anna, 'Conferma');
   await expect(till(anna)).toBeHidden();
@@ -183,15 +176,15 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await openTable(anna, 'Uno');
   await openTable(luca, 'Due');
   for (const waiter of [anna, luca]) await tap(waiter, 'Aragosta');
-  await send(luca);
-  await press(anna, 'INVIA');
+  await sendOrder(luca);
+  await pressAtTill(anna, 'INVIA');
   await expect(told(anna)).toContainText('Un collega ha appena esaurito la scorta di "Aragosta"');
   await answer(anna);
   await line(anna, 'Aragosta').getByRole('button', { name: 'Uno in meno' }).click();
   await tap(anna, 'Pasta');
 
   await anna.context().setOffline(true);
-  await press(anna, 'INVIA');
+  await pressAtTill(anna, 'INVIA');
   await expect(told(anna)).toContainText("Errore di connessione durante l'invio. Riprova.");
   await answer(anna);
   await anna.context().setOffline(false);
@@ -205,7 +198,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
       await anna.context().setOffline(true);
       await request.abort();
     });
-    await press(anna, /INVIA|AGGIORNA/);
+    await pressAtTill(anna, /INVIA|AGGIORNA/);
     await expect(anna.locator('#sys-modal')).toBeVisible();
     await anna.unroute(commits);
     await anna.context().setOffline(false);
@@ -213,7 +206,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   };
   await loseAnswer();
   await tap(anna, 'Tagliata');
-  await send(anna);
+  await sendOrder(anna);
   expect(await served()).toEqual({ Due: '1 Aragosta', Uno: '1 Pasta, 1 Tagliata' });
 
   // Another order arrives in the same way, but nobody sends it again: the kitchen makes it, and the waiter has to know.
@@ -237,16 +230,16 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
     carrello: [{ id: 'Acqua', nome: 'Acqua', prezzo: 2, qty: 2, note: '' }],
   });
   await expect.poll(() => orders(luca)).toHaveLength(3);
-  await send(luca);
+  await sendOrder(luca);
   expect(await served()).toMatchObject({ Tre: '2 Acqua, 1 Pasta' });
 
   // A colleague closes the table while more is ordered: it opens a new one.
   await openTable(anna, 'Tre');
   await tap(anna, 'Tiramisù');
   await backstage.remove(`${STORE}/comande_attive/guest`);
-  await press(anna, 'AGGIORNA');
+  await pressAtTill(anna, 'AGGIORNA');
   await expect(told(anna)).toContainText('Un collega ha chiuso questo ordine');
   await answer(anna);
-  await send(anna);
+  await sendOrder(anna);
   expect(await served()).toMatchObject({ Tre: '1 Tiramisù' });
 });

@@ -1,7 +1,7 @@
 import { devices, type Locator, type Page } from '@playwright/test';
 import jsQR from 'jsqr';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, pressAtTill, sendOrder, till, told } from './steps';
 
 const category = (nome: string, partita: string, ...dishes: [name: string, price: number][]) => ({
   nome,
@@ -42,9 +42,6 @@ const kitchenTicket = (dishes: string) =>
   `\n\x1ba\x01\x1bE\x01-- PORTATA 1 --\x1bE\x00\n\x1ba\x00\x1d!\x01\x1bE\x01${dishes}\x1bE\x00\x1d!\x00\n` +
   '\n\n\x1ba\x00Data: NOW\nOp: anna\n\n\n\n\n\x1dVA\x03';
 
-const till = (page: Page) => page.locator('#modal-presa-comanda');
-const press = (page: Page, name: string | RegExp) => till(page).getByRole('button', { name }).click();
-
 async function openTable(page: Page) {
   await page.locator('.table-open', { hasText: 'Uno' }).click();
   await expect(till(page)).toBeVisible();
@@ -55,8 +52,7 @@ async function order(page: Page, dishes: [category: string, dish: string][]) {
     await page.locator('#comanda-categorie').getByRole('button', { name: category }).click();
     await page.locator('#comanda-piatti').getByRole('button', { name: dish }).click();
   }
-  await press(page, /INVIA|AGGIORNA/);
-  await expect(till(page)).toBeHidden();
+  await sendOrder(page);
 }
 
 /** Lets a device print in one of the ways that its dialog offers. */
@@ -151,7 +147,7 @@ test('every station gets its ticket, guests get their bill, and a table is close
   }
 
   await openTable(anna);
-  await press(anna, 'Pre-Conto');
+  await pressAtTill(anna, 'Pre-Conto');
   const preview = anna.locator('#preconto-print-area');
   await expect(preview).toContainText('DA GINO SRL');
   await expect(preview).toContainText(/1x Coperto \(€1\.50\)\s*€ 1\.50/);
@@ -165,7 +161,7 @@ test('every station gets its ticket, guests get their bill, and a table is close
 
   // Without a network the bill comes out later, which has to be said.
   await anna.context().setOffline(true);
-  await press(anna, 'Pre-Conto');
+  await pressAtTill(anna, 'Pre-Conto');
   await anna.locator('#btn-print-bill').click();
   await expect(told(anna)).toContainText('La stampa uscirà da sola appena torna la rete.');
   await answer(anna);
@@ -179,7 +175,7 @@ test('every station gets its ticket, guests get their bill, and a table is close
   const printed = await putPrintersBeside(luca, '10.0.0.1');
   await printBy(luca, 'Stampa Diretta Nativa');
   await openTable(luca);
-  await press(luca, '📝 Comanda');
+  await pressAtTill(luca, '📝 Comanda');
   await expect(luca.locator('#preconto-print-area')).toContainText("ECCO COS'HAI ORDINATO");
   await luca.locator('#btn-print-bill').click();
   await expect(luca.locator('#preconto-print-area')).toBeHidden();
@@ -198,14 +194,14 @@ test('every station gets its ticket, guests get their bill, and a table is close
   await anna.waitForFunction(() =>
     JSON.stringify(Reflect.get(globalThis, 'COMANDE_ATTIVE_MAP')).includes('Risotto'),
   );
-  await press(anna, 'Pre-Conto');
+  await pressAtTill(anna, 'Pre-Conto');
   await expect(preview).toContainText(/TOTALE\s*€ 34\.50/);
   await anna.keyboard.press('Escape');
 
   // Both see that the guests have gone.
   for (const waiter of [anna, luca]) {
     if (await till(waiter).isHidden()) await openTable(waiter);
-    await press(waiter, 'Libera Tavolo');
+    await pressAtTill(waiter, 'Libera Tavolo');
   }
   await Promise.all([anna, luca].map((waiter) => answer(waiter, 'Conferma')));
   for (const waiter of [anna, luca])

@@ -40,3 +40,18 @@ export const told = (page: Page) => page.locator('#sys-modal-msg');
 /** Presses a button of the shared dialog. */
 export const answer = (page: Page, button = 'OK') =>
   page.locator('#sys-modal').getByRole('button', { name: button, exact: true }).click();
+
+/** Presses the button of this name that is in sight. */
+export const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name }).filter({ visible: true }).click();
+
+/** Where an order is taken, and what is pressed there. */
+export const till = (page: Page) => page.locator('#modal-presa-comanda');
+export const pressAtTill = (page: Page, name: string | RegExp) =>
+  till(page).getByRole('button', { name }).click();
+
+/** Sends what has been entered, and leaves the order. */
+export async function sendOrder(page: Page) {
+  await pressAtTill(page, /INVIA|AGGIORNA/);
+  await expect(till(page)).toBeHidden();
+}

@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, press, sendOrder, told } from './steps';
 
 const RECORDS = {
   'config/comande_menu': {
@@ -16,16 +16,13 @@ const RECORDS = {
 };
 
 const card = (page: Page, name: string) => page.locator('.takeaway-card', { hasText: name });
-const press = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name }).filter({ visible: true }).click();
 
 async function takeOrder(page: Page, fill: (form: ReturnType<Page['locator']>) => Promise<unknown>) {
   await press(page, 'NUOVO ORDINE');
   await fill(page.locator('#modal-dati-asporto'));
   await press(page, 'Procedi al Menu');
   await page.locator('#comanda-piatti').getByRole('button', { name: 'Diavola' }).click();
-  await press(page, 'INVIA');
-  await expect(page.locator('#modal-presa-comanda')).toBeHidden();
+  await sendOrder(page);
 }
 
 /** How many orders are on the board in the very moment in which the till closes. */
