@@ -41,6 +41,20 @@ export async function start(store: string) {
   const { followMenu, followServiceOptions } = await live();
   followServiceOptions(store, takeOptions);
   followMenu(store, takeMenu);
+  document.addEventListener('visibilitychange', () => document.hidden || refreshSheets());
+}
+
+/**
+ * Reads the allergens anew for a guest who takes the phone out again: since then head office may have written that a dish
+ * holds something else. What was known stays where there is no network.
+ */
+async function refreshSheets() {
+  try {
+    page.MD_CATALOGO_MAP = await opening.readAllergenSheets();
+    redraw('menu');
+  } catch (error) {
+    console.warn('Allergeni:', error);
+  }
 }
 
 /**

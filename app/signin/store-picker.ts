@@ -32,6 +32,12 @@ const GROUPS: { type: StoreType; heading: () => string }[] = [
 
 let draws = 0;
 
+/** The rooms that have been made ready today, as it was last told; of a list without rooms nobody asks. */
+let cleaned: Set<string> | undefined;
+
+/** A front desk has the list before it all day, while housekeeping goes from room to room. */
+export const refreshRooms = () => cleaned && loadLocalesForSelection(true);
+
 /**
  * Lists the stores that the signed-in user may enter. The draw that was begun last is the one that is shown. Who has
  * rooms to choose from sees how each stands as soon as today's register has told it; nobody waits for that. A list that
@@ -44,14 +50,15 @@ export async function loadLocalesForSelection(isLookedAt = false) {
   const put = (content: unknown) => number === draws && render(content, list);
 
   show('btn-back-sa-list', isHeadOffice() || state.CURRENT_ROLE === 'receptionist');
-  if (!isLookedAt)
+  if (!isLookedAt) {
+    cleaned = undefined;
     put(html`
       <div class="awaited" role="status"><span class="unseen">${text('js_caricamento')}</span><i></i><i></i><i></i></div>
     `);
+  }
 
   let stores: Store[] | null = null;
-  let cleaned: Set<string> | undefined;
-  const draw = () => put(stores ? groups(stores, cleaned) : emptyRegistry);
+  const draw = () => put(stores ? groups(stores) : emptyRegistry);
   const showCleaned = (found: Set<string>) => {
     cleaned = found;
     draw();
@@ -60,7 +67,7 @@ export async function loadLocalesForSelection(isLookedAt = false) {
     stores = found;
     draw();
     if (found?.some(isRoom))
-      showSoon(cleanedToday(), async () => new Set<string>(), showCleaned).catch(console.warn);
+      showSoon(cleanedToday(), async () => cleaned ?? new Set<string>(), showCleaned).catch(console.warn);
   };
   try {
     await showSoon(openStores(SERVER), () => openStores(DEVICE), showStores);
@@ -104,7 +111,7 @@ async function cleanedToday(): Promise<Set<string>> {
 
 const isRoom = ({ record }: Store) => record.type === 'rooms';
 
-function groups(stores: Store[], cleaned: Set<string> | undefined) {
+function groups(stores: Store[]) {
   const frontDesk = state.CURRENT_ROLE === 'receptionist';
   const offered = GROUPS.filter((group) => !frontDesk || group.type === 'rooms')
     .map((group) => ({
@@ -125,7 +132,7 @@ function groups(stores: Store[], cleaned: Set<string> | undefined) {
           ${repeat(
             group.stores,
             ({ name }) => name,
-            (store) => tile(store, cleaned, frontDesk),
+            (store) => tile(store, frontDesk),
           )}
         </ul>
       </details>
@@ -133,7 +140,7 @@ function groups(stores: Store[], cleaned: Set<string> | undefined) {
   );
 }
 
-function tile(store: Store, cleaned: Set<string> | undefined, frontDesk: boolean) {
+function tile(store: Store, frontDesk: boolean) {
   const { name, record } = store;
   const room = isRoom(store);
   const status = room && cleaned ? roomStatus(record, cleaned.has(name), calendarDay()) : null;

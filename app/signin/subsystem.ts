@@ -2,7 +2,7 @@ import { applyRolePermissions } from '../frame/screens';
 import type { Subsystem } from '../frame/subsystem';
 import { connectWayBack } from '../frame/way-back';
 import { operations } from '../ground/operations';
-import { element } from '../ground/page';
+import { element, keepFresh } from '../ground/page';
 import type { WorkspaceMode } from '../ground/state';
 import { toggleKioskMode } from '../shell/kiosk';
 import { _finalizeUserLogin } from './account';
@@ -10,7 +10,7 @@ import { openInfoModal } from './info-text';
 import { acceptPrivacy, openPrivacyModal } from './privacy-gate';
 import { eseguiLogout, logout } from './sign-out';
 import { selectLocale } from './store-entry';
-import { loadLocalesForSelection } from './store-picker';
+import { loadLocalesForSelection, refreshRooms } from './store-picker';
 import { connectUserControls } from './user-controls';
 import { backToStoreChoice, backToSuperadminMenu, enterSuperadminMode } from './workspaces';
 
@@ -32,6 +32,7 @@ export const navigation = {
   },
   ready() {
     connectUserControls();
+    keepFresh('location-select-card', refreshRooms, 30_000);
     connectWayBack({
       'superadmin-menu-card': backToSuperadminMenu,
       'location-select-card': backToStoreChoice,
