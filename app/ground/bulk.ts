@@ -57,7 +57,13 @@ async function openLite() {
 
 /** A slow line needs its time for a month of records; a silent one must not keep a button working for ever. */
 const LONGEST_READ = 45_000;
-export const unlessSilent = <T>(answer: Promise<T>) => inTime(answer, 'nothing changed', LONGEST_READ);
+export const unlessSilent = <T>(answer: Promise<T>) =>
+  inTime(answer.catch(tellLostNetwork), 'nothing changed', LONGEST_READ);
+
+/** The quick client has no code for a network that is lost on the way: its question failed for reasons unknown. */
+function tellLostNetwork(error: { code?: string }): never {
+  throw error.code === 'unknown' ? new NoAnswer('nothing changed') : error;
+}
 
 async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
   const { client, database } = await quickClient();
