@@ -21,6 +21,10 @@ test('a store of each kind is created with what it needs, under a name of its ow
   backstage,
   openOffice,
 }) => {
+  // Somebody has begun to copy a store under a name, where one that is long gone has left its registers.
+  const copies = ['clonazione/in_corso', 'config/prodotti', 'allergeni_attivi/tiramisu', 'registrazioni/1'];
+  for (const path of [...copies, ...Array.from({ length: 25 }, (_, machine) => `macchinari/${machine}`)])
+    await backstage.write(`anagrafica_locali/AB123CD/${path}`, { name: 'Frigo' });
   const manager = await openOffice('GESTIONE TOTALE');
   await answer(manager);
   const bar = `L'Angolo "Da Gino" <b>&amp;`;
@@ -42,7 +46,16 @@ test('a store of each kind is created with what it needs, under a name of its ow
     daily_mode: false,
     CHIUSURA: { active: true, start: 18, end: 23 },
   });
-  expect(await backstage.read('anagrafica_locali/AB123CD/macchinari/Vano Carico')).toMatchObject({ max: 4 });
+  expect(await backstage.list('anagrafica_locali/AB123CD/macchinari')).toMatchObject([
+    { name: 'Vano Carico', max: 4 },
+  ]);
+  for (const [part, count] of Object.entries({
+    clonazione: 0,
+    config: 2,
+    allergeni_attivi: 0,
+    registrazioni: 1,
+  }))
+    expect([part, (await backstage.list(`anagrafica_locali/AB123CD/${part}`)).length]).toEqual([part, count]);
   expect(await backstage.read('anagrafica_locali/Camera 7/config/checklist')).toEqual({
     APERTURA: [],
     HK_FERMATA: [],

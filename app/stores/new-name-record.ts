@@ -29,16 +29,16 @@ const COPIED = ['macchinari', 'config', 'allergeni_attivi'] as const;
 export const attemptAt = (name: string) =>
   doc(storeCollection<{ tentativo: string }>(name, 'clonazione'), 'in_corso');
 
-/** Whether somebody has begun to copy a store under this name and not come to the end. */
-export const hasRemains = async (name: string) => (await readOnServer(attemptAt(name))).exists();
-
 export type Change = (transaction: Transaction) => unknown;
 
-/**
- * Takes the place under a new name, and removes what an attempt that failed has left there. The answer writes copies, for
- * as long as the place is not taken by somebody else.
- */
-export async function beginCopies(name: string): Promise<(copies: Change[]) => Promise<void>> {
+interface Attempt {
+  id: string;
+  /** Writes copies, for as long as the place is not taken by somebody else. */
+  write(copies: Change[]): Promise<void>;
+}
+
+/** Takes the place under a new name, and removes what an attempt that failed has left there. */
+export async function beginCopies(name: string): Promise<Attempt> {
   const { id } = doc(storeRecords());
   const isFree = await changeOnServer(async (transaction) => {
     if ((await transaction.get(storeRecord(name))).exists()) return false;
@@ -47,15 +47,15 @@ export async function beginCopies(name: string): Promise<(copies: Change[]) => P
   });
   if (!isFree) throw nameTaken(name);
 
-  const change = async (changes: Change[]) => {
+  const write = async (changes: Change[]) => {
     for (const portion of inPortions(changes, 1))
       await changeOnServer(async (transaction) => {
         if ((await transaction.get(attemptAt(name))).data()?.tentativo !== id) throw nameTaken(name);
-        for (const write of portion) write(transaction);
+        for (const change of portion) change(transaction);
       });
   };
   const remains = await Promise.all(COPIED.map((part) => readOnServer(storeCollection(name, part))));
-  await change(
+  await write(
     remains.flatMap(({ docs }) =>
       docs.map(
         ({ ref }) =>
@@ -64,8 +64,19 @@ export async function beginCopies(name: string): Promise<(copies: Change[]) => P
       ),
     ),
   );
-  return change;
+  return { id, write };
 }
+
+/** Removes what a failed attempt has left under a name, if there was one, and says whose place it is now. */
+export async function clearRemains(name: string): Promise<string | undefined> {
+  const hasBegun = (await readOnServer(attemptAt(name))).exists();
+  return hasBegun ? (await beginCopies(name)).id : undefined;
+}
+
+/** Whether a store can be created under a name at this moment: no store has it, and nobody else copies one there. */
+export const isStillFree = async (transaction: Transaction, name: string, attempt?: string) =>
+  !(await transaction.get(storeRecord(name))).exists() &&
+  (await transaction.get(attemptAt(name))).data()?.tentativo === attempt;
 
 export const nameTaken = (name: string) =>
   new Error(

@@ -3,7 +3,7 @@ import type { ModuleMap, StoreType } from '../ground/state';
 import { changeOnServer } from '../ground/writing';
 import type { Checklists } from '../workflow/checks-record';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type Schedule } from '../workflow/schedule-record';
-import { attemptAt, beginCopies, hasRemains, isNameFree } from './new-name-record';
+import { attemptAt, clearRemains, isNameFree, isStillFree } from './new-name-record';
 import { storeCollection, storeConfig, storeRecord } from './store-record';
 
 /** What a new store of one kind begins with. */
@@ -63,14 +63,13 @@ const FIRST_RECORDS: Record<StoreType, FirstRecords> = {
  */
 export async function createStore(name: string, type: StoreType): Promise<boolean> {
   if (!(await isNameFree(name))) return false;
-  if (await hasRemains(name)) await beginCopies(name);
+  const attempt = await clearRemains(name);
 
   const { modules, schedule, checklists, compartment } = FIRST_RECORDS[type];
   const creato_il = serverTimestamp();
   return changeOnServer(async (transaction) => {
-    const record = storeRecord(name);
-    if ((await transaction.get(record)).exists()) return false;
-    transaction.set(record, { creato_il, attivo: true, type, features: modules });
+    if (!(await isStillFree(transaction, name, attempt))) return false;
+    transaction.set(storeRecord(name), { creato_il, attivo: true, type, features: modules });
     transaction.delete(attemptAt(name));
     transaction.set(storeConfig(name, 'turni'), schedule);
     transaction.set(storeConfig(name, 'checklist'), checklists);

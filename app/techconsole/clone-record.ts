@@ -18,7 +18,7 @@ export async function cloneStore(source: string, name: string) {
     readOnServer(storeCollection(source, 'allergeni_attivi')),
     Promise.all(CONFIGURATION.map((part) => readOnServer(storeConfig<object>(source, part)))),
   ]);
-  const write = await beginCopies(name);
+  const { write } = await beginCopies(name);
   const copy =
     <T>(place: DocumentReference<T>, fields: T): Change =>
     (writes: Transaction) =>
@@ -32,14 +32,14 @@ export async function cloneStore(source: string, name: string) {
       copy(doc(storeCollection(name, 'allergeni_attivi'), sheet.id), sheet.data()),
     ),
   ]);
-  const { type = 'fisso', features, security_pin = '' } = record.data() ?? {};
+  const { type, features, security_pin } = record.data() ?? {};
   await write([
     copy(storeRecord(name), {
-      type,
+      type: type ?? 'fisso',
       features: features ?? { merci: false, macchinari: true, prodotti: true },
       attivo: true,
       creato_il: serverTimestamp() as never,
-      security_pin,
+      security_pin: security_pin ?? '',
     }),
     (writes) => writes.delete(attemptAt(name)),
   ]);
