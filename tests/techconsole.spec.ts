@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import type { Page, Route } from '@playwright/test';
-import { ACCOUNTS, PASSWORD } from './accounts';
+import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
 import { expect, type Fixtures, STORE, STORE_NAME, test } from './fixture';
 import { tokenOf } from './installation';
 import { upload } from './load/client';
-import { answer, told } from './steps';
+import { answer, pickStore, told } from './steps';
 
 // What the technician does with the data of whole stores.
 
@@ -77,6 +77,8 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
 }) => {
   const now = Date.now();
   await furnish(backstage, now);
+  await backstage.write('anagrafica_locali/Chiosco', { type: 'fisso' });
+  await backstage.hire(STAFF.utente, { role: 'utente' });
   const technician = await visit('technician');
   await technician.getByRole('button', { name: 'Apri Console di Controllo' }).click();
   await chooseTarget(technician, '');
@@ -108,9 +110,9 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   await answer(technician);
   await chooseTarget(technician);
 
-  const reset = async (password: string) => {
+  const reset = async (password: string, store = STORE_NAME) => {
     await technician.getByRole('button', { name: 'Factory Reset' }).click();
-    await expect(told(technician)).toContainText(`del locale ${STORE_NAME}`);
+    await expect(told(technician)).toContainText(`del locale ${store}`);
     await answer(technician, 'Conferma');
     await technician.locator('#wipe-pass-input').fill(password);
     await technician.getByRole('button', { name: 'WIPE DATA' }).click();
@@ -120,16 +122,32 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   await answer(technician);
   expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(45);
 
-  let commits = 0;
-  await technician.route(/documents:commit/, (route) => (++commits === 2 ? refuse(route) : route.continue()));
+  let portions = 0;
+  await technician.route(/documents:commit/, (route) =>
+    route.request().postData()?.includes('"delete"') && ++portions === 2 ? route.abort() : route.continue(),
+  );
   await reset(PASSWORD);
-  await expect(told(technician)).toContainText('solo in parte');
+  await expect(told(technician)).toContainText(/Sei offline.*solo in parte/s);
+  await answer(technician);
+  await chooseTarget(technician, 'Chiosco');
+  await reset(PASSWORD, 'Chiosco');
+  await expect(told(technician)).toContainText('sono stati azzerati con successo!');
   await technician.reload();
   await technician.getByRole('button', { name: 'Apri Console di Controllo' }).click();
-  await expect(technician.getByText(`L'azzeramento di ${STORE_NAME} si è interrotto`)).toBeVisible();
+  const notice = technician.getByText(`L'azzeramento di ${STORE_NAME} è iniziato e non è finito`);
+  await expect(notice).toBeVisible();
   await chooseTarget(technician);
   await reset(PASSWORD);
   await expect(told(technician)).toContainText('sono stati azzerati con successo!');
+  await expect(notice).toBeHidden();
+
+  // What was done before is not taken for missed by whoever opens the store next.
+  const employee = await visit(STAFF.utente);
+  await pickStore(employee, STORE_NAME);
+  await employee.locator('#sys-modal-input').fill('0042');
+  await answer(employee);
+  await expect(employee.locator('#mode-dashboard')).toBeVisible();
+  await employee.evaluate('checkDailyStatus()');
   const left = async (path: string) => (await backstage.list(path)).length;
   for (const [path, count] of Object.entries({
     [`${STORE}/registrazioni`]: 0,

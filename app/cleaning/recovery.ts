@@ -9,7 +9,7 @@ import { label, text } from '../shell/dictionary';
 import { drawLayer } from '../shell/layers';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet } from '../shell/sheets';
-import { storeRecord } from '../stores/store-record';
+import { beganAt, storeRecord } from '../stores/store-record';
 import { CURRENT_PULIZIE_LOGS, openBoard, processMcsKanban } from './board';
 import { addCleaning, readDay } from './cleaning-record';
 import { midnight } from './due';
@@ -62,7 +62,7 @@ async function findMissed(store: string, day: Date) {
   ]);
   return missedOn({
     end: end.getTime(),
-    opened: opened.data()?.creato_il?.toMillis?.() ?? 0,
+    opened: beganAt(opened.data()),
     tasks,
     records,
   });

@@ -9,7 +9,7 @@ import {
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
 import type { ModuleMap, StoreType } from '../ground/state';
-import { asMap, asText, changesOf, settled } from '../ground/stored';
+import { asMap, asText, asTime, changesOf, settled } from '../ground/stored';
 import { changeOnServer, inPortions } from '../ground/writing';
 import { completed } from './modules';
 
@@ -19,6 +19,9 @@ export interface StoreRecord {
   features?: ModuleMap;
   attivo?: boolean;
   creato_il?: Timestamp;
+  /** When all that it had recorded was deleted, and whether that has begun and not come to its end. */
+  azzerato_il?: Timestamp;
+  in_azzeramento?: boolean;
   /** The PIN that opens the store, as text; empty or absent for free entry. */
   security_pin?: string;
   indirizzo?: string;
@@ -34,8 +37,18 @@ export const CENTRAL_WAREHOUSE = 'Magazzino Ristorazione';
 
 export const storeRecords = (): CollectionReference<StoreRecord> =>
   collection(db, 'anagrafica_locali').withConverter(
-    settled<StoreRecord>({ features: asMap, security_pin: asText, indirizzo: asText }),
+    settled<StoreRecord>({
+      features: asMap,
+      creato_il: asTime,
+      azzerato_il: asTime,
+      security_pin: asText,
+      indirizzo: asText,
+    }),
   );
+
+/** Since when a store has its work to do: of what should have been done before, nothing was missed. */
+export const beganAt = ({ creato_il, azzerato_il }: StoreRecord = {}): number =>
+  Math.max(creato_il?.toMillis() ?? 0, azzerato_il?.toMillis() ?? 0);
 
 export const storeRecord = (store: string) => doc(storeRecords(), store);
 

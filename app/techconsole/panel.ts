@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { readMany } from '../ground/bulk';
+import { type Row, readMany } from '../ground/bulk';
 import { settings } from '../ground/cloud';
 import { field, show } from '../ground/page';
 import { readOnServer } from '../ground/reading';
@@ -9,11 +9,11 @@ import { text } from '../shell/dictionary';
 import { roleRecords } from '../shell/role-record';
 import { type SystemControl, systemControl } from '../shell/system-control-record';
 import { CURRENT_APP_VERSION, packageAddress } from '../shell/versions';
-import { storeRecords } from '../stores/store-record';
+import { type StoreRecord, storeRecords } from '../stores/store-record';
 import { type Account, accountChoices } from './accounts';
 import { showGlobalAnalytics } from './group-figures';
 import { activateGhostMode } from './impersonation';
-import { interruptionNotice } from './reset';
+import { interruptionNotices } from './reset';
 import { saveSystemSettings, saveTechApkUpdate, saveTechPwaVersion } from './service-control';
 import { ALL_STORES, closePanel } from './target';
 import { cloningCard, exportCard, kitCard, photoCard, resetButton, viewTools } from './tools';
@@ -43,7 +43,7 @@ export async function openTechPanel() {
       consoleOf(
         control,
         accounts.map(({ id, data }) => ({ email: id, role: data.role })),
-        stores.map(({ id }) => id),
+        stores,
       ),
       panel,
     );
@@ -55,7 +55,7 @@ export async function openTechPanel() {
   }
 }
 
-const consoleOf = (control: SystemControl, accounts: Account[], stores: string[]) => html`
+const consoleOf = (control: SystemControl, accounts: Account[], stores: Row<StoreRecord>[]) => html`
   <header class="toolbar">
     <h1 class="push">Zelu Velto+ <span>/ System Control</span></h1>
     <button type="button" class="btn btn-quiet btn-icon" data-cross aria-label="Chiudi" @click=${closePanel}>×</button>
@@ -65,10 +65,10 @@ const consoleOf = (control: SystemControl, accounts: Account[], stores: string[]
     <select id="tech-global-target">
       <option value="">-- Seleziona Target --</option>
       <option value=${ALL_STORES}>TUTTO IL PARCO (Globale)</option>
-      ${stores.map((store) => html`<option value=${store}>${store}</option>`)}
+      ${stores.map(({ id }) => html`<option value=${id}>${id}</option>`)}
     </select>
   </label>
-  ${interruptionNotice(stores)}
+  ${interruptionNotices(stores)}
   <nav class="tabs">
     <button type="button" class="tab active" aria-current="true" data-opens="tech-core" @click=${openTab}>CORE</button>
     <button type="button" class="tab" data-opens="tech-versions" @click=${openTab}>VERSIONI</button>

@@ -1,8 +1,9 @@
-import { type CollectionReference, collection } from 'firebase/firestore';
+import { type CollectionReference, collection, deleteField, serverTimestamp } from 'firebase/firestore';
 import { countOnServer, deleteManyOnServer } from '../ground/bulk';
 import { db } from '../ground/database';
 import type { Selection } from '../ground/selection';
-import { storeCollection } from '../stores/store-record';
+import { changeOnServer } from '../ground/writing';
+import { storeCollection, storeRecord } from '../stores/store-record';
 
 /** What a store has recorded lies in its own collections, and in those of the whole company under its name. */
 const OWN = ['registrazioni', 'merci', 'checklist', 'lavanderia', 'legionella_log', 'avvisi_pendenti'];
@@ -24,12 +25,13 @@ const recordsOf = (store: string): Selection<OfStore>[] => [
 
 /**
  * Deletes all that a store has recorded, and nothing of what it is set up with. Interrupted, it goes on where it was when
- * it is asked for again. Hears how many records are gone, of how many.
+ * it is asked for again; until then the store's record says so. Hears how many records are gone, of how many.
  */
 export async function deleteRecords(store: string, tell: (deleted: number, all: number) => void) {
   const records = recordsOf(store);
   const counts = await Promise.all(records.map(countOnServer));
   const all = counts.reduce((sum, count) => sum + count, 0);
+  await mark(store, { azzerato_il: serverTimestamp(), in_azzeramento: true });
   let deleted = 0;
   tell(deleted, all);
   for (const selection of records)
@@ -37,4 +39,9 @@ export async function deleteRecords(store: string, tell: (deleted: number, all: 
       deleted += more;
       tell(deleted, Math.max(deleted, all));
     });
+  await mark(store, { in_azzeramento: deleteField() });
 }
+
+/** A store that somebody has deleted meanwhile does not come back by this: its reset fails. */
+const mark = (store: string, fields: object) =>
+  changeOnServer(async (transaction) => void transaction.update(storeRecord(store), fields));

@@ -1,12 +1,12 @@
 import { html, nothing } from 'lit-html';
+import type { Row } from '../ground/bulk';
 import { auth } from '../ground/cloud';
+import { element } from '../ground/page';
 import { reasonOf, showCustomAlert, showCustomConfirm, whileBusy } from '../shell/dialogs';
 import { askPassword, isWrongPassword, provePassword } from '../shell/password-dialog';
+import type { StoreRecord } from '../stores/store-record';
 import { deleteRecords } from './reset-record';
 import { chosenStore } from './target';
-
-/** Remembers on this device which store is being reset, so that an end half-way is not taken for the end. */
-const BEGUN = 'haccp_reset_begun';
 
 /** Deletes all that a store has recorded, once the technician's own password has been typed again. */
 export async function wipeLocaleData() {
@@ -24,15 +24,16 @@ export async function wipeLocaleData() {
 
   const progress = document.createElement('p');
   const working = html`⏳ Azzeramento in corso, non chiudere l'app... ${progress}`;
+  let hasBegun = false;
   const reset = provePassword(password).then(() =>
     deleteRecords(store, (deleted, all) => {
-      localStorage.setItem(BEGUN, store);
+      hasBegun = true;
       progress.textContent = `${deleted.toLocaleString('it')} / ${all.toLocaleString('it')}`;
     }),
   );
   try {
     await whileBusy(reset, working, 'WIPE DATA', '🔥');
-    localStorage.removeItem(BEGUN);
+    element(noticeOf(store))?.remove();
     await showCustomAlert(
       html`✅ I dati operativi di ${store} sono stati azzerati con successo!`,
       'Factory Reset Completato',
@@ -44,24 +45,27 @@ export async function wipeLocaleData() {
       await showCustomAlert(
         html`
           Errore durante l'azzeramento: ${reasonOf(error as Error)}
-          ${interruptionNotice([store])}
+          ${hasBegun ? incomplete(store) : nothing}
         `,
         'Errore Critico',
       );
   }
 }
 
-/** Says that a store has lost only a part of its records, where it is one of these. */
-export function interruptionNotice(stores: string[]) {
-  const store = localStorage.getItem(BEGUN);
-  if (!store || !stores.includes(store)) return nothing;
-  return html`
-    <p class="notice bad">
-      L'azzeramento di <strong>${store}</strong> si è interrotto: i suoi dati possono essere stati eliminati solo in parte.
-      Ripetilo per completarlo.
-    </p>
-  `;
-}
+/** Names the stores that have lost only a part of their records. */
+export const interruptionNotices = (stores: Row<StoreRecord>[]) =>
+  stores
+    .filter(({ data }) => data.in_azzeramento)
+    .map(({ id }) => html`<div id=${noticeOf(id)}>${incomplete(id)}</div>`);
+
+const noticeOf = (store: string) => `tech-interrupted-${store}`;
+
+const incomplete = (store: string) => html`
+  <p class="notice bad">
+    L'azzeramento di <strong>${store}</strong> è iniziato e non è finito: i suoi dati possono essere stati eliminati solo in parte.
+    Ripetilo per completarlo.
+  </p>
+`;
 
 const isSure = (store: string) =>
   showCustomConfirm(

@@ -3,7 +3,7 @@ import { follow } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
 import { openStore, perStore, state, stay } from '../ground/state';
 import { calendarDay } from '../shell/dates';
-import { storeRecord } from '../stores/store-record';
+import { beganAt, storeRecord } from '../stores/store-record';
 import { recentChecklists } from './checklist-record';
 import { addCompleted } from './completed-today';
 import { type PhaseOver, phasesOver } from './day';
@@ -71,7 +71,7 @@ async function recordMissed(store: string) {
 
   const over = phasesOver(schedule, new Date()).filter((one) => !known.has(nameOf(one)));
   if (over.length === 0) return;
-  const since = (await readOnServer(storeRecord(store))).data()?.creato_il?.toMillis?.() ?? 0;
+  const since = beganAt((await readOnServer(storeRecord(store))).data());
   for (const one of over) {
     const lost = { store, phase: one.phase, end: one.hours.end, day: one.day, isDaily };
     const wasThere = since <= atHour(one.day, one.hours.start).getTime();

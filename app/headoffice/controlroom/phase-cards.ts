@@ -5,6 +5,7 @@ import { timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, spoken, text } from '../../shell/dictionary';
 import { safely } from '../../shell/listed';
+import { beganAt } from '../../stores/store-record';
 import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
 import { atHour } from '../../workflow/phases';
 import { readAllSchedules } from '../../workflow/schedule-record';
@@ -62,12 +63,13 @@ export async function loadPhases(
   const now = new Date();
   const activities = activitiesOf(today);
   const schedules = await readAllSchedules(stores.map(({ id }) => id));
-  const open = stores.flatMap(({ id, type, creato_il }, place) => {
+  const open = stores.flatMap((record, place) => {
+    const { id, type } = record;
     const schedule = schedules[place]!;
     return (
       openPhases(type, schedule, activities.get(id) ?? noActivity(), now)
         // A store that has opened this afternoon has missed nothing this morning.
-        .filter(({ hours }) => (creato_il?.toMillis?.() ?? 0) <= atHour(now, hours.start).getTime())
+        .filter(({ hours }) => beganAt(record) <= atHour(now, hours.start).getTime())
         .map(({ phase, hours, state }) => {
           const isDaily = schedule.daily_mode === true;
           return { store: id, phase, end: hours.end, day: now, isDaily, state };
