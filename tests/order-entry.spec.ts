@@ -162,9 +162,22 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   workIn,
   backstage,
 }) => {
-  const anna = await workIn(['comande'], RECORDS);
+  const printers = ['cucina', 'bar'].map((station) => ({ ip: `10.0.0.${station}`, partite: [station] }));
+  const anna = await workIn(['comande'], { ...RECORDS, 'config/stampanti': { lista: printers } });
   const luca = await workIn(['comande'], {}, { role: 'admin' });
   for (const waiter of [anna, luca]) await toTables(waiter);
+  await anna.evaluate(() => {
+    localStorage.setItem('zelu_print_mode', 'web');
+    Object.assign(globalThis, { CURRENT_PRINT_MODE: 'web' });
+  });
+  /** The dishes of each ticket that anna's orders have brought into the queue. */
+  const printed = async () =>
+    (await backstage.list(`${STORE}/spooler_stampe`))
+      .map(({ printerIp, payload_base64 }) => {
+        const ticket = Buffer.from(payload_base64 as string, 'base64').toString();
+        return `${printerIp}: ${ticket.match(/\d+x \p{L}+/gu)}`;
+      })
+      .sort();
   const served = async () =>
     Object.fromEntries(
       (await backstage.list(`${STORE}/comande_attive`)).map(({ tavolo, carrello }) => [
@@ -208,6 +221,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await tap(anna, 'Tagliata');
   await sendOrder(anna);
   expect(await served()).toEqual({ Due: '1 Aragosta', Uno: '1 Pasta, 1 Tagliata' });
+  expect(await printed()).toEqual(['10.0.0.cucina: 1x Pasta', '10.0.0.cucina: 1x Tagliata']);
 
   // Another order arrives in the same way, but nobody sends it again: the kitchen makes it, and the waiter has to know.
   await openTable(anna, 'Uno');
@@ -240,6 +254,36 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await pressAtTill(anna, 'AGGIORNA');
   await expect(told(anna)).toContainText('Un collega ha chiuso questo ordine');
   await answer(anna);
+  // Its ticket comes after it where nobody can say which printers there are.
+  await anna.route(/documents:batchGet/, (request) =>
+    request.request().postData()?.includes('config/stampanti') ? request.abort() : request.continue(),
+  );
   await sendOrder(anna);
   expect(await served()).toMatchObject({ Tre: '1 Tiramisù' });
+  const before = ['Pasta', 'Tagliata', 'Tiramisù', 'Tiramisù'].map((dish) => `10.0.0.cucina: 1x ${dish}`);
+  await expect.poll(printed).toEqual(before);
+  await anna.unroute(/documents:batchGet/);
+
+  // A table of printers that the access rules cannot make out costs the ticket, and never the order.
+  await backstage.write(`${STORE}/config/stampanti`, { lista: null, printers });
+  await openTable(anna, 'Tre');
+  await tap(anna, 'Pasta');
+  await sendOrder(anna);
+  await expect(told(anna)).toContainText('Errore di connessione al Cloud Print.');
+  await answer(anna);
+  expect(await served()).toMatchObject({ Tre: '1 Tiramisù, 1 Pasta' });
+  await backstage.write(`${STORE}/config/stampanti`, { lista: printers });
+
+  // The phone goes back into the pocket as soon as the order has arrived: every station has its ticket.
+  await openTable(anna, 'Tre');
+  await pressAtTill(anna, 'Bevande');
+  await tap(anna, 'Acqua');
+  await pressAtTill(anna, 'Sushi');
+  await tap(anna, 'Roll');
+  await anna.route(commits, async (request) => {
+    await request.fetch();
+    await anna.close();
+  });
+  await Promise.all([anna.waitForEvent('close'), pressAtTill(anna, 'AGGIORNA')]);
+  expect(await printed()).toEqual(['10.0.0.bar: 1x Acqua', '10.0.0.cucina: 1x Roll', ...before].sort());
 });

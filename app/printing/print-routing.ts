@@ -1,10 +1,12 @@
+import type { Transaction } from 'firebase/firestore';
 import { html, nothing } from 'lit-html';
 import { inTime, NoAnswer, pause } from '../ground/silence';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { knownMenu } from '../menu/menu-record';
-import type { OrderLine } from '../ordering/order';
-import { encoded, tillPrinter } from '../ordering/tickets';
+import type { Category } from '../ordering/menu';
+import type { Order, OrderLine } from '../ordering/order';
+import { encoded, type Printer, tillPrinter } from '../ordering/tickets';
 import { dateAndTimeText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
@@ -14,8 +16,8 @@ import { courseCallTicket, kitchenTicket } from './kitchen-tickets';
 import type { PrintJob, TicketKind } from './print-job';
 import { billJob, stationJobs } from './print-jobs';
 import { printMode } from './print-mode';
-import { knownPrinters } from './printer-record';
-import { queueTicket } from './queue-record';
+import { isPrinter, knownPrinters } from './printer-record';
+import { queueTicket, queueWithin } from './queue-record';
 
 /** The Android shell needs a moment to let go of a connection. */
 const BETWEEN_TICKETS = 300;
@@ -70,6 +72,28 @@ export async function smistaStampaFisica(
   }
 }
 
+/**
+ * Queues the tickets of an order in the transaction that stores it. Whoever has sent it may lock the phone at once, and
+ * then nothing more leaves it. `table` is the store's whole table of printers.
+ */
+export function queueOrder(
+  transaction: Transaction,
+  store: string,
+  { sala, tavolo, operatore }: Pick<Order, 'sala' | 'tavolo' | 'operatore'>,
+  lines: OrderLine[],
+  table: Printer[],
+  menu: Category[],
+) {
+  const header = { sala, tavolo, operatore, data: dateAndTimeText(Date.now(), 'it'), note: '' };
+  for (const job of stationJobs({ type: 'comanda', header, lines }, table.filter(isPrinter), menu))
+    queueWithin(
+      transaction,
+      store,
+      queuedTicket(job),
+      table.findIndex(({ ip }) => ip === job.printerIp),
+    );
+}
+
 async function printInTurn(jobs: PrintJob[]) {
   for (const job of jobs) {
     await eseguiInvioReteLocale(job, 'native');
@@ -97,13 +121,18 @@ const ticketOf = (job: PrintJob) => {
   return job.type === 'chiamata' ? courseCallTicket(job) : kitchenTicket(job);
 };
 
+const queuedTicket = (job: PrintJob) => ({
+  printerIp: job.printerIp.trim(),
+  payload_base64: encoded(ticketOf(job)),
+  tipo_stampa: job.type,
+});
+
 /** Prints one ticket: through the queue of its store, or on the printer itself. */
 export async function eseguiInvioReteLocale(job: PrintJob, mode: string, store = openStore()) {
-  const printerIp = job.printerIp.trim();
-  const payload_base64 = encoded(ticketOf(job));
-  if (mode === 'native') await inviaStampaNativaAPK(printerIp, payload_base64);
+  const ticket = queuedTicket(job);
+  if (mode === 'native') await inviaStampaNativaAPK(ticket.printerIp, ticket.payload_base64);
   else if (mode === 'web' && store) {
-    const sent = queueTicket(store, { printerIp, payload_base64, tipo_stampa: job.type });
+    const sent = queueTicket(store, ticket);
     tellWhileSilent(sent);
     await isSaved(sent, tellOfQueue);
   }

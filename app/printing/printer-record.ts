@@ -1,3 +1,4 @@
+import type { Transaction } from 'firebase/firestore';
 import { follow, stopOf } from '../ground/listeners';
 import { inTime } from '../ground/silence';
 import { openStore, perStore } from '../ground/state';
@@ -16,8 +17,9 @@ const SLOT = 'unsubPrintersConfig';
 const tableOf = (store: string) => storeConfig<{ lista: Printer[] }>(store, 'stampanti');
 
 /** An entry that says nothing is none. */
-const tableFrom = (stored: object | undefined) =>
-  printersFrom(stored).filter(({ name, ip, partite }) => name || ip || partite.some(Boolean));
+export const isPrinter = ({ name, ip, partite }: Printer) => Boolean(name || ip || partite.some(Boolean));
+
+const tableFrom = (stored: object | undefined) => printersFrom(stored).filter(isPrinter);
 
 let read = Promise.resolve();
 
@@ -47,6 +49,10 @@ export async function knownPrinters(): Promise<Printer[]> {
   if (!CONFIG_PRINTERS.value.length) await inTime(loadPrintersConfig());
   return CONFIG_PRINTERS.value;
 }
+
+/** The whole table as a transaction finds it: the places in it count, also those of entries that are none. */
+export const printersWithin = async (transaction: Transaction, store: string): Promise<Printer[]> =>
+  printersFrom((await transaction.get(tableOf(store))).data());
 
 /** Changes the table as the server has it now: two people may set up printers at once. */
 export const changePrinters = (store: string, change: (printers: Printer[]) => Printer[]) =>

@@ -1,4 +1,4 @@
-import { doc, setDoc } from 'firebase/firestore';
+import { doc, setDoc, type Transaction } from 'firebase/firestore';
 import type { QueuedTicket } from '../ordering/tickets';
 import { storeCollection } from '../stores/store-record';
 
@@ -10,13 +10,24 @@ function nextMoment() {
   return latest;
 }
 
+type Ticket = Pick<QueuedTicket, 'printerIp' | 'payload_base64' | 'tipo_stampa'>;
+
+const queued = (ticket: Ticket): QueuedTicket => ({
+  ...ticket,
+  timestamp: nextMoment(),
+  stato: 'da_stampare',
+});
+
+const nextIn = (store: string) => doc(storeCollection<QueuedTicket>(store, 'spooler_stampe'));
+
 /** Leaves a ticket to the program at the till, which prints it and takes it out of the queue. */
-export const queueTicket = (
-  store: string,
-  ticket: Pick<QueuedTicket, 'printerIp' | 'payload_base64' | 'tipo_stampa'>,
-) =>
-  setDoc(doc(storeCollection<QueuedTicket>(store, 'spooler_stampe')), {
-    ...ticket,
-    timestamp: nextMoment(),
-    stato: 'da_stampare',
-  });
+export const queueTicket = (store: string, ticket: Ticket) => setDoc(nextIn(store), queued(ticket));
+
+/**
+ * Queues a ticket together with what else the transaction stores. The name ends with the place of its printer in the
+ * store's table: the access rules then have so little to work out that an order fits beside all its tickets.
+ */
+export function queueWithin(transaction: Transaction, store: string, ticket: Ticket, place: number) {
+  const { parent, id } = nextIn(store);
+  transaction.set(doc(parent, `${id}-${place}`), queued(ticket));
+}

@@ -349,6 +349,26 @@ describe('rights that depend on the document', () => {
     expect(costs.reduce((sum, { expressions }) => sum + expressions, 0)).toBeLessThan(600);
   });
 
+  it.each(['lettore', 'utente', 'admin'])(
+    'lets %s store an order with its tickets for nine printers',
+    (name) => {
+      const caller = callers.get(name)!;
+      const large = 'anagrafica_locali/Grande';
+      const costs = [
+        judge(caller, 'update', `${large}/config/comande_menu`, {}, { menu: list('a') }),
+        judge(caller, 'create', `${store}/comande_attive/new`, { sala: text('Interna') }),
+        judge(caller, 'create', `${store}/tavoli_aperti/a`, { comanda: text('open') }),
+        judge(caller, 'create', `users/uid-${name}/modifiche/a`, { prova: { integerValue: '0' } }),
+        ...Array.from({ length: 9 }, (_, place) =>
+          judge(caller, 'create', `${large}/spooler_stampe/abc-${place}`, job(`10.0.0.${place + 1}`)),
+        ),
+      ];
+      expect(costs.every(({ allowed }) => allowed)).toBe(true);
+      expect(costs.reduce((sum, { expressions }) => sum + expressions, 0)).toBeLessThan(980);
+      expect(costs.reduce((sum, { reads }) => sum + reads, 0)).toBeLessThanOrEqual(20);
+    },
+  );
+
   it('names the documents that an answer depends on', () => {
     expect(
       guard.read(callers.get('utente')!, 'chat_private/a_b/messages/1', undefined, lookup).lookedUp,

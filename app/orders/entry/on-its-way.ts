@@ -1,9 +1,9 @@
 import type { Order, OrderLine } from '../../ordering/order';
 
-/** What a sending prints once it has arrived. */
+/** An order that has been sent, and what is still to be printed of it: nothing where its tickets went with it. */
 export interface Printout {
   order: Pick<Order, 'sala' | 'tavolo' | 'operatore'>;
-  added: OrderLine[];
+  unprinted: OrderLine[];
 }
 
 /** A sending that may have arrived, with what each of its tries would print, and the mark by which the server knows it. */
@@ -18,11 +18,15 @@ const KEPT_AS = 'comanda_in_viaggio';
 
 export const onItsWay = () => JSON.parse(sessionStorage.getItem(KEPT_AS) ?? 'null') as OnItsWay | null;
 
-export function keepOnItsWay(store: string, mark: string, { order, added }: Printout) {
+export function keepOnItsWay(store: string, mark: string, { order, unprinted }: Printout) {
   const { sala, tavolo, operatore } = order;
   const before = onItsWay();
   const tries = before?.mark === mark ? before.tries : [];
-  const kept: OnItsWay = { store, mark, tries: [...tries, { order: { sala, tavolo, operatore }, added }] };
+  const kept: OnItsWay = {
+    store,
+    mark,
+    tries: [...tries, { order: { sala, tavolo, operatore }, unprinted }],
+  };
   sessionStorage.setItem(KEPT_AS, JSON.stringify(kept));
 }
 

@@ -4,6 +4,9 @@ import { menuOf } from '../../menu/menu-record';
 import { menuFrom, portionsByDish, sell } from '../../ordering/menu';
 import { isTakeaway, type OpenOrder, type Order, orderFrom, tableKey } from '../../ordering/order';
 import { type Sending, sent } from '../../ordering/sending';
+import { printMode } from '../../printing/print-mode';
+import { queueOrder } from '../../printing/print-routing';
+import { printersWithin } from '../../printing/printer-record';
 import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../order-record';
 import { keepOnItsWay, type Printout } from './on-its-way';
 
@@ -14,25 +17,42 @@ export interface Sent extends Printout {
   sending: Sending;
 }
 
+/** `id` is that of the open order, `seen` that of one that has meanwhile come up at the table. */
+interface Target {
+  id: string | null;
+  seen?: string;
+  /** Sent again under the same number, it is the same sending. */
+  number: number;
+}
+
 /**
- * Stores an order and takes its new dishes from the stock: both or neither. `id` is that of the open order, `seen` that
- * of one that has meanwhile come up at the table. Sent again under the same number, it is the same sending.
+ * Stores an order, takes its new dishes from the stock, and queues their tickets where this device prints through the
+ * queue: all of it or nothing. Tickets that the server refuses keep no order from the kitchen's board.
  */
-export function sendOrder(
-  store: string,
-  sending: Sending,
-  { id, seen, number }: { id: string | null; seen?: string; number: number },
-): Promise<Sent> {
+export async function sendOrder(store: string, sending: Sending, target: Target): Promise<Sent> {
+  const isQueued = printMode() === 'web';
+  try {
+    return await storeOrder(store, sending, target, isQueued);
+  } catch (error) {
+    if (!isQueued || (error as { code?: string }).code !== 'permission-denied') throw error;
+    console.warn(error);
+    return storeOrder(store, sending, target, false);
+  }
+}
+
+function storeOrder(store: string, sending: Sending, { id, seen, number }: Target, isQueued: boolean) {
   const fresh = doc(openOrdersOf(store));
   const now = Date.now();
   const change = changeOnServer(
-    async (transaction, mark) => {
-      const stored = id
-        ? await mustBeOpen(transaction, store, id)
-        : await openAtTable(transaction, store, sending, seen);
-      const menu = (await transaction.get(menuOf(store))).data()?.menu ?? [];
-      const { order, added } = sent(sending, menuFrom(menu), now, stored?.data());
-      const left = sell(menu, portionsByDish(added));
+    async (transaction, mark): Promise<Sent> => {
+      const [stored, printers] = await Promise.all([
+        id ? mustBeOpen(transaction, store, id) : openAtTable(transaction, store, sending, seen),
+        isQueued ? printersWithin(transaction, store).catch(() => []) : [],
+      ]);
+      const before = (await transaction.get(menuOf(store))).data()?.menu ?? [];
+      const menu = menuFrom(before);
+      const { order, added } = sent(sending, menu, now, stored?.data());
+      const left = sell(before, portionsByDish(added));
 
       if (stored)
         transaction.update(stored.ref, {
@@ -43,10 +63,13 @@ export function sendOrder(
       const record = stored?.ref ?? fresh;
       if (!id && !isTakeaway(sending))
         transaction.set(tableRecord(store, sending), { comanda: record.id }, { merge: true });
-      if (left !== menu) transaction.update(menuOf(store), { menu: left });
+      if (left !== before) transaction.update(menuOf(store), { menu: left });
       const whole = { ...orderFrom({ ...stored?.data(), ...order }), id: record.id };
-      if (mark) keepOnItsWay(store, mark, { order: whole, added });
-      return { id: record.id, order: whole, added, sending };
+      if (printers.length) queueOrder(transaction, store, whole, added, printers, menu);
+      // Without printers here, whoever prints afterwards looks once more, and tells if there are none.
+      const unprinted = printers.length ? [] : added;
+      if (mark) keepOnItsWay(store, mark, { order: whole, unprinted });
+      return { id: record.id, order: whole, unprinted, sending };
     },
     ['comanda', number],
   );

@@ -59,7 +59,7 @@ let lookingFor: string | undefined;
 
 /**
  * Whoever leaves the order or starts the page anew after a sending without an answer takes it for lost. Where it has
- * arrived, it is printed and told.
+ * arrived, that is told, and what did not go with it is printed.
  */
 export async function lookForLost() {
   const lost = onItsWay();
@@ -125,9 +125,9 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[]) {
 
 /** What is printed fails by itself: the order is stored. */
 async function print(sent: Printout[]) {
-  for (const { added, order } of sent)
-    if (added.length)
-      await smistaStampaFisica(added, order.sala, order.tavolo, order.operatore, '', 'comanda').catch(
+  for (const { unprinted, order } of sent)
+    if (unprinted.length)
+      await smistaStampaFisica(unprinted, order.sala, order.tavolo, order.operatore, '', 'comanda').catch(
         console.warn,
       );
 }
