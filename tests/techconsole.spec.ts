@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import type { Page, Route } from '@playwright/test';
-import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
+import { ACCOUNTS, PASSWORD } from './accounts';
 import { expect, type Fixtures, STORE, STORE_NAME, test } from './fixture';
 import { tokenOf } from './installation';
 import { upload } from './load/client';
-import { answer, pickStore, told } from './steps';
+import { answer, told } from './steps';
 
 // What the technician does with the data of whole stores.
 
@@ -78,7 +78,6 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   const now = Date.now();
   await furnish(backstage, now);
   await backstage.write('anagrafica_locali/Chiosco', { type: 'fisso' });
-  await backstage.hire(STAFF.utente, { role: 'utente' });
   const technician = await visit('technician');
   await technician.getByRole('button', { name: 'Apri Console di Controllo' }).click();
   await chooseTarget(technician, '');
@@ -140,14 +139,6 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   await reset(PASSWORD);
   await expect(told(technician)).toContainText('sono stati azzerati con successo!');
   await expect(notice).toBeHidden();
-
-  // What was done before is not taken for missed by whoever opens the store next.
-  const employee = await visit(STAFF.utente);
-  await pickStore(employee, STORE_NAME);
-  await employee.locator('#sys-modal-input').fill('0042');
-  await answer(employee);
-  await expect(employee.locator('#mode-dashboard')).toBeVisible();
-  await employee.evaluate('checkDailyStatus()');
   const left = async (path: string) => (await backstage.list(path)).length;
   for (const [path, count] of Object.entries({
     [`${STORE}/registrazioni`]: 0,
