@@ -6,8 +6,9 @@ import { company } from './company/subsystem';
 import { documents } from './documents/subsystem';
 import { setMode } from './frame/screens';
 import { connectSidebar } from './frame/sidebar';
-import { drawScreens, type StoreCard, type Subsystem } from './frame/subsystem';
+import { drawScreen, type StoreCard, type Subsystem } from './frame/subsystem';
 import { followTabRows, markTab } from './frame/tab-marks';
+import { drawLater } from './frame/whole-page';
 import { gasAndOil } from './gasoil/subsystem';
 import { catalogues } from './goods/catalogues';
 import { goods } from './goods/subsystem';
@@ -121,24 +122,6 @@ export function startApplication() {
   watchConnection();
 
   for (const subsystem of subsystems) offer(subsystem.operations ?? {});
-  const workArea = document.querySelector<HTMLElement>('.app-workspace')!;
-  drawScreens(
-    subsystems.flatMap((subsystem) => subsystem.screens ?? []),
-    workArea,
-  );
-  drawManagementViews(subsystems.flatMap((subsystem) => subsystem.managementViews ?? []));
-  drawStoreCards(Object.assign({}, ...subsystems.map((subsystem) => subsystem.storeCards)));
-  drawRegister(
-    subsystems.flatMap((subsystem) => subsystem.registerViews ?? []),
-    headOffice.groupRegister,
-  );
-  fillMarkers(workArea);
-  for (const sheet of subsystems.flatMap((subsystem) => subsystem.sheets ?? [])) drawSheet(sheet);
-  drawPrivacyText();
-  connectSidebar();
-  followTabRows();
-  watchTyping();
-
   exposeValues(state);
   expose({ auth, db, storage });
   expose(operations);
@@ -151,13 +134,36 @@ export function startApplication() {
       return linguaAttuale;
     },
   });
-  for (const subsystem of subsystems) {
-    expose(subsystem.outside ?? {});
-    exposeStoreValues(subsystem.storeValues ?? {});
-    subsystem.ready?.();
+  for (const { outside, storeValues } of subsystems) {
+    expose(outside ?? {});
+    exposeStoreValues(storeValues ?? {});
   }
   expose({ dashboardTimer: keepFresh('dash-clock', () => operations.updateDashboard(), 30_000) });
+
+  drawLater(everything());
   onAuthStateChanged(auth, accountChanged);
-  // Printed documents may speak another language than the screen.
-  loadAllTables();
+}
+
+/** What draws the page behind its first screen, part by part. */
+function everything(): (() => void)[] {
+  const workArea = document.querySelector<HTMLElement>('.app-workspace')!;
+  return [
+    ...subsystems.flatMap(({ screens = [] }) => screens.map((screen) => () => drawScreen(screen, workArea))),
+    () => drawManagementViews(subsystems.flatMap(({ managementViews = [] }) => managementViews)),
+    () => drawStoreCards(Object.assign({}, ...subsystems.map(({ storeCards }) => storeCards))),
+    () =>
+      drawRegister(
+        subsystems.flatMap(({ registerViews = [] }) => registerViews),
+        headOffice.groupRegister,
+      ),
+    () => fillMarkers(workArea),
+    ...subsystems.flatMap(({ sheets = [] }) => sheets.map((sheet) => () => drawSheet(sheet))),
+    drawPrivacyText,
+    connectSidebar,
+    followTabRows,
+    watchTyping,
+    ...subsystems.flatMap(({ ready }) => ready ?? []),
+    // Printed documents may speak another language than the screen.
+    loadAllTables,
+  ];
 }

@@ -81,28 +81,28 @@ export interface Subsystem {
   outside?: Record<string, unknown>;
   /** The same for values of the open store. */
   storeValues?: Record<string, StoreValue<unknown>>;
-  /** Runs once, when the page is complete and nobody has signed in yet. */
+  /** Runs once, when everything is drawn and no store has been opened yet. */
   ready?: () => void;
 }
 
 /** What runs each time a screen is about to be shown, by its mode. */
 export const entryActions = new Map<string, () => void>();
 
-/** Draws the sections of all screens, hidden, into the work area. */
-export function drawScreens(screens: Screen[], workArea: HTMLElement) {
-  for (const { mode, opened } of screens) if (opened) entryActions.set(mode, opened);
-  const sections = document.createElement('div');
-  sections.className = 'screens';
-  workArea.append(sections);
+/** Draws the section of a screen, hidden, into the work area. */
+export function drawScreen(
+  { mode, heading: [key, italian], content, opened }: Screen,
+  workArea: HTMLElement,
+) {
+  if (opened) entryActions.set(mode, opened);
+  const place = document.createElement('div');
+  workArea.append(place);
   render(
-    screens.map(
-      ({ mode, heading: [key, italian], content }) => html`
-        <section id="mode-${mode}" class="mode hidden" aria-labelledby="heading-${mode}">
-          <h1 id="heading-${mode}" data-i18n=${key ?? nothing}>${italian}</h1>
-          ${content}
-        </section>
-      `,
-    ),
-    sections,
+    html`
+      <section id="mode-${mode}" class="mode hidden" aria-labelledby="heading-${mode}">
+        <h1 id="heading-${mode}" data-i18n=${key ?? nothing}>${italian}</h1>
+        ${content}
+      </section>
+    `,
+    place,
   );
 }

@@ -3,6 +3,7 @@ import type { DocumentSnapshot } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { followCompanyName } from '../company/company-name';
 import { hideAllScreens } from '../frame/screens';
+import { completePage, drawInTurns, wholePage } from '../frame/whole-page';
 import { auth, isTechnicianAccount } from '../ground/cloud';
 import { followAlways } from '../ground/listeners';
 import { operations } from '../ground/operations';
@@ -32,23 +33,26 @@ export async function accountChanged(account: User | null) {
   // Nothing of a user who has left, perhaps in another tab, may lie open for the next one.
   rememberSignIn(account !== null);
   if (signedIn) return location.reload();
-  if (!account) return;
+  if (!account) return drawInTurns();
   signedIn = true;
   const email = account.email ?? '';
   const technician = isTechnicianAccount();
   const ghost = technician ? impersonated() : null;
 
-  operations.initGlobalLaundryListener();
-  followCompanyName();
   handleSystemStatus(systemStatus, systemAdminMessage);
-  checkSystemConfig();
   showUserChip(email, technician, ghost);
   hide('login-card');
 
+  if (technician) completePage();
   if (ghost) await impersonate(ghost);
   else if (technician) openTechnicianView(account);
   else await admit(email);
   endStart();
+
+  await wholePage;
+  operations.initGlobalLaundryListener();
+  followCompanyName();
+  checkSystemConfig();
 }
 
 /** The technician sees the application as the other user does, under that user's role and nothing else of theirs. */
@@ -102,6 +106,7 @@ async function admit(email: string) {
   if (data.privacyAccepted === true) _finalizeUserLogin(state.CURRENT_ROLE);
   else {
     hide('location-select-card', 'superadmin-menu-card');
+    completePage();
     openPrivacyModal(true);
   }
 }
@@ -138,8 +143,10 @@ async function refuse() {
 /** Shows a signed-in user the first screen of their role. */
 export function _finalizeUserLogin(role: Role) {
   const email = auth.currentUser?.email ?? '';
-  requestPushNotificationPermission(email);
-  operations.initTeamChat();
+  wholePage.then(() => {
+    requestPushNotificationPermission(email);
+    operations.initTeamChat();
+  });
   show('app');
   hide('login-card');
 
@@ -147,6 +154,7 @@ export function _finalizeUserLogin(role: Role) {
     case 'superadmin':
     case 'tech':
     case 'receptionist':
+      completePage();
       hide('location-select-card', 'app-tabs');
       hideAllScreens();
       show('superadmin-menu-card');
@@ -158,6 +166,7 @@ export function _finalizeUserLogin(role: Role) {
     case 'lettore':
       return enterSuperadminMode('VIEW');
     case 'manutentore':
+      completePage();
       hide('superadmin-menu-card', 'location-select-card', 'app');
       show('maintenance-dashboard');
       write('tech-email-display', email);

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { applyRolePermissions, setMode } from '../frame/screens';
+import { completePage } from '../frame/whole-page';
 import { clearAllListeners, follow } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { hide, show, write } from '../ground/page';
@@ -12,6 +13,7 @@ import { opensWithMasterPin } from './master-pin-record';
 
 /** Makes a store the current one: asks for its PIN, shows its home screen and follows its record live. */
 export async function selectLocale(store: string, skipPin = false) {
+  completePage();
   clearAllListeners();
   const mine = stay;
   try {

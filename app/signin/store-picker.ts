@@ -3,6 +3,7 @@ import './store-picker.css';
 import { getDoc, getDocFromCache, getDocs, getDocsFromCache } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { drawInTurns } from '../frame/whole-page';
 import { readMany } from '../ground/bulk';
 import { auth } from '../ground/cloud';
 import { operations } from '../ground/operations';
@@ -58,7 +59,10 @@ export async function loadLocalesForSelection(isLookedAt = false) {
   }
 
   let stores: Store[] | null = null;
-  const draw = () => put(stores ? groups(stores) : emptyRegistry);
+  const draw = () => {
+    put(stores ? groups(stores) : emptyRegistry);
+    drawInTurns();
+  };
   const showCleaned = (found: Set<string>) => {
     cleaned = found;
     draw();
@@ -76,6 +80,7 @@ export async function loadLocalesForSelection(isLookedAt = false) {
     put(html`<p class="notice bad" role="alert">
       ${text('js_errore_connessione')}
     </p>`);
+    drawInTurns();
     // Nobody has to ask a second time: the list comes with the server.
     readSoon(storeRecords()).then(() => {
       if (number === draws) loadLocalesForSelection();

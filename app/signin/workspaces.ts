@@ -1,5 +1,6 @@
 import { signOut } from 'firebase/auth';
 import { applyRolePermissions, hideAllScreens, MANAGEMENT_VIEWS } from '../frame/screens';
+import { completePage } from '../frame/whole-page';
 import { auth } from '../ground/cloud';
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
@@ -14,6 +15,7 @@ import { loadLocalesForSelection } from './store-picker';
 
 /** Takes an office user from the workspace menu to one of the three ways to work. */
 export function enterSuperadminMode(mode: WorkspaceMode) {
+  completePage();
   state.SUPERADMIN_MODE = mode;
   hide('superadmin-menu-card', 'tab-parco', 'tab-report');
   show('app-tabs', mode !== 'LOCALE');
