@@ -34,8 +34,32 @@ export function initLaundryUI() {
   updateLaundryTheme();
 }
 
-/** While somebody is at the form, it follows what it is made of. */
-export const keepFormTrue = () => isDisplayed(MOVEMENT_FORM) && initLaundryUI();
+/**
+ * While somebody is at the form, it follows what it is made of. Head office may change the linen while a store counts its
+ * own: what was chosen and counted so far stays, unless it is being saved already.
+ */
+export function keepFormTrue() {
+  if (!isDisplayed(MOVEMENT_FORM)) return;
+  const before = element('laundry-card');
+  const filled = new Map(
+    before && !before.inert ? controlsOf(before).map((one) => [nameOf(one), one.value]) : [],
+  );
+  initLaundryUI();
+  for (const control of controlsOf(element('laundry-card')!)) {
+    const value = filled.get(nameOf(control));
+    const isOffered =
+      !(control instanceof HTMLSelectElement) || [...control.options].some((one) => one.value === value);
+    if (value !== undefined && isOffered) control.value = value;
+  }
+  updateLaundryTheme();
+}
+
+const controlsOf = (form: HTMLElement) => [
+  ...form.querySelectorAll<HTMLInputElement | HTMLSelectElement>('input, select'),
+];
+
+/** Counters move when the linen changes, and are known by what they count. */
+const nameOf = ({ dataset, id }: HTMLElement) => dataset.item ?? id;
 
 const form = (store: string) => html`
   <form id="laundry-card" class="card stack" novalidate @submit=${saveLaundryMovement}>
