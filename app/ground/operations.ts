@@ -9,6 +9,7 @@ export interface Operations {
 
   // The store's register.
   openTicketModal(mode: 'LOCALE' | 'GLOBAL'): void;
+  startTicketListener(mode: 'LOCALE' | 'GLOBAL'): void;
 
   // The open store: what runs when one is entered and when its record changes.
   loadTurniConfig(): void;

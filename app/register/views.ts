@@ -62,6 +62,8 @@ export function openRegister() {
     hide(...views.map(({ id }) => `view-reg-${id}`));
     show('view-reg-temp');
     operations.loadGlobalRegister();
-  } else if (state.CURRENT_LOCALE) switchRegistroView('temp');
-  else console.info('Registro: nessun locale aperto.');
+  } else if (state.CURRENT_LOCALE) {
+    switchRegistroView('temp');
+    operations.startTicketListener('LOCALE');
+  } else console.info('Registro: nessun locale aperto.');
 }

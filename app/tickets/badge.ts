@@ -8,10 +8,11 @@ export function startTicketListener(mode: BoardMode) {
   if (mode === 'GLOBAL')
     return followOpenTickets(undefined, (count) => write('park-kpi-tickets', String(count)));
   const store = openStore();
-  if (mode !== 'LOCALE' || !store) return;
-  followOpenTickets(store, (count) => {
-    write('badge-reg-ticket', String(count));
-    show('badge-reg-ticket', count > 0);
-    element('btn-reg-ticket')?.classList.toggle('has-tickets', count > 0);
-  });
+  if (mode === 'LOCALE' && store) followOpenTickets(store, showStoreCount);
+}
+
+export function showStoreCount(count: number) {
+  write('badge-reg-ticket', String(count));
+  show('badge-reg-ticket', count > 0);
+  element('btn-reg-ticket')?.classList.toggle('has-tickets', count > 0);
 }

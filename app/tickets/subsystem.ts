@@ -1,5 +1,6 @@
 import { dragWithMouse } from '../frame/drag-rows';
 import type { Subsystem } from '../frame/subsystem';
+import { whenStoreIsLeft } from '../ground/state';
 import {
   closeTicket,
   getManutentoriList,
@@ -7,7 +8,7 @@ import {
   takeChargeTicket,
   verifyLocalTicket,
 } from './actions';
-import { startTicketListener } from './badge';
+import { showStoreCount, startTicketListener } from './badge';
 import {
   drawTickets,
   openTicketModal,
@@ -32,14 +33,13 @@ import './tickets.css';
 /** What is not as it should be, until somebody has repaired it and the office has closed it. */
 export const tickets = {
   sheets: [ticketBoard, faultReport, interventionReport],
-  operations: { openTicketModal, openManualTicketModal, loadMaintenanceDashboard },
+  operations: { openTicketModal, startTicketListener, openManualTicketModal, loadMaintenanceDashboard },
   outside: {
     switchTicketTab,
     setClosedTicketFilter,
     getClosedTicketDateRange,
     toggleTicketDetails,
     loadTickets,
-    startTicketListener,
     getManutentoriList,
     listaManutentoriCache,
     takeChargeTicket,
@@ -68,6 +68,7 @@ export const tickets = {
   },
   ready() {
     drawMaintenanceDashboard();
+    whenStoreIsLeft(() => showStoreCount(0));
     shownTickets.whenSet(drawTickets);
     drawTickets();
     dragWithMouse('ticket-closed-filters');
