@@ -140,6 +140,11 @@ test('the head office sees how the company stands, and follows an alarm to its p
   await page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(page.locator('#park-kpi-alarms')).toHaveText('2');
   await expect(page.locator('#park-fridges-grid .alarm', { hasText: 'Cella carni' })).toContainText('9°C');
+  await page.locator('#park-kpi-alarms-box').click();
+  const alarm = page.locator('#park-fridges-grid .alarm', { hasText: 'Cella carni' });
+  await alarm.getByRole('button', { name: 'Dettagli' }).click();
+  await expect(told(page)).toContainText('Regolazione termostato');
+  await answer(page, 'Chiudi');
   await page.locator('#tab-registro').click();
   await page.locator('#btn-sa-temp').click();
   const photo = page.waitForEvent('popup');

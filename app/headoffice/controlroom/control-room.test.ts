@@ -52,8 +52,8 @@ test('a machine is one alarm when any reading of the day was bad', () => {
     equipment,
   );
   expect(
-    machines.map(({ latest, family, isBadNow, isAlarm }) =>
-      [latest.locale, latest.macchinario, family, isBadNow, isAlarm].join(' '),
+    machines.map(({ latest, family, isBadNow, alarm }) =>
+      [latest.locale, latest.macchinario, family, isBadNow, Boolean(alarm)].join(' '),
     ),
   ).toEqual([
     'Altrove Frigo cold false false',

@@ -15,7 +15,7 @@ import { type GroupRecord, readGroupSince } from '../register/group-record';
 import type { Company } from './company';
 import { figure } from './figure';
 import { linenFigures, loadLinen } from './linen-figures';
-import { machineSections, showMachines } from './machine-cards';
+import { machineSections, openAlarms, showMachines } from './machine-cards';
 import { machinesOf } from './machines';
 import { loadPhases, phaseFigure, phaseSections } from './phase-cards';
 import { loadSensors, sensorSection } from './sensor-cards';
@@ -35,8 +35,8 @@ export const controlRoom = html`
   <section class="card stack">
     <h2>🚨 ${label('cr_allarmi_titolo')}</h2>
     <div class="park-figures">
-      ${figure({ value: 'park-kpi-alarms', caption: 'cr_allarmi_temp' })}
-      ${figure({ value: 'park-kpi-tpm', caption: 'cr_allarmi_tpm' })}
+      ${figure({ value: 'park-kpi-alarms', caption: 'cr_allarmi_temp', open: () => openAlarms('cold', 'pool') })}
+      ${figure({ value: 'park-kpi-tpm', caption: 'cr_allarmi_tpm', open: () => openAlarms('oil') })}
       ${figure({ value: 'park-kpi-tickets', caption: 'cr_ticket_aperti', open: () => operations.openTicketModal('GLOBAL') }, '0')}
     </div>
   </section>

@@ -3,6 +3,7 @@ import { element, write } from '../../ground/page';
 import { timeText } from '../../shell/dates';
 import { label, spoken, text } from '../../shell/dictionary';
 import { safely } from '../../shell/listed';
+import { openRecord } from '../register/open-detail';
 import { alarmsOf, type Family, type MachineState } from './machines';
 
 const GRIDS: { family: Family; id: string; icon: string; caption: TemplateResult; none: () => string }[] = [
@@ -40,6 +41,15 @@ export const machineSections = GRIDS.map(
   `,
 );
 
+/** Leads from the number of alarms to the machines behind it. Where there are none, to all of them. */
+export const openAlarms = (...families: Family[]) => {
+  const grids = GRIDS.filter(({ family }) => families.includes(family)).map(({ id }) => element(id)!);
+  const alarms = grids.flatMap((grid) => grid.querySelector('.alarm') ?? []);
+  const places = alarms.length ? alarms : grids.slice(0, 1);
+  for (const place of places) place.closest('details')!.open = true;
+  places[0]!.closest('details')!.scrollIntoView({ behavior: 'smooth' });
+};
+
 export function showMachines(machines: MachineState[]) {
   const alarms = alarmsOf(machines);
   showAlarms('park-kpi-alarms', alarms.others);
@@ -56,12 +66,12 @@ function showAlarms(id: string, count: number) {
   element(id)!.classList.toggle('alarm', count > 0);
 }
 
-function machineCard({ latest, isBadNow, isAlarm, family }: MachineState, icon: string) {
+function machineCard({ latest, isBadNow, alarm, family }: MachineState, icon: string) {
   const { locale, macchinario, operatore, timestamp, azione, is_edited, is_iot, esito } = latest;
   const sign = is_edited ? '🔧' : isBadNow ? '🚨' : '';
   const tone = is_edited ? 'manual' : isBadNow ? 'bad' : 'ok';
   return html`
-    <article class="park-machine ${tone} ${isAlarm ? 'alarm' : ''}">
+    <article class="park-machine ${tone} ${alarm ? 'alarm' : ''}">
       <header>
         <p><small>${locale}</small><br /><strong>${macchinario}</strong></p>
         <span>${sign} ${icon}</span>
@@ -74,6 +84,7 @@ function machineCard({ latest, isBadNow, isAlarm, family }: MachineState, icon: 
       ${isBadNow ? html`<p class="small">${esito}</p>` : family === 'pool' ? html`<p class="small">${spoken('Parametri OK', 'Values OK')}</p>` : nothing}
       ${azione ? html`<p class="notice small">🛠️ ${azione}</p>` : nothing}
       <footer class="muted small"><span>👤 ${operatore}</span> <span>🕒 ${timeText(timestamp)}</span></footer>
+      ${alarm ? html`<button type="button" class="btn btn-quiet" @click=${() => openRecord(alarm)}>${spoken('Dettagli', 'Details')} 🔍</button>` : nothing}
     </article>
   `;
 }

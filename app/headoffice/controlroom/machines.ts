@@ -9,8 +9,8 @@ export interface MachineState {
   family: Family;
   latest: GroupRecord;
   isBadNow: boolean;
-  /** Whether any reading of today was bad, also where the latest is good again. */
-  isAlarm: boolean;
+  /** The last bad reading of today, also where the latest is good again. */
+  alarm: GroupRecord | undefined;
 }
 
 const isBad = (reading: GroupRecord) => says(reading, 'NON', 'ERR', 'FUORI', 'SCARTO', 'ANOMALIA');
@@ -30,10 +30,10 @@ export function machinesOf(
     const machine = equipment.get(locale)?.[macchinario ?? ''];
     if (machine?.active === false) continue;
     const key = JSON.stringify([locale, macchinario]);
-    const bad = isBad(reading);
+    const alarm = isBad(reading) ? reading : undefined;
     const state = states.get(key);
-    if (!state) states.set(key, { family: familyOf(machine), latest: reading, isBadNow: bad, isAlarm: bad });
-    else state.isAlarm ||= bad;
+    if (state) state.alarm ??= alarm;
+    else states.set(key, { family: familyOf(machine), latest: reading, isBadNow: Boolean(alarm), alarm });
   }
   const { compare } = new Intl.Collator();
   return [...states.values()].sort((one, other) => compare(one.latest.locale, other.latest.locale));
@@ -41,7 +41,7 @@ export function machinesOf(
 
 /** A machine is one alarm, however many of its readings were bad. */
 export const alarmsOf = (machines: MachineState[]) => {
-  const alarms = machines.filter(({ isAlarm }) => isAlarm);
+  const alarms = machines.filter(({ alarm }) => alarm);
   const oil = alarms.filter(({ family }) => family === 'oil').length;
   return { oil, others: alarms.length - oil };
 };

@@ -7,6 +7,7 @@ import { label, spoken, text } from '../../shell/dictionary';
 import { safely } from '../../shell/listed';
 import { beganAt } from '../../stores/store-record';
 import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
+import { phaseName } from '../../workflow/phase-texts';
 import { atHour } from '../../workflow/phases';
 import { readAllSchedules } from '../../workflow/schedule-record';
 import type { Company } from './company';
@@ -111,7 +112,7 @@ export async function loadPhases(
     shown.filter(({ isRoom }) => isRoom),
   );
 
-  delays = judged.flatMap(({ store, delays }) => delays.map((phase) => `${store}: ${phase}`));
+  delays = judged.flatMap(({ store, delays }) => delays.map((phase) => `${store}: ${phaseName(phase, {})}`));
   write('park-kpi-phasestatus', delays.length ? `${delays.length} ${spoken('Rit.', 'Late')}` : 'OK');
   element('park-kpi-phasestatus')!.classList.toggle('late', delays.length > 0);
 }

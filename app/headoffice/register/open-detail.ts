@@ -5,12 +5,16 @@ import { dateText, timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { detailOf } from './detail';
+import type { GroupRecord } from './group-record';
 import { listedRecord } from './listed-records';
 
 /** Opens a listed record in full, by its place in the list. */
 export function openLogDetails(position: number) {
   const record = listedRecord(position);
-  if (!record) return;
+  if (record) openRecord(record);
+}
+
+export function openRecord(record: GroupRecord) {
   const { timestamp, operatore, esecutore, email } = record;
   const store = record.locale || state.CURRENT_LOCALE || spoken('Locale Ignoto', 'Unknown Store');
   const operator = operatore || esecutore || operatorName(email) || text('js_sistema');
