@@ -85,8 +85,8 @@ test('open pages are live again soon after the server’s return', async ({ serv
 const NUMBERS = Array.from({ length: 40 }, (_, number) => number);
 
 /** Forty changes at once, each of which depends on its place among the others. */
-async function expectOrderKept(guest: Page) {
-  await guest.evaluate(async (numbers) => {
+async function expectOrderKept(page: Page) {
+  await page.evaluate(async (numbers) => {
     const { records, doc, setDoc, updateDoc, arrayUnion, follow } = cloud;
     const table = doc(records('comande_attive'), 'table 4');
     follow('orders', records('comande_attive'));
@@ -95,10 +95,10 @@ async function expectOrderKept(guest: Page) {
       ...numbers.map((number) => updateDoc(table, { dishes: arrayUnion(number) })),
     ]);
   }, NUMBERS);
-  await expectHeard(guest, 'orders', { 'table 4': { dishes: NUMBERS } });
+  await expectHeard(page, 'orders', { 'table 4': { dishes: NUMBERS } });
 }
 
-test('a guest behind a proxy that holds answers back can order', async ({ server, visit }) => {
+test('a waiter behind a proxy that holds answers back can order', async ({ server, visit }) => {
   const { port } = new URL(server.address);
   const proxy = createServer((asked, answer) => {
     const passed = request({ port, method: asked.method, path: asked.url, headers: asked.headers });
@@ -113,7 +113,7 @@ test('a guest behind a proxy that holds answers back can order', async ({ server
     asked.pipe(passed);
   });
   await new Promise<void>((ready) => proxy.listen(0, ready));
-  await expectOrderKept(await visit(null, `http://localhost:${(proxy.address() as AddressInfo).port}`));
+  await expectOrderKept(await visit(undefined, `http://localhost:${(proxy.address() as AddressInfo).port}`));
   proxy.closeAllConnections();
   proxy.close();
 });
@@ -122,9 +122,9 @@ test('the order is kept over HTTP/2, where posts can overtake each other', async
   const certificate = join(import.meta.dirname, 'localhost.pem');
   await server.kill();
   await server.start({ TLS_CERT: certificate, TLS_KEY: certificate });
-  const guest = await visit(null);
-  await expectOrderKept(guest);
-  const [page] = await guest.evaluate(() =>
+  const waiter = await visit();
+  await expectOrderKept(waiter);
+  const [page] = await waiter.evaluate(() =>
     performance.getEntriesByType('navigation').map((entry) => entry.toJSON()),
   );
   expect(page.nextHopProtocol).toBe('h2');
