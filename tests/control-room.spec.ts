@@ -176,6 +176,7 @@ test('who may only read sees what was missed, and the head office writes it down
     await expect(page.locator('#park-phases-grid article')).toHaveText([/Bar.*FASE APERTURA PERSA/s]);
     await page.locator('#kpi-phasestatus-box').click();
     await expect(told(page)).toContainText('Camera 1: HK_FERMATA');
+    await expect(told(page)).toContainText('Bar: APERTURA');
     await answer(page);
   };
 
@@ -190,4 +191,18 @@ test('who may only read sees what was missed, and the head office writes it down
   const lost = expect.objectContaining({ fase: 'APERTURA', is_lost: true });
   await expect.poll(() => backstage.list('registri_haccp')).toEqual([lost]);
   expect(await backstage.list('anagrafica_locali/Bar/checklist')).toEqual([lost]);
+
+  // With nothing late, what was missed still keeps the company from being well, until somebody has justified it.
+  const timestamp = new Date(at).getTime();
+  const room = { type: 'checklist', locale: 'Camera 1', fase: 'HK_FERMATA', timestamp };
+  await backstage.write('registri_haccp/room', room);
+  await office.getByRole('button', { name: 'Aggiorna' }).click();
+  await expect(office.locator('#park-kpi-phasestatus')).toHaveText('1 Perse');
+  await office.locator('#tab-registro').click();
+  await office.locator('#list li', { hasText: 'APERTURA' }).getByRole('button', { name: 'Dettagli' }).click();
+  await told(office).getByRole('textbox').fill('Chiuso per lavori');
+  await told(office).getByRole('button', { name: 'Firma' }).click();
+  await answer(office);
+  await office.locator('#tab-parco').click();
+  await expect(office.locator('#park-kpi-phasestatus')).toHaveText('OK');
 });

@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { element, write } from '../../ground/page';
 import { state } from '../../ground/state';
 import { timeText } from '../../shell/dates';
@@ -8,7 +8,7 @@ import { safely } from '../../shell/listed';
 import { beganAt } from '../../stores/store-record';
 import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
 import { phaseName } from '../../workflow/phase-texts';
-import { atHour } from '../../workflow/phases';
+import { atHour, phaseOfRecord } from '../../workflow/phases';
 import { readAllSchedules } from '../../workflow/schedule-record';
 import type { Company } from './company';
 import { figure } from './figure';
@@ -30,10 +30,12 @@ interface StoreCard {
   last: Activity['last'];
   status: Status | undefined;
   delays: string[];
+  missed: string[];
 }
 
-/** The late phases of all stores, as the last refresh has found them. */
+/** The late phases of all stores, and the lost ones that nobody has justified, as the last refresh has found them. */
 let delays: string[] = [];
+let missed: string[] = [];
 
 export const phaseFigure = figure({
   value: 'park-kpi-phasestatus',
@@ -82,6 +84,11 @@ export async function loadPhases(
     open.filter(({ state }) => state === 'lost'),
   );
   const late = open.filter(({ state }) => state === 'late');
+  const justified = new Set(
+    today
+      .filter(({ is_lost, giustificata }) => is_lost && giustificata)
+      .map(({ locale, fase }) => `${locale}: ${phaseOfRecord(fase)}`),
+  );
   const judged = stores.map(({ id, type }, place): StoreCard => {
     const phasesOf = (phases: LostPhase[]) =>
       phases.filter(({ store }) => store === id).map(({ phase }) => phase);
@@ -91,6 +98,7 @@ export async function loadPhases(
       store: id,
       isRoom: type === 'rooms',
       hasLost: allLost.size > 0,
+      missed: [...allLost].filter((phase) => !justified.has(`${id}: ${phase}`)),
       last,
       ...judge(type, schedules[place]!, allLost, new Set(phasesOf(late))),
     };
@@ -112,9 +120,19 @@ export async function loadPhases(
     shown.filter(({ isRoom }) => isRoom),
   );
 
-  delays = judged.flatMap(({ store, delays }) => delays.map((phase) => `${store}: ${phaseName(phase, {})}`));
-  write('park-kpi-phasestatus', delays.length ? `${delays.length} ${spoken('Rit.', 'Late')}` : 'OK');
+  const named = (store: string, phases: string[]) =>
+    phases.map((phase) => `${store}: ${phaseName(phase, {})}`);
+  delays = judged.flatMap(({ store, delays }) => named(store, delays));
+  missed = judged.flatMap(({ store, missed }) => named(store, missed));
+  write('park-kpi-phasestatus', howPhasesStand());
   element('park-kpi-phasestatus')!.classList.toggle('late', delays.length > 0);
+  element('park-kpi-phasestatus')!.classList.toggle('alarm', !delays.length && missed.length > 0);
+}
+
+/** What can still be done comes first; but where a phase was missed, not all is well. */
+function howPhasesStand() {
+  if (delays.length) return `${delays.length} ${spoken('Rit.', 'Late')}`;
+  return missed.length ? `${missed.length} ${spoken('Perse', 'Missed')}` : 'OK';
 }
 
 const unlisted = (store: string, { last, lost }: Activity): StoreCard => ({
@@ -124,6 +142,7 @@ const unlisted = (store: string, { last, lost }: Activity): StoreCard => ({
   last,
   status: undefined,
   delays: [],
+  missed: [],
 });
 
 /**
@@ -158,13 +177,22 @@ function storeCard({ store, hasLost, last, status }: StoreCard) {
 }
 
 function openDelays() {
-  if (!delays.length)
+  if (!delays.length && !missed.length)
     return showCustomAlert(
       html`✅ ${text('js_nessun_ritardo')}`,
       text('js_tutto_ok'),
       undefined,
       text('js_ok_btn'),
     );
-  const late = html`⚠️ ${text('js_ritardi_in_corso')}<ul class="park-list">${delays.map((delay) => html`<li>${delay}</li>`)}</ul>`;
-  return showCustomAlert(late, text('js_att_ritardi'));
+  const listed = (heading: string, phases: string[]) =>
+    phases.length
+      ? html`<p>${heading}</p><ul class="park-list">${phases.map((phase) => html`<li>${phase}</li>`)}</ul>`
+      : nothing;
+  return showCustomAlert(
+    html`
+      ${listed(`⚠️ ${text('js_ritardi_in_corso')}`, delays)}
+      ${listed(spoken('❌ FASI PERSE OGGI:', '❌ PHASES MISSED TODAY:'), missed)}
+    `,
+    text('js_att_ritardi'),
+  );
 }
