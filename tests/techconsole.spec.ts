@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import type { Page, Route } from '@playwright/test';
-import { ACCOUNTS, PASSWORD } from './accounts';
+import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
 import { expect, type Fixtures, STORE, STORE_NAME, test } from './fixture';
 import { tokenOf } from './installation';
 import { upload } from './load/client';
-import { answer, told } from './steps';
+import { answer, pickStore, told } from './steps';
 
 // What the technician does with the data of whole stores.
 
@@ -23,6 +23,8 @@ async function press(technician: Page, name: string) {
   await pressed;
   return dialog.message();
 }
+
+const dayOf = (stored: unknown) => (stored as { toDate(): Date }).toDate();
 
 /** What a server says that fails in the middle of something. */
 const refuse = (route: Route) =>
@@ -151,7 +153,26 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
     [`${STORE}/audit_log`]: 1,
   }))
     expect([path, await left(path)]).toEqual([path, count]);
-  expect(await backstage.read(STORE)).toMatchObject({ security_pin: '0042', indirizzo: 'Via Po 1' });
+  const store = await backstage.read(STORE);
+  expect(store).toMatchObject({ security_pin: '0042', indirizzo: 'Via Po 1' });
+
+  // On the next day, what was to be done before the reset is not taken for missed; what was to be done today is.
+  await backstage.write(`${STORE}/config/turni`, {
+    daily_mode: true,
+    daily_h24: false,
+    daily_start: 0,
+    daily_end: 1,
+  });
+  const nextDay = dayOf(store!.azzerato_il);
+  nextDay.setHours(24 + 4, 0, 0, 0);
+  await backstage.hire(STAFF.utente, { role: 'utente' });
+  const employee = await visit(STAFF.utente, { at: nextDay });
+  await pickStore(employee, STORE_NAME);
+  await employee.locator('#sys-modal-input').fill('0042');
+  await answer(employee);
+  const daysMissed = async () =>
+    (await backstage.list(`${STORE}/checklist`)).map(({ timestamp }) => dayOf(timestamp).toDateString());
+  await expect.poll(daysMissed).toEqual([nextDay.toDateString()]);
 });
 
 test('a store is cloned at the second attempt, gets a starter kit, and a machine back from the trash', async ({

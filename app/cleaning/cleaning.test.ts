@@ -26,10 +26,15 @@ test('yesterday lacks the daily tasks of its plan that no record names', () => {
     { taskId: 'deleted', taskNome: 'FORNO' },
     { taskId: 'floor of the bar', taskNome: 'Pavimento' },
   ];
-  const missed = (opened: number) => missedOn({ end, opened, tasks, records }).map(({ id }) => id);
+  const missed = (opened: number, reset = 0) =>
+    missedOn({ end, opened, reset, tasks, records }).map(({ id }) => id);
   expect(missed(0)).toEqual(['of yesterday evening', 'forgotten', 'floor of the kitchen']);
   // A store that has opened today has missed nothing.
   expect(missed(end + 1)).toEqual([]);
+  // What was done yesterday morning went with a reset in the afternoon.
+  const [afternoon, dayBefore] = [end - 8 * 3_600_000, end - 24 * 3_600_000];
+  expect(missed(0, afternoon)).toEqual([]);
+  expect(missed(0, dayBefore)).toEqual(missed(0));
 });
 
 test('a record from a device whose clock is ahead proves nothing before its day', () => {

@@ -1,3 +1,4 @@
+import { startOfDay } from '../shell/dates';
 import type { CleaningRecord } from './cleaning-record';
 import type { CleaningTask } from './plan-record';
 
@@ -8,12 +9,16 @@ interface Day {
   end: number;
   /** When the store began to work: a new one may have got its plan from another. */
   opened: number;
+  /** When all that the store had recorded was last deleted. */
+  reset?: number;
   tasks: CleaningTask[];
   records: Pick<CleaningRecord, 'taskId' | 'taskNome'>[];
 }
 
 /** The daily tasks that a store had in its plan on a day, and that none of its records names. */
-export function missedOn({ end, opened, tasks, records }: Day) {
+export function missedOn({ end, opened, reset = 0, tasks, records }: Day) {
+  // What was done before a reset is not recorded any more: of its day nobody is asked.
+  if (reset >= startOfDay(end).getTime()) return [];
   const ids = new Set(records.map(({ taskId }) => taskId));
   // A task that was deleted and added again has another identifier, but is the same work. Of two in the plan that share
   // their name, in two rooms for instance, each needs a record of its own.

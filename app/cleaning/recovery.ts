@@ -9,7 +9,7 @@ import { label, text } from '../shell/dictionary';
 import { drawLayer } from '../shell/layers';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet } from '../shell/sheets';
-import { beganAt, storeRecord } from '../stores/store-record';
+import { storeRecord } from '../stores/store-record';
 import { CURRENT_PULIZIE_LOGS, openBoard, processMcsKanban } from './board';
 import { addCleaning, readDay } from './cleaning-record';
 import { midnight } from './due';
@@ -55,14 +55,16 @@ export async function checkMissedDailyTasks() {
 
 async function findMissed(store: string, day: Date) {
   const end = endOfDay(day);
-  const [tasks, records, opened] = await Promise.all([
+  const [tasks, records, found] = await Promise.all([
     readPlan(store),
     readDay(store, day, end),
     readOnServer(storeRecord(store)),
   ]);
+  const record = found.data();
   return missedOn({
     end: end.getTime(),
-    opened: beganAt(opened.data()),
+    opened: record?.creato_il?.toMillis() ?? 0,
+    reset: record?.azzerato_il?.toMillis() ?? 0,
     tasks,
     records,
   });
