@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { settings } from '../ground/cloud';
 import { operations } from '../ground/operations';
 import { element } from '../ground/page';
-import { spoken, text } from './dictionary';
+import { spoken, spokenLabel, text } from './dictionary';
 import { isTechnicianAway, leaveImpersonation, wayBackLabel } from './impersonation';
 import './system-screens.css';
 
@@ -18,12 +18,16 @@ export function showCurtain(status: string, message: string) {
       'tech-curtain',
       html`<section class="system-panel">
         <h1>Zelu System Control</h1>
-        <p class="system-panel-subtitle">Console Amministrazione SaaS • ${settings.technician}</p>
+        <p class="system-panel-subtitle">
+          ${spokenLabel('Console Amministrazione SaaS', 'SaaS Administration Console')} • ${settings.technician}
+        </p>
         <div id="tech-curtain-status-slot" role="status"></div>
         <button type="button" class="btn" @click=${() => operations.openTechPanel()}>
-          Apri Console di Controllo
+          ${spokenLabel('Apri Console di Controllo', 'Open Control Console')}
         </button>
-        <button type="button" class="btn btn-quiet" @click=${() => operations.logout()}>Esci</button>
+        <button type="button" class="btn btn-quiet" @click=${() => operations.logout()}>
+          ${spokenLabel('Esci', 'Sign Out')}
+        </button>
       </section>`,
     );
   }
@@ -33,13 +37,13 @@ export function showCurtain(status: string, message: string) {
 const serviceStatus = (status: string, message: string) => {
   const [colour, name] =
     status === 'locked'
-      ? ['bad', 'SISTEMA BLOCCATO (LOCKED)']
+      ? ['bad', spokenLabel('SISTEMA BLOCCATO (LOCKED)', 'SYSTEM LOCKED')]
       : status === 'warning'
-        ? ['warn', 'MANUTENZIONE (WARNING)']
-        : ['ok', 'OPERATIVO (ACTIVE)'];
+        ? ['warn', spokenLabel('MANUTENZIONE (WARNING)', 'MAINTENANCE (WARNING)')]
+        : ['ok', spokenLabel('OPERATIVO (ACTIVE)', 'RUNNING (ACTIVE)')];
   return html`
     <p class="system-state">
-      <span>Stato Infrastruttura</span>
+      ${spokenLabel('Stato Infrastruttura', 'Infrastructure')}
       <strong class="chip ${colour}">● ${name}</strong>
     </p>
     ${message ? html`<p class="system-state-message">${message}</p>` : nothing}

@@ -71,5 +71,6 @@ export async function checkNativeAppUpdates() {
   }
 }
 
-/** Where the Android package is found unless the technician says otherwise. */
-export const packageAddress = () => settings.app || `${location.origin}/Zelu-HACCP-v${LOCAL_APK_VERSION}.apk`;
+/** Where an Android package is found unless the technician says otherwise: that of this release, or the newest. */
+export const packageAddress = (file = `Zelu-HACCP-v${LOCAL_APK_VERSION}.apk`) =>
+  settings.app || `${location.origin}/${file}`;

@@ -1,4 +1,5 @@
 import type { Role } from '../ground/state';
+import { spoken } from '../shell/dictionary';
 
 export interface Account {
   email: string;
@@ -11,7 +12,7 @@ export function accountChoices(accounts: Account[], technician: string) {
     .filter(({ email }) => email !== technician)
     .sort((a, b) => (a.role ?? '').localeCompare(b.role ?? '', 'it') || a.email.localeCompare(b.email, 'it'));
   return [
-    { email: technician, label: `[TECH] ${technician} (Predefinito)` },
+    { email: technician, label: `[TECH] ${technician} (${spoken('Predefinito', 'Default')})` },
     ...others.map(({ email, role }) => ({ email, label: `[${(role || 'utente').toUpperCase()}] ${email}` })),
   ];
 }

@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { operations } from '../ground/operations';
 import { dayAndMonthText, timeText } from '../shell/dates';
 import { _resetSysModal, reasonOf, showCustomAlert, whileBusy } from '../shell/dialogs';
+import { spoken } from '../shell/dictionary';
 import { type AuditEntry, readAuditLog } from '../stores/audit-record';
 import { chosenStore } from './target';
 
@@ -10,15 +11,16 @@ export async function showAuditLogs() {
   const store = await chosenStore();
   if (!store) return;
   _resetSysModal();
-  const title = `LOG AZIONI: ${store}`;
-  const content = await whileBusy(readAuditLog(store), html`⏳ Caricamento log...`, title, '📜').then(
+  const title = `${spoken('LOG AZIONI', 'ACTION LOG')}: ${store}`;
+  const loading = spoken(html`⏳ Caricamento log...`, html`⏳ Loading the log...`);
+  const content = await whileBusy(readAuditLog(store), loading, title, '📜').then(
     (entries) =>
       entries.length
         ? html`<ul class="list audit-log">${entries.map(card)}</ul>`
-        : html`Nessuna azione registrata per <strong>${store}</strong>.`,
-    (error) => html`Errore lettura log: ${reasonOf(error)}`,
+        : html`${spoken('Nessuna azione registrata per', 'No action recorded for')} <strong>${store}</strong>.`,
+    (error) => html`${spoken('Errore lettura log', 'The log could not be read')}: ${reasonOf(error)}`,
   );
-  await showCustomAlert(content, title, '📜', 'INDIETRO');
+  await showCustomAlert(content, title, '📜', spoken('INDIETRO', 'BACK'));
   operations.openTechPanel();
 }
 
@@ -26,7 +28,9 @@ const card = ({ action = '', timestamp, details, user }: AuditEntry) => html`
   <li class=${toneOf(action)}>
     <p class="toolbar">
       <span class="chip ${toneOf(action)}">${action}</span>
-      <span class="muted small">${timestamp ? `${dayAndMonthText(timestamp)}, ${timeText(timestamp)}` : 'N/D'}</span>
+      <span class="muted small">
+        ${timestamp ? `${dayAndMonthText(timestamp)}, ${timeText(timestamp)}` : spoken('N/D', 'N/A')}
+      </span>
     </p>
     <p>${details}</p>
     <p class="muted small">👤 ${user}</p>

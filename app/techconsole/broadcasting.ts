@@ -1,13 +1,20 @@
 import { html } from 'lit-html';
 import { callForNewStart, sendMessage } from '../shell/broadcast-record';
 import { leaveUnasked, stayAfterAll } from '../shell/broadcasts';
-import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../shell/dialogs';
+import {
+  _resetSysModal,
+  showCustomAlert,
+  showCustomConfirm,
+  showCustomPrompt,
+  showFailure,
+} from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
 import { bringNewestRelease } from '../shell/versions';
 import { openTechPanel } from './panel';
 
 /** Sends a message that every user sees once; an empty one takes the last one back. */
 export async function setBroadcastMessage() {
+  _resetSysModal();
   const message = await showCustomPrompt(richText('js_scrivi_msg_broadcast'), text('js_msg_sistema'));
   if (message !== null) {
     try {
@@ -23,6 +30,7 @@ export async function setBroadcastMessage() {
 
 /** Makes every page that is open start again, this one included. */
 export async function triggerGlobalRefresh() {
+  _resetSysModal();
   const question = html`⚠️ ${richText('js_vuoi_forzare_agg')}`;
   if (!(await showCustomConfirm(question, text('js_force_refresh')))) return openTechPanel();
 

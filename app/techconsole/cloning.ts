@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { operations } from '../ground/operations';
 import { field } from '../ground/page';
 import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
-import { text } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 import { cloneStore } from './clone-record';
 import { ALL_STORES, chosenTarget, closePanel } from './target';
 
@@ -17,42 +17,75 @@ export async function executeStoreCloning() {
   if (!(await isSure(source, name))) return;
   closePanel();
   try {
-    const copying = html`⏳ Copia della matrice strutturale del locale in corso... Attendere.`;
+    const copying = spoken(
+      html`⏳ Copia della matrice strutturale del locale in corso... Attendere.`,
+      html`⏳ The store's configuration is being copied... Please wait.`,
+    );
     await whileBusy(cloneStore(source, name), copying, TITLE);
     await showCustomAlert(
-      html`
-        <strong>CLONAZIONE COMPLETATA CON SUCCESSO</strong><br /><br />
-        L'unità <strong>${name}</strong> è ora attiva ed ha ereditato l'intero set di regole e la disposizione del menu di
-        <strong>${source}</strong>.
-      `,
+      spoken(
+        html`
+          <strong>CLONAZIONE COMPLETATA CON SUCCESSO</strong><br /><br />
+          L'unità <strong>${name}</strong> è ora attiva ed ha ereditato l'intero set di regole e la disposizione del menu di
+          <strong>${source}</strong>.
+        `,
+        html`
+          <strong>THE STORE HAS BEEN CLONED</strong><br /><br />
+          <strong>${name}</strong> is now active, with all the rules and the menu of <strong>${source}</strong>.
+        `,
+      ),
       TITLE,
       '✅',
       text('js_ok_btn'),
     );
   } catch (error) {
-    await showFailure('Impossibile completare la clonazione: ', error, 'Errore Smart Cloner', '❌');
+    await showFailure(
+      spoken('Impossibile completare la clonazione: ', 'The store could not be cloned: '),
+      error,
+      spoken('Errore Smart Cloner', 'Smart Cloner Error'),
+      '❌',
+    );
   }
   operations.openTechPanel();
 }
 
 function problemWith(source: string, name: string) {
   if (!source || source === ALL_STORES)
-    return 'Seleziona uno Store SORGENTE valido nel menu GLOBAL TARGET in alto.';
-  if (!name) return 'Inserisci il nome o la targa del NUOVO store di destinazione.';
+    return spoken(
+      'Seleziona uno Store SORGENTE valido nel menu GLOBAL TARGET in alto.',
+      'Choose the store to copy as the target at the top.',
+    );
+  if (!name)
+    return spoken(
+      'Inserisci il nome o la targa del NUOVO store di destinazione.',
+      'Type the name or the number plate of the NEW store.',
+    );
   if (source.toUpperCase() === name)
-    return 'Il locale di destinazione non può coincidere con quello di origine!';
+    return spoken(
+      'Il locale di destinazione non può coincidere con quello di origine!',
+      'The new store cannot be the one that is copied!',
+    );
   return null;
 }
 
 const isSure = (source: string, name: string) =>
   showCustomConfirm(
-    html`
-      ⚠️ <strong>DUPLICAZIONE STRUTTURA FRANCHISING</strong><br /><br />
-      Stai per clonare integralmente le configurazioni di: <strong>${source}</strong><br />
-      Creando una nuova unità operativa denominata: <strong>${name}</strong><br /><br />
-      Verranno clonati: <em>Macchinari, Limiti di Temperatura, Orari dei turni, Checklist operative, Tabelle prodotti e Albo degli Allergeni associati</em>.<br /><br />
-      I dati storici e le misurazioni non verranno copiati. Procedere?
-    `,
+    spoken(
+      html`
+        ⚠️ <strong>DUPLICAZIONE STRUTTURA FRANCHISING</strong><br /><br />
+        Stai per clonare integralmente le configurazioni di: <strong>${source}</strong><br />
+        Creando una nuova unità operativa denominata: <strong>${name}</strong><br /><br />
+        Verranno clonati: <em>Macchinari, Limiti di Temperatura, Orari dei turni, Checklist operative, Tabelle prodotti e Albo degli Allergeni associati</em>.<br /><br />
+        I dati storici e le misurazioni non verranno copiati. Procedere?
+      `,
+      html`
+        ⚠️ <strong>COPY OF A STORE'S CONFIGURATION</strong><br /><br />
+        You are about to copy the whole configuration of: <strong>${source}</strong><br />
+        into a new store named: <strong>${name}</strong><br /><br />
+        It gets the same <em>equipment, temperature limits, shift hours, checklists, product tables and allergen sheets</em>.<br /><br />
+        Past records and readings are not copied. Go on?
+      `,
+    ),
     TITLE,
     '👯‍♂️',
   );

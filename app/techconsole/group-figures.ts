@@ -4,7 +4,7 @@ import { operations } from '../ground/operations';
 import { registerRecords } from '../register/register-record';
 import { startOfDay } from '../shell/dates';
 import { _resetSysModal, showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
-import { text } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
 
 const ANOMALY = /NON|ERR|RITARDO/;
@@ -13,8 +13,12 @@ const ANOMALY = /NON|ERR|RITARDO/;
 export async function showGlobalAnalytics() {
   _resetSysModal();
   const counting = html`
-    Analisi dei log di oggi e calcolo statistiche in corso...
-    <p><span class="chip info">⚡ Ottimizzazione Firebase Quotas Attiva</span></p>
+    ${spoken('Analisi dei log di oggi e calcolo statistiche in corso...', "Reading today's records and counting...")}
+    <p>
+      <span class="chip info">
+        ⚡ ${spoken('Ottimizzazione Firebase Quotas Attiva', 'Firebase Quota Saving Active')}
+      </span>
+    </p>
   `;
   try {
     const { stores, records, today, anomalies } = await whileBusy(
@@ -28,14 +32,19 @@ export async function showGlobalAnalytics() {
     await showCustomAlert(
       html`
         <p class="muted small">
-          Monitoraggio in tempo reale ottimizzato per preservare il limite gratuito Firebase (50.000 letture/die).
+          ${spoken(
+            'Monitoraggio in tempo reale ottimizzato per preservare il limite gratuito Firebase (50.000 letture/die).',
+            'Live figures that go easy on the free Firebase quota (50,000 reads a day).',
+          )}
         </p>
         <div class="group-figures">
-          ${figure('🏢', stores, 'Store e Mezzi')} ${figure('📚', records, 'Documenti Storici')}
-          ${figure('📝', today, 'Operazioni Oggi')} ${figure('🚨', anomalies, 'Anomalie Oggi')}
+          ${figure('🏢', stores, spoken('Store e Mezzi', 'Stores and Vehicles'))}
+          ${figure('📚', records, spoken('Documenti Storici', 'Records in All'))}
+          ${figure('📝', today, spoken('Operazioni Oggi', 'Operations Today'))}
+          ${figure('🚨', anomalies, spoken('Anomalie Oggi', 'Anomalies Today'))}
         </div>
       `,
-      'STATISTICHE FIREBASE',
+      spoken('STATISTICHE FIREBASE', 'FIREBASE FIGURES'),
       '📊',
       `🔙 ${text('js_torna_pannello')}`,
     );

@@ -5,7 +5,7 @@ import { field, show } from '../ground/page';
 import { readOnServer } from '../ground/reading';
 import { inTime } from '../ground/silence';
 import { showFailure, whileBusy } from '../shell/dialogs';
-import { text } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 import { roleRecords } from '../shell/role-record';
 import { type SystemControl, systemControl } from '../shell/system-control-record';
 import { CURRENT_APP_VERSION, packageAddress } from '../shell/versions';
@@ -31,7 +31,7 @@ export async function openTechPanel() {
     ]);
     const [stored, accounts, stores] = await whileBusy(
       inTime(now),
-      html`Lettura della configurazione...`,
+      spoken(html`Lettura della configurazione...`, html`Reading the configuration...`),
       'System Control',
     );
     closePanel();
@@ -58,28 +58,43 @@ export async function openTechPanel() {
 const consoleOf = (control: SystemControl, accounts: Account[], stores: Row<StoreRecord>[]) => html`
   <header class="toolbar">
     <h1 class="push">Zelu Velto+ <span>/ System Control</span></h1>
-    <button type="button" class="btn btn-quiet btn-icon" data-cross aria-label="Chiudi" @click=${closePanel}>×</button>
+    <button
+      type="button"
+      class="btn btn-quiet btn-icon"
+      data-cross
+      aria-label=${text('js_chiudi')}
+      @click=${closePanel}
+    >
+      ×
+    </button>
   </header>
   <label class="field tech-target">
-    <span>Target Operativo:</span>
+    <span>${spoken('Target Operativo:', 'Target:')}</span>
     <select id="tech-global-target">
-      <option value="">-- Seleziona Target --</option>
-      <option value=${ALL_STORES}>TUTTO IL PARCO (Globale)</option>
+      <option value="">${spoken('-- Seleziona Target --', '-- Choose a Target --')}</option>
+      <option value=${ALL_STORES}>${spoken('TUTTO IL PARCO (Globale)', 'THE WHOLE GROUP (Global)')}</option>
       ${stores.map(({ id }) => html`<option value=${id}>${id}</option>`)}
     </select>
   </label>
   ${interruptionNotices(stores)}
   <nav class="tabs">
     <button type="button" class="tab active" aria-current="true" data-opens="tech-core" @click=${openTab}>CORE</button>
-    <button type="button" class="tab" data-opens="tech-versions" @click=${openTab}>VERSIONI</button>
+    <button type="button" class="tab" data-opens="tech-versions" @click=${openTab}>
+      ${spoken('VERSIONI', 'VERSIONS')}
+    </button>
     <button type="button" class="tab" data-opens="tech-tools" @click=${openTab}>TOOLS</button>
   </nav>
-  <div id="tech-core" class="stack">${serviceCard(control)} ${figuresCard}</div>
+  <div id="tech-core" class="stack">${serviceCard(control)} ${figuresCard()}</div>
   <div id="tech-versions" class="stack hidden">${pagesCard(control)} ${androidCard(control)}</div>
   <div id="tech-tools" class="stack hidden">
-    ${viewTools} ${exportCard()} ${cloningCard} ${impersonationCard(accounts)} ${kitCard} ${photoCard} ${resetButton}
+    ${viewTools()} ${exportCard()} ${cloningCard()} ${impersonationCard(accounts)} ${kitCard()} ${photoCard()}
+    ${resetButton()}
   </div>
-  <footer><button type="button" class="btn btn-quiet" @click=${closePanel}>Chiudi Console</button></footer>
+  <footer>
+    <button type="button" class="btn btn-quiet" @click=${closePanel}>
+      ${spoken('Chiudi Console', 'Close Console')}
+    </button>
+  </footer>
 `;
 
 function openTab({ currentTarget }: Event) {
@@ -88,84 +103,106 @@ function openTab({ currentTarget }: Event) {
     show(tab.dataset.opens!, tab === chosen);
 }
 
-const MODES = [
-  ['active', 'ACTIVE - Sistema Operativo'],
-  ['warning', 'WARNING - Manutenzione Visibile'],
-  ['locked', 'LOCKED - Blocco Totale Accessi'],
-] as const;
+const modes = () => [
+  ['active', spoken('ACTIVE - Sistema Operativo', 'ACTIVE - System Running')],
+  ['warning', spoken('WARNING - Manutenzione Visibile', 'WARNING - Maintenance Notice')],
+  ['locked', spoken('LOCKED - Blocco Totale Accessi', 'LOCKED - Nobody Gets In')],
+];
 
 const serviceCard = ({ status, adminMessage }: SystemControl) => html`
   <section class="card stack">
-    <h2>Stato Operativo del Sistema</h2>
+    <h2>${spoken('Stato Operativo del Sistema', 'System Status')}</h2>
     <label class="field">
-      <span>Modalità Servizio</span>
+      <span>${spoken('Modalità Servizio', 'Service Mode')}</span>
       <select id="tech-sys-status">
-        ${MODES.map(([mode, label]) => html`<option value=${mode} ?selected=${mode === status}>${label}</option>`)}
+        ${modes().map(([mode, label]) => html`<option value=${mode} ?selected=${mode === status}>${label}</option>`)}
       </select>
     </label>
     <label class="field">
-      <span>Messaggio Globale (Banner / Schermata Blocco)</span>
+      <span>
+        ${spoken('Messaggio Globale (Banner / Schermata Blocco)', 'Message to All (Banner / Lock Screen)')}
+      </span>
       <input
         id="tech-sys-msg"
         type="text"
         autocomplete="off"
         value=${adminMessage ?? ''}
-        placeholder="Inserisci comunicazione di servizio per i client..."
+        placeholder=${spoken(
+          'Inserisci comunicazione di servizio per i client...',
+          'Type what the users should know...',
+        )}
       />
     </label>
     <button type="button" class="btn" id="tech-save-status" @click=${saveSystemSettings}>
-      Applica Configurazione Sistema
+      ${spoken('Applica Configurazione Sistema', 'Apply System Settings')}
     </button>
   </section>
 `;
 
-const figuresCard = html`
+const figuresCard = () => html`
   <section class="card stack">
-    <h2>Telemetria &amp; Utilizzo Database</h2>
-    <p class="muted">Verifica contatori giornalieri, letture e anomalie registrate.</p>
-    <button type="button" class="btn btn-quiet" @click=${showGlobalAnalytics}>Apri Analytics Firebase</button>
+    <h2>${spoken('Telemetria & Utilizzo Database', 'Telemetry & Database Use')}</h2>
+    <p class="muted">
+      ${spoken(
+        'Verifica contatori giornalieri, letture e anomalie registrate.',
+        'Shows how much was recorded today, and how many anomalies.',
+      )}
+    </p>
+    <button type="button" class="btn btn-quiet" @click=${showGlobalAnalytics}>
+      ${spoken('Apri Analytics Firebase', 'Open Firebase Analytics')}
+    </button>
   </section>
 `;
 
 const pagesCard = ({ appVersion }: SystemControl) => html`
   <section class="card stack">
-    <h2>Aggiornamento PWA (Client Web)</h2>
+    <h2>${spoken('Aggiornamento PWA (Client Web)', 'PWA Update (Web Client)')}</h2>
     <label class="field">
-      <span>Forza il ricaricamento della cache su tutti i browser collegati.</span>
+      <span>
+        ${spoken(
+          'Forza il ricaricamento della cache su tutti i browser collegati.',
+          'Makes all connected browsers load this version.',
+        )}
+      </span>
       <input id="tech-pwa-version" type="text" autocomplete="off" value=${appVersion ?? ''} />
     </label>
     <button type="button" class="btn" id="tech-save-pwa" @click=${saveTechPwaVersion}>
-      Aggiorna Versione PWA
+      ${spoken('Aggiorna Versione PWA', 'Update PWA Version')}
     </button>
   </section>
 `;
 
 const androidCard = ({ apk_version, apk_download_link }: SystemControl) => html`
   <section class="card stack">
-    <h2>Distribuzione App Nativa (Android APK)</h2>
-    <p class="muted">Imposta la build minima richiesta e l'URL diretto del pacchetto APK.</p>
+    <h2>${spoken('Distribuzione App Nativa (Android APK)', 'Native App (Android APK)')}</h2>
+    <p class="muted">
+      ${spoken(
+        "Imposta la build minima richiesta e l'URL diretto del pacchetto APK.",
+        'Sets the build that every Android device must have, and where it is found.',
+      )}
+    </p>
     <label class="field">
-      <span>Build APK Attesa</span>
+      <span>${spoken('Build APK Attesa', 'Expected APK Build')}</span>
       <input
         id="tech-apk-version"
         type="text"
         autocomplete="off"
         value=${apk_version ?? '01_10'}
-        placeholder="Es. 01_10"
+        placeholder=${spoken('Es. 01_10', 'E.g. 01_10')}
       />
     </label>
     <label class="field">
-      <span>URL Pacchetto APK</span>
+      <span>${spoken('URL Pacchetto APK', 'APK Address')}</span>
       <input
         id="tech-apk-link"
         type="text"
         inputmode="url"
         autocomplete="off"
-        value=${apk_download_link ?? packageAddress()}
+        value=${apk_download_link ?? packageAddress('Zelu-HACCP.apk')}
       />
     </label>
     <button type="button" class="btn" id="tech-save-apk" @click=${saveTechApkUpdate}>
-      Pubblica Aggiornamento APK
+      ${spoken('Pubblica Aggiornamento APK', 'Publish APK Update')}
     </button>
   </section>
 `;
@@ -175,14 +212,25 @@ const impersonationCard = (accounts: Account[]) => {
   return html`
     <section class="card stack">
       <div class="toolbar">
-        <h2 class="push">Impersonazione Utente (Ghost Session)</h2>
+        <h2 class="push">${spoken('Impersonazione Utente (Ghost Session)', 'Work as a User (Ghost Session)')}</h2>
         <button type="button" class="btn btn-quiet" @click=${() => activateGhostMode(technician)}>
-          Ripristina ${technician}
+          ${spoken('Ripristina', 'Back to')} ${technician}
         </button>
       </div>
-      <p class="muted">Accedi con i permessi e la vista di un account registrato per diagnostica.</p>
-      <select id="ghost-user-select" aria-label="Account Registrato" @change=${takeChosenAccount}>
-        <option value="">-- Seleziona Account Registrato --</option>
+      <p class="muted">
+        ${spoken(
+          'Accedi con i permessi e la vista di un account registrato per diagnostica.',
+          'See and do what a registered account can, to find a fault.',
+        )}
+      </p>
+      <select
+        id="ghost-user-select"
+        aria-label=${spoken('Account Registrato', 'Registered Account')}
+        @change=${takeChosenAccount}
+      >
+        <option value="">
+          ${spoken('-- Seleziona Account Registrato --', '-- Choose a Registered Account --')}
+        </option>
         ${accountChoices(accounts, technician).map(
           ({ email, label }) => html`<option value=${email}>${label}</option>`,
         )}
@@ -194,9 +242,11 @@ const impersonationCard = (accounts: Account[]) => {
         autocomplete="off"
         autocapitalize="off"
         aria-label="E-mail"
-        placeholder="Oppure digita l'indirizzo email manualmente..."
+        placeholder=${spoken("Oppure digita l'indirizzo email manualmente...", 'Or type the e-mail address...')}
       />
-      <button type="button" class="btn" @click=${() => activateGhostMode()}>Avvia Sessione</button>
+      <button type="button" class="btn" @click=${() => activateGhostMode()}>
+        ${spoken('Avvia Sessione', 'Start Session')}
+      </button>
     </section>
   `;
 };

@@ -4,7 +4,7 @@ import { operations } from '../ground/operations';
 import { readPhotoAddresses } from '../readings/reading-record';
 import { dateText } from '../shell/dates';
 import { _resetSysModal, showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
-import { text } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 import { isOldPhoto, photoCutOff } from './old-photos';
 import { ALL_STORES, chosenTarget, closePanel } from './target';
 
@@ -14,12 +14,21 @@ const TITLE = 'Storage Optimizer';
 /** Deletes the old photos of readings, of one store or of all. What was recorded with them stays. */
 export async function executeStorageCleanup() {
   const target = chosenTarget();
-  if (!target) return alert("Seleziona un'unità o 'TUTTO IL PARCO' dal GLOBAL TARGET prima di procedere.");
+  if (!target)
+    return alert(
+      spoken(
+        "Seleziona un'unità o 'TUTTO IL PARCO' dal GLOBAL TARGET prima di procedere.",
+        'Choose a store or the whole group as the target first.',
+      ),
+    );
   const cutOff = photoCutOff(new Date());
   if (!(await isSure(target, cutOff))) return;
   closePanel();
   const progress = document.createElement('p');
-  const cleaning = html`⏳ Analisi e pulizia di Firebase Storage in corso... Attendere. ${progress}`;
+  const cleaning = spoken(
+    html`⏳ Analisi e pulizia di Firebase Storage in corso... Attendere. ${progress}`,
+    html`⏳ Looking through Firebase Storage... Please wait. ${progress}`,
+  );
   const tell = (done: number, all: number) => {
     progress.textContent = `${done} / ${all}`;
   };
@@ -28,16 +37,21 @@ export async function executeStorageCleanup() {
     _resetSysModal();
     await showCustomAlert(
       html`
-        🧹 <strong>PULIZIA ARCHIVIO COMPLETATA</strong><br /><br />
-        Foto scansionate totali: <strong>${scanned}</strong><br />
-        Immagini eliminate (&gt; 13 mesi): <strong class="chip bad">${deleted}</strong>
+        🧹 <strong>${spoken('PULIZIA ARCHIVIO COMPLETATA', 'CLEAN-UP COMPLETED')}</strong><br /><br />
+        ${spoken('Foto scansionate totali', 'Photos looked at')}: <strong>${scanned}</strong><br />
+        ${spoken('Immagini eliminate', 'Photos deleted')} (&gt; 13 ${spoken('mesi', 'months')}): <strong class="chip bad">${deleted}</strong>
       `,
       TITLE,
       '✅',
       text('js_ok_btn'),
     );
   } catch (error) {
-    await showFailure('Errore durante la rimozione dei file dallo Storage: ', error, 'Errore Storage', '❌');
+    await showFailure(
+      spoken('Errore durante la rimozione dei file dallo Storage: ', 'The photos could not be deleted: '),
+      error,
+      spoken('Errore Storage', 'Storage Error'),
+      '❌',
+    );
   }
   operations.openTechPanel();
 }
@@ -57,13 +71,22 @@ async function removeOld(target: string, cutOff: Date, tell: (done: number, all:
 
 const isSure = (target: string, cutOff: Date) =>
   showCustomConfirm(
-    html`
-      ⚠️ <strong>OTTIMIZZAZIONE STORAGE IMPIANTO</strong><br /><br />
-      Stai per avviare la scansione dei server per eliminare le immagini di verifica più vecchie di
-      <strong>13 mesi</strong> (Precedenti al: ${dateText(cutOff)}).<br /><br />
-      Target selezionato: <mark>${target === ALL_STORES ? 'INTERO PARCO AZIENDALE' : target}</mark><br /><br />
-      L'operazione libererà spazio disco ma distruggerà le prove fotografiche vecchie. Procedere?
-    `,
+    spoken(
+      html`
+        ⚠️ <strong>OTTIMIZZAZIONE STORAGE IMPIANTO</strong><br /><br />
+        Stai per avviare la scansione dei server per eliminare le immagini di verifica più vecchie di
+        <strong>13 mesi</strong> (Precedenti al: ${dateText(cutOff)}).<br /><br />
+        Target selezionato: <mark>${target === ALL_STORES ? 'INTERO PARCO AZIENDALE' : target}</mark><br /><br />
+        L'operazione libererà spazio disco ma distruggerà le prove fotografiche vecchie. Procedere?
+      `,
+      html`
+        ⚠️ <strong>CLEAN-UP OF PHOTOS</strong><br /><br />
+        You are about to delete the photos of readings that are older than <strong>13 months</strong>
+        (from before ${dateText(cutOff)}).<br /><br />
+        Target: <mark>${target === ALL_STORES ? 'THE WHOLE GROUP' : target}</mark><br /><br />
+        This frees space and destroys old photographic proof. Go on?
+      `,
+    ),
     TITLE,
     '🧹',
   );

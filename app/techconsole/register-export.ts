@@ -1,6 +1,7 @@
 import { element, field } from '../ground/page';
 import { whileButtonWorks } from '../shell/busy-button';
 import { reasonOf } from '../shell/dialogs';
+import { spoken } from '../shell/dictionary';
 import { HEADER, lineOf } from './csv';
 import { readRegisterDay } from './register-dump-record';
 import { ALL_STORES, chosenTarget } from './target';
@@ -9,17 +10,26 @@ import { ALL_STORES, chosenTarget } from './target';
 export async function executeCSVExport() {
   const target = chosenTarget();
   const month = field('export-month').value;
-  if (!target) return alert('Seleziona un Target (Locale o ALL) dal menu in alto.');
-  if (!month) return alert('Seleziona il mese di riferimento.');
+  if (!target)
+    return alert(
+      spoken(
+        'Seleziona un Target (Locale o ALL) dal menu in alto.',
+        'Choose a target (a store or all) at the top.',
+      ),
+    );
+  if (!month) return alert(spoken('Seleziona il mese di riferimento.', 'Choose a month.'));
   const button = element<HTMLButtonElement>('tech-export')!;
   await whileButtonWorks(button, '⏳ EXPORTING...', async (progress) => {
     try {
       const table = await tableOf(month, target, progress);
-      if (!table) return alert(`Nessun dato trovato per il mese di ${month}.`);
+      if (!table)
+        return alert(`${spoken('Nessun dato trovato per il mese di', 'Nothing was recorded in')} ${month}.`);
       download(table, `DUMP_HACCP_${target === ALL_STORES ? 'GLOBALE' : target}_${month}.csv`);
-      alert('✅ Dump CSV scaricato con successo!');
+      alert(spoken('✅ Dump CSV scaricato con successo!', '✅ CSV file downloaded!'));
     } catch (error) {
-      alert(`Errore nell'estrazione dei dati: ${reasonOf(error as Error)}`);
+      alert(
+        `${spoken("Errore nell'estrazione dei dati", 'The data could not be exported')}: ${reasonOf(error as Error)}`,
+      );
     }
   });
 }

@@ -3,6 +3,7 @@ import type { Row } from '../ground/bulk';
 import { auth } from '../ground/cloud';
 import { element } from '../ground/page';
 import { reasonOf, showCustomAlert, showCustomConfirm, whileBusy } from '../shell/dialogs';
+import { spoken, text } from '../shell/dictionary';
 import { askPassword, isWrongPassword, provePassword } from '../shell/password-dialog';
 import type { StoreRecord } from '../stores/store-record';
 import { deleteRecords } from './reset-record';
@@ -15,15 +16,25 @@ export async function wipeLocaleData() {
   if (!store || !(await isSure(store))) return;
   const password = await askPassword({
     name: 'wipe',
-    title: 'Sicurezza Tech',
-    message: html`Per autorizzare l'azzeramento di <strong>${store}</strong>, inserisci la tua password.`,
+    title: spoken('Sicurezza Tech', 'Technician Security'),
+    message: spoken(
+      html`Per autorizzare l'azzeramento di <strong>${store}</strong>, inserisci la tua password.`,
+      html`To authorise the reset of <strong>${store}</strong>, type your password.`,
+    ),
     placeholder: 'Password Tech...',
     confirm: 'WIPE DATA',
   });
-  if (password === null) return showCustomAlert(html`❌ Factory Reset annullato.`, 'Annullato');
+  if (password === null)
+    return showCustomAlert(
+      spoken(html`❌ Factory Reset annullato.`, html`❌ Factory reset cancelled.`),
+      spoken('Annullato', 'Cancelled'),
+    );
 
   const progress = document.createElement('p');
-  const working = html`⏳ Azzeramento in corso, non chiudere l'app... ${progress}`;
+  const working = spoken(
+    html`⏳ Azzeramento in corso, non chiudere l'app... ${progress}`,
+    html`⏳ Reset in progress, do not close the app... ${progress}`,
+  );
   let hasBegun = false;
   const reset = provePassword(password).then(() =>
     deleteRecords(store, (deleted, all) => {
@@ -35,19 +46,28 @@ export async function wipeLocaleData() {
     await whileBusy(reset, working, 'WIPE DATA', '🔥');
     element(noticeOf(store))?.remove();
     await showCustomAlert(
-      html`✅ I dati operativi di ${store} sono stati azzerati con successo!`,
-      'Factory Reset Completato',
+      spoken(
+        html`✅ I dati operativi di ${store} sono stati azzerati con successo!`,
+        html`✅ The records of ${store} have been deleted!`,
+      ),
+      spoken('Factory Reset Completato', 'Factory Reset Completed'),
     );
   } catch (error) {
     if (isWrongPassword(error))
-      await showCustomAlert(html`❌ Password errata! Operazione di sicurezza negata.`, 'Accesso Negato');
+      await showCustomAlert(
+        spoken(
+          html`❌ Password errata! Operazione di sicurezza negata.`,
+          html`❌ Wrong password! The reset was refused.`,
+        ),
+        text('js_accesso_negato'),
+      );
     else
       await showCustomAlert(
         html`
-          Errore durante l'azzeramento: ${reasonOf(error as Error)}
+          ${spoken("Errore durante l'azzeramento", 'The reset has failed')}: ${reasonOf(error as Error)}
           ${hasBegun ? incomplete(store) : nothing}
         `,
-        'Errore Critico',
+        text('js_err_critico'),
       );
   }
 }
@@ -62,20 +82,37 @@ const noticeOf = (store: string) => `tech-interrupted-${store}`;
 
 const incomplete = (store: string) => html`
   <p class="notice bad">
-    L'azzeramento di <strong>${store}</strong> è iniziato e non è finito: i suoi dati possono essere stati eliminati solo in parte.
-    Ripetilo per completarlo.
+    ${spoken(
+      html`
+        L'azzeramento di <strong>${store}</strong> è iniziato e non è finito: i suoi dati possono essere stati eliminati solo in parte.
+        Ripetilo per completarlo.
+      `,
+      html`
+        The reset of <strong>${store}</strong> has begun and has not ended: only a part of its records may be gone. Repeat it
+        to complete it.
+      `,
+    )}
   </p>
 `;
 
 const isSure = (store: string) =>
   showCustomConfirm(
-    html`
-      ⚠️ <strong>AZZERAMENTO DATI (FACTORY RESET)</strong><br /><br />
-      Stai per eliminare TUTTI i registri operativi (Temperature, Merci, Checklist, Lavanderia, ecc.) del locale
-      <strong>${store}</strong><br /><br />
-      Le impostazioni e i macchinari rimarranno intatti.
-      <p class="notice bad">Questa operazione è distruttiva e NON reversibile. Sicuro di voler procedere?</p>
-    `,
-    'Zona Pericolo',
+    spoken(
+      html`
+        ⚠️ <strong>AZZERAMENTO DATI (FACTORY RESET)</strong><br /><br />
+        Stai per eliminare TUTTI i registri operativi (Temperature, Merci, Checklist, Lavanderia, ecc.) del locale
+        <strong>${store}</strong><br /><br />
+        Le impostazioni e i macchinari rimarranno intatti.
+        <p class="notice bad">Questa operazione è distruttiva e NON reversibile. Sicuro di voler procedere?</p>
+      `,
+      html`
+        ⚠️ <strong>FACTORY RESET</strong><br /><br />
+        You are about to delete ALL records (temperatures, goods, checklists, laundry and so on) of the store
+        <strong>${store}</strong><br /><br />
+        Its settings and its equipment stay as they are.
+        <p class="notice bad">This cannot be undone. Are you sure?</p>
+      `,
+    ),
+    spoken('Zona Pericolo', 'Danger Zone'),
     '🔥',
   );

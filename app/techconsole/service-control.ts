@@ -2,6 +2,7 @@ import { element, field } from '../ground/page';
 import { pause } from '../ground/silence';
 import { whileButtonWorks } from '../shell/busy-button';
 import { reasonOf } from '../shell/dialogs';
+import { spoken, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { changeServiceMode, changeSystemControl, type ServiceMode } from '../shell/system-control-record';
 
@@ -11,18 +12,25 @@ const typed = (id: string) => field(id).value.trim();
 export async function saveSystemSettings() {
   const mode = typed('tech-sys-status') as ServiceMode;
   const message = typed('tech-sys-msg');
-  await set('tech-save-status', '⏳ SALVATAGGIO IN CORSO...', '✅ STATO SISTEMA AGGIORNATO!', () =>
-    changeServiceMode(mode, message),
-  );
+  await set({
+    button: 'tech-save-status',
+    says: spoken('⏳ SALVATAGGIO IN CORSO...', '⏳ SAVING...'),
+    done: spoken('✅ STATO SISTEMA AGGIORNATO!', '✅ SYSTEM STATUS UPDATED!'),
+    failed: savingFailed(),
+    write: () => changeServiceMode(mode, message),
+  });
 }
 
 /** Sets the version that every page must run. */
 export async function saveTechPwaVersion() {
   const appVersion = typed('tech-pwa-version');
   if (!appVersion) return;
-  await set('tech-save-pwa', '⏳ Salvataggio...', '✅ PWA AGGIORNATA!', () =>
-    changeSystemControl({ appVersion }),
-  );
+  await set({
+    button: 'tech-save-pwa',
+    done: spoken('✅ PWA AGGIORNATA!', '✅ PWA UPDATED!'),
+    failed: text('js_errore'),
+    write: () => changeSystemControl({ appVersion }),
+  });
 }
 
 /** Sets the package that every Android device must run, and where it is found. */
@@ -30,21 +38,42 @@ export async function saveTechApkUpdate() {
   const build = typed('tech-apk-version');
   const address = typed('tech-apk-link');
   if (!build || !address) {
-    alert('Inserisci sia la versione APK che il link di download.');
+    alert(
+      spoken(
+        'Inserisci sia la versione APK che il link di download.',
+        'Type both the APK version and its download address.',
+      ),
+    );
     return;
   }
-  await set('tech-save-apk', '⏳ Salvataggio...', '✅ APK FORZATO!', () =>
-    changeSystemControl({ apk_version: build, apk_download_link: address }),
-  );
+  await set({
+    button: 'tech-save-apk',
+    done: spoken('✅ APK FORZATO!', '✅ APK PUBLISHED!'),
+    failed: savingFailed(),
+    write: () => changeSystemControl({ apk_version: build, apk_download_link: address }),
+  });
 }
 
 const DONE_SHOWN = 2000;
 
+const savingFailed = () => spoken('Errore salvataggio: ', 'Could not be saved: ');
+
+interface Change {
+  button: string;
+  /** What the button says while it works, and then for a moment. */
+  says?: string;
+  done: string;
+  /** What the reason of a failure follows. */
+  failed: string;
+  write: () => Promise<void>;
+}
+
 /** Changes what every page follows; the button that was pressed says how far it is. */
-async function set(id: string, working: string, done: string, write: () => Promise<void>) {
-  const button = element<HTMLButtonElement>(id)!;
-  const failed = (error: Error) => alert(`Errore salvataggio: ${reasonOf(error)}`);
-  if (!(await save({ button, says: working, write, failed }))) return;
+async function set(change: Change) {
+  const { says = spoken('⏳ Salvataggio...', '⏳ Saving...'), done, write } = change;
+  const button = element<HTMLButtonElement>(change.button)!;
+  const failed = (error: Error) => alert(`${change.failed}${reasonOf(error)}`);
+  if (!(await save({ button, says, write, failed }))) return;
   button.classList.add('done');
   await whileButtonWorks(button, done, () => pause(DONE_SHOWN));
   button.classList.remove('done');

@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { operations } from '../ground/operations';
 import { field } from '../ground/page';
 import { _resetSysModal, showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
+import { spoken, text } from '../shell/dictionary';
 import { applyKit } from './starter-kit-record';
 import { ALL_STORES, chosenTarget } from './target';
 
@@ -13,21 +14,40 @@ export async function runInjectionKit() {
   if (!store || store === ALL_STORES || !kit) {
     operations.openTechPanel();
     return showCustomAlert(
-      html`Seleziona un singolo Locale dal GLOBAL TARGET in alto, e scegli il Template.`,
+      spoken(
+        html`Seleziona un singolo Locale dal GLOBAL TARGET in alto, e scegli il Template.`,
+        html`Choose a single store as the target at the top, and then a template.`,
+      ),
     );
   }
   const name = kit.toUpperCase();
-  const question = html`
-    ⚠️ INIEZIONE CONFIGURAZIONE<br /><br />
-    Stai per sovrascrivere il locale "${store}" con il template "${name}".<br /><br />
-    Verranno creati macchinari e checklist di base.
-  `;
-  if (!(await showCustomConfirm(question, 'Conferma Injection'))) return operations.openTechPanel();
+  const question = spoken(
+    html`
+      ⚠️ INIEZIONE CONFIGURAZIONE<br /><br />
+      Stai per sovrascrivere il locale "${store}" con il template "${name}".<br /><br />
+      Verranno creati macchinari e checklist di base.
+    `,
+    html`
+      ⚠️ STARTER KIT<br /><br />
+      You are about to overwrite the store "${store}" with the template "${name}".<br /><br />
+      It gets basic equipment and checklists.
+    `,
+  );
+  const title = spoken('Conferma Injection', 'Apply the Kit');
+  if (!(await showCustomConfirm(question, title))) return operations.openTechPanel();
   try {
-    await whileBusy(applyKit(store, kit), html`Salvataggio...`, 'Conferma Injection');
-    await showCustomAlert(html`✅ Configurazione ${name} iniettata in ${store}!`, 'Successo', '💉');
+    await whileBusy(applyKit(store, kit), spoken(html`Salvataggio...`, html`Saving...`), title);
+    const done = spoken(
+      html`✅ Configurazione ${name} iniettata in ${store}!`,
+      html`✅ The store ${store} has the configuration ${name}!`,
+    );
+    await showCustomAlert(done, text('js_successo'), '💉');
     operations.openTechPanel();
   } catch (error) {
-    await showFailure('Errore Injection: ', error, undefined);
+    await showFailure(
+      spoken('Errore Injection: ', 'The kit could not be applied: '),
+      error,
+      text('js_avviso_default'),
+    );
   }
 }

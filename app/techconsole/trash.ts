@@ -4,7 +4,7 @@ import { openStore } from '../ground/state';
 import { type ListedEquipment, readTrash, takeOutOfTrash } from '../readings/equipment-record';
 import { whileButtonWorks } from '../shell/busy-button';
 import { _resetSysModal, reasonOf, showCustomAlert, whileBusy } from '../shell/dialogs';
-import { richText, text } from '../shell/dictionary';
+import { richText, spoken, text } from '../shell/dictionary';
 import { chosenStore } from './target';
 
 /** Counts the lists that were opened: one that gives way to the next does not lead back to the console. */
@@ -15,20 +15,23 @@ export async function openTrashPanel() {
   const store = await chosenStore();
   if (!store) return;
   const list = leaveList();
-  const title = `CESTINO: ${store}`;
+  const title = `${spoken('CESTINO', 'TRASH')}: ${store}`;
   const content = await whileBusy(
     readTrash(store),
-    html`⏳ Caricamento elementi eliminati...`,
+    spoken(html`⏳ Caricamento elementi eliminati...`, html`⏳ Loading what was deleted...`),
     title,
     '🗑️',
   ).then(
     (equipment) =>
       equipment.length
         ? html`<ul class="list trash">${equipment.map((machine) => row(machine, store))}</ul>`
-        : html`Il cestino di <strong>${store}</strong> è vuoto.`,
-    (error) => html`Errore: ${reasonOf(error)}`,
+        : spoken(
+            html`Il cestino di <strong>${store}</strong> è vuoto.`,
+            html`The trash of <strong>${store}</strong> is empty.`,
+          ),
+    (error) => html`${text('js_errore')}${reasonOf(error)}`,
   );
-  await showCustomAlert(content, title, '🗑️', 'CHIUDI');
+  await showCustomAlert(content, title, '🗑️', spoken('CHIUDI', 'CLOSE'));
   if (list === lists) operations.openTechPanel();
 }
 
@@ -40,17 +43,17 @@ function leaveList() {
 
 const row = ({ id, name }: ListedEquipment, store: string) => html`
   <li>
-    <span><s>${name}</s> <span class="chip bad">Eliminato</span></span>
+    <span><s>${name}</s> <span class="chip bad">${spoken('Eliminato', 'Deleted')}</span></span>
     <button
       type="button"
       class="btn btn-quiet"
-      aria-label="Ripristina: ${name}"
+      aria-label="${spoken('Ripristina', 'Restore')}: ${name}"
       @click=${({ currentTarget }: Event) =>
         whileButtonWorks(currentTarget as HTMLButtonElement, '⏳...', () =>
           restoreMacchinario(id, name, store),
         )}
     >
-      ♻️ RIPRISTINA
+      ♻️ ${spoken('RIPRISTINA', 'RESTORE')}
     </button>
   </li>
 `;
