@@ -90,6 +90,20 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await book.getByLabel('Orario').fill('21:15');
   await waiter.getByRole('button', { name: 'Aggiorna Prenotazione' }).click();
   await expect(tile(boss, "L'ANGOLO")).toContainText('21:15');
+
+  // The next guest calls while a change is still on its way to the server.
+  await book.getByTitle('Modifica Dati').click();
+  await book.getByLabel('Tavolo (Opzionale)').selectOption('');
+  const next = await book.getByLabel('Nome Prenotazione').elementHandle();
+  await waiter.getByRole('button', { name: 'Aggiorna Prenotazione' }).evaluate((button, name) => {
+    (button as HTMLButtonElement).click();
+    (name as HTMLInputElement).value = 'Mazzini';
+    name!.dispatchEvent(new Event('input', { bubbles: true }));
+  }, next);
+  await waiter.getByRole('button', { name: 'Salva Prenotazione' }).click();
+  await expect(book).toContainText('2 Tavoli (12 Persone)');
+  for (const name of ['<i>Garibaldi', 'Mazzini'])
+    await expect(book.locator('.reservations')).toContainText(name);
   await book.getByRole('button', { name: 'Tutte le Date' }).click();
   await expect(book.locator('.reservations')).toContainText([/02\/01 - 20:00.*Cavour/s, /Oggi - 21:00/]);
   await waiter.keyboard.press('Escape');

@@ -16,6 +16,7 @@ import {
   type EnteredReservation,
   getOggiLocaleIso,
   type ListedReservation,
+  nextReservation,
   PRENOTAZIONI_MAP,
   readEarlierReservations,
   reservationsFor,
@@ -124,15 +125,23 @@ function emptyForm() {
   });
 }
 
-function fillForm(id: string | null, reservation: Omit<EnteredReservation, 'data_prenotazione'>) {
-  filled++;
+/** What was saved while somebody typed on: under the same name they correct it, another name is the next guest. */
+let typedOn: { id: string; name: string } | undefined;
+
+function goOnWith(id: string | null, saved?: typeof typedOn) {
   ID_PRENOTAZIONE_IN_MODIFICA = id;
+  typedOn = saved;
   write(
     'btn-save-reservation',
     id
       ? spoken('💾 Aggiorna Prenotazione', '💾 Update reservation')
       : spoken('💾 Salva Prenotazione', '💾 Save reservation'),
   );
+}
+
+function fillForm(id: string | null, reservation: Omit<EnteredReservation, 'data_prenotazione'>) {
+  filled++;
+  goOnWith(id);
   field('reservation-name').value = reservation.nome_cliente;
   field('reservation-time').value = reservation.ora_prenotazione;
   field('reservation-people').value = String(reservation.coperti || 2);
@@ -194,10 +203,12 @@ export async function salvaNuovaPrenotazione() {
       '⚠️',
     );
 
-  const [mine, id] = [filled, ID_PRENOTAZIONE_IN_MODIFICA];
+  const name = entered.nome_cliente;
+  const before = ID_PRENOTAZIONE_IN_MODIFICA ?? (typedOn?.name === name ? typedOn.id : null);
+  const [mine, id] = [filled, before ?? nextReservation(store)];
   const isSaved = await save({
     button: 'btn-save-reservation',
-    write: () => (id ? changeReservation(store, id, entered) : addReservation(store, entered)),
+    write: () => (before ? changeReservation : addReservation)(store, id, entered),
     empty: () => mine === filled && emptyForm(),
     failed(error) {
       console.warn(error);
@@ -208,7 +219,9 @@ export async function salvaNuovaPrenotazione() {
       );
     },
   });
-  if (isSaved) readAllIfShown();
+  if (!isSaved) return;
+  if (mine === filled) goOnWith(null, { id, name });
+  readAllIfShown();
 }
 
 /** Lists who comes today, or everybody. */

@@ -1,4 +1,4 @@
-import { addDoc, deleteDoc, doc, updateDoc } from 'firebase/firestore';
+import { deleteDoc, doc, setDoc, updateDoc } from 'firebase/firestore';
 import { readMany } from '../../ground/bulk';
 import { follow } from '../../ground/listeners';
 import { select } from '../../ground/selection';
@@ -108,8 +108,10 @@ export const reservationsFor = (day = getOggiLocaleIso()) =>
 /** What somebody enters of a reservation. */
 export type EnteredReservation = Omit<Reservation, 'timestamp_modifica' | 'timestamp_creazione' | 'stato'>;
 
-export const addReservation = (store: string, entered: EnteredReservation) =>
-  addDoc(reservationsOf(store), {
+export const nextReservation = (store: string) => doc(reservationsOf(store)).id;
+
+export const addReservation = (store: string, id: string, entered: EnteredReservation) =>
+  setDoc(doc(reservationsOf(store), id), {
     ...entered,
     timestamp_modifica: Date.now(),
     timestamp_creazione: Date.now(),
