@@ -55,7 +55,7 @@ export function guestOrder(
   const lines = [...(order?.carrello ?? []), ...moved];
   const seated = withSeatsFor(lines, taken, order ? order.coperti || 1 : covers, order);
   const formula_ayce = mergedFormulas(order?.formula_ayce, seated, cart);
-  const added = withSeatsNoted(moved, formula_ayce, order?.formula_ayce);
+  const added = withSeatsNoted(moved, formula_ayce, order);
   const fields = {
     carrello: [...listIn(stored?.carrello), ...added] as OrderLine[],
     formula_ayce,

@@ -13,15 +13,16 @@ export const costOfFormula = ({ posti, prezzo_unitario }: FormulaEntry) =>
 export const costOfFormulas = (formulas: Record<string, FormulaEntry>) =>
   Object.values(formulas).reduce((sum, formula) => sum + costOfFormula(formula), 0);
 
-/** Notes on a line of each formula how many seats came with it. */
-export const withSeatsNoted = (
-  lines: OrderLine[],
-  formulas: Order['formula_ayce'],
-  before: Order['formula_ayce'] = {},
-): OrderLine[] =>
+const seatsOn = (lines: OrderLine[]) => lines.reduce((sum, { posti_formula = 0 }) => sum + posti_formula, 0);
+
+type Sold = Pick<Order, 'carrello' | 'formula_ayce'>;
+
+/** Notes on a line of each formula the seats that nobody has paid for and no other line has. */
+export const withSeatsNoted = (lines: OrderLine[], formulas: Sold['formula_ayce'], before?: Sold) =>
   Object.entries(formulas).reduce((noted, [name, { posti }]) => {
-    const more = posti - (before[name]?.posti ?? 0);
-    const last = noted.findLast((line) => line.ayce_formula === name && !line.pagato_online);
+    const isOwing = (line: OrderLine) => line.ayce_formula === name && !line.pagato_online;
+    const more = unpaidSeats(name, posti, before) - seatsOn(before?.carrello.filter(isOwing) ?? []);
+    const last = noted.findLast(isOwing);
     return more > 0
       ? noted.map((line) =>
           line === last ? { ...line, posti_formula: (line.posti_formula ?? 0) + more } : line,
@@ -31,22 +32,33 @@ export const withSeatsNoted = (
 
 /**
  * The seats of a formula that nobody has paid for online. A payment marks the formula, and the lines that it was for: who has
- * taken a seat with another line still owes it.
+ * taken a seat with another line still owes it, and so does who has taken one without a dish since.
  */
-export function unpaidSeats(
-  name: string,
-  seats: number,
-  order?: Pick<Order, 'carrello' | 'formula_ayce'>,
-): number {
+export function unpaidSeats(name: string, seats: number, order?: Sold): number {
   const entry = order?.formula_ayce[name];
   const lines = order?.carrello.filter(({ ayce_formula }) => ayce_formula === name) ?? [];
-  const unpaid = lines.filter(({ pagato_online }) => !pagato_online);
-  const isPaidByLine = unpaid.length < lines.length;
-  if (!isPaidByLine && !entry?.pagato_online) return seats;
-  const owed = isPaidByLine ? unpaid.reduce((sum, { posti_formula = 0 }) => sum + posti_formula, 0) : 0;
-  const notSent = seats - (entry?.posti ?? seats);
-  return Math.min(seats, owed + notSent);
+  const paid = lines.filter(({ pagato_online }) => pagato_online);
+  if (!paid.length && !entry?.pagato_online) return seats;
+  const sold = entry?.posti ?? seats;
+  const withoutDish = !entry?.pagato_online && seatsOn(paid) > 0 ? Math.max(0, sold - seatsOn(lines)) : 0;
+  const withDish = paid.length ? seatsOn(lines) - seatsOn(paid) : 0;
+  return Math.min(seats, withDish + withoutDish + seats - sold);
 }
+
+/**
+ * The formulas after a sending. One that was paid online is no longer marked as paid once it has a new seat without a dish,
+ * as long as the lines tell who has paid: the next payment marks it again.
+ */
+export const withSeatsOwed = ({ carrello, formula_ayce }: Sold, before?: Sold): Sold['formula_ayce'] =>
+  Object.fromEntries(
+    Object.entries(formula_ayce).map(([name, entry]) => {
+      const { pagato_online: _paid, ...unmarked } = entry;
+      const owed = unpaidSeats(name, entry.posti, before);
+      const owedWith = (formula: FormulaEntry) =>
+        unpaidSeats(name, entry.posti, { carrello, formula_ayce: { [name]: formula } });
+      return [name, owedWith(entry) < owed && owedWith(unmarked) === owed ? unmarked : entry];
+    }),
+  );
 
 /** The cover charge, which nobody pays who takes the food along. */
 export const costOfCovers = (order: Pick<Order, 'sala' | 'coperti'>, perCover: number) =>

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { unpaidSeats } from './bill';
 import { formulasAt } from './formulas';
 import { menuFrom } from './menu';
-import { type OrderLine, orderFrom } from './order';
+import { type Order, type OrderLine, orderFrom } from './order';
 import { mergedLines, type Sending, sent } from './sending';
 
 const MENU = menuFrom([
@@ -182,6 +183,37 @@ test('Formulas keep their seats and their price, and count a round for new food'
   const opened = { carrello: first.carrello, coperti: 2 };
   const again = sent(sending({ carrello: first.carrello, opened, formulas }), MENU, 6, stored).order;
   expect(again.formula_ayce.Sushi).toMatchObject({ posti: 4, giri_inviati: 1 });
+});
+
+test('A seat without a dish is owed, also at a table that has paid online, until it is paid itself', () => {
+  const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
+  const send = (carrello: OrderLine[], seats: number, stored?: Order) => {
+    const chosen = { Sushi: seats };
+    const formulas = formulasAt({ menu: MENU, order: stored, covers: 4, chosen, holdsUp: () => false });
+    const opened = { carrello: stored?.carrello ?? [], coperti: 4 };
+    return orderFrom(sent(sending({ carrello, opened, coperti: 4, formulas }), MENU, 5, stored).order);
+  };
+  const owed = (order: Order) => unpaidSeats('Sushi', order.formula_ayce.Sushi!.posti, order);
+  const paid = (order: Order, isFormulaMarked = true): Order => ({
+    ...order,
+    stato_pagamento: 'pagato',
+    carrello: order.carrello.map((line) => ({ ...line, pagato_online: true })),
+    formula_ayce: {
+      Sushi: { ...order.formula_ayce.Sushi!, ...(isFormulaMarked && { pagato_online: true }) },
+    },
+  });
+  for (const isFormulaMarked of [true, false]) {
+    // The seats are taken first, and their dishes ordered later.
+    const seated = send([], 2);
+    const first = paid(send([roll], 2, seated), isFormulaMarked);
+    expect(owed(first)).toBe(0);
+    const more = send(first.carrello, 3, first);
+    expect([owed(more), more.stato_pagamento]).toEqual([1, 'da_pagare']);
+    expect(owed(paid(more))).toBe(0);
+    const withDish = send([...more.carrello, { ...roll, qty: 1, uscita: 2 }], 3, more);
+    expect(owed(withDish)).toBe(1);
+    expect(owed(paid(withDish, isFormulaMarked))).toBe(0);
+  }
 });
 
 test.each([

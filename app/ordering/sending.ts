@@ -1,4 +1,4 @@
-import { costOfFormulas, costOfLines, inCents, withSeatsNoted } from './bill';
+import { costOfFormulas, costOfLines, inCents, unpaidSeats, withSeatsNoted, withSeatsOwed } from './bill';
 import { withPortion } from './cart';
 import { type FormulaState, withSeatsFor } from './formulas';
 import { counterparts, portionsOf, withoutMarks } from './lines';
@@ -36,11 +36,16 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
   if (changedTwice) throw new ChangedTwice(changedTwice.nome);
   const isForTable = !isTakeaway(sending);
   const covers = stored && coperti === opened.coperti ? stored.coperti : coperti;
-  const formula_ayce = isForTable
+  const seated = isForTable
     ? mergedFormulas(stored?.formula_ayce, withSeatsFor(lines, sending.formulas, covers || 1, stored), added)
     : (stored?.formula_ayce ?? {});
-  const carrello = withSeatsNoted(lines, formula_ayce, stored?.formula_ayce);
-  const isUnpaid = carrello.some((line) => !line.pagato_online);
+  const carrello = withSeatsNoted(lines, seated, stored);
+  const formula_ayce = withSeatsOwed({ carrello, formula_ayce: seated }, stored);
+  const isUnpaid =
+    carrello.some((line) => !line.pagato_online) ||
+    Object.entries(formula_ayce).some(([name, { posti }]) =>
+      unpaidSeats(name, posti, { carrello, formula_ayce }),
+    );
   const order = {
     sala,
     tavolo,
