@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { field, show } from '../ground/page';
+import { element, field, show } from '../ground/page';
 import { type Category, isSpecial } from '../ordering/menu';
 import { spokenLabel } from '../shell/dictionary';
 import { amountField } from './pieces';
@@ -7,9 +7,11 @@ import { saveMenuConfigToDB } from './saving';
 import { stationChoices } from './stations';
 import { typedAmount } from './typed';
 
-/** Where a category is begun. */
+const FORM = 'new-category-form';
+
+/** Where a category is begun. On a phone it is one line above the categories until somebody needs it. */
 export const categoryForm = html`
-  <form class="menu-new" novalidate @submit=${addCategoriaMenu}>
+  <form id=${FORM} class="menu-new" novalidate @submit=${addCategoriaMenu} @focusin=${() => foldForm(false)}>
     <input
       id="new-category-name"
       type="text"
@@ -46,6 +48,8 @@ export const categoryForm = html`
     </label>
   </form>
 `;
+
+export const foldForm = (isFolded = true) => element(FORM)!.classList.toggle('is-folded', isFolded);
 
 /** Only the special stations can have a formula. */
 export function toggleCampiAyceNuovaCat() {

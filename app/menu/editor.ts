@@ -9,7 +9,7 @@ import { spoken, spokenLabel } from '../shell/dictionary';
 import { euro } from '../shell/prices';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import { apriModificaCategoria } from './category-dialog';
-import { categoryForm } from './category-form';
+import { categoryForm, foldForm } from './category-form';
 import { categoryAt, type PressedCategory, placeOf, withoutCategory } from './changes';
 import { renderProdottiMenu } from './dish-column';
 import { apriGestioneExtraCategoria } from './extras';
@@ -69,6 +69,7 @@ export async function openConfiguraProdotti() {
       '⛔',
     );
   choose(undefined);
+  foldForm();
   openSheet(EDITOR);
   // By the time somebody imports a dish the catalogue is there.
   sheets.follow().catch(console.warn);
