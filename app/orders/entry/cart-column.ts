@@ -3,6 +3,7 @@ import { field } from '../../ground/page';
 import { chargedFormulas } from '../../ordering/formulas';
 import { courseOf, type OrderLine } from '../../ordering/order';
 import { spoken } from '../../shell/dictionary';
+import { inSight } from '../../shell/in-sight';
 import { euro } from '../../shell/prices';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { cartFooter } from './cart-footer';
@@ -11,6 +12,8 @@ import { entry, isTakeawayEntry, storedOrder, tableOfEntry } from './entry';
 import { getStatoAycePOS } from './formula-seats';
 import { cartWithPayments, lineStates } from './line-states';
 import { totalsOf } from './totals';
+
+const SCREENFUL = 9;
 
 /** Draws the order: its lines by course, what the table pays beside them, and what can be done next. */
 export function renderCarrelloPOS(added?: OrderLine) {
@@ -27,11 +30,15 @@ export function renderCarrelloPOS(added?: OrderLine) {
     formulas: isTable ? chargedFormulas(order, getStatoAycePOS().list) : [],
     order,
   });
-  const courses = [...new Set(lines.map(courseOf))].sort((one, other) => one - other);
-  const linesOf = (course: number) =>
-    lines.map((line, position) =>
-      courseOf(line) === course ? cartLine(line, position, states[position], isTable) : nothing,
-    );
+  const served = lines
+    .map((line, position) => ({ line, position, course: courseOf(line) }))
+    .sort((one, other) => one.course - other.course);
+  const shown = inSight(served, SCREENFUL);
+  const courses = [...new Set(shown.map(({ course }) => course))];
+  const linesOf = (wanted: number) =>
+    shown
+      .filter(({ course }) => course === wanted)
+      .map(({ line, position }) => cartLine(line, position, states[position], isTable));
   const fixed = (name: unknown, cost: number) =>
     html`<p class="till-charge"><span>${name}</span> <b>${euro(cost)}</b></p>`;
 

@@ -5,6 +5,7 @@ import { type OpenOrder, type Order, tableKey } from '../../ordering/order';
 import { twoDigits } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
+import { drawInSightFirst } from '../../shell/in-sight';
 import { drawLayer } from '../../shell/layers';
 import { openSheet } from '../../shell/sheets';
 import { COMANDE_ATTIVE_MAP } from '../order-record';
@@ -77,8 +78,10 @@ export function openEntry({ table, title, covers = 0, order }: Opening) {
   show('comanda-coperti', isTable);
   show('comanda-orologio', isTable);
   startClock(isTable ? order?.timestamp_invio : undefined);
-  renderCategoriePOS();
-  entryChanged();
+  drawInSightFirst(() => {
+    renderCategoriePOS();
+    entryChanged();
+  });
   openSheet(DIALOG, 'presa-comanda');
   for (const list of ['comanda-categorie', 'comanda-piatti', 'comanda-righe']) field(list).scrollTo(0, 0);
 }

@@ -5,6 +5,7 @@ import { CONFIG_MENU, isMenuRead } from '../../menu/menu-record';
 import { freeCovers } from '../../ordering/formulas';
 import { type Category, type Dish, isFormula, isOffered, isSoldOut, stockOf } from '../../ordering/menu';
 import { spoken } from '../../shell/dictionary';
+import { drawInSightFirst, inSight } from '../../shell/in-sight';
 import { euro } from '../../shell/prices';
 import { aggiungiAlCarrello, type FormulaPart } from './adding';
 import { entry, isTakeawayEntry } from './entry';
@@ -38,18 +39,12 @@ export function renderCategoriePOS() {
   else render(nothing, field('comanda-piatti'));
 }
 
-/** So many dishes follow a tap at once. Of a long category the others come a moment later, below what is in sight. */
 const SCREENFUL = 40;
-let drawnAtOnce = Number.POSITIVE_INFINITY;
 
 export function selezionaCategoriaPOS(position: number) {
   entry.CATEGORIA_POS_ATTIVA = position;
-  drawnAtOnce = SCREENFUL;
-  renderCategoriePOS();
-  drawnAtOnce = Number.POSITIVE_INFINITY;
+  drawInSightFirst(renderCategoriePOS);
   field('comanda-piatti').scrollTop = 0;
-  if (CONFIG_MENU.value[position]!.prodotti.length > SCREENFUL)
-    requestAnimationFrame(() => setTimeout(renderProdottiPOS));
 }
 
 /** Draws the dishes of a category, or of the first one where somebody has deleted it meanwhile. */
@@ -76,7 +71,7 @@ export function showSeats() {
 const dishes = (list: Dish[], part?: FormulaPart) =>
   list.length
     ? html`<div class="dishes">${repeat(
-        list.slice(0, drawnAtOnce),
+        inSight(list, SCREENFUL),
         ({ id_catalogo }) => id_catalogo,
         (dish) => card(dish, part),
       )}</div>`

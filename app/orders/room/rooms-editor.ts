@@ -3,6 +3,7 @@ import { element, field, isDisplayed } from '../../ground/page';
 import { isManager, openStore } from '../../ground/state';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
+import { drawInSightFirst, inSight } from '../../shell/in-sight';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import {
   type Pressed,
@@ -71,7 +72,7 @@ export async function openConfiguraTavoli() {
       spoken('Accesso Negato', 'Access Denied'),
       '⛔',
     );
-  renderSaleConfigList();
+  drawInSightFirst(renderSaleConfigList);
   openSheet(EDITOR);
 }
 
@@ -95,6 +96,9 @@ const arrow = (sign: string, title: string, isThere: boolean, press: () => void)
     ? html`<button type="button" class="room-arrow" title=${title} @click=${press}>${sign}</button>`
     : nothing;
 
+/** Of tables, in the largest window. */
+const SCREENFUL = 60;
+
 const roomCard = ({ nome, tavoli }: Room, position: number, last: number) => html`
   <section class="card stack">
     <header class="toolbar room-head">
@@ -103,7 +107,7 @@ const roomCard = ({ nome, tavoli }: Room, position: number, last: number) => htm
       ${arrow('⬇️', spoken('Sposta Giù', 'Move down'), position < last, () => spostaSala(position, 1))}
     </header>
     <ul class="room-tables">
-      ${tavoli.map(
+      ${inSight(tavoli, SCREENFUL).map(
         (tavolo, table) => html`
           <li>
             ${arrow('◀️', spoken('Sposta a Sinistra', 'Move left'), table > 0, () => spostaTavolo(position, table, -1))}
