@@ -46,14 +46,22 @@ let edited: PressedCategory | undefined;
 
 export const indiceCategoriaInModifica = () => (edited ? placeOf(CONFIG_MENU.value, edited) : null);
 
+const shownOf = ({ nome, partita, abilitato_asporto, abilitato_self_order }: Category) => ({
+  nome,
+  partita,
+  abilitato_asporto: isOffered(abilitato_asporto),
+  abilitato_self_order: isOffered(abilitato_self_order),
+});
+
 export function apriModificaCategoria(position: number) {
   const category = CONFIG_MENU.value[position];
   if (!category) return;
   edited = categoryAt(CONFIG_MENU.value, position);
-  field('edit-category-name').value = category.nome;
-  field('edit-category-station').value = category.partita;
-  field('edit-category-takeaway').checked = isOffered(category.abilitato_asporto);
-  field('edit-category-self-order').checked = isOffered(category.abilitato_self_order);
+  const { nome, partita, abilitato_asporto, abilitato_self_order } = shownOf(category);
+  field('edit-category-name').value = nome;
+  field('edit-category-station').value = partita;
+  field('edit-category-takeaway').checked = abilitato_asporto;
+  field('edit-category-self-order').checked = abilitato_self_order;
   openSheet(DIALOG, 'edit-category-name');
 }
 
@@ -67,7 +75,12 @@ export async function salvaModificaCategoria() {
     abilitato_asporto: field('edit-category-takeaway').checked,
     abilitato_self_order: field('edit-category-self-order').checked,
   };
-  const renamed = (menu: Category[]) => withCategory(menu, pressed, () => fields);
+  const before = shownOf(pressed.menu[pressed.position]!);
+  // What stands here as it was may have been changed by a colleague.
+  const changed = Object.fromEntries(
+    Object.entries(fields).filter(([name, value]) => value !== before[name as keyof typeof fields]),
+  );
+  const renamed = (menu: Category[]) => withCategory(menu, pressed, () => changed);
   const chosen = selection.position;
   dismiss(DIALOG);
   if (chosen !== null && placeOf(CONFIG_MENU.value, pressed) >= 0)

@@ -6,6 +6,7 @@ import {
   dishAt,
   GoneMeanwhile,
   mergedExtras,
+  placeOf,
   withCategory,
   withDish,
   withNewDish,
@@ -44,6 +45,23 @@ test('What a colleague has removed is not changed, and nothing else in its place
     expect(() => priced(left)).toThrow(GoneMeanwhile);
   const second = categoryAt(seen, 2)!;
   expect(() => withCategory(menu(['Menu']), second, () => ({ nome: 'Altro' }))).toThrow(GoneMeanwhile);
+});
+
+test.each<[string, Category[], number, Category[], number]>([
+  ['the first of two with one name has left', seen, 2, menu(['Menu', 'riso', 'pesce']), 0],
+  ['the one itself has left, not the other', seen, 1, menu(['Menu', 'riso', 'pesce']), -1],
+  ['it has another name', seen, 0, menu(['Menu'], ['Paste', 'pasta', 'riso'], ['Menu']), 1],
+  [
+    'another one has the same dishes',
+    menu(['Pranzo', 'riso'], ['Cena', 'riso']),
+    0,
+    menu(['Cena', 'riso']),
+    -1,
+  ],
+  ['it was empty, and so is a new one', menu(['Primi']), 0, menu(['Vini']), -1],
+  ['it was one of two that are alike', menu(['Primi'], ['Primi']), 0, menu(['Primi']), -1],
+])('A category is found again, or none is: %s', (_, before, position, now, place) => {
+  expect(placeOf(now, categoryAt(before, position)!)).toBe(place);
 });
 
 test('Extras that two managers edit at once are kept of both', () => {

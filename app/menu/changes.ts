@@ -1,11 +1,10 @@
 import type { Category, Dish } from '../ordering/menu';
 import type { Extra } from '../ordering/order';
 
-/** A category that somebody has pressed. Others may move it meanwhile, and several may have one name. */
+/** A category that somebody has pressed, in the menu as it was then. Others may move or rename it meanwhile. */
 export interface PressedCategory {
-  nome: string;
-  /** So many of the same name stand before it. */
-  before: number;
+  menu: Category[];
+  position: number;
 }
 
 export interface PressedDish {
@@ -17,11 +16,8 @@ export interface PressedDish {
 /** A colleague has removed it. */
 export class GoneMeanwhile extends Error {}
 
-export function categoryAt(menu: Category[], position: number): PressedCategory | undefined {
-  const nome = menu[position]?.nome;
-  if (nome === undefined) return undefined;
-  return { nome, before: menu.slice(0, position).filter((other) => other.nome === nome).length };
-}
+export const categoryAt = (menu: Category[], position: number): PressedCategory | undefined =>
+  menu[position] && { menu, position };
 
 export function dishAt(menu: Category[], category: number, position: number): PressedDish | undefined {
   const pressed = categoryAt(menu, category);
@@ -29,11 +25,32 @@ export function dishAt(menu: Category[], category: number, position: number): Pr
   return pressed && dish && { category: pressed, id: dish.id_catalogo };
 }
 
-/** Where a category stands by now; -1 when it is gone. */
-export function placeOf(menu: Category[], { nome, before }: PressedCategory): number {
-  const places = menu.flatMap((category, place) => (category.nome === nome ? place : []));
-  return places[before] ?? -1;
+const placesIn = (menu: Category[], isWanted: (category: Category) => boolean) =>
+  menu.flatMap((category, place) => (isWanted(category) ? place : []));
+
+/**
+ * Where a category stands by now; -1 when it is gone, or nobody can say which it is. Several may have one name: when one of
+ * them has left, or has got another name, their dishes tell which.
+ */
+export function placeOf(menu: Category[], { menu: seen, position }: PressedCategory): number {
+  const pressed = seen[position]!;
+  const hasItsName = ({ nome }: Category) => nome === pressed.nome;
+  const [before, now] = [placesIn(seen, hasItsName), placesIn(menu, hasItsName)];
+  if (now.length >= before.length) return now[before.indexOf(position)]!;
+
+  const dishes = idsOf(pressed);
+  const isLikeIt = (category: Category) => idsOf(category) === dishes;
+  const isRenamed = ({ nome, prodotti }: Category) =>
+    prodotti.length > 0 && seen.every((category) => category.nome !== nome);
+  const found = placesIn(
+    menu,
+    (category) => isLikeIt(category) && (hasItsName(category) || isRenamed(category)),
+  );
+  const isOnlyOne = placesIn(seen, (category) => isLikeIt(category) && hasItsName(category)).length === 1;
+  return isOnlyOne && found.length === 1 ? found[0]! : -1;
 }
+
+const idsOf = ({ prodotti }: Category) => JSON.stringify(prodotti.map(({ id_catalogo }) => id_catalogo));
 
 export const placeOfDish = (menu: Category[], { category, id }: PressedDish): number =>
   menu[placeOf(menu, category)]?.prodotti.findIndex(({ id_catalogo }) => id_catalogo === id) ?? -1;

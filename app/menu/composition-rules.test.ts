@@ -20,6 +20,10 @@ test.each([
   expect(stored.gruppi.map(({ nome }) => nome)).toEqual(Array(count).fill('Salse'));
 });
 
+test('A group whose name was emptied still has one: choices refer to it', () => {
+  expect(compositionToStore(entered, [{ ...sauces, nome: ' ' }]).gruppi[0]!.nome).toBe('Opzioni');
+});
+
 test('Groups are copied from other dishes that have some', () => {
   const dish = (nome: string, componibile?: object) => ({
     id_catalogo: nome,

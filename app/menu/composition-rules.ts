@@ -29,7 +29,7 @@ interface Entered {
 export function compositionToStore(entered: Entered, groups: ChoiceGroup[]): ComposedDish {
   const gruppi = groups
     .filter(({ opzioni }) => opzioni.length)
-    .map(({ nome, max_scelte, opzioni }) => ({ nome: nome.trim(), max_scelte, opzioni }));
+    .map(({ nome, max_scelte, opzioni }) => ({ nome: nome.trim() || 'Opzioni', max_scelte, opzioni }));
   return {
     attivo: entered.isOn && gruppi.length > 0,
     max_inclusi: typedCount(entered.included, 1),

@@ -6,7 +6,7 @@ import { type Category, type Dish, isSpecial } from '../ordering/menu';
 import { showCustomConfirm } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { euro } from '../shell/prices';
-import { categoryAt, dishAt, withDish, withoutDish } from './changes';
+import { dishAt, withDish, withoutDish } from './changes';
 import { apriGestioneComponibileMenu } from './composition';
 import { modificaDescrizioneProdottoMenu } from './description-dialog';
 import { formulaBanner } from './formula-banner';
@@ -14,6 +14,7 @@ import { CONFIG_MENU } from './menu-record';
 import { modificaPrezzoProdottoMenu } from './price-dialog';
 import { apriGestioneRicettaMenu } from './recipe-dialog';
 import { saveMenuConfigToDB } from './saving';
+import { selection } from './selection';
 
 const isDrink = ({ tipo_ayce }: Dish) => tipo_ayce === 'bibita';
 
@@ -22,7 +23,7 @@ export function renderProdottiMenu(position: number | null) {
   const category = position === null ? undefined : CONFIG_MENU.value[position];
   render(
     category
-      ? keyed(JSON.stringify(categoryAt(CONFIG_MENU.value, position!)), dishesOf(category, position!))
+      ? keyed(selection.choice, dishesOf(category, position!))
       : html`<p class="empty">${spoken('Seleziona una categoria a sinistra per vederne i piatti.', 'Choose a category to see its dishes.')}</p>`,
     element('menu-dishes')!,
   );

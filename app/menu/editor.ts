@@ -79,11 +79,12 @@ export async function openConfiguraProdotti() {
 export const refreshEditor = () => isDisplayed(EDITOR) && drawEditor();
 
 function choose(category: PressedCategory | undefined) {
-  selection.category = category;
+  selection.choose(category);
   drawEditor();
 }
 
 function drawEditor() {
+  selection.follow();
   renderCategorieMenu();
   const position = selection.position;
   const chosen = position === null ? undefined : CONFIG_MENU.value[position];
@@ -102,22 +103,19 @@ function backToCategories() {
 
 export function renderCategorieMenu() {
   const menu = CONFIG_MENU.value;
-  const cards = menu.map((category, position) => ({
-    category,
-    position,
-    pressed: categoryAt(menu, position)!,
-  }));
   const none = isMenuRead.value
     ? spoken('Nessuna categoria creata.', 'There is no category yet.')
     : spoken('Caricamento...', 'Loading...');
   render(
-    cards.length
+    menu.length
       ? html`
           <ul class="menu-cards">
             ${repeat(
-              cards,
-              ({ pressed }) => `${pressed.before} ${pressed.nome}`,
-              ({ category, position }) => card(category, position),
+              menu,
+              // Several may have one name.
+              ({ nome }, position) =>
+                `${menu.slice(0, position).filter((other) => other.nome === nome).length} ${nome}`,
+              card,
             )}
           </ul>
         `

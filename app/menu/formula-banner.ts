@@ -38,6 +38,7 @@ export async function salvaConfigAyceCategoria(position: number) {
     is_ayce: field('formula-on').checked,
     prezzo_formula: typedAmount(field('formula-price').value),
   };
+  field('formula-price').value = String(formula.prezzo_formula);
   const isSaved = await saveAndTell(
     (menu) => withCategory(menu, pressed, () => formula),
     spoken(html`Impostazioni Formula All You Can Eat salvate!`, html`The all you can eat formula is saved.`),

@@ -6,7 +6,7 @@ import { showCustomAlert } from '../shell/dialogs';
 import { spoken, spokenLabel } from '../shell/dictionary';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { catalogueChoice, nameOf } from './catalogue-choice';
-import { categoryAt, withNewDish } from './changes';
+import { type PressedCategory, placeOf, withNewDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
 import { amountField, cancelOr } from './pieces';
 import { saveMenuConfigToDB } from './saving';
@@ -70,11 +70,13 @@ export const importDialog: Sheet = {
   `,
 };
 
-const chosenCategory = () => CONFIG_MENU.value[selection.position ?? -1];
+/** The category that the dish is for, also when a colleague moves or deletes it meanwhile. */
+let filled: PressedCategory | undefined;
 
 export function apriImportazioneProdotto() {
-  const category = chosenCategory();
+  const category = CONFIG_MENU.value[selection.position ?? -1];
   if (!category) return;
+  filled = selection.category;
   field('import-price').value = '';
   field('import-section').value = 'food';
   show('import-section-box', isSpecial(category.partita));
@@ -83,15 +85,16 @@ export function apriImportazioneProdotto() {
 }
 
 export async function salvaProdottoImportato() {
-  const category = chosenCategory();
+  const pressed = filled;
+  if (!pressed) return;
+  const category = CONFIG_MENU.value[placeOf(CONFIG_MENU.value, pressed)];
   const sheet = choice.chosen();
   if (!sheet)
     return showCustomAlert(
       spoken(html`Seleziona un prodotto dal catalogo.`, html`Choose a dish of the catalogue.`),
       spoken('Attenzione', 'Attention'),
     );
-  if (!category) return dismiss(DIALOG);
-  if (category.prodotti.some(({ id_catalogo }) => id_catalogo === sheet.id))
+  if (category?.prodotti.some(({ id_catalogo }) => id_catalogo === sheet.id))
     return showCustomAlert(
       spoken(
         html`Questo prodotto è già presente in questa categoria.`,
@@ -103,9 +106,9 @@ export async function salvaProdottoImportato() {
     id_catalogo: sheet.id,
     nome: nameOf(sheet),
     prezzo: typedAmount(field('import-price').value),
-    ...(isSpecial(category.partita) && { tipo_ayce: field('import-section').value as 'food' | 'bibita' }),
+    ...(category &&
+      isSpecial(category.partita) && { tipo_ayce: field('import-section').value as 'food' | 'bibita' }),
   };
-  const pressed = categoryAt(CONFIG_MENU.value, selection.position!)!;
   dismiss(DIALOG);
   await saveMenuConfigToDB((menu) => withNewDish(menu, pressed, dish));
 }

@@ -8,6 +8,7 @@ import { varied } from '../../ordering/cart';
 import { INCLUDED_DRINK } from '../../ordering/formulas';
 import { ingredientsOf, partsOfNote } from '../../ordering/ingredients';
 import { sameExtras } from '../../ordering/lines';
+import { type Category, isFormula } from '../../ordering/menu';
 import { courseOf, type Extra, type OrderLine } from '../../ordering/order';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { tightEuro } from '../../shell/prices';
@@ -70,9 +71,13 @@ export function notaRigaCarrello(position: number) {
   const holders = CONFIG_MENU.value.flatMap((category) =>
     category.prodotti
       .filter(({ id_catalogo }) => id_catalogo === line.id)
-      .map((dish) => ({ dish, extra: category.extra ?? [] })),
+      .map((dish) => ({ dish, category, extra: category.extra ?? [] })),
   );
-  const composed = holders.find(({ dish }) => dish.componibile?.attivo)?.dish.componibile;
+  const composed = holders
+    .filter(({ dish }) => dish.componibile?.attivo)
+    // In a formula the same dish may be composed in another way, at other prices.
+    .toSorted((one, other) => Number(isOf(line, other.category)) - Number(isOf(line, one.category)))[0]
+    ?.dish.componibile;
   if (composed)
     return operations.apriCompositorePiattoPOS(
       {
@@ -92,15 +97,24 @@ export function notaRigaCarrello(position: number) {
   const { dish, extra = [] } = holders[0] ?? {};
   write('variazioni-piatto', line.nome);
   field('variazioni-note').value = line.noteLibere ?? remarksOf(line);
-  variations.EXTRA_TEMP = extra.map((one) => ({
-    ...one,
-    scelto: Boolean(line.extra_aggiunti?.some(({ nome }) => nome === one.nome)),
-  }));
+  variations.EXTRA_TEMP = extra.map((one) => ({ ...one, scelto: isAdded(one, extra, line) }));
   show('variazioni-blocco-extra', extra.length > 0);
   disegnaListaExtraVariazioni();
   openSheet(DIALOG);
   return loadIngredients(line, dish?.ingredienti_essenziali ?? []);
 }
+
+/** Whether a line is sold as its category sells it now: by the formula of that name, or by none. */
+const isOf = ({ ayce_formula }: OrderLine, category: Category) =>
+  ayce_formula ? ayce_formula === category.nome : !isFormula(category);
+
+/** A variant and a raw material may have one name. By name alone is found what has been made anew since. */
+const isAdded = (extra: Extra, offered: Extra[], { extra_aggiunti = [] }: OrderLine) =>
+  extra_aggiunti.some(
+    ({ id_catalogo, nome }) =>
+      id_catalogo === extra.id_catalogo ||
+      (nome === extra.nome && !offered.some((other) => other.id_catalogo === id_catalogo)),
+  );
 
 /** What a guest has written, who has one field for everything. */
 const remarksOf = ({ note }: OrderLine) =>
