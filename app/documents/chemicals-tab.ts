@@ -5,7 +5,7 @@ import { element, field, refill, show } from '../ground/page';
 import { isAnswer } from '../ground/reading';
 import { state } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
-import { filledText, label, text } from '../shell/dictionary';
+import { filledText, label, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { save } from '../shell/saving';
 import { chemicalForm } from './chemical-changes';
@@ -113,7 +113,7 @@ export async function loadSDSData() {
     supply.inert = false;
     if (isMaster) renderSDSCatalog(store, !isStaff());
     else if (served_by) renderSDSSelection(served_by);
-    else put(html`<p class="empty">🔗 ${text('js_sel_magazzino_sds')}</p>`);
+    else put(html`<p class="empty">🔗 ${isStaff() ? notChosen() : text('js_sel_magazzino_sds')}</p>`);
   } catch (error) {
     console.warn(error);
     if (isLeft()) return;
@@ -121,6 +121,13 @@ export async function loadSDSData() {
     putFailure(text('js_errore_caricamento'), error as Error);
   }
 }
+
+/** The staff have no menu to choose from. */
+const notChosen = () =>
+  spoken(
+    'Il responsabile non ha ancora scelto il magazzino dei prodotti chimici di questo store.',
+    'The manager has yet to choose where the chemicals of this store come from.',
+  );
 
 /** Offers the stores that serve others. */
 export async function populateMasterDropdown(chosen: string) {

@@ -13,6 +13,7 @@ import { beginPrint, type Printer, reportId } from '../shell/print';
 import type { Choice } from './choices';
 import { chosenReport } from './chosen';
 import { type Gathered, gather, type Progress, type Wanted } from './gathering';
+import { loadGlobalPrintHistory } from './history';
 import { reportPaper } from './paper';
 import { showProgress } from './progress';
 import { drawSection } from './section';
@@ -140,6 +141,8 @@ async function print(wanted: Wanted, printer: Printer): Promise<Outcome> {
     store === 'ALL' ? 'GLOBALE' : store,
   );
   const isShown = printer.print(reportPaper({ wanted, number, moment, company, address }, sections));
+  // Whoever has just printed looks for the report there.
+  loadGlobalPrintHistory();
   return isShown ? 'handed over' : 'stopped';
 }
 
