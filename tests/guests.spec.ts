@@ -202,6 +202,8 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
     const url = `${address}/menu_digitale.html?locale=${STORE_NAME}&sala=Interna&tavolo=5&pagamento=completato`;
     return route.fulfill({ json: { result: { url } } });
   });
+  // A joker has left nonsense at the table.
+  await backstage.write(`${STORE}/tavoli_aperti/Interna%7C5`, { comanda: 'gone', invii: { a: 1 } });
   await page.locator('#btn-open-cart').click();
   await page.getByLabel('Paga Ora Online').check();
   await send(page);

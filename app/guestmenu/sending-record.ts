@@ -1,5 +1,6 @@
 import { doc, type Firestore, type Transaction } from 'firebase/firestore';
 import type { Settings } from '../ground/settings';
+import { asTexts } from '../ground/stored';
 import { changeAsVisitor } from '../ground/visitor';
 import { type Category, menuFrom, sell } from '../ordering/menu';
 import { type OrderLine, orderFrom, tableKey, tableRecordName } from '../ordering/order';
@@ -48,7 +49,9 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
       read('tavoli_aperti', tableRecordName(sending)),
       read('config', 'stampanti'),
     ])) as [TableRecord | undefined, object | undefined];
-    const arrived = [...place.lost, attempt].filter(({ id }) => table?.invii?.includes(id));
+    // Anybody may write it: what is odd there must not keep a table from ordering for ever.
+    const sent = asTexts(table?.invii);
+    const arrived = [...place.lost, attempt].filter(({ id }) => sent.includes(id));
     const cart = arrived.reduce((left, sent) => withoutSent(left, sent.cart), sending.cart);
     if (!cart.length) return arrived.at(-1)!.stored!;
     const owed = arrived.reduce((sum, { stored }) => sum + (stored?.dishes ?? 0), 0);
@@ -71,7 +74,7 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     else transaction.set(order, fields);
     transaction.set(at('tavoli_aperti', tableRecordName(sending)), {
       comanda: order.id,
-      invii: [...(table?.invii ?? []).slice(-19), attempt.id],
+      invii: [...sent.slice(-19), attempt.id],
     });
     const all = orderFrom(fields).carrello;
     const tickets = ticketsOf({ ...sending, ...place, coperti: covers, added, all, now }, printers, menu);
