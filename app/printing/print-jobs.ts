@@ -1,3 +1,4 @@
+import { costOfLines } from '../ordering/bill';
 import { isVariant } from '../ordering/lines';
 import { type Category, NO_STATION, stationOf } from '../ordering/menu';
 import { courseOf, type Extra, type OrderLine } from '../ordering/order';
@@ -20,7 +21,6 @@ const remarks = ({ note = '' }: OrderLine): ItemDetail[] =>
 
 /** What the till prints for a customer. */
 export function billJob({ type, header, lines }: Printout, { ip }: Printer): PrintJob {
-  const total = lines.reduce((sum, { prezzo, qty }) => sum + prezzo * qty, coverTotal(noteFrom(header.note)));
   return {
     printerIp: ip,
     type,
@@ -28,10 +28,10 @@ export function billJob({ type, header, lines }: Printout, { ip }: Printer): Pri
     items: lines.map((line) => ({
       qty: line.qty,
       nome: line.nome,
-      prezzoLine: (line.prezzo * line.qty).toFixed(2),
+      prezzoLine: costOfLines([line]).toFixed(2),
       dettagli: [...remarks(line), ...pricedExtras(line)],
     })),
-    totaleGenerale: total.toFixed(2),
+    totaleGenerale: (costOfLines(lines) + coverTotal(noteFrom(header.note))).toFixed(2),
   };
 }
 

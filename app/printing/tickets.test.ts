@@ -153,6 +153,17 @@ Grazie e Arrivederci!
   );
 });
 
+test('a dish below nothing, which only a guest could have written, makes no bill smaller', () => {
+  expect(
+    onPaper(
+      bill([
+        { nome: 'Pizza', prezzo: 8 },
+        { nome: 'Sconto', prezzo: -8 },
+      ]),
+    ),
+  ).toContain('TOTALE  Eur 8.00');
+});
+
 test('a bill says what has been paid and what is due', () => {
   const takeaway = { isAsporto: true, titoloAsporto: '🛵 CONSEGNA A DOMICILIO', clienteNome: 'Rossi' };
   const cases: [note: Partial<TicketNote>, says: string][] = [
