@@ -122,7 +122,7 @@ describe('each kind of caller', () => {
     [`${store}/pest_control/planimetria`, 'users', 'managers', 'managers', 'managers'],
     [`${store}/etichette_attive/1`, 'users', 'managers', 'managers', 'managers'],
     [`${store}/comande_attive/1`, 'users', 'users', 'users', 'staff'],
-    [`${store}/audit_log/1`, 'users', 'staff', 'nobody', 'nobody'],
+    [`${store}/audit_log/1`, 'users', 'nobody', 'nobody', 'nobody'],
     [`${store}/registrazioni/1`, 'users', 'staff', 'staff', 'managers'],
     [`${store}/registrazioni/1/foto/2`, 'users', 'staff', 'staff', 'managers'],
   ])('%s: %s read, %s create, %s update, %s delete', (path, ...expected) => {
@@ -328,6 +328,10 @@ describe('rights that depend on the document', () => {
         message('admin', seenBy('lettore')),
       ],
       [false, 'utente', 'delete', `${store}/chat_messages/1`, message('utente')],
+
+      [true, 'utente', 'create', `${store}/audit_log/1`, { user: text('utente@example.com') }],
+      [false, 'utente', 'create', `${store}/audit_log/1`, { user: text('admin@example.com') }],
+      [false, 'lettore', 'create', `${store}/audit_log/1`, { user: text('lettore@example.com') }],
     ],
   )('%s: %s may %s %s', (expected, name, action, path, before, after) => {
     expect(allows(callers.get(name)!, action, path, before, after)).toBe(expected);
@@ -503,6 +507,7 @@ describe('a guest', () => {
       undefined,
       { formula_ayce: map({ Sushi: seats(2, paid) }) },
     ],
+    [false, 'open a table to which nobody could add', undefined, { carrello: map({}) }],
     [false, 'order takeaway', undefined, { sala: text('ASPORTO') }],
     [false, 'order with a note for the staff alone', undefined, { cestinato: flag(true) }],
     [true, 'add a dish', order, added(line('pane'))],
