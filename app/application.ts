@@ -8,6 +8,7 @@ import { setMode } from './frame/screens';
 import { connectSidebar } from './frame/sidebar';
 import { drawScreen, type StoreCard, type Subsystem } from './frame/subsystem';
 import { followTabRows, markTab } from './frame/tab-marks';
+import { connectWayBack } from './frame/way-back';
 import { drawLater } from './frame/whole-page';
 import { gasAndOil } from './gasoil/subsystem';
 import { catalogues } from './goods/catalogues';
@@ -57,6 +58,7 @@ import { drawSheet } from './shell/sheets';
 import { watchTyping } from './shell/unsaved';
 import { accountChanged } from './signin/account';
 import { navigation } from './signin/subsystem';
+import { backToStoreChoice, backToSuperadminMenu } from './signin/workspaces';
 import { staff } from './staff/subsystem';
 import { drawStoreCards } from './stores/configuration-cards';
 import { drawManagementViews } from './stores/management-views';
@@ -140,6 +142,11 @@ export function startApplication() {
   }
   expose({ dashboardTimer: keepFresh('dash-clock', () => operations.updateDashboard(), 30_000) });
 
+  // Before the first screen, which is the first step.
+  connectWayBack({
+    'superadmin-menu-card': backToSuperadminMenu,
+    'location-select-card': backToStoreChoice,
+  });
   drawLater(everything());
   onAuthStateChanged(auth, accountChanged);
 }

@@ -37,13 +37,10 @@ export function connectWayBack(leaving: typeof leaveFor) {
   if (stepOfBrowser()) history.go(-stepOfBrowser());
   addEventListener('popstate', browserMoved);
   element('btn-back')?.addEventListener('click', () => history.back());
-  const note = () => {
+  whenScreenChanges(() => {
     clearTimeout(timer);
     timer = setTimeout(noteScreen, shownScreen()?.card ? 0 : REST);
-  };
-  whenScreenChanges(note);
-  // The first screen may have come before.
-  note();
+  });
 }
 
 const stepOfBrowser = () => (history.state as { step?: number } | null)?.step ?? 0;

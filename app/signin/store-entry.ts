@@ -71,7 +71,6 @@ function open(store: string, record: StoreRecord) {
 
   // Before all that takes longer: somebody may be standing before a machine already.
   if (usesEquipment(type, modules)) operations.loadMacchinariConfig();
-  operations.loadRegistro();
   operations.loadTurniConfig();
   operations.loadChecklistConfig();
   operations.loadLocalePin();
@@ -81,7 +80,12 @@ function open(store: string, record: StoreRecord) {
     const changed = snapshot.data();
     if (changed) storeChanged(store, changed);
   });
+  // A week of readings keeps the device's database busy, and the home screen waits for its own records.
+  const mine = stay;
+  setTimeout(() => mine === stay && operations.loadRegistro(), HOME_FIRST);
 }
+
+const HOME_FIRST = 2000;
 
 const usesEquipment = (type: StoreType, modules: ModuleMap) => modules.macchinari || type === 'rooms';
 

@@ -1,6 +1,5 @@
 import { applyRolePermissions } from '../frame/screens';
 import type { Subsystem } from '../frame/subsystem';
-import { connectWayBack } from '../frame/way-back';
 import { operations } from '../ground/operations';
 import { element, keepFresh } from '../ground/page';
 import type { WorkspaceMode } from '../ground/state';
@@ -12,7 +11,7 @@ import { eseguiLogout, logout } from './sign-out';
 import { selectLocale } from './store-entry';
 import { loadLocalesForSelection, refreshRooms } from './store-picker';
 import { connectUserControls } from './user-controls';
-import { backToStoreChoice, backToSuperadminMenu, enterSuperadminMode } from './workspaces';
+import { backToSuperadminMenu, enterSuperadminMode } from './workspaces';
 
 /** The way from the sign-in to the place where somebody works. */
 export const navigation = {
@@ -33,10 +32,6 @@ export const navigation = {
   ready() {
     connectUserControls();
     keepFresh('location-select-card', refreshRooms, 30_000);
-    connectWayBack({
-      'superadmin-menu-card': backToSuperadminMenu,
-      'location-select-card': backToStoreChoice,
-    });
     for (const card of document.querySelectorAll<HTMLElement>('[data-workspace]'))
       card.addEventListener('click', () => enterSuperadminMode(card.dataset.workspace as WorkspaceMode));
     for (const id of ['btn-back-sa-app', 'btn-back-sa-list'])

@@ -89,13 +89,18 @@ export function applyLocalFilters() {
 const SCREENFUL = 60;
 let rows = SCREENFUL;
 
-/** What fits on the screen comes first; the rest follows while it is being read. */
+/** What fits on the screen comes first; the rest follows while it is being read, and not before somebody looks. */
 function showRows(passing: Listed<StoredReading>[]) {
   const row = safely((reading: Listed<StoredReading>) => readingRow(reading, typeOf(reading.macchinario)));
   show(html`<ol class="records">${passing.slice(0, rows).map(row)}</ol>`);
   if (passing.length <= rows) return;
+  requestAnimationFrame(() => setTimeout(showMoreRows));
+}
+
+function showMoreRows() {
+  if (!isDisplayed('list')) return;
   rows *= 4;
-  requestAnimationFrame(() => setTimeout(applyLocalFilters));
+  applyLocalFilters();
 }
 
 function showMessage(words: string) {
