@@ -154,8 +154,8 @@ function lineFrom(stored: object): OrderLine {
     variazioniMap: asMap,
     extra_aggiunti: extrasFrom,
     uscita: asCount,
-    ayce_partita: asLine,
-    ayce_formula: asLine,
+    ayce_partita: asKey,
+    ayce_formula: asKey,
     posti_formula: asCount,
   });
   return {
@@ -181,6 +181,12 @@ export const extrasFrom = (stored: unknown): Extra[] =>
         }))
     : [];
 
+/** A name by which something is looked up. Every object has a `constructor`, which is no station and no formula. */
+const asKey = (stored: unknown) => {
+  const name = asLine(stored);
+  return name === undefined || name in {} ? undefined : name;
+};
+
 const formulaFrom = (stored: unknown): FormulaEntry | undefined => {
   const entry = asMap<FormulaEntry>(stored);
   return (
@@ -190,7 +196,7 @@ const formulaFrom = (stored: unknown): FormulaEntry | undefined => {
       prezzo_unitario: asNumber(entry.prezzo_unitario) ?? 0,
       bevande_usate: asCount(entry.bevande_usate) ?? 0,
       giri_inviati: asCount(entry.giri_inviati) ?? 0,
-      partita: asLine(entry.partita) ?? '',
+      partita: asKey(entry.partita) ?? '',
     }
   );
 };
@@ -205,7 +211,7 @@ const entriesOf = <T>(stored: unknown, read: (value: unknown) => T | undefined):
   Object.fromEntries(
     Object.entries(asMap(stored) ?? {}).flatMap(([key, value]) => {
       const entry = read(value);
-      return entry === undefined ? [] : [[key, entry]];
+      return entry === undefined || key in {} ? [] : [[key, entry]];
     }),
   );
 

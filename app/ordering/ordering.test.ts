@@ -16,10 +16,10 @@ const line = (more: Partial<OrderLine> = {}): OrderLine => ({
 test('An order that a stranger has written does not empty the screens', () => {
   const order = orderFrom({
     sala: 4,
-    carrello: [null, { id: 'a', qty: '2', prezzo: '3,5', extra_aggiunti: 'x' }],
+    carrello: [null, { id: 'a', qty: '2', prezzo: '3,5', extra_aggiunti: 'x', ayce_partita: 'constructor' }],
     uscite_consegnate: [1, 2],
     uscite_smarcate: { cucina: [1, '2'], bar: 'x' },
-    formula_ayce: { Sushi: { posti: '3' }, odd: 1 },
+    formula_ayce: { Sushi: { posti: '3' }, odd: 1, constructor: { posti: 1 } },
   });
   expect(order).toMatchObject({
     sala: '4',
@@ -30,6 +30,8 @@ test('An order that a stranger has written does not empty the screens', () => {
   });
   expect(Object.keys(order.formula_ayce)).toEqual(['Sushi']);
   expect(order.carrello[1]).toMatchObject({ qty: 2, prezzo: 3.5, note: '', extra_aggiunti: [] });
+  // The boards look up the courses of a line's station.
+  expect(stationOf([], 'a', order.carrello[1])).toBe('cucina');
 });
 
 test('New dishes go after the last course that is finished or collected', () => {
