@@ -2,7 +2,8 @@ import { loadavg } from 'node:os';
 import type { Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import type { Fields } from './backstage';
-import { expect, STORE_NAME, test } from './fixture';
+import { expect, STORE, STORE_NAME, test } from './fixture';
+import { follow, signIn } from './load/client';
 import { enterStore } from './steps';
 
 // A full house: how soon the till follows a tap on a slow tablet, and an order is on everybody's device.
@@ -112,35 +113,43 @@ test('a slow tablet in a full house', async ({ workIn }) => {
   ]);
 });
 
-test('an order on the devices of everybody', async ({ workIn, visit }) => {
-  const DEVICES = 20;
+test('an order on the devices of everybody', async ({ address, workIn, visit }) => {
+  // Twenty browsers on one machine would wait for each other: most devices are only the connection that they keep.
+  const [SCREENS, CONNECTIONS] = [3, 17];
   const waiter = await workIn(['comande'], FULL_HOUSE, { role: 'admin' });
-  const others: Page[] = [];
-  for (const _ of numbers(DEVICES)) {
+  const screens: Page[] = [];
+  for (const _ of numbers(SCREENS)) {
     const page = await visit(STAFF.admin);
     await enterStore(page, STORE_NAME);
-    others.push(page);
+    screens.push(page);
   }
-  for (const page of [waiter, ...others]) await page.locator('#tab-comande').click();
+  for (const page of [waiter, ...screens]) await page.locator('#tab-comande').click();
+  let heard: number[] = [];
+  const token = await signIn(address, STAFF.admin);
+  for (const _ of numbers(CONNECTIONS))
+    await follow(address, token, STORE, 'comande_attive', () => heard.push(Date.now()));
+  await expect.poll(() => heard.length).toBe(CONNECTIONS * OPEN);
 
-  const [first, last]: number[][] = [[], []];
+  const [received, shown]: number[][] = [[], []];
   for (const table of numbers(TABLES).slice(OPEN)) {
-    await expect(others.at(-1)!.locator('.table-tile')).toHaveCount(TABLES);
-    const seen = await Promise.all(others.map((page) => whenTaken(page, table)));
+    await expect(screens.at(-1)!.locator('.table-tile')).toHaveCount(TABLES);
+    const taken = await Promise.all(screens.map((page) => whenTaken(page, table)));
     await waiter.locator('.table-open').nth(table).click();
     await waiter.locator('.dish').first().click();
+    heard = [];
     const sent = await waiter.getByRole('button', { name: 'INVIA' }).evaluate((button) => {
       (button as HTMLButtonElement).click();
       return Date.now();
     });
-    const moments = await Promise.all(seen.map((one) => one.evaluate(({ moment }) => moment)));
-    first!.push(Math.min(...moments) - sent);
-    last!.push(Math.max(...moments) - sent);
+    const moments = await Promise.all(taken.map((one) => one.evaluate(({ moment }) => moment)));
+    await expect.poll(() => heard.length).toBe(CONNECTIONS);
+    received!.push(Math.max(...heard) - sent);
+    shown!.push(Math.max(...moments) - sent);
     await expect(waiter.locator('#modal-presa-comanda')).toBeHidden();
   }
-  print(`An order on ${DEVICES} other devices, from the press on the button`, [
-    ['the first shows it', first!, 200],
-    ['all show it', last!, 200],
+  print(`An order on ${SCREENS + CONNECTIONS} other devices, from the press on the button`, [
+    ['the last device has it', received!, 200],
+    ['the last screen shows it', shown!, 200],
   ]);
 });
 

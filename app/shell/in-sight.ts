@@ -3,11 +3,14 @@ let opening: { isCut: boolean } | undefined;
 
 /** Draws first what is in sight, so that a slow tablet follows the tap at once, and a moment later what `inSight` has left out. */
 export function drawInSightFirst(draw: () => void) {
-  opening = { isCut: false };
-  draw();
-  const { isCut } = opening;
-  opening = undefined;
-  if (isCut) requestAnimationFrame(() => setTimeout(draw));
+  const mine = { isCut: false };
+  opening = mine;
+  try {
+    draw();
+  } finally {
+    opening = undefined;
+  }
+  if (mine.isCut) requestAnimationFrame(() => setTimeout(draw));
 }
 
 /** The entries of a long list that fill the largest screen, while the screen is opened; else all of them. */
