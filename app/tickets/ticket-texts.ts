@@ -5,7 +5,7 @@ const MARK = 'Note ufficio:';
 
 /** What the office has written. The note of an assignment also names the worker, who is shown apart from it. */
 export const officeNote = ({ note_presa_carico: note = '' }: ListedTicket) =>
-  note.includes(MARK) ? note.split(MARK)[1]!.trim() : note;
+  note.includes(MARK) ? note.slice(note.indexOf(MARK) + MARK.length).trim() : note;
 
 /** When the ticket was opened, or nothing where it does not say. */
 export const openedAt = ({ data_apertura, timestamp_apertura }: ListedTicket) =>

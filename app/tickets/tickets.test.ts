@@ -22,8 +22,11 @@ test.each<[string, (ticket: ListedTicket) => string, Partial<ListedTicket>, stri
   [
     'the note of an assignment',
     officeNote,
-    { note_presa_carico: 'Intervento assegnato al tecnico: l@x.it. Note ufficio: Subito ' },
-    'Subito',
+    {
+      note_presa_carico:
+        'Intervento assegnato al tecnico: l@x.it. Note ufficio: Subito. Note ufficio: a voce ',
+    },
+    'Subito. Note ufficio: a voce',
   ],
   ['any other note', officeNote, { note_presa_carico: 'Chiamato frigorista' }, 'Chiamato frigorista'],
   [
