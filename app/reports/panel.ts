@@ -42,7 +42,7 @@ export const reportPanel = () => html`
       )}
       <select id="sa-print-year-select" data-kept data-i18n-label="report_anno" @change=${chooseYear}>
         <option value="" data-i18n="report_anno"></option>
-        ${years().map((year) => html`<option value=${year}>Anno ${year}</option>`)}
+        ${years().map((year) => html`<option value=${year} label=${`Anno ${year}`} data-english-label=${`Year ${year}`}></option>`)}
       </select>
     </div>
     <div class="pair">

@@ -116,6 +116,8 @@ async function print(wanted: Wanted, printer: Printer): Promise<Outcome> {
   const { choice, store } = wanted;
   const number = reportId('SA-');
   const moment = new Date();
+  // Whoever waits may open or leave a store meanwhile.
+  const context = isInsideOperationalUnit() ? 'LOCALE' : 'SUPERADMIN';
   const [company, gathered] = await Promise.all([
     readCompany(),
     gather(wanted, (share) => {
@@ -136,7 +138,7 @@ async function print(wanted: Wanted, printer: Printer): Promise<Outcome> {
   const address = gathered.stores.find(({ name }) => name === store)?.record.indirizzo;
   saveGlobalPrintLog(
     number,
-    isInsideOperationalUnit() ? 'LOCALE' : 'SUPERADMIN',
+    context,
     choice === 'ticket' ? 'TICKET NC' : choice.toUpperCase(),
     store === 'ALL' ? 'GLOBALE' : store,
   );
@@ -169,7 +171,9 @@ async function drawSections(choice: Choice, gathered: Gathered, progress: Progre
   let done = 0;
   for (const { section, rows } of parts) {
     const further = (share: number) => progress((done + share * rows.length) / all);
-    drawn.push(await drawSection(section, rows, gathered.isOfGroup, further));
+    // A report of tickets alone says so at its head.
+    const shown = choice === 'ticket' ? { ...section, title: '' } : section;
+    drawn.push(await drawSection(shown, rows, gathered.isOfGroup, further));
     done += rows.length;
   }
   return drawn;

@@ -98,7 +98,7 @@ export async function drawSection<Row>(
     await pause(0);
     began = performance.now();
   }
-  return html`<section class="section-container"><h3>${section.title}</h3>${above} ${tables}</section>`;
+  return html`<section class="section-container">${section.title && html`<h3>${section.title}</h3>`}${above} ${tables}</section>`;
 }
 
 const headingOf = <Row>({ heading, width, look }: Column<Row>) => html`
