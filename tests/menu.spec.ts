@@ -90,6 +90,18 @@ test('A menu from nothing, which two managers then edit at once while the kitche
   await expect(told(colleague)).toContainText('Prezzo aggiornato');
   expect((await dishes()).slice(0, 3)).toMatchObject([{ esaurito: true }, { prezzo: 11 }, { prezzo: 0 }]);
 
+  // The category gets another name while the kitchen counts what is left of a dish, and who has it open stays there.
+  await card(colleague, 'Primi').getByTitle('Modifica Categoria').click();
+  await colleague.locator('#edit-category-name').fill('Paste');
+  await Promise.all([
+    colleague.locator('#edit-category-name').press('Enter'),
+    owner.evaluate(() =>
+      (globalThis as unknown as { impostaScortaKDS(...dish: unknown[]): void }).impostaScortaKDS(0, 1, '4'),
+    ),
+  ]);
+  await expect(owner.locator('#menu-chosen')).toHaveText('Paste');
+  await expect.poll(async () => (await dishes())[1]).toMatchObject({ prezzo: 11, scorta_limite: 4 });
+
   // What a colleague has removed meanwhile is not changed, and nobody else gets its price.
   await dish(owner, 'Noci').getByRole('button', { name: 'Prezzo' }).click();
   await dish(colleague, 'Noci').getByRole('button', { name: 'Rimuovi' }).click();

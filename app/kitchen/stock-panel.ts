@@ -3,6 +3,7 @@ import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { field, isDisplayed } from '../ground/page';
 import { openStore } from '../ground/state';
+import { categoryAt, placeOf } from '../menu/changes';
 import { CONFIG_MENU, editMenu } from '../menu/menu-record';
 import { type Category, type Dish, isSoldOut, stockOf } from '../ordering/menu';
 import { spoken, spokenLabel } from '../shell/dictionary';
@@ -109,12 +110,16 @@ export const toggleEsauritoKDS = (category: number, position: number) =>
 
 async function setStock(category: number, position: number, stockAfter: (dish: Dish) => number | null) {
   const store = openStore();
-  const { nome, prodotti } = CONFIG_MENU.value[category] ?? {};
-  const dish = prodotti?.[position];
-  if (!store || nome === undefined || !dish) return;
+  const pressed = categoryAt(CONFIG_MENU.value, category);
+  const dish = CONFIG_MENU.value[category]?.prodotti[position];
+  if (!store || !pressed || !dish) return;
   const stock = stockAfter(dish);
   await save({
     write: () =>
-      editMenu(store, (menu) => withStock(menu, { category: nome, dish: dish.id_catalogo }, stock)),
+      editMenu(store, (menu) => {
+        // A manager may rename the category at this moment.
+        const { nome = '' } = menu[placeOf(menu, pressed)] ?? {};
+        return withStock(menu, { category: nome, dish: dish.id_catalogo }, stock);
+      }),
   });
 }

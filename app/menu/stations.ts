@@ -18,5 +18,7 @@ export const stationChoices = Object.entries(CHOICES);
 
 const names: Record<string, string> = { ...STATIONS, [NO_STATION]: '❌ Nessuna' };
 
+export const isStation = (station: string) => Object.hasOwn(CHOICES, station);
+
 /** An unknown station is the kitchen's: that is where its dishes are sent. */
 export const stationName = (station: string) => names[station] ?? STATIONS.cucina;
