@@ -34,9 +34,10 @@ export function withoutMarks({
 export const sameExtras = (extras: Extra[] = [], others: Extra[] = []) =>
   extras.length === others.length && extras.every((extra, position) => isSameExtra(extra, others[position]!));
 
+/** Compared as texts: a guest's phone may have written an object, which is never the same as its copy. */
 function isSameExtra(extra: Extra, other: Extra) {
   const fields = new Set([...Object.keys(extra), ...Object.keys(other)]) as Set<keyof Extra>;
-  return [...fields].every((field) => (extra[field] ?? null) === (other[field] ?? null));
+  return [...fields].every((field) => String(extra[field] ?? '') === String(other[field] ?? ''));
 }
 
 /**
