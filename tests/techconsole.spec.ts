@@ -73,7 +73,7 @@ const furnish = (backstage: Fixtures['backstage'], today: number) =>
   ] as [string, Record<string, unknown>][]);
 
 test('a month is saved as a table, and a reset takes what a store has recorded and nothing else', async ({
-  address,
+  server,
   backstage,
   visit,
 }) => {
@@ -100,10 +100,10 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   expect(await press(technician, 'Esporta CSV')).toBe('Nessun dato trovato per il mese di 2001-01.');
 
   const photos = ['haccp_1_of-store.jpg', 'haccp_1_of-bar.jpg', `haccp_${now}_new.jpg`];
-  const token = await tokenOf(address, ACCOUNTS.technician);
-  for (const photo of photos) await upload(address, token, `foto_rilevazioni/${photo}`, 'photo');
+  const token = await tokenOf(server.address, ACCOUNTS.technician);
+  for (const photo of photos) await upload(server.address, token, `foto_rilevazioni/${photo}`, 'photo');
   await backstage.write(`${STORE}/registrazioni/1`, {
-    url_immagine: `${address}/o/x%2F${photos[0]}?alt=media`,
+    url_immagine: `${server.address}/o/x%2F${photos[0]}?alt=media`,
   });
   await technician.getByRole('button', { name: 'Elimina Allegati' }).click();
   await answer(technician, 'Conferma');
