@@ -97,3 +97,21 @@ test('the keys of a kiosk phone leave in sight what is typed, and a number gets 
   await expect(page.locator('#mode-dashboard')).toBeVisible();
   await expect(page.locator(keypad)).toBeHidden();
 });
+
+test('a kiosk takes a reservation, with keys for people and phone numbers too', async ({ workIn }) => {
+  const page = await workIn(['comande'], {}, { role: 'admin' });
+  await page.locator('#login-kiosk-toggle').evaluate((toggle: HTMLInputElement) => toggle.click());
+  await page.locator('#tab-comande').click();
+  await page.getByRole('button', { name: 'PRENOTAZIONI' }).click();
+  await page.locator('#reservation-people').click();
+  await press(page, keypad, ['4', 'CONFERMA OK']);
+  await expect(page.locator('#reservation-people')).toHaveValue('24');
+  await page.locator('#reservation-phone').click();
+  await press(page, keyboard, ['0', '6', '✔ OK']);
+  await expect(page.locator('#reservation-phone')).toHaveValue('06');
+  await page.keyboard.press('Escape');
+
+  await page.locator('#btn-comande-opzioni').click();
+  await page.getByLabel('Costo Coperto').click();
+  await expect(page.locator('#keypad-title')).toHaveText('Costo Coperto');
+});

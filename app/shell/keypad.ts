@@ -99,7 +99,7 @@ function openKeypad(field = element<HTMLInputElement>(READING) as Field | null) 
 /** What a field calls itself: the keypad also takes a PIN, a price or litres. */
 function captionOf(field: Field) {
   const captions = (field.closest('.sys-card') ?? field.labels?.[0])?.querySelectorAll('h2, span') ?? [];
-  return [...captions].find((caption) => caption.checkVisibility())?.textContent;
+  return [...captions].find((caption) => caption.checkVisibility())?.textContent ?? field.ariaLabel;
 }
 
 const WIDTH = 320;

@@ -11,9 +11,13 @@ const MOBILE = /Android|webOS|iPhone|iPad|iPod|BlackBerry|IEMobile|Opera Mini/i;
 /** Whether numbers are typed on the screen here. */
 export const needsKeypad = () => MOBILE.test(navigator.userAgent) || isKiosk();
 
-/** Whether a field asks for a number: `inputmode="decimal"` brings the keypad. */
+/**
+ * Whether the keypad serves a field: `inputmode="decimal"` brings it. Whole numbers (`numeric`) are typed on what the
+ * device has for them, which on a kiosk is nothing.
+ */
 export const isForNumbers = (target: EventTarget | null) =>
-  target instanceof HTMLInputElement && target.inputMode === 'decimal';
+  target instanceof HTMLInputElement &&
+  (target.inputMode === 'decimal' || (target.inputMode === 'numeric' && isKiosk()));
 
 export const canBeTypedInto = (field: Field) => !field.disabled && !field.readOnly;
 

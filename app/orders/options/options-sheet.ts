@@ -93,7 +93,7 @@ const guests = html`
     )}
     <label id="options-site" class="field">
       <span>${spokenLabel('URL Sito Web del Locale', "Address of the restaurant's website")}</span>
-      <input id="option-torna_sito_url" type="url" autocomplete="off" placeholder="https://www.ristorante.it" />
+      <input id="option-torna_sito_url" type="text" inputmode="url" autocomplete="off" placeholder="https://www.ristorante.it" />
     </label>
     <div class="toolbar">
       <button type="button" class="btn btn-quiet" @click=${() => operations.stampaQRTavoli()}>

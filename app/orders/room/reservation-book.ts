@@ -70,7 +70,8 @@ export const reservationBook: Sheet = {
             <span>${spokenLabel('Telefono', 'Phone')}</span>
             <input
               id="reservation-phone"
-              type="tel"
+              type="text"
+              inputmode="tel"
               autocomplete="off"
               placeholder="Numero cliente"
               data-english-placeholder="Guest's number"

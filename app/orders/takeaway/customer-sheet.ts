@@ -66,7 +66,7 @@ export const customerSheet: Sheet = {
       </div>
       <label class="field">
         <span>${spokenLabel('Telefono', 'Phone')}</span>
-        <input name="cliente_telefono" type="tel" autocomplete="off" placeholder="Opzionale" data-english-placeholder="Optional" />
+        <input name="cliente_telefono" type="text" inputmode="tel" autocomplete="off" placeholder="Opzionale" data-english-placeholder="Optional" />
       </label>
       <fieldset id="asporto-consegna" class="stack hidden">
         <legend>📍 ${spokenLabel('Dati di Consegna', 'Delivery')}</legend>
