@@ -44,7 +44,7 @@ import {
 import { CONFIG_SALE } from './room/rooms-record';
 import { renderViewSala, segnaRitiratoVeloce, spegniChiamataCameriere } from './room/table-map';
 
-/** Minutes pass also while nobody orders. */
+/** Minutes pass also while nobody orders, and at midnight the guests of the next day are today's. */
 const REFRESH = 10_000;
 
 const sheets = [reservationBook, roomsEditor, optionsSheet];
@@ -114,6 +114,9 @@ export const orders = {
     for (const refresh of [refreshTables, refreshRoomsEditor]) CONFIG_SALE.whenSet(refresh);
     CONFIG_COMANDE_PREFS.whenSet(refreshOptions);
     whenStoreIsLeft(closeSheets);
-    setInterval(aggiornaMappaSeVisibile, REFRESH);
+    setInterval(() => {
+      aggiornaMappaSeVisibile();
+      refreshBook();
+    }, REFRESH);
   },
 } satisfies Subsystem;
