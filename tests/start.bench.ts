@@ -65,12 +65,16 @@ test('first screen', async ({ backstage, browser, address }) => {
       waits[typing]!.push(await signIn(page));
       if (typing !== 'at once') {
         await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+        await page.close();
         waits['still signed in']!.push((await start(context, address, FIRST_SCREEN)).usable);
-        await context.pages()[1]!.evaluate(() => void (globalThis as unknown as SignedIn).auth.signOut());
-        await page.waitForTimeout(1000);
+        const [signedIn] = context.pages();
+        await signedIn!.evaluate(() => void (globalThis as unknown as SignedIn).auth.signOut());
+        await signedIn!.locator('#btn-login:enabled').waitFor();
+        await signedIn!.close();
         await start(context, address, '#btn-login:enabled');
-        await context.pages()[2]!.waitForTimeout(3000);
-        waits.later!.push(await signIn(context.pages()[2]!));
+        const [later] = context.pages();
+        await later!.waitForTimeout(3000);
+        waits.later!.push(await signIn(later!));
       }
       await context.close();
     }

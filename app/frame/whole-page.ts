@@ -3,6 +3,8 @@
  * stands, while the page has nothing else to do, and at once when somebody goes there.
  */
 
+import { element } from '../ground/page';
+
 const missing: (() => void)[] = [];
 
 let tell: () => void;
@@ -15,26 +17,27 @@ export const wholePage = new Promise<void>((whole) => {
 /** Leaves what draws the page behind its first screen for later, in this order. */
 export function drawLater(turns: (() => void)[]) {
   missing.push(...turns);
-  document.addEventListener('click', completePage, { capture: true });
+  element('app')?.addEventListener('click', completePage, { capture: true });
 }
 
 /** The longest that a busy page puts off the next turn. */
 const LONGEST = 100;
 
 // Not every browser tells when it has nothing to do.
-const whenIdle = (turn: () => void) =>
+const whenIdle = (turn: (idle?: IdleDeadline) => void) =>
   'requestIdleCallback' in globalThis ? requestIdleCallback(turn, { timeout: LONGEST }) : setTimeout(turn);
 
 /** Draws what is missing while nobody waits for anything else. */
 export function drawInTurns() {
   if (missing.length === 0) return tell();
-  whenIdle(() => {
-    missing.shift()?.();
+  whenIdle((idle) => {
+    do missing.shift()?.();
+    while (missing.length > 0 && idle?.timeRemaining());
     drawInTurns();
   });
 }
 
-/** Draws now what is still missing. Every click does so too, before it reaches its button. */
+/** Draws now what is still missing. Every click behind the sign-in card does so too, before it reaches its button. */
 export function completePage() {
   while (missing.length > 0) missing.shift()!();
   tell();
