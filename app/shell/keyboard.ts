@@ -24,6 +24,8 @@ import './keys.css';
 let activeKeyboardInput: Field | null = null;
 let vkIsShifted = false;
 
+const TEXT_TYPES = ['text', 'email', 'password', 'search', 'tel', 'url'];
+
 const LETTER = /^[a-zàèéìòù]$/i;
 
 const keysOf = (characters: string) =>
@@ -118,7 +120,7 @@ function start() {
 
 const isTextField = (target: EventTarget | null): target is Field =>
   target instanceof HTMLTextAreaElement ||
-  (target instanceof HTMLInputElement && ['text', 'email', 'password'].includes(target.type));
+  (target instanceof HTMLInputElement && TEXT_TYPES.includes(target.type));
 
 export function openKeyboard(field: Field | null) {
   if (!field || !canBeTypedInto(field) || !isKiosk()) return;
