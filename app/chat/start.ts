@@ -9,6 +9,11 @@ import { systemStatus } from '../shell/system-status';
 import { chat } from './conversation-state';
 import { countStores, startGlobalChatListener, stopCounting } from './unread';
 
+/** The first screen after the sign-in reads the same database, and somebody waits for it. */
+const FIRST_SCREEN = 3000;
+
+let counting: ReturnType<typeof setTimeout> | undefined;
+
 /** Starts the chat for the signed-in user, and follows what that user may do. */
 export function initTeamChat() {
   const button = element('chat-fab');
@@ -18,12 +23,14 @@ export function initTeamChat() {
   if (state.CURRENT_ROLE === 'manutentore') document.querySelector('.maintenance-brand')?.append(button);
 
   chat.unsubMyPermissions?.();
+  const begin = Date.now() + FIRST_SCREEN;
   chat.unsubMyPermissions = followAlways(roleRecord(email), (found) => {
     const record = found.data();
     const before = String(state.CURRENT_USER_LOCALS);
     state.CURRENT_USER_LOCALS = assignedStores(record);
     state.CURRENT_USER_CHAT_GLOBAL = record?.chat_globale !== false;
-    startGlobalChatListener();
+    clearTimeout(counting);
+    counting = setTimeout(startGlobalChatListener, begin - Date.now());
     if (before !== String(state.CURRENT_USER_LOCALS) && isDisplayed('location-select-card'))
       operations.loadLocalesForSelection(true);
   });
@@ -39,6 +46,7 @@ export function checkChat() {
     else initTeamChat();
   } else if (isShown) {
     hide('chat-fab', 'chat-panel');
+    clearTimeout(counting);
     stopCounting();
   }
 }
