@@ -48,6 +48,19 @@ export function allergenOf(entry: string) {
 export const allergensIn = (entries: readonly string[]): Set<AllergenId> =>
   new Set(entries.flatMap((entry) => entry.split(',')).flatMap((entry) => allergenOf(entry)?.id ?? []));
 
+/**
+ * The allergens of a sheet after somebody has changed the list that they had before them. What a colleague has added
+ * meanwhile stays: a missing one can kill.
+ */
+export function afterChange(stored: string[], before: string[], now: string[]): string[] {
+  if (String(stored) === String(before)) return now;
+  const has = allergensIn(now);
+  const taken = [...allergensIn(before)].filter((id) => !has.has(id));
+  const isIn = (ids: Iterable<string>, entry: string) => [...ids].includes(allergenOf(entry)?.id ?? '');
+  const left = stored.filter((entry) => !isIn(taken, entry));
+  return [...left, ...now.filter((entry) => !isIn(allergensIn(left), entry))];
+}
+
 /** An entry that can be read where no pictogram is printed. */
 export const inWords = (entry: string) =>
   /\p{L}/u.test(entry) ? entry : `${entry} ${allergenOf(entry)?.name ?? ''}`.trim();

@@ -13,7 +13,8 @@ import { db } from '../ground/database';
 import type { Listed } from '../ground/group-list';
 import { readOnServer, readSoon } from '../ground/reading';
 import { asLine, asMoment, asStory, asTexts, type Kinds, readAs, settle } from '../ground/stored';
-import { inWords } from './eu-allergens';
+import { changeOnServer } from '../ground/writing';
+import { afterChange, inWords } from './eu-allergens';
 
 const CATEGORIES = ['Singolo Piatto', 'Materia Prima', 'Menù Completo'] as const;
 export type SheetCategory = (typeof CATEGORIES)[number];
@@ -117,8 +118,15 @@ export const addSheet = (sheet: Change) =>
 export function changeSheet(before: Listed<AllergenSheet>, now: Change) {
   const isNews = ([field, value]: [string, unknown]) =>
     JSON.stringify(value) !== JSON.stringify(before[field as keyof AllergenSheet]);
-  const change = Object.fromEntries(Object.entries(now).filter(isNews));
-  return updateDoc(doc(sheetRecords(), before.id), fieldsOf(change));
+  const change: Change = Object.fromEntries(Object.entries(now).filter(isNews));
+  const record = doc(sheetRecords(), before.id);
+  const chosen = change.allergeni_list;
+  if (!chosen) return updateDoc(record, fieldsOf(change));
+  return changeOnServer(async (transaction) => {
+    const stored = (await transaction.get(record)).data()?.allergeni_list ?? [];
+    const allergeni_list = afterChange(stored, before.allergeni_list ?? [], chosen);
+    transaction.update(record, fieldsOf({ ...change, allergeni_list }));
+  });
 }
 
 /** Takes a sheet out of the catalogue. The stores that use it are told so. */
