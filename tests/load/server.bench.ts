@@ -122,6 +122,105 @@ test('pages that follow', async ({ address }) => {
   ]);
 });
 
+/** A value as the database's interface has it. */
+const encoded = (value: unknown): object => {
+  if (typeof value === 'string') return { stringValue: value };
+  if (typeof value === 'number') return { integerValue: String(value) };
+  if (typeof value === 'boolean') return { booleanValue: value };
+  if (Array.isArray(value)) return { arrayValue: { values: value.map(encoded) } };
+  return { mapValue: { fields: fieldsOf(value as object) } };
+};
+const fieldsOf = (record: object) =>
+  Object.fromEntries(Object.entries(record).map(([field, value]) => [field, encoded(value)]));
+
+test('a full house that orders by phone', async ({ address, backstage }) => {
+  const GUESTS = 300;
+  const MINUTE = 60_000;
+  const place = 'anagrafica_locali/Bar';
+  const dishes = each(40, (dish) => ({
+    id_catalogo: `d${dish}`,
+    nome: `Piatto ${dish}`,
+    prezzo: 9,
+    scorta_limite: 9999,
+  }));
+  const menu = each(10, (number) => ({
+    nome: `Categoria ${number}`,
+    partita: 'cucina',
+    prodotti: dishes.map((dish) => ({ ...dish, id_catalogo: `${number} ${dish.id_catalogo}` })),
+  }));
+  await backstage.write(`${place}/config/comande_menu`, { menu });
+
+  const post = async (call: string, content: object, token?: string) => {
+    const answer = await fetch(`${address}/v1/${nameOf('').slice(0, -1)}:${call}`, {
+      method: 'POST',
+      headers: token ? { Authorization: `Bearer ${token}` } : {},
+      body: JSON.stringify(content),
+    });
+    return { isDone: answer.ok, content: await answer.json() };
+  };
+
+  /** Sells a dish as the pages do: whoever finds the menu changed since it was read begins anew. */
+  async function order(table: string, token?: string) {
+    const id = crypto.randomUUID();
+    const began = performance.now();
+    for (let tries = 1; ; tries++) {
+      const { content } = await post(
+        'batchGet',
+        { documents: [nameOf(`${place}/config/comande_menu`)] },
+        token,
+      );
+      const { name, fields, updateTime } = content[0].found;
+      const [dish] = fields.menu.arrayValue.values[tries % 10].mapValue.fields.prodotti.arrayValue.values;
+      const left = dish.mapValue.fields.scorta_limite;
+      left.integerValue = String(left.integerValue - 1);
+      dish.mapValue.fields.esaurito = { booleanValue: false };
+      const sold = {
+        ...{ sala: 'Sala', tavolo: table, coperti: 2, tipo_ordine: 'tavolo', stato: 'in_attesa' },
+        ...{ stato_pagamento: 'da_pagare', timestamp_invio: 1, formula_ayce: {}, totale: 9 },
+        carrello: [{ id: 'd0', nome: 'Piatto', prezzo: 9, qty: 1, note: '' }],
+      };
+      const writes = [
+        { update: { name, fields }, updateMask: { fieldPaths: ['menu'] }, currentDocument: { updateTime } },
+        { update: { name: nameOf(`${place}/comande_attive/${id}`), fields: fieldsOf(sold) } },
+        {
+          update: {
+            name: nameOf(`${place}/tavoli_aperti/${table}`),
+            fields: fieldsOf({ comanda: id, invii: [id] }),
+          },
+        },
+      ];
+      const answer = await post('commit', { writes }, token);
+      if (answer.isDone) return performance.now() - began;
+      const { status } = answer.content.error;
+      if (!['ABORTED', 'FAILED_PRECONDITION'].includes(status))
+        throw new Error(JSON.stringify(answer.content));
+      await new Promise((ready) => setTimeout(ready, Math.random() * 100 * tries));
+    }
+  }
+
+  const token = await signIn(address, ACCOUNTS.manager);
+  let isOver = false;
+  const waiter = (async () => {
+    const times: number[] = [];
+    for (let number = 0; !isOver; number++) times.push(await order(`waiter ${number}`, token));
+    return times;
+  })();
+  const guests = await Promise.all(
+    each(GUESTS, async (guest) => {
+      await new Promise((ready) => setTimeout(ready, Math.random() * MINUTE));
+      return order(`guest ${guest}`);
+    }),
+  );
+  isOver = true;
+  const sent = await waiter;
+  print(`${GUESTS} phones that order within a minute, beside a waiter who sends without a break`, [
+    ['a waiter’s order, median', middle(sent), 'ms', '200'],
+    ['... the slowest', Math.max(...sent), 'ms', '1,000'],
+    ['a guest’s order, median', middle(guests), 'ms'],
+    ['... the slowest', Math.max(...guests), 'ms'],
+  ]);
+});
+
 test('a team that talks', async ({ address }) => {
   const DEVICES = 100;
   const STORES = 5;
