@@ -217,8 +217,8 @@ export function saveSaleConfigToDB(change: (rooms: Room[]) => Room[], asked?: un
   const mine = saving.then(async () => {
     if (!store) return false;
     try {
-      const rooms = await changeRooms(store, change, asked);
-      if (store === openStore()) CONFIG_SALE.value = rooms;
+      // The page hears of it from the server, in turn: shown before, an earlier change would take its place for a moment.
+      await changeRooms(store, change, asked);
       return true;
     } catch (error) {
       console.warn('Errore salvataggio sale:', error);
