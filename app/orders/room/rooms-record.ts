@@ -51,11 +51,10 @@ export const numbered = (count: number) =>
 
 const MOST_TABLES = 500;
 
-/** Changes the rooms of a store as the server has them now, and gives them back. */
+/** Changes the rooms of a store as the server has them now. */
 export const changeRooms = (store: string, change: (rooms: Room[]) => Room[], asked?: unknown) =>
   changeOnServer(async (transaction) => {
     const record = roomsOf(store);
     const sale = change(roomsFrom((await transaction.get(record)).data()?.sale));
     transaction.set(record, { sale });
-    return sale;
   }, asked);
