@@ -64,6 +64,9 @@ test('New dishes go behind the courses that are closed, and stored lines stay as
   expect(fields).toMatchObject({ ultima_chiamata: 'uscita_2', chiamate_uscite: { 2: 7 } });
   // A table that was opened without covers has those that the guest says.
   expect(covers).toBe(3);
+  // The kitchen no longer looks at a course that it has finished, whatever the guest has chosen.
+  const later = { ...stored, uscite_smarcate: { cucina: [1, 2] } };
+  expect(send([line('pizza', { uscita: 2 })], later).added[0]!.uscita).toBe(3);
 });
 
 test('Only the formulas from which something is ordered sell their seats', () => {
@@ -80,6 +83,9 @@ test('Only the formulas from which something is ordered sell their seats', () =>
   };
   expect(send([nigiri], stored).due.dishes).toBe(0);
   expect(send([nigiri], stored, { seats: { Sushi: 3 } }).due.dishes).toBe(22);
+  // A seat that was given away stays free when somebody orders a pizza.
+  const free = { Carne: { posti: 1, prezzo_unitario: 0, bevande_usate: 0, giri_inviati: 0, partita: '' } };
+  expect(send([line('pizza')], { formula_ayce: free }).fields.formula_ayce).toMatchObject(free);
 });
 
 test('What has arrived already is taken out of the cart, and a large cart is divided', () => {

@@ -3,7 +3,7 @@ import { formulasAt, isDrinkOf, isFoodOf, withSeatsFor } from '../ordering/formu
 import { counterparts, portionsOf } from '../ordering/lines';
 import { type Category, stockOf } from '../ordering/menu';
 import { courseOf, nextFreeCourse, type Order, type OrderLine, orderFrom } from '../ordering/order';
-import { mergedFormulas } from '../ordering/sending';
+import { inOpenCourse, mergedFormulas } from '../ordering/sending';
 
 /** What a guest sends. */
 export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
@@ -40,7 +40,9 @@ export function guestOrder(
   const order = stored && orderFrom(stored);
   const covers = order?.coperti || sending.covers;
   const next = nextFreeCourse(order);
-  const moved = order ? cart.map((line) => (courseOf(line) === 1 ? { ...line, uscita: next } : line)) : cart;
+  const moved = order
+    ? cart.map((line) => (courseOf(line) === 1 ? { ...line, uscita: next } : inOpenCourse(line, menu, order)))
+    : cart;
   const formulas = formulasAt({
     menu,
     order,
@@ -54,7 +56,8 @@ export function guestOrder(
   );
   const lines = [...(order?.carrello ?? []), ...moved];
   const seated = withSeatsFor(lines, taken, order ? order.coperti || 1 : covers, order);
-  const formula_ayce = mergedFormulas(order?.formula_ayce, seated, cart);
+  const changed = seated.filter(({ nome }) => isOrdered(cart, nome) || !order?.formula_ayce[nome]);
+  const formula_ayce = mergedFormulas(order?.formula_ayce, changed, cart);
   const added = withSeatsNoted(moved, formula_ayce, order);
   const fields = {
     carrello: [...listIn(stored?.carrello), ...added] as OrderLine[],

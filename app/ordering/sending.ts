@@ -141,7 +141,7 @@ function toBeMade({ stato_kds: _ready, ...line }: OrderLine): OrderLine {
 const isOpen = (line: OrderLine) => !line.pagato_online && !line.stato_kds;
 
 /** A station no longer sees what is added to a course that it has finished: it goes into the next one. */
-function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finished): OrderLine {
+export function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finished): OrderLine {
   const course = courseOf(line);
   const finished = stored?.uscite_smarcate[stationOf(menu, line.id, line)];
   return { ...line, uscita: finished?.includes(course) ? nextFreeCourse(stored) : course };
