@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { unpaidSeats } from '../ordering/bill';
 import { menuFrom } from '../ordering/menu';
-import type { OrderLine } from '../ordering/order';
+import type { Order, OrderLine } from '../ordering/order';
 import { type GuestSending, guestOrder, inSendings, withoutSent } from './guest-order';
 
 const MENU = menuFrom([
@@ -86,6 +87,22 @@ test('Only the formulas from which something is ordered sell their seats', () =>
   // A seat that was given away stays free when somebody orders a pizza.
   const free = { Carne: { posti: 1, prezzo_unitario: 0, bevande_usate: 0, giri_inviati: 0, partita: '' } };
   expect(send([line('pizza')], { formula_ayce: free }).fields.formula_ayce).toMatchObject(free);
+});
+
+test('Who pays online for an extra has not paid for the seats that the waiter has sold', () => {
+  const opened = { formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25 } }, coperti: 3 };
+  const owed = (stored: object, more: Partial<GuestSending>) => {
+    const { fields, due } = send([{ ...nigiri, prezzo: 2 }], stored, more);
+    const carrello = fields.carrello!.map((line) => ({ ...line, pagato_online: true }));
+    return [
+      due.dishes,
+      unpaidSeats('Sushi', fields.formula_ayce!.Sushi!.posti, { ...fields, carrello } as Order),
+    ];
+  };
+  expect(owed(opened, { method: 'stripe' })).toEqual([2, 2]);
+  expect(owed(opened, { method: 'stripe', seats: { Sushi: 3 } })).toEqual([27, 2]);
+  // At the end of the meal all is paid together.
+  expect(owed(opened, {})).toEqual([2, 0]);
 });
 
 test('What has arrived already is taken out of the cart, and a large cart is divided', () => {

@@ -58,7 +58,7 @@ export function guestOrder(
   const seated = withSeatsFor(lines, taken, order ? order.coperti || 1 : covers, order);
   const changed = seated.filter(({ nome }) => isOrdered(cart, nome) || !order?.formula_ayce[nome]);
   const formula_ayce = mergedFormulas(order?.formula_ayce, changed, cart);
-  const added = withSeatsNoted(moved, formula_ayce, order);
+  const added = withSeatsNoted(moved, formula_ayce, order, method === 'stripe');
   const fields = {
     carrello: [...listIn(stored?.carrello), ...added] as OrderLine[],
     formula_ayce,

@@ -17,17 +17,34 @@ const seatsOn = (lines: OrderLine[]) => lines.reduce((sum, { posti_formula = 0 }
 
 type Sold = Pick<Order, 'carrello' | 'formula_ayce'>;
 
-/** Notes on a line of each formula the seats that nobody has paid for and no other line has. */
-export const withSeatsNoted = (lines: OrderLine[], formulas: Sold['formula_ayce'], before?: Sold) =>
+const withSeats = (lines: OrderLine[], more: number, has: (line: OrderLine) => boolean) => {
+  const last = lines.findLast(has);
+  return lines.map((line) =>
+    line === last ? { ...line, posti_formula: (line.posti_formula ?? 0) + more } : line,
+  );
+};
+
+/**
+ * Notes on a line of each formula the seats that nobody has paid for and no other line has, and on a paid one those that were
+ * paid without a dish. Who pays at once pays for the new seats alone: those that a waiter has sold before stay owed.
+ */
+export const withSeatsNoted = (
+  lines: OrderLine[],
+  formulas: Sold['formula_ayce'],
+  before: Sold = { carrello: [], formula_ayce: {} },
+  isPaidAtOnce = false,
+) =>
   Object.entries(formulas).reduce((noted, [name, { posti }]) => {
     const isOwing = (line: OrderLine) => line.ayce_formula === name && !line.pagato_online;
-    const more = unpaidSeats(name, posti, before) - seatsOn(before?.carrello.filter(isOwing) ?? []);
-    const last = noted.findLast(isOwing);
-    return more > 0
-      ? noted.map((line) =>
-          line === last ? { ...line, posti_formula: (line.posti_formula ?? 0) + more } : line,
-        )
-      : noted;
+    const isPaid = (line: OrderLine) => line.ayce_formula === name && Boolean(line.pagato_online);
+    const sold = before.formula_ayce[name];
+    const known = before.carrello.filter(({ ayce_formula }) => ayce_formula === name);
+    const more = isPaidAtOnce
+      ? posti - (sold?.posti ?? 0)
+      : unpaidSeats(name, posti, before) - seatsOn(known.filter(isOwing));
+    const paid = sold?.pagato_online ? sold.posti - seatsOn(known) : 0;
+    const owing = more > 0 || isPaidAtOnce ? withSeats(noted, more, isOwing) : noted;
+    return paid > 0 ? withSeats(owing, paid, isPaid) : owing;
   }, lines);
 
 /**
@@ -40,7 +57,8 @@ export function unpaidSeats(name: string, seats: number, order?: Sold): number {
   const paid = lines.filter(({ pagato_online }) => pagato_online);
   if (!paid.length && !entry?.pagato_online) return seats;
   const sold = entry?.posti ?? seats;
-  const withoutDish = !entry?.pagato_online && seatsOn(paid) > 0 ? Math.max(0, sold - seatsOn(lines)) : 0;
+  const areNoted = paid.some(({ posti_formula }) => posti_formula !== undefined);
+  const withoutDish = !entry?.pagato_online && areNoted ? Math.max(0, sold - seatsOn(lines)) : 0;
   const withDish = paid.length ? seatsOn(lines) - seatsOn(paid) : 0;
   return Math.min(seats, withDish + withoutDish + seats - sold);
 }

@@ -213,6 +213,8 @@ test('A seat without a dish is owed, also at a table that has paid online, until
     const withDish = send([...more.carrello, { ...roll, qty: 1, uscita: 2 }], 3, more);
     expect(owed(withDish)).toBe(1);
     expect(owed(paid(withDish, isFormulaMarked))).toBe(0);
+    // Once more without a dish, after seats without one have been paid.
+    expect(owed(send(more.carrello, 4, paid(more)))).toBe(1);
   }
 });
 
