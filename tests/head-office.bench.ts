@@ -154,7 +154,7 @@ test('the head office of a large company', async ({ backstage, server, visit }) 
   await time(
     'control room, again',
     office,
-    () => page.getByRole('button', { name: 'Aggiorna' }).click(),
+    () => page.locator('.park-head button').evaluate((refresh: HTMLElement) => refresh.click()),
     headline,
   );
 

@@ -80,7 +80,10 @@ test('the client package writes, reads, queries and counts', async () => {
     (await getDocs(query(...found))).docs.map(({ id }) => id);
   expect(await ids(fridges, orderBy('t'))).toEqual(['2', '1']);
   expect(await ids(fridges, where(documentId(), 'in', ['2', '3']))).toEqual(['2']);
-  expect(await ids(collectionGroup(db, 'fridges'))).toEqual(['1', '2']);
+  const everywhere = collectionGroup(db, 'fridges');
+  expect(await ids(everywhere)).toEqual(['1', '2']);
+  const named = [doc(fridges, '2').path, 'stores/Other/fridges/1'];
+  expect(await ids(everywhere, where(documentId(), 'in', named))).toEqual(['2']);
   expect(await ids(fridges, where('t', '>', 9))).toEqual([]);
 
   const figures = await getAggregate(fridges, { all: count(), total: sum('t'), mean: average('t') });

@@ -11,6 +11,7 @@ import { startOfDay } from '../../shell/dates';
 import { label, spokenLabel, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { startTicketListener } from '../../tickets/badge';
+import { readAllSchedules } from '../../workflow/schedule-record';
 import { type GroupRecord, readGroupSince } from '../register/group-record';
 import type { Company } from './company';
 import { figure } from './figure';
@@ -74,9 +75,19 @@ export async function loadParkDashboard() {
 /** What is known first is shown first: the headline figures do not wait for hundreds of lists of equipment. */
 async function refresh(isWanted: () => boolean) {
   if (!isWanted()) return;
-  const [rows, today] = await Promise.all([readMany({ from: storeRecords() }), readGroupSince(startOfDay())]);
+  const recorded = readGroupSince(startOfDay());
+  const known = readMany({ from: storeRecords() }).then((rows) => {
+    const stores = rows.map(({ id, data }) => ({ ...data, id }));
+    const names = stores.map(({ id }) => id);
+    // They come while thousands of records of today are still on their way.
+    return {
+      stores,
+      equipment: later(readAllEquipmentEver(names)),
+      schedules: later(readAllSchedules(names)),
+    };
+  });
+  const [{ stores, equipment, schedules }, today] = await Promise.all([known, recorded]);
   if (!isWanted()) return;
-  const stores = rows.map(({ id, data }) => ({ ...data, id }));
   const { pools: _, ...ofStores } = unitsOf({ stores, today, equipment: new Map() });
   showUnits(ofStores);
   write('park-kpi-merci', String(today.filter(isDelivery).length));
@@ -84,8 +95,8 @@ async function refresh(isWanted: () => boolean) {
   // Each part stands for itself: one that fails leaves the others, and keeps what it showed before.
   startTicketListener('GLOBAL');
   const parts = [
-    showEquipment(stores, today, isWanted),
-    loadPhases({ stores, today }, isWanted),
+    showEquipment(stores, today, equipment, isWanted),
+    loadPhases({ stores, today }, schedules, isWanted),
     loadDashboardScarti(),
     loadSaMcsDashboard(),
     loadStocks(stores),
@@ -96,8 +107,19 @@ async function refresh(isWanted: () => boolean) {
     if (reason) tellLog(reason);
 }
 
-async function showEquipment(stores: Company['stores'], today: GroupRecord[], isWanted: () => boolean) {
-  const equipment = await readAllEquipmentEver(stores.map(({ id }) => id));
+/** An answer that is asked for before anybody waits for it: whoever does learns that it failed. */
+function later<T>(answer: Promise<T>) {
+  answer.catch(() => {});
+  return answer;
+}
+
+async function showEquipment(
+  stores: Company['stores'],
+  today: GroupRecord[],
+  expected: Promise<Company['equipment']>,
+  isWanted: () => boolean,
+) {
+  const equipment = await expected;
   if (!isWanted()) return;
   showUnits(unitsOf({ stores, today, equipment }));
   showMachines(machinesOf(today, equipment));

@@ -9,7 +9,7 @@ import { beganAt } from '../../stores/store-record';
 import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
 import { phaseName } from '../../workflow/phase-texts';
 import { atHour, phaseOfRecord } from '../../workflow/phases';
-import { readAllSchedules } from '../../workflow/schedule-record';
+import type { Schedule } from '../../workflow/schedule-record';
 import type { Company } from './company';
 import { figure } from './figure';
 import {
@@ -61,11 +61,12 @@ export const phaseSections = html`
 /** Judges the phases of all stores by the clock, and writes down what nobody has done in time. */
 export async function loadPhases(
   { stores, today }: Pick<Company, 'stores' | 'today'>,
+  expected: Promise<Schedule[]>,
   isWanted: () => boolean,
 ) {
   const now = new Date();
   const activities = activitiesOf(today);
-  const schedules = await readAllSchedules(stores.map(({ id }) => id));
+  const schedules = await expected;
   const open = stores.flatMap((record, place) => {
     const { id, type } = record;
     const schedule = schedules[place]!;

@@ -2,6 +2,7 @@ import type { DocumentData } from 'firebase/firestore';
 import { type Row, readManyOnServer } from '../../ground/bulk';
 import { follow } from '../../ground/listeners';
 import { during, select } from '../../ground/selection';
+import { pause } from '../../ground/silence';
 import { asLine, asStory, asText, type Kinds } from '../../ground/stored';
 import { type RegisterRecord, registerRecordFrom, registerRecords } from '../../register/register-record';
 import type { StoredRow } from '../../register/register-rows';
@@ -142,9 +143,27 @@ export const readStoreRegister = async (store: string, from: Date, to: Date) =>
     }),
   );
 
-/** All that any store has recorded since a moment, newest first. */
-export const readGroupSince = async (from: Date) =>
-  listed(await readManyOnServer({ from: groupRecords(), where: [['timestamp', '>=', from.getTime()]] }));
+/** The question that has just been asked, until its answer is there. */
+let asked: { from: number; answer: Promise<Row<GroupRecord>[]> } | undefined;
+
+/**
+ * All that any store has recorded since a moment, newest first. These are thousands of records, and the menu of the head
+ * office wants them in the very second in which somebody goes on to the control room: they come once for both.
+ */
+export async function readGroupSince(moment: Date) {
+  const from = moment.getTime();
+  if (asked?.from !== from) {
+    const answer = readManyOnServer({ from: groupRecords(), where: [['timestamp', '>=', from]] });
+    const mine = { from, answer };
+    asked = mine;
+    const forget = () => {
+      if (asked === mine) asked = undefined;
+    };
+    // A question that hangs is no reason for the next one to hang as well.
+    Promise.race([answer, pause(2000)]).then(forget, forget);
+  }
+  return listed(await asked.answer);
+}
 
 /** Follows what any store records from a moment on. */
 export const followGroupSince = (slot: string, from: Date, show: (records: GroupRecord[]) => void) =>

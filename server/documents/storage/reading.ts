@@ -1,6 +1,7 @@
 import type { Database } from '../../database';
 import type { Documents, Lookup, Query } from '../model';
-import { splitPath } from '../values/names';
+import { isName, requiredFilters } from '../queries/matching';
+import { pathOf, splitPath } from '../values/names';
 import { BY_ID, idKey } from './lists';
 import { type DocumentRow, toDocument } from './rows';
 
@@ -30,10 +31,12 @@ export function openReading(
   };
 
   /** The numbers of the collections that a query asks. */
-  function collectionsOf({ path, group }: Query): number[] {
-    const found = group === undefined ? collection.all(path) : collectionsNamed.all(group);
-    return found
-      .filter((one) => group === undefined || one.path.startsWith(path && `${path}/`))
+  function collectionsOf({ path, group, filter }: Query): number[] {
+    if (group === undefined) return collection.all(path).map(({ id }) => id);
+    const named = collectionsWithNamed(filter);
+    return collectionsNamed
+      .all(group)
+      .filter((one) => one.path.startsWith(path && `${path}/`) && (named?.has(one.path) ?? true))
       .map(({ id }) => id);
   }
 
@@ -49,6 +52,16 @@ export function openReading(
       for (const collection of collectionsOf(query)) yield* deleted.iterate(collection, time);
     },
   };
+}
+
+/** A query for documents by their names needs only the collections that these lie in: a few out of hundreds. */
+function collectionsWithNamed(filter: Query['filter']): Set<string> | undefined {
+  const named = requiredFilters(filter).find(({ field, operator }) => isName(field) && operator === 'IN');
+  if (!named || !('arrayValue' in named.value)) return undefined;
+  const names = named.value.arrayValue.values ?? [];
+  return new Set(
+    names.flatMap((name) => ('referenceValue' in name ? splitPath(pathOf(name.referenceValue))[0] : [])),
+  );
 }
 
 interface Collection {
