@@ -1,7 +1,8 @@
 import { keepFormsHere } from './ground/page';
 import { openProject } from './ground/project';
 import { loadSettings } from './ground/settings';
-import { closeWithEscape, ignoreStrayTaps, keepFocusOnTop } from './shell/layers';
+import { closeWithEscape, keepFocusOnTop } from './shell/layers';
+import { ignoreStrayTaps } from './shell/stray-taps';
 import { registerWorker } from './shell/worker-registration';
 import { offerNewStart, startSignInCard } from './signin/signin-card';
 

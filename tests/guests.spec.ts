@@ -1,4 +1,4 @@
-import { devices, type Page } from '@playwright/test';
+import { devices, type Locator, type Page } from '@playwright/test';
 import { deleteApp, initializeApp } from 'firebase/app';
 import {
   collection,
@@ -83,6 +83,8 @@ const test = withServer.extend<Fixtures>({
         allergeni_list: ['🌾 Glutine'],
       }),
       backstage.write('allergeni_catalogo/Farro', { ingredienti: 'Farro' }),
+      // Its name is a year, and was stored as a number.
+      backstage.write('configurazione/azienda', { ragione_sociale: 1861 }),
     ]);
     const faults: string[] = [];
     const phones: Page[] = [];
@@ -263,6 +265,49 @@ test('an order whose answer is lost is sent once', async ({ backstage, sitDown }
   await expect(page.locator('#md-content')).toContainText('Allergeni non disponibili');
   await expect(page.locator('#md-content')).toContainText('🌾 Glutine');
   await expect(page.locator('#md-content')).not.toContainText('Allergeni non disponibili');
+});
+
+test('a double tap presses nothing that comes in the place of its button', async ({ backstage, sitDown }) => {
+  const page = await sitDown();
+  // On an iPhone each tap is a first one.
+  await page.evaluate(() => Object.defineProperty(UIEvent.prototype, 'detail', { value: 1 }));
+  const tap = async (button: Locator, times: number) => {
+    await button.scrollIntoViewIfNeeded();
+    const { x, y, width, height } = (await button.boundingBox())!;
+    for (let time = 0; time < times; time++) await page.touchscreen.tap(x + width * 0.7, y + height / 2);
+  };
+
+  // Under the button that adds a dish lies the one that opens the cart, and over that the one that sends it.
+  for (const name of ['Tagliatelle', 'Tagliolini']) {
+    await page.getByRole('button', { name: `: ${name}` }).click();
+    await tap(page.locator('#btn-confirm-customize'), 3);
+    await expect(page.locator('#md-modal-customize')).toBeHidden();
+  }
+  await expect(page.locator('#md-modal-cart')).toBeHidden();
+  await expect(page.locator('#md-cart-count')).toHaveText('2 piatti selezionati');
+
+  // The line below moves up to where the finger is.
+  await page.locator('#btn-open-cart').click();
+  await page.getByLabel('Paga Ora Online').check();
+  await tap(page.locator('.cart-line').first().getByRole('button', { name: 'Uno in meno' }), 2);
+  await expect(page.locator('.cart-line')).toHaveCount(1);
+  await expect(page.locator('.cart-line')).toContainText('Tagliolini');
+
+  // The store takes no payments online any more: who had chosen so pays at the till.
+  await page.locator('#md-modal-cart').getByRole('button', { name: 'Chiudi' }).click();
+  await backstage.write(`${STORE}/config/comande_prefs`, { pay_stripe: false });
+  await expect(async () => {
+    await page.locator('#btn-open-cart').click();
+    await page.locator('#md-modal-cart').getByRole('button', { name: 'Chiudi' }).click();
+    await expect(page.getByLabel('Paga Ora Online')).toHaveCount(0, { timeout: 100 });
+  }).toPass();
+  await page.locator('#btn-open-cart').click();
+  await expect(page.getByLabel('Paga alla Cassa')).toBeChecked();
+  await send(page);
+  expect(await read(page)).toBe('Ordine Inviato!');
+  expect(await orders(backstage)).toMatchObject([
+    { metodo_pagamento_qr: 'cassa', carrello: [{ id: 'tartufo' }] },
+  ]);
 });
 
 test('the client of somebody without an account does what guests do, and no more', async ({

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
 import { element, field, hide, show, write } from '../ground/page';
 import { costOfLines } from '../ordering/bill';
 import { portionsOf } from '../ordering/lines';
@@ -42,7 +43,11 @@ export function renderModaleCarrelloCliente() {
   render(
     html`
       ${coversBox(charge)} ${courseChoice()}
-      <ul class="cart-lines">${page.SELF_CART.map(cartLine)}</ul>
+      ${keyed(
+        // A line that goes takes its buttons along: a second tap there is not meant for the line that moves up.
+        page.SELF_CART.length,
+        html`<ul class="cart-lines">${page.SELF_CART.map(cartLine)}</ul>`,
+      )}
       ${formulas.map((formula) => {
         const seats = newSeats(formula);
         return sumRow(
@@ -141,7 +146,9 @@ const courseButtons = (line: OrderLine, place: number) => html`
 function paymentBox() {
   const isAtTill = page.MD_PREFS.pay_cassa !== false;
   const isOnline = takesOnlinePayment(page.MD_PREFS);
-  if (isOnline && !isAtTill) page.METODO_PAGAMENTO_SCELTO = 'stripe';
+  // The store may have changed what it takes since the guest chose.
+  if (!isOnline) page.METODO_PAGAMENTO_SCELTO = 'cassa';
+  else if (!isAtTill) page.METODO_PAGAMENTO_SCELTO = 'stripe';
   const choice = (
     method: typeof page.METODO_PAGAMENTO_SCELTO,
     title: string,

@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { expose, exposeValues } from '../ground/globals';
 import { element, field } from '../ground/page';
+import { ignoreStrayTaps } from '../shell/stray-taps';
 import * as address from './address';
 import * as filter from './allergen-filter';
 import { normalizzaAllergeniDaDB } from './allergens';
@@ -58,6 +59,7 @@ for (const cross of document.querySelectorAll('.cross'))
   cross.addEventListener('click', () => cross.closest('.shade')?.classList.add('hidden'));
 field('md-search').addEventListener('input', menu.renderMenuDigitale);
 
+ignoreStrayTaps();
 connectWayBack();
 tellPaymentOutcome();
 const store = address.CURRENT_LOCALE;

@@ -1,3 +1,4 @@
+import { asLine } from '../ground/stored';
 import { menuFrom } from '../ordering/menu';
 import { type OpenOrder, type Order, orderFrom } from '../ordering/order';
 import { optionsFrom } from '../ordering/service-options';
@@ -28,7 +29,7 @@ export const lastOpen = (orders: OpenOrder[]) => orders.findLast(isOpen) ?? null
 
 /** The company's name on its papers, where it has said one. */
 export const readCompanyName = async () =>
-  (await reader.document('configurazione/azienda'))?.ragione_sociale as string | undefined;
+  asLine((await reader.document('configurazione/azienda'))?.ragione_sociale)?.trim();
 
 /** The allergen sheets of the whole catalogue, withdrawn ones too. */
 export async function readAllergenSheets(): Promise<ReadonlyMap<string, SheetEntry>> {

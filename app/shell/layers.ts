@@ -37,23 +37,6 @@ export function closeWithEscape() {
   });
 }
 
-/**
- * Lets the second tap of a double tap count only on what the first one has met. It would press unseen what the first has
- * just opened there, or put in the place of its button.
- */
-export function ignoreStrayTaps() {
-  let first: Element | undefined;
-  const layerOf = (pressed?: Element) => pressed?.closest('.overlay');
-  const take = (event: MouseEvent) => {
-    const pressed = event.target as Element;
-    if (event.detail > 1 && (!first?.isConnected || layerOf(first) !== layerOf(pressed))) {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    } else first = pressed.closest('button') ?? pressed;
-  };
-  addEventListener('click', take, true);
-}
-
 /** Closes a layer as its cross does; one without a cross stays. */
 export function pressCross(layer: HTMLElement | undefined) {
   const cross = layer?.querySelector<HTMLElement>('[data-cross]');
