@@ -13,6 +13,8 @@ import {
   type Exposure,
   followExposures,
   type ListedExposure,
+  startTime,
+  temperatureOut,
   timeOnBuffet,
 } from './exposure-record';
 import { openCloseBuffetModal } from './withdrawal';
@@ -106,11 +108,11 @@ const showExposures = () =>
 
 const exposed = (exposure: ListedExposure) => {
   const { words, isTooLong } = timeOnBuffet(exposure, Date.now());
-  const start = new Date(exposure.timestamp_inizio).toLocaleTimeString([], { timeStyle: 'short' });
+  const start = startTime(exposure, { timeStyle: 'short' });
   return html`
     <li class="exposure ${isTooLong ? 'bad' : 'ok'}">
       <p class="record-name"><strong>${exposure.prodotto}</strong></p>
-      <p class="record-origin">Uscita: ${start} | Temp: ${exposure.temp_uscita}°C</p>
+      <p class="record-origin">Uscita: ${start} | Temp: ${temperatureOut(exposure)}</p>
       <p class="record-value">⏱️ Esposto da ${words}</p>
       <button
         type="button"

@@ -43,3 +43,16 @@ test.each<[BuffetAction, 0 | 1]>([
   expect(record.dati.map((row) => row.esito)).toEqual([1, 1, 1, 1, outcome]);
   expect(record.dati[1]).toEqual({ task: 'Temperatura di Uscita', valore: '0°C', tipo: 'check', esito: 1 });
 });
+
+test('the register invents no temperature and no time that an old record lacks', () => {
+  const record = recordOf(
+    { ...exposure, temp_uscita: null, timestamp_inizio: 0 },
+    {
+      timestamp_fine: start,
+      operatore_chiusura: 'luca',
+      azione_reso: 'SMALTITO (Food Waste)',
+      note_chiusura: '',
+    },
+  );
+  expect(record.dati.map(({ valore }) => valore).slice(1, 3)).toEqual(['--°C', '--']);
+});

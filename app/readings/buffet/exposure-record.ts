@@ -17,9 +17,9 @@ export interface Exposure {
   locale: string;
   operatore_apertura: string;
   prodotto: string;
-  /** °C at the moment when it went out. */
-  temp_uscita: number;
-  /** Epoch milliseconds, like the end. */
+  /** °C at the moment when it went out; null where the record does not say it. */
+  temp_uscita: number | null;
+  /** Epoch milliseconds, like the end; 0 where nobody knows. */
   timestamp_inizio: number;
   stato: 'IN_CORSO' | 'CHIUSO';
 }
@@ -53,7 +53,7 @@ const exposuresOf = (store: string): CollectionReference<StoredExposure> =>
       ...(stored as StoredExposure),
       locale: store,
       prodotto: asLine(stored.prodotto) ?? '',
-      temp_uscita: asNumber(stored.temp_uscita) ?? 0,
+      temp_uscita: asNumber(stored.temp_uscita) ?? null,
       timestamp_inizio: asNumber(stored.timestamp_inizio) ?? 0,
     })),
   );
@@ -86,7 +86,7 @@ export function addWithdrawal(id: string, exposure: Exposure, withdrawal: Withdr
 
 export function recordOf(exposure: Exposure, withdrawal: Withdrawal): BuffetRecord {
   const { timestamp_fine: end, azione_reso: action, note_chiusura: note } = withdrawal;
-  const temperature = `${exposure.temp_uscita}°C`;
+  const temperature = temperatureOut(exposure);
   return {
     type: 'buffet',
     locale: exposure.locale,
@@ -101,12 +101,17 @@ export function recordOf(exposure: Exposure, withdrawal: Withdrawal): BuffetReco
     dati: [
       row('Prodotto Esposto', exposure.prodotto),
       row('Temperatura di Uscita', temperature),
-      row('Orario Inizio Esposizione', new Date(exposure.timestamp_inizio).toLocaleTimeString()),
+      row('Orario Inizio Esposizione', startTime(exposure)),
       row('Orario Ritiro', new Date(end).toLocaleTimeString()),
       row('Azione Eseguita', action, action.includes('SMALTITO') ? 0 : 1),
     ],
   };
 }
+
+export const temperatureOut = ({ temp_uscita }: Exposure) => `${temp_uscita ?? '--'}°C`;
+
+export const startTime = ({ timestamp_inizio }: Exposure, style?: Intl.DateTimeFormatOptions) =>
+  timestamp_inizio ? new Date(timestamp_inizio).toLocaleTimeString([], style) : '--';
 
 const row = (task: string, valore: string, esito: 0 | 1 = 1): RegisterRow => ({
   task,
