@@ -86,6 +86,12 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await answer(page);
   await expect(fridge).toHaveCount(0);
 
+  // A colleague throws away what is being changed here.
+  await list.locator('li', { hasText: 'Cella' }).nth(0).getByRole('button', { name: 'Modifica' }).click();
+  await expect(page.locator('#loc-mac-name')).toHaveValue('Cella');
+  await backstage.write('anagrafica_locali/Alfa/macchinari/one', { deleted: true });
+  await expect(page.locator('#btn-save-macchinario')).toContainText('Salva Configurazione');
+
   expect(await equipmentOf('Alfa')).toContainEqual(
     expect.objectContaining({ name: 'Frigo bar', max: 5, active: false, deleted: true }),
   );
@@ -93,4 +99,18 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   expect(await backstage.list('anagrafica_locali/Alfa/audit_log')).toEqual([
     expect.objectContaining({ action: 'DELETE_MACCHINARIO', details: 'Eliminato: Frigo bar' }),
   ]);
+});
+
+test('a fryer that a van has got from elsewhere stays a fryer', async ({ backstage, openOffice }) => {
+  const fryer = 'anagrafica_locali/Furgone/macchinari/1';
+  await backstage.write('anagrafica_locali/Furgone', { type: 'mobile', features: { macchinari: true } });
+  await backstage.write(fryer, { name: 'Friggitrice', type: 'olio', min: null, max: 24, locked: false });
+  const page = await openOffice('GESTIONE TOTALE');
+  await configure(page, 'Furgone');
+  await page.locator('#card-config-macchinari > summary').click();
+  await page.locator('#loc-mac-list').getByRole('button', { name: 'Modifica' }).click();
+  await fill(page, { max: '25' });
+  await saveForm(page, '✅ Attrezzatura modificata con successo!');
+  expect(await backstage.read(fryer)).toMatchObject({ type: 'olio', max: 25 });
+  await expect(page.locator('#loc-mac-type')).toHaveValue('freddo');
 });

@@ -8,7 +8,7 @@ import { label, richText, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { save } from '../shell/saving';
 import { logAction } from '../stores/audit-record';
-import { editMacchinario, equipmentForm, stopEditing } from './equipment-form';
+import { editMacchinario, equipmentForm } from './equipment-form';
 import {
   changeEquipment,
   equipmentRecords,
@@ -103,7 +103,6 @@ export async function deleteMacchinario(id: string, name = id) {
     failed: (error) => showFailure(`${text('js_errore_db')} `, error, text('js_avviso_default')),
   });
   if (!moved) return;
-  stopEditing(id);
   logAction('DELETE_MACCHINARIO', `Eliminato: ${name}`);
   await showCustomAlert(richText('js_msg_spostato_cestino', [store]), text('js_fatto'));
 }

@@ -112,10 +112,11 @@ export const equipmentForm = html`
   </form>
 `;
 
-const typeChosen = () => (field('loc-mac-type').value || 'freddo') as EquipmentType;
-
 /** The equipment that the form changes; without one it describes new equipment. */
 const edited = perStore<ListedEquipment | null>(() => null);
+
+/** A van offers no fryer. One that came with a starter kit stays a fryer nevertheless. */
+const typeChosen = () => (field('loc-mac-type').value || edited.value?.type || 'freddo') as EquipmentType;
 export const editingMachineId = () => edited.value?.id ?? null;
 
 /** What the form asks for each type: the captions of its limits, and which rows it has beside them. */
@@ -154,13 +155,15 @@ export function editMacchinario(id: string) {
   goToForm(element('loc-mac-form')!);
 }
 
-/** Equipment that has gone can no longer be changed. */
-export function stopEditing(id: string) {
-  if (edited.value?.id === id) edited.value = null;
-}
-
 /** The form follows what it is to change; a store that is left takes along what was typed for it. */
-export const followEdited = () => edited.whenSet(fillForm);
+export function followEdited() {
+  edited.whenSet(fillForm);
+  // Equipment that has gone, here or on another device, can no longer be changed.
+  equipmentRecords.whenSet((records) => {
+    const isGone = edited.value && records && !records.some(({ id }) => id === edited.value?.id);
+    if (isGone) edited.value = null;
+  });
+}
 
 /** Fills the form, or makes it ready for new equipment. Type, photo rule, lock and channel mostly stay the same then. */
 function fillForm(equipment: ListedEquipment | null) {
@@ -169,7 +172,7 @@ function fillForm(equipment: ListedEquipment | null) {
     field('loc-mac-photo').value = equipment.photoRule;
     field('loc-mac-probe').value = equipment.iot_probe;
     field('loc-mac-locked').checked = equipment.locked;
-  }
+  } else if (!field('loc-mac-type').value) field<HTMLSelectElement>('loc-mac-type').selectedIndex = 0;
   const { name, min, max, iot_id, umidita_max, lux_max } = equipment ?? {};
   const pool = POOL_FIELDS.map(([limit]) => [limit, (equipment ?? POOL_LIMITS)[limit]]);
   const typed = {

@@ -55,7 +55,7 @@ export const POOL_LIMITS = { minCloro: 0.7, maxCloro: 1.5, minPh: 6.5, maxPh: 7.
 /** Equipment as the screens use it. Older records lack fields that came later. */
 export const fromRecord = (stored: DocumentData): Equipment => ({
   name: asLine(stored.name) ?? '',
-  type: oneOf(TYPES, stored.type),
+  type: oneOf(TYPES, stored.type || stored.tipo),
   min: asNumber(stored.min) ?? null,
   max: asNumber(stored.max) ?? null,
   locked: stored.locked === true,
@@ -129,8 +129,17 @@ function kept(found: { id: string; data(): Equipment }[]): ListedEquipment[] {
     .sort((one, other) => compare(one.name, other.name));
 }
 
-const byName = (equipment: Equipment[]): EquipmentMap =>
-  Object.fromEntries(equipment.map((one) => [one.name, one]));
+/** Who replaces a fridge leaves the old one switched off, or in the trash: its name belongs to the new one. */
+export function byName(equipment: Equipment[]): EquipmentMap {
+  const named = new Map<string, Equipment>();
+  for (const one of equipment) {
+    const other = named.get(one.name);
+    if (!other || useOf(one) >= useOf(other)) named.set(one.name, one);
+  }
+  return Object.fromEntries(named);
+}
+
+const useOf = ({ deleted, active }: Equipment) => (deleted ? 0 : active ? 2 : 1);
 
 /** The equipment that readings are taken of, by name. */
 export const inUse = (equipment: EquipmentMap) =>
