@@ -195,6 +195,15 @@ test('a value that belongs to the photo is typed only by somebody who answers fo
   await save(page);
   await expect(page.locator('#mode-registro')).toBeVisible();
 
+  // The next round: the reading before was taken long ago.
+  await page.clock.setFixedTime(Date.now() + 4 * 3_600_000);
+  await choose(page, 'Cella carni');
+  await page.locator('#btn-unlock-temp').click();
+  await answer(page, 'Conferma');
+  await value.fill('1');
+  await save(page);
+  await expect(page.locator('#mode-registro')).toBeVisible();
+
   const readings = (await backstage.list(`${STORE}/registrazioni`)).map(
     ({ temperatura, temp_ocr, is_edited, url_immagine }) => [
       temperatura,
@@ -203,12 +212,13 @@ test('a value that belongs to the photo is typed only by somebody who answers fo
       url_immagine !== null,
     ],
   );
-  expect(readings).toHaveLength(3);
+  expect(readings).toHaveLength(4);
   expect(readings).toEqual(
     expect.arrayContaining([
       [-19.5, -19.5, false, true],
       [-20, null, true, true],
       [2, null, true, false],
+      [1, null, true, false],
     ]),
   );
 });
@@ -284,11 +294,19 @@ test('a photo belongs to its reading also where a slow phone is still scaling it
   await choose(page, 'Frigo banco');
   await page.locator('#res-temp-input').fill('3');
   await photograph(page);
-  await save(page);
-  await expect(page.locator('#mode-registro')).toBeVisible();
+  await page.locator('#btn-save-haccp').click();
+  // Meanwhile the cook stands before the next machine.
+  await page.getByRole('button', { name: 'Friggitrice' }).click();
+  await page.locator('#res-temp-input').fill('12');
+  await answer(page);
   expect(await backstage.list('registri_haccp')).toEqual([
-    expect.objectContaining({ valore: 3, url_immagine: expect.stringMatching(/^http/) }),
+    expect.objectContaining({
+      macchinario: 'Frigo banco',
+      valore: 3,
+      url_immagine: expect.stringMatching(/^http/),
+    }),
   ]);
+  await expect(page.locator('#res-temp-input')).toHaveValue('12');
 });
 
 test('a reading is judged by the limits that hold when it is taken', async ({ backstage, workIn }) => {

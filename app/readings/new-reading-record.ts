@@ -26,8 +26,8 @@ export interface NewReading {
   action: string | null;
   note: string;
   extra: Partial<PoolCheck & ThermalCycle>;
-  /** The photo, the value read from it, and whether another one was typed. */
-  photo: string | null;
+  /** The photo, which may still be being scaled, the value read from it, and whether another one was typed. */
+  photo: Promise<string | null>;
   originalOcrValue: number | null;
   isManualOverride: boolean;
 }

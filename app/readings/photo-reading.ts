@@ -47,7 +47,8 @@ export async function handleImageUpload(file: File) {
   write('res-photo-progress', text('js_ottimizzazione'));
   try {
     const scaling = resizeImage(file, 800);
-    reading.scaling = scaling;
+    const before = reading.scaling;
+    reading.scaling = scaling.catch(() => before);
     const photo = await scaling;
     if (!counts()) return;
     reading.photo = photo;

@@ -37,12 +37,14 @@ export function machineChosen() {
 /** How long somebody may turn away from a reading and go on with it. */
 const MINUTES = 10 * 60_000;
 
-const isOld = () => Date.now() - taken.value.touched > MINUTES;
+const isOld = () => taken.value.touched > 0 && Date.now() - taken.value.touched > MINUTES;
 
 /** On a tablet that was left lying with a begun reading, the first touch begins anew. */
-export const dropOldReading = () => {
-  if (taken.value.touched && isOld()) machineChosen();
-};
+export function dropOldReading() {
+  if (!isOld()) return;
+  forgetReading();
+  machineChosen();
+}
 
 /** What was typed or photographed for another machine, or this morning, is no part of the reading that begins now. */
 function keepWhatBelongsTo(machine: string) {
@@ -181,6 +183,7 @@ export function showPhoto() {
 /** Lets go of the photo and of what is still to be read from it. */
 function forgetPhoto() {
   taken.value.photo = null;
+  taken.value.scaling = Promise.resolve(null);
   taken.value.awaited = null;
   taken.value.originalOcrValue = null;
   write('res-photo-progress', '');
@@ -213,9 +216,10 @@ export function resetScan() {
   checkCompliance();
 }
 
-/** Ends the reading. */
+/** Ends the reading. The next one begins with its own first touch. */
 export function forgetReading() {
   resetScan();
+  taken.value.touched = 0;
   field('res-note').value = '';
 }
 

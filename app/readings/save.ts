@@ -26,8 +26,6 @@ const FRESH_OIL = 10;
 
 /** Saves the reading that the form holds, and leads back to the work that it belongs to. */
 export async function handleSave() {
-  // Whoever takes a photo and saves at once means to save it too.
-  await taken.value.scaling.catch(() => {});
   const store = openStore();
   if (!store) return refuse('Nessun locale selezionato!', 'Errore');
   if (!auth.currentUser) return refuse('Utente non connesso.', 'Errore');
@@ -54,7 +52,10 @@ export async function handleSave() {
 
   const ofPool = equipment.type === 'spa' ? { chlorine, ph } : { chlorine: null, ph: null };
   const note = field('res-note').value;
-  await saveReading({ store, equipment, value, judgement, action, note, extra, ...ofPool, ...taken.value });
+  // All of it is taken now: before a photo is ready, the next machine may be chosen.
+  const { scaling: photo, originalOcrValue, isManualOverride } = taken.value;
+  const ofPhoto = { photo, originalOcrValue, isManualOverride };
+  await saveReading({ store, equipment, value, judgement, action, note, extra, ...ofPool, ...ofPhoto });
 }
 
 /** Says what is missing, and leads to the field where it goes. */
@@ -73,7 +74,8 @@ async function saveReading(reading: NewReading) {
   const saved = await save({
     button: 'btn-save-haccp',
     async prepare() {
-      photo = reading.photo && (await storeReadingPhoto(reading.photo, record));
+      const scaled = await reading.photo;
+      photo = scaled && (await storeReadingPhoto(scaled, record));
     },
     write: () => addReading(record, reading, photo),
     // A refusal may come when somebody has long gone on, so it names the reading.

@@ -7,8 +7,8 @@ export const taken = perStore(() => ({
   touched: 0,
   /** The scaled photo, as a data URL. */
   photo: null as string | null,
-  /** Goes on until the photo that was taken last is scaled: seconds, on a slow phone. */
-  scaling: Promise.resolve() as Promise<unknown>,
+  /** The same for whoever does not wait until it is scaled: that takes seconds, on a slow phone. */
+  scaling: Promise.resolve(null) as Promise<string | null>,
   /** The recognition whose answer still counts: of the last photo, until the reading ends. */
   awaited: null as symbol | null,
   originalOcrValue: null as number | null,
