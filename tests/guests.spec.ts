@@ -221,6 +221,12 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
     await page.locator('#md-search').fill('nigiri');
     await page.getByRole('button', { name: '➕ Aggiungi: Nigiri' }).click({ timeout: 500 });
   }).toPass();
+
+  // What was sent from here shows in the menu by itself.
+  await page.locator('#btn-confirm-customize').click();
+  await send(page);
+  expect(await read(page)).toBe('Ordine Inviato!');
+  await expect(page.getByRole('button', { name: '⏳ Attendi consegna' })).toBeVisible();
 });
 
 test('an order whose answer is lost is sent once', async ({ backstage, sitDown }) => {

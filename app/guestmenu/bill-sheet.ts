@@ -7,13 +7,23 @@ import { euro, tightEuro } from '../shell/prices';
 import { isModalitaTavoloQR } from './address';
 import { type Bill, billOf, stateOf } from './bill';
 import { costText } from './cart';
+import { redraw } from './drawing';
 import { COLOURS, mostraAvvisoZelu } from './notice';
 import { payOnline } from './payment';
 import { page } from './state';
 
+let hasSent = false;
+
+/** The menu shows what was sent from here, a round that is on its way for one, as soon as the order comes with it. */
+export const drawMenuWithNextOrder = () => {
+  hasSent = true;
+};
+
 /** Takes in the order of the table as it is now. */
 export function takeOrder(order: OpenOrder | null) {
   page.COMANDA_TAVOLO_ESISTENTE = order;
+  if (hasSent) redraw('menu');
+  hasSent = false;
   aggiornaBottoneContoLiveUI();
   if (isDisplayed('md-modal-conto-live')) drawBill();
 }

@@ -8,6 +8,7 @@ import { OutOfStock } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';
 import { coverCharge } from '../ordering/service-options';
 import { CURRENT_LOCALE, SALA_QR, TAVOLO_QR } from './address';
+import { drawMenuWithNextOrder } from './bill-sheet';
 import { chiudiModaleCarrelloCliente } from './cart';
 import { settings } from './connection';
 import { redraw } from './drawing';
@@ -38,6 +39,7 @@ export async function inviaOrdineDalTavolo() {
       stored = await send(lines);
       dishes += stored.dishes;
       page.SELF_CART = withoutSent(page.SELF_CART, lines);
+      drawMenuWithNextOrder();
     }
     chiudiModaleCarrelloCliente();
     if (method === 'stripe' && page.MD_PREFS.stripe_pk) await pay(stored!.id, dishes + stored!.covers);
