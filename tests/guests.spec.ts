@@ -1,4 +1,4 @@
-import { devices, type Locator, type Page } from '@playwright/test';
+import { devices, type Locator, type Page, type Route } from '@playwright/test';
 import { deleteApp, initializeApp } from 'firebase/app';
 import {
   collection,
@@ -271,6 +271,20 @@ test('an order whose answer is lost is sent once', async ({ backstage, sitDown }
   await expect(page.locator('#md-content')).toContainText('Allergeni non disponibili');
   await expect(page.locator('#md-content')).toContainText('🌾 Glutine');
   await expect(page.locator('#md-content')).not.toContainText('Allergeni non disponibili');
+
+  // A server that says nothing of them keeps nobody from the menu for long.
+  await page.clock.install();
+  let held: Route | undefined;
+  await page.route(/documents:runQuery/, (route) => {
+    if (!route.request().postData()?.includes('allergeni_catalogo')) return route.fallback();
+    held = route;
+  });
+  await page.reload();
+  await expect.poll(() => held).toBeTruthy();
+  await page.clock.fastForward(8000);
+  await expect(page.locator('#md-content')).toContainText('Allergeni non disponibili');
+  await held!.continue();
+  await expect(page.locator('#md-content')).toContainText('🌾 Glutine');
 });
 
 test('a double tap presses nothing that comes in the place of its button', async ({ backstage, sitDown }) => {

@@ -51,6 +51,7 @@ export async function start(store: string) {
 async function refreshSheets() {
   try {
     page.MD_CATALOGO_MAP = await opening.readAllergenSheets();
+    page.areAllergensKnown = true;
     redraw('menu');
   } catch (error) {
     console.warn('Allergeni:', error);
@@ -77,6 +78,7 @@ export const caricaCatalogoAllergeni = () =>
       console.warn('Allergeni:', error);
       end(false);
     });
+    pause(PATIENCE).then(() => awaited.has('sheets') && end(false));
   });
 
 export async function avviaListenerTavoloAttivo(store = CURRENT_LOCALE) {
