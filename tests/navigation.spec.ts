@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
-import { expect, signIn, test } from './fixture';
+import { expect, STORE, signIn, test } from './fixture';
 import { answer, pickStore, remembered, told } from './steps';
 
 // Everybody's way from the sign-in card to the place where they work.
@@ -52,6 +52,7 @@ test('head office chooses between the group, the management and one store', asyn
     security_pin: '0042',
     creato_il: new Date(),
   });
+  await backstage.write('anagrafica_locali/Alfa/config/turni', { APERTURA: { active: false } });
   await backstage.write('anagrafica_locali/Alfa/registrazioni/1', {
     macchinario: 'Frigo',
     temperatura: 4,
@@ -84,10 +85,15 @@ test('head office chooses between the group, the management and one store', asyn
   await expect
     .poll(() => shownTabs(manager))
     .toEqual(['menu', 'dashboard', 'rilevazione', 'labels', 'registro', 'report']);
+  const isAt = (step: number) => expect.poll(() => manager.evaluate('history.state?.step')).toBe(step);
+  await isAt(2);
   // The options lie above the stores: whoever opens them from inside one has left it.
-  await manager.evaluate("setMode('opzioni')");
+  await manager.getByRole('button', { name: 'Vuoi aprire? Vai in Opzioni' }).click();
   await expect(manager.locator('#admin-locales-list')).toContainText('Alfa');
   expect(await shownTabs(manager)).toEqual(['menu', 'opzioni']);
+  await isAt(3);
+  await manager.goBack();
+  await expect(manager.locator('#location-select-card')).toBeVisible();
 });
 
 test('the front desk finds its rooms, and a reader the group', async ({ backstage, visit }) => {
@@ -263,6 +269,7 @@ test('while the server is silent the cache opens the store', async ({ backstage,
 });
 
 test('the back button leads to the screen before, and past nothing unsaved without asking', async ({
+  backstage,
   workIn,
   openOffice,
 }) => {
@@ -290,6 +297,23 @@ test('the back button leads to the screen before, and past nothing unsaved witho
   await expect(page.locator('#topbar-locale-title')).toBeHidden();
   // The store is left: only its door leads in again.
   await page.goForward();
+  await expect(page.locator('#location-select-card')).toBeVisible();
+
+  // Before the first screen lies the way out, which is not what closes a dialog there.
+  await page.reload();
+  const own = page.locator('#modal-user-docs');
+  await page.getByRole('button', { name: 'I Miei Documenti' }).click();
+  await expect(own).toBeVisible();
+  await page.goBack();
+  await expect(own).toBeHidden();
+  await pickStore(page, 'Trattoria');
+  await expect(page.locator('#btn-back')).not.toHaveClass('hidden');
+  await page.locator('#tab-registro').click();
+  await isAt(2);
+  // A till has no home screen to go back to.
+  await backstage.write(STORE, { features: { comande: true, pos_only: true } });
+  await expect(page.locator('#tab-dashboard')).toBeHidden();
+  await page.goBack();
   await expect(page.locator('#location-select-card')).toBeVisible();
 
   const manager = await openOffice('GESTIONE TOTALE');

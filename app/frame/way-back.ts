@@ -6,6 +6,7 @@ import { spoken } from '../shell/dictionary';
 import { pressCross, topLayer } from '../shell/layers';
 import { forgetTyped, isAnythingUnsaved } from '../shell/unsaved';
 import { MANAGEMENT_VIEWS, setMode, showManagementView } from './screens';
+import { wholePage } from './whole-page';
 
 /** The browser's back button leads to the screen before, and from a store's first screen to the choice of stores. */
 
@@ -41,6 +42,11 @@ export function connectWayBack(leaving: typeof leaveFor) {
     clearTimeout(timer);
     timer = setTimeout(noteScreen, shownScreen()?.card ? 0 : REST);
   });
+  const opened = new MutationObserver(holdFirstScreen);
+  wholePage.then(() => {
+    for (const place of document.querySelectorAll('.overlay, .sidebar-cassa'))
+      opened.observe(place, { attributeFilter: ['class'] });
+  });
 }
 
 const stepOfBrowser = () => (history.state as { step?: number } | null)?.step ?? 0;
@@ -55,6 +61,27 @@ function shownScreen(): Screen | null {
     mode: section.id.slice('mode-'.length),
     view: MANAGEMENT_VIEWS.find(isDisplayed),
   };
+}
+
+/**
+ * Whether the browser stands one step past the first screen. Behind that lies the way out of the application, where nobody
+ * wants to go who closes a sheet.
+ */
+let isHeld = false;
+
+function holdFirstScreen() {
+  if (here > 0 || isHeld || !isAnythingToClose()) return;
+  isHeld = true;
+  way = way.slice(0, 1);
+  history.pushState({ step: 1 }, '');
+}
+
+function leaveHold() {
+  // The page itself has moved the browser.
+  if (stepOfBrowser() > 0) return;
+  if (closeWhatLiesOpen()) return history.forward();
+  isHeld = false;
+  history.back();
 }
 
 const isSame = (one: Screen | undefined, other: Screen | null) =>
@@ -75,7 +102,9 @@ function goTo(screen: Screen) {
   } else if (way.length === 0) way = [screen];
   else {
     way = [...way.slice(0, ++here), screen];
-    history.pushState({ step: here }, '');
+    if (isHeld) history.replaceState({ step: here }, '');
+    else history.pushState({ step: here }, '');
+    isHeld = false;
   }
 }
 
@@ -83,6 +112,7 @@ let isAsking = false;
 
 /** Follows the browser to another step, or takes it back to where the page stays. */
 async function browserMoved() {
+  if (isHeld) return leaveHold();
   const step = stepOfBrowser();
   // The page itself has moved the browser.
   if (step === here) return;
@@ -90,8 +120,10 @@ async function browserMoved() {
   if (isAsking) return _resetSysModal();
   isAsking = true;
   // From a screen that is not noted yet, the one before is the last that is.
-  const wanted = isSame(way[here], shownScreen()) ? step : here;
-  const goes = !closeWhatLiesOpen() && isWithinReach(way[wanted]) && (await mayLeaveFor(way[wanted]!));
+  let wanted = isSame(way[here], shownScreen()) ? step : here;
+  // Nobody is held up by screens that have closed behind them.
+  while (way[wanted] && !isWithinReach(way[wanted]!)) wanted += Math.sign(step - here);
+  const goes = !closeWhatLiesOpen() && way[wanted] !== undefined && (await mayLeaveFor(way[wanted]!));
   isAsking = false;
   if (goes) {
     here = wanted;
@@ -103,19 +135,32 @@ async function browserMoved() {
 /** Closes the sheet, the question, the keys or the menu that lies over the screen: that is what somebody wants to leave. */
 function closeWhatLiesOpen() {
   const layer = topLayer();
-  const menu = element('btn-menu');
   if (layer?.id !== 'sys-modal') pressCross(layer);
   // Without a button it says that work goes on.
   else if (isDisplayed('sys-btn-confirm')) _resetSysModal();
   if (layer) return true;
-  if (menu?.ariaExpanded !== 'true') return false;
-  menu.click();
+  if (!isMenuOpen()) return false;
+  element('btn-menu')?.click();
   return true;
 }
 
-/** A store that was left is entered through its door again, where its PIN is asked for. */
-const isWithinReach = (screen: Screen | undefined) =>
-  screen !== undefined && (screen.card !== undefined || screen.workspace === shownScreen()?.workspace);
+/** Of what waits for an answer, as the privacy text does, nobody gets rid by going back. */
+function isAnythingToClose() {
+  const layer = topLayer();
+  if (!layer) return isMenuOpen();
+  if (layer.id === 'sys-modal') return isDisplayed('sys-btn-confirm');
+  return layer.querySelector('[data-cross]')?.checkVisibility() === true;
+}
+
+const isMenuOpen = () => element('btn-menu')?.ariaExpanded === 'true';
+
+/**
+ * A store that was left is entered through its door again, where its PIN is asked for. Inside it, a screen whose tab is
+ * gone is no longer offered.
+ */
+const isWithinReach = ({ card, workspace, mode }: Screen) =>
+  card !== undefined ||
+  (workspace === shownScreen()?.workspace && !element(`tab-${mode}`)?.classList.contains('hidden'));
 
 async function mayLeaveFor({ card }: Screen) {
   if (!card || !isAnythingUnsaved()) return true;

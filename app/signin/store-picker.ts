@@ -60,7 +60,7 @@ export async function loadLocalesForSelection(isLookedAt = false) {
 
   let stores: Store[] | null = null;
   const draw = () => {
-    put(stores ? groups(stores) : emptyRegistry);
+    put(stores ? groups(stores) : emptyRegistry());
     drawInTurns();
   };
   const showCleaned = (found: Set<string>) => {
@@ -180,9 +180,13 @@ const sideButton = (
     ? html`<button type="button" class="store-side" title=${hint} aria-label="${hint}: ${store}" @click=${() => open(store)}>${icon}</button>`
     : nothing;
 
-const emptyRegistry = html`<p class="empty">
-  Nessuna unità operativa presente nel sistema.<br /><br />
-  Accedi alla <b>Gestione Totale 🛠️</b> per iniziare a configurare la struttura.
+const emptyRegistry = () => html`<p class="empty">
+  ${spoken(
+    html`Nessuna unità operativa presente nel sistema.<br /><br />
+      Accedi alla <b>Gestione Totale 🛠️</b> per iniziare a configurare la struttura.`,
+    html`There is no store in the system yet.<br /><br />
+      Open <b>Full Management 🛠️</b> to begin setting up the company.`,
+  )}
 </p>`;
 
 const noRooms = () => html`<p class="empty">

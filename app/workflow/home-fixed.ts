@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { setMode } from '../frame/screens';
-import { sidebarFor, standing } from '../frame/tabs';
+import { isManager } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { isOfLastEvening, type PhaseOfDay, phaseNow, phasesOfDay } from './day';
@@ -31,14 +31,12 @@ export function homeOfSite(
 
 function closedCard() {
   const way = `${text('js_vuoi_aprire')} ⚙️`;
-  // Who has no options learns whom to ask.
-  const mayOpen = sidebarFor(standing()).has('tab-opzioni');
   return homeCard({
     title: `⛔ ${text('js_locale_chiuso')}`,
     tone: 'quiet',
     content: html`
       <p>${text('js_oggi_no_attivita')}</p>
-      ${mayOpen ? nextStep(way, () => setMode('opzioni'), 'btn-quiet') : html`<p class="muted small">${way}</p>`}
+      ${isManager() ? nextStep(way, () => setMode('opzioni'), 'btn-quiet') : html`<p class="muted small">${way}</p>`}
     `,
   });
 }
