@@ -171,6 +171,8 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
     security_pin: '0042',
     indirizzo: 'Via Roma 1',
   });
+  await backstage.write('anagrafica_locali/Alfa', { indirizzo: 'Via Roma 11' });
+  await expect(manager.locator('#loc-indirizzo')).toHaveValue('Via Roma 11');
 
   // One store's configuration right after another's: nothing of the first may reach the second.
   await manager.evaluate(() => {
@@ -194,6 +196,35 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
   await expect(manager.locator('#loc-indirizzo')).toHaveValue('Via Beta 3');
   await manager.locator('#btn-back-locali-list').click();
   await expect(manager.locator('#admin-locales-list')).toBeVisible();
+});
+
+test('what stands in the cards of one store is nothing for the next', async ({ backstage, openOffice }) => {
+  const modules = { comande: true, gas: true, gas_hub_mode: 'SLAVE', gas_hub_servente: 'Beta' };
+  for (const store of ['Alfa', 'Beta']) {
+    // Nobody knows this kind: they count as fixed sites.
+    await backstage.write(`anagrafica_locali/${store}`, { type: 'chiosco', features: modules });
+    await backstage.write(`anagrafica_locali/${store}/config/stampanti`, {
+      lista: [{ name: `Cucina ${store}`, ip: '192.168.1.9', partite: ['cucina'] }],
+    });
+  }
+  const manager = await openOffice('GESTIONE TOTALE');
+  await configure(manager, 'Alfa');
+  const printers = manager.locator('#printers-list');
+  await manager.locator('#loc-config-stampanti-card > summary').click();
+  await expect(printers).toContainText('Cucina Alfa');
+  await manager.locator('#card-config-checklist > summary').click();
+  await manager.locator('#loc-check-new').fill('Luci spente');
+
+  // The warehouse that a colleague chooses is newer than the list of those on offer here.
+  await expect(manager.locator('#loc-gas-hub-servente')).toHaveValue('Beta');
+  await backstage.write('anagrafica_locali/Gamma', {});
+  await backstage.write('anagrafica_locali/Alfa', { features: { gas_hub_servente: 'Gamma' } });
+  await expect(manager.locator('#loc-gas-hub-servente')).toHaveValue('Gamma');
+
+  await manager.locator('#btn-back-locali-list').click();
+  await configure(manager, 'Beta');
+  await expect(printers).toContainText('Cucina Beta');
+  await expect(manager.locator('#loc-check-new')).toHaveValue('');
 });
 
 test("a store's administrator configures that store, and it stays open", async ({ backstage, visit }) => {

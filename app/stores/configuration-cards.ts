@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import type { StoreCard } from '../frame/subsystem';
 import { operations } from '../ground/operations';
 import { element } from '../ground/page';
+import { whenStoreIsLeft } from '../ground/state';
 import { label, spokenLabel } from '../shell/dictionary';
 import { gasHubFields } from './module-switches';
 
@@ -45,6 +46,19 @@ const CARDS: Card[] = [
 
 export const storeCards = html`<div id="store-cards" class="stack"></div>`;
 
+/** Loads again what loads when its card is unfolded, for the cards that have stayed so from the store before. */
+export function refreshUnfolded() {
+  for (const { id, opened } of CARDS) if (element<HTMLDetailsElement>(id)!.open) opened?.();
+}
+
+/** What was typed for one store and not added there is nothing for the next. */
+function forgetTyped() {
+  for (const typed of element('store-cards')!.querySelectorAll<HTMLInputElement>(
+    '[type="text"], [type="number"]',
+  ))
+    typed.value = typed.defaultValue;
+}
+
 /** Draws the cards, each with what its folder brings. */
 export function drawStoreCards(contents: Record<StoreCard, TemplateResult>) {
   const unfolded =
@@ -63,4 +77,5 @@ export function drawStoreCards(contents: Record<StoreCard, TemplateResult>) {
     ),
     element('store-cards')!,
   );
+  whenStoreIsLeft(forgetTyped);
 }

@@ -5,10 +5,10 @@ import { operations } from '../ground/operations';
 import { hide, show, write } from '../ground/page';
 import { type ModuleMap, type StoreType, state } from '../ground/state';
 import { text } from '../shell/dictionary';
-import { storeCards } from './configuration-cards';
+import { refreshUnfolded, storeCards } from './configuration-cards';
 import { backButton } from './management-views';
 import { loadLocaleFeaturesUI, modulesCard, offerSuppliers, storedModules } from './module-switches';
-import { addressCard, emptyAddress, loadLocalePin, pinCard, showAddress } from './pin-and-address';
+import { addressCard, followAddress, loadLocalePin, pinCard, showAddress } from './pin-and-address';
 import { fitToKind } from './store-kinds';
 import { defaultModules, storeIcon, storeRecord } from './store-record';
 
@@ -33,7 +33,7 @@ export function configureLocale(store: string) {
   state.CURRENT_LOCALE = store;
   showManagementView('admin-view-config-locale');
   announce(store, text('js_caricamento'));
-  emptyAddress();
+  followAddress();
 
   let open = false;
   follow('unsubStoreConfiguration', storeRecord(store), (snapshot) => {
@@ -90,4 +90,5 @@ function startLoaders() {
   operations.loadGlobalProductsForDropdown();
   operations.loadGlobalSuppliers();
   operations.toggleMachineTypeUI();
+  refreshUnfolded();
 }

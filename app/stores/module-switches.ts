@@ -73,6 +73,8 @@ export function loadLocaleFeaturesUI(modules: ModuleMap) {
 /** Offers every other store as the one that supplies a store with gas. */
 export async function offerSuppliers(store: string, chosen = '') {
   const mine = stay;
+  // A colleague may have chosen a store that is newer than the list. Until it is there, what is stored holds.
+  if (chosen && !suppliers.value?.includes(chosen)) suppliers.value = null;
   if (!suppliers.value) {
     const stores = await readSoon(storeRecords()).catch(() => null);
     if (mine !== stay || !stores) return;

@@ -8,11 +8,14 @@ import { storeCollection, storeRecord, storeRecords } from './store-record';
 /** Names that mean something else where a store's name can stand; `ALL` would open every store to its staff. */
 const RESERVED = ['.', '..', WHOLE_GROUP, 'ALL'];
 
+/** Names that the database keeps for itself. */
+const OF_DATABASE = /^__.*__$/;
+
 /** Whether a new store can have this name: not when it is taken, in whatever letters. What can be no name fails. */
 export async function isNameFree(name: string): Promise<boolean> {
   if (name.includes('/'))
     throw new Error(spoken('il nome non può contenere "/".', 'the name must not contain "/".'));
-  if (RESERVED.includes(name))
+  if (RESERVED.includes(name) || OF_DATABASE.test(name))
     throw new Error(spoken('questo nome è riservato al sistema.', 'this name is reserved for the system.'));
   const stores = await readOnServer(storeRecords());
   return !stores.docs.some((store) => store.id.toLowerCase() === name.toLowerCase());

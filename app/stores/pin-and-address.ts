@@ -42,7 +42,7 @@ export const pinCard = html`
         aria-labelledby="heading-pin"
         placeholder="####"
       />
-      <button type="submit" class="btn">${label('opt_btn_salva')}</button>
+      <button id="btn-save-pin" type="submit" class="btn">${label('opt_btn_salva')}</button>
     </fieldset>
   </form>
 `;
@@ -52,13 +52,13 @@ function addressSubmitted(event: SubmitEvent) {
 }
 
 /** Shows the stored address, also a newer one that comes later, but never over what somebody is typing. */
-export function showAddress(address = '') {
-  field('loc-indirizzo').defaultValue = address;
+export function showAddress(address?: string | null) {
+  field('loc-indirizzo').defaultValue = address ?? '';
 }
 
-/** Makes the field follow the record again. */
-export function emptyAddress() {
-  showAddress();
+/** Makes the field follow the record again, whatever was typed into it. */
+export function followAddress(address?: string) {
+  showAddress(address);
   field('loc-indirizzo').form!.reset();
 }
 
@@ -67,7 +67,8 @@ export async function saveLocaleAddress(button: HTMLButtonElement) {
   const store = openStore();
   if (!store) return;
   const indirizzo = field('loc-indirizzo').value.trim();
-  if (!(await save({ button, says: '⏳...', write: () => changeStore(store, { indirizzo }) }))) return;
+  const empty = () => openStore() === store && followAddress(indirizzo);
+  if (!(await save({ button, says: '⏳...', write: () => changeStore(store, { indirizzo }), empty }))) return;
   const done = spoken(html`Indirizzo aggiornato correttamente!`, html`Address updated.`);
   await showCustomAlert(done, text('js_successo'), '✅');
 }
@@ -100,6 +101,7 @@ export async function saveLocalePin() {
   if (/\D/.test(security_pin)) return showCustomAlert(text('js_pin_solo_numeri'), text('js_formato_errato'));
   if (security_pin.length > 4) return showCustomAlert(text('js_max_4_cifre'), text('js_attenzione'));
   const saved = await save({
+    button: 'btn-save-pin',
     write: () => changeStore(store, { security_pin }),
     failed: (error) => showFailure(text('js_errore_salvataggio'), error),
   });

@@ -35,9 +35,15 @@ export interface StoreRecord {
 /** The store that total management opens first. */
 export const CENTRAL_WAREHOUSE = 'Magazzino Ristorazione';
 
+const TYPES: StoreType[] = ['fisso', 'mobile', 'rooms'];
+
+/** A kind that nobody knows is none: the store counts as a fixed site. */
+const asStoreType = (stored: unknown) => TYPES.find((type) => type === stored);
+
 export const storeRecords = (): CollectionReference<StoreRecord> =>
   collection(db, 'anagrafica_locali').withConverter(
     settled<StoreRecord>({
+      type: asStoreType,
       features: asMap,
       creato_il: asTime,
       azzerato_il: asTime,
