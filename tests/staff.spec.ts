@@ -68,11 +68,20 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
     privacyAccepted: true,
   });
 
+  await rowOf(manager, 'cook@example.com').getByRole('button', { name: 'Modifica Permessi' }).click();
+  await expect(manager.locator('#new-user-email')).toBeDisabled();
   await rowOf(manager, 'cook@example.com').getByRole('button', { name: 'Revoca Accesso' }).click();
   await answer(manager, 'Conferma');
   await expect(told(cook)).toHaveText('Accesso revocato.');
   await answer(manager);
   await expect(rowOf(manager, 'cook@example.com')).toHaveCount(0);
+
+  // A form that was open before does not bring the rights back.
+  await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
+  await expect(told(manager)).toContainText('Utente non trovato');
+  await answer(manager);
+  expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
+  await manager.locator('#btn-cancel-user').click();
 
   // With the account's own password it is certain who comes back; with another one the manager is warned.
   await create(manager, 'cook@example.com');

@@ -71,6 +71,15 @@ export const grantRights = (rights: Rights, account: { created: boolean; uid?: s
     ...(account.uid && { uid: account.uid }),
   });
 
+/** Changes the rights of somebody who has some; `false` for whom a colleague has removed meanwhile: they stay out. */
+export const changeRights = (rights: Rights) =>
+  changeOnServer(async (transaction) => {
+    const record = roleRecord(rights.email);
+    if (!(await transaction.get(record)).exists()) return false;
+    transaction.set(record, { ...rights, aggiornato_il: serverTimestamp() }, { merge: true });
+    return true;
+  });
+
 /** Takes every right away. */
 export const revokeRights = (email: string) =>
   changeOnServer(async (transaction) => void transaction.delete(roleRecord(email)));

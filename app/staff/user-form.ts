@@ -10,6 +10,7 @@ import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import {
   accountEmail,
   assignedStores,
+  changeRights,
   grantRights,
   type Rights,
   type RoleRecord,
@@ -97,10 +98,11 @@ export async function createNewUser() {
   if (isTurnedAway()) return;
   const working = spoken('⏳ Lavorazione...', '⏳ Working...');
   await whileButtonWorks('btn-create-user', working, () => storesRead);
-  const email = accountEmail(field('new-user-email').value);
   const password = field('new-user-pass').value.trim();
   const locali_assegnati = tickedStores();
   const editing = isEditing();
+  const key = field('new-user-email').value;
+  const email = editing ? key : accountEmail(key);
 
   if (!email) return showCustomAlert(text('js_ins_email'), text('js_dati_mancanti'));
   if (!locali_assegnati) return showCustomAlert(html`${couldNotRead()}`, text('js_errore'));
@@ -119,14 +121,18 @@ export async function createNewUser() {
   const isTypedOn = fromNowOn();
   await whileButtonWorks('btn-create-user', working, async () => {
     // The account comes first: whoever opened one under an e-mail that has a record would get its role.
-    const account = editing ? { created: false } : await accountFor(email, password);
-    const write = () => grantRights(rights, account!);
+    const account = editing ? null : await accountFor(email, password);
+    const write = () => (account ? grantRights(rights, account) : changeExisting(rights));
     const failed = (error: Error) => showFailure(`${text('js_errore_db')} `, error);
-    if (!account || !(await save({ write, failed }))) return;
+    if (!(account || editing) || !(await save({ write, failed }))) return;
     await tellSaved(email);
     if (!isTypedOn(element('user-form')!)) cancelUserEdit();
   });
   nameTheButton();
+}
+
+async function changeExisting(rights: Rights) {
+  if (!(await changeRights(rights))) throw new Error(text('js_utente_non_trovato'));
 }
 
 /** Nobody but a company manager can give the rights back, and there may be no other one. */
