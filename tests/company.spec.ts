@@ -56,6 +56,16 @@ test('the manager sets legal data, logo and legal language for every page', asyn
     piva: '0123',
     sede_legale: '',
   });
+  // A colleague has corrected what still stands wrong on this page.
+  await backstage.write('configurazione/azienda', { piva: '0456' });
+  await manager.locator('#azienda-sede-legale').fill('Via Roma 1');
+  await manager.getByRole('button', { name: 'Salva Dati Azienda' }).click();
+  await answer(manager);
+  expect(await backstage.read('configurazione/azienda')).toMatchObject({
+    piva: '0456',
+    sede_legale: 'Via Roma 1',
+  });
+  await expect(manager.locator('#azienda-piva')).toHaveValue('0456');
 
   const saveLogo = manager.getByRole('button', { name: 'Salva Logo' });
   const stored = async () => String((await backstage.read('system_control/company_settings'))?.logo_base64);

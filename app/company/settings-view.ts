@@ -6,7 +6,7 @@ import { type Language, state } from '../ground/state';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
-import { changeCompanyData, changeCompanySettings, companyData } from './company-record';
+import { type CompanyData, changeCompanyData, changeCompanySettings, companyData } from './company-record';
 import { encodeLogo, TooLarge } from './logo';
 
 export const settingsView = html`
@@ -95,15 +95,16 @@ const FIELDS = {
 } as const;
 const fields = Object.entries(FIELDS) as [keyof typeof FIELDS, string][];
 
-let known = false;
+/** What this page knows to be stored, once an answer has come. */
+let known: CompanyData | undefined;
 
 /** Shows the stored legal data, save where somebody has begun to type before they came. */
 export async function loadCompanyData() {
   const shown = fields.map(([, id]) => field(id).value);
   try {
     const stored = await readSoon(companyData());
-    known = true;
     const data = stored.data();
+    known = data ?? {};
     if (!data) return;
     for (const [index, [name, id]] of fields.entries())
       if (field(id).value === shown[index]) field(id).value = data[name] ?? '';
@@ -118,10 +119,14 @@ function saveFromButton({ currentTarget }: Event) {
 
 export async function saveCompanyData(pressed: HTMLButtonElement) {
   const typed = fields.map(([name, id]) => [name, field(id).value.trim()] as const);
-  // A field that was never filled from the record is empty for want of an answer, not because it was emptied.
-  const data = Object.fromEntries(typed.filter(([, value]) => value || known));
-  if (await save({ button: pressed, says: saving(), write: () => changeCompanyData(data), failed }))
-    await showCustomAlert(text('js_dati_salvati'), text('js_successo'), '✅');
+  // What nobody has changed here may have been corrected elsewhere since. And a field that was never filled from the
+  // record is empty for want of an answer, not because it was emptied.
+  const data = Object.fromEntries(typed.filter(([name, value]) => (known ? value !== known[name] : value)));
+  if (!(await save({ button: pressed, says: saving(), write: () => changeCompanyData(data), failed })))
+    return;
+  known = { ...known, ...data };
+  loadCompanyData();
+  await showCustomAlert(text('js_dati_salvati'), text('js_successo'), '✅');
 }
 
 export async function saveCompanyLogo() {
