@@ -122,6 +122,49 @@ test('two colleagues who ask for each other at once share one room, and a mornin
   await expect(boss.locator('#chat-badge')).toHaveText('2');
 });
 
+test('what was written without a network is unread for whoever has looked into the channel since', async ({
+  backstage,
+  workIn,
+}) => {
+  test.slow();
+  const anna = await workIn([], {}, { device: devices['Pixel 7'] });
+  const boss = await workIn([], {}, { role: 'admin' });
+  const look = async (page: Page) => {
+    await openChannel(page, 'Cucina');
+    await expect(page.locator('#chat-messages')).not.toHaveText('Caricamento messaggi...');
+    await page.locator('#chat-panel [data-cross]').click();
+  };
+  const unread = (page: Page) => page.locator('#chat-badge');
+  await backstage.write(`${STORE}/chat_messages/1`, {
+    channel: 'cucina',
+    text: 'Buongiorno',
+    senderEmail: 'luca@example.com',
+    timestamp: Date.now(),
+  });
+  await expect(unread(anna)).toHaveText('1');
+  await expect(unread(boss)).toHaveText('1');
+
+  await look(anna);
+  await anna.context().setOffline(true);
+  await anna.locator('#chat-fab').click();
+  await say(anna, 'Manca il latte');
+  await anna.locator('#chat-panel [data-cross]').click();
+  await openChannel(boss, 'Cucina');
+  await say(boss, 'Il frigo è aperto!');
+  await expect.poll(() => backstage.list(`${STORE}/chat_messages`)).toHaveLength(2);
+  await boss.locator('#chat-panel [data-cross]').click();
+  await anna.locator('#chat-fab').click();
+  await anna.locator('#chat-panel [data-cross]').click();
+
+  await anna.context().setOffline(false);
+  await expect(unread(anna)).toHaveText('1');
+  await expect(unread(boss)).toHaveText('1');
+  await openChannel(boss, 'Cucina');
+  await expect(unread(boss)).toBeHidden();
+  await say(boss, 'Chi lo chiude?');
+  await expect(unread(anna)).toHaveText('2');
+});
+
 test('nobody posts in the name of another, changes their words, or listens to two colleagues', async ({
   address,
   backstage,

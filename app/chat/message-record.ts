@@ -3,6 +3,7 @@ import {
   type CollectionReference,
   collection,
   doc,
+  type Query,
   type QuerySnapshot,
   setDoc,
   updateDoc,
@@ -79,13 +80,33 @@ export const followConversation = (
     failed,
   );
 
+/**
+ * When messages came that this device did not know, by their identifiers. One that had to wait for a network, here or
+ * with its sender, may be older than the last look into its channel: nobody has seen it for that.
+ */
+const arrivals = new Map<string, number>();
+
+/** Since when a message can be read here. */
+export const readableSince = (id: string, { timestamp }: ChatMessage) =>
+  Math.max(timestamp, arrivals.get(id) ?? 0);
+
+function followArrivals(messages: Query<ChatMessage>, show: (found: QuerySnapshot<ChatMessage>) => void) {
+  let isFirst = true;
+  return followAlways(messages, (found) => {
+    for (const { type, doc } of isFirst ? [] : found.docChanges())
+      if (type === 'added') arrivals.set(doc.id, Date.now());
+    isFirst = false;
+    show(found);
+  });
+}
+
 /** Follows what has been written in a place since a moment, in all of its channels; in a private room, in that one. */
 export const followRecent = (
   place: Place,
   room: string | undefined,
   since: number,
   show: (found: QuerySnapshot<ChatMessage>) => void,
-) => followAlways(select({ from: messagesOf(place, room), where: [['timestamp', '>', since]] }), show);
+) => followArrivals(select({ from: messagesOf(place, room), where: [['timestamp', '>', since]] }), show);
 
 export type RecentMessages = QuerySnapshot<ChatMessage>['docs'];
 
@@ -98,7 +119,7 @@ export function followRecentOfAll(
   show: (changed: [store: string, messages: RecentMessages][]) => void,
 ) {
   const known = new Map<string, Map<string, RecentMessages[number]>>();
-  return followAlways(
+  return followArrivals(
     selectEverywhere({ everywhere: true, from: messagesOf('any'), where: [['timestamp', '>', since]] }),
     (found) => {
       const changed = new Set<string>();

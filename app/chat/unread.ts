@@ -2,7 +2,13 @@ import { auth } from '../ground/cloud';
 import { state } from '../ground/state';
 import { chat, chatChanged } from './conversation-state';
 import { countUnread } from './counting';
-import { followRecent, followRecentOfAll, type Place, type RecentMessages } from './message-record';
+import {
+  followRecent,
+  followRecentOfAll,
+  type Place,
+  type RecentMessages,
+  readableSince,
+} from './message-record';
 import { isInSight, markAsRead, readUntil } from './read-marks';
 import { followRooms } from './room-record';
 import { isOffice, registry, seesAllStores, storeAtWork, storesOfOffice } from './stores-in-reach';
@@ -121,7 +127,10 @@ function countMessages(
   user: { email: string | null },
   room?: string,
 ) {
-  const messages = found.docs.map((message) => message.data());
+  const messages = found.docs.map((message) => {
+    const written = message.data();
+    return { ...written, timestamp: readableSince(message.id, written) };
+  });
   const counts = countUnread(messages, user.email ?? '', (channel) => readUntil(place, channel), room);
   const open = chat.currentChatChannel ?? '';
   if (counts[open] && chat.currentChatLocale === place && isInSight()) {

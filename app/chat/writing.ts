@@ -8,7 +8,7 @@ import { text } from '../shell/dictionary';
 import { readColleagues } from './colleagues';
 import { chat, isOpenConversation } from './conversation-state';
 import { type ChatMessage, postMessage, TO_ALL } from './message-record';
-import { markAsRead } from './read-marks';
+import { isInSight, markAsRead } from './read-marks';
 
 /** What was begun in a conversation waits there: sent into the next one it would reach the wrong people. */
 const drafts = new Map<string, string>();
@@ -66,7 +66,10 @@ export async function sendChatMessage() {
 
   const sending = postMessage(message);
   sending.then(
-    () => markAsRead(place, channel),
+    () => {
+      // Accepted hours later, it does not mean that what colleagues have written meanwhile was read.
+      if (isOpenConversation(place, channel) && isInSight()) markAsRead(place, channel);
+    },
     () => {},
   );
   await isSaved(sending, (error) => takeBack(message, error));
