@@ -165,6 +165,25 @@ test('what was written without a network is unread for whoever has looked into t
   await expect(unread(anna)).toHaveText('2');
 });
 
+test('a kiosk marks a message as urgent after it was typed, and sends it once', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn([]);
+  await page.evaluate(() => localStorage.setItem('haccp_kiosk_mode', 'true'));
+  await openChannel(page, 'Staff Sala');
+  await page.locator('#chat-input-text').click();
+  const keys = page.locator('#virtual-keyboard');
+  for (const key of 'sos') await keys.getByRole('button', { name: key, exact: true }).click();
+  // The keyboard lies above the whole page.
+  await page.locator('#chat-urgent').click({ force: true });
+  await page.getByRole('button', { name: 'Invia', exact: true }).click({ force: true });
+  await expect(bubble(page, 'sos')).toHaveClass(/urgent/);
+  await expect(keys).toBeHidden();
+  await expect.poll(() => backstage.list(`${STORE}/chat_messages`)).toHaveLength(1);
+  await expect(page.locator('.chat-message')).toHaveCount(1);
+});
+
 test('nobody posts in the name of another, changes their words, or listens to two colleagues', async ({
   address,
   backstage,

@@ -109,6 +109,7 @@ function start() {
     (key) => change(key === 'DEL' ? withoutLast : (value) => value + key),
     closeKeyboard,
   );
+  panel.addEventListener('click', (event) => event.target === panel && pressBeneath(event));
   const typeInto = (target: EventTarget | null) => {
     // Digits are typed on the keypad, or on what the device has for them.
     if (isTextField(target) && !['decimal', 'numeric'].includes(target.inputMode)) openKeyboard(target);
@@ -116,6 +117,19 @@ function start() {
   document.addEventListener('click', ({ target }) => typeInto(target));
   // The sign-in card is there before the keyboard, and its first field may have been tapped already.
   typeInto(document.activeElement);
+}
+
+/**
+ * Presses a button that stands beside the field, in its own form: the way to send what has been typed, for one. Nothing
+ * else answers while the keys are open.
+ */
+function pressBeneath({ clientX, clientY }: MouseEvent) {
+  const [, beneath] = document.elementsFromPoint(clientX, clientY);
+  const button = beneath?.closest('button');
+  const form = activeKeyboardInput?.form;
+  if (!button || !form || button.form !== form) return;
+  if (button.type === 'submit') closeKeyboard();
+  button.click();
 }
 
 const isTextField = (target: EventTarget | null): target is Field =>
