@@ -84,9 +84,9 @@ test('Only the formulas from which something is ordered sell their seats', () =>
   };
   expect(send([nigiri], stored).due.dishes).toBe(0);
   expect(send([nigiri], stored, { seats: { Sushi: 3 } }).due.dishes).toBe(22);
-  // A seat that was given away stays free when somebody orders a pizza.
-  const free = { Carne: { posti: 1, prezzo_unitario: 0, bevande_usate: 0, giri_inviati: 0, partita: '' } };
-  expect(send([line('pizza')], { formula_ayce: free }).fields.formula_ayce).toMatchObject(free);
+  // A seat that was given away stays free when somebody orders a pizza, and what is odd stays odd.
+  const others = { Carne: { posti: 1, prezzo_unitario: 0 }, Sushi: { posti: 'x' } };
+  expect(send([line('pizza')], { formula_ayce: others }).fields.formula_ayce).toEqual(others);
 });
 
 test('Who pays online for an extra has not paid for the seats that the waiter has sold', () => {

@@ -1,3 +1,4 @@
+import { asMap } from '../ground/stored';
 import { costOfFormulas, costOfLines, inCents, withSeatsNoted } from '../ordering/bill';
 import { formulasAt, isDrinkOf, isFoodOf, withSeatsFor } from '../ordering/formulas';
 import { counterparts, portionsOf } from '../ordering/lines';
@@ -58,10 +59,12 @@ export function guestOrder(
   const seated = withSeatsFor(lines, taken, order ? order.coperti || 1 : covers, order);
   const changed = seated.filter(({ nome }) => isOrdered(cart, nome) || !order?.formula_ayce[nome]);
   const formula_ayce = mergedFormulas(order?.formula_ayce, changed, cart);
+  // The others stay as they are stored: the rules let nobody but the staff put right what is odd there.
+  const others = Object.entries(asMap(stored?.formula_ayce) ?? {}).filter(([name]) => !isOrdered(cart, name));
   const added = withSeatsNoted(moved, formula_ayce, order, method === 'stripe');
   const fields = {
     carrello: [...listIn(stored?.carrello), ...added] as OrderLine[],
-    formula_ayce,
+    formula_ayce: { ...formula_ayce, ...Object.fromEntries(others) },
     totale: inCents(perCover * covers + costOfFormulas(formula_ayce) + costOfLines(lines)) / 100,
     operatore: '📱 Cliente QR',
     stato_pagamento: 'da_pagare',
