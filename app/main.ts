@@ -1,8 +1,8 @@
 import { keepFormsHere } from './ground/page';
 import { openProject } from './ground/project';
 import { loadSettings } from './ground/settings';
-import { closeWithEscape, keepFocusOnTop } from './shell/layers';
 import { ignoreStrayTaps } from './shell/stray-taps';
+import { closeWithEscape, keepFocusOnTop } from './shell/top-layer';
 import { registerWorker } from './shell/worker-registration';
 import { offerNewStart, startSignInCard } from './signin/signin-card';
 

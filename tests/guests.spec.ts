@@ -290,7 +290,13 @@ test('an order whose answer is lost is sent once', async ({ backstage, sitDown }
 test('a double tap presses nothing that comes in the place of its button', async ({ backstage, sitDown }) => {
   const page = await sitDown();
   // On an iPhone each tap is a first one.
-  await page.evaluate(() => Object.defineProperty(UIEvent.prototype, 'detail', { value: 1 }));
+  await page.evaluate(() =>
+    Object.defineProperty(UIEvent.prototype, 'detail', {
+      get(this: UIEvent) {
+        return this.isTrusted ? 1 : 0;
+      },
+    }),
+  );
   const tap = async (button: Locator, times: number) => {
     await button.scrollIntoViewIfNeeded();
     const { x, y, width, height } = (await button.boundingBox())!;
@@ -313,8 +319,13 @@ test('a double tap presses nothing that comes in the place of its button', async
   await expect(page.locator('.cart-line')).toHaveCount(1);
   await expect(page.locator('.cart-line')).toContainText('Tagliolini');
 
+  // The keyboard presses nothing under the sheet either.
+  await page.locator('#btn-send-self-order').press('Tab');
+  await expect(page.locator('#md-modal-cart').getByRole('button', { name: 'Chiudi' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(page.locator('#md-modal-cart')).toBeHidden();
+
   // The store takes no payments online any more: who had chosen so pays at the till.
-  await page.locator('#md-modal-cart').getByRole('button', { name: 'Chiudi' }).click();
   await backstage.write(`${STORE}/config/comande_prefs`, { pay_stripe: false });
   await expect(async () => {
     await page.locator('#btn-open-cart').click();

@@ -3,7 +3,7 @@ import { element, isDisplayed, show, whenScreenChanges } from '../ground/page';
 import { openStore, state } from '../ground/state';
 import { _resetSysModal, showCustomConfirm } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
-import { pressCross, topLayer } from '../shell/layers';
+import { pressCross, topLayer } from '../shell/top-layer';
 import { forgetTyped, isAnythingUnsaved } from '../shell/unsaved';
 import { MANAGEMENT_VIEWS, setMode, showManagementView } from './screens';
 import { wholePage } from './whole-page';

@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { expose, exposeValues } from '../ground/globals';
 import { element, field } from '../ground/page';
 import { ignoreStrayTaps } from '../shell/stray-taps';
+import { closeWithEscape, keepFocusOnTop } from '../shell/top-layer';
 import * as address from './address';
 import * as filter from './allergen-filter';
 import { normalizzaAllergeniDaDB } from './allergens';
@@ -60,6 +61,8 @@ for (const cross of document.querySelectorAll('.cross'))
 field('md-search').addEventListener('input', menu.renderMenuDigitale);
 
 ignoreStrayTaps();
+keepFocusOnTop();
+closeWithEscape();
 connectWayBack();
 tellPaymentOutcome();
 const store = address.CURRENT_LOCALE;

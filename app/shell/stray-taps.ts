@@ -1,9 +1,8 @@
+import { LAYERS } from './top-layer';
+
 /** Taps that follow each other so soon (milliseconds) and so near (pixels) are one double tap. */
 const SOON = 400;
 const NEAR = 30;
-
-/** What lies over the page, for the staff and for guests. */
-const LAYERS = '.overlay, .shade, .layer';
 
 /**
  * Lets the second tap of a double tap count only on what the first one has met. It would press unseen what the first has
