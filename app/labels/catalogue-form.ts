@@ -125,22 +125,23 @@ export async function createMasterLabel() {
 }
 
 /** Offers the names of the allergen sheets: a label of the same name also dates the allergen labels of the product. */
-export async function loadAllergeniForLabels() {
+export function loadAllergeniForLabels() {
+  offerNames();
+  sheets.follow().catch(console.warn);
+}
+
+/** A slow server may send the sheets long after the form has come into sight. */
+export function offerNames() {
+  const waiting = sheets.hasFailed
+    ? spoken('Errore di rete', 'Network error')
+    : spoken('⏳ Caricamento dal database Allergeni...', '⏳ Loading from the allergen database...');
+  const invitation = spoken('-- Seleziona Piatto o Ingrediente --', '-- Select a Dish or Ingredient --');
   refill(LINK, [
-    ['', spoken('⏳ Caricamento dal database Allergeni...', '⏳ Loading from the allergen database...')],
+    ['', sheets.isRead ? invitation : waiting],
+    ...offeredSheets()
+      .filter(({ nome }) => nome)
+      .map(({ nome }) => [nome, nome] as const),
   ]);
-  try {
-    await sheets.follow();
-    refill(LINK, [
-      ['', spoken('-- Seleziona Piatto o Ingrediente --', '-- Select a Dish or Ingredient --')],
-      ...offeredSheets()
-        .filter(({ nome }) => nome)
-        .map(({ nome }) => [nome, nome] as const),
-    ]);
-  } catch (error) {
-    console.warn(error);
-    refill(LINK, [['', spoken('Errore di rete', 'Network error')]]);
-  }
 }
 
 /** Takes the chosen name into the form, and draws a code where there is none. */

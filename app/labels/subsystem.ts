@@ -1,3 +1,4 @@
+import { sheets } from '../allergens/catalogue';
 import type { Subsystem } from '../frame/subsystem';
 import './labels.css';
 import { whenStoreIsLeft } from '../ground/state';
@@ -14,6 +15,7 @@ import {
   editingLabelCode,
   linkAllergeneToLabel,
   loadAllergeniForLabels,
+  offerNames,
   prepareEditMasterLabel,
 } from './catalogue-form';
 import {
@@ -102,6 +104,7 @@ export const labels = {
     whenStoreIsLeft(closeWizard);
     masterLabels.whenChanged(searchAdminLabels);
     masterLabels.whenChanged(showLabels);
+    sheets.whenChanged(offerNames);
     usedLabels.whenSet(showLabels);
     LABEL_PRINTER_IP.whenSet(showPrinterAddress);
   },
