@@ -11,6 +11,9 @@ const { name: CACHE, files: FILES } = RELEASE;
 
 const SETTINGS = ['/__/firebase/init.json', '/deployment.json'];
 
+/** Where the application stands; an installed one starts at its file. */
+const PAGE = ['/', '/index.html'];
+
 /** Built files carry a mark of their content in their name. */
 const mayChange = (file: string) => !file.startsWith('/assets/');
 
@@ -98,7 +101,9 @@ self.addEventListener('notificationclick', (event) => {
 });
 
 async function bringForward() {
-  const [open] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+  const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+  // Whoever has looked at the guests' menu has it open in a window of its own.
+  const open = windows.find(({ url }) => PAGE.includes(new URL(url).pathname));
   await (open ? open.focus() : self.clients.openWindow('/'));
 }
 
