@@ -1,5 +1,6 @@
-import type { Page } from '@playwright/test';
+import { devices, type Page } from '@playwright/test';
 import { expect, test } from './fixture';
+import { till } from './steps';
 
 // The service worker: what a device keeps of the application, and when that is used.
 
@@ -105,4 +106,61 @@ test('a change that the server never answers holds up no other record', async ({
   await expect
     .poll(() => backstage.list('anagrafica_locali/Camera 101/registrazioni'), { timeout: 8000 })
     .toHaveLength(1);
+});
+
+test('the loss of the network is told above an order that fills the screen, and covers none of its buttons', async ({
+  workIn,
+}) => {
+  const page = await workIn(
+    ['comande'],
+    {
+      'config/comande_sale': { sale: [{ nome: 'Sala', tavoli: ['Uno'] }] },
+      'config/comande_menu': {
+        menu: [{ nome: 'Bar', prodotti: [{ id: 'caffe', nome: 'Caffè', prezzo: 1 }] }],
+      },
+    },
+    { device: devices['Pixel 7'] },
+  );
+  await page.locator('#tab-comande').tap();
+  await page.locator('.table-open').tap();
+  await page.context().setOffline(true);
+  const badge = page.locator('#offline-badge');
+  // Playwright presses only what nothing else covers.
+  await badge.tap({ trial: true });
+  await till(page).getByRole('button', { name: 'Esci' }).tap();
+  await expect(badge).toBeVisible();
+  await page.context().setOffline(false);
+  await expect(badge).toBeHidden();
+});
+
+test('a notification leads to the application, past the guests’ menu that somebody has looked at', async ({
+  address,
+  visit,
+}) => {
+  const page = await visit();
+  await installed(page);
+  await page.context().grantPermissions(['notifications']);
+  const menu = await page.context().newPage();
+  await menu.goto(`${address}/menu_digitale`);
+  const [worker] = page.context().serviceWorkers();
+  const inFront = await worker!.evaluate(async () => {
+    let inFront = '';
+    const { WindowClient } = globalThis as unknown as { WindowClient: { prototype: { focus(): void } } };
+    // The browser brings a window forward for a real press alone.
+    WindowClient.prototype.focus = function (this: { url: string }) {
+      inFront = this.url;
+    };
+    let work: unknown;
+    dispatchEvent(
+      Object.assign(new Event('notificationclick'), {
+        notification: { close() {} },
+        waitUntil: (begun: unknown) => {
+          work = begun;
+        },
+      }),
+    );
+    await work;
+    return inFront;
+  });
+  expect(inFront).toBe(`${address}/`);
 });

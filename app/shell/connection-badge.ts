@@ -2,7 +2,7 @@ import { onAuthStateChanged } from 'firebase/auth';
 import { waitForPendingWrites } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
-import { hide, show } from '../ground/page';
+import { element, hide, show } from '../ground/page';
 import { processOfflinePhotoQueue, sendLeftPhotos } from './offline-photos';
 
 /** How long a connection must hold before photos are put on it. */
@@ -20,6 +20,11 @@ function onceSettled(send: () => void) {
 
 /** Says when the network is lost, and sends the waiting photos when it is back. */
 export function watchConnection() {
+  // A till or a chat that fills the screen begins below the badge, however many lines that takes.
+  const badge = element('offline-badge')!;
+  const makeRoom = () => document.body.style.setProperty('--badge', `${badge.offsetHeight}px`);
+  new ResizeObserver(makeRoom).observe(badge);
+
   addEventListener('offline', () => {
     clearTimeout(settling);
     show('offline-badge');
