@@ -115,4 +115,11 @@ test('a kiosk takes a reservation, with keys for people and phone numbers too', 
   await page.locator('#btn-comande-opzioni').click();
   await page.getByLabel('Costo Coperto').click();
   await expect(page.locator('#keypad-title')).toHaveText('Costo Coperto');
+  await page.locator('#modal-comande-opzioni [data-cross]').click();
+
+  // The keypad would show the PIN to whoever stands beside it.
+  await page.locator('#tab-opzioni').click();
+  await page.locator('#loc-config-pin').click();
+  await expect(page.locator('#loc-config-pin')).toBeFocused();
+  await expect(page.locator(keypad)).toBeHidden();
 });

@@ -13,10 +13,11 @@ export const needsKeypad = () => MOBILE.test(navigator.userAgent) || isKiosk();
 
 /**
  * Whether the keypad serves a field: `inputmode="decimal"` brings it. Whole numbers (`numeric`) are typed on what the
- * device has for them, which on a kiosk is nothing.
+ * device has for them, which on a kiosk is nothing. The keypad shows what is typed, so a secret stays without it.
  */
 export const isForNumbers = (target: EventTarget | null) =>
   target instanceof HTMLInputElement &&
+  target.type !== 'password' &&
   (target.inputMode === 'decimal' || (target.inputMode === 'numeric' && isKiosk()));
 
 export const canBeTypedInto = (field: Field) => !field.disabled && !field.readOnly;
