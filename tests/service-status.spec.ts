@@ -32,8 +32,13 @@ test('each service mode shows itself to visitor, user and technician in its own 
   await expect(banner(user)).toContainText('Manutenzione in corso');
   await expect(curtain(technician)).toContainText('MANUTENZIONE (WARNING)');
 
+  await visitor.locator('#login-kiosk-toggle').check();
+  await visitor.locator('#email').click();
+  await expect(visitor.locator('#virtual-keyboard')).toBeVisible();
+
   await setMode(technician, 'locked', 'Torniamo <b>domani</b>');
   await expect(lockScreen(user)).toContainText('Torniamo <b>domani</b>');
+  await expect(visitor.locator('#virtual-keyboard')).toBeHidden();
   await expect(reservedAccess(user)).toBeHidden();
   await expect(banner(user)).toBeHidden();
   await expect(curtain(technician)).toContainText('SISTEMA BLOCCATO (LOCKED)');
