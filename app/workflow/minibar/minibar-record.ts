@@ -19,6 +19,7 @@ export const fridgeOf = (room: RoomRecord | undefined): Fridge => ({
   inventory: mapped(room?.minibar_inventory, (lots) => (Array.isArray(lots) ? lots.map(lotFrom) : [])),
   bill: billOf(room),
   arrival: String(room?.checkIn ?? ''),
+  guest: String(room?.guest ?? ''),
 });
 
 export const billOf = (room: RoomRecord | undefined): Bill =>

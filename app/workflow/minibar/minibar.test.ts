@@ -16,10 +16,11 @@ import {
 const lot = (lotto: string, scadenza = '2027-01-31') => ({ lotto, scadenza });
 const water = { code: 'H2O', name: 'Acqua', loc: '', qty: 3 };
 
-const fridge = (inventory: Inventory, bill: Bill = {}, arrival = '2026-03-23') => ({
+const fridge = (inventory: Inventory, bill: Bill = {}, arrival = '2026-03-23', guest = 'Rossi') => ({
   inventory,
   bill,
   arrival,
+  guest,
 });
 
 /** Somebody opens the fridge, takes and refills by lot, and signs over what the room's record holds by then. */
@@ -88,7 +89,7 @@ test.each([
 });
 
 test.each([
-  ['who arrived later', fridge(opened, {}, '2026-03-26')],
+  ['who arrived later', fridge(opened, { Acqua: { code: 'H2O', qty: 2 } }, '2026-03-26', 'Bianchi')],
   ['whose bill has begun anew', fridge(opened, { Acqua: { code: 'H2O', qty: 0 } })],
 ])('no guest pays for what the one before has taken: %s', (_, now) => {
   const before = fridge(opened, { Acqua: { code: 'H2O', qty: 2 } });
@@ -97,6 +98,16 @@ test.each([
   const settled = settle(minibar, before, now);
   expect(chargedBill(settled, before, now)).toEqual(now.bill);
   expect(inventoryOf(settled)).toEqual({ Acqua: [lot('B')] });
+});
+
+test.each([
+  ['day of arrival', fridge(opened, {}, '2026-03-22')],
+  ['name', fridge(opened, {}, undefined, 'Rossi Anna')],
+])('a guest whose %s was corrected meanwhile still pays', (_, now) => {
+  const minibar = minibarOf([water], opened);
+  minibar.Acqua!.lots[0]!.consumed = true;
+  const before = fridge(opened);
+  expect(chargedBill(settle(minibar, before, now), before, now).Acqua?.qty).toBe(1);
 });
 
 it('knows a piece again whose lot was corrected', () => {

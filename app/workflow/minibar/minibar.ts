@@ -32,16 +32,20 @@ export type Minibar = Record<string, MinibarProduct>;
 export type Inventory = Record<string, Lot[]>;
 export type Bill = Record<string, { code: string; qty: number }>;
 
-/** A room's minibar at one moment, and whose it was: the day of arrival tells one guest from the next. */
+/** A room's minibar at one moment, and whose it was. */
 export interface Fridge {
   inventory: Inventory;
   bill: Bill;
   arrival: string;
+  guest: string;
 }
 
-/** Whether it is still the same guest's. Whoever leaves takes the bill along. */
+/**
+ * Whether it is still the same guest's. The reception may correct the day of arrival or the name during a stay; whoever
+ * leaves takes the bill along.
+ */
 export const isSameGuest = (before: Fridge, now: Fridge) =>
-  before.arrival === now.arrival &&
+  (before.arrival === now.arrival || (now.guest !== '' && before.guest === now.guest)) &&
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
 
 const charged = (bill: Bill, name: string) => own(bill, name)?.qty ?? 0;

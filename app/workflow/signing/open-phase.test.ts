@@ -104,9 +104,14 @@ describe('a lot that was typed before', () => {
 it('begins anew with the minibar of another guest', () => {
   const lots = [{ lotto: 'A', scadenza: '2027-01-31', consumed: true, isNew: false }];
   const draft = { minibarState: { Acqua: { maxQty: 3, code: 'ACQUA', lots } } };
-  const fridgeBefore = { inventory: {}, bill: {}, arrival: '2026-03-20' };
+  const fridgeBefore = { inventory: {}, bill: {}, arrival: '2026-03-20', guest: '' };
   const isTaken = (arrival: string) => {
-    const fridge = { inventory: { Acqua: [{ lotto: 'A', scadenza: '2027-01-31' }] }, bill: {}, arrival };
+    const fridge = {
+      inventory: { Acqua: [{ lotto: 'A', scadenza: '2027-01-31' }] },
+      bill: {},
+      arrival,
+      guest: '',
+    };
     const given = sources({ products: { random: false, items: [item('Acqua')] }, fridge });
     return assemble(opening, given, { draft, bearings: { fridgeBefore } }, 'a').minibar?.Acqua?.lots[0]
       ?.consumed;
