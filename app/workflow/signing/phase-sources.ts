@@ -19,6 +19,7 @@ import {
 import { CONFIG_FASI, isRead } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
 import type { Opening, PhaseSources } from './open-phase';
+import { asksForMachines } from './phase-tasks';
 
 const SHORT = 1000;
 const LONG = 6000;
@@ -32,6 +33,10 @@ const productsOf = (phase: string): PhaseProducts =>
   };
 
 const namesCategory = ({ items }: PhaseProducts) => items.some(({ isCategory }) => isCategory);
+
+/** Whether a phase can be put together as far as its machines are concerned: it may ask for none. */
+const knowsMachines = (phase: string) =>
+  equipmentRecords.value !== null || !asksForMachines(CONFIG_CHECKLISTS.value[phase] ?? []);
 
 /** Reads the catalogue as soon as a store asks for whole categories of it: that takes a while. */
 export const readCategories = (products: ProductChecks) =>
@@ -48,8 +53,8 @@ export async function isConfigured(phase: string): Promise<boolean> {
     checklistLoaded.value &&
     (productConfigLoaded.value || !modules.prodotti) &&
     (catalogue.isRead || !namesCategory(productsOf(phase))) &&
-    (equipmentRecords.value !== null || !modules.macchinari);
-  const all = () => insisted() && productConfigLoaded.value && equipmentRecords.value !== null;
+    (knowsMachines(phase) || !modules.macchinari);
+  const all = () => insisted() && productConfigLoaded.value && knowsMachines(phase);
 
   if (!productConfigLoaded.value) operations.loadProductConfig();
   operations.loadMacchinariConfig();

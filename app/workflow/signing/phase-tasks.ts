@@ -67,6 +67,8 @@ const MACHINES_OF_TYPE = 'tipo_';
 const isQuestion = ({ type }: Check) =>
   type !== ALL_MACHINES && !type.startsWith(ONE_MACHINE) && !type.startsWith(MACHINES_OF_TYPE);
 
+export const asksForMachines = (checks: readonly Check[]) => !checks.every(isQuestion);
+
 /** What is answered with yes or no. A check without a text asks nothing. */
 export const questionsOf = (checks: readonly Check[]) =>
   checks.filter((check) => isQuestion(check) && check.text).map(({ text }) => text);

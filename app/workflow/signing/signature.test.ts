@@ -83,10 +83,26 @@ it('records what was answered, in the store and in the register', () => {
   ]);
 });
 
+it('records questions of any length and wording', () => {
+  const questions = ['è'.repeat(2000), '__proto__'];
+  const open = phase(Object.fromEntries(questions.map((question) => [question, YES])), { questions });
+  open.answers.set('__proto__', YES);
+  const { storeCopy, registerCopy } = signedRecords(
+    open,
+    DEFAULT_SCHEDULE,
+    { uid: 'u1', email: null },
+    at(24, 8),
+  );
+  const names = Object.keys(storeCopy.checklist);
+  expect(names.map((name) => new TextEncoder().encode(name).length)).toEqual([998, 10]);
+  expect(registerCopy.dati.filter(({ tipo }) => tipo === 'check').map(({ task }) => task)).toEqual(questions);
+});
+
 test.each<[string, Date, Date, boolean, Date]>([
   ['in its hours', at(24, 22), at(24, 22, 30), false, at(24, 22, 30)],
   ['after midnight', at(24, 23, 50), at(25, 0, 10), false, new Date(+at(25, 0) - 1)],
   ['the next morning', at(24, 23, 50), at(25, 8), true, new Date(+at(25, 0) - 1)],
+  ['at four, when night ends', at(24, 3, 50), at(24, 4, 5), false, at(24, 4, 5)],
   ['after a night that loses an hour', at(28, 23), at(29, 3, 59), false, new Date(+at(29, 0) - 1)],
 ])('a closing signed %s belongs to its evening', (_, since, now, isOld, recorded) => {
   const closing = phase({ Luci: YES, Gas: YES }, { phase: 'CHIUSURA', since });

@@ -31,7 +31,8 @@ export function isAnswered({ answers }: OpenPhase, question: string) {
 export const hasLot = ({ lotto, scadenza }: ProductRow) => lotto.trim() !== '' && scadenza !== '';
 
 /** Whether a phase was left open over night: what was answered and read in it tells nothing of today. */
-export const isOfYesterday = ({ since }: OpenPhase, now: Date) => workdayOf(since) !== workdayOf(now);
+export const isOfYesterday = ({ since }: OpenPhase, now: Date) =>
+  calendarDay(since) !== calendarDay(now) && workdayOf(since) !== workdayOf(now);
 
 const workdayOf = (moment: Date) => calendarDay(new Date(moment).setHours(moment.getHours() - END_OF_NIGHT));
 
@@ -124,5 +125,11 @@ const machinesRow = (machines: number): RegisterRow => ({
   tipo: 'macchinari',
 });
 
-/** The database takes no name that begins and ends with two underscores. */
-const fieldName = (question: string) => (/^__.*__$/s.test(question) ? `${question} ` : question);
+/** The database takes no name of more than 1,500 bytes, and none that begins and ends with two underscores. */
+function fieldName(question: string) {
+  const name = question.slice(0, LONGEST_NAME);
+  return /^__.*__$/s.test(name) ? `${name} ` : name;
+}
+
+/** In characters, which take up to three bytes each. */
+const LONGEST_NAME = 499;

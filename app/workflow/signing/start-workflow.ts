@@ -101,11 +101,11 @@ export const tellEnded = (ending: 'signed' | 'lost') =>
 /** Says why a phase cannot be opened now, if so. */
 function refuse({ phase, early, since }: Opening) {
   if (COMPLETED_TODAY.value?.includes(phase) && !isRepeatable(phase)) return tellEnded('signed');
+  if (state.CURRENT_LOCALE_TYPE === 'rooms') return undefined;
   const schedule = CONFIG_FASI.value;
   const entry = schedule[phase as PhaseKey];
-  if (!entry || schedule.daily_mode || state.CURRENT_LOCALE_TYPE === 'rooms') return undefined;
   const hours = hoursOf(entry);
-  const stands = stateAt(hours, since);
+  const stands = entry && !schedule.daily_mode ? stateAt(hours, since) : 'due';
   if (stands === 'waiting' && !early) return tellTooEarly(hours.start);
   if (stands === 'lost')
     return showCustomAlert(
@@ -116,6 +116,6 @@ function refuse({ phase, early, since }: Opening) {
       spoken('Fase Persa', 'Phase Lost'),
       '❌',
     );
-  // Its hours may have been extended since.
+  // Its hours may have been extended since, or it opens at any hour.
   return endingOf(phase, since) === 'lost' ? tellEnded('lost') : undefined;
 }
