@@ -1,4 +1,4 @@
-import { expect, STORE, test } from './fixture';
+import { expect, STORE, STORE_NAME, test } from './fixture';
 import { answer, told } from './steps';
 
 // The working day of a store: what is due, what is done, and what nobody has done.
@@ -56,6 +56,37 @@ test('a day that nobody touched is recorded as missed once, by however many devi
       .toEqual(['APERTURA true', 'APERTURA true', 'CHIUSURA true']);
 });
 
+test('a phase opens without a network, and is refused at once when it was recorded as missed', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(
+    // The store uses equipment, but has none yet.
+    ['macchinari'],
+    {
+      'config/turni': { ...SCHEDULE, daily_mode: true, daily_h24: false, daily_start: 8, daily_end: 14 },
+      'config/checklist': { APERTURA: [{ text: 'Luci accese', type: 'standard' }] },
+      'checklist/1': { fase: 'APERTURA', timestamp: on(23, 9) },
+    },
+    { at: on(24, 8, 30) },
+  );
+  const enterAgain = () =>
+    page.evaluate((store) => (globalThis as unknown as Named).selectLocale(store), STORE_NAME);
+  const begin = page.getByRole('button', { name: 'AVVIA CONTROLLI' });
+  await expect(begin).toBeVisible();
+  await page.context().setOffline(true);
+  await enterAgain();
+  await begin.click();
+  await expect(page.getByRole('group', { name: 'Luci accese' })).toBeVisible();
+
+  await page.context().setOffline(false);
+  await page.clock.setFixedTime(on(24, 17));
+  await enterAgain();
+  await expect.poll(async () => (await backstage.list(`${STORE}/checklist`)).length).toBe(2);
+  await begin.click();
+  await expect(told(page)).toContainText('registrata come persa');
+});
+
 test('a manager sets hours, checks and products, while a colleague does the same', async ({
   backstage,
   workIn,
@@ -86,6 +117,8 @@ test('a manager sets hours, checks and products, while a colleague does the same
   await answer(page);
   await expect(state).toBeChecked();
   await page.context().setOffline(false);
+  await page.locator('#loc-time-turn-active').click();
+  await expect.poll(() => config('turni')).toMatchObject({ TURNO: { active: true } });
 
   await page.locator('#card-config-checklist > summary').click();
   await page.getByRole('button', { name: 'Elimina: Porta aperta' }).click();
@@ -107,4 +140,12 @@ test('a manager sets hours, checks and products, while a colleague does the same
     .toMatchObject({
       APERTURA: { random: true, items: [{ code: 'L1', loc: 'Banco', isCategory: false }] },
     });
+
+  // The shift change was not in use yesterday, so nobody has missed it.
+  const missed = (await backstage.list(`${STORE}/checklist`)).map(({ fase }) => fase);
+  expect(missed.sort()).toEqual(['APERTURA', 'CHIUSURA']);
 });
+
+interface Named {
+  selectLocale(store: string): Promise<void>;
+}

@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { calendarDay } from '../shell/dates';
 import { phaseNow, phasesOfDay, phasesOver } from './day';
+import { withStoreSwitched } from './schedule-changes';
 import { DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
 
 const at = (hour: number, minute = 0) => new Date(2026, 2, 24, hour, minute);
@@ -35,6 +36,13 @@ it('knows nothing of a day before its records have come, and keeps what is done 
 
 afterEach(() => void vi.unstubAllEnvs());
 
+const reopened = withStoreSwitched(
+  withStoreSwitched(DEFAULT_SCHEDULE, 'fisso', false, at(0)),
+  'fisso',
+  true,
+  at(8),
+);
+
 const allNight: Schedule = {
   ...DEFAULT_SCHEDULE,
   APERTURA: { start: 0, end: 1 },
@@ -57,6 +65,7 @@ it.each([
   ['no phase that lasts all day', daily, '2026-03-24T23:59', []],
   ['the one phase of a day by its hours', inHours, '2026-03-24T16:00', ['APERTURA 23', 'APERTURA 24']],
   ['nothing in a closed store', { ...inHours, APERTURA: { active: false } }, '2026-03-24T16:00', []],
+  ['nothing of the day on which the store was closed', reopened, '2026-03-24T13:00', ['APERTURA 24']],
   [
     'no phase that the schedule does not name',
     { CHIUSURA: { end: 12 } },

@@ -7,6 +7,7 @@ import {
   hoursOf,
   type PhaseState,
   stateAt,
+  wasInUse,
 } from './phases';
 import type { Schedule } from './schedule-record';
 
@@ -69,6 +70,7 @@ export function phasesOver(schedule: Schedule, now: Date): PhaseOver[] {
   );
   return dutiesOf(schedule)
     .flatMap((duty) => days.map((day) => ({ ...duty, day })))
+    .filter(({ phase, day, hours }) => wasInUse(schedule[phase], day, hours.end))
     .filter(({ day, hours }) => deadlineOf(day, hours.end) <= now);
 }
 

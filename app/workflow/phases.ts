@@ -36,6 +36,10 @@ export const yesterday = (now: Date) => atHour(now, -24);
 /** The moment from which a phase that ends at an hour can no longer be completed. */
 export const deadlineOf = (day: Date, end: number) => atHour(day, end + GRACE_HOURS);
 
+/** Whether a phase was in use before it ended on a day. Where it was switched on only later, nobody has missed it. */
+export const wasInUse = ({ attivo_dal = 0 }: PhaseEntry = {}, day: Date, end: number) =>
+  attivo_dal < atHour(day, end).getTime();
+
 /** Whether a phase that is signed now is recorded as late: from its end on, without grace. */
 export function isSignedLate(phase: string, schedule: Schedule, now: Date): boolean {
   const entry = schedule[phase as PhaseKey];

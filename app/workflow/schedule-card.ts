@@ -133,7 +133,8 @@ export const toggleDailyH24 = (isAllDay: boolean) => show('loc-daily-window', !i
 export async function gestisciMasterSwitch(control: HTMLInputElement) {
   const { checked } = control;
   const type = state.CURRENT_LOCALE_TYPE;
-  if (!(await changeBySwitch(control, (schedule) => withStoreSwitched(schedule, type, checked)))) return;
+  if (!(await changeBySwitch(control, (schedule) => withStoreSwitched(schedule, type, checked, new Date()))))
+    return;
   const outcome = text(checked ? 'js_stato_attivato' : 'js_stato_disattivato');
   const store = text(type === 'mobile' ? 'js_mezzo_mobile' : 'js_sede_fissa');
   await showPassingAlert(html`${store} ${outcome}`, text('js_stato_aggiornato'), checked ? '✅' : '⛔');
@@ -150,7 +151,7 @@ export async function gestisciSwitchTurno(control: HTMLInputElement) {
 
 export async function salvaFase(phase: PhaseKey, control: HTMLInputElement) {
   const { checked } = control;
-  await changeBySwitch(control, (schedule) => withPhaseSwitched(schedule, phase, checked));
+  await changeBySwitch(control, (schedule) => withPhaseSwitched(schedule, phase, checked, new Date()));
 }
 
 /** Stores at once what a switch says. When that fails, the switch goes back to what is true. */
@@ -191,17 +192,21 @@ export async function salvaSoloOrari() {
   const [opening, shift, closing] = [hoursOnCard('APERTURA'), hoursOnCard('TURNO'), hoursOnCard('CHIUSURA')];
   const daily = hoursOnCard('daily');
   const [isDaily, isAllDay] = [choiceOnCard('loc-daily-mode'), choiceOnCard('loc-daily-h24')];
+  const now = Date.now();
   const change = (schedule: Schedule): Schedule => {
     const { start, end } = daily({ start: schedule.daily_start, end: schedule.daily_end });
+    const { APERTURA, TURNO, CHIUSURA } = schedule;
+    // While the store had one phase a day, nobody missed the others.
+    const back = schedule.daily_mode && !isDaily(true) && { attivo_dal: now };
     return {
       ...schedule,
       daily_mode: isDaily(schedule.daily_mode),
       daily_h24: isAllDay(schedule.daily_h24),
       daily_start: start,
       daily_end: end,
-      APERTURA: { ...opening(schedule.APERTURA), active: schedule.APERTURA?.active ?? true },
-      TURNO: { ...shift(schedule.TURNO), active: schedule.TURNO?.active ?? false },
-      CHIUSURA: { ...closing(schedule.CHIUSURA), active: schedule.CHIUSURA?.active ?? true },
+      APERTURA: { ...APERTURA, ...opening(APERTURA), active: APERTURA?.active ?? true },
+      TURNO: { ...TURNO, ...shift(TURNO), active: TURNO?.active ?? false, ...back },
+      CHIUSURA: { ...CHIUSURA, ...closing(CHIUSURA), active: CHIUSURA?.active ?? true, ...back },
     };
   };
   const here = stay;

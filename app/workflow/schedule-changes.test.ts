@@ -8,10 +8,12 @@ import {
 } from './schedule-changes';
 import { DEFAULT_SCHEDULE } from './schedule-record';
 
+const NOW = new Date(2026, 2, 24, 8);
+
 it('closes a store with its shift change, and opens it again without', () => {
-  const withShift = withPhaseSwitched(DEFAULT_SCHEDULE, 'TURNO', true);
-  const closed = withStoreSwitched(withShift, 'fisso', false);
-  const open = withStoreSwitched(closed, 'fisso', true);
+  const withShift = withPhaseSwitched(DEFAULT_SCHEDULE, 'TURNO', true, NOW);
+  const closed = withStoreSwitched(withShift, 'fisso', false, NOW);
+  const open = withStoreSwitched(closed, 'fisso', true, NOW);
   const active = [closed, open].map(({ APERTURA, TURNO, CHIUSURA }) =>
     [APERTURA, TURNO, CHIUSURA].map((phase) => phase?.active),
   );
@@ -23,11 +25,11 @@ it('closes a store with its shift change, and opens it again without', () => {
 });
 
 it('gives a store the phases that its schedule lacks when it is switched on', () => {
-  expect(withStoreSwitched({ APERTURA: { start: 6 } }, 'fisso', true)).toEqual({
+  expect(withStoreSwitched({ APERTURA: { start: 6 } }, 'fisso', true, NOW)).toEqual({
     ...{ APERTURA: { start: 6, active: true } },
     ...{ TURNO: { start: 14, end: 16, active: false }, CHIUSURA: { start: 18, end: 23, active: true } },
   });
-  const van = withStoreSwitched({ SOSTA: { start: 5, end: 9 } }, 'mobile', false);
+  const van = withStoreSwitched({ SOSTA: { start: 5, end: 9 } }, 'mobile', false, NOW);
   expect(van.SOSTA).toEqual({ start: 5, end: 9, active: false });
   expect(van.FINE_CORSA).toEqual({ start: 0, end: 23, active: false });
   expect(isStoreOn(van, 'mobile')).toBe(false);

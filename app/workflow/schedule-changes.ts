@@ -8,27 +8,47 @@ export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
   return first !== undefined && first.active !== false;
 }
 
+/** Switches a phase on or off. One that comes back has missed nothing while it was off. */
+const switched = (entry: PhaseEntry, active: boolean, now: Date): PhaseEntry => ({
+  ...entry,
+  active,
+  ...(active && entry.active === false && { attivo_dal: now.getTime() }),
+});
+
 /** Switches a whole store on or off. Its shift change goes off with it, and comes back only by itself. */
-export function withStoreSwitched(schedule: Schedule, type: StoreType | null, active: boolean): Schedule {
+export function withStoreSwitched(
+  schedule: Schedule,
+  type: StoreType | null,
+  active: boolean,
+  now: Date,
+): Schedule {
   if (type === 'mobile')
     return {
       ...schedule,
       ...Object.fromEntries(
-        phasesOf(type).map((phase) => [phase, { start: 0, end: 23, ...schedule[phase], active }]),
+        phasesOf(type).map((phase) => [
+          phase,
+          switched({ start: 0, end: 23, ...schedule[phase] }, active, now),
+        ]),
       ),
     };
   const shift = entryOf('TURNO', schedule);
   return {
     ...schedule,
-    APERTURA: { ...entryOf('APERTURA', schedule), active },
-    CHIUSURA: { ...entryOf('CHIUSURA', schedule), active },
-    TURNO: active ? shift : { ...shift, active },
+    APERTURA: switched(entryOf('APERTURA', schedule), active, now),
+    CHIUSURA: switched(entryOf('CHIUSURA', schedule), active, now),
+    TURNO: active ? shift : switched(shift, active, now),
   };
 }
 
-export const withPhaseSwitched = (schedule: Schedule, phase: PhaseKey, active: boolean): Schedule => ({
+export const withPhaseSwitched = (
+  schedule: Schedule,
+  phase: PhaseKey,
+  active: boolean,
+  now: Date,
+): Schedule => ({
   ...schedule,
-  [phase]: { ...(phase === 'TURNO' && DEFAULT_SCHEDULE.TURNO), ...schedule[phase], active },
+  [phase]: switched({ ...(phase === 'TURNO' && DEFAULT_SCHEDULE.TURNO), ...schedule[phase] }, active, now),
 });
 
 /** The hours that take the place of what was left empty or cannot be read. */

@@ -21,6 +21,8 @@ export interface PhaseEntry {
   end?: number;
   /** Only `false` switches it off. */
   active?: boolean;
+  /** Since when the store uses it again, in epoch milliseconds. */
+  attivo_dal?: number;
 }
 
 /** How a store divides its day. */
@@ -64,11 +66,12 @@ export function scheduleFrom(stored: Schedule | undefined): Schedule {
 
 const entry = (stored: unknown): PhaseEntry | undefined => {
   if (typeof stored !== 'object' || stored === null) return undefined;
-  const { start, end, active } = stored as Record<string, unknown>;
+  const { start, end, active, attivo_dal } = stored as Record<string, unknown>;
   return {
     ...(hour(start) !== undefined && { start: hour(start) }),
     ...(hour(end) !== undefined && { end: hour(end) }),
     ...(typeof active === 'boolean' && { active }),
+    ...(typeof attivo_dal === 'number' && { attivo_dal }),
   };
 };
 

@@ -23,6 +23,11 @@ function said(schedule: Schedule, hour: number, records: object[] = [], type?: S
   return [status?.message ?? '', ...delays].join(' | ');
 }
 
+const reopened: Schedule = {
+  ...DEFAULT_SCHEDULE,
+  APERTURA: { ...DEFAULT_SCHEDULE.APERTURA, attivo_dal: new Date(2026, 2, 2, 14).getTime() },
+};
+
 const daily = (more: Schedule = {}): Schedule => ({ daily_mode: true, ...more });
 
 test.each<[string, string, schedule: Schedule, hour: number, records?: object[], type?: StoreType]>([
@@ -31,6 +36,7 @@ test.each<[string, string, schedule: Schedule, hour: number, records?: object[],
   ['until two hours later', 'ATTESA APERTURA (RITARDO) | APERTURA', DEFAULT_SCHEDULE, 12],
   ['after that', 'FASE APERTURA PERSA', DEFAULT_SCHEDULE, 13],
   ['a late phase after a lost one', 'FASE APERTURA PERSA', DEFAULT_SCHEDULE, 23],
+  ['in a store that opened again in the afternoon', '', reopened, 15],
   ['signed', '', DEFAULT_SCHEDULE, 13, [{ fase: 'apertura' }]],
   ['signed under an older name', '', DEFAULT_SCHEDULE, 13, [{ fase: 'GIORNALIERO' }]],
   [

@@ -1,7 +1,7 @@
 import type { StoreType } from '../../ground/state';
 import { spoken, text } from '../../shell/dictionary';
 import { phaseName } from '../../workflow/phase-texts';
-import { dailyHours, type Hours, phaseOfRecord, phasesOf, stateAt } from '../../workflow/phases';
+import { dailyHours, type Hours, phaseOfRecord, phasesOf, stateAt, wasInUse } from '../../workflow/phases';
 import type { PhaseKey, Schedule } from '../../workflow/schedule-record';
 import type { GroupRecord } from '../register/group-record';
 import { phaseOf, says } from '../register/row-facts';
@@ -60,6 +60,7 @@ export function openPhases(
         ? null
         : { start: entry.start ?? 0, end: entry.end };
     if (!hours || entry?.active === false || recorded.has(phase)) return [];
+    if (!wasInUse(entry, now, hours.end)) return [];
     const state = stateAt(hours, now);
     return state === 'late' || state === 'lost' ? [{ phase, hours, state }] : [];
   });
