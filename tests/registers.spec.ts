@@ -96,11 +96,18 @@ test('a register that was left open over night goes on with the new day', async 
   await page.locator('#tab-registro').click();
   await page.locator('#local-reg-controls').getByRole('button', { name: 'Oggi' }).click();
   await expect(page.locator('#list li')).toHaveCount(1);
+  await page.locator('#local-stats-panel summary').click();
+  await page.locator('#graph-period').getByRole('button', { name: 'Oggi' }).click();
+  await page.locator('#graph-machine-select').selectOption('Frigo');
+  await expect(page.locator('#graph-peak')).toHaveText('3°C');
   const timestamp = new Date(Date.now() + 24 * 3_600_000);
   await backstage.write(`${STORE}/registrazioni/next`, { macchinario: 'Frigo', temperatura: 2.5, timestamp });
   await page.clock.fastForward('24:00:00');
   await expect(page.locator('#list')).toContainText('2.5°C');
   await expect(page.locator('#list li')).toHaveCount(1);
+  await page.locator('#tab-dashboard').click();
+  await page.locator('#tab-registro').click();
+  await expect(page.locator('#graph-peak')).toHaveText('2.5°C');
 });
 
 test('a chart shows the readings of the machine that was chosen last', async ({ backstage, visit }) => {

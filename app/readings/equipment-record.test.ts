@@ -15,3 +15,7 @@ test('older records name their type in another field', () => {
   expect(fromRecord({ tipo: 'olio' }).type).toBe('olio');
   expect(fromRecord({ tipo: 'olio', type: 'spa' }).type).toBe('spa');
 });
+
+test('no reading is taken of what has no name', () => {
+  expect(byName([fromRecord({ max: 4 }), fridge(8)])).toEqual({ Frigo: fridge(8) });
+});

@@ -129,10 +129,13 @@ function kept(found: { id: string; data(): Equipment }[]): ListedEquipment[] {
     .sort((one, other) => compare(one.name, other.name));
 }
 
-/** Who replaces a fridge leaves the old one switched off, or in the trash: its name belongs to the new one. */
+/**
+ * Who replaces a fridge leaves the old one switched off, or in the trash: its name belongs to the new one. Without a name
+ * there is nothing by which a reading could belong to it.
+ */
 export function byName(equipment: Equipment[]): EquipmentMap {
   const named = new Map<string, Equipment>();
-  for (const one of equipment) {
+  for (const one of equipment.filter(({ name }) => name.trim())) {
     const other = named.get(one.name);
     if (!other || useOf(one) >= useOf(other)) named.set(one.name, one);
   }

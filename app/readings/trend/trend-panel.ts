@@ -35,7 +35,7 @@ export const trendControls = (
   choosePreset: (preset: Preset) => void,
 ) => {
   const dayTyped = () => {
-    markPreset(`${panel}-period`, null);
+    setDays(panel, null);
     redraw();
   };
   return html`
@@ -54,9 +54,13 @@ export const trendControls = (
 
 const day = (panel: TrendPanel, end: 'start' | 'end') => field(`${panel}-date-${end}`);
 
-export function setDays(panel: TrendPanel, preset: Preset) {
+const presets: Record<TrendPanel, Preset | null> = { graph: null, 'sa-graph': null };
+
+/** Lets a chart show a period up to today, or the days that were typed. */
+export function setDays(panel: TrendPanel, preset: Preset | null) {
+  presets[panel] = preset;
   markPreset(`${panel}-period`, preset);
-  [day(panel, 'start').value, day(panel, 'end').value] = daysOf(preset);
+  if (preset) [day(panel, 'start').value, day(panel, 'end').value] = daysOf(preset);
 }
 
 export const hasDays = (panel: TrendPanel) => Boolean(day(panel, 'start').value);
@@ -121,8 +125,9 @@ const linesOf = ({ values, chlorine, ph, limit }: Trend, look: Look, unit: strin
       ]),
 ];
 
-/** Without days that somebody has chosen, the last thirty until this moment. */
+/** A preset goes on with the calendar. Without days that somebody has chosen, the last thirty until this moment. */
 function periodOf(panel: TrendPanel): [from: Date, to: Date] {
+  setDays(panel, presets[panel]);
   const [first, last] = [day(panel, 'start').value, day(panel, 'end').value];
   const monthAgo = new Date();
   monthAgo.setDate(monthAgo.getDate() - 30);
