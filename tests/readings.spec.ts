@@ -307,6 +307,17 @@ test('a photo belongs to its reading also where a slow phone is still scaling it
     }),
   ]);
   await expect(page.locator('#res-temp-input')).toHaveValue('12');
+
+  // Who is in a hurry opens the screen for the next reading before this one is safe, and is not led away from it.
+  await choose(page, 'Frigo banco');
+  await page.locator('#res-temp-input').fill('4');
+  await photograph(page);
+  await page.locator('#btn-save-haccp').click();
+  await page.locator('#tab-rilevazione').click();
+  await answer(page);
+  await expect(page.locator('#res-photo-preview')).toBeHidden();
+  await expect(page.locator('#mode-rilevazione')).toBeVisible();
+  expect(await backstage.list('registri_haccp')).toHaveLength(2);
 });
 
 test('a reading is judged by the limits that hold when it is taken', async ({ backstage, workIn }) => {

@@ -17,6 +17,7 @@ export const valueField = () => field('res-temp-input');
 /** Sets the form up for the equipment that has just been chosen. */
 export function machineChosen() {
   const equipment = chosenEquipment();
+  taken.value.beginnings++;
   if (equipment) keepWhatBelongsTo(chosenMachine());
   showTiles();
   valueField().value = '';

@@ -17,7 +17,13 @@ import { judge } from './judgement';
 import { chosenEquipment, chosenMachine } from './machine-choice';
 import { addReading, type NewReading } from './new-reading-record';
 import { settleOilNotices } from './oil-notice-record';
-import { extractExtraRilevazioneData, forgetReading, isExtraMistyped, measured } from './reading-form';
+import {
+  extractExtraRilevazioneData,
+  forgetReading,
+  isExtraMistyped,
+  machineChosen,
+  measured,
+} from './reading-form';
 import { readingsOf, type StoredReading } from './reading-record';
 import { taken } from './taken';
 
@@ -71,6 +77,7 @@ async function saveReading(reading: NewReading) {
   const record = doc(readingsOf(store));
   let photo: string | null = null;
   const isTypedOn = fromNowOn();
+  const { beginnings } = taken.value;
   const saved = await save({
     button: 'btn-save-haccp',
     async prepare() {
@@ -101,7 +108,9 @@ async function saveReading(reading: NewReading) {
   // While a weak network took its time, somebody may have begun with the next machine, or corrected the value.
   if (mine !== stay || chosenMachine() !== machine || isTypedOn(element('res-area')!)) return;
   forgetReading();
-  await goOn();
+  // Somebody in a hurry has opened the screen again, for the next one.
+  if (beginnings === taken.value.beginnings) await goOn();
+  else machineChosen();
 }
 
 const storeReadingPhoto = (photo: string, record: DocumentReference<StoredReading>) =>
@@ -127,10 +136,11 @@ const tellSaved = (photoWaits: boolean) =>
       )
     : showCustomAlert(spoken(html`✅ Salvato!`, html`✅ Saved!`), text('js_successo'), '🎉');
 
-/** Back to the phase that has asked for the reading, or on to the register that now shows it. */
+/** Back to the phase that has asked for the reading, or on to the register that now shows it: not for who has left. */
 async function goOn() {
   const openPhase = waitingPhase.value;
   waitingPhase.value = null;
+  if (!isDisplayed('mode-rilevazione')) return;
   if (openPhase) await openPhase();
-  else if (isDisplayed('mode-rilevazione')) setMode('registro');
+  else setMode('registro');
 }

@@ -5,6 +5,8 @@ export const taken = perStore(() => ({
   /** The equipment that it is taken of, and when somebody last did something about it, in epoch milliseconds. */
   machine: '',
   touched: 0,
+  /** How often the form was set up: by a choice, or because the screen was opened again. */
+  beginnings: 0,
   /** The scaled photo, as a data URL. */
   photo: null as string | null,
   /** The same for whoever does not wait until it is scaled: that takes seconds, on a slow phone. */
