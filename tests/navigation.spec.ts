@@ -237,6 +237,8 @@ test('while the server is silent the cache opens the store', async ({ backstage,
     locale: 'Camera 7',
     timestamp: Date.now(),
   });
+  // One odd record does not keep the state of the rooms from anybody.
+  await backstage.write('registri_haccp/2', { fase: 5, timestamp: Date.now() });
   await backstage.hire('anna@example.com', { role: 'utente' });
   const cook = await visit('anna@example.com');
   await cook.locator('#location-buttons-list summary', { hasText: 'Strutture' }).click();

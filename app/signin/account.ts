@@ -134,7 +134,7 @@ let refused = false;
 async function refuse() {
   if (refused) return;
   refused = true;
-  hide('app');
+  hide('app', 'maintenance-dashboard');
   const title = text('js_accesso_negato');
   await showCustomAlert(text('js_accesso_revocato'), title, '🚫');
   await signOut(auth);

@@ -11,6 +11,7 @@ import { element, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { showSoon } from '../ground/silence';
 import { isHeadOffice, isManager, type StoreType, state } from '../ground/state';
+import { asText } from '../ground/stored';
 import { type RegisterRecord, registerRecords } from '../register/register-record';
 import { calendarDay, startOfDay } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
@@ -108,7 +109,7 @@ async function openStores(ask: typeof SERVER): Promise<Store[] | null> {
 /** The stores of which today's register tells that they have been made ready. */
 async function cleanedToday(): Promise<Set<string>> {
   const today = await readMany({
-    from: registerRecords<RegisterRecord & { fase?: string }>(),
+    from: registerRecords<RegisterRecord & { fase?: string }>({ fase: asText }),
     where: [['timestamp', '>=', startOfDay().getTime()]],
   });
   return new Set(today.filter((row) => tellsOfCleaning(row.data.fase)).map((row) => row.data.locale));
