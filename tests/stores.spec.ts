@@ -227,6 +227,19 @@ test('what stands in the cards of one store is nothing for the next', async ({ b
   await expect(manager.locator('#loc-check-new')).toHaveValue('');
 });
 
+test('a store that is new can supply the others at once', async ({ backstage, openOffice }) => {
+  await backstage.write('anagrafica_locali/Alfa', { features: { gas: true, gas_hub_mode: 'SLAVE' } });
+  const manager = await openOffice('GESTIONE TOTALE');
+  const warehouses = manager.locator('#loc-gas-hub-servente option');
+  await configure(manager, 'Alfa');
+  await expect(warehouses).toHaveCount(1);
+  await manager.locator('#btn-back-locali-list').click();
+  await create(manager, 'Magazzino');
+  await answer(manager);
+  await configure(manager, 'Alfa');
+  await expect(warehouses).toHaveCount(2);
+});
+
 test("a store's administrator configures that store, and it stays open", async ({ backstage, visit }) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', features: { macchinari: true } });
   await backstage.hire('boss@example.com', { role: 'admin' });

@@ -7,7 +7,13 @@ import { type ModuleMap, type StoreType, state } from '../ground/state';
 import { text } from '../shell/dictionary';
 import { refreshUnfolded, storeCards } from './configuration-cards';
 import { backButton } from './management-views';
-import { loadLocaleFeaturesUI, modulesCard, offerSuppliers, storedModules } from './module-switches';
+import {
+  loadLocaleFeaturesUI,
+  modulesCard,
+  offerSuppliers,
+  storedModules,
+  suppliers,
+} from './module-switches';
 import { addressCard, followAddress, loadLocalePin, pinCard, showAddress } from './pin-and-address';
 import { fitToKind } from './store-kinds';
 import { defaultModules, storeIcon, storeRecord } from './store-record';
@@ -34,6 +40,7 @@ export function configureLocale(store: string) {
   showManagementView('admin-view-config-locale');
   announce(store, text('js_caricamento'));
   followAddress();
+  suppliers.value = null;
 
   let open = false;
   follow('unsubStoreConfiguration', storeRecord(store), (snapshot) => {

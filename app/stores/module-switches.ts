@@ -56,8 +56,8 @@ export const gasHubFields = html`
 /** The module map as it is stored, once the configuration screen has read it. */
 export const storedModules = perStore<ModuleMap | undefined>(() => undefined);
 
-/** The stores that can supply the open one with gas, once they have been listed. */
-const suppliers = perStore<string[] | null>(() => null);
+/** The stores that can supply the open one with gas, once they have been listed: anew each time its configuration opens. */
+export const suppliers = perStore<string[] | null>(() => null);
 
 /** Puts the switches of the configuration screen where a module map has them, and shows the cards that follow. */
 export function loadLocaleFeaturesUI(modules: ModuleMap) {
