@@ -115,6 +115,30 @@ test('a slow network takes no store from a user who is changed', async ({ backst
   await expect(manager.getByRole('checkbox', { name: 'New Bar' })).toBeChecked();
 });
 
+test('whoever changes one right of a user leaves what colleagues change meanwhile', async ({
+  backstage,
+  openOffice,
+}) => {
+  await backstage.hire('cook@example.com', { role: 'admin', locali_assegnati: ['Trattoria'] });
+  const manager = await openUsers(backstage, openOffice);
+  await expect(manager.getByRole('checkbox', { name: 'Trattoria' })).toBeVisible();
+  const assigned = ['New Bar', 'Trattoria'];
+  await backstage.write('anagrafica_locali/New Bar', { type: 'fisso' });
+  await backstage.write('ruoli_utenti/cook@example.com', { locali_assegnati: assigned });
+  await expect(rowOf(manager, 'cook@example.com')).toContainText('New Bar');
+  await rowOf(manager, 'cook@example.com').getByRole('button', { name: 'Modifica Permessi' }).click();
+  await expect(manager.getByRole('checkbox', { name: 'New Bar' })).toBeChecked();
+  await backstage.write('ruoli_utenti/cook@example.com', { role: 'utente' });
+  await manager.locator('#new-user-notifiche').uncheck();
+  await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
+  await expect(told(manager)).toContainText('salvato con successo');
+  expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({
+    role: 'utente',
+    locali_assegnati: assigned,
+    notifiche_attive: false,
+  });
+});
+
 test('a manager is asked before they give up their own role', async ({ backstage, openOffice }) => {
   const manager = await openUsers(backstage, openOffice);
   await rowOf(manager, ACCOUNTS.manager).getByRole('button', { name: 'Modifica Permessi' }).click();

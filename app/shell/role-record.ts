@@ -72,11 +72,11 @@ export const grantRights = (rights: Rights, account: { created: boolean; uid?: s
   });
 
 /** Changes the rights of somebody who has some; `false` for whom a colleague has removed meanwhile: they stay out. */
-export const changeRights = (rights: Rights) =>
+export const changeRights = (email: string, change: Partial<Rights>) =>
   changeOnServer(async (transaction) => {
-    const record = roleRecord(rights.email);
+    const record = roleRecord(email);
     if (!(await transaction.get(record)).exists()) return false;
-    transaction.set(record, { ...rights, aggiornato_il: serverTimestamp() }, { merge: true });
+    transaction.set(record, { ...change, aggiornato_il: serverTimestamp() }, { merge: true });
     return true;
   });
 

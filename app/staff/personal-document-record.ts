@@ -5,7 +5,7 @@ import { follow, release } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { sideClient } from '../ground/side-client';
-import { asText, settled } from '../ground/stored';
+import { asDay, asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
 /** A certificate or licence of somebody who works here. */
@@ -22,8 +22,9 @@ const documentsOf = (user: string, database = db): CollectionReference<PersonalD
   collection(database, 'users', user, 'documenti').withConverter(
     settled<PersonalDocument>({
       nome: (stored) => asText(stored) ?? '',
-      scadenza: (stored) => asText(stored) ?? null,
+      scadenza: (stored) => asDay(stored) ?? null,
       file_url: (stored) => asText(stored) ?? '',
+      file_path: (stored) => asText(stored) ?? '',
     }),
   );
 

@@ -50,6 +50,15 @@ export function toggleAllLocales(all: boolean) {
   }
 }
 
+/** Waits for a box for each of these stores: one may be newer than the boxes, and would be taken from its user. */
+export async function boxesFor(assigned: readonly string[]) {
+  await storesRead;
+  const offered = ['ALL', ...boxes().map((box) => box.value)];
+  if (assigned.every((store) => offered.includes(store))) return;
+  drawStoreBoxes();
+  await storesRead;
+}
+
 export function tickStores(assigned: readonly string[]) {
   const all = assigned.includes('ALL');
   everywhere().checked = all;

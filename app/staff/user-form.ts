@@ -4,6 +4,7 @@ import { element, field, show } from '../ground/page';
 import { auth } from '../ground/project';
 import { readSoon } from '../ground/reading';
 import type { Role } from '../ground/state';
+import { changesOf } from '../ground/stored';
 import { whileButtonWorks } from '../shell/busy-button';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
@@ -20,7 +21,14 @@ import { save } from '../shell/saving';
 import { fromNowOn } from '../shell/unsaved';
 import { accountFor } from './new-account';
 import { isTurnedAway, OFFERED_ROLES, offeredRole } from './roles';
-import { couldNotRead, storesRead, tickedStores, tickStores, toggleAllLocales } from './store-boxes';
+import {
+  boxesFor,
+  couldNotRead,
+  storesRead,
+  tickedStores,
+  tickStores,
+  toggleAllLocales,
+} from './store-boxes';
 
 /** Where a user is created, or their role and stores are changed. */
 export const userForm = html`
@@ -131,8 +139,16 @@ export async function createNewUser() {
   nameTheButton();
 }
 
+/** The record as the form was filled from it. */
+let edited: RoleRecord = {};
+
+/** What nobody has changed here may have been changed elsewhere since: a role that was taken away stays so. */
 async function changeExisting(rights: Rights) {
-  if (!(await changeRights(rights))) throw new Error(text('js_utente_non_trovato'));
+  const stores = (record: RoleRecord) => record.locali_assegnati?.join('/');
+  const { locali_assegnati, ...others } = rights;
+  const change: Partial<Rights> = changesOf(others, edited);
+  if (stores(rights) !== stores(edited)) change.locali_assegnati = locali_assegnati;
+  if (!(await changeRights(rights.email, change))) throw new Error(text('js_utente_non_trovato'));
 }
 
 /** Nobody but a company manager can give the rights back, and there may be no other one. */
@@ -165,16 +181,18 @@ export async function editUser(key: string) {
     );
   asked = key;
   try {
-    const [record] = await Promise.all([readSoon(roleRecord(key)), storesRead]);
+    const record = (await readSoon(roleRecord(key))).data();
+    await boxesFor(record ? assignedStores(record) : []);
     if (asked !== key) return;
-    if (!record.exists()) return showCustomAlert(text('js_utente_non_trovato'), text('js_errore'));
-    fillForm(key, record.data());
+    if (!record) return showCustomAlert(text('js_utente_non_trovato'), text('js_errore'));
+    fillForm(key, record);
   } catch (error) {
     await showFailure(text('js_errore'), error, spoken('Errore DB', 'DB Error'));
   }
 }
 
 function fillForm(email: string, record: RoleRecord) {
+  edited = record;
   field('new-user-email').value = email;
   setEditing(true);
   field('new-user-role').value = offeredRole(record);
