@@ -472,6 +472,13 @@ test('what was typed for another machine, or this morning, is no part of a readi
   await page.locator('#res-spa-cloro').fill('1.2');
   await page.locator('#res-spa-ph').fill('7.2');
   await page.locator('#res-note').fill('Bocchetta rotta');
+  // More chlorine was the answer to another value.
+  await value.fill('28');
+  await page.locator('#res-spa-cloro').fill('0.2');
+  await page.locator('#res-correction').selectOption('Aggiunta Cloro / Trattamento chimico');
+  await page.locator('#res-spa-cloro').fill('1.2');
+  await page.locator('#res-spa-ph').fill('8');
+  await expect(page.locator('#res-correction')).toHaveValue('');
   await page.getByRole('button', { name: 'Idromassaggio' }).click();
   await value.fill('28');
   await expect(page.locator('#res-status')).toHaveText('--');

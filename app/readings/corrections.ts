@@ -40,5 +40,13 @@ export function offerCorrections(type: EquipmentType) {
   refill(SELECT, [none, ...(ACTIONS[type] ?? refrigerationActions())], '');
 }
 
+/**
+ * Lets go of an action that was chosen for another value: chlorine mends no pH. What is done about a fridge does not
+ * depend on how warm it is.
+ */
+export function forgetCorrection(type: EquipmentType) {
+  if (ACTIONS[type]) field(SELECT).value = '';
+}
+
 /** The chosen action as it is stored; empty when none is. */
 export const chosenCorrection = () => field(SELECT).value;

@@ -7,7 +7,7 @@ import { linguaAttuale, text } from '../shell/dictionary';
 import { drawPicture } from '../shell/pictures';
 import { pickValue } from './display-text';
 import { chosenEquipment } from './machine-choice';
-import { checkCompliance, lockValue, markOverride, showPhoto, valueField } from './reading-form';
+import { judgeAnew, lockValue, markOverride, showPhoto, valueField } from './reading-form';
 import { taken } from './taken';
 
 /** How long the recognition may take. The value can be typed all the while. */
@@ -29,7 +29,7 @@ function forgetReadValue() {
   const reading = taken.value;
   if (reading.originalOcrValue !== null && valueField().value === String(reading.originalOcrValue)) {
     valueField().value = '';
-    checkCompliance();
+    judgeAnew();
   }
   reading.originalOcrValue = null;
 }
@@ -118,7 +118,7 @@ export async function populateResults(read: string) {
   lockValue(equipment?.locked === true);
   if (value !== null || equipment?.locked) valueField().value = String(value ?? '');
   else valueField().placeholder = text('js_ins_temp');
-  checkCompliance();
+  judgeAnew();
   if (value === null && equipment?.locked)
     await showCustomAlert(text('js_ocr_fallito_msg'), text('js_ocr_fallito'), '⚠️');
 }

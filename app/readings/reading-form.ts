@@ -4,7 +4,7 @@ import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
 import { typedNumber } from '../shell/numbers';
-import { offerCorrections } from './corrections';
+import { forgetCorrection, offerCorrections } from './corrections';
 import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment-record';
 import { rangeText } from './equipment-texts';
 import { cycleGoal, judge } from './judgement';
@@ -126,7 +126,14 @@ export const measured = () => ({
   cycle: field('res-termico-tipo').value,
 });
 
-/** Judges what is typed so far, while it is typed. */
+/** Judges a value that is being typed, or was read from a photo. */
+export function judgeAnew() {
+  const equipment = chosenEquipment();
+  if (equipment) forgetCorrection(equipment.type);
+  checkCompliance();
+}
+
+/** Holds what the form says against the limits. */
 export function checkCompliance(): boolean {
   const equipment = chosenEquipment();
   const judgement = equipment ? judge(equipment, measured()) : null;

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { label, spokenLabel } from '../shell/dictionary';
 import { photoTaken, takePhoto } from './photo-reading';
-import { checkCompliance, machineChosen, noteTouch, startAgain, unlockValue } from './reading-form';
+import { judgeAnew, machineChosen, noteTouch, startAgain, unlockValue } from './reading-form';
 import { handleSave } from './save';
 import './readings.css';
 
@@ -59,7 +59,7 @@ const cyclePanel = html`
       </label>
       <label class="field">
         ${label('ril_termico_tipo')}
-        <select id="res-termico-tipo" @change=${checkCompliance}>
+        <select id="res-termico-tipo" @change=${judgeAnew}>
           <option value="Abbattimento +3°C" data-i18n="ril_termico_opt_abbat"></option>
           <option value="Surgelazione -18°C" data-i18n="ril_termico_opt_surg"></option>
           <option value="Cottura" data-i18n="ril_termico_opt_cott"></option>
@@ -95,7 +95,7 @@ const photoArea = html`
 `;
 
 const measuredValue = html`
-  <div id="res-measure" data-seen-while-typing @input=${checkCompliance}>
+  <div id="res-measure" data-seen-while-typing @input=${judgeAnew}>
     <label for="res-temp-input"><span id="res-value-label"></span> <span id="res-value-limits"></span></label>
     <div class="measure-value">
       <input id="res-temp-input" type="text" inputmode="decimal" autocomplete="off" />
