@@ -16,7 +16,12 @@ test('the home screen says what is due, what a colleague has done, and begins ea
   backstage,
   workIn,
 }) => {
-  const page = await workIn([], { 'config/turni': SCHEDULE }, { at: on(24, 8, 5) });
+  const checks = { APERTURA: [{ text: 'Luci accese', type: 'standard' }] };
+  const page = await workIn(
+    [],
+    { 'config/turni': SCHEDULE, 'config/checklist': checks },
+    { at: on(24, 8, 5) },
+  );
   const card = page.locator('#phase-card-container');
   const opening = page.locator('#status-apertura');
   await expect(card.locator('h2')).toHaveText('☀️ FASE APERTURA');
@@ -27,20 +32,23 @@ test('the home screen says what is due, what a colleague has done, and begins ea
   await answer(page);
 
   await card.getByRole('button', { name: 'AVVIA APERTURA' }).click();
-  await expect(page.locator('#mode-workflow')).toBeVisible();
+  await page.getByRole('group', { name: 'Luci accese' }).getByRole('button', { name: 'SI' }).click();
   await backstage.write(`${STORE}/checklist/1`, { fase: 'Fase Unica', timestamp: on(24, 8, 4) });
   await expect(opening).toHaveText('COMPLETATO');
   await page.locator('#btn-save-workflow').click();
   await expect(told(page)).toContainText('già completata');
-  await page.locator('#tab-dashboard').click();
+  await answer(page);
   await expect(card.locator('h2')).toHaveText('✅ APERTURA COMPLETATA');
   await expect(opening).toHaveText('COMPLETATO');
 
   await page.clock.setFixedTime(on(25, 7, 30));
   await page.locator('#tab-dashboard').click();
-  await expect(card.getByRole('button', { name: 'AVVIA APERTURA' })).toBeVisible();
   await expect(opening).toHaveText('DA FARE');
   await expect(page.locator('#dash-date')).toHaveText('Mercoledì 25 Marzo');
+  // What was answered yesterday, and signed by the colleague, tells nothing of today.
+  await card.getByRole('button', { name: 'AVVIA APERTURA' }).click();
+  await expect(page.getByRole('group', { name: 'Luci accese' })).toBeVisible();
+  await expect(page.locator('#workflow-list [aria-pressed="true"]')).toHaveCount(0);
 });
 
 test('a day that nobody touched is recorded as missed once, by however many devices', async ({

@@ -30,7 +30,12 @@ export async function saveWorkflow() {
   const now = new Date();
   if (isOfYesterday(open, now)) return beginNewDay(open);
   const ending = endedElsewhere(open);
-  if (ending) return tellEnded(ending);
+  if (ending) {
+    // Nobody can sign these answers any more, and those of tomorrow are others.
+    dropDraft(open, open.record);
+    close(open);
+    return tellEnded(ending);
+  }
   const missing = missingIn(open);
   enter({ isTried: true });
   if (missing) return tellMissing(missing);
@@ -85,18 +90,22 @@ const notAccepted = ({ store, phase, place }: OpenPhase) => {
 };
 
 /** Back to the home screen, where the signed phase is done. */
-function leave({ phase, record, since }: OpenPhase) {
+function leave(open: OpenPhase) {
+  const { phase, since } = open;
   const here = stay;
   if (calendarDay(since) === calendarDay()) addCompleted(phase);
   JUST_MEASURED_MACHINES.value = {};
   operations.updateDashboard();
-  // Somebody may have gone on to another phase.
-  if (openPhase.value?.record === record) {
-    openPhase.value = null;
-    waitingPhase.value = null;
-    if (isDisplayed('mode-workflow')) setMode('dashboard');
-  }
+  close(open);
   setTimeout(() => here === stay && operations.checkDailyStatus(), 1000);
+}
+
+function close({ record }: OpenPhase) {
+  // Somebody may have gone on to another phase.
+  if (openPhase.value?.record !== record) return;
+  openPhase.value = null;
+  waitingPhase.value = null;
+  if (isDisplayed('mode-workflow')) setMode('dashboard');
 }
 
 /** Lets somebody look at the phase again as it stands today. */
