@@ -44,6 +44,7 @@ export function connectWayBack(leaving: typeof leaveFor) {
   });
   const opened = new MutationObserver(holdFirstScreen);
   wholePage.then(() => {
+    opened.observe(document.body, { childList: true });
     for (const place of document.querySelectorAll('.overlay, .sidebar-cassa'))
       opened.observe(place, { attributeFilter: ['class'] });
   });
