@@ -51,12 +51,15 @@ export function refreshUnfolded() {
   for (const { id, opened } of CARDS) if (element<HTMLDetailsElement>(id)!.open) opened?.();
 }
 
-/** What was typed for one store and not added there is nothing for the next. */
+/**
+ * What was typed for one store and not added there is nothing for the next. All other fields are left alone: one that was
+ * once given a value does not follow its record any more.
+ */
 function forgetTyped() {
-  for (const typed of element('store-cards')!.querySelectorAll<HTMLInputElement>(
+  for (const field of element('store-cards')!.querySelectorAll<HTMLInputElement>(
     '[type="text"], [type="number"]',
   ))
-    typed.value = typed.defaultValue;
+    if (field.value !== field.defaultValue) field.value = field.defaultValue;
 }
 
 /** Draws the cards, each with what its folder brings. */
