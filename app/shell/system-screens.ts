@@ -69,14 +69,14 @@ export function showLockScreen(message: string, allowTechLogin: boolean) {
               </p>`
         }
       </section>
-      ${allowTechLogin ? wayOut('Accesso Riservato Zelu', clearNotices) : nothing}
+      ${allowTechLogin ? wayOut(spokenLabel('Accesso Riservato Zelu', 'Zelu Reserved Access'), clearNotices) : nothing}
       ${isTechnicianAway() ? wayOut(wayBackLabel(), leaveImpersonation) : nothing}`,
   );
   closeOffWhatIsCovered();
 }
 
 /** The lock covers the whole page, and only the technician can take it away: their way there lies on top of it. */
-const wayOut = (label: string, leave: () => void) =>
+const wayOut = (label: string | TemplateResult, leave: () => void) =>
   html`<button type="button" class="system-reserved" @click=${leave}>${label}</button>`;
 
 /** The maintenance notice: on top of the work area where there is one to be seen, else across the page. */
