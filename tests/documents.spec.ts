@@ -216,8 +216,12 @@ test('a visit that finds pests opens its ticket, and goes only with a password',
   await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
   await page.locator('#btn-save-pest-map').click();
   await expect(page.getByRole('link', { name: 'VEDI MAPPA' })).toBeVisible();
-  const map = await backstage.read('anagrafica_locali/Trattoria/pest_control/planimetria');
-  expect(map!.file_path).toMatch(/^locali\/Trattoria\/pest_control\/mappa_\d+_mappa\.pdf$/);
+  // The page shows it while it is still on its way to the server.
+  await expect
+    .poll(() => backstage.read('anagrafica_locali/Trattoria/pest_control/planimetria'))
+    .toMatchObject({
+      file_path: expect.stringMatching(/^locali\/Trattoria\/pest_control\/mappa_\d+_mappa\.pdf$/),
+    });
 
   const remove = async (password: string) => {
     await page.getByRole('button', { name: 'Elimina: Planimetria Trappole' }).click();
