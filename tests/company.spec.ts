@@ -100,6 +100,16 @@ test('the manager sets legal data, logo and legal language for every page', asyn
   await elsewhere.reload();
   await elsewhere.waitForFunction(() => 'getLegalLocaleStr' in globalThis);
   await expect.poll(() => prints(elsewhere)).toEqual(['en-US', logo]);
+
+  // What the device remembers from earlier is not the last word when the network is slow.
+  await backstage.write('system_control/company_settings', { legal_lang: 'it' });
+  await elsewhere.route(/documents|channel/, async (request) => {
+    await new Promise((late) => setTimeout(late, 1500));
+    await request.continue().catch(() => {});
+  });
+  await elsewhere.reload();
+  await elsewhere.waitForFunction(() => 'getLegalLocaleStr' in globalThis);
+  await expect.poll(() => prints(elsewhere)).toEqual(['it-IT', logo]);
 });
 
 test('nobody but the company manager opens the company settings', async ({ backstage, visit }) => {

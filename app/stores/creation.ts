@@ -36,7 +36,7 @@ export const creationForm = html`
 const KINDS: Record<StoreType, () => string> = {
   fisso: () => text('js_locale'),
   mobile: () => text('js_mezzo_mobile'),
-  rooms: () => spoken('Struttura Ricettiva', 'Accommodation'),
+  rooms: () => 'Struttura Ricettiva',
 };
 
 /** Creates the store that the form describes. */
