@@ -19,6 +19,7 @@ import { endImpersonation, impersonated } from '../shell/impersonation';
 import { requestPushNotificationPermission } from '../shell/push';
 import { assignedStores, noteTechnician, type RoleRecord, roleRecord } from '../shell/role-record';
 import { handleSystemStatus, systemAdminMessage, systemStatus } from '../shell/system-status';
+import { storeRecords } from '../stores/store-record';
 import { showExitGhostButton } from '../techconsole/impersonation';
 import { openTechPanel } from '../techconsole/panel';
 import { endStart, rememberSignIn } from './first-screen';
@@ -88,6 +89,10 @@ function openTechnicianView(account: User) {
 }
 
 async function admit(email: string) {
+  // The copy on this device may answer for a slow server, which is still to say whether it holds.
+  followAlways(roleRecord(email), (now) => !now.exists() && refuse());
+  // Nearly everybody goes on to the stores: they come along with the record that says to which.
+  const stopExpecting = followAlways(storeRecords(), () => {});
   const answer = ownRecord(email);
   await Promise.race([answer, pause(WORTH_A_WORD)]);
   const record = await whileBusy(
@@ -96,10 +101,10 @@ async function admit(email: string) {
     text('js_caricamento'),
   );
   const data = record.data();
-  if (!data) return refuse();
-  // The copy on this device may have answered for a slow server, which is still to say whether it holds.
-  followAlways(roleRecord(email), (now) => !now.exists() && refuse());
-
+  if (!data) {
+    stopExpecting();
+    return refuse();
+  }
   state.CURRENT_ROLE = data.role ?? 'utente';
   state.CURRENT_USER_LOCALS = assignedStores(data);
   state.CURRENT_USER_CHAT_GLOBAL = data.chat_globale !== false;
@@ -109,6 +114,7 @@ async function admit(email: string) {
     completePage();
     openPrivacyModal(true);
   }
+  stopExpecting();
 }
 
 /** How long the page may stay empty without a word. */
