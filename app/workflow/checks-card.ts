@@ -38,10 +38,10 @@ export const checksCard = html`
 
 /** Shows what the chosen phase asks for, and what could be added. */
 export function renderChecklistAdmin() {
-  refill('loc-check-type', typeOptions());
+  offerTypes();
   const phase = field<HTMLSelectElement>('loc-check-phase').value;
   const checks = CONFIG_CHECKLISTS.value[phase] ?? [];
-  const none = text(checklistLoaded.value ? 'js_check_nessun_conf' : 'opt_caricamento_voci');
+  const none = text(checklistLoaded.value && phase ? 'js_check_nessun_conf' : 'opt_caricamento_voci');
   render(
     checks.length
       ? html`<ul class="list">${checks.map((check, position) => row(check, phase, position))}</ul>`
@@ -98,20 +98,29 @@ function typeOptions(): [value: string, label: string][] {
   ];
 }
 
+/** Single machines stand apart from all that comes before them. */
+function offerTypes(chosen?: string) {
+  refill('loc-check-type', typeOptions(), chosen);
+  const line = new Option('──────────');
+  line.disabled = true;
+  element('loc-check-type')!.querySelector('[value^="macchinario_"]')?.before(line);
+}
+
 const isActive = ({ active }: { active: boolean }) => active;
 
 /** Adds what was typed to the chosen phase. */
 export async function addLocaleCheckitem() {
-  if (!checklistLoaded.value) return showNotYetRead();
+  const phase = field('loc-check-phase').value;
+  // The phases come with the schedule.
+  if (!checklistLoaded.value || !phase) return showNotYetRead();
   const typed = field('loc-check-new');
   const check: Check = { text: typed.value.trim(), type: field('loc-check-type').value };
   if (!check.text) return showCustomAlert(text('js_check_req_nome'), text('js_dati_mancanti'));
-  const phase = field('loc-check-phase').value;
   const adding = (lists: Checklists) => ({ ...lists, [phase]: [...(lists[phase] ?? []), check] });
   await saveChecklistToDB(adding, 'btn-add-check', () => {
     typed.value = '';
     typed.focus();
-    refill('loc-check-type', typeOptions(), 'standard');
+    offerTypes('standard');
   });
 }
 

@@ -53,6 +53,9 @@ const isRoom = () => state.CURRENT_LOCALE_TYPE === 'rooms';
 /** A room has one list, whichever way it is cleaned. */
 const chosenPhase = () => (isRoom() ? 'APERTURA' : field('prod-cfg-phase').value);
 
+/** The phases come with the schedule, and the products by themselves. */
+const isLoaded = () => productConfigLoaded.value && chosenPhase() !== '';
+
 const NOTHING: PhaseProducts = { random: false, items: [] };
 
 /** Follows the product checks of the open store. */
@@ -80,7 +83,7 @@ export function renderProductConfig() {
     : spoken('Posizione (Es. Scaffale A)', 'Location (E.g. Shelf A)');
   extra.ariaLabel = extra.placeholder;
   element('prod-cfg-count')!.textContent = items.length ? `(${items.length})` : '';
-  const none = text(productConfigLoaded.value ? 'js_nessun_prod_lista' : 'opt_caricamento');
+  const none = text(isLoaded() ? 'js_nessun_prod_lista' : 'opt_caricamento');
   render(
     items.length
       ? html`<ul class="list">${items.map((item, position) => row(item, phase, position))}</ul>`
@@ -122,8 +125,7 @@ export function toggleProdAddMode() {
 
 /** Adds the chosen product or category to the phase. */
 export async function addProductItem() {
-  if (!productConfigLoaded.value)
-    return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
+  if (!isLoaded()) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
   const phase = chosenPhase();
   const item = chosenItem();
   if (!item) return tellMissing();
@@ -193,7 +195,7 @@ export async function saveProductGlobalSettings() {
   const phase = chosenPhase();
   const random = field('prod-cfg-random').checked;
   const saved =
-    productConfigLoaded.value &&
+    isLoaded() &&
     (await saveProductDB((checks) => ({ ...checks, [phase]: { ...(checks[phase] ?? NOTHING), random } })));
   // The switch has moved already.
   if (!saved) renderProductConfig();
