@@ -282,6 +282,9 @@ test('a store goes with its configuration, but only with the right password; its
   const remove = async (password: string | null) => {
     await manager.getByRole('button', { name: "Elimina Store: L'Angolo" }).click();
     await answer(manager, 'Conferma');
+    await manager.evaluate("void showCustomAlert('Un messaggio che intanto arriva')");
+    await answer(manager);
+    await expect(manager.locator('#del-pass-input')).toBeFocused();
     if (password) await manager.locator('#del-pass-input').fill(password);
     await manager.locator(password === null ? '#del-btn-cancel' : '#del-btn-confirm').click();
     await expect(manager.locator('#del-pass-input')).toHaveCount(0);
