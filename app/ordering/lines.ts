@@ -42,16 +42,23 @@ function isSameExtra(extra: Extra, other: Extra) {
 
 /**
  * For each line the stored one that it is, or none. Each stored line is the counterpart of one line at most: of two that
- * differ in their marks or prices alone, one being ready for instance, the one with the same.
+ * differ in their marks or prices alone, one being ready for instance, the one with the same. What nobody has changed finds
+ * its own first: the same dish, moved to its course, would take it away.
  */
 export function counterparts(lines: OrderLine[], stored: OrderLine[]): (OrderLine | undefined)[] {
   const left = [...stored];
-  return lines.map((line) => {
-    const same = left.findIndex((candidate) => isSameLine(line, candidate) && isEqual(line, candidate));
-    const found = same < 0 ? left.findIndex((candidate) => isSameLine(line, candidate)) : same;
+  const take = (line: OrderLine, isIt: typeof isSameLine) => {
+    const found = left.findIndex((candidate) => isSameLine(line, candidate) && isIt(line, candidate));
     return found < 0 ? undefined : left.splice(found, 1)[0];
-  });
+  };
+  let found = lines.map((line) => take(line, isUnchanged));
+  for (const isIt of [isEqual, isSameLine])
+    found = lines.map((line, position) => found[position] ?? take(line, isIt));
+  return found;
 }
+
+const isUnchanged = (line: OrderLine, other: OrderLine) =>
+  isEqual(line, other) && line.qty === other.qty && line.posti_formula === other.posti_formula;
 
 const isEqual = (line: OrderLine, other: OrderLine) =>
   line.prezzo === other.prezzo &&

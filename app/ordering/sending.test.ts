@@ -93,8 +93,38 @@ test.each([
     '1 pasta/2',
     '1 pasta/2',
   ],
+  // What a guest has paid stays paid, and nothing else is.
+  [
+    'paid, beside the same',
+    '1 pasta€, 1 pasta/2',
+    '1 pasta/2€, 1 pasta/2',
+    '=',
+    '1 pasta/2, 1 pasta/2€',
+    '1 pasta/2€',
+  ],
+  [
+    'beside the same that is paid',
+    '1 pasta, 1 pasta/2€',
+    '1 pasta/2, 1 pasta/2€',
+    '=',
+    '1 pasta/2€, 1 pasta/2',
+    '1 pasta/2',
+  ],
+  [
+    'one more after the paid one was moved',
+    '1 pasta€',
+    '1 pasta/2€, 1 pasta',
+    '=',
+    '1 pasta/2€, 1 pasta',
+    '1 pasta/2€, 1 pasta',
+  ],
+  ['of two guests the first wants nothing', '1 pasta, 2 pasta', '2 pasta', '=', '2 pasta', ''],
 ])('Sending keeps what others have done: %s', (_what, opened, cart, stored, expected, printed) => {
-  const order = { carrello: lines(stored), uscite_smarcate: {}, uscite_consegnate: {} };
+  const order = {
+    carrello: lines(stored === '=' ? opened : stored),
+    uscite_smarcate: {},
+    uscite_consegnate: {},
+  };
   const { carrello, added } = mergedLines(lines(cart), lines(opened), MENU, order);
   expect([written(carrello), written(added)]).toEqual([expected, printed]);
 });

@@ -92,7 +92,10 @@ export function mergedLines(
   stored?: Pick<Order, 'carrello'> & Finished,
 ): { carrello: OrderLine[]; added: OrderLine[]; changedTwice?: OrderLine } {
   const lines = stored?.carrello ?? [];
-  const before = counterparts(cart, opened);
+  // A paid dish that has taken the place of another, or left its own to one, is still the paid one.
+  const before = counterparts(cart, opened).map((line, position) =>
+    Boolean(line?.pagato_online) === Boolean(cart[position]!.pagato_online) ? line : undefined,
+  );
   const now = new Map(counterparts(opened, lines).map((line, position) => [opened[position], line]));
   const changes = new Map<OrderLine, number>();
   const added: OrderLine[] = [];
