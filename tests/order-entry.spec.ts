@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, enterStore, pressAtTill, sendOrder, till, told } from './steps';
+import { answer, COMMITS, enterStore, loseAnswer, pressAtTill, sendOrder, till, told } from './steps';
 
 const dish = (id_catalogo: string, prezzo: number, more = {}) => ({
   id_catalogo,
@@ -204,20 +204,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   expect(await served()).toEqual({ Due: '1 Aragosta' });
 
   // The order arrives, its answer does not; meanwhile another dish is wanted.
-  const commits = /documents:commit/;
-  const loseAnswer = async () => {
-    await anna.route(commits, async (request) => {
-      await request.fetch();
-      await anna.context().setOffline(true);
-      await request.abort();
-    });
-    await pressAtTill(anna, /INVIA|AGGIORNA/);
-    await expect(anna.locator('#sys-modal')).toBeVisible();
-    await anna.unroute(commits);
-    await anna.context().setOffline(false);
-    await answer(anna);
-  };
-  await loseAnswer();
+  await loseAnswer(anna);
   await tap(anna, 'Tagliata');
   await sendOrder(anna);
   expect(await served()).toEqual({ Due: '1 Aragosta', Uno: '1 Pasta, 1 Tagliata' });
@@ -226,7 +213,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   // Another order arrives in the same way, but nobody sends it again: the kitchen makes it, and the waiter has to know.
   await openTable(anna, 'Uno');
   await tap(anna, 'Tiramisù');
-  await loseAnswer();
+  await loseAnswer(anna);
   await anna.reload();
   await enterStore(anna, STORE_NAME);
   await toTables(anna);
@@ -280,7 +267,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await tap(anna, 'Acqua');
   await pressAtTill(anna, 'Sushi');
   await tap(anna, 'Roll');
-  await anna.route(commits, async (request) => {
+  await anna.route(COMMITS, async (request) => {
     await request.fetch();
     await anna.close();
   });

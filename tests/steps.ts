@@ -55,3 +55,21 @@ export async function sendOrder(page: Page) {
   await pressAtTill(page, /INVIA|AGGIORNA/);
   await expect(till(page)).toBeHidden();
 }
+
+/** By these the server is asked for a change. */
+export const COMMITS = /documents:commit/;
+
+/** Sends what has been entered: it arrives, its answer does not. */
+export async function loseAnswer(page: Page) {
+  await page.route(COMMITS, async (request) => {
+    await request.fetch();
+    await page.context().setOffline(true);
+    await request.abort();
+  });
+  await pressAtTill(page, /INVIA|AGGIORNA/);
+  const alert = page.locator('#sys-modal').filter({ visible: true });
+  await expect(alert).toContainText("Errore di connessione durante l'invio.");
+  await page.unroute(COMMITS);
+  await page.context().setOffline(false);
+  await answer(page);
+}

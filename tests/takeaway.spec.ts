@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, press, sendOrder, told } from './steps';
+import { answer, loseAnswer, press, sendOrder, told } from './steps';
 
 const RECORDS = {
   'config/comande_menu': {
@@ -150,4 +150,17 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await press(counter, 'INVIA');
   await expect(card(counter, 'Al Banco')).toContainText('€ 9.00');
   expect(await orders()).toMatchObject([{ cliente_nome: 'Al Banco', orario_ritiro: first!.orario_ritiro }]);
+
+  // Paid in a delivery app, an order stays paid when it arrives in two parts.
+  await press(counter, 'NUOVO ORDINE');
+  const customer = counter.locator('#modal-dati-asporto');
+  for (const choice of ['Ritiro al Banco', 'GIÀ PAGATO']) await customer.getByText(choice).click();
+  await counter.locator('[name="cliente_nome"]').fill('GLOVO - #49A2');
+  await press(counter, 'Procedi al Menu');
+  await counter.locator('#comanda-piatti').getByRole('button', { name: 'Diavola' }).click();
+  await loseAnswer(counter);
+  await counter.locator('#comanda-piatti').getByRole('button', { name: 'Diavola' }).click();
+  await sendOrder(counter);
+  await expect(card(counter, 'GLOVO')).toContainText('€ 18.00');
+  await expect(card(counter, 'GLOVO')).toContainText('✅ PAGATO');
 });

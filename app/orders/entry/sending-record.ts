@@ -6,7 +6,7 @@ import { isTakeaway, type OpenOrder, type Order, orderFrom, tableKey } from '../
 import { type Sending, sent } from '../../ordering/sending';
 import { printMode } from '../../printing/print-mode';
 import { queueOrder } from '../../printing/print-routing';
-import { printersWithin } from '../../printing/printer-record';
+import { isPrinter, printersWithin } from '../../printing/printer-record';
 import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../order-record';
 import { keepOnItsWay, type Printout } from './on-its-way';
 
@@ -65,9 +65,10 @@ function storeOrder(store: string, sending: Sending, { id, seen, number }: Targe
         transaction.set(tableRecord(store, sending), { comanda: record.id }, { merge: true });
       if (left !== before) transaction.update(menuOf(store), { menu: left });
       const whole = { ...orderFrom({ ...stored?.data(), ...order }), id: record.id };
-      if (printers.length) queueOrder(transaction, store, whole, added, printers, menu);
+      const arePrinted = printers.some(isPrinter);
+      if (arePrinted) queueOrder(transaction, store, whole, added, printers, menu);
       // Without printers here, whoever prints afterwards looks once more, and tells if there are none.
-      const unprinted = printers.length ? [] : added;
+      const unprinted = arePrinted ? [] : added;
       if (mark) keepOnItsWay(store, mark, { order: whole, unprinted });
       return { id: record.id, order: whole, unprinted, sending };
     },

@@ -28,7 +28,7 @@ import { getStatoAycePOS } from './formula-seats';
 import { forgetOnItsWay, onItsWay, type Printout } from './on-its-way';
 import { refuseSecondChange, refuseTogether } from './refusals';
 import { type Sent, sendOrder } from './sending-record';
-import { forgetTakeaway, takeawayFields } from './takeaway-values';
+import { forgetTakeaway, takeawayFields, takeawayPayment } from './takeaway-values';
 
 /** While an order is on its way nothing is added to it. */
 export let isSending = false;
@@ -107,7 +107,7 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[]) {
     operatore: operatorName() || 'Cameriere',
     opened,
     formulas,
-    customer: entry.ID_COMANDA_ATTUALE ? {} : takeawayFields(),
+    customer: entry.ID_COMANDA_ATTUALE ? takeawayPayment() : takeawayFields(),
   };
   const sent = await sendOrder(store, sending, {
     id: entry.ID_COMANDA_ATTUALE,

@@ -35,7 +35,14 @@ export const rememberTakeaway = (customer: Partial<Order>) =>
 /** An order that is stored keeps its own customer. */
 export const forgetTakeaway = () => rememberTakeaway({});
 
-/** The same as fields of the order. What is empty is not among them. */
+/**
+ * What has been said of the payment, as long as a new order is not finished: a part of it may have arrived without an answer,
+ * and each sending works out anew whether all is paid.
+ */
+export const takeawayPayment = (): Partial<Order> =>
+  takeaway.ASPORTO_PAGAMENTO ? { stato_pagamento: takeaway.ASPORTO_PAGAMENTO } : {};
+
+/** All of them as fields of the order. What is empty is not among them. */
 export function takeawayFields(): Partial<Order> {
   const fields = {
     cliente_nome: takeaway.ASPORTO_NOME,
