@@ -69,6 +69,7 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   await line(anna, 'Pasta').getByTitle('Aggiungi Note').click();
   await anna.locator('li', { hasText: 'Aglio' }).getByRole('button', { name: 'Senza' }).click();
   await anna.getByRole('button', { name: 'Parmigiano' }).click();
+  await anna.getByLabel('Note libere').fill('senza sale');
   await anna.getByRole('button', { name: 'Conferma Variazioni' }).click();
   await line(anna, 'Tagliata').getByRole('button', { name: '2', exact: true }).click();
   await line(anna, 'Tiramisù').getByRole('button', { name: '3', exact: true }).click();
@@ -111,19 +112,23 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
     Object.fromEntries((await stored())[0].carrello.map(({ nome, note, qty }) => [nome + note, qty]));
   expect(await portions()).toMatchObject({
     Pasta: 3,
-    'PastaSenza Aglio': 1,
+    'PastaSenza Aglio | senza sale': 1,
     Tagliata: 1,
     'AcquaSenza ghiaccio | allergico al limone': 1,
   });
   expect((await stored())[0].carrello[2]).toMatchObject({ nome: 'Tagliata', stato_kds: 'pronto' });
 
-  // What the guest leaves out stays out when a waiter adds something.
+  // What the guest leaves out stays out when a waiter adds something, and who only looks changes nothing.
   await openTable(anna, 'Uno');
+  await line(anna, 'senza sale').getByTitle('Aggiungi Note').click();
+  await expect(anna.locator('#variazioni-ingredienti li')).toHaveText([/^\s*Aglio/, /Olio/, /Peperoncino/]);
+  await anna.getByRole('button', { name: 'Conferma Variazioni' }).click();
   await line(anna, 'Acqua').getByTitle('Aggiungi Note').click();
   await anna.getByRole('button', { name: 'Arancia' }).click();
   await anna.getByRole('button', { name: 'Conferma Variazioni' }).click();
   await expect(line(anna, 'Acqua')).toContainText('€ 2.50');
   await sendOrder(anna);
+  expect(await portions()).toHaveProperty(['PastaSenza Aglio | senza sale'], 1);
   expect(await portions()).toHaveProperty(['AcquaSenza ghiaccio | allergico al limone'], 1);
 
   // The first course is ready and collected: what is ordered now comes after it, and may be called.
@@ -238,6 +243,10 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await openTable(anna, 'Tre');
   await tap(anna, 'Tiramisù');
   await backstage.remove(`${STORE}/comande_attive/guest`);
+  await pressAtTill(anna, 'CHIAMA');
+  await anna.getByRole('button', { name: 'CHIAMA PORTATA 1' }).click();
+  await expect(told(anna)).toContainText('un collega ha chiuso questo ordine');
+  await answer(anna);
   await pressAtTill(anna, 'AGGIORNA');
   await expect(told(anna)).toContainText('Un collega ha chiuso questo ordine');
   await answer(anna);

@@ -122,19 +122,23 @@ const remarksOf = ({ note }: OrderLine) =>
     .remarks.filter((part) => part !== INCLUDED_DRINK)
     .join(' | ');
 
+/** A wish may begin like an ingredient that is left out: "senza sale". It stands in the field where it was written. */
+const leftOutOf = ({ note, noteLibere }: OrderLine) =>
+  partsOfNote(noteLibere && note.endsWith(noteLibere) ? note.slice(0, -noteLibere.length) : note).removed;
+
 /**
  * What has been left out already stands there from the start, and stays also where the recipe does not know it or cannot
  * be read: somebody may be allergic to it.
  */
-async function loadIngredients({ id, note }: OrderLine, essential: string[]) {
-  const removed = partsOfNote(note).removed.map((part) => part.slice('senza'.length).trim());
+async function loadIngredients(line: OrderLine, essential: string[]) {
+  const removed = leftOutOf(line).map((part) => part.slice('senza'.length).trim());
   const known = removed.map((nome): Ingredient => ({ nome, stato: 'senza', essenziale: false }));
   variations.INGREDIENTI_TEMP = known;
   const isStillOpen = () => variations.INGREDIENTI_TEMP === known;
   show('variazioni-attesa');
   if (known.length) disegnaListaIngredientiVariazioni();
   else render(nothing, field('variazioni-ingredienti'));
-  const sheet = await inTime(readSheet(id)).catch(console.warn);
+  const sheet = await inTime(readSheet(line.id)).catch(console.warn);
   if (!isStillOpen()) return;
   const names = ingredientsOf(sheet ?? {});
   variations.INGREDIENTI_TEMP = [
@@ -214,10 +218,16 @@ export function chiudiModaleVariazioni() {
   closeSheet(DIALOG);
 }
 
-/** To compare notes. What has been sent would be made anew if it lost the mark of an included drink for nothing. */
+/**
+ * To compare notes. What has been sent would be made anew if it lost the mark of an included drink for nothing, or if a
+ * guest's "senza sale" became "Senza sale".
+ */
 const saidIn = (note: string) => {
   const { removed, remarks } = partsOfNote(note);
-  return [...removed, ...remarks.filter((part) => part !== INCLUDED_DRINK)].sort().join(' | ');
+  return [...removed, ...remarks.filter((part) => part !== INCLUDED_DRINK)]
+    .sort()
+    .join(' | ')
+    .toLowerCase();
 };
 
 /** Lets one portion of the line be prepared as the dialog says. */
