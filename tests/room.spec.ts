@@ -27,7 +27,7 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await boss.getByRole('button', { name: 'Sale' }).click();
   await boss.getByPlaceholder('Nome (es. Veranda)').fill(' Veranda ');
   await boss.getByPlaceholder('N. Tavoli').fill('3');
-  await boss.getByRole('button', { name: 'Aggiungi' }).click();
+  await boss.getByRole('button', { name: 'Aggiungi' }).dblclick();
   const rooms = boss.locator('#rooms-list');
   await rooms.getByRole('button', { name: '2 ✏️' }).click();
   await boss.locator('#sys-modal-input').fill("l'angolo");
@@ -107,6 +107,18 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await book.getByRole('button', { name: 'Tutte le Date' }).click();
   await expect(book.locator('.reservations')).toContainText([/02\/01 - 20:00.*Cavour/s, /Oggi - 21:00/]);
   await waiter.keyboard.press('Escape');
+
+  // What is typed over a reservation that has just been deleted is the next guest.
+  await boss.getByRole('button', { name: 'PRENOTAZIONI' }).click();
+  const mazzini = boss.locator('#reservation-list li', { hasText: 'Mazzini' });
+  await mazzini.getByTitle('Modifica Dati').click();
+  await mazzini.getByTitle('Elimina').click();
+  await answer(boss, 'Sì, Elimina');
+  await boss.getByLabel('Nome Prenotazione').fill('Pisacane');
+  await boss.getByRole('button', { name: 'Salva Prenotazione' }).click();
+  await expect(boss.locator('#reservation-list')).toContainText('Pisacane');
+  await expect(mazzini).toBeHidden();
+  await boss.keyboard.press('Escape');
 
   await listen(waiter);
   const order = `${STORE}/comande_attive/ospite`;

@@ -3,6 +3,7 @@ import { goToForm, listThenForm } from '../../frame/list-then-form';
 import { markTab } from '../../frame/tab-marks';
 import { element, field, isDisplayed, write } from '../../ground/page';
 import { openStore } from '../../ground/state';
+import { isSaved } from '../../ground/writing';
 import { tableKey } from '../../ordering/order';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
@@ -207,7 +208,7 @@ export async function salvaNuovaPrenotazione() {
   const name = entered.nome_cliente;
   const before = ID_PRENOTAZIONE_IN_MODIFICA ?? (typedOn?.name === name ? typedOn.id : null);
   const [mine, id] = [filled, before ?? nextReservation(store)];
-  const isSaved = await save({
+  const isKept = await save({
     button: 'btn-save-reservation',
     write: () => (before ? changeReservation : addReservation)(store, id, entered),
     empty: () => mine === filled && emptyForm(),
@@ -220,7 +221,7 @@ export async function salvaNuovaPrenotazione() {
       );
     },
   });
-  if (!isSaved) return;
+  if (!isKept) return;
   if (mine === filled) goOnWith(null, { id, name });
   readAllIfShown();
 }
@@ -330,5 +331,8 @@ export async function eliminaPrenotazioneTavolo(id: string) {
     spoken('Sì, Elimina', 'Yes, delete'),
     spoken('Annulla', 'Cancel'),
   );
-  if (isCertain && store) deleteReservation(store, id).then(readAllIfShown, console.warn);
+  if (!isCertain || !store || !(await isSaved(deleteReservation(store, id), console.warn))) return;
+  // What is typed over it is the next guest.
+  if (id === ID_PRENOTAZIONE_IN_MODIFICA) goOnWith(null);
+  readAllIfShown();
 }

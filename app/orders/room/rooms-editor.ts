@@ -1,10 +1,12 @@
 import { html, nothing, render } from 'lit-html';
 import { element, field, isDisplayed } from '../../ground/page';
 import { isManager, openStore } from '../../ground/state';
+import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { drawInSightFirst, inSight } from '../../shell/in-sight';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
+import { fromNowOn } from '../../shell/unsaved';
 import {
   type Pressed,
   withoutRoom,
@@ -51,7 +53,7 @@ export const roomsEditor: Sheet = {
         placeholder="N. Tavoli"
         data-english-placeholder="Tables"
       />
-      <button type="submit" class="btn"><span class="sign">➕</span> ${spokenLabel('Aggiungi', 'Add')}</button>
+      <button id="btn-add-room" type="submit" class="btn"><span class="sign">➕</span> ${spokenLabel('Aggiungi', 'Add')}</button>
     </form>
     <div id="rooms-list" class="stack"></div>
     <div class="toolbar">
@@ -147,9 +149,12 @@ export async function addSalaComande() {
       ),
       spoken('Dati Errati', 'Wrong Data'),
     );
-  if (!(await saveSaleConfigToDB((rooms) => withRoom(rooms, nome, count), ['sala', nome, count]))) return;
-  name.value = '';
-  tables.value = '';
+  // Pressed twice, it would be two rooms of one name, which share the orders of their tables.
+  const isTypedOn = fromNowOn();
+  await whileButtonWorks('btn-add-room', '⏳...', async () => {
+    const isSaved = await saveSaleConfigToDB((rooms) => withRoom(rooms, nome, count), ['sala', nome, count]);
+    if (isSaved && !isTypedOn(name.form!)) name.form!.reset();
+  });
 }
 
 export function aggiungiTavoloSala(room: number) {
