@@ -10,6 +10,7 @@ import { drawLayer } from '../../shell/layers';
 import { openSheet } from '../../shell/sheets';
 import { COMANDE_ATTIVE_MAP } from '../order-record';
 import { reservationsFor } from '../room/reservation-record';
+import { expectedAtTables } from '../room/reservations';
 import { chiudiModaleComanda, DIALOG, stopClock } from './closing';
 import { cambiaCopertiComanda } from './covers';
 import { renderCategoriePOS } from './dish-grid';
@@ -45,7 +46,7 @@ export const drawEntryDialog = () =>
 export function apriTavolo(sala: string, tavolo: string) {
   const key = tableKey({ sala, tavolo });
   const order = COMANDE_ATTIVE_MAP.value[key];
-  const reserved = reservationsFor().find(({ tavolo_assegnato }) => tavolo_assegnato === key);
+  const reserved = expectedAtTables(reservationsFor()).get(key);
   entry.CATEGORIA_POS_ATTIVA = 0;
   openEntry({
     table: { sala, tavolo },

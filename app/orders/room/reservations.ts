@@ -42,3 +42,20 @@ const dayName = (day: string, today: string) =>
 
 export const peopleOf = (reservations: ListedReservation[]) =>
   reservations.reduce((sum, { coperti }) => sum + coperti, 0);
+
+/** Guests may be so late (milliseconds). */
+const LATEST = 60 * 60_000;
+
+/**
+ * Who is expected at each table. The reservations are those of one day, the earliest first: once the guests of lunch have
+ * been there, it waits for those of dinner. The last ones stay.
+ */
+export function expectedAtTables(reservations: ListedReservation[], now = Date.now()) {
+  const expected = new Map<string, ListedReservation>();
+  const isOver = ({ data_prenotazione, ora_prenotazione }: ListedReservation) =>
+    Date.parse(`${data_prenotazione}T${ora_prenotazione}`) < now - LATEST;
+  for (const reservation of reservations.toReversed())
+    if (!expected.has(reservation.tavolo_assegnato) || !isOver(reservation))
+      expected.set(reservation.tavolo_assegnato, reservation);
+  return expected;
+}

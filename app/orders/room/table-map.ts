@@ -10,6 +10,7 @@ import { answerGuest, areOrdersRead, COMANDE_ATTIVE_MAP, collectAll, openOrder }
 import { roomsInUse } from './layout';
 import { apriLibroPrenotazioni } from './reservation-book';
 import { type ListedReservation, reservationsFor } from './reservation-record';
+import { expectedAtTables } from './reservations';
 import { areRoomsRead, CONFIG_SALE } from './rooms-record';
 import { senderOf, stateOf, type TableState } from './tile';
 import './table-map.css';
@@ -38,11 +39,7 @@ function rooms() {
   const shown = roomsInUse(CONFIG_SALE.value, Object.values(COMANDE_ATTIVE_MAP.value));
   if (!shown.length) return html`<p class="empty">${noRooms()}</p>`;
   const now = Date.now();
-  const reserved = new Map(
-    reservationsFor()
-      .reverse()
-      .map((reservation) => [reservation.tavolo_assegnato, reservation]),
-  );
+  const reserved = expectedAtTables(reservationsFor(), now);
   const tile = (sala: string, tavolo: string) => {
     const key = tableKey({ sala, tavolo });
     return tableTile({ sala, tavolo }, COMANDE_ATTIVE_MAP.value[key], reserved.get(key), now);
