@@ -18,6 +18,7 @@ import {
   tableRecordName,
   withAllCollected,
 } from '../ordering/order';
+import { spoken } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
 
 /** Every open order of the open store under its table key. Those in the takeaway's trash are among them. */
@@ -142,8 +143,17 @@ export const openOrder = (id: string | null | undefined) => orderIn(COMANDE_ATTI
 const orderIn = (orders: Record<string, OpenOrder>, id: string | null | undefined) =>
   id ? Object.values(orders).find((order) => order.id === id) : undefined;
 
-/** Somebody has closed the order meanwhile. */
-export class OrderIsClosed extends Error {}
+/** Somebody has closed the order meanwhile: whoever wanted to change it reads why that failed. */
+export class OrderIsClosed extends Error {
+  constructor() {
+    super(
+      spoken(
+        'un collega ha chiuso questo ordine nel frattempo.',
+        'a colleague has closed this order meanwhile.',
+      ),
+    );
+  }
+}
 
 /**
  * Changes an open order as the server has it now: a dish that a colleague or a guest adds at this moment stays. `change`
@@ -160,7 +170,7 @@ export const changeOrder = (
     changeOnServer(async (transaction) => {
       const record = doc(openOrdersOf(store), id);
       const stored = (await transaction.get(record)).data();
-      if (!stored) throw new OrderIsClosed(id);
+      if (!stored) throw new OrderIsClosed();
       const changes = change(stored);
       const fields = changes && { timestamp_modifica: Date.now(), ...changes };
       if (fields) transaction.update(record, fields);

@@ -117,7 +117,7 @@ function formulaPanel({ nome, prodotti }: Category) {
         <small>
           ${spoken(
             `Tavolo da ${coperti} coperti • Liberi non assegnati: ${free}`,
-            `Table of ${coperti} covers • Not assigned: ${free}`,
+            `Covers at the table: ${coperti} • Not assigned: ${free}`,
           )}
         </small>
       </p>

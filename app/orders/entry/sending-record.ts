@@ -80,7 +80,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number }: Targe
 /** What lies in the trash is closed too: nobody would cook what is added to it. */
 async function mustBeOpen(transaction: Transaction, store: string, id: string) {
   const stored = await transaction.get(doc(openOrdersOf(store), id));
-  if (!stored.exists() || stored.data().cestinato) throw new OrderIsClosed(id);
+  if (!stored.exists() || stored.data().cestinato) throw new OrderIsClosed();
   return stored;
 }
 

@@ -1,4 +1,5 @@
 import { isTakeaway, type Order, tableKey } from '../../ordering/order';
+import { spoken } from '../../shell/dictionary';
 import { numbered, type Room } from './rooms-record';
 
 /**
@@ -58,7 +59,11 @@ export const withTableMoved = (tables: string[], table: Pressed, by: number) =>
   moved(tables, placeOf(tables, table), by);
 
 /** A colleague has removed it. */
-class GoneMeanwhile extends Error {}
+class GoneMeanwhile extends Error {
+  constructor(name: string) {
+    super(spoken(`"${name}" non c'è più.`, `"${name}" is no longer there.`));
+  }
+}
 
 function roomAt(rooms: Room[], room: Pressed): number {
   const place = placeOf(
