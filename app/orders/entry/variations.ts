@@ -224,10 +224,7 @@ export function chiudiModaleVariazioni() {
  */
 const saidIn = (note: string) => {
   const { removed, remarks } = partsOfNote(note);
-  return [...removed, ...remarks.filter((part) => part !== INCLUDED_DRINK)]
-    .sort()
-    .join(' | ')
-    .toLowerCase();
+  return [...removed, ...remarks.filter((part) => part !== INCLUDED_DRINK)].sort().join(' | ').toLowerCase();
 };
 
 /** Lets one portion of the line be prepared as the dialog says. */
