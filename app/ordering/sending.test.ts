@@ -133,6 +133,7 @@ test.each([
   ['moved by both', '2 pasta', '2 pasta/2', '2 pasta/3'],
   ['moved here, and paid meanwhile', '1 pasta', '1 pasta/2', '1 pasta€'],
   ['one of two moved here, both taken away', '2 pasta', '1 pasta, 1 pasta/2', '1 pesce'],
+  ['taken away here, moved by a colleague', '1 pasta, 1 pesce', '1 pesce', '1 pasta/2, 1 pesce'],
 ])('A dish that two people change is neither doubled nor dropped: %s', (_what, opened, cart, stored) => {
   const order = { opened: { carrello: lines(opened), coperti: 2 }, carrello: lines(cart) };
   const send = () => sent(sending(order), MENU, 5, orderFrom({ carrello: lines(stored) }));

@@ -126,13 +126,18 @@ export function mergedLines(
   }
   for (const line of opened) if (!before.includes(line)) lower(line, line.qty);
 
+  const portionsIn = (all: OrderLine[], { id }: OrderLine) => portionsOf(all, (line) => line.id === id);
+  /** Taken away here, while a colleague has only changed how or when it comes. */
+  const isKept = (known: OrderLine) =>
+    !now.get(known) && portionsIn(lines, known) >= portionsIn(opened, known);
+
   const left = lines
     .map((line) => (changes.has(line) ? { ...line, qty: line.qty + changes.get(line)! } : line))
     .filter(({ qty }) => qty > 0);
   return {
     carrello: apart.reduce(withPortion, left),
     added,
-    changedTwice: gone.find(({ id }) => added.some((line) => line.id === id)),
+    changedTwice: gone.find((known) => portionsIn(added, known) > 0 || isKept(known)),
   };
 }
 
