@@ -47,6 +47,9 @@ test('a delivery is recorded on a phone, and the next one without a network', as
   // A look at another screen costs nothing, and the last product counts although nobody has pressed "Aggiungi".
   await openScreen(page, 'registro');
   await page.locator('#tab-merci').click();
+  await page.evaluate(() => history.go(-history.state.step));
+  await expect(told(page)).toContainText('non è ancora salvato');
+  await answer(page, 'Resta');
   await page.locator('#cart-type').selectOption('SECCHI');
   await page.locator('#btn-save-merci').click();
   await expect(page.locator('#merci-list-today li')).toHaveCount(2);
@@ -108,6 +111,10 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   await boss.locator('#loc-config-merci-card > summary').click();
   await boss.locator('#loc-merci-supp').selectOption(supplier.name);
   await boss.locator('#btn-add-merci-supp').click();
+  await boss.locator('#loc-merci-check').fill('Camion Pulito');
+  await boss.locator('#btn-add-merci-check').click();
+  // Of two checks with one name the second has failed, and goes on doing so while the settings change.
+  await page.locator('#merci-checks input').nth(2).uncheck();
   await boss.locator('#loc-merci-type').fill(' pesce ');
   await boss.locator('#loc-merci-max').fill('1,5');
   await boss.locator('#btn-add-merci-type').click();
@@ -147,6 +154,7 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   expect(stored).toMatchObject({
     esito: 'NON CONFORME / ATTENZIONE',
     esito_globale: 'NON CONFORME - MERCE ACCETTATA IN PARTE',
+    controlli_visivi: [{ checked: true }, { checked: true }, { name: 'Camion Pulito', checked: false }],
     gestione_reso: {
       azione: 'MERCE ACCETTATA IN PARTE',
       motivazione: 'Due casse senza ghiaccio',

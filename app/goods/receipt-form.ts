@@ -25,14 +25,18 @@ export function initMerciUI() {
   ]);
   offerTypes(types);
   updateCartInputUI();
-  const missed = visualChecks().filter(({ checked }) => !checked);
+  const before = visualChecks();
   render(
     merciLoaded.value
       ? checks.map(checkSwitch)
       : html`<p class="muted">${text('merci_caricamento_controlli')}</p>`,
     element('merci-checks')!,
   );
-  for (const box of checkBoxes()) box.checked = !missed.some(({ name }) => name === box.value);
+  for (const box of checkBoxes()) {
+    // Two checks may have the same name: the first is the first of before.
+    const place = before.findIndex(({ name }) => name === box.value);
+    box.checked = place < 0 || before.splice(place, 1)[0]!.checked;
+  }
   keepCartTrue();
 }
 

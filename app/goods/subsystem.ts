@@ -1,4 +1,5 @@
 import type { Subsystem } from '../frame/subsystem';
+import { countUnsaved } from '../shell/unsaved';
 import { addToCart, CART_ITEMS, removeFromCart, renderCart, updateCartInputUI } from './cart';
 import { generateNonConformancePDF } from './complaint-letter';
 import { generateSAAlboFornitoriPDF } from './rating-print';
@@ -93,5 +94,6 @@ export const goods = {
     CONFIG_MERCI.whenSet(renderLocaleMerciConfig);
     CONFIG_MERCI.whenSet(initMerciUI);
     CART_ITEMS.whenSet(renderCart);
+    countUnsaved(() => CART_ITEMS.value.length > 0);
   },
 } satisfies Subsystem;
