@@ -35,7 +35,7 @@ const by = (email: string | undefined, nobody = '') =>
 const opening = (ticket: ListedTicket) => html`
   <li data-state="open">
     <h3>🔴 ${spoken('APERTO IL:', 'OPENED ON:')} ${openedAt(ticket) || 'N/D'}</h3>
-    ${by(ticket.operatore_apertura, 'Sistema')}
+    ${by(ticket.operatore_apertura, spoken('Sistema', 'System'))}
     ${
       ticket.stato_rilevamento === 'MANUALE'
         ? fact(spoken('Dettagli:', 'Details:'), ticket.azione_immediata)
