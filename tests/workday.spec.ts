@@ -90,7 +90,10 @@ test('a phase opens without a network, and is refused at once when it was record
   await page.context().setOffline(false);
   await page.clock.setFixedTime(on(24, 17));
   await enterAgain();
-  await expect.poll(async () => (await backstage.list(`${STORE}/checklist`)).length).toBe(2);
+  // The server may not be there yet: then the home screen tries again half a minute later.
+  await expect
+    .poll(async () => (await backstage.list(`${STORE}/checklist`)).length, { timeout: 40_000 })
+    .toBe(2);
   await begin.click();
   await expect(told(page)).toContainText('registrata come persa');
 });
