@@ -105,7 +105,8 @@ test('a product of the catalogue is thrown away, also without a network, and its
   openOffice,
   workIn,
 }) => {
-  const cook = await workIn(['scarti']);
+  const old = { timestamp: Date.now() - 90 * 86_400_000, product_name: 'Burro', qty: 1, um: 'Kg', cost: 5 };
+  const cook = await workIn(['scarti'], { 'scarti_log/old': old });
   const manager = await openOffice('GESTIONE TOTALE');
   await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
   const add = async (cost: string) => {
@@ -152,7 +153,7 @@ test('a product of the catalogue is thrown away, also without a network, and its
   await expect(cook.locator('#scarti-kpi-cost')).toHaveText('12.60 €');
   await cook.context().setOffline(false);
 
-  await expect.poll(() => backstage.list(`${STORE}/scarti_log`)).toHaveLength(2);
+  await expect.poll(() => backstage.list(`${STORE}/scarti_log`)).toHaveLength(3);
   const register = (await backstage.list('registri_haccp')).filter(({ type }) => type === 'scarti');
   expect(register).toHaveLength(2);
   expect(register.find(({ azione }) => String(azione).includes('lotto'))).toEqual({
@@ -164,4 +165,14 @@ test('a product of the catalogue is thrown away, also without a network, and its
     operatore: 'anna',
     azione: 'SCARTO: 1 Kg - Danno: € 3.60 - Causale: Altro (Note: $& lotto 7)',
   });
+
+  // What is long past is read when somebody looks back that far. What was begun yesterday is not.
+  await cook.locator('#scarti-date-start').fill('2020-01-01');
+  await expect(cook.locator('#scarti-list li')).toHaveText([/-1 Kg/, /-2.5 Kg/, /Burro/]);
+  await expect(cook.locator('#scarti-kpi-cost')).toHaveText('12.60 €');
+  await cook.getByLabel('Note / Lotto').fill('caduto');
+  await cook.clock.setFixedTime(Date.now() + 86_400_000);
+  await cook.locator('#tab-registro').click();
+  await cook.locator('#tab-scarti').click();
+  await expect(cook.getByLabel('Note / Lotto')).toHaveValue('');
 });

@@ -2,14 +2,14 @@ import { html, render } from 'lit-html';
 import { element, field, write } from '../../ground/page';
 import { openStore, perStore } from '../../ground/state';
 import { dayFilter, filters } from '../../register/filters';
-import { lastMonthIn } from '../../register/period';
+import { daysOf, lastMonthIn } from '../../register/period';
 import { recordOrigin } from '../../register/record-origin';
-import { dayAndMonthText, endOfDay, startOfDay, timeText } from '../../shell/dates';
+import { calendarDay, dayAndMonthText, endOfDay, startOfDay, timeText } from '../../shell/dates';
 import { label, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import { catalogue } from '../product-record';
 import { monthFigures, wanted } from './figures';
-import { offerCatalogue, REASON_NAMES } from './waste-form';
+import { forgetTyped, offerCatalogue, REASON_NAMES } from './waste-form';
 import { followWaste, type ListedWaste, type WasteReason } from './waste-record';
 
 /** What the open store has lost, and what that has cost this month. */
@@ -37,11 +37,19 @@ export const wasteLog = html`
 `;
 
 export const LOCAL_SCARTI_DATA = perStore<ListedWaste[]>(() => []);
-const isRead = perStore(() => false);
+/** From when on the log is known. Before it has been read, nothing is. */
+const knownSince = perStore(() => Number.POSITIVE_INFINITY);
+let readOlder = () => {};
+
+/** When the form was last offered: a note of yesterday says nothing about what is thrown away today. */
+let offeredOn = '';
 
 /** Begins with the whole catalogue, and with the usual days where none are chosen. */
 export function initScartiUI() {
   if (!openStore()) return;
+  const today = calendarDay();
+  if (offeredOn !== today) forgetTyped();
+  offeredOn = today;
   catalogue.follow().catch(console.warn);
   offerCatalogue();
   chosenDays(true);
@@ -53,8 +61,10 @@ export function loadScartiHistory() {
   const store = openStore();
   if (!store) return;
   applyScartiFilters();
-  followWaste(store, (log) => {
-    isRead.value = true;
+  // The usual days reach back to the first of the month, or further.
+  const [usual] = daysOf('mese');
+  readOlder = followWaste(store, startOfDay(usual).getTime(), (log, since) => {
+    knownSince.value = since;
     LOCAL_SCARTI_DATA.value = log;
   });
 }
@@ -66,13 +76,15 @@ export function applyScartiFilters() {
   const reason = field('scarti-filter-reason').value as WasteReason | 'ALL';
   const [first, last] = chosenDays();
   const days = { from: first ? startOfDay(first) : null, to: last ? endOfDay(last) : null };
+  const isKnown = (days.from?.getTime() ?? 0) >= knownSince.value;
+  if (!isKnown && Number.isFinite(knownSince.value)) readOlder();
   const shown = wanted(LOCAL_SCARTI_DATA.value, { ...days, reason });
-  render(listed(shown, entry, text(whyEmpty()), 'records'), element('scarti-list')!);
+  render(listed(shown, entry, text(whyEmpty(isKnown)), 'records'), element('scarti-list')!);
 }
 
-function whyEmpty() {
-  if (LOCAL_SCARTI_DATA.value.length) return 'js_scarti_no_risultati';
-  return isRead.value ? 'js_scarti_no_scarti' : 'js_scarti_sync';
+function whyEmpty(isKnown: boolean) {
+  if (!isKnown) return 'js_scarti_sync';
+  return LOCAL_SCARTI_DATA.value.length ? 'js_scarti_no_risultati' : 'js_scarti_no_scarti';
 }
 
 const entry = (waste: ListedWaste) => {
