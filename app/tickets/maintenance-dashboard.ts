@@ -5,7 +5,7 @@ import { operations } from '../ground/operations';
 import { element } from '../ground/page';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { fillMarkers } from '../shell/language';
-import { listed } from '../shell/listed';
+import { longList } from '../shell/long-list';
 import { openMaintenanceModal } from './intervention-report';
 import { stateChip, stateName } from './state-chip';
 import { followTicketsOf, type ListedTicket, TICKET_STATES } from './ticket-record';
@@ -48,6 +48,7 @@ const dashboard = html`
     </button>
   </nav>
   <div id="maintenance-ticket-list"></div>
+  <div id="maintenance-ticket-list-end"></div>
 `;
 
 /** Draws, hidden, the page on which a maintenance worker works; it takes the place of the whole application. */
@@ -68,15 +69,15 @@ export function switchMaintTab(tab: MaintenanceTab) {
 
 /** Follows the signed-in worker's tickets of the open tab. */
 export function loadMaintenanceDashboard() {
+  jobs.show([], true);
   draw(html`<p class="empty">${text('js_sincronizzazione')}</p>`);
   const worker = auth.currentUser?.email;
   if (!worker) return;
   _maintUnsubscribe?.();
-  const { states, sign, none } = TABS[currentMaintTab];
   _maintUnsubscribe = followTicketsOf(
     worker,
-    states,
-    (tickets) => draw(listed(tickets, card, `${sign} ${text(none)}`)),
+    TABS[currentMaintTab].states,
+    (tickets) => jobs.show(tickets),
     () => draw(html`<p class="notice warn" role="status">${text('js_err_offline')}</p>`),
   );
 }
@@ -98,6 +99,12 @@ const card = (ticket: ListedTicket) => html`
     ${currentMaintTab === 'coda' ? nextStep(ticket) : ending(ticket)}
   </li>
 `;
+
+/** After some years a worker has mended thousands of things. */
+const jobs = longList('maintenance-ticket-list', card, () => {
+  const { sign, none } = TABS[currentMaintTab];
+  return `${sign} ${text(none)}`;
+});
 
 const lastReport = ({ esito_manutentore, note_manutentore }: ListedTicket) => html`
   <div class="notice warn">
