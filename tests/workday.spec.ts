@@ -153,8 +153,8 @@ test('a manager sets hours, checks and products, while a colleague does the same
     });
 
   // The shift change was not in use yesterday, so nobody has missed it.
-  const missed = (await backstage.list(`${STORE}/checklist`)).map(({ fase }) => fase);
-  expect(missed.sort()).toEqual(['APERTURA', 'CHIUSURA']);
+  const missed = async () => (await backstage.list(`${STORE}/checklist`)).map(({ fase }) => fase).sort();
+  await expect.poll(missed).toEqual(['APERTURA', 'CHIUSURA']);
 });
 
 interface Named {

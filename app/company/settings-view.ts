@@ -148,7 +148,7 @@ export async function saveCompanyLogo() {
   if (!saved) return;
   state.COMPANY_LOGO_BASE64 = logo;
   showLogo();
-  await showCustomAlert(text('js_logo_salvato_ok'), text('js_successo'), '✅');
+  await showCustomAlert(html`✅ ${text('js_logo_salvato_ok')}`, text('js_successo'), '✅');
 }
 
 export async function saveCompanyLegalLang() {

@@ -139,7 +139,7 @@ export async function createNewUser() {
   nameTheButton();
 }
 
-/** The record as the form was filled from it. */
+/** The record as the form was filled from it, or has saved it. */
 let edited: RoleRecord = {};
 
 /** What nobody has changed here may have been changed elsewhere since: a role that was taken away stays so. */
@@ -149,6 +149,7 @@ async function changeExisting(rights: Rights) {
   const change: Partial<Rights> = changesOf(others, edited);
   if (stores(rights) !== stores(edited)) change.locali_assegnati = locali_assegnati;
   if (!(await changeRights(rights.email, change))) throw new Error(text('js_utente_non_trovato'));
+  edited = { ...edited, ...rights };
 }
 
 /** Nobody but a company manager can give the rights back, and there may be no other one. */
