@@ -1,12 +1,12 @@
 import { html, render } from 'lit-html';
 import { element, field, refill } from '../ground/page';
 import { stay } from '../ground/state';
-import { calendarDay } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import { typedNumber } from '../shell/numbers';
 import { beginCart, keepCartTrue, updateCartInputUI } from './cart';
 import type { ReceiptLine, VehicleCheck, VisualCheck } from './receipt-record';
 import { CONFIG_MERCI, merciLoaded, type ProductType } from './receipt-settings-record';
+import { workingDay } from './working-day';
 
 export const CELLS = ['vehicle-temp-frozen', 'vehicle-temp-fresh'];
 
@@ -15,7 +15,7 @@ let used = { stay, day: '' };
 
 /** Offers what the store's settings say. A delivery that is being entered goes on, wherever one has looked meanwhile. */
 export function initMerciUI() {
-  const day = calendarDay();
+  const day = workingDay();
   if (used.stay !== stay || used.day !== day) emptyForm();
   used = { stay, day };
   const { suppliers, types, checks } = CONFIG_MERCI.value;

@@ -4,10 +4,11 @@ import { openStore, perStore } from '../../ground/state';
 import { dayFilter, filters } from '../../register/filters';
 import { daysOf, lastMonthIn } from '../../register/period';
 import { recordOrigin } from '../../register/record-origin';
-import { calendarDay, dayAndMonthText, endOfDay, startOfDay, timeText } from '../../shell/dates';
+import { dayAndMonthText, endOfDay, startOfDay, timeText } from '../../shell/dates';
 import { label, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import { catalogue } from '../product-record';
+import { workingDay } from '../working-day';
 import { monthFigures, wanted } from './figures';
 import { forgetTyped, offerCatalogue, REASON_NAMES } from './waste-form';
 import { followWaste, type ListedWaste, type WasteReason } from './waste-record';
@@ -47,7 +48,7 @@ let offeredOn = '';
 /** Begins with the whole catalogue, and with the usual days where none are chosen. */
 export function initScartiUI() {
   if (!openStore()) return;
-  const today = calendarDay();
+  const today = workingDay();
   if (offeredOn !== today) forgetTyped();
   offeredOn = today;
   catalogue.follow().catch(console.warn);
