@@ -75,7 +75,7 @@ export async function loadParkDashboard() {
 /** What is known first is shown first: the headline figures do not wait for hundreds of lists of equipment. */
 async function refresh(isWanted: () => boolean) {
   if (!isWanted()) return;
-  const recorded = readGroupSince(startOfDay());
+  const recorded = readGroupSince(startOfDay(), 'control room');
   const known = readMany({ from: storeRecords() }).then((rows) => {
     const stores = rows.map(({ id, data }) => ({ ...data, id }));
     const names = stores.map(({ id }) => id);

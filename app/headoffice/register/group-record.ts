@@ -143,26 +143,32 @@ export const readStoreRegister = async (store: string, from: Date, to: Date) =>
     }),
   );
 
-/** The question that has just been asked, until its answer is there. */
-let asked: { from: number; answer: Promise<Row<GroupRecord>[]> } | undefined;
+type Asker = 'menu' | 'control room';
+
+/** The question that has just been asked, until its answer is there or somebody else has taken it along. */
+let asked: { by: Asker; from: number; answer: Promise<Row<GroupRecord>[]> } | undefined;
 
 /**
  * All that any store has recorded since a moment, newest first. These are thousands of records, and the menu of the head
- * office wants them in the very second in which somebody goes on to the control room: they come once for both.
+ * office wants them in the very second in which somebody goes on to the control room: they come once for both. Who asks
+ * for a second time wants what has been recorded since.
  */
-export async function readGroupSince(moment: Date) {
+export async function readGroupSince(moment: Date, by: Asker) {
   const from = moment.getTime();
-  if (asked?.from !== from) {
-    const answer = readManyOnServer({ from: groupRecords(), where: [['timestamp', '>=', from]] });
-    const mine = { from, answer };
-    asked = mine;
-    const forget = () => {
-      if (asked === mine) asked = undefined;
-    };
-    // A question that hangs is no reason for the next one to hang as well.
-    Promise.race([answer, pause(2000)]).then(forget, forget);
+  if (asked?.from === from && asked.by !== by) {
+    const { answer } = asked;
+    asked = undefined;
+    return listed(await answer);
   }
-  return listed(await asked.answer);
+  const answer = readManyOnServer({ from: groupRecords(), where: [['timestamp', '>=', from]] });
+  const mine = { by, from, answer };
+  asked = mine;
+  const forget = () => {
+    if (asked === mine) asked = undefined;
+  };
+  // A question that hangs is no reason for the next one to hang as well.
+  Promise.race([answer, pause(2000)]).then(forget, forget);
+  return listed(await answer);
 }
 
 /** Follows what any store records from a moment on. */

@@ -26,7 +26,7 @@ export function countForMenu() {
   // A large company has thousands of records by the evening: those are read at once, and only what comes is followed.
   followGroupSince(TODAY, new Date(Math.max(midnight.getTime(), Date.now() - AN_HOUR)), take);
   const mine = stopOf(TODAY);
-  readGroupSince(midnight).then((records) => mine === stopOf(TODAY) && take(records), console.warn);
+  readGroupSince(midnight, 'menu').then((records) => mine === stopOf(TODAY) && take(records), console.warn);
 }
 
 function showCount(id: string, count: number) {
