@@ -1,6 +1,6 @@
 import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, pickStore, press, told } from './steps';
 
 // The head office finds any record of any store, and accepts why a phase was not done.
 
@@ -219,4 +219,43 @@ test('the head office finds records of every kind, and justifies a lost phase', 
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato.');
   await page.locator('#btn-sa-fornitori').click();
   await expect(page.locator('#list')).toContainText('Nessuna consegna');
+});
+
+test('a lost phase is justified once, and its answer disturbs nobody who has gone on', async ({
+  backstage,
+  openOffice,
+}) => {
+  await furnish(backstage);
+  await loseClosing(backstage);
+  const open = async () => {
+    const page = await openOffice('VISTA GENERALE');
+    await page.locator('#tab-registro').click();
+    await page.locator('#btn-sa-rooms').click();
+    await page.locator('#list li').click();
+    await told(page).getByRole('textbox').fill('Chiuso per lavori');
+    return page;
+  };
+  const [slow, late] = [await open(), await open()];
+
+  let goOn = () => {};
+  const isInStore = new Promise<void>((done) => {
+    goOn = done;
+  });
+  await slow.route(/:commit/, (route) => isInStore.then(() => route.continue()));
+  await press(slow, 'Firma e Giustifica');
+  await answer(slow, 'Chiudi');
+  await press(slow, 'Menu');
+  await press(slow, 'UNITÀ OPERATIVE');
+  await pickStore(slow, 'Camera 1');
+  await slow.locator('#tab-registro').click();
+  await expect(slow.locator('#local-reg-controls')).toBeVisible();
+  goOn();
+  await expect(slow.getByText('Fase giustificata con successo')).toBeVisible();
+  await expect(slow.locator('#local-reg-controls')).toBeVisible();
+
+  // Whoever comes second sees what the first has written.
+  await press(late, 'Firma e Giustifica');
+  await expect(told(late)).toContainText('già stata giustificata da manager');
+  await answer(late);
+  await expect(late.locator('#list li')).toContainText('GIUSTIFICATA');
 });

@@ -168,6 +168,9 @@ export async function justifyInRegister(
   for (const portion of inPortions([record, ...copies])) await justifyOnce(portion, reason);
 }
 
+/** Somebody else was faster: what the page shows of the phase is out of date. */
+export class AlreadyJustified extends Error {}
+
 type Justified = [copy: DocumentReference, justification: DocumentData];
 
 /**
@@ -180,7 +183,7 @@ const justifyOnce = (copies: Justified[], reason: string) =>
       const found = await Promise.all(copies.map(([copy]) => transaction.get(copy)));
       const records = found.map((copy) => copy.data());
       if (records[0]?.giustificata)
-        throw new Error(
+        throw new AlreadyJustified(
           spoken(
             `la fase è già stata giustificata da ${records[0].giustificata_da}.`,
             `the phase has already been justified by ${records[0].giustificata_da}.`,

@@ -1,13 +1,13 @@
 import { html } from 'lit-html';
 import { auth } from '../../ground/cloud';
 import { operations } from '../../ground/operations';
-import { field } from '../../ground/page';
+import { field, isDisplayed } from '../../ground/page';
 import { operatorName } from '../../register/register-record';
 import { _resetSysModal, showCustomAlert, showFailure } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { dayInGreenwich } from '../../workflow/checklist-record';
-import { justifyInRegister } from '../../workflow/lost-phase-record';
+import { AlreadyJustified, justifyInRegister } from '../../workflow/lost-phase-record';
 import type { GroupRecord } from './group-record';
 
 /** A reason that has been typed and not saved: it stands there again when its record is opened the next time. */
@@ -66,6 +66,7 @@ export async function salvaGiustificazioneSA(id: string, phase: string, date: st
     write: () => justifyInRegister(record, reason, operatorName()),
     failed(error) {
       closeRecord();
+      if (error instanceof AlreadyJustified) reload();
       return showFailure(spoken('Errore: ', 'Error: '), error, spoken('Errore', 'Error'), '❌');
     },
   });
@@ -80,5 +81,8 @@ export async function salvaGiustificazioneSA(id: string, phase: string, date: st
     spoken('Operazione Eseguita', 'Done'),
     '✅',
   );
-  operations.loadGlobalRegister();
+  reload();
 }
+
+/** Who has gone on to a store meanwhile has that store's register in its place. */
+const reload = () => isDisplayed('sa-register-controls') && operations.loadGlobalRegister();
