@@ -97,9 +97,9 @@ test('a drum is an alarm from four fifths on, also when its size is unknown', ()
   const store = { store: 'Bar', isServed: false, stock: {}, connected: {}, drums };
   const toned = (lines: StockLine[]) => lines.map(({ name, tone, more }) => `${name} ${tone} ${more}`);
   expect(toned(fullDrumLines(store))).toEqual([
-    '🛢️ A bad / 200 Lt (95%)',
-    '🛢️ C warn / 200 Lt (80%)',
-    '🛢️ D bad / 1 Lt (500%)',
+    '🛢️ A bad su 200 Lt (95%)',
+    '🛢️ C warn su 200 Lt (80%)',
+    '🛢️ D bad su 1 Lt (500%)',
   ]);
   expect(drumLines(store).map(({ tone }) => tone)).toEqual(['bad', 'warn', 'warn', 'bad', 'ok']);
   expect(totalOf(drumLines(store))).toBe(510);

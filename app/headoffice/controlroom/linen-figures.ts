@@ -69,14 +69,14 @@ const FIGURES: LinenFigure[] = [
         .filter(({ sporco }) => sporco > 0)
         .map((place) =>
           line(
-            spoken('🔴 Giacenza FISICA attuale nell’HUB', '🔴 In the HUB right now'),
+            spoken("🔴 Giacenza FISICA attuale nell'HUB", '🔴 In the HUB right now'),
             place.sporco,
             place.dettaglioSporco,
           ),
         ),
       sumOf(hub, 'sporco') > 0
         ? []
-        : html`<li>${spoken('L’Hub è attualmente vuoto da capi sporchi.', 'There is no dirty linen in the hub.')}</li>`,
+        : html`<li>${spoken("L'Hub è attualmente vuoto da capi sporchi.", 'There is no dirty linen in the hub.')}</li>`,
       heading(spoken('Storico Ricezione (Da dove sono arrivati):', 'Received so far, by sender:')),
       ...piecesBySender(toHub).map(([sender, pieces]) => line(`📍 ${from()}: ${sender}`, pieces)),
       ...loads(spoken('📋 ULTIMI 4 CARICHI RICEVUTI:', '📋 LAST 4 LOADS RECEIVED:'), toHub),

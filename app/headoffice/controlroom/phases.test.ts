@@ -60,6 +60,7 @@ test.each<[string, string, schedule: Schedule, hour: number, records?: object[],
   ['one phase, missed', 'FASE UNICA PERSA', daily({ daily_h24: false, daily_end: 15 }), 17],
   ['a room', 'FASE HOUSEKEEPING PERSA', { HK_FERMATA: { end: 10 } }, 12, [], 'rooms'],
   ['a vehicle', '', { SOSTA: { end: 10 } }, 23, [], 'mobile'],
+  ['a vehicle that has no schedule', '', DEFAULT_SCHEDULE, 23, [], 'mobile'],
   ['odd records', '', { APERTURA: { end: 23 } }, 12, [{ fase: {}, type: 3 }, { fase: null }]],
 ])('%s: %s', (_, expected, schedule, hour, records, type) => {
   expect(said(schedule, hour, records, type)).toBe(expected);

@@ -40,9 +40,12 @@ interface OpenPhase {
 
 const ROOM_PHASES: PhaseKey[] = ['HK_FERMATA', 'HK_PARTENZA', 'APERTURA'];
 
-/** The phases that the head office looks at. Journeys of vehicles have none of their own hours. */
-const lookedAt = (type: StoreType | undefined, isDaily: boolean): PhaseKey[] =>
-  isDaily ? ['APERTURA'] : type === 'rooms' ? ROOM_PHASES : phasesOf('fisso');
+/** The phases that the head office looks at. The journeys of a vehicle have no hours, and it opens and closes nothing. */
+function lookedAt(type: StoreType | undefined, isDaily: boolean): PhaseKey[] {
+  if (type === 'mobile') return [];
+  if (isDaily) return ['APERTURA'];
+  return type === 'rooms' ? ROOM_PHASES : phasesOf('fisso');
+}
 
 /** The phases of a store that are late or lost by the clock. A phase without an end of its own never is. */
 export function openPhases(

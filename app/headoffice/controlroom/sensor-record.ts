@@ -1,7 +1,7 @@
 import { type CollectionReference, collection } from 'firebase/firestore';
 import { readMany } from '../../ground/bulk';
 import { db } from '../../ground/database';
-import { asLine, asNumber, settled } from '../../ground/stored';
+import { asLine, asMoment, asNumber, settled } from '../../ground/stored';
 
 /** How a sensor is doing, as its feed writes it. All of it may be missing. */
 export interface Sensor {
@@ -22,8 +22,8 @@ const sensors = (): CollectionReference<Sensor> =>
     settled<Sensor>({
       locale_id: asLine,
       macchinario_nome: asLine,
-      ultimo_contatto_ts: asNumber,
-      ultimo_contatto_batt_ts: asNumber,
+      ultimo_contatto_ts: asMoment,
+      ultimo_contatto_batt_ts: asMoment,
       voltaggio_v: asNumber,
       wifi_rssi: asNumber,
       mac_address: asLine,

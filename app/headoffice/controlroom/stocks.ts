@@ -1,6 +1,7 @@
 import { type Drum, type Drums, inTenths } from '../../gasoil/oil';
 import { emptiesOf, inOrder, isTank, type Stock, type StockEntry } from '../../gasoil/stock';
 import type { ConnectedCylinder } from '../../gasoil/stock-record';
+import { spoken } from '../../shell/dictionary';
 
 /** What one store has of gas and used oil. */
 export interface StoreStock {
@@ -59,7 +60,7 @@ const drumLine = (store: string, name: string, drum: Drum, tone: StockLine['tone
   name: `🛢️ ${name}`,
   amount: drum.litri_attuali,
   says: `${drum.litri_attuali} Lt`,
-  more: `/ ${drum.max_litri || 1} Lt (${Math.round(fillOf(drum))}%)`,
+  more: `${spoken('su', 'of')} ${drum.max_litri || 1} Lt (${Math.round(fillOf(drum))}%)`,
   tone,
 });
 

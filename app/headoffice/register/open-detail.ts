@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { state } from '../../ground/state';
+import { openStore } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { dateText, timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
@@ -16,7 +16,7 @@ export function openLogDetails(position: number) {
 
 export function openRecord(record: GroupRecord) {
   const { timestamp, operatore, esecutore, email } = record;
-  const store = record.locale || state.CURRENT_LOCALE || spoken('Locale Ignoto', 'Unknown Store');
+  const store = record.locale || openStore() || spoken('Locale Ignoto', 'Unknown Store');
   const operator = operatore || esecutore || operatorName(email) || text('js_sistema');
   const { title, icon, body } = detailOf(record);
   const content = html`

@@ -31,7 +31,12 @@ describe('a row of the register says of', () => {
       '❌ WORKFLOW PERSO: FASE UNICA | ',
       'bad GIUSTIFICATA',
     ],
-    ['one without a name', { is_lost: true }, '❌ WORKFLOW PERSO: N/D | ', 'bad PERSA (NON GIUSTIF.)'],
+    [
+      'one without a name',
+      { is_lost: true, fase: null },
+      '❌ WORKFLOW PERSO: N/D | ',
+      'bad PERSA (NON GIUSTIF.)',
+    ],
     [
       'a buffet, whatever its lines say',
       { type: 'buffet', prodotto: 'Yogurt', esito: 'SMALTITO (Food Waste)', dati: [done] },

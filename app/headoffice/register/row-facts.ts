@@ -140,8 +140,8 @@ const NAMED: [part: string, called: TextKey][] = [
 ];
 
 /** How a phase is called. Those of rooms and vehicles keep their stored names. */
-export function phaseOf({ fase = '', is_daily_mode }: GroupRecord): string {
-  const phase = fase.toUpperCase();
+export function phaseOf({ fase, is_daily_mode }: GroupRecord): string {
+  const phase = (fase ?? '').toUpperCase();
   const [part, called] = NAMED.find(([part]) => phase.includes(part)) ?? [];
   if (!called) return phase;
   return text(part === 'APERTURA' && is_daily_mode ? 'js_fase_unica' : called);
