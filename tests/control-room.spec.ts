@@ -185,6 +185,17 @@ test('who may only read sees what was missed, and the head office writes it down
   expect(await backstage.list('registri_haccp')).toEqual([]);
 
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  // A colleague finds the same out, on a network that holds back what is written.
+  const colleague = await visit('manager', { at });
+  let letGo = () => {};
+  const isLetGo = new Promise<void>((done) => {
+    letGo = done;
+  });
+  await colleague.route(/:commit/, (route) => isLetGo.then(() => route.continue()));
+  const heldBack = colleague.waitForRequest(/:commit/);
+  await colleague.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  await heldBack;
+
   const office = await visit('manager', { at });
   await office.getByRole('button', { name: 'VISTA GENERALE' }).click();
   await seen(office);
@@ -205,4 +216,12 @@ test('who may only read sees what was missed, and the head office writes it down
   await answer(office);
   await office.locator('#tab-parco').click();
   await expect(office.locator('#park-kpi-phasestatus')).toHaveText('OK');
+
+  // What comes so late takes nothing back.
+  const arrived = colleague.waitForResponse(/:commit/);
+  letGo();
+  await arrived;
+  const justified = expect.objectContaining({ fase: 'APERTURA', giustificata: true });
+  expect(await backstage.list('anagrafica_locali/Bar/checklist')).toEqual([justified]);
+  expect(await backstage.list('registri_haccp')).toContainEqual(justified);
 });

@@ -1,15 +1,7 @@
-import {
-  type DocumentData,
-  type DocumentReference,
-  doc,
-  setDoc,
-  Timestamp,
-  writeBatch,
-} from 'firebase/firestore';
+import { type DocumentData, type DocumentReference, doc, Timestamp } from 'firebase/firestore';
 import { readEverywhere } from '../ground/all-stores';
 import { readManyOnServer } from '../ground/bulk';
 import { settings } from '../ground/cloud';
-import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
 import { during, select } from '../ground/selection';
 import { changeOnServer, inPortions } from '../ground/writing';
@@ -108,27 +100,24 @@ function copiesOf(lost: LostPhase): [inStore: Copy, inRegister: Copy] {
 
 type Copy = [place: DocumentReference, copy: DocumentData];
 
-/** Writes down that a phase was not done. However often and on however many devices, it is there once. */
-export async function recordLostPhase(lost: LostPhase) {
-  const copies = copiesOf(lost);
-  const batch = writeBatch(db);
-  for (const [place, copy] of copies) batch.set(place, copy, { merge: true });
-  try {
-    await batch.commit();
-  } catch (error) {
-    // Staff may add to the register, but change nothing in it: a copy is there already.
-    if ((error as { code?: string }).code !== 'permission-denied') throw error;
-    await setDoc(...copies[0], { merge: true });
-  }
+/**
+ * Writes down that a phase was not done. However often and on however many devices, it is there once, and a copy that is
+ * there stays as it is: it may have been justified while a slow network held this one up.
+ */
+export const recordLostPhase = (lost: LostPhase) => addMissing(copiesOf(lost));
+
+/** The same for many stores. */
+export async function recordLostPhases(lost: LostPhase[]) {
+  for (const portion of inPortions(lost.flatMap(copiesOf))) await addMissing(portion).catch(console.warn);
 }
 
-/** The same for many stores, with a network: in the queue of the device they would keep all else waiting for long. */
-export async function recordLostPhases(lost: LostPhase[]) {
-  for (const portion of inPortions(lost.flatMap(copiesOf)))
-    await changeOnServer(async (transaction) => {
-      for (const [place, copy] of portion) transaction.set(place, copy, { merge: true });
-    }).catch(console.warn);
-}
+const addMissing = (copies: Copy[]) =>
+  changeOnServer(async (transaction) => {
+    const found = await Promise.all(copies.map(([place]) => transaction.get(place)));
+    copies.forEach(([place, copy], position) => {
+      if (!found[position]!.exists()) transaction.set(place, copy);
+    });
+  });
 
 /** Accepts why a phase was not done: in both copies of its record, or in none. */
 export const justifyLostPhase = (store: string, storeId: string, reason: string, operator: string) =>
