@@ -104,3 +104,45 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
     /Da Preparare Ora 1.*Preparati \(Oggi\) 1/s,
   );
 });
+
+test('On a slow network every dish stays ticked, and a cook hears of a mark that does not arrive', async ({
+  workIn,
+  backstage,
+}) => {
+  const dishes = ['Pasta', 'Tagliata', 'Lasagne', 'Gnocchi', 'Risotto', 'Zuppa'];
+  const cook = await workIn(['comande'], {
+    ...RECORDS,
+    'comande_attive/uno': { ...RECORDS['comande_attive/uno'], carrello: dishes.map((name) => line(name)) },
+  });
+  await workAt(cook, 'cucina');
+  const lost = await cook.locator('#kds').evaluateHandle((board) => {
+    const dishes: (string | null)[] = [];
+    const seen = (changes: MutationRecord[]) => {
+      for (const { target, oldValue } of changes) if (oldValue === 'true') dishes.push(target.textContent);
+    };
+    const watched = { subtree: true, attributeOldValue: true, attributeFilter: ['aria-pressed'] };
+    new MutationObserver(seen).observe(board.querySelector('#kds-content')!, watched);
+    return dishes;
+  });
+  await cook.route(/documents:/, async (request) => {
+    await new Promise((passed) => setTimeout(passed, 300));
+    await request.continue();
+  });
+  for (const name of dishes.slice(1)) await ticket(cook, 1).getByRole('button', { name }).click();
+  const marks = async () => {
+    const order = await backstage.read(`${STORE}/comande_attive/uno`);
+    return (order!.carrello as { stato_kds?: string }[]).map(({ stato_kds }) => stato_kds);
+  };
+  await expect.poll(marks).toEqual([undefined, ...Array(5).fill('pronto')]);
+  await expect(cook.locator('.kds-dish[aria-busy]')).toHaveCount(0);
+  expect(await lost.jsonValue()).toEqual([]);
+
+  await cook.context().setOffline(true);
+  await press(cook, 'SMARCA TUTTO');
+  await expect(told(cook)).toContainText('Sei offline');
+  await answer(cook);
+  await expect(ticket(cook, 1)).toBeVisible();
+  await cook.context().setOffline(false);
+  await press(cook, 'SMARCA TUTTO');
+  await expect.poll(marks).toEqual([undefined, ...Array(5).fill(null)]);
+});

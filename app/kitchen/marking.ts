@@ -1,10 +1,12 @@
 import { openStore } from '../ground/state';
 import { CONFIG_MENU } from '../menu/menu-record';
 import { courseOf, type Order, type OrderLine } from '../ordering/order';
-import { changeOrder, openOrder, showAtOnce } from '../orders/order-record';
+import { changeOrder, followAgain, OrderIsClosed, openOrder, showAtOnce } from '../orders/order-record';
+import { showFailure } from '../shell/dialogs';
+import { text } from '../shell/dictionary';
 import { display } from './display-state';
 import { isFinished } from './display-tickets';
-import { finishCourse, markDish, restoreCourse } from './marks';
+import { allOf, finishCourse, type Mark, markDish, restoreCourse } from './marks';
 
 /**
  * Marks something of an order for the chosen station. Where a colleague has finished the course or put it back in this
@@ -13,7 +15,7 @@ import { finishCourse, markDish, restoreCourse } from './marks';
 async function mark(
   id: string,
   courseIn: (seen: Order) => number | undefined,
-  change: (order: Order, seen: Order, station: string, course: number) => Partial<Order> | undefined,
+  change: (order: Order, seen: Order, station: string, course: number) => ReturnType<Mark>,
 ) {
   const store = openStore();
   const station = display.KDS_PARTITA_ATTIVA;
@@ -21,14 +23,58 @@ async function mark(
   const course = seen && courseIn(seen);
   if (!store || !station || !seen || !course) return;
   const isAsSeen = (order: Order) => isFinished(order, station, course) === isFinished(seen, station, course);
-  const takeBack = showAtOnce(id, { ...seen, ...change(seen, seen, station, course) });
+  const takeBack = showAtOnce(id, { ...seen, ...change(seen, seen, station, course) }, true);
+  await storeInTurn(store, id, {
+    mark: (order) => (isAsSeen(order) ? change(order, seen, station, course) : undefined),
+    takeBack,
+  });
+}
+
+interface Pressed {
+  mark: Mark;
+  takeBack: () => void;
+}
+
+interface Batch {
+  pressed: Pressed[];
+  stored: Promise<void>;
+}
+
+/** The latest marks of an order that are on their way, and those that wait for them. */
+const latest = new Map<string, Promise<void>>();
+const waiting = new Map<string, Batch>();
+
+/**
+ * Stores the marks of an order one after the other, and together what is pressed meanwhile. All at once they would get in
+ * each other's way on the server: on a slow network, one of seven was given up in the end.
+ */
+function storeInTurn(store: string, id: string, one: Pressed): Promise<void> {
+  const next = waiting.get(id);
+  if (next) {
+    next.pressed.push(one);
+    return next.stored;
+  }
+  const pressed = [one];
+  const stored = Promise.resolve(latest.get(id)).then(async () => {
+    waiting.delete(id);
+    await storeTogether(store, id, pressed);
+    if (latest.get(id) !== stored) return;
+    latest.delete(id);
+    followAgain(id);
+  });
+  waiting.set(id, { pressed, stored });
+  latest.set(id, stored);
+  return stored;
+}
+
+async function storeTogether(store: string, id: string, pressed: Pressed[]) {
   try {
-    await changeOrder(store, id, (order) =>
-      isAsSeen(order) ? change(order, seen, station, course) : undefined,
-    );
+    await changeOrder(store, id, allOf(pressed.map(({ mark }) => mark)));
   } catch (error) {
     console.warn(error);
-    takeBack();
+    for (const { takeBack } of pressed) takeBack();
+    // The dishes stand on the board again, and nobody has been called for them.
+    if (!(error instanceof OrderIsClosed)) showFailure(text('js_errore'), error);
   }
 }
 

@@ -12,6 +12,18 @@ type Marks = Partial<
   Pick<Order, 'carrello' | 'uscite_smarcate' | 'uscite_consegnate' | 'uscite_ripristinate'>
 >;
 
+/** What it changes in the order as it is stored by then; nothing where it has no meaning any more. */
+export type Mark = (order: Order) => Marks | undefined;
+
+/** Several marks as one, each on the order that those before it leave. */
+export const allOf =
+  (marks: Mark[]): Mark =>
+  (order) => {
+    const changes: Marks = {};
+    for (const mark of marks) Object.assign(changes, mark({ ...order, ...changes }));
+    return Object.keys(changes).length ? changes : undefined;
+  };
+
 const isMadeFor =
   ({ station, course }: StationCourse, menu: Category[]) =>
   (line: OrderLine) =>

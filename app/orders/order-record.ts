@@ -40,6 +40,8 @@ interface Ahead {
   /** None of an order that is closed. */
   order?: OpenOrder;
   since: number;
+  /** Whether more of it is on its way: the feed, which brings a part, would take the rest off the screen meanwhile. */
+  isHeld?: boolean;
 }
 
 /** What has been changed here, until the feed brings it. */
@@ -75,7 +77,8 @@ export function followOpenOrders(store: string, show: (changes: Change[]) => voi
 
       const now = performance.now();
       const { fromCache } = found.metadata;
-      for (const { doc } of news) ahead.delete(doc.id);
+      for (const { doc, type } of news)
+        if (type === 'removed' || !ahead.get(doc.id)?.isHeld) ahead.delete(doc.id);
       for (const [id, { since }] of ahead) if (!fromCache && now - since > LONGEST_AHEAD) ahead.delete(id);
       show(now < isNewFrom ? [] : changes);
       isNewFrom = Math.min(isNewFrom, fromCache ? now + CATCHING_UP : 0);
@@ -96,8 +99,8 @@ function draw() {
  * Lets the screens follow a tap before the database does, which brings what has become of it. Without an order, it is
  * closed. The returned function takes it back, unless something newer is shown by then.
  */
-export function showAtOnce(id: string, order?: OpenOrder) {
-  const change: Ahead = { order, since: performance.now() };
+export function showAtOnce(id: string, order?: OpenOrder, isHeld = false) {
+  const change: Ahead = { order, since: performance.now(), isHeld };
   ahead.set(id, change);
   draw();
   return () => {
@@ -105,6 +108,16 @@ export function showAtOnce(id: string, order?: OpenOrder) {
     ahead.delete(id);
     draw();
   };
+}
+
+/** Ends what `showAtOnce` has held. The feed counts again, and may have brought the order as it is now, or a newer one. */
+export function followAgain(id: string) {
+  const shown = ahead.get(id);
+  if (!shown?.order) return;
+  shown.isHeld = false;
+  if ((fed.get(id)?.timestamp_modifica ?? 0) < shown.order.timestamp_modifica) return;
+  ahead.delete(id);
+  draw();
 }
 
 /**
