@@ -79,7 +79,9 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await manager.locator('#btn-save-allergene').click();
   await expect(rowOf(manager, 'Tiramisu')).toBeVisible();
 
-  // Opened and corrected in Italian.
+  // Opened and corrected in Italian. An ingredient that is withdrawn meanwhile stays in the recipe.
+  await backstage.write('allergeni_catalogo/mascarpone', { deleted: true });
+  await expect(rowOf(manager, 'Mascarpone')).toBeHidden();
   await speak(manager, 'it');
   await manager.evaluate(() =>
     (globalThis as unknown as { openAllergeniManagement(): void }).openAllergeniManagement(),
@@ -110,6 +112,10 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await boss.locator('#local-alg-select').selectOption({ label: '📱 Tiramisù (Singolo Piatto)' });
   await boss.getByRole('button', { name: 'Assegna' }).click();
   const sheet = boss.locator('.alg-record', { hasText: 'Tiramisù' });
+  const lupins = boss.locator('.alg-dangers').getByText('Lupini');
+  await lupins.click();
+  await expect(boss.locator('#local-alg-traces-in')).toHaveText('Tiramisù');
+  await lupins.click();
   await boss.locator('.alg-dangers').getByText('Latte').click();
   await expect(sheet).toBeVisible();
   await expect(boss.locator('#local-alg-alert')).toBeVisible();

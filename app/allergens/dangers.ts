@@ -1,6 +1,7 @@
 import type { TextKey } from '../shell/dictionary';
 import { allergensIn } from './eu-allergens';
 import type { AllergenSheet } from './sheet-record';
+import { allergensToldBy } from './words';
 
 /** The allergens by which a store looks for dangerous products, with the pictograms that its staff know. */
 export const DANGERS: readonly [value: string, icon: string, label: TextKey][] = [
@@ -38,6 +39,10 @@ export const isWanted = (
   (!dangers.length ||
     [...allergeni_list, ...alsoHolds].some((entry) => dangers.some((danger) => means(entry, danger)))) &&
   (category === ALL || categoria === category);
+
+/** Whether a sheet tells of traces of one of these allergens. */
+export const hasTraces = (traces: string, dangers: string[]) =>
+  [...allergensToldBy(traces)].some((id) => dangers.some((danger) => id.includes(danger)));
 
 /** An entry names its allergen in the language of whoever saved the sheet, so its words alone would miss some. */
 const means = (entry: string, danger: string) =>

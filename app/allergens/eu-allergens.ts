@@ -61,6 +61,14 @@ export function afterChange(stored: string[], before: string[], now: string[]): 
   return [...left, ...now.filter((entry) => !isIn(allergensIn(left), entry))];
 }
 
+/** All that a recipe is made of, and what that is made of, by their identifiers. */
+export function allParts(parts: readonly string[], partsOf: (id: string) => readonly string[]) {
+  const found = new Set(parts);
+  // What is added on the way is gone through as well.
+  for (const id of found) for (const part of partsOf(id)) found.add(part);
+  return [...found];
+}
+
 /** An entry that can be read where no pictogram is printed. */
 export const inWords = (entry: string) =>
   /\p{L}/u.test(entry) ? entry : `${entry} ${allergenOf(entry)?.name ?? ''}`.trim();

@@ -1,12 +1,13 @@
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import type { Listed } from '../ground/group-list';
 import { element, field, write } from '../ground/page';
 import { showCustomAlert } from '../shell/dialogs';
-import { label, spoken, spokenLabel } from '../shell/dictionary';
+import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { longList } from '../shell/long-list';
-import { offeredSheets, sheets } from './catalogue';
-import { tick } from './declaration-boxes';
+import { sheets } from './catalogue';
+import { entryOf, tick, tickedIn } from './declaration-boxes';
+import { EU_ALLERGENS } from './eu-allergens';
 import { ingredientsFor, isRawMaterial, mergeSheets } from './recipe';
 import type { AllergenSheet, Component, SheetCategory } from './sheet-record';
 
@@ -43,13 +44,21 @@ export const recipeBuilder = html`
 /** What is ticked, also where a search or a change of the catalogue has taken its row out of sight. */
 let ticked = new Set<string>();
 
+/** What the recipe already had: a sheet of it that is withdrawn goes when somebody takes it out, and not by itself. */
+let had: ReadonlySet<string> = ticked;
+
 export function tickSheets(ids: Iterable<string>) {
   ticked = new Set(ids);
+  had = new Set(ticked);
   showChosen();
   list.draw();
 }
 
-const offered = () => ingredientsFor(field('alg-category').value as SheetCategory, offeredSheets());
+const offered = () =>
+  ingredientsFor(
+    field('alg-category').value as SheetCategory,
+    sheets.records.filter(({ id, deleted }) => deleted !== true || had.has(id)),
+  );
 
 /** The ticked sheets as they stand in the catalogue, in the order of the list. */
 const tickedSheets = () => offered().filter(({ id }) => ticked.has(id));
@@ -83,7 +92,7 @@ const row = (sheet: Listed<AllergenSheet>) => html`
   <li>
     <label class="alg-tick">
       <input type="checkbox" .checked=${live(ticked.has(sheet.id))} @change=${() => turn(sheet.id)} />
-      <span class="push">${isRawMaterial(sheet) ? '🧅' : '🍝'} ${sheet.nome}</span>
+      <span class="push">${isRawMaterial(sheet) ? '🧅' : '🍝'} ${sheet.nome}${sheet.deleted ? ` (🚫 ${text('js_ritirata')})` : ''}</span>
       <span class="muted small">${sheet.categoria}</span>
     </label>
   </li>
@@ -115,11 +124,13 @@ export function applyRecipeComposition() {
   const { ingredienti, tracce, allergens, stati, unknown } = mergeSheets(parts);
   field('alg-ingredients').value = ingredienti;
   field('alg-traces').value = tracce;
+  const before = tickedIn('alg-eu-allergens');
+  const taken = EU_ALLERGENS.filter(({ id }) => before.includes(id) && !allergens.has(id)).map(entryOf);
   tick('alg-eu-allergens', allergens);
   tick('alg-processing', stati);
   element('alg-recipe')!.removeAttribute('open');
   const unchecked = [...unknown, ...leftOut()];
-  if (unchecked.length) return warnOf(unchecked);
+  if (unchecked.length + taken.length) return warnOf(unchecked, taken);
   return showCustomAlert(
     spoken(
       html`✅ Ricetta combinata, allergeni calcolati e stati di lavorazione ereditati con successo!`,
@@ -129,11 +140,26 @@ export function applyRecipeComposition() {
   );
 }
 
-const warnOf = (names: string[]) =>
+const warnOf = (names: string[], taken: string[]) =>
   showCustomAlert(
-    spoken(
-      html`Ricetta combinata, ma senza gli allergeni di queste schede, che sono solo un file o non si possono più scegliere: <b>${names.join(', ')}</b>.<br />Controllale e spunta a mano i loro allergeni.`,
-      html`Recipe joined, but without the allergens of these sheets, which are only a file or can no longer be chosen: <b>${names.join(', ')}</b>.<br />Check them and tick their allergens yourself.`,
-    ),
+    html`
+      ${spoken('Ricetta combinata.', 'Recipe joined.')}
+      ${
+        names.length
+          ? spoken(
+              html`<p>Mancano gli allergeni di queste schede, che sono solo un file o non si possono più scegliere: <b>${names.join(', ')}</b>. Controllale e spunta a mano i loro allergeni.</p>`,
+              html`<p>The allergens of these sheets are missing, which are only a file or can no longer be chosen: <b>${names.join(', ')}</b>. Check them and tick their allergens yourself.</p>`,
+            )
+          : nothing
+      }
+      ${
+        taken.length
+          ? spoken(
+              html`<p>Erano spuntati, ma nessun ingrediente scelto li dichiara: <b>${taken.join(', ')}</b>. Spuntali di nuovo se ci sono.</p>`,
+              html`<p>These were ticked, but no chosen ingredient declares them: <b>${taken.join(', ')}</b>. Tick them again if they are in it.</p>`,
+            )
+          : nothing
+      }
+    `,
     spoken('Allergeni da controllare', 'Allergens to Check'),
   );

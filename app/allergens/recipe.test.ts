@@ -36,14 +36,31 @@ test('what has only a file is named, since its allergens are known to nobody', (
   expect(mergeSheets([sheet('Salsa', { is_digital: false }), sheet('Sale')]).unknown).toEqual(['Salsa']);
 });
 
-test('an allergen that an ingredient has got meanwhile is missing from the recipe', () => {
+test('what an ingredient has got meanwhile is missing from the recipe, and from the menu that has the dish', () => {
+  const madeOf = (...ids: string[]) => ids.map((id) => ({ id, nome: '', categoria: '' }));
+  const milk = ['🥛 Latte/Lattosio'];
+  const gnocchi = sheet('Gnocchi', {
+    componenti_ricetta: madeOf('burro', 'pesto', 'salsa', 'gone'),
+    allergeni_list: milk,
+    tracce: 'Soy',
+  });
+  const menu = sheet('Menù', { componenti_ricetta: madeOf('gnocchi', 'menu'), allergeni_list: milk });
   const sheets = new Map([
-    ['burro', sheet('Burro', { allergeni_list: ['🥛 Latte/Lattosio'] })],
-    ['pesto', sheet('Pesto', { allergeni_list: ['🥛 Milk/Lactose', '🌰 Tree Nuts'] })],
+    ['burro', sheet('Burro', { allergeni_list: milk, tracce: 'latte, soia' })],
+    [
+      'pesto',
+      sheet('Pesto', { allergeni_list: ['🥛 Milk/Lactose', '🌰 Tree Nuts'], tracce: 'noci, arachidi' }),
+    ],
+    ['salsa', sheet('Salsa', { is_digital: false })],
+    ['gnocchi', gnocchi],
+    ['menu', menu],
   ]);
-  const componenti_ricetta = [...sheets.keys(), 'gone'].map((id) => ({ id, nome: '', categoria: '' }));
-  const dish = sheet('Gnocchi', { componenti_ricetta, allergeni_list: ['🥛 Latte/Lattosio'] });
-  expect(undeclared(dish, sheets).map(({ id }) => id)).toEqual(['frutta_guscio']);
+  const missingFrom = (recipe: AllergenSheet) => {
+    const { allergens, traces, files } = undeclared(recipe, sheets);
+    return [allergens.map(({ id }) => id), traces, files].map(String);
+  };
+  expect(missingFrom(gnocchi)).toEqual(['frutta_guscio', 'arachidi', 'Salsa']);
+  expect(missingFrom(menu)).toEqual(['frutta_guscio', 'Soy,soia,arachidi', 'Salsa']);
 });
 
 test('a dish is made of raw materials, a menu of anything', () => {

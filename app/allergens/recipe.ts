@@ -1,5 +1,6 @@
-import { type AllergenId, allergensIn, EU_ALLERGENS } from './eu-allergens';
+import { type AllergenId, allergensIn, allParts, EU_ALLERGENS } from './eu-allergens';
 import type { AllergenSheet, SheetCategory } from './sheet-record';
+import { allergensToldBy } from './words';
 
 export const isRawMaterial = ({ categoria }: { categoria?: string }) => categoria === 'Materia Prima';
 
@@ -26,19 +27,32 @@ export const mergeSheets = (parts: readonly AllergenSheet[]): Recipe => ({
 });
 
 /**
- * The allergens that a recipe's ingredients have and its own sheet does not say: nobody has joined them, or one of them
- * has changed since.
+ * What a recipe's ingredients hold, or what these are made of, and its own sheet does not say: nobody has joined them,
+ * or one of them has changed since.
  */
-export function undeclared(
-  { is_digital, allergeni_list = [], componenti_ricetta = [] }: AllergenSheet,
-  sheets: ReadonlyMap<string, AllergenSheet>,
-) {
-  const inParts = allergensIn(componenti_ricetta.flatMap(({ id }) => sheets.get(id)?.allergeni_list ?? []));
+export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, AllergenSheet>) {
+  const { is_digital, allergeni_list = [], tracce = '' } = sheet;
   // Of a file nobody knows what it declares.
-  if (!is_digital) return [];
+  const ids = is_digital ? allParts(partsIn(sheet), (id) => partsIn(sheets.get(id))) : [];
+  const parts = ids.flatMap((id) => sheets.get(id) ?? []);
+  const inParts = allergensIn(parts.flatMap(({ allergeni_list = [] }) => allergeni_list));
   const declared = allergensIn(allergeni_list);
-  return EU_ALLERGENS.filter(({ id }) => inParts.has(id) && !declared.has(id));
+  const told = new Set([...inParts, ...declared, ...allergensToldBy(tracce)]);
+  const isTold = (trace: string) => {
+    const meant = [...allergensToldBy(trace)];
+    return meant.length
+      ? meant.every((id) => told.has(id))
+      : tracce.toLowerCase().includes(trace.toLowerCase());
+  };
+  return {
+    allergens: EU_ALLERGENS.filter(({ id }) => inParts.has(id) && !declared.has(id)),
+    traces: once(parts.flatMap(({ tracce = '' }) => tracesIn(tracce))).filter((trace) => !isTold(trace)),
+    /** Ingredients that have only a file: it alone says what they hold. */
+    files: parts.filter(({ is_digital }) => !is_digital).map(({ nome }) => nome),
+  };
 }
+
+const partsIn = (sheet: AllergenSheet | undefined) => sheet?.componenti_ricetta?.map(({ id }) => id) ?? [];
 
 const once = (texts: string[]) => [...new Set(texts)];
 

@@ -4,7 +4,7 @@ import { spoken, text } from '../shell/dictionary';
 import type { Part } from './parts';
 import type { AllergenSheet, Component } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
-import { undeclaredNote } from './undeclared-note';
+import { trustNote } from './undeclared-note';
 
 /** A sheet that was written here, as the kitchen reads it. `isNews` says that it has changed since it was read last. */
 export const sheetPage = (sheet: AllergenSheet, parts: Part[], isNews: boolean) => html`
@@ -52,10 +52,10 @@ function dateOf({ timestamp_modifica: saved, timestamp_creazione: created }: All
 
 function allergensOf(sheet: AllergenSheet) {
   const { allergeni_list: entries = [], is_digital } = sheet;
-  const undeclared = undeclaredNote(sheet);
+  const warning = trustNote(sheet);
   if (entries.length)
-    return html`<ul class="alg-pills">${entries.map((entry) => html`<li>${entry}</li>`)}</ul> ${undeclared}`;
-  if (undeclared !== nothing) return undeclared;
+    return html`<ul class="alg-pills">${entries.map((entry) => html`<li>${entry}</li>`)}</ul> ${warning}`;
+  if (warning !== nothing) return warning;
   if (is_digital) return html`<p class="notice ok">✅ ${text('js_nessun_allergene')}</p>`;
   // Its file has said it, and is not there.
   return html`

@@ -17,6 +17,7 @@ import { getPrintText } from '../shell/print-texts';
 import { type Part, partsOf } from './parts';
 import { isWarning } from './processing';
 import { type AllergenSheet, readSheet } from './sheet-record';
+import { unsaid } from './undeclared-note';
 
 /** Hands over a sheet that was written here as a PDF document. */
 export async function printSingleAllergene(id: string) {
@@ -99,7 +100,11 @@ export function writeSheet(pdf: Pdf, sheet: AllergenSheet, parts: Part[]) {
   }
 
   const names = withoutSymbols(allergens.join(' | ')) || getPrintText('js_nessun_allergene');
-  write(`${getPrintText('js_allergeni_lbl_reg')} ${names}`, { ...HEADING, colour: [220, 38, 38] }, 5);
+  const red: Look = { ...HEADING, colour: [220, 38, 38] };
+  write(`${getPrintText('js_allergeni_lbl_reg')} ${names}`, red, 5);
+  const { known, unknown } = unsaid(sheet);
+  for (const [words, names] of [...known, ...unknown])
+    write(`${words} ${withoutSymbols(names.join(' | '))}`, red, 5);
   if (tracce)
     write(
       `${getPrintText('js_tracce_precauzionali')} ${tracce}`,

@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { markTab } from '../frame/tab-marks';
 import { operations } from '../ground/operations';
-import { element, field, refill, show } from '../ground/page';
+import { element, field, refill, show, write } from '../ground/page';
 import { isManager, state, workingStore } from '../ground/state';
 import { filters } from '../register/filters';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
@@ -10,7 +10,7 @@ import { longList } from '../shell/long-list';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { offeredSheets, sheets } from './catalogue';
-import { ALL, DANGERS, isWanted } from './dangers';
+import { ALL, DANGERS, hasTraces, isWanted } from './dangers';
 import { linkSheet, unlinkSheet } from './linked-sheet-record';
 import { readSheet } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
@@ -72,11 +72,14 @@ export const storeScreen = html`
       `,
     })}
     <p id="local-alg-alert" class="notice bad hidden" role="status">⚠️ <strong>${label('doc_alg_alert_testo')}</strong></p>
+    <p id="local-alg-traces" class="notice warn hidden" role="status">
+      ⚠️ ${spokenLabel('Possono contenerne tracce:', 'May hold traces of them:')} <strong id="local-alg-traces-in"></strong>
+    </p>
     <p id="local-alg-files" class="notice warn hidden" role="status">
       ⚠️
       ${spokenLabel(
-        'Di alcune schede c’è solo il file (📄): qui mancano sempre. Aprile per sapere i loro allergeni.',
-        'Some sheets are only a file (📄): they are never found here. Open them to know their allergens.',
+        'Di alcune schede, o di un loro ingrediente, c’è solo il file (📄): qui possono mancare. Aprile per sapere i loro allergeni.',
+        'Some sheets, or one of their ingredients, are only a file (📄): they may be missing here. Open them to know their allergens.',
       )}
     </p>
     <nav class="tabs">
@@ -126,8 +129,14 @@ export function filterLocalAllergeni() {
   const found = LOCAL_ALLERGENI_DATA.value.filter((sheet) => isWanted(sheet, wanted));
   show('local-alg-alert', dangers.length > 0 && found.length > 0);
   // What is missing among the dangerous products counts as safe.
-  const isUnknown = ({ is_digital, allergeni_list }: StoreSheet) => !is_digital && !allergeni_list?.length;
-  show('local-alg-files', dangers.length > 0 && LOCAL_ALLERGENI_DATA.value.some(isUnknown));
+  const missing = LOCAL_ALLERGENI_DATA.value.filter((sheet) => dangers.length > 0 && !found.includes(sheet));
+  const withTraces = missing.filter(({ traces = '' }) => hasTraces(traces, dangers));
+  write('local-alg-traces-in', withTraces.map(({ nome }) => nome).join(', '));
+  show('local-alg-traces', withTraces.length > 0);
+  show(
+    'local-alg-files',
+    missing.some(({ isUnknown }) => isUnknown),
+  );
   renderLocalAllergeniList(found);
 }
 

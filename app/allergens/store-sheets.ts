@@ -14,6 +14,10 @@ export type StoreSheet = Listed<LinkedSheet> & {
   newer?: AllergenSheet;
   /** Allergens that the copy does not say: those of the newer sheet, and those that only its ingredients have. */
   alsoHolds?: string[];
+  /** What it may hold in traces, by the same sheets. */
+  traces?: string;
+  /** Whether a file alone says what it holds, or one of its ingredients. */
+  isUnknown?: boolean;
 };
 
 /** The open store's copies in the order of their names, each with its standing. `followStoreSheets` keeps them. */
@@ -59,9 +63,18 @@ export function compareWithCatalogue() {
       const sheet = byId.get(copy.id);
       const standing = sheets.isRead ? standingOf(copy, sheet) : 'current';
       const newer = sheet && isOlder(copy, sheet) ? sheet : undefined;
-      const inParts = undeclared(newer ?? copy, byId).map(({ icon, name }) => `${icon} ${name}`);
-      const alsoHolds = [...(newer?.allergeni_list ?? []), ...inParts];
-      return { ...copy, standing, alsoHolds, ...(newer && { newer }) };
+      const { allergens, traces, files } = undeclared(newer ?? copy, byId);
+      return {
+        ...copy,
+        standing,
+        alsoHolds: [
+          ...(newer?.allergeni_list ?? []),
+          ...allergens.map(({ icon, name }) => `${icon} ${name}`),
+        ],
+        traces: [copy.tracce, newer?.tracce, ...traces].filter(Boolean).join(', '),
+        isUnknown: !(newer ?? copy).is_digital || files.length > 0,
+        ...(newer && { newer }),
+      };
     })
     .sort(byNome);
 }

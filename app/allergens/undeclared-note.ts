@@ -5,14 +5,44 @@ import { entryOf } from './declaration-boxes';
 import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
-/** Warns of allergens that a sheet keeps quiet about, wherever somebody might trust it. */
-export function undeclaredNote(sheet: AllergenSheet, sheets = sheetsById()) {
-  const missing = undeclared(sheet, sheets);
-  if (!missing.length) return nothing;
-  return html`
-    <p class="notice bad small">
-      ⚠️ ${spoken('Non dichiarati, ma presenti negli ingredienti:', 'Not declared, but in its ingredients:')}
-      <strong>${missing.map(entryOf).join(', ')}</strong>
-    </p>
-  `;
+/** What a sheet keeps quiet about, each with the words before it: on the screen and on paper. */
+export function unsaid(sheet: AllergenSheet, sheets = sheetsById()) {
+  const { allergens, traces, files } = undeclared(sheet, sheets);
+  const known: [words: string, names: string[]][] = [
+    [
+      spoken('Non dichiarati, ma presenti negli ingredienti:', 'Not declared, but in its ingredients:'),
+      allergens.map(entryOf),
+    ],
+    [spoken('Tracce negli ingredienti, non dichiarate:', 'Traces in its ingredients, not declared:'), traces],
+  ];
+  const unknown: typeof known = [
+    [
+      spoken(
+        'Ingredienti di cui c’è solo il file (leggi lì i loro allergeni):',
+        'Ingredients that are only a file (read their allergens there):',
+      ),
+      files,
+    ],
+  ];
+  const has = ([, names]: (typeof known)[number]) => names.length > 0;
+  return { known: known.filter(has), unknown: unknown.filter(has) };
+}
+
+const note = (look: string, lines: ReturnType<typeof unsaid>['known']) =>
+  lines.length
+    ? html`
+        <div class="notice ${look} small">
+          ${lines.map(([words, names]) => html`<p>⚠️ ${words} <strong>${names.join(', ')}</strong></p>`)}
+        </div>
+      `
+    : nothing;
+
+/** Warns head office of what a sheet keeps quiet about. */
+export const undeclaredNote = (sheet: AllergenSheet, sheets = sheetsById()) =>
+  note('bad', unsaid(sheet, sheets).known);
+
+/** Warns whoever trusts a sheet, also of what nobody but the reader of a file knows. */
+export function trustNote(sheet: AllergenSheet) {
+  const { known, unknown } = unsaid(sheet);
+  return known.length + unknown.length ? html`${note('bad', known)} ${note('warn', unknown)}` : nothing;
 }

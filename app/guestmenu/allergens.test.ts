@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { entryOf, holdsExcluded } from './allergens';
+import { entriesOf, entryOf, holdsExcluded } from './allergens';
 
 test('A sheet tells its allergens by its words and by what is ticked', () => {
   const cases: [sheet: Record<string, unknown>, ingredients: string, allergens: string, traces: string][] = [
@@ -32,6 +32,27 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
     const { ingredienti, allergeni, tracce } = entryOf(sheet);
     expect([ingredienti, allergeni, tracce].map(String), JSON.stringify(sheet)).toEqual(expected);
   }
+});
+
+test('A dish holds what its ingredients hold, and a menu what its dishes do', () => {
+  const madeOf = (id: string) => ({ componenti_ricetta: [{ id, nome: id }, null] });
+  const entries = entriesOf(
+    new Map<string, Record<string, unknown>>([
+      ['Salsa bianca', { allergeni_list: ['🥛 Latte/Lattosio'], tracce: 'soia, latte' }],
+      ['Lasagne', { ...madeOf('Salsa bianca'), allergeni_list: ['🌾 Glutine/Cereali'] }],
+      ['Festa', madeOf('Lasagne')],
+      ['Sale', {}],
+    ]),
+  );
+  const told = [...entries.values()].map((entry) =>
+    [entry.ingredienti, entry.allergeni, entry.tracce].map(String),
+  );
+  expect(told).toEqual([
+    ['', 'Latte', 'Soia'],
+    ['Salsa bianca', 'Glutine,Latte', 'Soia'],
+    ['Lasagne', 'Glutine,Latte', 'Soia'],
+    ['', '', ''],
+  ]);
 });
 
 test('What may be there in traces is hidden too', () => {

@@ -1,4 +1,4 @@
-import { type AllergenId, allergensIn } from '../allergens/eu-allergens';
+import { type AllergenId, allergensIn, allParts } from '../allergens/eu-allergens';
 import { asLine, asMap, asStory, asTexts } from '../ground/stored';
 import { ingredientsOf } from '../ordering/ingredients';
 
@@ -108,6 +108,21 @@ export function entryOf(sheet: Record<string, unknown>): SheetEntry {
     ...DEFINIZIONE_ALLERGENI.filter(({ official }) => ticked.has(official)).map(({ key }) => key),
   ]);
   return { ingredienti, allergeni, tracce: found.tracce.filter((key) => !allergeni.includes(key)) };
+}
+
+/** All stored sheets as the guests see them. A dish holds what its ingredients hold, whatever its own sheet says. */
+export function entriesOf(sheets: ReadonlyMap<string, Record<string, unknown>>): Map<string, SheetEntry> {
+  const own = new Map([...sheets].map(([id, sheet]) => [id, entryOf(sheet)]));
+  const partsOf = (id: string) =>
+    [sheets.get(id)?.componenti_ricetta].flat().flatMap((part) => asLine(Object(part).id) ?? []);
+  return new Map(
+    [...own].map(([id, entry]) => {
+      const all = [entry, ...allParts(partsOf(id), partsOf).flatMap((part) => own.get(part) ?? [])];
+      const allergeni = once(all.flatMap((one) => one.allergeni));
+      const tracce = once(all.flatMap((one) => one.tracce)).filter((key) => !allergeni.includes(key));
+      return [id, { ...entry, allergeni, tracce }];
+    }),
+  );
 }
 
 const componentsIn = (stored: unknown) =>

@@ -2,7 +2,7 @@ import { asLine } from '../ground/stored';
 import { menuFrom } from '../ordering/menu';
 import { type OpenOrder, type Order, orderFrom } from '../ordering/order';
 import { optionsFrom } from '../ordering/service-options';
-import { entryOf, type SheetEntry } from './allergens';
+import { entriesOf, type SheetEntry } from './allergens';
 import { reader } from './connection';
 import { configPlace, ordersPlace } from './places';
 
@@ -34,5 +34,5 @@ export const readCompanyName = async () =>
 /** The allergen sheets of the whole catalogue, withdrawn ones too. */
 export async function readAllergenSheets(): Promise<ReadonlyMap<string, SheetEntry>> {
   const sheets = await reader.documents('allergeni_catalogo');
-  return new Map(sheets.map(({ id, data }) => [id, entryOf(data)]));
+  return entriesOf(new Map(sheets.map(({ id, data }) => [id, data])));
 }

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { LOCAL_ALLERGENI_DATA } from '../allergens/store-sheets';
-import { undeclaredNote } from '../allergens/undeclared-note';
+import { trustNote } from '../allergens/undeclared-note';
 import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { type AllergenPrintJob, allergenJobAt, allergenLabels } from './allergen-labels';
@@ -28,7 +28,7 @@ export async function printAllergenLabel(id: string) {
       text('alg_attendere'),
     );
     job = allergenJobAt(now, sheet, master?.ore_cottura);
-    showSummary(job, html`${sheet === copy ? nothing : newsNote()} ${undeclaredNote(sheet)}`);
+    showSummary(job, html`${sheet === copy ? nothing : newsNote()} ${trustNote(sheet)}`);
   } catch (error) {
     await showFailure(text('alg_err_preparazione'), error, text('js_errore'), '❌');
   }
