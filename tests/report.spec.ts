@@ -178,7 +178,7 @@ async function furnish(backstage: Backstage) {
       macchinario: 'Frigo Bar',
       stato_ticket: 'APERTO 🔴',
       stato_rilevamento: '⚠️ FUORI RANGE',
-      azione_immediata: 'Merce spostata',
+      azione_immediata: null,
       operatore_apertura: 'anna@example.com',
       timestamp_apertura: MARCH,
       timestamp_ultimo_agg: MARCH,

@@ -2,7 +2,7 @@ import { type DocumentData, type DocumentReference, doc, type Transaction } from
 import { readAllOfEach } from '../ground/all-stores';
 import { type Row, readManyOnServer } from '../ground/bulk';
 import { follow } from '../ground/listeners';
-import { asLine, asMap, asMoment, asNumber, type Kinds, readAs, settle } from '../ground/stored';
+import { asLine, asMap, asMoment, asNumber, filled, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { spoken } from '../shell/dictionary';
 import { storeCollection, storeRecord } from '../stores/store-record';
@@ -37,7 +37,7 @@ const cylindersFrom = (stored: unknown): EmptyCylinder[] =>
   );
 
 const entryFrom = (stored: object): StockEntry =>
-  settle<StockEntry>(Object.fromEntries(Object.entries(stored).filter(([, value]) => value !== null)), {
+  settle<StockEntry>(filled(stored), {
     pieni: cylindersFrom,
     vuoti_list: cylindersFrom,
     vuoti: (count) => Math.min(Math.trunc(asNumber(count) ?? 0), MOST_UNKNOWN_EMPTIES),

@@ -28,6 +28,13 @@ export function settle<T extends object>(stored: DocumentData, kinds: Kinds<T>):
   return record as T;
 }
 
+/** A stored record without what somebody has left empty: many keep `null` there, others have no such field. */
+export function filled(stored: DocumentData): DocumentData {
+  const fields: DocumentData = {};
+  for (const field in stored) if (stored[field] !== null) fields[field] = stored[field];
+  return fields;
+}
+
 /** Where a record differs from a stored one. Nothing else is written: the rest is for whoever else is at work. */
 export const changesOf = <T extends object>(record: T, stored: Partial<T>) =>
   Object.fromEntries(

@@ -1,13 +1,13 @@
-import { nothing, type TemplateResult } from 'lit-html';
+import type { TemplateResult } from 'lit-html';
+import { asText } from '../ground/stored';
 
 /**
  * The markup of a template without handlers. A browser takes in thousands of rows at once as markup in a third of the
  * time in which it puts them together one by one. Whatever is put into a template stays a text, here too.
  */
 export function markupOf(content: unknown): string {
-  if (content === nothing || content === null || content === undefined) return '';
   if (Array.isArray(content)) return content.map(markupOf).join('');
-  return isTemplate(content) ? written(content) : escaped(String(content));
+  return isTemplate(content) ? written(content) : escaped(asText(content) ?? '');
 }
 
 const isTemplate = (content: unknown): content is TemplateResult =>

@@ -13,7 +13,7 @@ import { phaseOf, phaseOutcome, roomOutcome } from './sections/checklists';
 import { gasLines } from './sections/gas';
 import { lossOf, wasAccepted } from './sections/goods';
 import { samplingDay } from './sections/hygiene';
-import { linenPiles } from './sections/linen';
+import { linen, linenPiles } from './sections/linen';
 import { pools, rangeOf, temperatures, thermalCycles } from './sections/readings';
 
 beforeAll(loadAllTables);
@@ -80,6 +80,16 @@ describe('outcomes that are alarms', () => {
       ofCycle,
     ]);
   });
+});
+
+test('what somebody has left empty, which is stored as `null`, is a dash on paper', () => {
+  const empty = { valore: 3, cloro: null, temp_iniziale: null, minuti_ciclo: null, dettaglio_capi: null };
+  const inColumn = ({ columns }: { columns: Column<ReportedRecord>[] }, heading: string) =>
+    markupOf(columns.find((column) => column.heading === heading)!.cell(record(empty)));
+  expect(inColumn(thermalCycles(), 'T. Iniziale')).toBe('-');
+  expect(inColumn(thermalCycles(), 'Tempo')).toBe('-');
+  expect(inColumn(pools(), 'Cl. Lib')).toBe('--');
+  expect(inColumn(linen(), 'Dettaglio Capi')).toBe('');
 });
 
 test.each<[object | undefined, string[]]>([

@@ -4,7 +4,7 @@ import { db } from '../ground/database';
 import { follow, followAlways } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
 import { type Selection, select } from '../ground/selection';
-import { asNumber, asText, settled } from '../ground/stored';
+import { asNumber, asText, filled, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
 /** The states of a ticket. They are compared as whole texts, signs included. */
@@ -96,15 +96,15 @@ const TEXTS = [
 /** Epoch milliseconds, or 0 for what is no point in time. */
 const asMoment = (stored: unknown) => new Date(Number(stored)).getTime() || 0;
 
+const KINDS: Kinds<Ticket> = {
+  ...Object.fromEntries(TEXTS.map((field) => [field, asText as () => string])),
+  temperatura_rilevata: asNumber,
+  timestamp_apertura: asMoment,
+  timestamp_ultimo_agg: asMoment,
+};
+
 const tickets = (): CollectionReference<Ticket> =>
-  collection(db, 'ticket_nc').withConverter(
-    settled<Ticket>({
-      ...Object.fromEntries(TEXTS.map((field) => [field, asText as () => string])),
-      temperatura_rilevata: asNumber,
-      timestamp_apertura: asMoment,
-      timestamp_ultimo_agg: asMoment,
-    }),
-  );
+  collection(db, 'ticket_nc').withConverter(readAs((stored) => settle(filled(stored), KINDS)));
 
 /** A ticket as it is shown. Those who open one each write other fields, and an old one may lack more. */
 export type ListedTicket = Partial<Ticket> & { id: string };

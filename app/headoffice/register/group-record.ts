@@ -3,7 +3,7 @@ import { type Row, readManyOnServer } from '../../ground/bulk';
 import { follow } from '../../ground/listeners';
 import { during, select } from '../../ground/selection';
 import { pause } from '../../ground/silence';
-import { asLine, asStory, asText, type Kinds } from '../../ground/stored';
+import { asLine, asStory, asText, filled, type Kinds, readAs } from '../../ground/stored';
 import { type RegisterRecord, registerRecordFrom, registerRecords } from '../../register/register-record';
 import type { StoredRow } from '../../register/register-rows';
 
@@ -97,7 +97,8 @@ const KINDS: Kinds<GroupRecord> = {
   dettaglio_capi: asEntries<LinenItem>,
 };
 
-export const groupRecordFrom = (stored: DocumentData) => registerRecordFrom<GroupRecord>(stored, KINDS);
+export const groupRecordFrom = (stored: DocumentData) =>
+  registerRecordFrom<GroupRecord>(filled(stored), KINDS);
 
 const A_DAY = 86_400_000;
 
@@ -177,7 +178,7 @@ export const followGroupSince = (slot: string, from: Date, show: (records: Group
     show(docs.map((found) => ({ ...found.data(), docId: found.id }))),
   );
 
-const groupRecords = () => registerRecords<GroupRecord>(KINDS);
+const groupRecords = () => registerRecords().withConverter(readAs(groupRecordFrom));
 
 const listed = (rows: Row<GroupRecord>[]) =>
   rows

@@ -101,7 +101,7 @@ export function phaseOf({ fase, is_daily_mode }: ReportedRecord) {
 const checkName = (row: CheckRow) => nameOf(row) || printLine('js_controllo', '/');
 
 const tick = (row: CheckRow) =>
-  html`<li>${passes(row) ? '✅' : '❌'} <b>${checkName(row)}</b>${row.valore ? remark(`${printLine('js_nota_lbl', '/')} ${row.valore}`) : nothing}</li>`;
+  html`<li>${passes(row) ? '✅' : '❌'} <b>${checkName(row)}</b>${row.valore ? remark(html`${printLine('js_nota_lbl', '/')} ${row.valore}`) : nothing}</li>`;
 
 const remark = (words: unknown) => html`<i class="line bad">(${words})</i>`;
 
