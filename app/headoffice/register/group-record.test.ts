@@ -3,7 +3,7 @@ import { readManyOnServer } from '../../ground/bulk';
 import { readGroupSince } from './group-record';
 
 vi.mock('../../ground/bulk', () => ({ readManyOnServer: vi.fn() }));
-vi.mock('../../register/register-record', () => ({ registerRecords: () => undefined }));
+vi.mock('../../register/register-record', () => ({ registerRecords: () => ({ withConverter() {} }) }));
 
 test('who goes on to the control room takes the answer to the menu along, and who refreshes it asks anew', async () => {
   let recorded = 0;
