@@ -3,6 +3,8 @@ import { exposeValues } from '../ground/globals';
 import { hide } from '../ground/page';
 import { whenStoreIsLeft } from '../ground/state';
 import { calcolaPrezzoComponibile } from '../ordering/composed';
+import { stationOf } from '../ordering/menu';
+import type { OrderLine } from '../ordering/order';
 import {
   apriModificaCategoria,
   categoryDialog,
@@ -89,6 +91,7 @@ export const menu = {
   sheets,
   operations: { openConfiguraProdotti },
   outside: {
+    getPartitaPiatto: (id: string, line?: OrderLine) => stationOf(CONFIG_MENU.value, id, line),
     get indiceCategoriaAttiva() {
       return selection.position;
     },
