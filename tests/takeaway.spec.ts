@@ -97,8 +97,14 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await expect(counter.locator('[name="stato_pagamento"]:checked')).toHaveValue('da_pagare');
   await counter.keyboard.press('Escape');
 
-  // The kitchen is told that she is there, and has it ready.
-  await card(counter, 'Ada').getByRole('button', { name: 'Avvisa la cucina' }).click();
+  // The kitchen is told that she is there, at the second try, and has it ready.
+  const bell = card(counter, 'Ada').getByRole('button', { name: 'Avvisa la cucina' });
+  await counter.context().setOffline(true);
+  await bell.click();
+  await expect(told(counter)).toContainText('Sei offline');
+  await answer(counter);
+  await counter.context().setOffline(false);
+  await bell.click();
   await expect(kitchen.locator('.kds-ticket', { hasText: 'PREPARARE SUBITO!' })).toHaveCount(3);
   await kitchen
     .locator('.kds-ticket', { hasText: 'Ada' })

@@ -64,7 +64,8 @@ export async function ritiraSingoloPiatto(position: number) {
   try {
     await changeOrder(store, id, ({ carrello }) => ({ carrello: collected(carrello) }));
   } catch (error) {
-    return console.warn(error);
+    console.warn(error);
+    return showFailure(text('js_errore'), error);
   }
   if (id !== entry.ID_COMANDA_ATTUALE) return;
   entry.CARRELLO_COMANDA = collected(entry.CARRELLO_COMANDA);

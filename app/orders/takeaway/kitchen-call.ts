@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { openStore } from '../../ground/state';
-import { showPassingAlert } from '../../shell/dialogs';
-import { spoken } from '../../shell/dictionary';
+import { showFailure, showPassingAlert } from '../../shell/dialogs';
+import { spoken, text } from '../../shell/dictionary';
 import { changeOrder } from '../order-record';
 
 /** Tells the kitchen that a customer has come. */
@@ -11,7 +11,8 @@ export async function chiamaAsportoVeloce(id: string) {
   try {
     await changeOrder(store, id, () => ({ forza_chiamata_asporto: true }));
   } catch (error) {
-    return console.warn(error);
+    console.warn(error);
+    return showFailure(text('js_errore'), error);
   }
   showPassingAlert(
     spoken(
