@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { field } from '../../ground/page';
+import { categoryAt, placeOf } from '../../menu/changes';
 import { CONFIG_MENU, isMenuRead } from '../../menu/menu-record';
 import { freeCovers } from '../../ordering/formulas';
 import { type Category, type Dish, isFormula, isOffered, isSoldOut, stockOf } from '../../ordering/menu';
@@ -13,9 +14,19 @@ import { cambiaPostiAycePOS, getStatoAycePOS } from './formula-seats';
 
 const isShown = ({ abilitato_asporto }: Category) => !isTakeawayEntry() || isOffered(abilitato_asporto);
 
+let drawn: Category[] = [];
+
+/** Keeps to the category that somebody orders from while the menu is edited: it may have moved. */
+export function followMenu() {
+  const chosen = categoryAt(drawn, entry.CATEGORIA_POS_ATTIVA);
+  if (chosen) entry.CATEGORIA_POS_ATTIVA = placeOf(CONFIG_MENU.value, chosen);
+  renderCategoriePOS();
+}
+
 /** Draws the categories, and the dishes of the chosen one: the first that is offered, where that is not. */
 export function renderCategoriePOS() {
   const menu = CONFIG_MENU.value;
+  drawn = menu;
   const offered = menu.filter(isShown);
   if (offered.length && !offered.includes(menu[entry.CATEGORIA_POS_ATTIVA]!))
     entry.CATEGORIA_POS_ATTIVA = menu.indexOf(offered[0]!);

@@ -24,7 +24,13 @@ import {
   showCovers,
 } from './covers';
 import { apriTavolo, drawEntryDialog } from './dialog';
-import { renderCategoriePOS, renderProdottiPOS, selezionaCategoriaPOS, showSeats } from './dish-grid';
+import {
+  followMenu,
+  renderCategoriePOS,
+  renderProdottiPOS,
+  selezionaCategoriaPOS,
+  showSeats,
+} from './dish-grid';
 import { entry, whenEntryChanges } from './entry';
 import { cambiaPostiAycePOS, getStatoAycePOS } from './formula-seats';
 import { confermaRitiroPiatti, ritiraSingoloPiatto } from './pick-up';
@@ -94,7 +100,7 @@ export const orderEntry = {
     whenEntryChanges(renderCarrelloPOS);
     const whileOpen = (draw: () => void) => () => isDisplayed(DIALOG) && draw();
     whenEntryChanges(showSeats);
-    CONFIG_MENU.whenSet(whileOpen(renderCategoriePOS));
+    CONFIG_MENU.whenSet(whileOpen(followMenu));
     for (const shown of [CONFIG_MENU, COMANDE_ATTIVE_MAP, CONFIG_COMANDE_PREFS])
       shown.whenSet(whileOpen(renderCarrelloPOS));
     whenLeft(lookForLost);

@@ -108,12 +108,17 @@ export function notaRigaCarrello(position: number) {
 const isOf = ({ ayce_formula }: OrderLine, category: Category) =>
   ayce_formula ? ayce_formula === category.nome : !isFormula(category);
 
+/** What was chosen in a dish while it was composed stays in it, also when the menu composes it no longer. */
+const choicesOf = ({ extra_aggiunti = [] }: OrderLine) =>
+  extra_aggiunti.filter(({ is_componibile_opt }) => is_componibile_opt);
+
 /** A variant and a raw material may have one name. By name alone is found what has been made anew since. */
 const isAdded = (extra: Extra, offered: Extra[], { extra_aggiunti = [] }: OrderLine) =>
   extra_aggiunti.some(
-    ({ id_catalogo, nome }) =>
-      id_catalogo === extra.id_catalogo ||
-      (nome === extra.nome && !offered.some((other) => other.id_catalogo === id_catalogo)),
+    ({ id_catalogo, nome, is_componibile_opt }) =>
+      !is_componibile_opt &&
+      (id_catalogo === extra.id_catalogo ||
+        (nome === extra.nome && !offered.some((other) => other.id_catalogo === id_catalogo))),
   );
 
 /** What a guest has written, who has one field for everything. */
@@ -234,9 +239,10 @@ export function salvaVariazioniIntelligenti() {
   const removed = variations.INGREDIENTI_TEMP.filter(({ stato }) => stato === 'senza').map(
     ({ nome }) => nome,
   );
-  const extra_aggiunti = variations.EXTRA_TEMP.filter(({ scelto }) => scelto).map(
+  const added = variations.EXTRA_TEMP.filter(({ scelto }) => scelto).map(
     ({ id_catalogo, nome, prezzo }): Extra => ({ id_catalogo, nome, prezzo }),
   );
+  const extra_aggiunti = [...choicesOf(line), ...added];
   const noteLibere = field('variazioni-note').value.trim();
   const note = [...removed.map((nome) => `Senza ${nome}`), noteLibere].filter(Boolean).join(' | ');
   const prezzo = extra_aggiunti.reduce((sum, extra) => sum + extra.prezzo, line.prezzo_base);
