@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, sendOrder, told } from './steps';
+import { answer, COMMITS, sendOrder, told } from './steps';
 
 interface Dish {
   id_catalogo: string;
@@ -169,4 +169,97 @@ test('A dish that guests compose: set up by the manager, put together at the til
       },
     ],
   });
+
+  // The dish is composed no longer. What has been chosen in it stays when a note is added.
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Bowl', prodotti }] });
+  await page.locator('.table-open', { hasText: 'Uno' }).click();
+  await page.locator('.till-line', { hasText: 'Funghi' }).getByTitle('Aggiungi Note').click();
+  await page.locator('#variazioni-note').fill('senza fretta');
+  await press(page, 'Conferma Variazioni');
+  await expect(page.locator('.till-line', { hasText: 'senza fretta' })).toContainText(/Avocado.*Tonno/s);
+  await expect(page.locator('.till-line')).toContainText('€ 11.50');
+});
+
+/** Lets changes wait on their way to the server until they are let go. */
+async function holdChanges(page: Page) {
+  let letGo = () => {};
+  const isLetGo = new Promise<void>((done) => {
+    letGo = done;
+  });
+  await page.route(COMMITS, async (request) => {
+    await isLetGo;
+    await request.continue();
+  });
+  return letGo;
+}
+
+test('While a change is on its way, nobody loses the place or what is typed', async ({
+  workIn,
+  backstage,
+}) => {
+  const dishIn = (category: string) => ({
+    id_catalogo: `${category}-Funghi`,
+    nome: `${category} 1`,
+    prezzo: 9,
+  });
+  const menu = ['Primi', 'Secondi', 'Dolci'].map((nome) => ({ nome, prodotti: [dishIn(nome)] }));
+  const other = 'anagrafica_locali/Osteria';
+  await backstage.write(other, { type: 'fisso', features: { comande: true }, creato_il: new Date() });
+  await backstage.write(`${other}/config/comande_menu`, { menu });
+  const waiter = await workIn(['comande'], { ...CATALOGUE, ...ROOM, 'config/comande_menu': { menu } });
+  await waiter.locator('#tab-comande').click();
+  await waiter.locator('.table-open', { hasText: 'Uno' }).click();
+  await press(waiter, 'Secondi');
+
+  // A colleague's options arrive while others are being saved.
+  const boss = await workIn(['comande'], {}, { role: 'admin' });
+  await boss.locator('#tab-comande').click();
+  await press(boss, 'Opzioni');
+  await boss.locator('#option-costo_coperto').fill('3');
+  let letGo = await holdChanges(boss);
+  await press(boss, 'SALVA OPZIONI');
+  await backstage.write(`${STORE}/config/comande_prefs`, { costo_coperto: 9 });
+  const cover = () =>
+    boss.evaluate(
+      () =>
+        (globalThis as never as { CONFIG_COMANDE_PREFS: { costo_coperto: number } }).CONFIG_COMANDE_PREFS
+          .costo_coperto,
+    );
+  await expect.poll(cover).toBe(9);
+  await expect(boss.locator('#option-costo_coperto')).toHaveValue('3');
+  letGo();
+  await expect(told(boss)).toContainText('Opzioni Comande aggiornate!');
+
+  // A group gets its name while the dish is being saved.
+  await openEditor(boss);
+  await card(boss, 'Secondi').click({ position: { x: 10, y: 10 } });
+  await dish(boss, 'Secondi').getByRole('button', { name: 'Componibile' }).click();
+  letGo = await holdChanges(boss);
+  await press(boss, 'Salva Componibile');
+  await boss.getByLabel('Nome gruppo').fill('Salse');
+  letGo();
+  await expect(told(boss)).toContainText('Configurazione piatto componibile salvata!');
+  await expect(boss.getByRole('button', { name: 'Salva Componibile' })).toBeEnabled();
+  await expect(boss.getByLabel('Nome gruppo')).toHaveValue('Salse');
+  await boss.keyboard.press('Escape');
+
+  await card(boss, 'Primi').getByTitle('Elimina').click();
+  await answer(boss, 'Conferma');
+  const categories = waiter.locator('#comanda-categorie button');
+  await expect(categories).toHaveText([/Secondi/, /Dolci/]);
+  await expect(categories.first()).toHaveAttribute('aria-pressed', 'true');
+
+  // The next store has its own menu, although the last one's is still being saved.
+  letGo = await holdChanges(boss);
+  await dish(boss, 'Secondi').getByRole('button', { name: 'Prezzo' }).click();
+  await boss.locator('#price-new').press('Enter');
+  await boss.evaluate(() =>
+    (globalThis as never as { selectLocale(store: string, skipPin: boolean): Promise<void> }).selectLocale(
+      'Osteria',
+      true,
+    ),
+  );
+  await openEditor(boss);
+  await expect(boss.locator('.menu-card')).toHaveCount(3);
+  letGo();
 });

@@ -40,6 +40,16 @@ test('A change finds its dish wherever it stands by now', () => {
   expect(said(again)).toBe(said(moved));
 });
 
+test('Of a sheet that an older menu has twice, the pressed dish is changed', () => {
+  const twice = menuFrom([
+    { nome: 'Primi', prodotti: ['Pasta', 'Pasta e fagioli'].map((nome) => ({ id_catalogo: 'pasta', nome })) },
+  ]);
+  const pressed = dishAt(twice, 0, 1)!;
+  const prices = withDish(twice, pressed, () => ({ prezzo: 9 }))[0]!.prodotti.map(({ prezzo }) => prezzo);
+  expect(prices).toEqual([0, 9]);
+  expect(withoutDish(twice, pressed)[0]!.prodotti).toEqual([twice[0]!.prodotti[0]]);
+});
+
 test('What a colleague has removed is not changed, and nothing else in its place', () => {
   for (const left of [menu(['Primi', 'riso'], ['Menu', 'riso']), menu(['Menu'], ['Menu', 'pesce']), []])
     expect(() => priced(left)).toThrow(GoneMeanwhile);
@@ -66,7 +76,7 @@ test.each<[string, Category[], number, Category[], number]>([
 
 test('Extras that two managers edit at once are kept of both', () => {
   const extras = (text: string): Extra[] =>
-    text.split(' ').map((id) => ({ id_catalogo: id[0]!, nome: id, prezzo: Number(id[1]) }));
+    text.split(' ').map(([id, price]) => ({ id_catalogo: id!, nome: id!, prezzo: Number(price) }));
   const merged = mergedExtras(extras('a1 b1 d1 f3'), extras('a1 b1 c1 f1'), extras('a2 c1 e1 f1'));
-  expect(merged.map(({ nome }) => nome)).toEqual(['a2', 'd1', 'f3', 'e1']);
+  expect(merged.map(({ nome, prezzo }) => nome + prezzo)).toEqual(['a2', 'd1', 'f3', 'e1']);
 });

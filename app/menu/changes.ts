@@ -9,8 +9,9 @@ export interface PressedCategory {
 
 export interface PressedDish {
   category: PressedCategory;
-  /** Its sheet in the catalogue, which stands once in a category. */
+  /** Its sheet in the catalogue. An older menu may have it twice in a category, under two names. */
   id: string;
+  nome: string;
 }
 
 /** A colleague has removed it. */
@@ -22,7 +23,7 @@ export const categoryAt = (menu: Category[], position: number): PressedCategory 
 export function dishAt(menu: Category[], category: number, position: number): PressedDish | undefined {
   const pressed = categoryAt(menu, category);
   const dish = menu[category]?.prodotti[position];
-  return pressed && dish && { category: pressed, id: dish.id_catalogo };
+  return pressed && dish && { category: pressed, id: dish.id_catalogo, nome: dish.nome };
 }
 
 const placesIn = (menu: Category[], isWanted: (category: Category) => boolean) =>
@@ -52,8 +53,10 @@ export function placeOf(menu: Category[], { menu: seen, position }: PressedCateg
 
 const idsOf = ({ prodotti }: Category) => JSON.stringify(prodotti.map(({ id_catalogo }) => id_catalogo));
 
-export const placeOfDish = (menu: Category[], { category, id }: PressedDish): number =>
-  menu[placeOf(menu, category)]?.prodotti.findIndex(({ id_catalogo }) => id_catalogo === id) ?? -1;
+export const placeOfDish = (menu: Category[], { category, id, nome }: PressedDish): number =>
+  menu[placeOf(menu, category)]?.prodotti.findIndex(
+    (dish) => dish.id_catalogo === id && dish.nome === nome,
+  ) ?? -1;
 
 function existing(place: number) {
   if (place < 0) throw new GoneMeanwhile();
@@ -93,8 +96,8 @@ export const withNewDish = (menu: Category[], pressed: PressedCategory, dish: Di
 
 /** The stored extras with what somebody has added, removed or priced anew since the list was opened. */
 export function mergedExtras(stored: Extra[], opened: Extra[], edited: Extra[]): Extra[] {
-  const known = (extras: Extra[], { id_catalogo }: Extra) =>
-    extras.find((extra) => extra.id_catalogo === id_catalogo);
+  const known = (extras: Extra[], { id_catalogo, nome }: Extra) =>
+    extras.find((extra) => extra.id_catalogo === id_catalogo && extra.nome === nome);
   return [
     ...stored.flatMap((extra) => {
       const [mine, before] = [known(edited, extra), known(opened, extra)];

@@ -27,7 +27,8 @@ interface Entered {
 
 /** What is stored: without groups that offer nothing, and off when none is left. */
 export function compositionToStore(entered: Entered, groups: ChoiceGroup[]): ComposedDish {
-  const gruppi = groups
+  // A copy: somebody may go on editing while it is saved.
+  const gruppi = structuredClone(groups)
     .filter(({ opzioni }) => opzioni.length)
     .map(({ nome, max_scelte, opzioni }) => ({ nome: nome.trim() || 'Opzioni', max_scelte, opzioni }));
   return {

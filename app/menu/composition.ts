@@ -5,6 +5,7 @@ import type { ComposedDish } from '../ordering/composed';
 import { whileButtonWorks } from '../shell/busy-button';
 import { spoken, spokenLabel } from '../shell/dictionary';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
+import { fromNowOn } from '../shell/unsaved';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { choiceGroups, renderGruppiComponibileAdmin } from './choice-groups';
 import { composedDishes, compositionToStore, editable, newComposition } from './composition-rules';
@@ -113,6 +114,8 @@ export async function salvaConfigComponibileAdmin() {
     beyond: field('comp-beyond').value,
   };
   const componibile = compositionToStore(entered, edited.gruppi);
+  const isTypedOn = fromNowOn();
+  const groups = JSON.stringify(edited.gruppi);
   await whileButtonWorks('btn-save-composition', spoken('Salvataggio...', 'Saving...'), async () => {
     const isSaved = await saveAndTell(
       (menu) => withDish(menu, edited.dish, () => ({ componibile })),
@@ -120,7 +123,11 @@ export async function salvaConfigComponibileAdmin() {
       spoken('Salvato', 'Saved'),
       '🧩',
     );
-    if (isSaved && composition._COMP_ADMIN_STATE === edited && element(DIALOG)!.checkVisibility())
-      dismiss(DIALOG);
+    const dialog = element(DIALOG)!;
+    const isEditedOn =
+      composition._COMP_ADMIN_STATE !== edited ||
+      isTypedOn(dialog) ||
+      JSON.stringify(edited.gruppi) !== groups;
+    if (isSaved && !isEditedOn && dialog.checkVisibility()) dismiss(DIALOG);
   });
 }

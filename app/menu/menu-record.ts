@@ -19,9 +19,11 @@ export const isMenuRead = perStore(() => false);
 
 export const menuOf = (store: string) => storeConfig<StoredMenu>(store, 'comande_menu');
 
-/** What the server has said last, and how many changes of somebody who edits the menu are on their way there. */
+/** What the server has said last. */
 const latest = perStore<Category[]>(() => []);
-let onTheirWay = 0;
+
+/** How many changes of somebody who edits the menu are on their way there. Those of a store that was left do not count. */
+const onTheirWay = perStore(() => ({ changes: 0 }));
 
 /** Follows the menu of the open store. What shows it says so with `CONFIG_MENU.whenSet`. */
 export function caricaConfigMenu() {
@@ -30,7 +32,7 @@ export function caricaConfigMenu() {
   follow('unsubscribeMenu', menuOf(store), (stored) => {
     isMenuRead.value = true;
     latest.value = menuFrom(stored.data()?.menu);
-    if (!onTheirWay) CONFIG_MENU.value = latest.value;
+    if (!onTheirWay.value.changes) CONFIG_MENU.value = latest.value;
   });
 }
 
@@ -56,16 +58,17 @@ let saving: Promise<unknown> = Promise.resolve();
  */
 export async function editMenu(store: string, change: MenuChange) {
   CONFIG_MENU.value = change(CONFIG_MENU.value);
-  onTheirWay++;
+  const own = onTheirWay.value;
+  own.changes++;
   const mine = saving.then(() => changeMenu(store, change));
   saving = mine.catch(() => {});
   try {
     const { before, after } = await mine;
     // Where the server has said more since, that counts.
-    if (store === openStore() && isSame(latest.value, before)) latest.value = after;
+    if (own === onTheirWay.value && isSame(latest.value, before)) latest.value = after;
   } finally {
-    onTheirWay--;
-    if (!onTheirWay && store === openStore()) CONFIG_MENU.value = latest.value;
+    own.changes--;
+    if (!own.changes && own === onTheirWay.value) CONFIG_MENU.value = latest.value;
   }
 }
 

@@ -21,9 +21,12 @@ export interface ServiceOptions {
   torna_sito_url: string;
 }
 
+const METHODS: unknown[] = ['manuale', 'rapido', 'automatico'];
+
 /** What a store has set, of all that it may set. */
 export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
   const options = settle<Partial<ServiceOptions>>(stored, {
+    metodo: (method) => (METHODS.includes(method) ? (method as ServiceOptions['metodo']) : undefined),
     timeout: asNumber,
     costo_coperto: asNumber,
     stripe_pk: asLine,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { optionsFrom } from '../../ordering/service-options';
 import { type EnteredOptions, objectionTo, optionsToStore } from './entered-options';
 
 const ALL_ON: EnteredOptions = {
@@ -35,6 +36,10 @@ test.each([
   ['', 0],
 ])('a cover of "%s" costs %d', (costo_coperto, stored) => {
   expect(optionsToStore({ ...ALL_ON, costo_coperto }).costo_coperto).toBe(stored);
+});
+
+test('a way that nobody knows is none: saved again, it would stay empty', () => {
+  expect(optionsFrom({ metodo: 'a voce', timeout: '60' })).toEqual({ timeout: 60 });
 });
 
 test('what belongs to a switch that is off is off as well', () => {

@@ -7,6 +7,7 @@ import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
+import { fromNowOn } from '../../shell/unsaved';
 import { openConfiguraTavoli } from '../room/rooms-editor';
 import { type EnteredOptions, objectionTo, optionsToStore } from './entered-options';
 import { areOptionsRead, CONFIG_COMANDE_PREFS, changeOptions } from './options-record';
@@ -203,8 +204,7 @@ export function apriOpzioniComande() {
 }
 
 /** What a store has set takes the place of what holds without it, which nobody may save before. */
-export const refreshOptions = () =>
-  field<HTMLButtonElement>('btn-save-options').disabled && areOptionsRead.value && showOptions();
+export const refreshOptions = () => field('option-metodo').disabled && areOptionsRead.value && showOptions();
 
 function showOptions() {
   const options = CONFIG_COMANDE_PREFS.value;
@@ -243,10 +243,11 @@ export async function salvaOpzioniComande() {
   if (reason) return showCustomAlert(html`${reason}`, title, '⚠️');
 
   const options = optionsToStore(entered);
+  const isTypedOn = fromNowOn();
   const isSaved = await save({ button: 'btn-save-options', write: () => changeOptions(store, options) });
   if (!isSaved || store !== openStore()) return;
   CONFIG_COMANDE_PREFS.value = options;
-  closeSheet(DIALOG);
+  if (!isTypedOn(field(DIALOG))) closeSheet(DIALOG);
   await showCustomAlert(
     spoken(html`Opzioni Comande aggiornate!`, html`The options of the service are up to date.`),
     spoken('Opzioni Salvate', 'Options Saved'),
