@@ -6,7 +6,7 @@ import { showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { drawLayer } from '../shell/layers';
 import { save } from '../shell/saving';
-import { sheetOf } from './catalogue';
+import { sheetOf, sheets } from './catalogue';
 import { linkSheet, readLinkedSheet } from './linked-sheet-record';
 import { partsOf } from './parts';
 import { sheetPage } from './sheet-page';
@@ -22,6 +22,8 @@ const VIEWER = 'alg-internal-viewer';
 export async function visualizzaAllergene(id: string, context: 'global' | 'local') {
   const failed = (error: unknown) => showFailure('', error, text('js_errore_lettura'));
   try {
+    // What the ingredients hold stands in their own sheets.
+    await sheets.follow().catch(console.warn);
     if (context === 'global') return await open(found(await sheetOf(id)), false);
     const store = workingStore();
     if (!store) throw new Error(text('js_err_locale_non_id'));

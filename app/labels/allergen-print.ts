@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { sheets } from '../allergens/catalogue';
 import { LOCAL_ALLERGENI_DATA } from '../allergens/store-sheets';
 import { trustNote } from '../allergens/undeclared-note';
 import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
@@ -15,6 +16,8 @@ export const currentAlgPrintJob = () => job;
 
 /** Prepares the labels of one of the store's allergen sheets, and asks for their number. */
 export async function printAllergenLabel(id: string) {
+  // The store's copy may be older than its sheet, and the ingredients have sheets of their own.
+  await sheets.follow().catch(console.warn);
   const copy = LOCAL_ALLERGENI_DATA.value.find((one) => one.id === id);
   if (!copy) return showCustomAlert(text('alg_err_dati_memoria'), text('alg_err_stampa_titolo'), '❌');
   const sheet = copy.newer ?? copy;
