@@ -45,7 +45,7 @@ export const recipeBuilder = html`
 let ticked = new Set<string>();
 
 /** What the recipe already had: a sheet of it that is withdrawn goes when somebody takes it out, and not by itself. */
-let had: ReadonlySet<string> = ticked;
+let had: ReadonlySet<string> = new Set();
 
 export function tickSheets(ids: Iterable<string>) {
   ticked = new Set(ids);
