@@ -64,9 +64,11 @@ const RECORDS: [choice: string, printed: RegExp, fields: Record<string, unknown>
   ],
   [
     'checklist',
-    /APERTURA ✅ Luci ❌ Pavimento \(Nota: bagnato\) .*Note: Tutto <b>bene<\/b> ANOMALIE/,
+    /APERTURA ✅ Luci ❌ Pavimento \(Nota: bagnato\) .*Note: Tutto <b>bene<\/b> ANOMALIE luca/,
     {
       type: 'checklist',
+      operatore: null,
+      esecutore: 'luca',
       fase: 'APERTURA',
       esito: 'COMPLETED',
       note: 'Tutto <b>bene</b>',

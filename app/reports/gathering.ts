@@ -146,10 +146,15 @@ function withOrigin(
 ): ReportedRecord[] {
   const machines = new Map<string, Equipment | undefined>();
   return records.map((record) => {
-    const { locale, macchinario } = record;
+    const { locale, macchinario, operatore, esecutore = '' } = record;
     const store = stores.get(locale);
     const key = `${locale}\n${macchinario}`;
     if (!machines.has(key)) machines.set(key, findConfigInMap(macchinario, store?.equipment));
-    return Object.assign(record, { isRoom: store?.record.type === 'rooms', machine: machines.get(key) });
+    return Object.assign(record, {
+      isRoom: store?.record.type === 'rooms',
+      machine: machines.get(key),
+      // Some older records name whoever has signed them in another field.
+      operatore: operatore || esecutore,
+    });
   });
 }

@@ -21,8 +21,8 @@ export const pools = (): Section<ReportedRecord> => ({
     {
       heading: 'T.°C',
       width: 6,
-      cell: ({ valore, machine }) =>
-        html`${measured(valore)}<br /><small>(${machine?.min}°/${machine?.max}°)</small>`,
+      cell: ({ valore, temperatura, machine }) =>
+        html`${measured(valore ?? temperatura)}<br /><small>(${machine?.min}°/${machine?.max}°)</small>`,
     },
     {
       heading: 'Cl. Lib',
