@@ -297,6 +297,7 @@ test('a month is archived when its report was handed over, and not when it has f
   await expect(told(page)).toHaveText('Nessun dato o ticket trovato per i criteri selezionati.');
   await answer(page);
   await expect(due).toHaveCount(1);
+  expect(await told(page).isVisible(), 'a notice of a report that has ended').toBe(false);
 
   await page.context().setOffline(true);
   await ofMonth('Marzo', 'Scarica Ora').click();

@@ -57,9 +57,20 @@ export async function showCustomAlert(
   await ask({ message, title, icon, confirm: confirm ?? text('js_ok_btn') }, alertOfBrowser);
 }
 
-/** Tells that all went well, and ends at once: whoever told it goes on, and so does whoever reads it. */
-export async function showPassingAlert(message: Message, title: string, icon: string): Promise<void> {
+/**
+ * Tells that all went well, and ends at once: whoever told it goes on, and so does whoever reads it. What tells of work
+ * that goes on is gone when the work has ended.
+ */
+export async function showPassingAlert(
+  message: Message,
+  title: string,
+  icon: string,
+  work?: Promise<unknown>,
+): Promise<void> {
   ask({ message, title, icon, confirm: text('js_ok_btn'), passes: true }, alertOfBrowser);
+  const told = questions.at(-1);
+  const end = () => told?.answer(null);
+  work?.then(end, end);
 }
 
 const alertOfBrowser = (plain: string) => {

@@ -109,12 +109,14 @@ export async function executeForcedMonthlyDownload(key: string, year: number, mo
   if (!stores.querySelector('[value=ALL]'))
     refill('print-sa-locale', [['ALL', '📍 TUTTI GLI STORE (Globale)']]);
   stores.value = 'ALL';
+  const report = generateSuperadminReport();
   showPassingAlert(
     html`⏳ Generazione del maxi-report mensile in corso... Verrà avviata la stampa di sistema.`,
     'Elaborazione',
     '⏳',
+    report,
   );
-  if ((await generateSuperadminReport()) === 'stopped') return;
+  if ((await report) === 'stopped') return;
   const failed = (error: Error) => showFailure("Impossibile convalidare l'archiviazione: ", error, 'Errore');
   if (!(await save({ write: () => markArchived(key), failed }))) return;
   await pause(TIME_TO_PRINT);
