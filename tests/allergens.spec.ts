@@ -73,8 +73,12 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
     await manager.getByPlaceholder('Search ingredient...').fill(name.slice(0, 4));
     await manager.locator('#alg-recipe-list').getByLabel(name).check();
   }
+  // What somebody had added by hand goes, and not in silence.
+  await manager.locator('#alg-eu-allergens').getByText('Sesame').click();
+  await manager.locator('#alg-traces').fill('Nuts, lupini');
   await manager.getByRole('button', { name: 'Merge Ingredients' }).click();
-  await expect(told(manager)).toContainText('Recipe joined');
+  await expect(told(manager)).toContainText('declares them: 🧆 Sesame, traces of nuts.');
+  await answer(manager);
   expect(await ticked(manager)).toBe('🌾🥚🥛');
   await manager.locator('#btn-save-allergene').click();
   await expect(rowOf(manager, 'Tiramisu')).toBeVisible();

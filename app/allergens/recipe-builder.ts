@@ -8,7 +8,7 @@ import { longList } from '../shell/long-list';
 import { sheets } from './catalogue';
 import { entryOf, tick, tickedIn } from './declaration-boxes';
 import { EU_ALLERGENS } from './eu-allergens';
-import { ingredientsFor, isRawMaterial, mergeSheets } from './recipe';
+import { ingredientsFor, isRawMaterial, mergeSheets, tracesIn } from './recipe';
 import type { AllergenSheet, Component, SheetCategory } from './sheet-record';
 
 /** Where the sheets are ticked that a dish or a menu is made of. */
@@ -122,13 +122,14 @@ export function applyRecipeComposition() {
       spoken('Nessun Ingrediente', 'No Ingredient'),
     );
   const { ingredienti, tracce, allergens, stati, unknown } = mergeSheets(parts);
+  const before = declared();
   field('alg-ingredients').value = ingredienti;
   field('alg-traces').value = tracce;
-  const before = tickedIn('alg-eu-allergens');
-  const taken = EU_ALLERGENS.filter(({ id }) => before.includes(id) && !allergens.has(id)).map(entryOf);
   tick('alg-eu-allergens', allergens);
   tick('alg-processing', stati);
   element('alg-recipe')!.removeAttribute('open');
+  const now = declared();
+  const taken = before.filter((words) => !now.includes(words));
   const unchecked = [...unknown, ...leftOut()];
   if (unchecked.length + taken.length) return warnOf(unchecked, taken);
   return showCustomAlert(
@@ -139,6 +140,15 @@ export function applyRecipeComposition() {
     spoken('Calcolo Automatico Eseguito', 'Worked Out'),
   );
 }
+
+/** All that the form warns of: somebody may have added some of it, which no ingredient has. */
+const declared = () => [
+  ...EU_ALLERGENS.filter(({ id }) => tickedIn('alg-eu-allergens').includes(id)).map(entryOf),
+  ...tracesIn(field('alg-traces').value).map(
+    (trace) => `${spoken('tracce di', 'traces of')} ${trace.toLowerCase()}`,
+  ),
+  ...tickedIn('alg-processing'),
+];
 
 const warnOf = (names: string[], taken: string[]) =>
   showCustomAlert(
@@ -155,8 +165,8 @@ const warnOf = (names: string[], taken: string[]) =>
       ${
         taken.length
           ? spoken(
-              html`<p>Erano spuntati, ma nessun ingrediente scelto li dichiara: <b>${taken.join(', ')}</b>. Spuntali di nuovo se ci sono.</p>`,
-              html`<p>These were ticked, but no chosen ingredient declares them: <b>${taken.join(', ')}</b>. Tick them again if they are in it.</p>`,
+              html`<p>C’erano prima, ma nessun ingrediente scelto li dichiara: <b>${taken.join(', ')}</b>. Rimettili se valgono ancora.</p>`,
+              html`<p>These were there before, but no chosen ingredient declares them: <b>${taken.join(', ')}</b>. Put them back if they still hold.</p>`,
             )
           : nothing
       }

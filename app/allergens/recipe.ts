@@ -58,7 +58,8 @@ const once = (texts: string[]) => [...new Set(texts)];
 
 const INTRODUCTIONS = ['Può contenere tracce di:', 'tracce di', 'tracce:'];
 
-const tracesIn = (traces: string) =>
+/** The traces that a sheet lists, without the words before them. */
+export const tracesIn = (traces: string) =>
   traces
     .split(',')
     .map((part) => INTRODUCTIONS.reduce((rest, words) => rest.replace(words, ''), part).trim())

@@ -46,13 +46,16 @@ async function open(sheet: AllergenSheet, isNews: boolean) {
   const address = sheet.is_digital ? undefined : fileAddress(sheet.file_url);
   const parts = address ? [] : await partsOf(sheet);
   if (!element(VIEWER))
-    drawLayer(VIEWER, html`<section class="alg-viewer" role="dialog" aria-modal="true"></section>`);
+    drawLayer(
+      VIEWER,
+      html`<section class="alg-viewer" role="dialog" aria-modal="true" aria-labelledby="alg-viewer-title"></section>`,
+    );
   const content = address ? filePage(address, sheet) : sheetPage(sheet, parts, isNews);
   const place = element(VIEWER)!.querySelector<HTMLElement>('section')!;
   render(
     html`
       <header>
-        <h2>📄 ${text('js_alg_titolo_tab')} ${sheet.nome}</h2>
+        <h2 id="alg-viewer-title">📄 ${text('js_alg_titolo_tab')} ${sheet.nome}</h2>
         <button type="button" class="btn btn-quiet" data-cross @click=${() => hide(VIEWER)}>❌ CHIUDI</button>
       </header>
       <div class="alg-viewer-body">${content}</div>
