@@ -1,9 +1,10 @@
+import { asDay } from '../ground/stored';
 import { dateText } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { type Cylinder, daysHeld } from './stock';
 
 /** A day as it was typed, in the legal date format; what is no day stays as it is. */
-export const dayText = (day: string) => (/^\d{4}-\d\d-\d\d$/.test(day) ? dateText(day) : day);
+export const dayText = (day: string) => (asDay(day) === day ? dateText(day) : day);
 
 export const knownDate = (moment: number | null | undefined) => (moment ? dateText(moment) : 'N/D');
 

@@ -58,12 +58,12 @@ async function showHistory<T>(gas: string, { read, row, icon, title, searching, 
   }
 }
 
-const momentText = (moment: number) => `${dateText(moment)} - ${timeText(moment)}`;
+const momentText = (moment: number) => (moment ? `${dateText(moment)} - ${timeText(moment)}` : 'N/D');
 
 const loadRow = (load: Load) => html`
   <li>
     <p class="push muted small">ID: ${load.id_documento}</p>
-    <strong>+${load.quantita} pz</strong>
+    <strong>+${load.quantita} ${text('js_gas_pz')}</strong>
     <div class="line-text">
       <p><b>${text('js_gas_data_ric')}: ${knownDate(load.data_consegna_reale)}</b></p>
       <p>

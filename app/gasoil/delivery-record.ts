@@ -8,7 +8,7 @@ import { dateText } from '../shell/dates';
 import { filledText } from '../shell/dictionary';
 import { reportId } from '../shell/print';
 import { storeCollection } from '../stores/store-record';
-import { asCount, asName } from './recording';
+import { asCount, asName, asWhen } from './recording';
 import { type Cylinder, type EmptyCylinder, withFull, withoutEmpties } from './stock';
 import { changeOwnGas, orChanged } from './stock-record';
 
@@ -37,7 +37,7 @@ export interface Return extends Delivery {
 const COMMON = {
   id_documento: asName,
   quantita: asCount,
-  timestamp: asCount,
+  timestamp: asWhen,
   operatore: asName,
 };
 
@@ -48,7 +48,7 @@ const loadsOf = (store: string): CollectionReference<Load> =>
       lotto: asName,
       scadenza: asName,
       matricola: asName,
-      data_consegna_reale: asCount,
+      data_consegna_reale: asWhen,
     }),
   );
 

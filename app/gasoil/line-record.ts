@@ -8,7 +8,7 @@ import { dateText } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
 import type { GasStore } from './gas-store';
-import { asName } from './recording';
+import { asName, asWhen } from './recording';
 import {
   type Cylinder,
   capacityOf,
@@ -17,8 +17,8 @@ import {
   type StockEntry,
   withEmpty,
   withFull,
+  withoutEmptyOf,
   withoutFull,
-  withoutLastEmpty,
 } from './stock';
 import { changeOwnGas, changeStock, connectedOf, orChanged, servedByAnother, storeNow } from './stock-record';
 
@@ -47,7 +47,7 @@ export type ListedOperation = LineOperation & { id: string };
 const operationsOf = (store: string): CollectionReference<LineOperation> =>
   storeCollection(store, 'gas_sostituzioni').withConverter(
     settled<LineOperation>({
-      timestamp: (stored) => asMoment(stored) ?? 0,
+      timestamp: asWhen,
       tipo_gas: asName,
       impianto: asName,
       operatore: asName,
@@ -189,8 +189,9 @@ function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
     ha_generato_vuoto,
   } = operation;
   if (is_bulk) return { ...entry, current_kg: Math.max(0, levelOf(entry) - Math.trunc(quantita_kg)) };
-  const full = withFull(entry, [{ lotto, scadenza, matricola }]);
-  return ha_generato_vuoto ? withoutLastEmpty(full) : full;
+  const cylinder = { lotto, scadenza, matricola };
+  const full = withFull(entry, [cylinder]);
+  return ha_generato_vuoto ? withoutEmptyOf(full, cylinder, operation.timestamp) : full;
 }
 
 /** Records what a supplier has filled into a tank: no more than there is room for. Tells how much it was. */

@@ -9,7 +9,7 @@ import { changeOnServer } from '../ground/writing';
 import { addToRegister } from '../register/register-record';
 import { inField, storePhoto } from '../shell/photo-storage';
 import { storeCollection } from '../stores/store-record';
-import { asCount, asName } from './recording';
+import { asName, asWhen } from './recording';
 
 /** The receipt of a technician who has worked on the gas plant. */
 interface Maintenance {
@@ -31,7 +31,7 @@ const maintenanceOf = (store: string): CollectionReference<Maintenance> =>
       tipo_intervento: asName,
       ditta: asName,
       file_url: (stored) => asText(stored) ?? null,
-      timestamp: asCount,
+      timestamp: asWhen,
     }),
   );
 

@@ -12,14 +12,14 @@ import { storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { readOnServer, readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asLine, asMap, asMoment, asNumber, asText, readAs, settled } from '../ground/stored';
+import { asLine, asMap, asNumber, asText, readAs, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister, operatorName, type RegisterRecord } from '../register/register-record';
 import { filledText, spoken } from '../shell/dictionary';
 import { compressImageFile } from '../shell/pictures';
 import { storeCollection } from '../stores/store-record';
 import { type Drum, type Drums, drawnFrom, filledUp, inTenths } from './oil';
-import { asCount } from './recording';
+import { asCount, asName, asWhen } from './recording';
 
 const drumFrom = (stored: object): Drum => {
   const { max_litri, litri_attuali, ...rest } = stored as Partial<Drum>;
@@ -89,8 +89,8 @@ const movementsOf = (store: string): CollectionReference<OilMovement> =>
   storeCollection(store, 'olio_log').withConverter(
     settled<OilMovement>({
       litri: asCount,
-      timestamp: (stored) => asMoment(stored) ?? 0,
-      operatore: (stored) => asLine(stored) ?? '',
+      timestamp: asWhen,
+      operatore: asName,
       sorgente: asLine,
       destinazione: asLine,
       fusto: asLine,

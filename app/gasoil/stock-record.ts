@@ -31,7 +31,7 @@ const cylindersFrom = (stored: unknown): EmptyCylinder[] =>
       lotto: asLine,
       scadenza: asLine,
       matricola: asLine,
-      data_consegna: asNumber,
+      data_consegna: asMoment,
       locale_origine: asLine,
     }),
   );

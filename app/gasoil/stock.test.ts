@@ -14,8 +14,8 @@ import {
   withEmpty,
   withFull,
   withoutEmpties,
+  withoutEmptyOf,
   withoutFull,
-  withoutLastEmpty,
 } from './stock';
 
 const A = { lotto: 'A', scadenza: null, matricola: null, data_consegna: 1 };
@@ -27,7 +27,8 @@ test('a tank is known by its name', () => {
 });
 
 test('a served store sees the cylinders of the one that serves it, and its own tanks', () => {
-  const serving = { 'CO2 10kg': { pieni: [A] }, 'Bulk CO2': { is_bulk: true } };
+  // Whoever was served before may have a tank under any name.
+  const serving = { 'CO2 10kg': { pieni: [A] }, 'Bulk CO2': {}, Elio: { is_bulk: true } };
   const own = { Azoto: { is_bulk: true }, 'Miscela 70/30': { pieni: [B] } };
   expect(seenFrom(own, serving)).toEqual({ 'CO2 10kg': { pieni: [A] }, Azoto: { is_bulk: true } });
   expect(inOrder({ co2: 1, CO2: 2, Azoto: 3 }).map(([name]) => name)).toEqual(['Azoto', 'CO2', 'co2']);
@@ -48,13 +49,21 @@ test('empties of which only the number was kept are counted, and go back like th
   const one = { ...A, locale_origine: 'Bar' };
   const more = withEmpty(old, one, 'Deposito');
   expect(more).toMatchObject({ vuoti: 0, vuoti_list: [{ locale_origine: 'Deposito' }, {}, {}, one] });
-  expect(withoutLastEmpty(more).vuoti_list).toHaveLength(3);
-  expect(withoutLastEmpty({ vuoti: 0 }).vuoti_list).toEqual([]);
+  expect(withoutEmptyOf({ vuoti: 0 }, A, 5).vuoti_list).toEqual([]);
 
   // One that has come while the return was confirmed stays; one that is gone already cannot go back again.
   expect(withoutEmpties(more, emptiesOf(more).slice(0, 3))?.vuoti_list).toEqual([one]);
   expect(withoutEmpties(old, emptiesOf(old))?.vuoti_list).toEqual([]);
   expect(withoutEmpties(old, [one])).toBeNull();
+});
+
+test('a cylinder that was connected by mistake is not both full and empty', () => {
+  const first = { ...A, data_scarico: 5 };
+  const second = { ...B, data_scarico: 6 };
+  const both = { vuoti_list: [first, second] };
+  expect(withoutEmptyOf(both, A, 5).vuoti_list).toEqual([second]);
+  // Its own has gone back to the supplier already.
+  expect(withoutEmptyOf(both, A, 4).vuoti_list).toEqual([first]);
 });
 
 test.each([

@@ -43,7 +43,7 @@ export const tanksOf = (stock: Stock) => only(stock, isTank);
 
 /** What a served store sees: the cylinders of the store that serves it, and its own tanks. */
 export const seenFrom = (own: Stock, serving: Stock): Stock => ({
-  ...only(serving, (name) => !checkIsBulk(name)),
+  ...only(serving, (name, entry) => !isTank(name, entry)),
   ...tanksOf(own),
 });
 
@@ -88,8 +88,15 @@ export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string
     empty,
   ]);
 
-export const withoutLastEmpty = (entry: StockEntry): StockEntry =>
-  withEmpties(entry, emptiesOf(entry).slice(0, -1));
+/**
+ * The entry without the empty that came of a cylinder at some moment. Where that one has gone back to its supplier
+ * already, the last one stands for it.
+ */
+export function withoutEmptyOf(entry: StockEntry, { lotto }: Cylinder, moment: number): StockEntry {
+  const empties = emptiesOf(entry);
+  const own = empties.findLastIndex((empty) => empty.data_scarico === moment && empty.lotto === lotto);
+  return withEmpties(entry, empties.length ? empties.toSpliced(own, 1) : empties);
+}
 
 /** The entry without the given empties, whatever has come since; `null` where one of them is gone already. */
 export function withoutEmpties(entry: StockEntry | undefined, gone: EmptyCylinder[]): StockEntry | null {
