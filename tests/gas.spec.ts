@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, COMMITS, told } from './steps';
 
 // Every cylinder and every litre is accounted for: in the store, in the warehouse that serves it, and with suppliers.
 
@@ -117,9 +117,15 @@ test('a served store draws from its warehouse, where the last cylinder goes to o
   await reply(anna, 'L. 9');
   await reply(anna, '80');
   await expect(told(anna)).toContainText('100 Kg');
+  // On a slow line the screen says that it is at work: nobody enters the same refill twice.
+  await anna.route(COMMITS, async (refill) => {
+    await expect(told(anna)).toContainText('in corso');
+    await refill.continue();
+  });
   await answer(anna);
   await expect(told(anna)).toContainText('Rifornimento di 40 Kg');
   await expect(card(anna, 'Azoto')).toContainText('100 / 100 Kg (100%)');
+  await anna.unroute(COMMITS);
 
   for (const [page, point] of [
     [anna, 'Spina 1'],
@@ -201,6 +207,7 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
 
   await cook.locator('#olio-ritiro-fusto').selectOption('Fusto n.1');
   await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('100');
+  await cook.locator('#olio-ritiro-litri').fill('100.25');
   await cook.locator('#olio-ritiro-ditta').selectOption('Oli Srl');
   await cook.locator('#olio-fir').fill('XR 12/26');
   const copy = cook.locator('#olio-fir-file');
@@ -212,8 +219,47 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   await copy.setInputFiles({ name: 'fir.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-') });
   await cook.getByRole('button', { name: 'REGISTRA RITIRO' }).click();
   await expect(cook.locator('#olio-movements')).toContainText('RITIRO FIR: XR 12/26');
+  await expect(cook.locator('#olio-movements')).toContainText('-100.25 Lt');
   await expect(cook.getByRole('link', { name: 'Vedi FIR' })).toBeVisible();
   await expect(cook.locator('#olio-tanks')).toContainText('0 / 100 Lt');
   const register = await backstage.list('registri_haccp');
   expect(register.filter(({ type }) => type === 'smaltimento_olio')).toHaveLength(4);
+});
+
+test('what one store has is neither shown nor deleted in the next', async ({ backstage, workIn }) => {
+  const modules = ['gas', 'smaltimento'];
+  const boss = await workIn(
+    modules,
+    {
+      ...TAP,
+      'olio_config/fusti': { Fusto: { max_litri: 100, litri_attuali: 50 } },
+      'olio_config/ditte': { lista: ['Oli Srl'] },
+      'gas_manutenzioni/1': { tipo_intervento: 'Taratura', ditta: 'Gas Srl', timestamp: Date.now() },
+    },
+    { role: 'admin' },
+  );
+  await boss.locator('#tab-gas').click();
+  await boss.locator('#gas-tab-manutenzioni').click();
+  await expect(boss.locator('#gas-maintenance')).toContainText('Gas Srl');
+  await boss.locator('#tab-opzioni').click();
+  const lists = ['#olio-fusti-admin', '#olio-ditte-admin', '#gas-impianti-admin'];
+  for (const list of lists) await expect(boss.locator(`${list} li`).first()).toBeAttached();
+
+  await backstage.write('anagrafica_locali/Chiosco', {
+    type: 'fisso',
+    features: Object.fromEntries(modules.map((name) => [name, true])),
+    creato_il: new Date(),
+  });
+  await boss.evaluate(
+    (store) =>
+      (globalThis as unknown as { selectLocale(...to: unknown[]): unknown }).selectLocale(store, true),
+    'Chiosco',
+  );
+  // From here on the server says nothing: what is in sight comes from the page itself.
+  await boss.route(/Listen\/channel/, () => {});
+  await boss.locator('#tab-gas').click();
+  await expect(boss.locator('#gas-maintenance')).toHaveText('Caricamento archivio...');
+  await boss.locator('#tab-opzioni').click();
+  await expect(boss.locator('#config-locale-cards')).toBeVisible();
+  for (const list of lists) expect(await boss.locator(`${list} li`).count()).toBe(0);
 });

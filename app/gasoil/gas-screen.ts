@@ -100,10 +100,7 @@ export async function loadGasDati() {
   for (const slot of SLOTS) release(slot);
   followStocks(store);
   if (currentGasTab === 'sostituzioni') followLine(store);
-  if (currentGasTab === 'manutenzioni') {
-    showLoading('gas-maintenance', 'gas_caricamento_archivio');
-    followMaintenance(name, showMaintenance);
-  }
+  if (currentGasTab === 'manutenzioni') followMaintenance(name, showMaintenance);
 }
 
 /** What another store has must not stay in sight, nor be changed, while this one is on its way. */
@@ -113,6 +110,7 @@ function forgetOther(name: string) {
   GAS_HISTORY_DATA.value = [];
   dispensingPoints.value = null;
   connectedCylinders.value = {};
+  showLoading('gas-maintenance', 'gas_caricamento_archivio');
   // Of the open store the modules are known already: whoever presses a button at once need not wait for its record.
   const modules = name === openStore() ? state.CURRENT_LOCALE_FEATURES : null;
   if (modules) gasStore.value = gasStoreFrom(name, modules);

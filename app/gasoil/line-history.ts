@@ -7,11 +7,11 @@ import { dateText, dayAndMonthText, timeText } from '../shell/dates';
 import { showCustomAlert, showCustomPrompt, showFailure, showPassingAlert } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
-import { save } from '../shell/saving';
 import { dayText, serial } from './cylinder-texts';
 import { isBetween } from './days';
 import { gasStore } from './gas-store';
 import { cancelOperation, type LineOperation, type ListedOperation } from './line-record';
+import { saveAsked } from './save-asked';
 
 /** The latest operations of the store, the newest first. */
 export const GAS_HISTORY_DATA = perStore<ListedOperation[]>(() => []);
@@ -109,8 +109,8 @@ function row(operation: ListedOperation) {
 function detail({
   is_bulk,
   is_lettura,
-  quantita_kg,
-  consumo_rilevato,
+  quantita_kg = 0,
+  consumo_rilevato = 0,
   lotto,
   scadenza,
   matricola,
@@ -141,7 +141,7 @@ export async function annullaGasSostituzione(id: string) {
     text('js_gas_prompt_annullo_titolo'),
   );
   if (!reason) return showCustomAlert(text('js_gas_err_annullo_motiv'), text('js_gas_dato_obbl'), '⚠️');
-  const cancelled = await save({
+  const cancelled = await saveAsked({
     write: () => cancelOperation(store, id, reason),
     failed: (error) =>
       showFailure(

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { field } from '../ground/page';
 import { perStore } from '../ground/state';
+import { OLDEST_DAY } from '../register/period';
 import { calendarDay } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { filledText, label, text } from '../shell/dictionary';
@@ -11,6 +12,9 @@ import { noonOf } from './cylinder-texts';
 import { loadCylinders, type NewLoad } from './delivery-record';
 import { gasStore } from './gas-store';
 import { openGasAnagraficaModal } from './stock-corrections';
+
+/** Without an end, the browser takes a fifth figure for a year; with one, 2026 and a slip of the finger are the year 266. */
+const LAST_DAY = '9999-12-31';
 
 /** Where staff enter the full cylinders that a supplier has brought. */
 export const loadForm = html`
@@ -34,7 +38,7 @@ export const loadForm = html`
     <div class="pair">
       <label class="field">
         ${label('gas_lbl_scadenza')}
-        <input id="gas-mag-scadenza" type="date" />
+        <input id="gas-mag-scadenza" type="date" min=${OLDEST_DAY} max=${LAST_DAY} />
       </label>
       <label class="field" title="Utile per tracciare i vuoti a cauzione" data-english-title="Useful to trace the empties on deposit">
         ${label('gas_lbl_matricola')}
@@ -52,7 +56,7 @@ export const deliveryDay: Sheet = {
   content: html`
     <form id="gas-delivery-form" class="stack" novalidate @submit=${confirmLoad}>
       <p>${label('js_gas_data_ric_desc')}</p>
-      <input id="gas-delivery-day" type="date" data-i18n-label="js_gas_data_ric" />
+      <input id="gas-delivery-day" type="date" min=${OLDEST_DAY} max=${LAST_DAY} data-i18n-label="js_gas_data_ric" />
     </form>
     <footer class="toolbar">
       <button type="button" class="btn btn-quiet" @click=${() => closeSheet('gas-delivery')}>${label('sys_modal_annulla')}</button>
@@ -80,15 +84,17 @@ export function saveGasCarico() {
   if (!load.lotto) return showCustomAlert(text('js_gas_err_lotto'), text('js_dati_mancanti'));
   if (load.quantita < 0 || load.quantita > MOST_AT_ONCE)
     return showCustomAlert(text('js_gas_err_num_valido'), text('js_errore'));
+  if (!field('gas-mag-scadenza').reportValidity()) return;
   entered.value = load;
   field('gas-delivery-day').value = calendarDay();
   openSheet('gas-delivery');
 }
 
 async function confirmLoad() {
-  closeSheet('gas-delivery');
   const store = gasStore.value;
-  const day = field('gas-delivery-day').value;
+  const { value: day } = field('gas-delivery-day');
+  if (!field('gas-delivery-day').reportValidity()) return;
+  closeSheet('gas-delivery');
   if (!store || !day || !entered.value) return;
   const load = { ...entered.value, data_consegna_reale: noonOf(day) };
   const saved = await save({

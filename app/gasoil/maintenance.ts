@@ -3,14 +3,15 @@ import { listThenForm } from '../frame/list-then-form';
 import { fileAddress } from '../ground/files';
 import { element, field } from '../ground/page';
 import { state } from '../ground/state';
-import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, spoken, type TextKey, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
+import { knownDate } from './cylinder-texts';
 import { gasStore } from './gas-store';
 import { beginMaintenance, deleteFiled, fileMaintenance, type ListedMaintenance } from './maintenance-record';
+import { saveAsked } from './save-asked';
 
 /** What technicians do on a gas plant: the word that is stored, and how the screen calls it. */
 const WORK: [stored: string, name: TextKey][] = [
@@ -49,7 +50,7 @@ function row({ id, tipo_intervento, ditta, timestamp, file_url, file_path }: Lis
       <div class="line-text">
         <strong>🛠️ ${tipo_intervento}</strong>
         <p>${spoken('Ditta:', 'Company:')} ${ditta}</p>
-        <p class="muted small">${text('js_data_lbl')} ${dateText(timestamp)}</p>
+        <p class="muted small">${text('js_data_lbl')} ${knownDate(timestamp)}</p>
       </div>
       ${address ? html`<a class="btn btn-quiet" href=${address} target="_blank" rel="noopener">${text('js_apri_btn')}</a>` : nothing}
       ${
@@ -90,5 +91,5 @@ export async function deleteGasDoc(collection: string, id: string, path?: string
   if (!store) return;
   const question = text('js_sic_conf_elimina_loc');
   if (!(await showCustomConfirm(question, text('js_conferma_eliminazione_tit'), '🗑️'))) return;
-  await save({ write: () => deleteFiled(store.name, collection, id, path) });
+  await saveAsked({ write: () => deleteFiled(store.name, collection, id, path) });
 }

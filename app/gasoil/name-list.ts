@@ -6,6 +6,8 @@ import { label, type TextKey, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { addName, followNames, type NameList, removeName } from './name-list-record';
+import { saveAsked } from './save-asked';
+import { showLoading } from './screen-head';
 
 interface ManagedNames {
   list: NameList;
@@ -42,6 +44,8 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
   function load() {
     const store = openStore();
     if (!store) return;
+    // What the store before had must neither stay in sight nor be removed here.
+    if (!names.value.length) showLoading(id, 'js_caricamento');
     followNames(slot, store, list, (found) => {
       names.value = found;
       show();
@@ -76,7 +80,7 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
     if (!store || gone === undefined) return;
     const asked = html`${text(question)}<br /><strong>${gone}</strong>`;
     if (!(await showCustomConfirm(asked, text('js_conferma_eliminazione_tit'), '🗑️'))) return;
-    await save({ write: () => removeName(store, list, gone) });
+    await saveAsked({ write: () => removeName(store, list, gone) });
   }
 
   const card = html`

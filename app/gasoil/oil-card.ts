@@ -9,6 +9,8 @@ import { save } from '../shell/saving';
 import { manageNames } from './name-list';
 import type { Drum, Drums } from './oil';
 import { addDrum, followDrums, removeDrum } from './oil-record';
+import { saveAsked } from './save-asked';
+import { showLoading } from './screen-head';
 import { inOrder } from './stock';
 
 /** The drums of the store whose configuration is open. */
@@ -49,6 +51,7 @@ export const oilCard = html`
 export function loadOlioConfigAdmin() {
   const store = openStore();
   if (!store) return;
+  if (!Object.keys(LOCAL_OLIO_FUSTI.value).length) showLoading('olio-fusti-admin', 'js_caricamento');
   followDrums('unsubOlioFustiAdmin', store, (drums) => {
     LOCAL_OLIO_FUSTI.value = drums;
     renderOlioFustiAdmin();
@@ -114,5 +117,5 @@ export async function removeOlioFustoAdmin(name: string) {
       ? richText('js_olio_warn_fusto_pieno', { attuali: level })
       : richText('js_olio_conf_elimina_fusto', { nome: name });
   if (!(await showCustomConfirm(question, text('js_conferma_eliminazione_tit'), '🗑️'))) return;
-  await save({ write: () => removeDrum(store, name) });
+  await saveAsked({ write: () => removeDrum(store, name) });
 }

@@ -151,8 +151,8 @@ function tank([name, drum]: [string, Drum]) {
   `;
 }
 
-/** Litres as they were typed, to the tenth that a field takes; 0 where there are none. */
-const typedLitres = (id: string) => inTenths(typedNumber(field(id).value) ?? 0);
+/** Litres as they were typed; 0 where there are none. */
+const typedLitres = (id: string) => typedNumber(field(id).value) ?? 0;
 
 const empty = (...ids: string[]) => {
   for (const id of ids) field(id).value = '';
@@ -164,7 +164,7 @@ export async function saveOlioTravaso() {
   const transfer = {
     fryer: field('olio-frig').value,
     drum: field('olio-fusto').value,
-    litres: typedLitres('olio-litri'),
+    litres: inTenths(typedLitres('olio-litri')),
   };
   const { fryer, drum: dest, litres: qty } = transfer;
   if (!store || !fryer || !dest || !(qty > 0))
@@ -199,6 +199,7 @@ export async function saveOlioRitiro() {
   const pickUp = {
     drum: field('olio-ritiro-fusto').value,
     firm: field('olio-ritiro-ditta').value,
+    // They are the figure on the firm's form.
     litres: typedLitres('olio-ritiro-litri'),
     form: field('olio-fir').value.trim(),
   };

@@ -104,8 +104,11 @@ export function renderGasSostituzioniUI() {
   const select = field<HTMLSelectElement>('gas-sost-bombola');
   const chosen = select.value;
   const gases = cylindersInStock();
-  const first = text(gases.length ? 'js_gas_opt_sel_bomb' : 'js_gas_no_bomb_mag');
-  select.replaceChildren(new Option(first, ''), ...gases.map(group));
+  const none = gasStore.value ? 'js_gas_no_bomb_mag' : 'js_caricamento';
+  select.replaceChildren(
+    new Option(text(gases.length ? 'js_gas_opt_sel_bomb' : none), ''),
+    ...gases.map(group),
+  );
   select.value = chosen;
   if (select.selectedIndex < 0) select.value = '';
 }

@@ -1,10 +1,10 @@
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
 import { beginPrint } from '../shell/print';
-import { save } from '../shell/saving';
 import { type Return, returnEmpties } from './delivery-record';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { returnReceipt } from './return-receipt';
+import { saveAsked } from './save-asked';
 import { emptiesOf } from './stock';
 
 /** Sends all empties of a gas back to a supplier, with a receipt that counts the days for which each was held. */
@@ -24,7 +24,7 @@ export async function resoGasVuoti(gas: string) {
 
   const printer = beginPrint();
   let returned: Return | undefined;
-  await save({
+  await saveAsked({
     write: async () => {
       returned = await returnEmpties(store.name, gas, supplier, empties);
     },

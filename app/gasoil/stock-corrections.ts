@@ -2,9 +2,9 @@ import { html } from 'lit-html';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showNumberPrompt } from '../shell/dialogs';
 import { filledText, richText, text } from '../shell/dictionary';
 import { typedNumber } from '../shell/numbers';
-import { save } from '../shell/saving';
 import { cylinderText } from './cylinder-texts';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
+import { saveAsked } from './save-asked';
 import { capacityOf, checkIsBulk, type StockEntry } from './stock';
 import { addGas, removeFull, removeGas } from './stock-record';
 
@@ -19,7 +19,7 @@ export async function openGasAnagraficaModal() {
   if (Object.hasOwn(LOCAL_GAS_STOCK.value, name)) return exists();
   const entry = store.isServed || checkIsBulk(name) ? await newTank(name) : { pieni: [], vuoti: 0 };
   let isNew = true;
-  const saved = await save({
+  const saved = await saveAsked({
     write: async () => {
       isNew = await addGas(store.name, name, entry);
     },
@@ -40,7 +40,7 @@ export async function removeGasLotManually(gas: string, position: number) {
   if (!store || !cylinder) return;
   const question = html`${text('js_gas_conf_rim_lot')}<br /><strong>${gas}, ${cylinderText(cylinder)}</strong>`;
   if (!(await showCustomConfirm(question, text('js_conferma_rimozione'), '⚠️'))) return;
-  await save({ write: () => removeFull(store.name, gas, cylinder) });
+  await saveAsked({ write: () => removeFull(store.name, gas, cylinder) });
 }
 
 /** Takes a gas out of the stock with all that there is of it. Its loads and returns stay on record. */
@@ -49,7 +49,7 @@ export async function removeGasGiacenzaType(gas: string) {
   if (!store) return;
   const question = richText('js_gas_conf_elim_tipo', { tipo: gas });
   if (!(await showCustomConfirm(question, text('js_conferma_eliminazione_tit'), '🗑️'))) return;
-  if (!(await save({ write: () => removeGas(store.name, gas) }))) return;
+  if (!(await saveAsked({ write: () => removeGas(store.name, gas) }))) return;
   await showCustomAlert(
     html`✅ ${filledText('js_gas_tipo_eliminato', { tipo: gas })}`,
     text('js_operazione_completata'),

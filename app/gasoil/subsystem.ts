@@ -119,7 +119,14 @@ export const gasAndOil = {
   },
   ready() {
     LOCAL_GAS_STOCK.whenSet(showStock);
-    for (const stock of [LOCAL_GAS_STOCK, OPERATOR_OLIO_FUSTI]) settlesUnanswered<unknown>(stock);
+    for (const shown of [
+      LOCAL_GAS_STOCK,
+      OPERATOR_OLIO_FUSTI,
+      LOCAL_OLIO_FUSTI,
+      dispensingPointList.names,
+      firmList.names,
+    ])
+      settlesUnanswered<unknown>(shown);
     dispensingPoints.whenSet(showDispensingPoints);
     connectedCylinders.whenSet(showDispensingPoints);
     GAS_HISTORY_DATA.whenSet(showOperations);

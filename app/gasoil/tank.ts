@@ -2,9 +2,9 @@ import { html } from 'lit-html';
 import { showCustomAlert, showCustomPrompt, showNumberPrompt } from '../shell/dialogs';
 import { filledText, richText, text } from '../shell/dictionary';
 import { typedNumber } from '../shell/numbers';
-import { save } from '../shell/saving';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { readGauge, refillTank } from './line-record';
+import { saveAsked } from './save-asked';
 import { capacityOf, levelOf, roomIn } from './stock';
 
 /** A whole number of kilograms, as far as one was typed. */
@@ -36,7 +36,7 @@ export async function rifornimentoBulk(tank: string) {
     await showCustomAlert(richText('js_gas_err_capienza', { max: capacityOf(entry) }), text('js_attenzione'));
     kg = room;
   }
-  const saved = await save({
+  const saved = await saveAsked({
     write: async () => {
       kg = await refillTank(store.name, tank, lot, kg);
     },
@@ -55,6 +55,6 @@ export async function scaricaBulk(tank: string) {
   if (!typed) return;
   const shown = kilograms(typed);
   if (!(shown >= 0)) return showInvalid();
-  if (await save({ write: () => readGauge(store.name, tank, shown) }))
+  if (await saveAsked({ write: () => readGauge(store.name, tank, shown) }))
     await showCustomAlert(text('js_gas_liv_aggiornato'), text('js_gas_agg_lettura'));
 }
