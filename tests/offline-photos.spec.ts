@@ -46,6 +46,16 @@ test('photos wait for the network, and one whose record is gone holds up no othe
   await expect(told(cook)).toContainText('Sincronizzazione di 3 foto');
   await expect.poll(() => photoOf('third')).toMatch(/^http/);
   expect(await (await cook.request.get(await photoOf('first'))).text()).toBe('first');
+  await answer(cook);
+
+  // Its file has arrived, and is no more announced.
+  await cook.context().setOffline(true);
+  await expect(badge).toBeVisible();
+  await backstage.write(`${READINGS}/fourth`, waiting);
+  await cook.evaluate(queuePhotos, ['fourth']);
+  await cook.context().setOffline(false);
+  await expect(told(cook)).toContainText('Sincronizzazione di 1 foto');
+  await expect.poll(() => photoOf('fourth')).toMatch(/^http/);
 
   // The one that failed has stayed: it goes out at the next start, now that its record is there again.
   await backstage.write(`${READINGS}/second`, waiting);

@@ -4,6 +4,7 @@ import { storeFile } from '../ground/files';
 import { showCustomAlert } from './dialogs';
 import {
   addPhoto,
+  countPhotosLeft,
   noteArrival,
   type OfflinePhoto,
   readPhoto,
@@ -64,7 +65,9 @@ async function sendAll(announce: (waiting: number) => void) {
   const seen = new Set<string>();
   const unseen = async () => (await waitingPhotos()).filter((key) => !seen.has(key));
   let waiting = await unseen();
-  if (waiting.length) announce(waiting.length);
+  // Those that have arrived only wait for their records, and for ever where these have been deleted.
+  const left = await countPhotosLeft();
+  if (left) announce(left);
   // While a weak network carries these, the next reading may leave its photo here as well.
   for (; waiting.length; waiting = await unseen()) {
     const key = waiting[0]!;
