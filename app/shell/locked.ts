@@ -3,10 +3,13 @@
  * record, together with what was saved already.
  */
 export async function locked<T>(form: HTMLElement, saving: () => Promise<T>): Promise<T> {
+  const typedIn = form.contains(document.activeElement) && (document.activeElement as HTMLElement);
   form.inert = true;
   try {
     return await saving();
   } finally {
     form.inert = false;
+    // Whoever works with the keys goes on where they were.
+    if (typedIn && document.activeElement === document.body) typedIn.focus({ preventScroll: true });
   }
 }
