@@ -12,6 +12,6 @@ export function followCompanyName() {
     const name = data?.ragione_sociale;
     if (!name) return;
     write('topbar-company-title', name);
-    if (!state.CURRENT_LOCALE) hide('topbar-locale-title');
+    if (!state.CURRENT_LOCALE && !state.currentDocLocale) hide('topbar-locale-title');
   });
 }
