@@ -138,9 +138,10 @@ test('extinguishers announce their inspection, and the papers of the company sta
   await cook.locator('#btn-sic-dpi').click();
   await cook.locator('#sic-dpi-dipendente').fill('Anna');
   await cook.locator('#sic-dpi-tipo').fill('Guanti');
-  await cook.locator('#btn-save-dpi').click();
+  await cook.locator('#sic-dpi-tipo').press('Enter');
   await expect(cook.locator('#sic-dpi-list li')).toContainText(`Consegnato il: ${dayIn(0).shown}`);
   await expect(cook.locator('#sic-dpi-data')).toHaveValue(dayIn(0).stored);
+  await expect(cook.locator('#sic-dpi-tipo')).toBeFocused();
   await cook.locator('#btn-sic-docs').click();
   await expect(cook.locator('#sic-docs-list li')).toContainText(
     'Planimetria <b> Caricato il: Data non disponibile',
@@ -157,6 +158,16 @@ test('extinguishers announce their inspection, and the papers of the company sta
   await office.getByRole('button', { name: 'Elimina: DVR 2026' }).click();
   await answer(office, 'Conferma');
   await expect(cook.locator('#sic-docs-global-list')).toHaveText('Nessun documento aziendale globale.');
+
+  // The head office writes the company's name above the store's, and takes the place of neither.
+  await backstage.write('configurazione/azienda', { ragione_sociale: 'Rossi S.p.A.' });
+  await expect(cook.locator('#topbar-company-title')).toHaveText('Rossi S.p.A.');
+  await expect(cook.locator('#topbar-locale-title')).toBeVisible();
+
+  // The tablet stays on for days: nobody has chosen the day of then.
+  await cook.clock.setFixedTime(dayIn(3).stored);
+  await cook.getByRole('button', { name: 'Aggiorna' }).click();
+  await expect(cook.locator('#sic-dpi-data')).toHaveValue(dayIn(3).stored);
 });
 
 test('a visit that finds pests opens its ticket, and goes only with a password', async ({

@@ -46,7 +46,7 @@ export const pestTab = listThenForm({
       <h3>➕ ${label('doc_pest_nuova_testo')}</h3>
       <label class="field">
         ${label('doc_pest_data')}
-        <input id="pest-data" type="date" />
+        <input id="pest-data" type="date" max="9999-12-31" />
       </label>
       <label class="field">
         ${label('doc_pest_tecnico')}

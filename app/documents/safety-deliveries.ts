@@ -24,7 +24,7 @@ export const deliveriesTab = listThenForm({
       </label>
       <label class="field">
         ${label('doc_sic_data_consegna')}
-        <input id="sic-dpi-data" type="date" @change=${keepDay} />
+        <input id="sic-dpi-data" type="date" max="9999-12-31" @change=${keepDay} />
       </label>
       <label class="field">
         ${label('doc_sic_dpi_consegnato')}
@@ -35,9 +35,15 @@ export const deliveriesTab = listThenForm({
   `,
 });
 
-/** Most equipment is handed out on the day on which it is entered. */
+let proposed = '';
+
+/**
+ * Most equipment is handed out on the day on which it is entered. A tablet is never switched off: what was proposed some
+ * days ago, and nobody has chosen, is not today any more.
+ */
 export function proposeToday() {
-  field('sic-dpi-data').value ||= calendarDay();
+  const day = field('sic-dpi-data');
+  if (!day.value || day.value === proposed) day.value = proposed = calendarDay();
   keepDay();
 }
 

@@ -30,7 +30,7 @@ export const safetyItemsTab = listThenForm({
       </label>
       <label class="field">
         ${label('doc_sic_scadenza_presidio')}
-        <input id="sic-presidio-scadenza" type="date" />
+        <input id="sic-presidio-scadenza" type="date" max="9999-12-31" />
       </label>
       <button id="btn-save-presidio" type="submit" class="btn">💾 ${label('doc_sic_salva_presidio')}</button>
     </form>
@@ -59,7 +59,7 @@ function row(item: Listed<SafetyItem>) {
   const expiry = scadenza && expiryOn(calendarDay(), scadenza);
   const standing = expiry ? STANDINGS[expiry] : null;
   return html`
-    <li class="paper ${standing?.look ?? 'ok'}">
+    <li class="paper ${standing?.look ?? (scadenza ? 'ok' : 'warn')}">
       <span class="push">
         <strong>🧯 ${nome}</strong>
         <span>📍 ${text('js_sic_pos')} ${ubicazione}</span>

@@ -24,7 +24,7 @@ export const vehicleTab = listThenForm({
       </label>
       <label class="field">
         ${label('doc_mezzo_scadenza')}
-        <input id="mezzo-doc-expiry" type="date" />
+        <input id="mezzo-doc-expiry" type="date" max="9999-12-31" />
       </label>
       <label class="field">
         ${label('js_doc')}
