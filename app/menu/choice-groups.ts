@@ -4,7 +4,7 @@ import { sheets } from '../allergens/catalogue';
 import { element, field, isDisplayed, refill } from '../ground/page';
 import type { ChoiceGroup, Option } from '../ordering/composed';
 import { showCustomAlert } from '../shell/dialogs';
-import { spoken, spokenLabel } from '../shell/dictionary';
+import { linguaAttuale, spoken, spokenLabel } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { named, nameOf, rawMaterials, readingFailed } from './catalogue-choice';
 import { composition } from './composition-state';
@@ -143,11 +143,18 @@ export function aggiornaMetaGruppoComp(group: number, of: 'nome' | 'max_scelte',
   if (changed) Object.assign(changed, { [of]: of === 'nome' ? value : typedCount(value) });
 }
 
+/** What each list shows. To fill those of all groups takes a second, which nobody has to wait after each ingredient. */
+const shownIn = new WeakMap<Element, readonly unknown[]>();
+
 /** Narrows the raw materials of a group to those that hold what is typed. */
 export function filtraSelectMateriaPrimaComp(group: number, wanted: string) {
+  const list = field(`comp-material-${group}`);
+  const shown = [sheets.records, wanted, linguaAttuale];
+  if (shownIn.get(list)?.every((part, place) => part === shown[place])) return;
+  shownIn.set(list, shown);
   const found = named(rawMaterials(), wanted);
   refill(
-    `comp-material-${group}`,
+    list.id,
     [
       ['', `-- ${spoken('Seleziona Materia Prima', 'Choose a raw material')} (${found.length}) --`],
       ...found.map((sheet) => [sheet.id, `🧅 ${nameOf(sheet)}`] as const),

@@ -1,10 +1,19 @@
 import { openStore } from '../ground/state';
 import { type Message, showFailure, showPassingAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
-import { editMenu, type MenuChange } from './menu-record';
+import { CONFIG_MENU, editMenu, isMenuRead, type MenuChange } from './menu-record';
 
-/** Saves a change of the open store's menu, and says whether it has arrived. The screen shows it at once. */
-export async function saveMenuConfigToDB(change: MenuChange): Promise<boolean> {
+/** The menu as somebody has changed it from outside. One that has not been read yet is not empty. */
+function asItStands() {
+  if (!isMenuRead.value) throw new Error('the menu has not been read yet');
+  return CONFIG_MENU.value;
+}
+
+/**
+ * Saves a change of the open store's menu, and says whether it has arrived. The screen shows it at once. Called from outside
+ * without a change, it saves the whole menu.
+ */
+export async function saveMenuConfigToDB(change: MenuChange = asItStands): Promise<boolean> {
   const store = openStore();
   if (!store) return false;
   try {
