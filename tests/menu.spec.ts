@@ -109,7 +109,9 @@ test('A menu from nothing, which two managers then edit at once while the kitche
   await expect(dish(owner, 'Noci')).toBeHidden();
   await owner.locator('#price-new').fill('99');
   await owner.keyboard.press('Enter');
-  await expect(told(owner)).toContainText('Errore di salvataggio del menu.');
+  await expect(told(owner)).toContainText(
+    'Errore di salvataggio del menu. Un collega lo ha eliminato nel frattempo.',
+  );
   await answer(owner);
   expect((await dishes()).filter(({ prezzo }) => prezzo === 99)).toEqual([]);
 });

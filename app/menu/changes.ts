@@ -1,5 +1,6 @@
 import type { Category, Dish } from '../ordering/menu';
 import type { Extra } from '../ordering/order';
+import { spoken } from '../shell/dictionary';
 
 /** A category that somebody has pressed, in the menu as it was then. Others may move or rename it meanwhile. */
 export interface PressedCategory {
@@ -14,8 +15,11 @@ export interface PressedDish {
   nome: string;
 }
 
-/** A colleague has removed it. */
-export class GoneMeanwhile extends Error {}
+export class GoneMeanwhile extends Error {
+  constructor() {
+    super(spoken('Un collega lo ha eliminato nel frattempo.', 'A colleague has removed it meanwhile.'));
+  }
+}
 
 export const categoryAt = (menu: Category[], position: number): PressedCategory | undefined =>
   menu[position] && { menu, position };
