@@ -15,8 +15,11 @@ import { pestTab, showPestControl } from './pest-tab';
 import { initSicurezzaUI, safetyTab } from './safety-tab';
 import { loadMezzoDocsList, vehicleTab } from './vehicle-view';
 
-/** The open tab; before the first one it is the staff's certificates, which are only printed. */
-export let currentDocTab: HubTab | 'attestati' | null = 'attestati';
+/** The staff's certificates have no tab, and are only printed. */
+type Printable = HubTab | 'attestati';
+
+/** What is open, and printed; before the first tab it is the staff's certificates. */
+export let currentDocTab: Printable | null = 'attestati';
 
 const TABS: HubTab[] = ['sds', 'sicurezza', 'pest', 'mezzo'];
 const SCREEN = 'mode-documenti';
@@ -73,12 +76,14 @@ export async function openDocumentiHub(store: string) {
 
 const hideContent = () => hide(...TABS.map((tab) => `doc-content-${tab}`));
 
-export function switchDocTab(tab: HubTab) {
+export function switchDocTab(tab: Printable) {
   currentDocTab = tab;
   show('btn-print-docs', isPrinted(tab));
   hideContent();
   show(`doc-content-${tab}`);
-  markTab(element(`doc-tab-${tab}`)!);
+  const button = element(`doc-tab-${tab}`);
+  if (button) markTab(button);
+  else unmarkAllTabs();
   if (tab === 'sds') loadSDSData();
   else if (tab === 'sicurezza') initSicurezzaUI();
   else loadDocumentiData();

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { field } from '../ground/page';
-import { state } from '../ground/state';
+import { state, workingStore } from '../ground/state';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
@@ -35,8 +35,8 @@ export const vehicleTab = listThenForm({
   `,
 });
 
-/** Shows the papers of a vehicle; of the open store, where none is named. */
-export function loadMezzoDocsList(store = state.CURRENT_LOCALE) {
+/** Shows the papers of a vehicle: the one whose documents are open or in which somebody works, where none is named. */
+export function loadMezzoDocsList(store = workingStore()) {
   if (!store) return;
   const mayDelete = state.CURRENT_ROLE === 'superadmin' || state.CURRENT_ROLE === 'admin';
   showList({
