@@ -27,11 +27,15 @@ const nameOf = ({ id, name }: Allergen) => text(`js_alg_${id}` as 'js_alg_latte'
 /** What a sheet stores for an allergen. */
 export const entryOf = (allergen: Allergen) => `${allergen.icon} ${nameOf(allergen)}`;
 
+/** A long name takes two lines on a phone. */
+const onTwoLines = (name: string) =>
+  name.split('/').map((part, place) => (place ? html`/<wbr />${part}` : part));
+
 export const renderEuAllergens = () =>
   render(
     EU_ALLERGENS.map(
       (allergen) => html`
-        <label><input type="checkbox" value=${allergen.id} /> ${entryOf(allergen)}</label>
+        <label><input type="checkbox" value=${allergen.id} /> ${onTwoLines(entryOf(allergen))}</label>
       `,
     ),
     element('alg-eu-allergens')!,
