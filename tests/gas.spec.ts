@@ -172,6 +172,12 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
     {
       'macchinari/1': { name: 'Friggitrice', type: 'olio' },
       'macchinari/2': { name: 'Frigo', type: 'freddo' },
+      'olio_log/1': {
+        tipo_movimento: 'RITIRO',
+        fir: 'XR 1/25',
+        litri: 80,
+        timestamp: Date.parse('2025-03-02'),
+      },
     },
     { role: 'admin' },
   );
@@ -224,6 +230,12 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   await expect(cook.locator('#olio-tanks')).toContainText('0 / 100 Lt');
   const register = await backstage.list('registri_haccp');
   expect(register.filter(({ type }) => type === 'smaltimento_olio')).toHaveLength(4);
+
+  // What is older than a month is read when somebody looks back.
+  await boss.locator('#tab-smaltimento').click();
+  await expect(boss.locator('#olio-movements li')).toHaveCount(4);
+  await boss.locator('#olio-filter-start').fill('2025-01-01');
+  await expect(boss.locator('#olio-movements li').last()).toContainText('XR 1/25');
 });
 
 test('what one store has is neither shown nor deleted in the next', async ({ backstage, workIn }) => {

@@ -10,7 +10,7 @@ import {
 import { readEach } from '../ground/all-stores';
 import { storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
-import { readOnServer, readSoon } from '../ground/reading';
+import { isAnswer, readOnServer, readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asLine, asMap, asNumber, asText, readAs, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -100,12 +100,20 @@ const movementsOf = (store: string): CollectionReference<OilMovement> =>
     }),
   );
 
-/** Follows all movements of a store, the latest first. */
-export const followMovements = (store: string, show: (movements: ListedMovement[]) => void) =>
+/** Follows the movements of a store since a moment, the latest first. Years of them would keep a phone busy for seconds. */
+export const followMovements = (store: string, since: number, show: (movements: ListedMovement[]) => void) =>
   follow(
     'unsubOlioLogsOp',
-    select({ from: movementsOf(store), orderBy: [['timestamp', 'desc']] }),
-    ({ docs }) => show(docs.map((found) => ({ ...found.data(), id: found.id }))),
+    select({
+      from: movementsOf(store),
+      where: since ? [['timestamp', '>=', since]] : [],
+      orderBy: [['timestamp', 'desc']],
+    }),
+    (found) => {
+      // What this device does not remember may still come, unless there is no network.
+      if (isAnswer(found) || !navigator.onLine)
+        show(found.docs.map((movement) => ({ ...movement.data(), id: movement.id })));
+    },
   );
 
 interface Transfer {

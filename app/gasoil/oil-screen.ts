@@ -8,15 +8,8 @@ import { save } from '../shell/saving';
 import { gauge } from './gauge';
 import { followNames } from './name-list-record';
 import { type Drum, type Drums, filledUp, fillOf, inTenths, roomInDrum } from './oil';
-import { fillDays, LOCAL_OLIO_LOGS_DATA, movementList } from './oil-movements';
-import {
-  collectOil,
-  followDrums,
-  followMovements,
-  readFryers,
-  storeFormCopy,
-  transferOil,
-} from './oil-record';
+import { LOCAL_OLIO_LOGS_DATA, loadMovements, movementList } from './oil-movements';
+import { collectOil, followDrums, readFryers, storeFormCopy, transferOil } from './oil-record';
 import { screenHead, showLoading } from './screen-head';
 import { inOrder } from './stock';
 
@@ -102,10 +95,7 @@ export async function initSmaltimentoUI() {
       ...firms.map((name) => [name, name] as const),
     ]),
   );
-  fillDays();
-  followMovements(store, (movements) => {
-    LOCAL_OLIO_LOGS_DATA.value = movements;
-  });
+  loadMovements(store);
   await offerFryers(store);
 }
 
