@@ -50,6 +50,33 @@ test('a product keeps its supplier while nobody can say which there are', async 
   await expect.poll(stored).toMatchObject({ ...MILK, name: 'Latte intero', supplier: 'Aurora' });
 });
 
+test('a catalogue of hundreds is there on the first visit, and so is what is added and changed during it', async ({
+  backstage,
+  openOffice,
+}) => {
+  await backstage.write(STORE, { type: 'fisso' });
+  await backstage.writeMany(
+    Array.from({ length: 400 }, (_, number) => [
+      `global_products/${number}`,
+      { ...MILK, code: `LAT-${number}`, name: `Latte ${String(number).padStart(3, '0')}`, unit_cost: 1 },
+    ]),
+  );
+  const manager = await openOffice('GESTIONE TOTALE');
+  await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
+  await expect(rowOf(manager, 'Latte 000')).toBeVisible();
+  await manager.locator('#gp-code').fill('ACQ-1');
+  await manager.getByLabel('Nome Prodotto *').fill('Acqua');
+  await manager.locator('#gp-class').selectOption(MILK.class);
+  await manager.locator('#global-product-form [name=category]').fill('Bevande');
+  await manager.locator('#gp-um1').selectOption('Lt');
+  await manager.getByLabel('Costo per U.M.').fill('1');
+  await manager.locator('#btn-save-global-product').click();
+  await answer(manager);
+  await expect(rowOf(manager, 'ACQ-1')).toBeVisible();
+  await backstage.write('global_products/0', { name: 'Latte 000 fresco' });
+  await expect(rowOf(manager, 'Latte 000 fresco')).toBeVisible();
+});
+
 test('a supplier is registered, offered to stores and products, and switched off', async ({
   backstage,
   openOffice,

@@ -1,7 +1,7 @@
 import { type CollectionReference, deleteDoc, doc, setDoc } from 'firebase/firestore';
+import { followList } from '../ground/first-visit';
 import type { Listed } from '../ground/group-list';
-import { follow } from '../ground/listeners';
-import { isAnswer, readSoon } from '../ground/reading';
+import { readSoon } from '../ground/reading';
 import { asMoment } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 import { type AllergenSheet, asSheet } from './sheet-record';
@@ -19,11 +19,7 @@ const linkedSheetsOf = (store: string): CollectionReference<LinkedSheet> =>
 
 /** Follows the copies of a store for as long as it stays open. */
 export const followLinkedSheets = (store: string, show: (copies: Listed<LinkedSheet>[]) => void) =>
-  follow(
-    'unsubscribeLocalAlg',
-    linkedSheetsOf(store),
-    (found) => isAnswer(found) && show(found.docs.map((copy) => ({ ...copy.data(), id: copy.id }))),
-  );
+  followList('unsubscribeLocalAlg', linkedSheetsOf(store), show);
 
 export const readLinkedSheet = async (store: string, id: string) =>
   (await readSoon(doc(linkedSheetsOf(store), id))).data();

@@ -1,9 +1,9 @@
-import { type CollectionReference, getDocsFromCache } from 'firebase/firestore';
-import { readManyOnServer } from './bulk';
+import type { CollectionReference } from 'firebase/firestore';
+import { isStored, listedOf, noteStored, readPastCache } from './first-visit';
 import { inOrder } from './in-order';
 import { followAlways } from './listeners';
 import { isAnswer } from './reading';
-import { select } from './selection';
+import { whenAtRest } from './rest';
 import { soon } from './silence';
 
 export type Listed<T> = T & { id: string };
@@ -58,37 +58,39 @@ export function groupList<T>(
   return list;
 }
 
+/** More than these keep a slow tablet from answering while the caching client stores them. */
+const UNNOTICED = 300;
+
 /**
  * Follows a whole collection. A device needs seconds to store thousands of records before it can follow them: on its
- * first visit it reads them past that, and until they are stored it knows but a part.
+ * first visit it reads them past that, and stores them when nobody is waiting for anything.
  */
-function followWhole<T>(
+async function followWhole<T>(
   source: CollectionReference<T>,
   take: (records: Listed<T>[], isWhole?: boolean) => void,
   failed: (error: Error) => void,
 ) {
-  let isStored = false;
+  let isWhole = false;
   let known = 0;
+  if (!isStored(source)) {
+    const read = readPastCache(source).then((records) => {
+      if (isWhole || !records.length) return;
+      known = records.length;
+      take(records);
+    }, console.info);
+    await soon(read, async () => {});
+    if (known > UNNOTICED) await whenAtRest();
+  }
   followAlways(
     source,
     (found) => {
-      isStored ||= !found.metadata.fromCache;
-      if (isAnswer(found) && (isStored || found.size >= known))
-        take(
-          found.docs.map((record) => ({ ...record.data(), id: record.id })),
-          // What was added here without a network is no list yet.
-          isStored || found.docs.some(({ metadata }) => !metadata.hasPendingWrites),
-        );
+      isWhole = noteStored(source, found) || isWhole;
+      if (isAnswer(found) && (isWhole || found.size >= known))
+        // What was added here without a network is no list yet.
+        take(listedOf(found), isWhole || found.docs.some(({ metadata }) => !metadata.hasPendingWrites));
     },
     failed,
   );
-  getDocsFromCache(select({ from: source, limit: 1 }))
-    .then(({ empty }) => (empty ? readManyOnServer({ from: source }) : []))
-    .then((read) => {
-      if (isStored || !read.length) return;
-      known = read.length;
-      take(read.map(({ id, data }) => ({ ...data, id })));
-    }, console.info);
 }
 
 export const byName = (one: { name: string }, other: { name: string }) => inOrder(one.name, other.name);

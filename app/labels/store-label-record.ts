@@ -1,6 +1,7 @@
 import { type CollectionReference, deleteDoc, doc, setDoc, updateDoc } from 'firebase/firestore';
+import { followList } from '../ground/first-visit';
 import { follow } from '../ground/listeners';
-import { isAnswer, readSoon } from '../ground/reading';
+import { readSoon } from '../ground/reading';
 import { NoAnswer, pause } from '../ground/silence';
 import { perStore } from '../ground/state';
 import { asLine, settled } from '../ground/stored';
@@ -22,8 +23,8 @@ const storeLabelsOf = (store: string): CollectionReference<StoreLabel> =>
 export const usedLabels = perStore<ReadonlyMap<string, Hours> | null>(() => null);
 
 export const followStoreLabels = (store: string) =>
-  follow('unsubEtichetteAttive', storeLabelsOf(store), (found) => {
-    if (isAnswer(found)) usedLabels.value = new Map(found.docs.map((used) => [used.id, used.data()]));
+  followList('unsubEtichetteAttive', storeLabelsOf(store), (used) => {
+    usedLabels.value = new Map(used.map((label) => [label.id, label]));
   });
 
 /** Lets a store use a label, with the hours of the group. */

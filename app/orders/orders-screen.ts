@@ -58,12 +58,13 @@ export const ordersScreen = html`
 export function initComandeUI() {
   if (!openStore()) return;
   show('btn-comande-opzioni', isManager());
-  caricaConfigMenu();
-  loadComandeConfig();
-  operations.loadPrintersConfig();
-  avviaAscoltoPrenotazioni();
+  // Tables and orders first: they are what somebody waits for.
   followRooms();
   startComandeAttiveListener();
+  loadComandeConfig();
+  avviaAscoltoPrenotazioni();
+  caricaConfigMenu();
+  operations.loadPrintersConfig();
   switchComandeTab(CURRENT_COMANDA_TAB.value);
 }
 
