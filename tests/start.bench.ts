@@ -3,19 +3,11 @@ import type { BrowserContext, Page } from '@playwright/test';
 import { PASSWORD, STAFF } from './accounts';
 import type { Fields } from './backstage';
 import { test } from './fixture';
+import { PHONE, SLOWNESS, slowDown } from './load/phone';
 
 // How long somebody in front of a phone waits for the sign-in card and for what follows it, and what is loaded for that.
 
 const VISITS = 5;
-const PHONE = { viewport: { width: 390, height: 844 } };
-const SLOWED = 4;
-const MEGABIT = 1_000_000 / 8;
-const CONNECTION = {
-  offline: false,
-  latency: 40,
-  downloadThroughput: 10 * MEGABIT,
-  uploadThroughput: 5 * MEGABIT,
-};
 
 interface Start {
   usable: number;
@@ -167,7 +159,7 @@ function report(what: string, first: Start[], most: number, more = '') {
   const size = files.reduce((sum, file) => sum + file.size, 0);
   const largest = files.sort((one, other) => other.size - one.size).slice(0, 4);
   console.log(`
-${what} on a phone (processor ${SLOWED} times slowed, 10 Mbit/s; the middle of ${VISITS} visits)
+${what} on a phone (${SLOWNESS}; the middle of ${VISITS} visits)
   first visit         ${figure(middle(first).usable, 'ms')}   aim: 1500 ms
   loaded until then   ${figure(size / 1000, 'kB')}   aim:  ${most} kB, compressed
   ${more}
@@ -187,10 +179,7 @@ const figure = (value: number, unit: string) => `${Math.round(value)} ${unit}`.p
 /** Opens a page, and waits until this is there. */
 async function start(context: BrowserContext, address: string, wanted: string): Promise<Start> {
   const page = await context.newPage();
-  const device = await context.newCDPSession(page);
-  await device.send('Emulation.setCPUThrottlingRate', { rate: SLOWED });
-  await device.send('Network.enable');
-  await device.send('Network.emulateNetworkConditions', CONNECTION);
+  const device = await slowDown(page);
   await device.send('Performance.enable');
   await page.addInitScript((wanted) => {
     new MutationObserver((_, observer) => {

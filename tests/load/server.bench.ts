@@ -1,12 +1,11 @@
-import { closeSync, fdatasyncSync, openSync, readFileSync, writeSync } from 'node:fs';
+import { closeSync, fdatasyncSync, openSync, writeSync } from 'node:fs';
 import { loadavg } from 'node:os';
 import { join } from 'node:path';
-import { DATABASE_FILE, openDatabase } from '../../server/database';
-import { openToAll } from '../../server/documents/samples';
-import { openDocuments } from '../../server/documents/store';
+import { fields as fieldsOf } from '../../server/documents/samples';
 import { ACCOUNTS } from '../accounts';
 import { test } from '../fixture';
 import { follow, openWriter, signIn } from './client';
+import { fillDatabase } from './filled-database';
 import { nameOf, openStream } from './page-stream';
 
 // What the server carries: pages that write, pages that follow, and a register of many years.
@@ -121,17 +120,6 @@ test('pages that follow', async ({ address }) => {
     ['from a write until the last page has it, median', middle(times), 'ms', '50'],
   ]);
 });
-
-/** A value as the database's interface has it. */
-const encoded = (value: unknown): object => {
-  if (typeof value === 'string') return { stringValue: value };
-  if (typeof value === 'number') return { integerValue: String(value) };
-  if (typeof value === 'boolean') return { booleanValue: value };
-  if (Array.isArray(value)) return { arrayValue: { values: value.map(encoded) } };
-  return { mapValue: { fields: fieldsOf(value as object) } };
-};
-const fieldsOf = (record: object) =>
-  Object.fromEntries(Object.entries(record).map(([field, value]) => [field, encoded(value)]));
 
 test('a full house that orders by phone', async ({ address, backstage }) => {
   const GUESTS = 300;
@@ -307,7 +295,7 @@ test('a register of many years', async ({ server }) => {
   });
 
   await server.kill();
-  await fillRegister(join(server.folder, DATABASE_FILE), RECORDS, record);
+  await fillDatabase(server.folder, RECORDS, record);
   const began = performance.now();
   await server.start();
   const start = performance.now() - began;
@@ -362,26 +350,4 @@ async function timeOfQuery(address: string, token: string, filters: object[], di
     if (length !== 100) throw new Error(`${length} results came in place of 100.`);
   }
   return middle(times);
-}
-
-/** Writes the records straight into the database of a server that is not running. */
-async function fillRegister(file: string, records: number, write: (number: number) => object) {
-  const database = openDatabase(file);
-  // One large transaction: the tables are written once, at its end.
-  database.pragma('cache_size = -1000000');
-  database.exec('BEGIN');
-  const documents = openDocuments({
-    database,
-    indexes: JSON.parse(readFileSync('firestore.indexes.json', 'utf8')),
-    guard: openToAll,
-  });
-  const BATCH = 500;
-  for (let first = 0; first < records; first += BATCH) {
-    await documents.commit(
-      'server',
-      each(BATCH, (index) => write(first + index)),
-    );
-  }
-  database.exec('COMMIT');
-  database.close();
 }

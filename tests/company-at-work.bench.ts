@@ -1,0 +1,225 @@
+import { cpus, loadavg } from 'node:os';
+import type { Page } from '@playwright/test';
+import { fields } from '../server/documents/samples';
+import { ACCOUNTS, STAFF } from './accounts';
+import { expect, test } from './fixture';
+import { follow, openWriter, signIn } from './load/client';
+import { each, foundCompany, MODULES, storeAt } from './load/company';
+import { nameOf } from './load/page-stream';
+import { PHONE, SLOWNESS, slowDown } from './load/phone';
+import { openScreen, SCREENS } from './load/screens';
+import type { Server } from './server';
+
+// One large company with everybody at work: 300 stores, 1,000 users, 3,000 machines, a million records, and 200 devices
+// that follow their store and save readings. How long does a person wait beside them?
+
+const DEVICES = 200;
+const PAUSE = 4000;
+
+/** Sets the devices to work. What it returns sends them home and tells how long each save took. */
+async function startDevices(address: string): Promise<() => number[]> {
+  const token = await signIn(address, STAFF.utente);
+  const answers: number[] = [];
+  const faults: unknown[] = [];
+  let isOver = false;
+  const streams = await Promise.all(
+    each(DEVICES, async (device) => {
+      const store = storeAt(device + 1);
+      const place = `anagrafica_locali/${store}`;
+      const followed = ['registrazioni', 'comande_attive'].map((name) =>
+        follow(address, token, place, name, () => {}),
+      );
+      const writer = await openWriter(address, token);
+      const work = async () => {
+        await new Promise((next) => setTimeout(next, Math.random() * PAUSE));
+        while (!isOver) {
+          const sent = performance.now();
+          const reading = { macchinario: 'Frigo 1', is_edited: false, url_immagine: null };
+          const words = '✅ CONFORME';
+          await writer.commit([
+            {
+              update: {
+                name: nameOf(`${place}/registrazioni/${crypto.randomUUID()}`),
+                fields: fields({
+                  ...reading,
+                  email: STAFF.utente,
+                  temperatura: 3.5,
+                  stato: words,
+                  timestamp: new Date(),
+                }),
+              },
+            },
+            {
+              update: {
+                name: nameOf(`registri_haccp/${crypto.randomUUID()}`),
+                fields: fields({
+                  ...reading,
+                  type: 'temperature',
+                  locale: store,
+                  operatore: 'anna',
+                  esito: words,
+                  valore: 3.5,
+                  timestamp: Date.now(),
+                }),
+              },
+            },
+          ]);
+          answers.push(performance.now() - sent);
+          await new Promise((next) => setTimeout(next, PAUSE));
+        }
+      };
+      work().catch((error) => faults.push(error));
+      return [...(await Promise.all(followed)), writer];
+    }),
+  );
+  return () => {
+    isOver = true;
+    for (const { close } of streams.flat()) close();
+    expect(faults).toEqual([]);
+    return answers.sort((one, other) => one - other);
+  };
+}
+
+const officeLines: string[] = [];
+
+/** Takes the time until each of some things is on the screen, and what server and page did in between. */
+async function time(
+  what: string,
+  aim: string,
+  { page, server }: { page: Page; server: Server },
+  press: () => Promise<unknown>,
+  seen: Record<string, string>,
+) {
+  const client = await page.context().newCDPSession(page);
+  await client.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const workOfPage = async () =>
+    (await client.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!.value;
+  let requests = 0;
+  const count = () => void requests++;
+  page.on('request', count);
+  const before = { page: await workOfPage(), server: server.work() };
+  const began = Date.now();
+  await press();
+  const waits = await Promise.all(
+    Object.entries(seen).map(async ([name, condition]) => {
+      // The page itself may not run texts.
+      const isThere = async () =>
+        (await client.send('Runtime.evaluate', { expression: condition })).result.value;
+      await expect.poll(isThere, { intervals: [50], timeout: 120_000 }).toBe(true);
+      return `${name} ${Date.now() - began} ms`;
+    }),
+  );
+  await page.waitForTimeout(500);
+  page.off('request', count);
+  officeLines.push(
+    `  ${what.padEnd(24)}${waits.join(', ')}   aim: ${aim}; page ${((await workOfPage()) - before.page).toFixed(1)} s, server ${(server.work() - before.server).toFixed(1)} s, ${requests} requests`,
+  );
+  await client.detach();
+}
+
+const says = (id: string, pattern: RegExp) =>
+  `${pattern}.test(document.getElementById('${id}')?.textContent)`;
+
+/** The control room, and a month of the group register with its filters. */
+async function openOffice(office: { page: Page; server: Server }) {
+  const { page } = office;
+  await page.locator('#superadmin-menu-card').waitFor();
+  const headline = {
+    'stores and deliveries': says('park-kpi-merci', /\d/),
+    alarms: says('park-kpi-alarms', /\d/),
+    phases: says('park-kpi-phasestatus', /OK|Rit/),
+    gas: says('park-gas-bulk', /^[1-9]/),
+    linen: says('park-laundry-sporco', /OFF|\d/),
+    'all cards': `document.querySelectorAll('#park-fridges-grid article').length > 100 && document.querySelectorAll('#park-phases-grid article').length > 100`,
+  };
+  const aims = 'figures 1000 ms, all cards 3000 ms';
+  await time(
+    'control room, first',
+    aims,
+    office,
+    () => page.getByRole('button', { name: 'VISTA GENERALE' }).click(),
+    headline,
+  );
+  await page.evaluate(
+    (ids) => {
+      for (const id of ids) document.getElementById(id)!.textContent = '--';
+    },
+    ['park-kpi-merci', 'park-kpi-alarms', 'park-kpi-phasestatus', 'park-gas-bulk', 'park-laundry-sporco'],
+  );
+  await time(
+    'control room, again',
+    aims,
+    office,
+    () => page.locator('.park-head button').evaluate((refresh: HTMLElement) => refresh.click()),
+    headline,
+  );
+
+  const rows = `document.querySelectorAll('#list li').length > 0`;
+  const isWhole = `${rows} && !document.getElementById('group-register-end')?.textContent.trim()`;
+  await time('register, today', '3000 ms', office, () => page.locator('#tab-registro').click(), {
+    first: rows,
+    whole: isWhole,
+  });
+  const choose = (field: string, value: string) =>
+    page.evaluate(
+      ([id, value]) => {
+        const field = document.getElementById(id) as HTMLInputElement;
+        field.value = value;
+        field.dispatchEvent(new Event('change', { bubbles: true }));
+      },
+      [field, value] as const,
+    );
+  const monthAgo = new Date();
+  monthAgo.setDate(monthAgo.getDate() - 29);
+  await time(
+    'register, a month',
+    '3000 ms',
+    office,
+    () => choose('sa-reg-start', monthAgo.toLocaleDateString('sv')),
+    { first: rows, whole: isWhole },
+  );
+  await time('... of one kind', '1000 ms', office, () => page.locator('#btn-sa-merci').click(), {
+    all: `/MERCI/.test(document.querySelector('#list li')?.textContent)`,
+  });
+  await time('... of one store', '1000 ms', office, () => choose('sa-filter-locale', 'Store 007'), {
+    all: `/Store 007/.test(document.querySelector('#list li')?.textContent)`,
+  });
+}
+
+test('a company at work', async ({ address, backstage, server, visit, workIn }) => {
+  test.setTimeout(900_000);
+  await server.stop();
+  await foundCompany(server.folder);
+  await server.start();
+  await backstage.hire(STAFF.utente, { role: 'utente' });
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const sendHome = await startDevices(address);
+
+  const times = new Map<string, number[]>(Object.keys(SCREENS).map((tab) => [tab, []]));
+  for (const device of [undefined, PHONE]) {
+    const page = await workIn(MODULES, {}, { role: 'admin', device });
+    if (device) await slowDown(page);
+    for (const _ of ['first', 'again']) {
+      for (const [tab, taken] of times) {
+        await page.waitForTimeout(1000);
+        taken.push(await openScreen(page, tab));
+      }
+    }
+    await page.context().close();
+  }
+  await openOffice({ page: await visit('manager'), server });
+  const answers = sendHome();
+
+  const figure = (time: number) => `${Math.round(time)}`.padStart(8);
+  const screens = [...times].map(
+    ([tab, taken]) => `  ${tab.slice(4).padEnd(14)}${taken.map(figure).join('')} ms   aim: 1000 ms`,
+  );
+  console.log(`
+A large company at work (${loadavg()[0]!.toFixed(1)} busy programs on ${cpus().length} processors)
+  ${DEVICES} devices that save a reading every ${PAUSE / 1000} s: ${answers.length} answers, median ${figure(answers[answers.length >> 1]!).trim()} ms, slowest ${figure(answers.at(-1)!).trim()} ms   aim: 30 ms, 1000 ms
+A store's screens: at a desk, first and again; on a phone (${SLOWNESS}), first and again
+${screens.join('\n')}
+The head office
+${officeLines.join('\n')}
+`);
+});
