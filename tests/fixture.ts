@@ -182,6 +182,9 @@ const CUT_NETWORK = /net::ERR_|healthy Internet connection|HTTP error has no sta
 /** To the browser, a no of the accounts service is an error too, and so is a transaction that came second. */
 const NO_FROM_SERVER = /accounts:|documents:commit/;
 
+/** What is too much for one answer is asked for in parts. */
+const TOO_MUCH_AT_ONCE = /status of 429/;
+
 /** Of a page whose clock a journey has set, with `page.clock.setFixedTime`. */
 const CLOCK_SET = /update time that is in the future/;
 
@@ -194,6 +197,7 @@ const isFault = (message: ConsoleMessage) =>
   (message.type() === 'error' &&
     !CUT_NETWORK.test(message.text()) &&
     !CLOCK_SET.test(message.text()) &&
+    !TOO_MUCH_AT_ONCE.test(message.text()) &&
     !NO_FROM_SERVER.test(message.location().url));
 
 export async function signIn(page: Page, email: string) {

@@ -266,6 +266,30 @@ test('every kind of report says what was recorded', async ({ backstage, openOffi
   await expect(page.locator('#sa-history-list')).toHaveText('Nessun report trovato.');
 });
 
+test('photos that lie inside the records keep nobody from printing them', async ({
+  backstage,
+  openOffice,
+}) => {
+  const count = 1100;
+  const foto = `data:image/jpeg;base64,${'A'.repeat(100_000)}`;
+  const cleaned = { type: 'pulizia', locale: 'Trattoria', zona: 'Cucina', timestamp: MARCH, foto };
+  await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso', creato_il: new Date() });
+  await backstage.writeMany(
+    Array.from({ length: count }, (_, place) => [
+      `registri_haccp/${place}`,
+      { ...cleaned, taskNome: `Cappa ${place}.` },
+    ]),
+  );
+  const page = await openOffice('VISTA GENERALE');
+  await watchPrinter(page);
+  await page.locator('#tab-report').click();
+  await page.locator('#sa-print-start').fill('2026-03-24');
+  await page.locator('#sa-print-end').fill('2026-03-24');
+  await page.getByRole('button', { name: 'Crea PDF' }).click();
+  const words = await printed(page);
+  expect(new Set(words.match(/Cappa \d+\. SI/g)).size).toBe(count);
+});
+
 test('a month is archived when its report was handed over, and not when it has failed', async ({
   backstage,
   visit,

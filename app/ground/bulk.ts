@@ -46,6 +46,8 @@ async function allKept<T>(selection: Selection<T>): Promise<Row<T>[]> {
 
 type Lite = typeof import('firebase/firestore/lite');
 type Firestore = import('firebase/firestore/lite').Firestore;
+type QueryConstraint = import('firebase/firestore/lite').QueryConstraint;
+type QueryDocumentSnapshot = import('firebase/firestore/lite').QueryDocumentSnapshot;
 
 let lite: Promise<Awaited<ReturnType<typeof openLite>>> | undefined;
 export const quickClient = () => (lite ??= openLite());
@@ -65,13 +67,31 @@ function tellLostNetwork(error: { code?: string }): never {
   throw error.code === 'unknown' ? new NoAnswer('nothing changed') : error;
 }
 
+/** So many records are never too much for one answer: none is larger than a megabyte. */
+const A_PAGE = 90;
+
 async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
   const { client, database } = await quickClient();
-  const answer = client.getDocs(questionOf(client, database, selection));
-  return (await unlessSilent(answer)).docs.map((found) => ({
+  const question = questionOf(client, database, selection);
+  const ask = async (...further: QueryConstraint[]) =>
+    (await unlessSilent(client.getDocs(client.query(question, ...further)))).docs;
+  const asRow = (found: QueryDocumentSnapshot): Row<T> => ({
     id: found.id,
     data: asRecord(client, found.data(), selection.from.converter),
-  }));
+  });
+  try {
+    return (await ask()).map(asRow);
+  } catch (error) {
+    if ((error as { code?: string }).code !== 'resource-exhausted' || selection.limit) throw error;
+  }
+  // Photos lie inside some records: a month of them can be more than the server puts into one answer.
+  const rows: Row<T>[] = [];
+  let page = await ask(client.limit(A_PAGE));
+  while (page.length) {
+    for (const found of page) rows.push(asRow(found));
+    page = await ask(client.startAfter(page.at(-1)), client.limit(A_PAGE));
+  }
+  return rows;
 }
 
 const questionOf = <T>(client: Lite, database: Firestore, selection: Selection<T>) =>

@@ -1,7 +1,7 @@
 import type { Stock } from '../gasoil/stock';
 import { type ConnectedCylinder, readAllGas, readGas } from '../gasoil/stock-record';
 import { readMany } from '../ground/bulk';
-import { type GroupRecord, readGroupRegister, readStoreRegister } from '../headoffice/register/group-record';
+import { type GroupRecord, readGroupRegister } from '../headoffice/register/group-record';
 import {
   type Equipment,
   type EquipmentMap,
@@ -114,18 +114,14 @@ const orNothing = <Found>(store: string, reading: Promise<Found>) =>
 const AT_ONCE = 4;
 
 async function readRecords({ store, from, to }: Wanted, progress: Progress): Promise<GroupRecord[]> {
-  if (store !== 'ALL') {
-    const records = await readStoreRegister(store, from, to);
-    progress(1);
-    return records.reverse();
-  }
+  const only = store === 'ALL' ? undefined : store;
   const length = Math.ceil((to.getTime() + 1 - from.getTime()) / AT_ONCE);
   const done: number[] = Array(AT_ONCE).fill(0);
   const readPart = async (part: number) => {
     const records: GroupRecord[] = [];
     const first = from.getTime() + part * length;
     const last = Math.min(to.getTime(), first + length - 1);
-    for await (const portion of readGroupRegister(new Date(first), new Date(last))) {
+    for await (const portion of readGroupRegister(new Date(first), new Date(last), only)) {
       for (const record of portion) records.push(withoutPhoto(record));
       done[part] = (last - (portion.at(-1)?.timestamp ?? last)) / length;
       progress(done.reduce((sum, share) => sum + share, 0) / AT_ONCE);

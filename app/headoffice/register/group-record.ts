@@ -1,7 +1,7 @@
 import type { DocumentData } from 'firebase/firestore';
 import { type Row, readManyOnServer } from '../../ground/bulk';
 import { follow } from '../../ground/listeners';
-import { during, select } from '../../ground/selection';
+import { during, type Selection, select } from '../../ground/selection';
 import { pause } from '../../ground/silence';
 import { asLine, asStory, asText, filled, type Kinds, readAs } from '../../ground/stored';
 import { type RegisterRecord, registerRecordFrom, registerRecords } from '../../register/register-record';
@@ -100,21 +100,34 @@ const KINDS: Kinds<GroupRecord> = {
 export const groupRecordFrom = (stored: DocumentData) =>
   registerRecordFrom<GroupRecord>(filled(stored), KINDS);
 
+type Condition = NonNullable<Selection<GroupRecord>['where']>[number];
+
 const A_DAY = 86_400_000;
 
 /** Few enough for the page to go on answering between two portions. */
 const A_PORTION = 5000;
 
+/** The proofs of cleaning lie inside their records. So many characters of them a phone can hold at once. */
+const A_LOAD = 20_000_000;
+const loadOf = (rows: Row<GroupRecord>[]) =>
+  rows.reduce((sum, { data }) => sum + (data.foto?.length ?? 0), 0);
+
 /**
- * All that any store recorded in a period, newest first and in portions: the newest can be read while older ones are on
- * their way. Without a network it fails, since a part would pass for the whole.
+ * All that any store recorded in a period, or a given one, newest first and in portions: the newest can be read while
+ * older ones are on their way. Without a network it fails, since a part would pass for the whole.
  */
-export async function* readGroupRegister(from: Date, to: Date): AsyncGenerator<GroupRecord[]> {
-  let length = A_DAY;
+export async function* readGroupRegister(
+  from: Date,
+  to: Date,
+  store?: string,
+): AsyncGenerator<GroupRecord[]> {
+  const ofStore = store === undefined ? [] : [['locale', '==', store] satisfies Condition];
+  // One store has less in ten days than all of them in one.
+  let length = store === undefined ? A_DAY : 10 * A_DAY;
   /** Reads what comes before a moment, as much as makes a portion. */
   const readBefore = (end: number) => {
     const start = Math.max(from.getTime(), end - Math.ceil(length));
-    const rows = readManyOnServer({ from: groupRecords(), where: during(start, end - 1) });
+    const rows = readManyOnServer({ from: groupRecords(), where: [...ofStore, ...during(start, end - 1)] });
     // Whoever has seen enough does not ask how it ended.
     rows.catch(() => {});
     return { start, rows };
@@ -122,7 +135,7 @@ export async function* readGroupRegister(from: Date, to: Date): AsyncGenerator<G
   for (let next = readBefore(to.getTime() + 1); ; ) {
     const { start, rows } = next;
     const found = await rows;
-    length *= Math.min(4, A_PORTION / (found.length + 1));
+    length *= Math.min(4, A_PORTION / (found.length + 1), A_LOAD / (loadOf(found) + 1));
     const isLast = start <= from.getTime();
     // The server works on the next portion while the page shows this one.
     if (!isLast) next = readBefore(start);
@@ -130,19 +143,6 @@ export async function* readGroupRegister(from: Date, to: Date): AsyncGenerator<G
     if (isLast) return;
   }
 }
-
-/** The same of one store, at once. */
-export const readStoreRegister = async (store: string, from: Date, to: Date) =>
-  listed(
-    await readManyOnServer({
-      from: groupRecords(),
-      where: [
-        ['locale', '==', store],
-        ['timestamp', '>=', from.getTime()],
-        ['timestamp', '<=', to.getTime()],
-      ],
-    }),
-  );
 
 type Asker = 'menu' | 'control room';
 
