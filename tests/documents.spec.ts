@@ -132,7 +132,12 @@ test('extinguishers announce their inspection, and the papers of the company sta
   await cook.locator('#btn-save-presidio').click();
   await expect(told(cook)).toHaveText('Nome e Data di scadenza sono obbligatori.');
   await answer(cook);
-  await cook.locator('#sic-presidio-scadenza').fill('2020-01-31');
+  // A slip of the finger: in a year of five figures the inspection would never be due.
+  const inspection = cook.locator('#sic-presidio-scadenza');
+  await inspection.pressSequentially('013120270');
+  await cook.locator('#btn-save-presidio').click();
+  await expect(inspection).toBeFocused();
+  await inspection.fill('2020-01-31');
   await cook.locator('#btn-save-presidio').click();
   await expect(items.first()).toContainText('Scadenza: 31/1/2020 🚨 SCADUTO!');
   await cook.locator('#btn-sic-dpi').click();

@@ -7,13 +7,15 @@ import { type Archive, filePaper, type Paper, storePaper } from './paper-record'
 
 /**
  * Saves what a form says, and empties it. Until then it takes nothing: what is typed for the next product would be
- * saved with the sheet of this one.
+ * saved with the sheet of this one. A day that is half typed, or in the year 27, is shown to whoever typed it.
  */
-export function saveForm<Prepared>(
+export async function saveForm<Prepared>(
   button: string,
   saving: Omit<Parameters<typeof save<Prepared>>[0], 'button'>,
 ) {
   const form = field<HTMLButtonElement>(button).form!;
+  const days = [...form.querySelectorAll<HTMLInputElement>('[type="date"]')];
+  if (!days.every((day) => day.reportValidity())) return false;
   return locked(form, () => save<Prepared>({ button, empty: () => form.reset(), ...saving }));
 }
 

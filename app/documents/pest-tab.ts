@@ -3,6 +3,7 @@ import { listThenForm } from '../frame/list-then-form';
 import type { Listed } from '../ground/group-list';
 import { field } from '../ground/page';
 import { state } from '../ground/state';
+import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spokenLabel, type TextKey, text } from '../shell/dictionary';
@@ -46,7 +47,7 @@ export const pestTab = listThenForm({
       <h3>➕ ${label('doc_pest_nuova_testo')}</h3>
       <label class="field">
         ${label('doc_pest_data')}
-        <input id="pest-data" type="date" max="9999-12-31" />
+        <input id="pest-data" type="date" min=${OLDEST_DAY} max=${LAST_DAY} />
       </label>
       <label class="field">
         ${label('doc_pest_tecnico')}

@@ -3,6 +3,7 @@ import { listThenForm } from '../frame/list-then-form';
 import type { Listed } from '../ground/group-list';
 import { field } from '../ground/page';
 import { workingStore } from '../ground/state';
+import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { calendarDay, dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
@@ -24,7 +25,7 @@ export const deliveriesTab = listThenForm({
       </label>
       <label class="field">
         ${label('doc_sic_data_consegna')}
-        <input id="sic-dpi-data" type="date" max="9999-12-31" @change=${keepDay} />
+        <input id="sic-dpi-data" type="date" min=${OLDEST_DAY} max=${LAST_DAY} @change=${keepDay} />
       </label>
       <label class="field">
         ${label('doc_sic_dpi_consegnato')}

@@ -4,6 +4,7 @@ import type { Listed } from '../ground/group-list';
 import { inOrder } from '../ground/in-order';
 import { field } from '../ground/page';
 import { workingStore } from '../ground/state';
+import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { calendarDay, dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
@@ -30,7 +31,7 @@ export const safetyItemsTab = listThenForm({
       </label>
       <label class="field">
         ${label('doc_sic_scadenza_presidio')}
-        <input id="sic-presidio-scadenza" type="date" max="9999-12-31" />
+        <input id="sic-presidio-scadenza" type="date" min=${OLDEST_DAY} max=${LAST_DAY} />
       </label>
       <button id="btn-save-presidio" type="submit" class="btn">💾 ${label('doc_sic_salva_presidio')}</button>
     </form>

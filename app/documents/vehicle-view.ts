@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { field } from '../ground/page';
 import { state, workingStore } from '../ground/state';
+import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
@@ -24,7 +25,7 @@ export const vehicleTab = listThenForm({
       </label>
       <label class="field">
         ${label('doc_mezzo_scadenza')}
-        <input id="mezzo-doc-expiry" type="date" max="9999-12-31" />
+        <input id="mezzo-doc-expiry" type="date" min=${OLDEST_DAY} max=${LAST_DAY} />
       </label>
       <label class="field">
         ${label('js_doc')}

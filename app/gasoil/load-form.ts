@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { field } from '../ground/page';
 import { perStore } from '../ground/state';
-import { OLDEST_DAY } from '../register/period';
+import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { calendarDay } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { filledText, label, text } from '../shell/dictionary';
@@ -12,9 +12,6 @@ import { noonOf } from './cylinder-texts';
 import { loadCylinders, type NewLoad } from './delivery-record';
 import { gasStore } from './gas-store';
 import { openGasAnagraficaModal } from './stock-corrections';
-
-/** Without an end, the browser takes a fifth figure for a year; with one, 2026 and a slip of the finger are the year 266. */
-const LAST_DAY = '9999-12-31';
 
 /** Where staff enter the full cylinders that a supplier has brought. */
 export const loadForm = html`

@@ -30,6 +30,9 @@ export function lastMonthIn(...ids: [first: string, last: string]) {
 /** While somebody types a year, the browser reports each figure: no record is as old as the year 20. */
 export const OLDEST_DAY = '2000-01-01';
 
+/** Without an end, the browser takes a fifth figure for a year; with one, 2026 and a slip of the finger are the year 266. */
+export const LAST_DAY = '9999-12-31';
+
 const day = (id: 'filter-date-start' | 'filter-date-end') => field(id);
 
 /** The preset that the register's days come from, as long as nobody has typed others. */
