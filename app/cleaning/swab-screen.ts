@@ -3,6 +3,7 @@ import { listThenForm } from '../frame/list-then-form';
 import { field, show } from '../ground/page';
 import { openStore, whenStoreIsLeft } from '../ground/state';
 import { dayFilter } from '../register/filters';
+import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
@@ -30,7 +31,7 @@ export const swabScreen = html`
         <h2>${label('lab_nuova_registrazione')}</h2>
         <label class="field">
           ${label('lab_lbl_data')}
-          <input id="tamp-data" type="date" />
+          <input id="tamp-data" type="date" min=${OLDEST_DAY} max=${LAST_DAY} />
         </label>
         <label class="field">
           ${label('lab_lbl_tipo')}

@@ -3,6 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
 import { element, field, show, write } from '../ground/page';
 import { auth } from '../ground/project';
+import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
@@ -33,7 +34,7 @@ export const documentsDialog: Sheet = {
       <div class="fields">
         <label class="field">
           ${label('user_docs_scadenza')}
-          <input id="user-doc-expiry" type="date" />
+          <input id="user-doc-expiry" type="date" min=${OLDEST_DAY} max=${LAST_DAY} />
         </label>
         <label class="field">
           ${label('js_doc')}
@@ -119,6 +120,7 @@ export async function uploadUserDocument() {
   if (!user) return;
   if (!name) return showCustomAlert(text('js_inserisci_nome_doc'), text('js_attenzione'));
   if (!file) return showCustomAlert(text('js_seleziona_file_pdf_img'), text('js_attenzione'));
+  if (!field('user-doc-expiry').reportValidity()) return;
 
   const expiry = field('user-doc-expiry').value || null;
   const filed = await save({
