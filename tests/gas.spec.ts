@@ -63,8 +63,15 @@ test('a cylinder comes from the supplier, is changed in three taps, given back b
   await answer(barman, 'Conferma');
   await expect(told(barman)).toContainText('eseguiti con successo');
   await expect(barman.getByRole('button', { name: 'Spina 1' })).toContainText(GAS);
+  // Whoever goes on to the next tap while a change is being saved finds it chosen.
+  await barman.route(COMMITS, async (change) => {
+    await barman.getByRole('button', { name: 'Spina 2' }).click();
+    await change.continue();
+  });
   await changeCylinder(barman, 'Spina 1');
   await expect(barman.locator('#gas-history li')).toHaveCount(2);
+  await expect(barman.locator('#btn-save-gas-sost')).toBeEnabled();
+  await expect(barman.locator('#gas-sost-impianto')).toHaveValue('Spina 2');
   await expect(barman.getByRole('button', { name: 'Annulla' })).toBeHidden();
 
   await boss.locator('#gas-tab-sostituzioni').click();

@@ -68,7 +68,10 @@ const connectedText = (connected: ConnectedCylinder | undefined) =>
   connected && `${connected.tipo_gas} • ${lot()}: ${connected.lotto}`;
 
 function choosePoint(name: string) {
-  field('gas-sost-impianto').value = name;
+  const select = field('gas-sost-impianto');
+  select.value = name;
+  // As if it were chosen from the list: what is chosen while the last change is being saved stays.
+  select.dispatchEvent(new Event('input', { bubbles: true }));
   pointChosen();
   element('btn-save-gas-sost')!.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
 }
@@ -111,6 +114,7 @@ export function renderGasSostituzioniUI() {
   );
   select.value = chosen;
   if (select.selectedIndex < 0) select.value = '';
+  if (!select.value && chosen === offered) pointChosen();
 }
 
 function group([gas, full]: [string, Cylinder[]]) {
@@ -151,12 +155,13 @@ export async function saveGasSostituzione() {
     button: 'btn-save-gas-sost',
     says: '⏳...',
     write: () => replaceCylinder(store, { gas, cylinder, point, leavesEmpty }),
+    empty() {
+      for (const id of ['gas-sost-impianto', 'gas-sost-bombola']) field(id).value = '';
+      // A first installation leaves no empty. The next cylinder does, and its deposit is not to be lost.
+      field('gas-sost-vuoto').checked = true;
+      pointChosen();
+    },
     failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
   });
-  if (!saved) return;
-  for (const id of ['gas-sost-impianto', 'gas-sost-bombola']) field(id).value = '';
-  // A first installation leaves no empty. The next cylinder does, and its deposit is not to be lost.
-  field('gas-sost-vuoto').checked = true;
-  pointChosen();
-  await showCustomAlert(text('js_gas_sost_ok'), text('js_successo'));
+  if (saved) await showCustomAlert(text('js_gas_sost_ok'), text('js_successo'));
 }
