@@ -124,8 +124,16 @@ test('the head office sees how the company stands, and follows an alarm to its p
   await expect(page.locator('#park-fryers-grid')).toContainText('OLIO NUOVO');
 
   await backstage.write('registri_haccp/8', { type: 'audit', locale: 'Trattoria', timestamp: Date.now() });
+  // Linen of last week comes in only now, from a device that had no network.
+  const sent = { type: 'lavanderia', locale: 'Bar', esito: 'SPORCO INVIATO', mittente: 'Bar' };
+  const late = { ...sent, destinatario: 'Trattoria', valore: 5, timestamp: Date.now() - 7 * 86_400_000 };
+  await backstage.write('registri_haccp/10', {
+    ...late,
+    dettaglio_capi: [{ nome: 'Lenzuola', quantita: 5 }],
+  });
   await page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(page.locator('#park-kpi-active')).toHaveText('2 / 2');
+  await expect(page.locator('#park-laundry-sporco')).toHaveText('15');
 
   const cook = await workIn(['macchinari'], { 'macchinari/2': { name: 'Cella carni', min: 0, max: 4 } });
   await cook.locator('#tab-rilevazione').click();

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { field, write } from '../../ground/page';
 import { readLaundries } from '../../hotel/laundry/catalogue-record';
-import { readAllMovements } from '../../hotel/laundry/linen-record';
+import { readMovementsAgain } from '../../hotel/laundry/linen-record';
 import type { ItemCounts, Movement } from '../../hotel/laundry/linen-stock';
 import { dateAndTimeText, startOfDay } from '../../shell/dates';
 import { type Message, showCustomAlert } from '../../shell/dialogs';
@@ -153,7 +153,7 @@ export const linenFigures = html`
 /** Works out where the linen is. Figures about laundries that the company has not chosen are off. */
 export async function loadLinen(stores: Company['stores']) {
   const [records, { main_hub, destinations }] = await Promise.all([
-    readAllMovements(),
+    readMovementsAgain(),
     readLaundries().catch(() => ({ main_hub: '', destinations: [] })),
   ]);
   const found = companyLinen(records, {

@@ -1,10 +1,10 @@
 import { doc, Timestamp, writeBatch } from 'firebase/firestore';
-import { readMany, readManyOnServer } from '../../ground/bulk';
+import { countOnServer, readMany, readManyOnServer } from '../../ground/bulk';
 import { auth } from '../../ground/cloud';
 import { db } from '../../ground/database';
 import { follow } from '../../ground/listeners';
 import { isAnswer } from '../../ground/reading';
-import { select } from '../../ground/selection';
+import { type Selection, select } from '../../ground/selection';
 import { asLine, asMap, asNumber } from '../../ground/stored';
 import {
   addToRegister,
@@ -155,8 +155,42 @@ export async function readMovements(from: Date, to: Date): Promise<ListedMovemen
   return rows.map(({ id, data }) => ({ ...data, id }));
 }
 
+const EVER: NonNullable<Selection<LinenRecord>['where']> = [['type', '==', 'lavanderia']];
+
 /** All movements ever made in the group, the oldest first: the stock is what they come to, so none may be missing. */
 export async function readAllMovements(): Promise<LinenRecord[]> {
-  const rows = await readManyOnServer({ from: linenRecords(), where: [['type', '==', 'lavanderia']] });
-  return rows.map(({ data }) => data).sort((one, other) => one.timestamp - other.timestamp);
+  const rows = await readManyOnServer({ from: linenRecords(), where: EVER });
+  return oldestFirst(rows.map(({ data }) => data));
+}
+
+const oldestFirst = (movements: LinenRecord[]) =>
+  movements.sort((one, other) => one.timestamp - other.timestamp);
+
+const DAY = 86_400_000;
+
+/** What this page has read of them, by their identifiers, and when. */
+let known = new Map<string, LinenRecord>();
+let readAt = 0;
+
+/**
+ * The same for who looks again and again. Movements are never changed, so only the latest are read anew; where the server
+ * counts more or fewer than are known by then, some have come late or are gone, and all are.
+ */
+export async function readMovementsAgain(): Promise<LinenRecord[]> {
+  const from = linenRecords();
+  const since = readAt - DAY;
+  const now = Date.now();
+  if (known.size) {
+    const [latest, count] = await Promise.all([
+      readManyOnServer({ from, where: [...EVER, ['timestamp', '>=', since]] }),
+      countOnServer({ from, where: EVER }),
+    ]);
+    for (const { id, data } of latest) known.set(id, data);
+    readAt = now;
+    if (known.size === count) return oldestFirst([...known.values()]);
+  }
+  const rows = await readManyOnServer({ from, where: EVER });
+  known = new Map(rows.map(({ id, data }) => [id, data]));
+  readAt = now;
+  return oldestFirst([...known.values()]);
 }
