@@ -75,13 +75,13 @@ test('whoever signs in on a new device while the network goes is shown the way w
 });
 
 test('a device that knows no store yet does not say that there is none', async ({ backstage, visit }) => {
-  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
   await backstage.hire('fixer@example.com', { role: 'manutentore' });
   const page = await visit('fixer@example.com');
   await expect(page.locator('#maintenance-dashboard')).toBeVisible();
   const stores = page.locator('#admin-locales-list');
 
   await page.context().setOffline(true);
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
   await page.evaluate(() => {
     const shared = globalThis as unknown as { CURRENT_ROLE: string; _finalizeUserLogin(role: string): void };
     shared.CURRENT_ROLE = 'superadmin';

@@ -47,7 +47,8 @@ export function newServer(program: string, basics: Record<string, string>, data?
       // The port stays the same over restarts, or open pages would not find their server again.
       const PORT = new URL(server.address || 'http://localhost:0').port || '0';
       const started = spawn(process.execPath, [program], {
-        env: { ...process.env, DATA_DIR: folder, PORT, ...basics, ...settings },
+        // The test runner asks for colours; where somebody wants none, Node.js complains of the two wishes.
+        env: { ...process.env, FORCE_COLOR: undefined, DATA_DIR: folder, PORT, ...basics, ...settings },
         stdio: ['ignore', 'pipe', 'pipe'],
       });
       running = started;
