@@ -141,10 +141,16 @@ test('head office says how long a dish lasts, and its allergen labels say when i
     deleted: false,
     ingredienti: 'Pasta (GRANO, UOVA), besciamella (LATTE)',
     allergeni_list: ['🌾 Glutine/Cereali', '🥚 Eggs', 'Latte'],
+    componenti_ricetta: [{ id: 'broth', nome: 'Brodo' }],
   };
+  const broth = { nome: 'Brodo', is_digital: true, deleted: false, allergeni_list: ['🥬 Sedano'] };
   const page = await workIn(
     ['etichette'],
-    { '/allergeni_catalogo/lasagne': dish, 'config/label_printer': { ip: '10.0.0.9' } },
+    {
+      '/allergeni_catalogo/lasagne': dish,
+      '/allergeni_catalogo/broth': broth,
+      'config/label_printer': { ip: '10.0.0.9' },
+    },
     { at: '2026-01-05T09:30' },
   );
   const office = await openOffice('GESTIONE TOTALE');
@@ -181,7 +187,7 @@ test('head office says how long a dish lasts, and its allergen labels say when i
   const wizard = page.getByRole('dialog');
   await expect(wizard).toContainText('LOTTO: L.050126-0930');
   await expect(wizard).toContainText('SCADENZA: 06/01 - 09:30');
-  expect(await page.evaluate('currentAlgPrintJob.allergeniStr')).toBe('GLUTINE/CEREALI, EGGS, LATTE');
+  expect(await page.evaluate('currentAlgPrintJob.allergeniStr')).toBe('GLUTINE/CEREALI, EGGS, LATTE, SEDANO');
   await wizard.getByLabel('Quantità').fill('3');
   await wizard.getByRole('button', { name: 'STAMPA DA MOBILE' }).click();
   const { at, labels } = await printedBy(page);

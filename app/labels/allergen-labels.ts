@@ -1,7 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { sheetsById } from '../allergens/catalogue';
+import { entryOf } from '../allergens/declaration-boxes';
+import { undeclared } from '../allergens/recipe';
 import type { AllergenSheet } from '../allergens/sheet-record';
 import { workingStore } from '../ground/state';
-import { text } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 import { operator } from './expiry-label';
 import { batchCode, HOUR, shortDate, shortDateAndTime } from './label-date';
 
@@ -19,13 +22,23 @@ export interface AllergenPrintJob {
   operatore: string;
 }
 
-export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): AllergenPrintJob {
-  const allergens = (sheet.allergeni_list ?? []).map(withoutSign).filter(Boolean);
+/** Whoever reads a label sees nothing else: it says what the sheet declares, and what its ingredients bring along. */
+export function allergenJobAt(
+  now: Date,
+  sheet: AllergenSheet,
+  hours = 0,
+  sheets = sheetsById(),
+): AllergenPrintJob {
+  const unsaid = undeclared(sheet, sheets);
+  const allergens = [
+    ...[...(sheet.allergeni_list ?? []), ...unsaid.allergens.map(entryOf)].map(withoutSign).filter(Boolean),
+    ...unsaid.files.map((name) => spoken(`vedi la scheda di ${name}`, `see the sheet of ${name}`)),
+  ];
   return {
     nomeProdotto: sheet.nome.toUpperCase(),
     ingredienti: sheet.ingredienti || text('alg_nessun_ingrediente'),
     allergeniStr: allergens.join(', ').toUpperCase() || text('alg_nessun_allergene'),
-    tracceStr: (sheet.tracce ?? '').toUpperCase(),
+    tracceStr: [sheet.tracce, ...unsaid.traces].filter(Boolean).join(', ').toUpperCase(),
     statiLavorazione: sheet.stati_lavorazione ?? [],
     lottoStr: batchCode(now),
     scadenzaStr: hours > 0 ? shortDateAndTime(new Date(now.getTime() + hours * HOUR)) : '',
