@@ -3,7 +3,16 @@ import { readManyOnServer } from '../ground/bulk';
 import { dateText, timeText } from '../shell/dates';
 import { showFailure, whileBusy } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
-import { asciiOnly, drawLogo, LEFT, newPdf, pdfName, printLine, SOFT_INK, writeText } from '../shell/pdf';
+import {
+  drawLogo,
+  LEFT,
+  newPdf,
+  pdfName,
+  printLine,
+  SOFT_INK,
+  withoutSymbols,
+  writeText,
+} from '../shell/pdf';
 import { getPrintText } from '../shell/print-texts';
 import { certificatesOf } from './certificate-record';
 import { chemicalRegister } from './chemical-export';
@@ -87,11 +96,7 @@ async function pestRegister(store: string): Promise<UserOptions> {
     ],
     body: checks
       .sort(latestFirst)
-      .map(({ data_intervento: day, ditta, esito }) => [
-        day && dateText(day),
-        ditta,
-        asciiOnly(esito).trim(),
-      ]),
+      .map(({ data_intervento: day, ditta, esito }) => [day && dateText(day), ditta, withoutSymbols(esito)]),
     headStyles: { fillColor: [245, 158, 11] },
     styles: { fontSize: 10 },
   };

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { state } from '../ground/state';
-import { asciiOnly, drawLogo, inFont, logoSize, newPdf, pdfName, withoutSymbols, writeText } from './pdf';
+import { drawLogo, inFont, logoSize, newPdf, pdfName, withoutSymbols, writeText } from './pdf';
 
 test.each([
   [400, 100, 40, 10],
@@ -11,9 +11,8 @@ test.each([
   expect(logoSize({ width, height })).toEqual({ width: printedWidth, height: printedHeight });
 });
 
-test('texts are cleaned for print in one of two ways', () => {
-  expect(asciiOnly('✅ Perché è così')).toBe(' Perch  cos');
-  expect(withoutSymbols('🥛 Latte è qui ✅')).toBe('Latte è qui');
+test('texts lose their emoji for print, and nothing else', () => {
+  expect(withoutSymbols('⚠️ Perché a –18 °C? 4 € 🌡️ 🇮🇹')).toBe('Perché a –18 °C? 4 €');
   expect(pdfName('PestControl', 'Bar del Porto')).toBe('PestControl_Bar_del_Porto.pdf');
 });
 

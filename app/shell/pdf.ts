@@ -88,11 +88,11 @@ export function drawLogo(pdf: Pdf): number {
 /** A label that has to stay on one line, in both languages where they differ. */
 export const printLine = (key: TextKey, between = ' / ') => getPrintText(key).replaceAll('\n', between);
 
-/** Text without emoji and without accented letters. */
-export const asciiOnly = (text: string) => text.replace(/\P{ASCII}/gu, '');
+const PICTURES =
+  /\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|[\u20e3\ufe0f]|\u200d/gu;
 
-/** Text without emoji and other symbols; accented letters stay. */
-export const withoutSymbols = (text: string) => text.replace(/[\u1000-\uffff]/g, '').trim();
+/** Text without emoji. All else stays: without its dash, "–18 °C" would be another temperature. */
+export const withoutSymbols = (text: string) => text.replace(PICTURES, '').trim();
 
 /** What a document is called on the device: what it is, and whose. */
 export const pdfName = (kind: string, name: string) => `${kind}_${name.replaceAll(' ', '_')}.pdf`;

@@ -22,7 +22,7 @@ test('a ticket is printed with its three phases, as far as it has come', () => {
   } as const;
   expect(cellsOf(pest)).toEqual([
     'Bar è',
-    'PEST: Ratti\nDifetto: Gi visto',
+    'PEST: Ratti\nDifetto: Già visto',
     `Data: ${legalDateText(opened)}\nOp: Sistema\nAzione: N/A`,
     'NON ANCORA PRESO IN CARICO',
     'TICKET ANCORA APERTO',

@@ -2,7 +2,7 @@ import { operatorName } from '../register/register-record';
 import { dateText, endOfDay, legalDateText, startOfDay, timeText } from '../shell/dates';
 import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
 import { type TextKey, text } from '../shell/dictionary';
-import { asciiOnly, INK, newPdf, type Pdf, printLine, SOFT_INK, writeText } from '../shell/pdf';
+import { INK, newPdf, type Pdf, printLine, SOFT_INK, withoutSymbols, writeText } from '../shell/pdf';
 import { getPrintText } from '../shell/print-texts';
 import { type ListedTicket, readChangedTickets } from './ticket-record';
 
@@ -81,7 +81,7 @@ function writeTable(pdf: Pdf, tickets: ListedTicket[]) {
   });
 }
 
-const clean = (words: string | undefined) => (words ? asciiOnly(words).trim() : 'N/A');
+const clean = (words: string | undefined) => (words ? withoutSymbols(words) : 'N/A');
 
 const labelled = (key: TextKey, words: string) => `${printLine(key, '/')} ${words}`;
 

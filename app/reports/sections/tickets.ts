@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { operatorName } from '../../register/register-record';
 import type { TextKey } from '../../shell/dictionary';
-import { asciiOnly, printLine } from '../../shell/pdf';
+import { printLine, withoutSymbols } from '../../shell/pdf';
 import { getPrintText } from '../../shell/print-texts';
 import type { ListedTicket } from '../../tickets/ticket-record';
 import { officeNote, openedAt } from '../../tickets/ticket-texts';
@@ -32,7 +32,7 @@ export const tickets = (): Section<ListedTicket> => ({
   ],
 });
 
-const clean = (words = '') => asciiOnly(words).trim();
+const clean = (words = '') => withoutSymbols(words);
 
 const line = (label: string, words: string | undefined) => html`<span class="line">${label} ${words}</span>`;
 const labelled = (key: TextKey, words: string | undefined) => line(printLine(key, '/'), words);
