@@ -63,7 +63,8 @@ export async function chemicalRegister(store: string): Promise<UserOptions> {
       cell.styles.minCellHeight = Math.max(0, ...shown.map(({ y }) => y + ROW + 1));
     },
     didDrawCell({ doc, section, column, row, cell }) {
-      if (section === 'body' && column.index === HAZARDS) drawHazards(doc, cell, hazards[row.index]!);
+      // What is longer than a page goes on in a row without a number.
+      if (section === 'body' && column.index === HAZARDS) drawHazards(doc, cell, hazards[row.index] ?? []);
     },
   };
 }
