@@ -170,7 +170,19 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   workIn,
 }) => {
   test.slow();
-  const maid = await workIn(['hotel_laundry'], {}, { store: 'Hotel', at: at(24, 10) });
+  const yesterday = {
+    type: 'lavanderia',
+    timestamp: at(23, 10).getTime(),
+    esito: 'PULITO RICEVUTO',
+    mittente: 'Lavanderia Esterna',
+    destinatario: 'Hotel',
+    valore: 9,
+  };
+  const maid = await workIn(
+    ['hotel_laundry'],
+    { '/registri_haccp/ieri': yesterday },
+    { store: 'Hotel', at: at(24, 10) },
+  );
   await backstage.write('anagrafica_locali/Centro', { type: 'fisso', features: { hotel_laundry: true } });
 
   const office = await openOffice('GESTIONE TOTALE');
@@ -220,9 +232,12 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await expect(told(maid)).toContainText('vuoto');
   await answer(maid);
   await maid.context().setOffline(true);
+  await open(maid);
   await maid.getByRole('button', { name: '+ Accappatoi' }).click();
   await move(maid, 'USCITA_SPORCO', 'Centro', 5);
   await maid.context().setOffline(false);
+  // What this device had never read comes with the network.
+  await expect(maid.locator('#laundry-registry-list li')).toHaveText([/x5/, /23\/3\/2026/]);
 
   const washer = await workIn(['hotel_laundry'], {}, { store: 'Centro', role: 'admin', at: at(24, 11) });
   await open(washer);
@@ -244,13 +259,14 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await move(maid, 'SCARTO_DANNI', 'Centro', 1);
   await expect(latest(maid)).toContainText('[Dal PULITO]');
   await maid.locator('#laundry-filter-outcome').selectOption('PULITO RICEVUTO');
-  await expect(maid.locator('#laundry-registry-list li')).toHaveCount(1);
+  await expect(maid.locator('#laundry-registry-list li')).toHaveCount(2);
 
   const movements = (await backstage.list('registri_haccp')).filter(({ type }) => type === 'lavanderia');
   movements.sort((one, other) => Number(one.timestamp) - Number(other.timestamp));
   expect(
     movements.map(({ esito, mittente, destinatario, valore }) => [esito, mittente, destinatario, valore]),
   ).toEqual([
+    ['PULITO RICEVUTO', 'Lavanderia Esterna', 'Hotel', 9],
     ['SPORCO INVIATO', 'Hotel', 'Centro', 6],
     ['SPORCO INVIATO', 'Centro', 'Lavanderia Esterna', 6],
     ['PULITO RICEVUTO', 'Lavanderia Esterna', 'Centro', 5],
@@ -268,7 +284,9 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
 
   // What is counted while a movement is on its way belongs to the next one, and only that.
   server.freeze();
-  await maid.getByRole('spinbutton', { name: 'Asciugamani' }).fill('5');
+  // A tap may leave the cursor before the 0.
+  await maid.getByRole('spinbutton', { name: 'Asciugamani' }).click({ position: { x: 3, y: 9 } });
+  await maid.keyboard.type('5');
   await maid.locator('#btn-save-laundry').click();
   await maid.getByRole('button', { name: '+ Accappatoi' }).click();
   await expect(maid.getByRole('spinbutton', { name: 'Accappatoi' })).toHaveValue('1');
@@ -276,6 +294,13 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await maid.locator('#laundry-filter-period').selectOption('7');
   await expect(latest(maid)).toContainText('Asciugamani x5');
   server.thaw();
+
+  // Nor does another laundry take the place of the chosen one, which head office gives up meanwhile.
+  await maid.locator('#laundry-provider').selectOption('Lavanderia Esterna');
+  await backstage.write('system_control/config', { lavanderia_globale: { destinations: ['Sole'] } });
+  await expect(maid.locator('#laundry-provider')).toContainText('Sole');
+  await expect(maid.locator('#laundry-provider')).toHaveValue('');
+  await expect(maid.getByRole('spinbutton', { name: 'Accappatoi' })).toHaveValue('1');
 });
 
 test('the caretaker of the store in charge finds a boiler too cold, flushes a room, and files the report', async ({

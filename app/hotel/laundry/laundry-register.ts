@@ -1,12 +1,13 @@
 import { html, nothing, render } from 'lit-html';
-import { element, field } from '../../ground/page';
+import { element, field, isDisplayed } from '../../ground/page';
+import { pause } from '../../ground/silence';
 import { openStore } from '../../ground/state';
 import { daysOf } from '../../register/period';
 import { recordOrigin } from '../../register/record-origin';
 import { dateText, startOfDay, timeText } from '../../shell/dates';
 import { text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
-import { followMovements, type ListedMovement, readMovements } from './linen-record';
+import { followMovements, type ListedMovement, readKnownMovements, readMovements } from './linen-record';
 
 /** The latest movements of the open store, whoever has recorded them. */
 export const laundryRegister = html`
@@ -54,23 +55,38 @@ export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   const today = startOfDay();
   let latest: ListedMovement[] | undefined;
   let older: ListedMovement[] | undefined;
+  let isWhole = false;
   [found, drawn] = [[], AT_ONCE];
   // What one of them has found does not wait for the other: the server may be silent for long.
   const show = () => {
     if (load !== loads) return;
     found = movementsOf(store, [...(latest ?? []), ...(older ?? [])], outcome);
-    isSearching = !latest || !older;
+    isSearching = !latest || !isWhole;
     draw();
   };
   followMovements(today, (movements) => {
     latest = movements;
     show();
   });
-  readMovements(FIRST_DAY[period](), today).then((movements) => {
-    older = movements;
+  // Without a network there are those that this device remembers. The server is asked for the rest until it answers.
+  const from = FIRST_DAY[period]();
+  const findOlder = async (): Promise<void> => {
+    try {
+      older = await readMovements(from, today);
+      isWhole = true;
+    } catch (error) {
+      console.warn(error);
+      older ??= await readKnownMovements(from, today);
+    }
     show();
-  }, console.warn);
+    if (isWhole) return;
+    await pause(AGAIN);
+    if (load === loads && isDisplayed('laundry-registry-list')) await findOlder();
+  };
+  findOlder().catch(console.warn);
 }
+
+const AGAIN = 3000;
 
 const FIRST_DAY: Record<Period, () => Date> = {
   '1': () => startOfDay(),

@@ -1,9 +1,9 @@
 import { doc, Timestamp, writeBatch } from 'firebase/firestore';
-import { countOnServer, readMany, readManyOnServer } from '../../ground/bulk';
+import { countOnServer, readManyOnServer } from '../../ground/bulk';
 import { auth } from '../../ground/cloud';
 import { db } from '../../ground/database';
 import { follow } from '../../ground/listeners';
-import { isAnswer } from '../../ground/reading';
+import { isAnswer, readKnown } from '../../ground/reading';
 import { type Selection, select } from '../../ground/selection';
 import { asLine, asMap, asNumber } from '../../ground/stored';
 import {
@@ -142,20 +142,24 @@ export const followMovements = (since: Date, show: (found: ListedMovement[]) => 
       isAnswer(found) && show(found.docs.map((document) => ({ ...document.data(), id: document.id }))),
   );
 
-/** The movements of the whole group from one moment to another: there may be thousands. */
+const EVER: NonNullable<Selection<LinenRecord>['where']> = [['type', '==', 'lavanderia']];
+
+const between = (from: Date, to: Date): Selection<LinenRecord> => ({
+  from: linenRecords(),
+  where: [...EVER, ['timestamp', '>=', from.getTime()], ['timestamp', '<', to.getTime()]],
+});
+
+/** The movements of the whole group from one moment to another: there may be thousands. Fails without a network. */
 export async function readMovements(from: Date, to: Date): Promise<ListedMovement[]> {
-  const rows = await readMany({
-    from: linenRecords(),
-    where: [
-      ['type', '==', 'lavanderia'],
-      ['timestamp', '>=', from.getTime()],
-      ['timestamp', '<', to.getTime()],
-    ],
-  });
+  const rows = await readManyOnServer(between(from, to));
   return rows.map(({ id, data }) => ({ ...data, id }));
 }
 
-const EVER: NonNullable<Selection<LinenRecord>['where']> = [['type', '==', 'lavanderia']];
+/** Those of them that this device remembers. */
+export async function readKnownMovements(from: Date, to: Date): Promise<ListedMovement[]> {
+  const found = await readKnown(select(between(from, to)));
+  return found.docs.map((document) => ({ ...document.data(), id: document.id }));
+}
 
 /** All movements ever made in the group, the oldest first: the stock is what they come to, so none may be missing. */
 export async function readAllMovements(): Promise<LinenRecord[]> {

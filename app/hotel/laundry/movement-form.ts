@@ -36,7 +36,8 @@ export function initLaundryUI() {
 
 /**
  * While somebody is at the form, it follows what it is made of. Head office may change the linen while a store counts its
- * own: what was chosen and counted so far stays, unless it is being saved already.
+ * own: what was chosen and counted so far stays, unless it is being saved already. Where the chosen laundry is gone, no
+ * other takes its place: somebody has to say where the linen goes.
  */
 export function keepFormTrue() {
   if (!isDisplayed(MOVEMENT_FORM)) return;
@@ -47,9 +48,7 @@ export function keepFormTrue() {
   initLaundryUI();
   for (const control of controlsOf(element('laundry-card')!)) {
     const value = filled.get(nameOf(control));
-    const isOffered =
-      !(control instanceof HTMLSelectElement) || [...control.options].some((one) => one.value === value);
-    if (value !== undefined && isOffered) control.value = value;
+    if (value) control.value = value;
   }
   updateLaundryTheme();
 }
@@ -141,12 +140,15 @@ const quantity = (name: string, position: number) => {
       <label class="push" for=${id}>${name}</label>
       <span class="laundry-count">
         ${step('-', -1)}
-        <input id=${id} type="number" inputmode="numeric" min="0" step="1" value="0" data-item=${name} />
+        <input id=${id} type="number" inputmode="numeric" min="0" step="1" value="0" data-item=${name} @click=${replace} />
         ${step('+', 1)}
       </span>
     </li>
   `;
 };
+
+/** What is typed into a counter takes the place of its 0: a 5 typed before it would be 50 towels. */
+const replace = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
 
 const counters = () => [...element('laundry-card')!.querySelectorAll<HTMLInputElement>('[data-item]')];
 const countOf = ({ value }: HTMLInputElement) => Math.max(0, Number.parseInt(value, 10) || 0);
