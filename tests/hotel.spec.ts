@@ -12,6 +12,19 @@ const picture = Buffer.from(
   'base64',
 );
 
+/** Keeps what a page asks the server for on its way, until the function is called that it gives back. */
+async function hold(page: Page, address: RegExp) {
+  let letGo = () => {};
+  const held = new Promise<void>((done) => {
+    letGo = done;
+  });
+  await page.route(address, async (request) => {
+    await held;
+    await request.continue();
+  });
+  return letGo;
+}
+
 test('a guest books, stays and leaves, while two desks and housekeeping see to the room, and a phone stays behind', async ({
   backstage,
   visit,
@@ -98,7 +111,11 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await maid
     .getByLabel("Foto dell'Oggetto")
     .setInputFiles({ name: 'telefono.png', mimeType: 'image/png', buffer: picture });
+  const upload = await hold(maid, /\/v0\/b\//);
   await maid.getByRole('button', { name: 'Salva a Registro' }).click();
+  // What is corrected while the photo is on its way would be in no record.
+  await expect(maid.locator('[inert]').getByLabel('Posizione (Dove')).toHaveValue('Cassaforte');
+  upload();
   await expect(maid.locator('#modal-oggetto-smarrito')).toBeHidden();
 
   // The day of departure.
@@ -142,14 +159,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
 
   // The answer about one room comes when somebody is at the next one.
   await backstage.write('anagrafica_locali/Camera 102', { type: 'rooms', features: {} });
-  let answerNow = () => {};
-  const late = new Promise<void>((done) => {
-    answerNow = done;
-  });
-  await desk.route(/documents:commit/, async (request) => {
-    await late;
-    await request.continue();
-  });
+  const answerNow = await hold(desk, /documents:commit/);
   await desk.getByRole('button', { name: 'STATO CAMERE' }).click();
   await book(desk, '2026-03-26', '2026-03-28');
   const openNext = (room: string) =>
@@ -247,7 +257,15 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await expect(washer.locator('#laundry-provider option')).toHaveText(['🏭 Esterna: Lavanderia Esterna']);
   await expect(washer.getByRole('spinbutton', { name: 'Asciugamani' })).toBeVisible();
   await washer.locator('#laundry-type').selectOption('USCITA_SPORCO');
+  // Head office finds another laundry while the stock is looked up.
+  const lookUp = await hold(washer, /documents:runQuery/);
   await washer.getByRole('button', { name: 'Compila con Giacenza Sporco' }).click();
+  await expect(washer.getByRole('button', { name: 'Calcolo' })).toBeVisible();
+  await backstage.write('system_control/config', {
+    lavanderia_globale: { destinations: ['Lavanderia Esterna', 'Luna'] },
+  });
+  await expect(washer.locator('#laundry-provider option')).toHaveCount(2);
+  lookUp();
   await expect(washer.getByRole('spinbutton', { name: 'Asciugamani' })).toHaveValue('5');
   await move(washer, 'USCITA_SPORCO', 'Lavanderia Esterna');
   await washer.clock.setFixedTime(at(24, 15));

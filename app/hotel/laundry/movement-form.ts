@@ -51,6 +51,7 @@ export function keepFormTrue() {
     if (value) control.value = value;
   }
   updateLaundryTheme();
+  if (isCounting) autoFillHubStock();
 }
 
 const controlsOf = (form: HTMLElement) => [
@@ -168,6 +169,9 @@ export function updateLaundryTheme() {
   show('btn-autofill-laundry', kind === 'USCITA_SPORCO' && isHub(openStore() ?? ''));
 }
 
+/** Set while the stock of the laundry is looked up: a form that is built anew meanwhile wants it too. */
+let isCounting = false;
+
 /** Fills in what the company's own laundry has to send on. Whoever counts differently corrects it. */
 export async function autoFillHubStock() {
   const store = openStore();
@@ -176,8 +180,12 @@ export async function autoFillHubStock() {
   const label = [...button.childNodes];
   button.disabled = true;
   button.replaceChildren(`⏳ ${text('js_calcolo')}`);
+  isCounting = true;
   try {
-    const dirty = dirtyAtHub((await readAllMovements()).map(movementOf), store);
+    const movements = await readAllMovements().finally(() => {
+      isCounting = false;
+    });
+    const dirty = dirtyAtHub(movements.map(movementOf), store);
     // Built anew meanwhile, it is another form.
     if (!button.isConnected) return;
     if (chosenKind() !== 'USCITA_SPORCO') return button.replaceChildren(...label);

@@ -1,9 +1,10 @@
 import { html } from 'lit-html';
-import { field } from '../../ground/page';
+import { element, field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { calendarDay } from '../../shell/dates';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
+import { locked } from '../../shell/locked';
 import { inField, storePhoto } from '../../shell/photo-storage';
 import { compressImageFile } from '../../shell/pictures';
 import { save } from '../../shell/saving';
@@ -12,6 +13,7 @@ import { addLostItem, newLostItem } from './lost-item-record';
 import { loadOggettiSmarriti } from './lost-items';
 
 const DIALOG = 'modal-oggetto-smarrito';
+const FIELDS = 'lf-fields';
 const WORDS = ['lf-camera', 'lf-descrizione', 'lf-posizione'] as const;
 
 /** Where somebody enters what a guest has left behind. */
@@ -20,28 +22,30 @@ export const lostItemForm: Sheet = {
   heading: html`🧸 ${label('lf_titolo_testo')}`,
   close: closeAddOggettoModal,
   content: html`
-    <div class="pair">
+    <div id=${FIELDS} class="stack">
+      <div class="pair">
+        <label class="field">
+          ${label('lf_lbl_data')}
+          <input id="lf-data" type="date" />
+        </label>
+        <label class="field">
+          ${label('lf_lbl_zona')}
+          <input id="lf-camera" type="text" autocomplete="off" data-i18n-placeholder="lf_ph_zona" />
+        </label>
+      </div>
       <label class="field">
-        ${label('lf_lbl_data')}
-        <input id="lf-data" type="date" />
+        ${label('lf_lbl_desc')}
+        <input id="lf-descrizione" type="text" autocomplete="off" data-i18n-placeholder="lf_ph_desc" />
       </label>
       <label class="field">
-        ${label('lf_lbl_zona')}
-        <input id="lf-camera" type="text" autocomplete="off" data-i18n-placeholder="lf_ph_zona" />
+        ${label('lf_lbl_pos')}
+        <input id="lf-posizione" type="text" autocomplete="off" data-i18n-placeholder="lf_ph_pos" />
+      </label>
+      <label class="field">
+        ${label('lf_lbl_foto')}
+        <input id="lf-foto" type="file" accept="image/*" capture="environment" />
       </label>
     </div>
-    <label class="field">
-      ${label('lf_lbl_desc')}
-      <input id="lf-descrizione" type="text" autocomplete="off" data-i18n-placeholder="lf_ph_desc" />
-    </label>
-    <label class="field">
-      ${label('lf_lbl_pos')}
-      <input id="lf-posizione" type="text" autocomplete="off" data-i18n-placeholder="lf_ph_pos" />
-    </label>
-    <label class="field">
-      ${label('lf_lbl_foto')}
-      <input id="lf-foto" type="file" accept="image/*" capture="environment" />
-    </label>
     <div class="toolbar">
       <button type="button" class="btn btn-quiet" @click=${closeAddOggettoModal}>${label('sys_modal_annulla')}</button>
       <button id="btn-save-oggetto" type="button" class="btn" @click=${saveOggettoSmarrito}>
@@ -56,6 +60,7 @@ let openings = 0;
 
 export function openAddOggettoModal() {
   openings++;
+  element(FIELDS)!.inert = false;
   field('lf-data').value = calendarDay();
   for (const id of [...WORDS, 'lf-foto']) field(id).value = '';
   openSheet(DIALOG, 'lf-camera');
@@ -78,22 +83,24 @@ export async function saveOggettoSmarrito() {
   const record = newLostItem(store);
   const opening = openings;
   const isAtNext = () => opening !== openings;
-  const saved = await save({
-    button: 'btn-save-oggetto',
-    says: text('js_salvataggio_in_corso'),
-    prepare: async () => {
-      if (!photo) return { file_url: null, file_path: null };
-      const small = await compressImageFile(photo);
-      const file_path = `locali/${store}/lost_found/${Date.now()}_${small.name}`;
-      return { file_path, file_url: await storePhoto(small, file_path, [inField(record, 'file_url')]) };
-    },
-    write: (file) =>
-      addLostItem(store, record, { data_ritrovamento, camera, descrizione, posizione_magazzino, ...file }),
-    failed: (error) => {
-      const title = isAtNext() ? `${text('js_errore')}: ${descrizione}` : text('js_errore');
-      return showFailure(text('js_errore_salvataggio'), error, title, '❌');
-    },
-  });
+  const saved = await locked(element(FIELDS)!, () =>
+    save({
+      button: 'btn-save-oggetto',
+      says: text('js_salvataggio_in_corso'),
+      prepare: async () => {
+        if (!photo) return { file_url: null, file_path: null };
+        const small = await compressImageFile(photo);
+        const file_path = `locali/${store}/lost_found/${Date.now()}_${small.name}`;
+        return { file_path, file_url: await storePhoto(small, file_path, [inField(record, 'file_url')]) };
+      },
+      write: (file) =>
+        addLostItem(store, record, { data_ritrovamento, camera, descrizione, posizione_magazzino, ...file }),
+      failed: (error) => {
+        const title = isAtNext() ? `${text('js_errore')}: ${descrizione}` : text('js_errore');
+        return showFailure(text('js_errore_salvataggio'), error, title, '❌');
+      },
+    }),
+  );
   if (!saved) return;
   loadOggettiSmarriti();
   // A success told now would be taken for that of the item that somebody is entering.
