@@ -194,10 +194,14 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
     { store: 'Hotel', at: at(24, 10) },
   );
   await backstage.write('anagrafica_locali/Centro', { type: 'fisso', features: { hotel_laundry: true } });
+  // A laundry that was closed for good: the stores are offered it until the head office gives it up.
+  await backstage.write('system_control/config', { lavanderia_globale: { main_hub: 'Chiusa' } });
 
   const office = await openOffice('GESTIONE TOTALE');
   await office.getByRole('button', { name: 'Catalogo Lavanderia Globale' }).click();
   const hub = office.getByLabel('Lavanderia Principale (Hub)');
+  await expect(hub).toHaveValue('Chiusa');
+  await backstage.write('system_control/config', { lavanderia_globale: null });
   await expect(office.locator('#global-laundry-items')).toContainText('Torcioni Cucina');
   await hub.selectOption('Centro');
   await expect(hub).toHaveClass(/just-saved/);

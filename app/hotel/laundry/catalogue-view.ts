@@ -93,23 +93,29 @@ export const linenCatalogueView: ManagementView = {
 export async function openLaundryManagement() {
   if (!isHeadOffice()) return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'));
   showManagementView(VIEW);
-  offerHubs([]);
   renderGlobalLaundryItems();
-  const stores = await readSoon(storeRecords()).catch(() => null);
-  offerHubs(stores?.docs.map(({ id }) => id) ?? []);
+  const found = await readSoon(storeRecords()).catch(() => null);
+  stores = found?.docs.map(({ id }) => id) ?? [];
+  offerHubs();
 }
 
-const offerHubs = (stores: string[]) =>
+let stores: string[] = [];
+
+/** A laundry whose store was deleted is still offered to everybody: it is shown here until somebody gives it up. */
+function offerHubs() {
+  const { main_hub } = GLOBAL_LAUNDRY_CATALOG;
+  const names = [...new Set([...stores, main_hub])].filter(Boolean);
   refill(
     HUB,
-    [['', text('js_sel_magazzino_centrale')], ...stores.map((name) => [name, name] as const)],
-    GLOBAL_LAUNDRY_CATALOG.main_hub,
+    [['', text('js_sel_magazzino_centrale')], ...names.map((name) => [name, name] as const)],
+    main_hub,
   );
+}
 
 /** Shows the catalogue as it is now. */
 export function renderGlobalLaundryItems() {
-  const { main_hub, items, destinations } = GLOBAL_LAUNDRY_CATALOG;
-  field(HUB).value = main_hub;
+  const { items, destinations } = GLOBAL_LAUNDRY_CATALOG;
+  offerHubs();
   render(destinations.map(chip), element('global-laundry-dest-list')!);
   render(
     items.length ? html`<ul class="list">${items.map(row)}</ul>` : nothing,
