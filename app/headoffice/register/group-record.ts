@@ -172,10 +172,15 @@ export async function readGroupSince(moment: Date, by: Asker) {
   return listed(await answer);
 }
 
-/** Follows what any store records from a moment on. */
+/** Follows what any store records from a moment on: `show` hears of each record, and of each change. */
 export const followGroupSince = (slot: string, from: Date, show: (records: GroupRecord[]) => void) =>
-  follow(slot, select({ from: groupRecords(), where: [['timestamp', '>=', from.getTime()]] }), ({ docs }) =>
-    show(docs.map((found) => ({ ...found.data(), docId: found.id }))),
+  follow(slot, select({ from: groupRecords(), where: [['timestamp', '>=', from.getTime()]] }), (found) =>
+    show(
+      found
+        .docChanges()
+        .filter(({ type }) => type !== 'removed')
+        .map(({ doc }) => ({ ...doc.data(), docId: doc.id })),
+    ),
   );
 
 const groupRecords = () => registerRecords().withConverter(readAs(groupRecordFrom));
