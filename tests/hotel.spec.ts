@@ -323,6 +323,11 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await expect(maid.locator('#laundry-provider')).toContainText('Sole');
   await expect(maid.locator('#laundry-provider')).toHaveValue('');
   await expect(maid.getByRole('spinbutton', { name: 'Accappatoi' })).toHaveValue('1');
+  // Who leaves the store is asked about what was counted, though no key was pressed for it.
+  await maid.goBack();
+  await expect(maid.locator('#mode-dashboard')).toBeVisible();
+  await maid.goBack();
+  await expect(told(maid)).toContainText('non è ancora salvato');
 });
 
 test('the caretaker of the store in charge finds a boiler too cold, flushes a room, and files the report', async ({

@@ -8,6 +8,7 @@ import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { locked } from '../../shell/locked';
 import { save } from '../../shell/saving';
+import { changeField } from '../../shell/typing';
 import { GLOBAL_LAUNDRY_CATALOG } from './catalogue';
 import { addMovement, type MovementKind, type Pile, readAllMovements } from './linen-record';
 import { dirtyAtHub, movementOf } from './linen-stock';
@@ -48,7 +49,9 @@ export function keepFormTrue() {
   initLaundryUI();
   for (const control of controlsOf(element('laundry-card')!)) {
     const value = filled.get(nameOf(control));
-    if (value) control.value = value;
+    if (!value || value === control.value) continue;
+    if (control instanceof HTMLSelectElement) control.value = value;
+    else changeField(control, value);
   }
   updateLaundryTheme();
   if (isCounting) autoFillHubStock();
@@ -154,9 +157,9 @@ const replace = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement
 const counters = () => [...element('laundry-card')!.querySelectorAll<HTMLInputElement>('[data-item]')];
 const countOf = ({ value }: HTMLInputElement) => Math.max(0, Number.parseInt(value, 10) || 0);
 
-/** Changes a count by one. */
+/** Changes a count by one, which is as good as typed. */
 export function modQty(id: string, step: number) {
-  field(id).value = String(Math.max(0, (Number.parseInt(field(id).value, 10) || 0) + step));
+  changeField(field(id), String(Math.max(0, (Number.parseInt(field(id).value, 10) || 0) + step)));
 }
 
 const chosenKind = () => field('laundry-type').value as MovementKind;

@@ -9,6 +9,7 @@ import { showCustomAlert } from '../../shell/dialogs';
 import { type TextKey, text } from '../../shell/dictionary';
 import { locked } from '../../shell/locked';
 import { save } from '../../shell/saving';
+import { changeField } from '../../shell/typing';
 import { storeRecords } from '../../stores/store-record';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry } from './legionella-record';
@@ -85,7 +86,7 @@ const chips = (rooms: { id: string }[]) => html`
 /** Adds a room to the note. */
 export function appendLegionellaRoom(room: string) {
   const note = element<HTMLInputElement>('leg-chk-note');
-  if (note) note.value = withRoom(note.value, room);
+  if (note) changeField(note, withRoom(note.value, room));
 }
 
 const withRoom = (note: string, room: string) => (/\S$/.test(note) ? `${note}, ${room}` : note + room);
