@@ -142,13 +142,25 @@ test('on a phone yesterday is settled first; then a photo proves the work, witho
       'config/pulizie': { tasks },
       '/registri_haccp/1': { ...ofYesterday, taskId: 'old', taskNome: 'CAPPA' },
     },
-    { device: devices['Pixel 7'], at: at(24) },
+    { device: devices['Pixel 7'], at: at(23, 22) },
   );
 
   await page.locator('#tab-pulizie').tap();
   const question = page.locator('#modal-recupero-pulizie');
+  const wasCleaned = question.getByRole('button', { name: "L'ho pulito ieri" });
+  await expect(question).toBeVisible();
+  // Left open overnight, the question means another yesterday.
+  await page.clock.setFixedTime(at(24));
+  await wasCleaned.tap();
   await expect(question.locator('.notice')).toHaveText(/Forno\s+Zona: Cucina/);
-  await question.getByRole('button', { name: "L'ho pulito ieri" }).tap();
+  await wasCleaned.tap();
+  // The next one appears under the finger, and takes no tap yet.
+  const met = await page.waitForFunction(() => {
+    const button = document.querySelector('#modal-recupero-pulizie .btn-done')!;
+    const { x, y } = button.getBoundingClientRect();
+    return button.checkVisibility() && document.elementFromPoint(x + 20, y + 20)!.tagName;
+  });
+  expect(await met.jsonValue()).toBe('SECTION');
   await expect(question.locator('.notice')).toHaveText(/Bagni\s+Zona: N\/D/);
   await question.getByRole('button', { name: "Non l'ho pulito" }).tap();
   await expect(question).toBeHidden();

@@ -78,6 +78,7 @@ test.each<[string, string | null, number[]]>([
   ['quindicinale', null, [1, 15]],
   ['mensile', '7', [7]],
   ['mensile', 'L', [31]],
+  ['mensile', null, [1]],
   ['annuale', null, []],
 ])('the paper sheet expects a task: %s %s', (frequenza, dettaglioGiorno, days) => {
   expect(daysOnSheet(task({ frequenza, dettaglioGiorno } as Partial<CleaningTask>))).toEqual(days);

@@ -1,5 +1,5 @@
 import { startOfDay } from '../shell/dates';
-import type { CleaningTask } from './plan-record';
+import { type CleaningTask, FIRST } from './plan-record';
 
 /** What decides whether a task is due: when it is to be done, and since when it is in the plan. */
 export type Duty = Pick<CleaningTask, 'frequenza' | 'dettaglioGiorno' | 'creatoIl'>;
@@ -70,13 +70,13 @@ function comingUp(date: Date, today: Date): Standing | null {
 /** The last day on which a weekly or monthly task was due, today included, and the next one. */
 function cycleOf(task: Duty, today: Date) {
   if (task.frequenza === 'settimanale') {
-    const weekday = weekdayWanted(task) || 1;
+    const weekday = weekdayWanted(task) || FIRST;
     const since = (weekdayOf(today) - weekday + 7) % 7;
     return { start: midnight(today, -since), end: midnight(today, 7 - since) };
   }
   if (task.frequenza !== 'mensile') return null;
   // In a month that lacks the day its last one counts.
-  const wanted = isLastOfMonth(task) ? 31 : dayWanted(task) || 1;
+  const wanted = isLastOfMonth(task) ? 31 : dayWanted(task) || FIRST;
   const inMonth = (months: number) => {
     const [year, month] = [today.getFullYear(), today.getMonth() + months];
     return new Date(year, month, Math.min(wanted, lastDayOf(year, month)));

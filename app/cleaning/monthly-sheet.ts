@@ -3,7 +3,7 @@ import { openStore } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
 import { beginPrint } from '../shell/print';
-import type { CleaningTask } from './plan-record';
+import { type CleaningTask, FIRST } from './plan-record';
 
 const DAYS = Array.from({ length: 31 }, (_, day) => day + 1);
 
@@ -17,7 +17,7 @@ export function daysOnSheet({ frequenza, dettaglioGiorno }: CleaningTask): numbe
     case 'quindicinale':
       return [1, 15];
     case 'mensile':
-      return dettaglioGiorno === 'L' ? [31] : [Number(dettaglioGiorno)];
+      return dettaglioGiorno === 'L' ? [31] : [Number(dettaglioGiorno ?? FIRST)];
     default:
       return [];
   }
@@ -32,7 +32,7 @@ function frequencyOnSheet({ frequenza, dettaglioGiorno }: CleaningTask): string 
     case 'quindicinale':
       return text('js_mcs_freq_15gg');
     case 'mensile':
-      return `${text('js_mcs_freq_mens')} (G.${dettaglioGiorno})`;
+      return `${text('js_mcs_freq_mens')} (G.${dettaglioGiorno ?? FIRST})`;
     default:
       return '';
   }

@@ -6,6 +6,7 @@ import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialog
 import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
+import { countUnsaved } from '../shell/unsaved';
 import { printMcsBlankSchedule } from './monthly-sheet';
 import {
   type CleaningPlan,
@@ -119,6 +120,7 @@ export function toggleMcsFreqUI() {
 export function showPlan() {
   LOCAL_MCS_CONFIG.whenSet(renderMcsAdminConfig);
   unsaved.whenSet(renderMcsAdminConfig);
+  countUnsaved(() => unsaved.value.length > 0);
 }
 
 /** Shows the plan by zones; within one, the tasks stand in the order in which they were added. */

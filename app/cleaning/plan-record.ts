@@ -11,6 +11,9 @@ import { storeConfig } from '../stores/store-record';
 export const FREQUENCIES = ['giornaliera', 'settimanale', 'quindicinale', 'mensile'] as const;
 export type Frequency = (typeof FREQUENCIES)[number];
 
+/** The day of a monthly or weekly task whose plan names none. */
+export const FIRST = 1;
+
 /** A recurring cleaning task of a store. It is never changed: another one takes its place. */
 export interface CleaningTask {
   /** `MCS_` and the moment of its creation. Records of the work refer to it. */

@@ -1,6 +1,6 @@
 import { spoken, type TextKey, text } from '../shell/dictionary';
 import { dayWanted } from './due';
-import type { CleaningTask, Frequency } from './plan-record';
+import { type CleaningTask, FIRST, type Frequency } from './plan-record';
 
 const WEEKDAYS: TextKey[] = ['js_dom', 'js_lun', 'js_mar', 'js_mer', 'js_gio', 'js_ven', 'js_sab'];
 
@@ -45,7 +45,7 @@ export function frequencyText(task: CleaningTask): string | null {
       const day =
         dettaglioGiorno === 'L'
           ? text('js_mcs_ultimo_giorno_badge')
-          : `${text('js_giorno')} ${dettaglioGiorno}`;
+          : `${text('js_giorno')} ${dettaglioGiorno ?? FIRST}`;
       return `📆 ${day} ${text('js_mcs_del_mese')}`;
     }
     default:

@@ -119,6 +119,7 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   const here = stay;
   const [task, ...rest] = MISSED_DAILY_TASKS.value;
   if (!task) return;
+  if (task.day.getTime() !== yesterday().getTime()) return askOfNewDay();
   checks++;
   MISSED_DAILY_TASKS.value = rest;
   closeSheet(DIALOG);
@@ -148,6 +149,12 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   if (here === stay) showNextMissedTask();
 }
 
+/** Whoever finds a question in the morning that was left open overnight would answer it for the wrong yesterday. */
+function askOfNewDay() {
+  if (isDisplayed(DIALOG)) closeSheet(DIALOG);
+  checkMissedDailyTasks();
+}
+
 const MINUTE = 60_000;
 
 /** What is due changes with the calendar, also on a board that is never closed; and each morning has its yesterday. */
@@ -157,8 +164,7 @@ export const keepBoardTrue = () =>
     () => {
       if (!CURRENT_PULIZIE_LOGS.value) return;
       processMcsKanban();
-      // Whoever is being asked about an earlier day answers that first.
-      if (examined.value !== yesterday().getTime() && !isDisplayed(DIALOG)) checkMissedDailyTasks();
+      if (examined.value !== yesterday().getTime()) askOfNewDay();
     },
     MINUTE,
   );
