@@ -172,15 +172,26 @@ export async function readGroupSince(moment: Date, by: Asker) {
   return listed(await answer);
 }
 
+/** So many of the newest are followed: to store thousands would keep the page busy for seconds. */
+const FOLLOWED = 300;
+
 /** Follows what any store records from a moment on: `show` hears of each record, and of each change. */
 export const followGroupSince = (slot: string, from: Date, show: (records: GroupRecord[]) => void) =>
-  follow(slot, select({ from: groupRecords(), where: [['timestamp', '>=', from.getTime()]] }), (found) =>
-    show(
-      found
-        .docChanges()
-        .filter(({ type }) => type !== 'removed')
-        .map(({ doc }) => ({ ...doc.data(), docId: doc.id })),
-    ),
+  follow(
+    slot,
+    select({
+      from: groupRecords(),
+      where: [['timestamp', '>=', from.getTime()]],
+      orderBy: [['timestamp', 'desc']],
+      limit: FOLLOWED,
+    }),
+    (found) =>
+      show(
+        found
+          .docChanges()
+          .filter(({ type }) => type !== 'removed')
+          .map(({ doc }) => ({ ...doc.data(), docId: doc.id })),
+      ),
   );
 
 const groupRecords = () => registerRecords().withConverter(readAs(groupRecordFrom));
