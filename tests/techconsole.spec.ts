@@ -80,6 +80,9 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   const now = Date.now();
   await furnish(backstage, now);
   await backstage.write('anagrafica_locali/Chiosco', { type: 'fisso' });
+  // With photos inside, more records than the server puts into one answer.
+  const cleaned = { locale: 'Chiosco', timestamp: 0, foto: 'A'.repeat(1_000_000) };
+  await Promise.all(each(110, (number) => backstage.write(`registri_haccp/cleaned-${number}`, cleaned)));
   const technician = await visit('technician');
   await technician.getByRole('button', { name: 'Apri Console di Controllo' }).click();
   await chooseTarget(technician, '');
@@ -238,6 +241,15 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   });
   expect(await backstage.list(`${STORE}/macchinari`)).toHaveLength(34);
 
+  await chooseTarget(technician, 'Bar');
+  await backstage.remove('anagrafica_locali/Bar');
+  await technician.locator('#inject-template').selectOption('bar');
+  await technician.getByRole('button', { name: 'Applica', exact: true }).click();
+  await answer(technician, 'Conferma');
+  await expect(told(technician)).toContainText('il locale non esiste più.');
+  await answer(technician);
+  expect(await backstage.list('anagrafica_locali/Bar/macchinari')).toEqual([]);
+
   await chooseTarget(technician);
   await technician.getByRole('button', { name: 'Cestino Macchinari' }).click();
   await expect(told(technician)).toContainText('Vecchio <b>frigo</b>');
@@ -258,7 +270,7 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   await answer(technician, 'INDIETRO');
   await technician.getByRole('button', { name: 'CORE' }).click();
   await technician.getByRole('button', { name: 'Apri Analytics' }).click();
-  for (const figure of ['🏢 3', '📚 3', '📝 2', '🚨 1']) await expect(told(technician)).toContainText(figure);
+  for (const figure of ['🏢 2', '📚 3', '📝 2', '🚨 1']) await expect(told(technician)).toContainText(figure);
   await answer(technician, '🔙 Torna al Pannello');
   await expect(technician.getByLabel('Modalità Servizio')).toBeVisible();
 

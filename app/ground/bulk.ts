@@ -11,7 +11,7 @@ import { settings } from './cloud';
 import { type Selection, select } from './selection';
 import { ownPlace } from './settings';
 import { inTime, NoAnswer, pause } from './silence';
-import { inPortions, writesAreSent } from './writing';
+import { inPortions, MOST_TOGETHER, writesAreSent } from './writing';
 
 export interface Row<T> {
   id: string;
@@ -110,8 +110,11 @@ export async function countOnServer<T>(selection: Selection<T>): Promise<number>
   return (await unlessSilent(answer)).data().count;
 }
 
-/** So many records are looked up at once to be deleted. */
-const PASS = 500;
+/**
+ * So many records are looked up at once to be deleted. They come with all that they hold: with photos, more of them would
+ * be too much for one answer, or for a slow line.
+ */
+const PASS = 4 * MOST_TOGETHER;
 
 /** So many commits are on their way together: the work of everybody else goes on between them. */
 const AT_ONCE = 2;

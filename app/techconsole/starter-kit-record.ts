@@ -1,7 +1,8 @@
 import { doc } from 'firebase/firestore';
 import { changeOnServer } from '../ground/writing';
 import type { Equipment } from '../readings/equipment-record';
-import { storeCollection, storeConfig } from '../stores/store-record';
+import { spoken } from '../shell/dictionary';
+import { storeCollection, storeConfig, storeRecord } from '../stores/store-record';
 import type { Checklists } from '../workflow/checks-record';
 
 type Machine = Pick<Equipment, 'name' | 'type' | 'min' | 'max' | 'locked'>;
@@ -44,11 +45,16 @@ const STARTER_KITS: Record<string, StarterKit> = {
 
 const checks = (texts: string[]): Checklists[string] => texts.map((text) => ({ text, type: 'standard' }));
 
-/** Adds the kit's equipment to a store, and sets the checks of its opening and closing. Its other phases stay. */
+/**
+ * Adds the kit's equipment to a store, and sets the checks of its opening and closing. Its other phases stay. Under the
+ * name of a store that somebody has deleted meanwhile, it would wait for the next one of that name.
+ */
 export function applyKit(store: string, name: string) {
   const { equipment, opening, closing } = STARTER_KITS[name]!;
   return changeOnServer(
     async (transaction) => {
+      if (!(await transaction.get(storeRecord(store))).exists())
+        throw new Error(spoken('il locale non esiste più.', 'the store is no longer there.'));
       for (const machine of equipment) transaction.set(doc(storeCollection(store, 'macchinari')), machine);
       transaction.set(
         storeConfig<Checklists>(store, 'checklist'),
