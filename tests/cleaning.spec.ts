@@ -45,7 +45,7 @@ test('a boss plans the cleaning, prints it for the notice board, and a month of 
     await boss.locator('#mcs-new-freq').selectOption(frequency);
     if (day) await boss.locator('#mcs-new-freq-detail').selectOption(day);
     await boss.locator('#mcs-new-name').fill(name);
-    await boss.locator('#mcs-new-name').press('Enter');
+    await boss.locator('#btn-add-mcs-task').dblclick();
     await expect(card.getByText(name)).toBeVisible();
     await expect(boss.locator('#mcs-new-name')).toHaveValue('');
   };

@@ -179,11 +179,16 @@ function row(task: CleaningTask, position: number) {
   `;
 }
 
+/** The second tap of a double tap finds the name gone already. */
+const DOUBLE_TAP = 500;
+let lastAdded = Number.NEGATIVE_INFINITY;
+
 /** Adds a task. The next one of the same zone can be typed at once. */
 export async function addMcsTask() {
   const name = field('mcs-new-name');
   const nome = name.value.trim();
   if (!openStore()) return;
+  if (!nome && performance.now() - lastAdded < DOUBLE_TAP) return;
   if (!nome) return showCustomAlert(text('js_mcs_err_nome_mansione'), text('js_dati_mancanti'));
 
   const frequenza = field('mcs-new-freq').value as Frequency;
@@ -198,6 +203,7 @@ export async function addMcsTask() {
   };
   name.value = '';
   name.focus();
+  lastAdded = performance.now();
   await addTasks([...unsaved.value, task]);
 }
 
