@@ -10,8 +10,9 @@ export function markupOf(content: unknown): string {
   return isTemplate(content) ? written(content) : escaped(asText(content) ?? '');
 }
 
+/** Only the code has the texts of a template as they were written. A stored record can hold anything that looks like one. */
 const isTemplate = (content: unknown): content is TemplateResult =>
-  typeof content === 'object' && content !== null && 'strings' in content;
+  Array.isArray(Object(content).strings) && 'raw' in Object(content).strings;
 
 function written({ strings, values }: TemplateResult) {
   let markup = strings[0]!;

@@ -182,4 +182,6 @@ test('what somebody has written stays a text on paper, and what is missing leave
     markupOf(html`<b class=${written}>${[written, 0, html`<i>${nothing}${undefined}${null}</i>`]}</b>`),
   ).toBe(`<b class="${kept}">${kept}0<i></i></b>`);
   expect(markupOf(nothing)).toBe('');
+  // A record may hold what looks like a template.
+  expect(markupOf(html`<b>${{ strings: [written], values: [] }}</b>`)).toBe('<b></b>');
 });
