@@ -358,6 +358,7 @@ test('the client of somebody without an account does what guests do, and no more
     tavolo: '5',
     tipo_ordine: 'tavolo',
     stato: 'in_attesa',
+    operatore: '📱 Cliente QR',
     stato_pagamento: 'da_pagare',
     carrello: [line],
     formula_ayce: {},
@@ -373,11 +374,11 @@ test('the client of somebody without an account does what guests do, and no more
 
   const at = (path: string) => doc(db, `${STORE}/${path}`);
   const all = collection(db, `${STORE}/comande_attive`);
-  const menu = (change: object) => ({
-    menu: [
-      { ...MENU[0], prodotti: [{ ...MENU[0]!.prodotti[0], ...change }, ...MENU[0]!.prodotti.slice(1)] },
-      MENU[1],
-    ],
+  const menu = (id: string, change: object) => ({
+    menu: MENU.map((category) => ({
+      ...category,
+      prodotti: category.prodotti.map((one) => (one.id_catalogo === id ? { ...one, ...change } : one)),
+    })),
   });
   const cases: [allowed: boolean, what: string, attempt: () => Promise<unknown>][] = [
     [true, 'read an order of a table', () => getDoc(at('comande_attive/open'))],
@@ -396,16 +397,26 @@ test('the client of somebody without an account does what guests do, and no more
       'order what is paid',
       () => setDoc(at('comande_attive/paid'), { ...order, carrello: [{ ...line, pagato_online: true }] }),
     ],
+    [false, 'order as a waiter', () => setDoc(at('comande_attive/anna'), { ...order, operatore: 'anna' })],
     [true, 'add a dish', () => updateDoc(at('comande_attive/open'), { carrello: [line, line] })],
     [false, 'take one away', () => updateDoc(at('comande_attive/open'), { carrello: [line] })],
     [false, 'pay', () => updateDoc(at('comande_attive/open'), { stato_pagamento: 'pagato' })],
     [true, 'call', () => updateDoc(at('comande_attive/open'), { richiesta_cliente: 'conto' })],
     [false, 'clear a table', () => deleteDoc(at('comande_attive/open'))],
-    [true, 'sell a portion', () => updateDoc(at('config/comande_menu'), menu({ scorta_limite: 4 }))],
+    [
+      false,
+      'take a dish off the menu',
+      () => updateDoc(at('config/comande_menu'), menu('ragu', { esaurito: true })),
+    ],
+    [
+      true,
+      'sell a portion',
+      () => updateDoc(at('config/comande_menu'), menu('tartufo', { scorta_limite: 0 })),
+    ],
     [
       false,
       'change a price',
-      () => updateDoc(at('config/comande_menu'), menu({ scorta_limite: 4, prezzo: 1 })),
+      () => updateDoc(at('config/comande_menu'), menu('tartufo', { scorta_limite: 0, prezzo: 1 })),
     ],
     [true, 'print', () => setDoc(at('spooler_stampe/a-0'), { printerIp: '10.0.0.1' })],
     [false, 'print elsewhere', () => setDoc(at('spooler_stampe/b-0'), { printerIp: '10.0.0.9' })],

@@ -116,5 +116,5 @@ test('What has arrived already is taken out of the cart, and a large cart is div
       MENU,
     ).map(({ length }) => length);
   expect(sizes('pizza', 21)).toEqual([20, 1]);
-  expect(sizes('calzone', 7)).toEqual([6, 1]);
+  expect(sizes('calzone', 7)).toEqual([4, 3]);
 });

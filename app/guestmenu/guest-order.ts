@@ -129,7 +129,7 @@ export function inSendings(cart: OrderLine[], menu: Category[]): OrderLine[][] {
   const sendings: OrderLine[][] = [];
   let left = 0;
   for (const line of cart) {
-    const weight = 1 + 2 * limited.filter(({ id_catalogo }) => id_catalogo === line.id).length;
+    const weight = 1 + 4 * limited.filter(({ id_catalogo }) => id_catalogo === line.id).length;
     if (left < weight) {
       sendings.push([]);
       left = most;

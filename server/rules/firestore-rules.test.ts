@@ -488,6 +488,7 @@ describe('a guest', () => {
     carrello: list(line('pizza', paid), line('cola')),
     formula_ayce: map({ Sushi: seats(2, paid) }),
   };
+  const signed = (operatore: string) => ({ operatore: text(operatore) });
   const manyFormulas = (taken: number) => ({
     ...order,
     formula_ayce: map(
@@ -510,7 +511,10 @@ describe('a guest', () => {
     [false, 'open a table to which nobody could add', undefined, { carrello: map({}) }],
     [false, 'order takeaway', undefined, { sala: text('ASPORTO') }],
     [false, 'order with a note for the staff alone', undefined, { cestinato: flag(true) }],
+    [false, 'order in the name of a waiter', undefined, signed('anna')],
     [true, 'add a dish', order, added(line('pane'))],
+    [true, 'add one to the order of a waiter', { ...order, ...signed('anna') }, signed('📱 Cliente QR')],
+    [false, 'add one in the name of a waiter', { ...order, ...signed('📱 Cliente QR') }, signed('anna')],
     [true, 'add the first dish', { ...order, carrello: list() }, { carrello: list(line('pane')) }],
     [false, 'add a paid dish', order, added(line('pane'), line('vino', paid))],
     [false, 'take a dish away', order, { carrello: list(line('pizza', paid)) }],
@@ -550,7 +554,7 @@ describe('a guest', () => {
   ])('%s: may %s', (expected, _, before, change) => {
     const after = before
       ? { ...before, ...change }
-      : { ...order, carrello: list(line('a')), formula_ayce: map({}), ...change };
+      : { ...order, ...signed('📱 Cliente QR'), carrello: list(line('a')), formula_ayce: map({}), ...change };
     expect(allows(null, before ? 'update' : 'create', place, before, after)).toBe(expected);
   });
 
@@ -572,7 +576,11 @@ describe('a guest', () => {
   const menuOf = (...categories: Value[]) => ({ menu: list(...categories) });
   const dishes = (stock: number, count: number) =>
     Array.from({ length: count }, (_, place) => dish(`${place}`, stock));
-  const rest = [category('Vini', dish('rosso')), category('Dolci', dish('torta', 3))];
+  const soldOut = { esaurito: flag(true) };
+  const rest = [
+    category('Vini', dish('rosso')),
+    category('Dolci', dish('torta', 3), dish('crema', 3, soldOut)),
+  ];
 
   it.each<[expected: boolean, what: string, after: Value[]]>([
     [
@@ -595,6 +603,26 @@ describe('a guest', () => {
       [rest[0]!, category('Pizze', dish('a', 1), dish('b', 5)), rest[1]!],
     ],
     [false, 'take a category away', rest],
+    [
+      false,
+      'take off a dish that is not counted',
+      [category('Pizze', dish('a', 1), dish('b', 5)), category('Vini', dish('rosso', 0, soldOut)), rest[1]!],
+    ],
+    [false, 'bring portions', [category('Pizze', dish('a', 1), dish('b', 6)), ...rest]],
+    [
+      false,
+      'lift the limit',
+      [category('Pizze', dish('a', 1), dish('b', undefined, { scorta_limite: text('') })), ...rest],
+    ],
+    [
+      false,
+      'sell what the kitchen has taken off',
+      [
+        category('Pizze', dish('a', 1), dish('b', 5)),
+        rest[0]!,
+        category('Dolci', dish('torta', 3), dish('crema', 2)),
+      ],
+    ],
   ])('%s: may %s', (expected, _, after) => {
     const before = menuOf(category('Pizze', dish('a', 1), dish('b', 5)), ...rest);
     expect(allows(null, 'update', `${store}/config/comande_menu`, before, menuOf(...after))).toBe(expected);
@@ -608,11 +636,12 @@ describe('a guest', () => {
     expect(writes(record('open', { nota: text('x') }))).toBe(false);
   });
 
-  /** As the page divides a cart that is larger: a line counts once, and twice more where it has a stock. */
+  /** As the page divides a cart that is larger: a line counts once, and four times more where it has a stock. */
   it.each([
-    { limited: 6, categories: 6, lines: 8, tickets: 6 },
-    { limited: 6, categories: 1, lines: 8, tickets: 9 },
-    { limited: 3, categories: 3, lines: 14, tickets: 7 },
+    { limited: 4, categories: 4, lines: 4, tickets: 6 },
+    { limited: 4, categories: 1, lines: 4, tickets: 9 },
+    { limited: 3, categories: 3, lines: 8, tickets: 7 },
+    { limited: 2, categories: 2, lines: 12, tickets: 8 },
     { limited: 0, categories: 0, lines: 20, tickets: 9 },
   ])('can send in one commit: %o', ({ limited, categories, lines: count, tickets }) => {
     const menu = (stock: number) =>

@@ -165,6 +165,7 @@ test('a full house that orders by phone', async ({ address, backstage }) => {
       const sold = {
         ...{ sala: 'Sala', tavolo: table, coperti: 2, tipo_ordine: 'tavolo', stato: 'in_attesa' },
         ...{ stato_pagamento: 'da_pagare', timestamp_invio: 1, formula_ayce: {}, totale: 9 },
+        operatore: '📱 Cliente QR',
         carrello: [{ id: 'd0', nome: 'Piatto', prezzo: 9, qty: 1, note: '' }],
       };
       const writes = [
