@@ -148,4 +148,17 @@ test('a room is laid out, booked and served, and each table says at a glance wha
     carrello: [{ stato_kds: 'consegnato' }],
   });
   expect(await chimes(waiter)).toBe(1);
+
+  // Whoever writes a second order for the table does not hide what is to be paid for the first.
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Pizze', prodotti: [] }] });
+  await backstage.write(`${STORE}/comande_attive/zzz`, {
+    sala: 'Veranda',
+    tavolo: '1',
+    stato: 'in_attesa',
+    operatore: 'anna',
+    carrello: [{ id: 'acqua', nome: 'Acqua', qty: 1, prezzo: 1 }],
+  });
+  await expect(table).toHaveCount(2);
+  await table.filter({ hasText: 'QR Code' }).locator('.table-open').click();
+  await expect(waiter.locator('#comanda-righe')).toContainText('Margherita');
 });

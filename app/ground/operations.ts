@@ -79,7 +79,7 @@ export interface Operations {
   sendChatMessage(): void;
 
   // The orders screen: what its sub-tabs draw, and what its buttons open.
-  apriTavolo(room: string, table: string): void;
+  apriTavolo(room: string, table: string, order?: string): void;
   renderViewAsporto(place: HTMLElement): void;
   renderViewKDS(place: HTMLElement): void;
   renderSchermataKDS(): void;

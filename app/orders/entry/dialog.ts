@@ -8,7 +8,7 @@ import { spoken, spokenLabel } from '../../shell/dictionary';
 import { drawInSightFirst } from '../../shell/in-sight';
 import { drawLayer } from '../../shell/layers';
 import { openSheet } from '../../shell/sheets';
-import { COMANDE_ATTIVE_MAP } from '../order-record';
+import { COMANDE_ATTIVE_MAP, openOrder } from '../order-record';
 import { reservationsFor } from '../room/reservation-record';
 import { expectedAtTables } from '../room/reservations';
 import { chiudiModaleComanda, DIALOG, stopClock } from './closing';
@@ -42,10 +42,12 @@ export const drawEntryDialog = () =>
     `,
   );
 
-/** Opens a table: with its order, else with the covers of the guests who have reserved it for today. */
-export function apriTavolo(sala: string, tavolo: string) {
+/**
+ * Opens a table: with its order, or one of several, else with the covers of the guests who have reserved it for today.
+ */
+export function apriTavolo(sala: string, tavolo: string, id?: string) {
   const key = tableKey({ sala, tavolo });
-  const order = COMANDE_ATTIVE_MAP.value[key];
+  const order = openOrder(id) ?? COMANDE_ATTIVE_MAP.value[key];
   const reserved = expectedAtTables(reservationsFor()).get(key);
   entry.CATEGORIA_POS_ATTIVA = 0;
   openEntry({

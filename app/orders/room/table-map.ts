@@ -36,19 +36,25 @@ const noRooms = () =>
   );
 
 function rooms() {
-  const shown = roomsInUse(CONFIG_SALE.value, Object.values(COMANDE_ATTIVE_MAP.value));
+  const orders = Object.values(COMANDE_ATTIVE_MAP.value);
+  const shown = roomsInUse(CONFIG_SALE.value, orders);
   if (!shown.length) return html`<p class="empty">${noRooms()}</p>`;
   const now = Date.now();
   const reserved = expectedAtTables(reservationsFor(), now);
-  const tile = (sala: string, tavolo: string) => {
+  const served = new Map<string, OpenOrder[]>();
+  for (const order of orders) served.set(tableKey(order), [...(served.get(tableKey(order)) ?? []), order]);
+  // Anybody can write a second order for a table: it may not hide the first, with all that is to be paid.
+  const tiles = (sala: string, tavolo: string) => {
     const key = tableKey({ sala, tavolo });
-    return tableTile({ sala, tavolo }, COMANDE_ATTIVE_MAP.value[key], reserved.get(key), now);
+    return (served.get(key) ?? [undefined]).map((order) =>
+      tableTile({ sala, tavolo }, order, reserved.get(key), now),
+    );
   };
   return shown.map(
     ({ nome, tavoli }) => html`
       <section class="room">
         <h3>${nome}</h3>
-        <ul class="tables">${tavoli.map((tavolo) => tile(nome, tavolo))}</ul>
+        <ul class="tables">${tavoli.map((tavolo) => tiles(nome, tavolo))}</ul>
       </section>
     `,
   );
@@ -71,7 +77,7 @@ function tableTile(
   const state = stateOf(order, CONFIG_COMANDE_PREFS.value, now);
   return html`
     <li class="table-tile" data-table=${state}>
-      <button type="button" class="table-open" @click=${() => operations.apriTavolo(sala, tavolo)}>
+      <button type="button" class="table-open" @click=${() => operations.apriTavolo(sala, tavolo, order?.id)}>
         <span class="table-name ${tavolo.length > SHORT ? 'is-long' : ''}"><span class="table-sign" aria-hidden="true">${order ? '🍷' : '🍽️'}</span> ${tavolo}</span>
         <strong class="table-state">${STATUS[state](order)}</strong>
         ${order && orderInfo(order, now)}
@@ -132,15 +138,16 @@ function roundButton(state: TableState, order: OpenOrder) {
       type="button"
       class="table-answer"
       title=${spoken('Segna come ritirato', 'Mark as picked up')}
-      @click=${(event: Event) => segnaRitiratoVeloce(event, order.sala, order.tavolo)}
+      @click=${(event: Event) => segnaRitiratoVeloce(event, order.sala, order.tavolo, order.id)}
     >✔️</button>
   `;
 }
 
-/** Marks everything as picked up that is ready at a table. */
-export function segnaRitiratoVeloce(event: Event, sala: string, tavolo: string) {
+/** Marks everything as picked up that is ready at a table, or of one of its orders. */
+export function segnaRitiratoVeloce(event: Event, sala: string, tavolo: string, id?: string) {
   event.stopPropagation();
-  const [store, order] = [openStore(), COMANDE_ATTIVE_MAP.value[tableKey({ sala, tavolo })]];
+  const store = openStore();
+  const order = openOrder(id) ?? COMANDE_ATTIVE_MAP.value[tableKey({ sala, tavolo })];
   if (store && order) collectAll(store, order).catch(console.warn);
 }
 
