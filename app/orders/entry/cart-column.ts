@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { field } from '../../ground/page';
+import { CONFIG_MENU } from '../../menu/menu-record';
 import { chargedFormulas } from '../../ordering/formulas';
 import { courseOf, type OrderLine } from '../../ordering/order';
 import { spoken } from '../../shell/dictionary';
@@ -7,10 +8,11 @@ import { inSight } from '../../shell/in-sight';
 import { euro } from '../../shell/prices';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { cartFooter } from './cart-footer';
-import { cartLine } from './cart-line';
+import { cartLine, cheaperThan } from './cart-line';
 import { entry, isTakeawayEntry, storedOrder, tableOfEntry } from './entry';
 import { getStatoAycePOS } from './formula-seats';
 import { cartWithPayments, lineStates } from './line-states';
+import { higherMenuPrice, higherSeatPrice } from './menu-price';
 import { totalsOf } from './totals';
 
 const SCREENFUL = 9;
@@ -38,7 +40,15 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const linesOf = (wanted: number) =>
     shown
       .filter(({ course }) => course === wanted)
-      .map(({ line, position }) => cartLine(line, position, states[position], isTable));
+      .map(({ line, position }) => {
+        const state = states[position];
+        const menuPrice = isTable && state ? higherMenuPrice(line, CONFIG_MENU.value, order) : undefined;
+        return cartLine(line, position, state, isTable, menuPrice);
+      });
+  const seatsAt = (nome: string, prezzo: number) => {
+    const menuPrice = higherSeatPrice(nome, prezzo, CONFIG_MENU.value);
+    return menuPrice === undefined ? nothing : cheaperThan(menuPrice);
+  };
   const fixed = (name: unknown, cost: number) =>
     html`<p class="till-charge"><span>${name}</span> <b>${euro(cost)}</b></p>`;
 
@@ -50,7 +60,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
       `,
     )}
     ${totals.seats.map(({ nome, posti, prezzo, cost }) =>
-      fixed(html`♾️ Formula ${nome} (${posti}x ${euro(prezzo)})`, cost),
+      fixed(html`♾️ Formula ${nome} (${posti}x ${euro(prezzo)}) ${seatsAt(nome, prezzo)}`, cost),
     )}
     ${
       totals.coverCharge > 0

@@ -17,11 +17,13 @@ export const cartLine = (
   position: number,
   state: LineState | undefined,
   isTable: boolean,
+  menuPrice?: number,
 ) => html`
   <article class="till-line" data-position=${position}>
     <header>
       <b>${line.nome}</b> <span>${amountOf(line)}</span>
     </header>
+    ${menuPrice === undefined ? nothing : cheaperThan(menuPrice)}
     ${details(line, position)}
     ${state ? badge(state, position) : nothing}
     <div class="till-controls">
@@ -40,6 +42,10 @@ export const cartLine = (
     </div>
   </article>
 `;
+
+/** Says what the menu asks where an order has less. */
+export const cheaperThan = (menuPrice: number) =>
+  html`<span class="chip warn">⚠️ ${spoken('Nel menu:', 'On the menu:')} ${euro(menuPrice)}</span>`;
 
 function amountOf({ prezzo, qty, is_ayce_item, is_ayce_drink_inclusa }: OrderLine) {
   if (prezzo > 0) return euro(prezzo * qty);
