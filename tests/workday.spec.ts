@@ -33,7 +33,13 @@ test('the home screen says what is due, what a colleague has done, and begins ea
 
   await card.getByRole('button', { name: 'AVVIA APERTURA' }).click();
   await page.getByRole('group', { name: 'Luci accese' }).getByRole('button', { name: 'SI' }).click();
-  await backstage.write(`${STORE}/checklist/1`, { fase: 'Fase Unica', timestamp: on(24, 8, 4) });
+  const ofColleague = { fase: 'Fase Unica', timestamp: on(24, 8, 4) };
+  await backstage.write(`${STORE}/checklist/1`, ofColleague);
+  await expect(opening).toHaveText('COMPLETATO');
+  // What a reset of the store takes away is to be done again.
+  await backstage.remove(`${STORE}/checklist/1`);
+  await expect(opening).toHaveText('DA FARE');
+  await backstage.write(`${STORE}/checklist/1`, ofColleague);
   await expect(opening).toHaveText('COMPLETATO');
   await page.locator('#btn-save-workflow').click();
   await expect(told(page)).toContainText('già completata');

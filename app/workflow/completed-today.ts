@@ -20,3 +20,9 @@ export function addCompleted(...phases: unknown[]) {
   const all = [...phases, ...(COMPLETED_TODAY.value ?? [])].map(phaseOfRecord);
   COMPLETED_TODAY.value = [...new Set(all)];
 }
+
+/** Takes out phases whose record is gone or was refused: they are to be done again. */
+export function forgetCompleted(...phases: string[]) {
+  if (phases.length)
+    COMPLETED_TODAY.value = COMPLETED_TODAY.value?.filter((one) => !phases.includes(one)) ?? null;
+}

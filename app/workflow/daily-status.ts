@@ -5,10 +5,10 @@ import { openStore, perStore, state, stay } from '../ground/state';
 import { calendarDay } from '../shell/dates';
 import { beganAt, storeRecord } from '../stores/store-record';
 import { recentChecklists } from './checklist-record';
-import { addCompleted } from './completed-today';
+import { addCompleted, forgetCompleted } from './completed-today';
 import { type PhaseOver, phasesOver } from './day';
 import { isRecorded, recordLostPhase } from './lost-phase-record';
-import { atHour } from './phases';
+import { atHour, phaseOfRecord } from './phases';
 import { recentRecords } from './recent-records';
 import { CONFIG_FASI, isRead } from './schedule-record';
 
@@ -45,18 +45,24 @@ function followCompleted(store: string) {
     'unsubCompletedToday',
     recentChecklists(store),
     (found) => {
+      const before = doneOn(today);
       recentRecords.value = new Map(found.docs.map((record) => [record.id, record.data()]));
       if (calendarDay() !== today) return;
-      const done = [...recentRecords.value.values()].filter(
-        ({ fase, is_lost, timestamp }) => fase && !is_lost && calendarDay(timestamp.toDate()) === today,
-      );
-      addCompleted(...done.map(({ fase }) => fase));
+      const done = doneOn(today);
+      forgetCompleted(...before.filter((phase) => !done.includes(phase)));
+      addCompleted(...done);
     },
     () => {
       followedDay.value = null;
     },
   );
 }
+
+/** The phases that are recorded as done on a day. */
+const doneOn = (day: string) =>
+  [...recentRecords.value.values()]
+    .filter(({ fase, is_lost, timestamp }) => fase && !is_lost && calendarDay(timestamp.toDate()) === day)
+    .map(({ fase }) => phaseOfRecord(fase));
 
 /** The schedule may arrive after the first check, which then has judged nothing yet. */
 export const judgeBySchedule = () => followedDay.value && checkDailyStatus();

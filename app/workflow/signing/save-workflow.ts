@@ -9,7 +9,7 @@ import { calendarDay } from '../../shell/dates';
 import { showCustomAlert, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
-import { addCompleted, COMPLETED_TODAY } from '../completed-today';
+import { addCompleted, forgetCompleted } from '../completed-today';
 import { phaseName } from '../phase-texts';
 import { isRepeatable, isSignedLate } from '../phases';
 import { endingOf, recentRecords } from '../recent-records';
@@ -125,8 +125,7 @@ function takeBack(open: OpenPhase) {
   const { store, phase } = open;
   if (isDraftKept(open)) return;
   keepDraft(open);
-  if (openStore() === store)
-    COMPLETED_TODAY.value = COMPLETED_TODAY.value?.filter((completed) => completed !== phase) ?? null;
+  if (openStore() === store) forgetCompleted(phase);
 }
 
 /** Says what is missing, and leads to the first row that lacks something. */
