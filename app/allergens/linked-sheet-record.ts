@@ -1,8 +1,8 @@
 import { type CollectionReference, deleteDoc, doc, setDoc } from 'firebase/firestore';
-import { followList } from '../ground/first-visit';
 import type { Listed } from '../ground/group-list';
 import { readSoon } from '../ground/reading';
 import { asMoment } from '../ground/stored';
+import { followList } from '../ground/whole-list';
 import { storeCollection } from '../stores/store-record';
 import { type AllergenSheet, asSheet } from './sheet-record';
 

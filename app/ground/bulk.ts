@@ -73,7 +73,7 @@ const A_PAGE = 90;
 async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
   const { client, database } = await quickClient();
   const question = questionOf(client, database, selection);
-  const ask = async (...further: QueryConstraint[]) =>
+  const ask = async (...further: QueryConstraint[]): Promise<QueryDocumentSnapshot[]> =>
     (await unlessSilent(client.getDocs(client.query(question, ...further)))).docs;
   const asRow = (found: QueryDocumentSnapshot): Row<T> => ({
     id: found.id,
@@ -82,16 +82,18 @@ async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
   try {
     return (await ask()).map(asRow);
   } catch (error) {
-    if ((error as { code?: string }).code !== 'resource-exhausted' || selection.limit) throw error;
+    if ((error as { code?: string }).code !== 'resource-exhausted') throw error;
   }
   // Photos lie inside some records: a month of them can be more than the server puts into one answer.
   const rows: Row<T>[] = [];
-  let page = await ask(client.limit(A_PAGE));
-  while (page.length) {
+  const wanted = selection.limit ?? Number.POSITIVE_INFINITY;
+  for (let after: QueryConstraint[] = []; ; ) {
+    const size = Math.min(A_PAGE, wanted - rows.length);
+    const page = size > 0 ? await ask(...after, client.limit(size)) : [];
     for (const found of page) rows.push(asRow(found));
-    page = await ask(client.startAfter(page.at(-1)), client.limit(A_PAGE));
+    if (page.length < A_PAGE) return rows;
+    after = [client.startAfter(page.at(-1))];
   }
-  return rows;
 }
 
 const questionOf = <T>(client: Lite, database: Firestore, selection: Selection<T>) =>

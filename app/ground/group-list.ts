@@ -1,10 +1,9 @@
 import type { CollectionReference } from 'firebase/firestore';
-import { isStored, listedOf, noteStored, readPastCache } from './first-visit';
 import { inOrder } from './in-order';
 import { followAlways } from './listeners';
-import { isAnswer } from './reading';
 import { whenAtRest } from './rest';
-import { soon } from './silence';
+import { pause, soon } from './silence';
+import { wholeList } from './whole-list';
 
 export type Listed<T> = T & { id: string };
 
@@ -39,7 +38,7 @@ export function groupList<T>(
     follow() {
       firstAnswer ??= new Promise((arrived, refused) => {
         list.hasFailed = false;
-        const take = (records: Listed<T>[], isWhole = true) => {
+        const take = (records: Listed<T>[], isWhole: boolean) => {
           list.records = records.sort(order);
           list.isRead ||= isWhole;
           for (const show of readers) show();
@@ -61,36 +60,16 @@ export function groupList<T>(
 /** More than these keep a slow tablet from answering while the caching client stores them. */
 const UNNOTICED = 300;
 
-/**
- * Follows a whole collection. A device needs seconds to store thousands of records before it can follow them: on its
- * first visit it reads them past that, and stores them when nobody is waiting for anything.
- */
+/** Follows a whole collection. On a device's first visit, thousands of records are stored when nobody is waiting. */
 async function followWhole<T>(
   source: CollectionReference<T>,
-  take: (records: Listed<T>[], isWhole?: boolean) => void,
+  take: (records: Listed<T>[], isWhole: boolean) => void,
   failed: (error: Error) => void,
 ) {
-  let isWhole = false;
-  let known = 0;
-  if (!isStored(source)) {
-    const read = readPastCache(source).then((records) => {
-      if (isWhole || !records.length) return;
-      known = records.length;
-      take(records);
-    }, console.info);
-    await soon(read, async () => {});
-    if (known > UNNOTICED) await whenAtRest();
-  }
-  followAlways(
-    source,
-    (found) => {
-      isWhole = noteStored(source, found) || isWhole;
-      if (isAnswer(found) && (isWhole || found.size >= known))
-        // What was added here without a network is no list yet.
-        take(listedOf(found), isWhole || found.docs.some(({ metadata }) => !metadata.hasPendingWrites));
-    },
-    failed,
-  );
+  const list = wholeList(source, take);
+  const length = await Promise.race([list.readAhead(), pause(1000)]);
+  if (length && length > UNNOTICED) await whenAtRest();
+  followAlways(source, list.hear, failed);
 }
 
 export const byName = (one: { name: string }, other: { name: string }) => inOrder(one.name, other.name);

@@ -1,10 +1,10 @@
 import { type CollectionReference, deleteDoc, doc, setDoc, updateDoc } from 'firebase/firestore';
-import { followList } from '../ground/first-visit';
 import { follow } from '../ground/listeners';
 import { readSoon } from '../ground/reading';
 import { NoAnswer, pause } from '../ground/silence';
 import { perStore } from '../ground/state';
 import { asLine, settled } from '../ground/stored';
+import { followList } from '../ground/whole-list';
 import { storeCollection, storeConfig } from '../stores/store-record';
 import { AS_HOURS, type MasterLabel } from './label-record';
 import type { Hours } from './phases';
