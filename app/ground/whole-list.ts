@@ -22,7 +22,7 @@ export function wholeList<T>(
       if (localStorage.getItem(mark)) return 0;
       try {
         const rows = await readManyOnServer({ from: source });
-        if (isConfirmed || !rows.length) return 0;
+        if (isConfirmed) return 0;
         known = rows.length;
         take(
           rows.map(({ id, data }) => ({ ...data, id })),
