@@ -36,6 +36,14 @@ test('staff and administrators find their stores, and the tabs that are theirs',
   await expect
     .poll(() => shownTabs(boss))
     .toEqual(['dashboard', 'rilevazione', 'merci', 'scarti', 'registro', 'report', 'opzioni']);
+  // However long a screen is, it scrolls by itself: the page with its bars has nowhere to go.
+  await boss.locator('#tab-opzioni').click();
+  await boss.locator('#card-config-turni > summary').click();
+  const beyond = await boss.locator('#config-locale-cards details').evaluateAll((cards) => {
+    for (const card of cards as HTMLDetailsElement[]) card.open = true;
+    return document.documentElement.scrollHeight - innerHeight;
+  });
+  expect(beyond).toBe(0);
 
   const idle = await visit('idle@example.com');
   await expect(idle.locator('#location-buttons-list')).toContainText(
