@@ -7,10 +7,12 @@ const mark = (tab: Element, open: boolean) => {
 export function markTab(tab: Element) {
   const row = tab.parentElement!;
   for (const other of row.querySelectorAll(':scope > .tab')) mark(other, other === tab);
-  // Where the row is longer than the page, the open tab is the one to be seen.
+  // Where the row, or the sidebar, is longer than the page, the open tab is the one to be seen.
   const [seen, own] = [row.getBoundingClientRect(), tab.getBoundingClientRect()];
   if (own.left < seen.left || own.right > seen.right)
     row.scrollBy({ left: own.left + own.width / 2 - seen.left - seen.width / 2, behavior: 'smooth' });
+  if (own.top < seen.top || own.bottom > seen.bottom)
+    row.scrollBy({ top: own.top + own.height / 2 - seen.top - seen.height / 2, behavior: 'smooth' });
 }
 
 export function unmarkAllTabs() {
