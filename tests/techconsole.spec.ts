@@ -101,6 +101,10 @@ test('a month is saved as a table, and a reset takes what a store has recorded a
   expect(lines[1]).toContain(`;NON CONFORME;-18.5;;NO;"'=1+1; ""due""\ntre";`);
   await technician.locator('#export-month').fill('2001-01');
   expect(await press(technician, 'Esporta CSV')).toBe('Nessun dato trovato per il mese di 2001-01.');
+  // In a browser without a field for months it is typed, in whatever way.
+  await technician.locator('#export-month').evaluate((field) => field.setAttribute('type', 'text'));
+  await technician.locator('#export-month').fill('12/2026');
+  expect(await press(technician, 'Esporta CSV')).toBe('Seleziona il mese di riferimento.');
 
   const photos = ['haccp_1_of-store.jpg', 'haccp_1_of-bar.jpg', `haccp_${now}_new.jpg`];
   const token = await tokenOf(server.address, ACCOUNTS.technician);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isOldPhoto, photoCutOff } from './old-photos';
+import { filesNamedIn, isOldPhoto, photoCutOff } from './old-photos';
 
 test.each([
   [new Date(2026, 5, 15, 8), new Date(2025, 4, 15, 8)],
@@ -17,4 +17,17 @@ test.each([
   ['mcs_999_uid.jpg', false],
 ])('%s is old: %s', (name, expected) => {
   expect(isOldPhoto(name, new Date(1000))).toBe(expected);
+});
+
+test('an address names its file, whichever server has it', () => {
+  const files = filesNamedIn([
+    'https://files.example.com/v0/b/bucket/o/foto_rilevazioni%2Fhaccp_1_uid.jpg?alt=media&token=x',
+    'http://localhost/foto_rilevazioni/haccp_2_uid.jpg',
+    'in_attesa_di_rete',
+  ]);
+  expect(['haccp_1_uid.jpg', 'haccp_2_uid.jpg', 'haccp_1_'].map((name) => files.has(name))).toEqual([
+    true,
+    true,
+    false,
+  ]);
 });

@@ -5,7 +5,7 @@ import { readPhotoAddresses } from '../readings/reading-record';
 import { dateText } from '../shell/dates';
 import { _resetSysModal, showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
-import { isOldPhoto, photoCutOff } from './old-photos';
+import { filesNamedIn, isOldPhoto, photoCutOff } from './old-photos';
 import { ALL_STORES, chosenTarget, closePanel } from './target';
 
 const FOLDER = 'foto_rilevazioni';
@@ -60,8 +60,9 @@ async function removeOld(target: string, cutOff: Date, tell: (done: number, all:
   const names = await filesIn(FOLDER);
   const old = names.filter((name) => isOldPhoto(name, cutOff));
   // A photo does not say where it was taken; the store's readings name theirs.
-  const ofStore = target === ALL_STORES || !old.length ? null : (await readPhotoAddresses(target)).join('\n');
-  const unwanted = old.filter((name) => ofStore === null || ofStore.includes(name));
+  const ofStore =
+    target === ALL_STORES || !old.length ? null : filesNamedIn(await readPhotoAddresses(target));
+  const unwanted = old.filter((name) => ofStore === null || ofStore.has(name));
   for (const [index, name] of unwanted.entries()) {
     await removeFile(`${FOLDER}/${name}`);
     tell(index + 1, unwanted.length);

@@ -6,6 +6,9 @@ import { HEADER, lineOf } from './csv';
 import { readRegisterDay } from './register-dump-record';
 import { ALL_STORES, chosenTarget } from './target';
 
+/** Some browsers have no field for a month: there it is typed. */
+const MONTH = /^\d{4}-(0[1-9]|1[0-2])$/;
+
 /** Saves a month of the group register as a table, of one store or of all. */
 export async function executeCSVExport() {
   const target = chosenTarget();
@@ -17,7 +20,7 @@ export async function executeCSVExport() {
         'Choose a target (a store or all) at the top.',
       ),
     );
-  if (!month) return alert(spoken('Seleziona il mese di riferimento.', 'Choose a month.'));
+  if (!MONTH.test(month)) return alert(spoken('Seleziona il mese di riferimento.', 'Choose a month.'));
   const button = element<HTMLButtonElement>('tech-export')!;
   await whileButtonWorks(button, '⏳ EXPORTING...', async (progress) => {
     try {

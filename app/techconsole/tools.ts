@@ -21,7 +21,9 @@ export const viewTools = () => html`
   </div>
 `;
 
-export const exportCard = () => html`
+export const exportCard = () => {
+  const month = calendarDay().slice(0, 7);
+  return html`
   <section class="card stack">
     <h2>${spoken('Estrazione Dati CSV (Dump Mensile)', 'Data as CSV (One Month)')}</h2>
     <p class="muted">
@@ -31,13 +33,20 @@ export const exportCard = () => html`
       )}
     </p>
     <div class="fields">
-      <input id="export-month" type="month" aria-label=${spoken('Mese', 'Month')} value=${calendarDay().slice(0, 7)} />
+      <input
+        id="export-month"
+        type="month"
+        aria-label=${spoken('Mese', 'Month')}
+        placeholder=${month}
+        value=${month}
+      />
       <button type="button" class="btn" id="tech-export" @click=${executeCSVExport}>
         ${spoken('Esporta CSV', 'Export CSV')}
       </button>
     </div>
   </section>
 `;
+};
 
 export const cloningCard = () => html`
   <section class="card stack">
