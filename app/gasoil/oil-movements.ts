@@ -1,21 +1,15 @@
 import { html, nothing, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
 import { element, field } from '../ground/page';
-import { openStore, perStore } from '../ground/state';
 import { dayFilter, filters } from '../register/filters';
-import { lastMonthIn } from '../register/period';
+import { daysOf, lastMonthIn } from '../register/period';
 import { dayAndMonthText, startOfDay, timeText } from '../shell/dates';
 import { label, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { isBetween } from './days';
-import { followMovements, type ListedMovement } from './oil-record';
+import { followMovements, type ListedMovement, movements } from './oil-record';
 
-/** What was done with the used oil of the store, the latest first, as far back as somebody has looked. */
-export const LOCAL_OLIO_LOGS_DATA = perStore<ListedMovement[]>(() => []);
-
-/** From when on the movements have been asked for, and from when on they are there. */
-const askedSince = perStore(() => Number.POSITIVE_INFINITY);
-const knownSince = perStore(() => Number.POSITIVE_INFINITY);
+export const LOCAL_OLIO_LOGS_DATA = movements.entries;
 
 export const movementList = html`
   <section class="stack">
@@ -39,30 +33,15 @@ export const movementList = html`
 
 const chosenDays = lastMonthIn('olio-filter-start', 'olio-filter-end');
 
-const momentOf = (day: string) => (day ? startOfDay(day).getTime() : 0);
-
-/** Follows the movements of the days that are shown: the last month, where nobody has chosen others. */
+/** Follows the movements of the store, and shows the last month where nobody has chosen other days. */
 export function loadMovements(store: string) {
-  const [from] = chosenDays(true);
-  followSince(store, momentOf(from));
-}
-
-function followSince(store: string, since: number) {
-  askedSince.value = since;
-  followMovements(store, since, (movements) => {
-    // Only the whole log can tell that there is nothing at all.
-    if (since && !movements.length) return followSince(store, 0);
-    knownSince.value = since;
-    LOCAL_OLIO_LOGS_DATA.value = movements;
-  });
+  chosenDays(true);
+  followMovements(store, startOfDay(daysOf('mese')[0]));
 }
 
 /** Shows the movements that the filters leave. */
 export function applyOlioFilters() {
-  const store = openStore();
   const [from, to] = chosenDays();
-  const since = momentOf(from);
-  if (store && since < askedSince.value && Number.isFinite(askedSince.value)) followSince(store, since);
   const kind = field('olio-filter-tipo').value;
   const all = LOCAL_OLIO_LOGS_DATA.value;
   const wanted = all.filter(
@@ -70,7 +49,7 @@ export function applyOlioFilters() {
       isBetween(timestamp, from, to) && (kind === 'ALL' || kind === tipo_movimento),
   );
   const none = all.length ? 'js_olio_no_risultati' : 'js_olio_no_movimenti';
-  const isKnown = since >= knownSince.value;
+  const isKnown = movements.reachesBackTo(from ? startOfDay(from) : null);
   render(
     listed(wanted, row, text(isKnown ? none : 'smaltimento_caricamento_movimenti')),
     element('olio-movements')!,

@@ -10,8 +10,8 @@ import {
 import { readEach } from '../ground/all-stores';
 import { storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
-import { isAnswer, readOnServer, readSoon } from '../ground/reading';
-import { select } from '../ground/selection';
+import { readOnServer, readSoon } from '../ground/reading';
+import { storeLog } from '../ground/store-log';
 import { asLine, asMap, asNumber, asText, readAs, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister, operatorName, type RegisterRecord } from '../register/register-record';
@@ -100,21 +100,11 @@ const movementsOf = (store: string): CollectionReference<OilMovement> =>
     }),
   );
 
-/** Follows the movements of a store since a moment, the latest first. Years of them would keep a phone busy for seconds. */
-export const followMovements = (store: string, since: number, show: (movements: ListedMovement[]) => void) =>
-  follow(
-    'unsubOlioLogsOp',
-    select({
-      from: movementsOf(store),
-      where: since ? [['timestamp', '>=', since]] : [],
-      orderBy: [['timestamp', 'desc']],
-    }),
-    (found) => {
-      // What this device does not remember may still come, unless there is no network.
-      if (isAnswer(found) || !navigator.onLine)
-        show(found.docs.map((movement) => ({ ...movement.data(), id: movement.id })));
-    },
-  );
+/** What was done with the used oil of the open store. */
+export const movements = storeLog<OilMovement>('unsubOlioLogsOp');
+
+export const followMovements = (store: string, since: Date) =>
+  movements.followSince(movementsOf(store), since.getTime());
 
 interface Transfer {
   fryer: string;

@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { element, field, write } from '../../ground/page';
-import { openStore, perStore } from '../../ground/state';
+import { openStore } from '../../ground/state';
 import { dayFilter, filters } from '../../register/filters';
 import { daysOf, lastMonthIn } from '../../register/period';
 import { recordOrigin } from '../../register/record-origin';
@@ -11,7 +11,7 @@ import { catalogue } from '../product-record';
 import { workingDay } from '../working-day';
 import { monthFigures, wanted } from './figures';
 import { forgetTyped, offerCatalogue, REASON_NAMES } from './waste-form';
-import { followWaste, type ListedWaste, type WasteReason } from './waste-record';
+import { followWaste, type ListedWaste, losses, type WasteReason } from './waste-record';
 
 /** What the open store has lost, and what that has cost this month. */
 export const wasteLog = html`
@@ -37,10 +37,7 @@ export const wasteLog = html`
   <div id="scarti-list"></div>
 `;
 
-export const LOCAL_SCARTI_DATA = perStore<ListedWaste[]>(() => []);
-/** From when on the log is known. Before it has been read, nothing is. */
-const knownSince = perStore(() => Number.POSITIVE_INFINITY);
-let readOlder = () => {};
+export const LOCAL_SCARTI_DATA = losses.entries;
 
 /** When the form was last offered: a note of yesterday says nothing about what is thrown away today. */
 let offeredOn = '';
@@ -64,10 +61,7 @@ export function loadScartiHistory() {
   applyScartiFilters();
   // The usual days reach back to the first of the month, or further.
   const [usual] = daysOf('mese');
-  readOlder = followWaste(store, startOfDay(usual).getTime(), (log, since) => {
-    knownSince.value = since;
-    LOCAL_SCARTI_DATA.value = log;
-  });
+  followWaste(store, startOfDay(usual));
 }
 
 const chosenDays = lastMonthIn('scarti-date-start', 'scarti-date-end');
@@ -77,8 +71,7 @@ export function applyScartiFilters() {
   const reason = field('scarti-filter-reason').value as WasteReason | 'ALL';
   const [first, last] = chosenDays();
   const days = { from: first ? startOfDay(first) : null, to: last ? endOfDay(last) : null };
-  const isKnown = (days.from?.getTime() ?? 0) >= knownSince.value;
-  if (!isKnown && Number.isFinite(knownSince.value)) readOlder();
+  const isKnown = losses.reachesBackTo(days.from);
   const shown = wanted(LOCAL_SCARTI_DATA.value, { ...days, reason });
   render(listed(shown, entry, text(whyEmpty(isKnown)), 'records'), element('scarti-list')!);
 }

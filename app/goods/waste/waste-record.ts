@@ -1,9 +1,7 @@
 import { type CollectionReference, doc, writeBatch } from 'firebase/firestore';
-import { readMany, readManyOnServer } from '../../ground/bulk';
+import { readManyOnServer } from '../../ground/bulk';
 import { db } from '../../ground/database';
-import { follow, stopOf } from '../../ground/listeners';
-import { isAnswer } from '../../ground/reading';
-import { select } from '../../ground/selection';
+import { storeLog } from '../../ground/store-log';
 import { asLine, asNumber, asStory, readAs } from '../../ground/stored';
 import { addToRegister, type RegisterRecord, registerRecords } from '../../register/register-record';
 import { filledText } from '../../shell/dictionary';
@@ -62,49 +60,11 @@ const wasteOf = (store: string): CollectionReference<Waste> =>
 
 export const WASTE_SLOT = 'unsubScartiLogs';
 
-/**
- * Follows what a store has lost since a moment, the latest first. Years of it would keep this device busy for seconds at
- * every loss: the returned function reads what is older, once. `show` hears how far back the log goes.
- */
-export function followWaste(
-  store: string,
-  since: number,
-  show: (log: ListedWaste[], since: number) => void,
-): () => void {
-  const from = wasteOf(store);
-  let recent: ListedWaste[] = [];
-  let older: ListedWaste[] | undefined;
-  let isAskedFor = false;
-  const tell = () => show([...recent, ...(older ?? [])], older ? 0 : since);
+/** What the open store has lost. */
+export const losses = storeLog<Waste>(WASTE_SLOT);
 
-  const lately = select({ from, where: [['timestamp', '>=', since]], orderBy: [['timestamp', 'desc']] });
-  follow(WASTE_SLOT, lately, (found) => {
-    if (!isAnswer(found)) return;
-    recent = found.docs.map((entry) => ({ ...entry.data(), id: entry.id }));
-    // A store may have lost nothing lately, or nothing ever.
-    if (found.empty && !older) readOlder();
-    else tell();
-  });
-
-  const mine = stopOf(WASTE_SLOT);
-  async function readOlder() {
-    if (isAskedFor) return;
-    isAskedFor = true;
-    try {
-      const rows = await readMany({ from, where: [['timestamp', '<', since]] });
-      if (mine !== stopOf(WASTE_SLOT)) return;
-      older = rows.map(({ id, data }) => ({ ...data, id })).sort(latestFirst);
-      tell();
-    } catch (error) {
-      isAskedFor = false;
-      console.warn('Older losses:', error);
-    }
-  }
-  return readOlder;
-}
-
-const latestFirst = (one: { timestamp: number }, other: { timestamp: number }) =>
-  other.timestamp - one.timestamp;
+export const followWaste = (store: string, since: Date) =>
+  losses.followSince(wasteOf(store), since.getTime());
 
 /** Enters a loss in the store's log and in the group register: both, or neither. */
 export function addWaste(waste: Waste) {
@@ -131,7 +91,7 @@ export async function readWasteSince(from: Date): Promise<WasteRecord[]> {
       ['timestamp', '>=', from.getTime()],
     ],
   });
-  return found.map(({ data }) => data).sort(latestFirst);
+  return found.map(({ data }) => data).sort((one, other) => other.timestamp - one.timestamp);
 }
 
 /** What the register says of a loss, in the language of whoever enters it. The reason is one of the stored words. */
