@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, COMMITS, hold, told } from './steps';
 
 // A morning at the head office: which stores work, which machine is too warm, what was thrown away.
 
@@ -195,12 +195,8 @@ test('who may only read sees what was missed, and the head office writes it down
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   // A colleague finds the same out, on a network that holds back what is written.
   const colleague = await visit('manager', { at });
-  let letGo = () => {};
-  const isLetGo = new Promise<void>((done) => {
-    letGo = done;
-  });
-  await colleague.route(/:commit/, (route) => isLetGo.then(() => route.continue()));
-  const heldBack = colleague.waitForRequest(/:commit/);
+  const letGo = await hold(colleague);
+  const heldBack = colleague.waitForRequest(COMMITS);
   await colleague.getByRole('button', { name: 'VISTA GENERALE' }).click();
   await heldBack;
 
@@ -226,7 +222,7 @@ test('who may only read sees what was missed, and the head office writes it down
   await expect(office.locator('#park-kpi-phasestatus')).toHaveText('OK');
 
   // What comes so late takes nothing back.
-  const arrived = colleague.waitForResponse(/:commit/);
+  const arrived = colleague.waitForResponse(COMMITS);
   letGo();
   await arrived;
   const justified = expect.objectContaining({ fase: 'APERTURA', giustificata: true });

@@ -1,6 +1,6 @@
 import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
-import { answer, pickStore, press, told } from './steps';
+import { answer, hold, pickStore, press, told } from './steps';
 
 // The head office finds any record of any store, and accepts why a phase was not done.
 
@@ -237,11 +237,7 @@ test('a lost phase is justified once, and its answer disturbs nobody who has gon
   };
   const [slow, late] = [await open(), await open()];
 
-  let goOn = () => {};
-  const isInStore = new Promise<void>((done) => {
-    goOn = done;
-  });
-  await slow.route(/:commit/, (route) => isInStore.then(() => route.continue()));
+  const letGo = await hold(slow);
   await press(slow, 'Firma e Giustifica');
   await answer(slow, 'Chiudi');
   await press(slow, 'Menu');
@@ -249,7 +245,7 @@ test('a lost phase is justified once, and its answer disturbs nobody who has gon
   await pickStore(slow, 'Camera 1');
   await slow.locator('#tab-registro').click();
   await expect(slow.locator('#local-reg-controls')).toBeVisible();
-  goOn();
+  letGo();
   await expect(slow.getByText('Fase giustificata con successo')).toBeVisible();
   await expect(slow.locator('#local-reg-controls')).toBeVisible();
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, hold, told } from './steps';
 
 // Rooms, linen and hot water, as reception, housekeeping and the caretaker see to them.
 
@@ -11,19 +11,6 @@ const picture = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   'base64',
 );
-
-/** Keeps what a page asks the server for on its way, until the function is called that it gives back. */
-async function hold(page: Page, address: RegExp) {
-  let letGo = () => {};
-  const held = new Promise<void>((done) => {
-    letGo = done;
-  });
-  await page.route(address, async (request) => {
-    await held;
-    await request.continue();
-  });
-  return letGo;
-}
 
 test('a guest books, stays and leaves, while two desks and housekeeping see to the room, and a phone stays behind', async ({
   backstage,
@@ -159,7 +146,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
 
   // The answer about one room comes when somebody is at the next one.
   await backstage.write('anagrafica_locali/Camera 102', { type: 'rooms', features: {} });
-  const answerNow = await hold(desk, /documents:commit/);
+  const answerNow = await hold(desk);
   await desk.getByRole('button', { name: 'STATO CAMERE' }).click();
   await book(desk, '2026-03-26', '2026-03-28');
   const openNext = (room: string) =>

@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, COMMITS, sendOrder, told } from './steps';
+import { answer, hold, sendOrder, told } from './steps';
 
 interface Dish {
   id_catalogo: string;
@@ -182,19 +182,6 @@ test('A dish that guests compose: set up by the manager, put together at the til
   await expect(page.locator('.till-line')).toContainText('€ 11.50');
 });
 
-/** Lets changes wait on their way to the server until they are let go. */
-async function holdChanges(page: Page) {
-  let letGo = () => {};
-  const isLetGo = new Promise<void>((done) => {
-    letGo = done;
-  });
-  await page.route(COMMITS, async (request) => {
-    await isLetGo;
-    await request.continue();
-  });
-  return letGo;
-}
-
 test('While a change is on its way, nobody loses the place or what is typed', async ({
   workIn,
   backstage,
@@ -218,7 +205,7 @@ test('While a change is on its way, nobody loses the place or what is typed', as
   await boss.locator('#tab-comande').click();
   await press(boss, 'Opzioni');
   await boss.locator('#option-costo_coperto').fill('3');
-  let letGo = await holdChanges(boss);
+  let letGo = await hold(boss);
   await press(boss, 'SALVA OPZIONI');
   await backstage.write(`${STORE}/config/comande_prefs`, { costo_coperto: 9 });
   const cover = () =>
@@ -236,7 +223,7 @@ test('While a change is on its way, nobody loses the place or what is typed', as
   await openEditor(boss);
   await card(boss, 'Secondi').click({ position: { x: 10, y: 10 } });
   await dish(boss, 'Secondi').getByRole('button', { name: 'Componibile' }).click();
-  letGo = await holdChanges(boss);
+  letGo = await hold(boss);
   await press(boss, 'Salva Componibile');
   await boss.getByLabel('Nome gruppo').fill('Salse');
   letGo();
@@ -252,7 +239,7 @@ test('While a change is on its way, nobody loses the place or what is typed', as
   await expect(categories.first()).toHaveAttribute('aria-pressed', 'true');
 
   // The next store has its own menu, although the last one's is still being saved.
-  letGo = await holdChanges(boss);
+  letGo = await hold(boss);
   await dish(boss, 'Secondi').getByRole('button', { name: 'Prezzo' }).click();
   await boss.locator('#price-new').press('Enter');
   await boss.evaluate(() =>

@@ -59,6 +59,19 @@ export async function sendOrder(page: Page) {
 /** By these the server is asked for a change. */
 export const COMMITS = /documents:commit/;
 
+/** Keeps what a page asks the server for on its way, until the function is called that it gives back. */
+export async function hold(page: Page, requests = COMMITS) {
+  let letGo = () => {};
+  const isLetGo = new Promise<void>((done) => {
+    letGo = done;
+  });
+  await page.route(requests, async (request) => {
+    await isLetGo;
+    await request.continue();
+  });
+  return letGo;
+}
+
 /** Sends what has been entered: it arrives, its answer does not. */
 export async function loseAnswer(page: Page) {
   await page.route(COMMITS, async (request) => {

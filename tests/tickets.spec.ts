@@ -3,7 +3,7 @@ import { setLogLevel } from 'firebase/app';
 import { STAFF } from './accounts';
 import { type Fields, openBackstage } from './backstage';
 import { expect, STORE_NAME, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, hold, told } from './steps';
 
 // What is broken goes from hand to hand until it is mended: the store, the office, a maintenance worker, each with a
 // device of their own.
@@ -80,14 +80,10 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
   await expect(worker.locator('#maint-action-note')).toHaveValue('Manca la ventola');
   await worker.context().setOffline(false);
   // While the report is on its way, the worker types on: that must still be there when it has arrived.
-  let arrive = () => {};
-  const arrived = new Promise<void>((done) => {
-    arrive = done;
-  });
-  await worker.route(/documents:commit/, (route) => arrived.then(() => route.continue()), { times: 1 });
+  const letGo = await hold(worker);
   await worker.getByRole('button', { name: "Invia all'Ufficio" }).click();
   await worker.locator('#maint-action-note').fill('Manca la ventola grande');
-  arrive();
+  letGo();
   await expect(told(worker)).toContainText('in attesa del secondo intervento');
   await answer(worker);
   await expect(worker.locator('#maint-action-note')).toHaveValue('Manca la ventola grande');

@@ -1,3 +1,4 @@
+import { END_OF_NIGHT } from '../shell/dates';
 import {
   dailyHours,
   deadlineOf,
@@ -14,9 +15,6 @@ import type { Schedule } from './schedule-record';
 const PHASES: FixedPhase[] = ['APERTURA', 'TURNO', 'CHIUSURA'];
 
 const inUse = (schedule: Schedule) => PHASES.filter((phase) => entryOf(phase, schedule).active !== false);
-
-/** Until when a night still belongs to the closing of the day before. */
-export const END_OF_NIGHT = 4;
 
 /** The phase that a fixed store should see to now, or `null` between two phases. */
 export function phaseNow(schedule: Schedule, now: Date): FixedPhase | null {

@@ -1,9 +1,8 @@
 import { Timestamp } from 'firebase/firestore';
 import { operatorName, type RegisterRow } from '../../register/register-record';
-import { calendarDay, endOfDay } from '../../shell/dates';
+import { calendarDay, endOfDay, workingDay } from '../../shell/dates';
 import { text } from '../../shell/dictionary';
 import { type ChecklistRecord, originOf, type StoredChecklist } from '../checklist-record';
-import { END_OF_NIGHT } from '../day';
 import { markIncomplete, minibarLines, minibarRows, type Settled } from '../minibar/minibar';
 import { isSignedLate } from '../phases';
 import type { Schedule } from '../schedule-record';
@@ -32,9 +31,7 @@ export const hasLot = ({ lotto, scadenza }: ProductRow) => lotto.trim() !== '' &
 
 /** Whether a phase was left open over night: what was answered and read in it tells nothing of today. */
 export const isOfYesterday = ({ since }: OpenPhase, now: Date) =>
-  calendarDay(since) !== calendarDay(now) && workdayOf(since) !== workdayOf(now);
-
-const workdayOf = (moment: Date) => calendarDay(new Date(moment).setHours(moment.getHours() - END_OF_NIGHT));
+  calendarDay(since) !== calendarDay(now) && workingDay(since) !== workingDay(now);
 
 /** The machines to read, each as often as it is listed. */
 const machinesOf = ({ blocks }: OpenPhase) => blocks.flatMap(({ machines }) => machines);
