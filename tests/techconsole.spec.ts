@@ -273,9 +273,13 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   await expect(told(technician)).toContainText('DELETE_MACCHINARIO');
   await answer(technician, 'INDIETRO');
   await technician.getByRole('button', { name: 'CORE' }).click();
-  await technician.getByRole('button', { name: 'Apri Analytics' }).click();
-  for (const figure of ['🏢 2', '📚 3', '📝 2', '🚨 1']) await expect(told(technician)).toContainText(figure);
-  await answer(technician, '🔙 Torna al Pannello');
+  for (const all of ['📚 3', '📚 +1000']) {
+    await technician.getByRole('button', { name: 'Apri Analytics' }).click();
+    for (const figure of ['🏢 2', all, '📝 2', '🚨 1']) await expect(told(technician)).toContainText(figure);
+    await answer(technician, '🔙 Torna al Pannello');
+    // The next time nobody counts.
+    await technician.route(/runAggregationQuery/, (route) => route.abort());
+  }
   await expect(technician.getByLabel('Modalità Servizio')).toBeVisible();
 
   await backstage.write('registri_haccp/old', { locale: 'Bar', timestamp: 0 });

@@ -56,10 +56,10 @@ export async function showGlobalAnalytics() {
 
 async function readFigures() {
   const [stores, today, records] = await Promise.all([
-    countOnServer({ from: storeRecords() }),
+    readManyOnServer({ from: storeRecords() }),
     readManyOnServer({ from: registerRecords(), where: [['timestamp', '>=', startOfDay().getTime()]] }),
     countOnServer({ from: registerRecords() }).catch(() => '+1000'),
   ]);
   const anomalies = today.filter(({ data }) => ANOMALY.test(data.esito)).length;
-  return { stores, records, today: today.length, anomalies };
+  return { stores: stores.length, records, today: today.length, anomalies };
 }
