@@ -82,6 +82,9 @@ test('a store takes a product of the group, sets its own hours, and labels each 
 
   await page.getByRole('button', { name: 'Configura Store' }).click();
   await page.getByRole('textbox', { name: 'Indirizzo IP' }).fill(' 192.168.1.50 ');
+  // What a colleague has entered meanwhile takes the place of nothing that is being typed.
+  await backstage.write(`${STORE}/config/label_printer`, { ip: '192.168.1.9' });
+  await expect.poll(() => page.evaluate('LABEL_PRINTER_IP')).toBe('192.168.1.9');
   await page.getByRole('button', { name: 'Salva IP' }).click();
   await page.getByRole('checkbox', { name: 'Pane Hamburger' }).check();
   const hours = page.locator('#override-open-BUN-01');

@@ -41,15 +41,20 @@ export function ascoltaIPStampanteEtichette() {
   if (store) followLabelPrinter(store);
 }
 
+/** Shows the stored address, also one that comes late, but never over what somebody is typing. */
 export const showPrinterAddress = () => {
-  field(ADDRESS).value = LABEL_PRINTER_IP.value;
+  field(ADDRESS).defaultValue = LABEL_PRINTER_IP.value;
 };
+
+/** Makes the field follow the record again. */
+export const forgetTypedAddress = () => field(ADDRESS).form!.reset();
 
 export async function salvaIPStampanteEtichette() {
   const store = openStore();
   const address = field(ADDRESS).value.trim();
   if (!store || !address) return;
-  const saved = await save({ button: BUTTON, write: () => saveLabelPrinter(store, address) });
+  const empty = () => store === openStore() && forgetTypedAddress();
+  const saved = await save({ button: BUTTON, write: () => saveLabelPrinter(store, address), empty });
   if (saved)
     showCustomAlert(
       html`${spoken('Indirizzo IP salvato per questo Store!', 'IP address saved for this Store!')}`,

@@ -29,7 +29,12 @@ import {
 } from './catalogue-view';
 import { formatLabelDate } from './label-date';
 import { masterLabels } from './label-record';
-import { ascoltaIPStampanteEtichette, salvaIPStampanteEtichette, showPrinterAddress } from './printer-card';
+import {
+  ascoltaIPStampanteEtichette,
+  forgetTypedAddress,
+  salvaIPStampanteEtichette,
+  showPrinterAddress,
+} from './printer-card';
 import { LABEL_PRINTER_IP, usedLabels } from './store-label-record';
 import { saveLocalLabelOverride, toggleLocalLabel } from './store-labels';
 import {
@@ -101,7 +106,7 @@ export const labels = {
     },
   },
   ready() {
-    whenStoreIsLeft(closeWizard);
+    for (const forget of [closeWizard, forgetTypedAddress]) whenStoreIsLeft(forget);
     masterLabels.whenChanged(searchAdminLabels);
     masterLabels.whenChanged(showLabels);
     sheets.whenChanged(offerNames);
