@@ -193,3 +193,38 @@ test('a sheet becomes a file only with a file, and keeps what it said before', a
   expect(stored!.allergeni_list).toEqual(allergeni_list);
   expect(stored).not.toHaveProperty('magazzino_ref');
 });
+
+test('whoever reads a sheet on a slow line sees what its ingredients hold as soon as that is known', async ({
+  backstage,
+  workIn,
+}) => {
+  const cream = { id: 'cream', nome: 'Besciamella', categoria: 'Materia Prima' };
+  const dish = {
+    nome: 'Lasagne',
+    categoria: 'Singolo Piatto',
+    is_digital: true,
+    componenti_ricetta: [cream],
+  };
+  await backstage.write('allergeni_catalogo/dish', dish);
+  await backstage.write('allergeni_catalogo/cream', {
+    ...cream,
+    is_digital: true,
+    allergeni_list: ['🥛 Latte/Lattosio'],
+  });
+  const page = await workIn(['allergeni'], { 'allergeni_attivi/dish': dish });
+  let letGo = () => {};
+  const isLetGo = new Promise<void>((done) => {
+    letGo = done;
+  });
+  await page.route(/documents:runQuery|Listen.channel/, async (route) => {
+    if (route.request().postData()?.includes('allergeni_catalogo')) await isLetGo;
+    await route.continue();
+  });
+  await page.locator('#tab-allergeni').click();
+  await page.locator('.alg-record').getByRole('button', { name: 'Leggi' }).click();
+  const sheet = page.getByRole('dialog').filter({ hasText: 'SCHEDA INGREDIENTI' });
+  await expect(sheet).toContainText('non sono ancora arrivate');
+  letGo();
+  await expect(sheet).toContainText(/presenti negli ingredienti:\s*🥛 Latte/);
+  await expect(sheet).not.toContainText('non sono ancora arrivate');
+});

@@ -38,7 +38,7 @@ import {
   storeScreen,
 } from './store-screen';
 import { compareWithCatalogue, LOCAL_ALLERGENI_DATA } from './store-sheets';
-import { visualizzaAllergene } from './viewer';
+import { refreshViewer, visualizzaAllergene } from './viewer';
 
 /** The allergen sheets of the group, and those that a store has of them. */
 export const allergens = {
@@ -89,7 +89,7 @@ export const allergens = {
     },
   },
   ready() {
-    for (const show of [showCatalogue, compareWithCatalogue]) sheets.whenChanged(show);
+    for (const show of [showCatalogue, compareWithCatalogue, refreshViewer]) sheets.whenChanged(show);
     sheets.whenChanged(() => isDisplayed('mode-allergeni') && offerSheets());
     products.whenChanged(unlockWarehouseLink);
     LOCAL_ALLERGENI_DATA.whenSet(filterLocalAllergeni);

@@ -1,13 +1,13 @@
 import { html, nothing } from 'lit-html';
 import { spoken } from '../shell/dictionary';
-import { sheetsById } from './catalogue';
+import { sheets, sheetsById } from './catalogue';
 import { entryOf } from './declaration-boxes';
 import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
 /** What a sheet keeps quiet about, each with the words before it: on the screen and on paper. */
-export function unsaid(sheet: AllergenSheet, sheets = sheetsById()) {
-  const { allergens, traces, files } = undeclared(sheet, sheets);
+export function unsaid(sheet: AllergenSheet, byId = sheetsById()) {
+  const { allergens, traces, files } = undeclared(sheet, byId);
   const known: [words: string, names: string[]][] = [
     [
       spoken('Non dichiarati, ma presenti negli ingredienti:', 'Not declared, but in its ingredients:'),
@@ -38,11 +38,19 @@ const note = (look: string, lines: ReturnType<typeof unsaid>['known']) =>
     : nothing;
 
 /** Warns head office of what a sheet keeps quiet about. */
-export const undeclaredNote = (sheet: AllergenSheet, sheets = sheetsById()) =>
-  note('bad', unsaid(sheet, sheets).known);
+export const undeclaredNote = (sheet: AllergenSheet, byId = sheetsById()) =>
+  note('bad', unsaid(sheet, byId).known);
 
-/** Warns whoever trusts a sheet, also of what nobody but the reader of a file knows. */
+/** Warns whoever trusts a sheet, also of what nobody but the reader of a file knows, or nobody yet. */
 export function trustNote(sheet: AllergenSheet) {
   const { known, unknown } = unsaid(sheet);
+  if (!sheets.isRead && sheet.componenti_ricetta?.length)
+    unknown.push([
+      spoken(
+        'Le schede degli ingredienti non sono ancora arrivate: qui i loro allergeni possono mancare.',
+        'The sheets of the ingredients have not arrived yet: their allergens may be missing here.',
+      ),
+      [],
+    ]);
   return known.length + unknown.length ? html`${note('bad', known)} ${note('warn', unknown)}` : nothing;
 }

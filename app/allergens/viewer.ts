@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
-import { element, hide, show } from '../ground/page';
+import { element, hide, isDisplayed, show } from '../ground/page';
 import { workingStore } from '../ground/state';
 import { showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
@@ -42,6 +42,11 @@ function found<T>(sheet: T | undefined): T {
   return sheet;
 }
 
+let draw = () => {};
+
+/** On a slow line the sheets of the ingredients come when somebody is reading already. */
+export const refreshViewer = () => isDisplayed(VIEWER) && draw();
+
 async function open(sheet: AllergenSheet, isNews: boolean) {
   const address = sheet.is_digital ? undefined : fileAddress(sheet.file_url);
   const parts = address ? [] : await partsOf(sheet);
@@ -50,18 +55,19 @@ async function open(sheet: AllergenSheet, isNews: boolean) {
       VIEWER,
       html`<section class="alg-viewer" role="dialog" aria-modal="true" aria-labelledby="alg-viewer-title"></section>`,
     );
-  const content = address ? filePage(address, sheet) : sheetPage(sheet, parts, isNews);
   const place = element(VIEWER)!.querySelector<HTMLElement>('section')!;
-  render(
-    html`
-      <header>
-        <h2 id="alg-viewer-title">📄 ${text('js_alg_titolo_tab')} ${sheet.nome}</h2>
-        <button type="button" class="btn btn-quiet" data-cross @click=${() => hide(VIEWER)}>❌ CHIUDI</button>
-      </header>
-      <div class="alg-viewer-body">${content}</div>
-    `,
-    place,
-  );
+  draw = () =>
+    render(
+      html`
+        <header>
+          <h2 id="alg-viewer-title">📄 ${text('js_alg_titolo_tab')} ${sheet.nome}</h2>
+          <button type="button" class="btn btn-quiet" data-cross @click=${() => hide(VIEWER)}>❌ CHIUDI</button>
+        </header>
+        <div class="alg-viewer-body">${address ? filePage(address, sheet) : sheetPage(sheet, parts, isNews)}</div>
+      `,
+      place,
+    );
+  draw();
   show(VIEWER);
   place.querySelector('button')!.focus();
 }
