@@ -98,10 +98,11 @@ function openKeypad(field = element<HTMLInputElement>(READING) as Field | null) 
 
 /** What a field calls itself: the keypad also takes a PIN, a price or litres. */
 function captionOf(field: Field) {
-  const captions =
-    (field.closest('.sys-card') ?? field.labels?.[0])?.querySelectorAll<HTMLElement>('h2, span') ?? [];
+  const label = field.labels?.[0];
+  const captions = (field.closest('.sys-card') ?? label)?.querySelectorAll<HTMLElement>('h2, span') ?? [];
   // biome-ignore lint/performance/useDomNodeTextContent: a caption also holds its hidden twin in the other language
-  return [...captions].find((caption) => caption.checkVisibility())?.innerText ?? field.ariaLabel;
+  const caption = [...captions].find((caption) => caption.checkVisibility())?.innerText ?? field.ariaLabel;
+  return caption ?? (label?.contains(field) ? null : label?.textContent);
 }
 
 const WIDTH = 320;

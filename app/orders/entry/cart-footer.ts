@@ -32,18 +32,18 @@ const papers = () => html`
   <div class="till-papers">
     ${
       isTakeawayEntry()
-        ? paper(spoken('📄 Stampa Pre-Conto', '📄 Print pre-bill'), () => operations.stampaPreConto())
+        ? paper('📄', spoken('Stampa Pre-Conto', 'Print pre-bill'), () => operations.stampaPreConto())
         : [
-            paper(spoken('📝 Comanda', '📝 Order'), () => operations.stampaComandaCliente()),
-            paper(spoken('📄 Pre-Conto', '📄 Pre-bill'), () => operations.stampaPreConto()),
-            paper(spoken('🧹 Libera Tavolo', '🧹 Clear table'), () => operations.chiudiELiberaTavolo()),
+            paper('📝', spoken('Comanda', 'Order'), () => operations.stampaComandaCliente()),
+            paper('📄', spoken('Pre-Conto', 'Pre-bill'), () => operations.stampaPreConto()),
+            paper('🧹', spoken('Libera Tavolo', 'Clear table'), () => operations.chiudiELiberaTavolo()),
           ]
     }
   </div>
 `;
 
-const paper = (name: string, open: () => void) =>
-  html`<button type="button" class="btn btn-quiet" @click=${open}>${name}</button>`;
+const paper = (sign: string, name: string, open: () => void) =>
+  html`<button type="button" class="btn btn-quiet" @click=${open}><span>${sign}</span> <span>${name}</span></button>`;
 
 function sums({ total, paid, due }: ReturnType<typeof totalsOf>) {
   const isFree = entry.CARRELLO_COMANDA.length > 0 && total <= 0;
