@@ -17,7 +17,7 @@ import { CONFIG_FASI } from '../schedule-record';
 import { dropDraft, isDraftKept, keepDraft } from './draft';
 import type { OpenPhase } from './open-phase';
 import { enter, hold, openPhase } from './opened-phase';
-import { isOfYesterday, type Missing, missingIn } from './signature';
+import { isOfYesterday, type Missing, missingIn, signedAt } from './signature';
 import { AlreadySigned, signPhase, signRoom } from './signing-record';
 import { openWith, tellEnded } from './start-workflow';
 
@@ -59,7 +59,7 @@ export async function saveWorkflow() {
   dropDraft(open, open.record);
   if (mine !== stay) return;
   leave(open);
-  const words = isSignedLate(open.phase, schedule, now)
+  const words = isSignedLate(open.phase, schedule, signedAt(open, now))
     ? html`⚠️ ${text('js_salvato_ritardo')}`
     : html`✅ ${text('js_completato_escl')}`;
   await showPassingAlert(words, text('js_successo'), '📝');

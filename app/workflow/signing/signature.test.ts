@@ -110,4 +110,5 @@ test.each<[string, Date, Date, boolean, Date]>([
   const { storeCopy } = signedRecords(closing, DEFAULT_SCHEDULE, { uid: 'u1', email: null }, now);
   expect(storeCopy.timestamp.toDate()).toEqual(recorded);
   expect(storeCopy.data_stringa).toBe(recorded.toLocaleString());
+  expect(storeCopy.is_late).toBe(recorded.getHours() === 23);
 });

@@ -54,8 +54,8 @@ export function signedRecords(
   settled: readonly Settled[] = [],
 ): { storeCopy: StoredChecklist; registerCopy: ChecklistRecord } {
   const { store, phase, questions, products, notes } = open;
-  const isLate = isSignedLate(phase, schedule, now);
   const moment = signedAt(open, now);
+  const isLate = isSignedLate(phase, schedule, moment);
   const inBoth = { fase: phase, is_daily_mode: schedule.daily_mode === true, note: notes };
   const answers = questions.map((question) => {
     const { status, note } = open.answers.get(question)!;
