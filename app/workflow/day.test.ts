@@ -9,11 +9,15 @@ const withShift: Schedule = { ...DEFAULT_SCHEDULE, TURNO: { start: 14, end: 16 }
 const daily: Schedule = { ...DEFAULT_SCHEDULE, daily_mode: true };
 const inHours: Schedule = { ...daily, daily_h24: false, daily_start: 8, daily_end: 14 };
 
+const reopenedAt = (hour: number) =>
+  withStoreSwitched(withStoreSwitched(DEFAULT_SCHEDULE, 'fisso', false, at(0)), 'fisso', true, at(hour));
+
 it.each([
   [at(2), DEFAULT_SCHEDULE, 'CHIUSURA', 'waiting waiting'],
   [at(6, 30), DEFAULT_SCHEDULE, null, 'waiting waiting'],
   [at(12, 30), DEFAULT_SCHEDULE, 'APERTURA', 'late waiting'],
   [at(13), DEFAULT_SCHEDULE, null, 'lost waiting'],
+  [at(14), reopenedAt(13), null, 'waiting'],
   [at(17, 59), withShift, 'TURNO', 'lost late waiting'],
   [at(23, 59), withShift, 'CHIUSURA', 'lost lost late'],
   [at(3), daily, 'APERTURA', 'due'],
@@ -35,13 +39,6 @@ it('knows nothing of a day before its records have come, and keeps what is done 
 });
 
 afterEach(() => void vi.unstubAllEnvs());
-
-const reopened = withStoreSwitched(
-  withStoreSwitched(DEFAULT_SCHEDULE, 'fisso', false, at(0)),
-  'fisso',
-  true,
-  at(8),
-);
 
 const allNight: Schedule = {
   ...DEFAULT_SCHEDULE,
@@ -65,7 +62,7 @@ it.each([
   ['no phase that lasts all day', daily, '2026-03-24T23:59', []],
   ['the one phase of a day by its hours', inHours, '2026-03-24T16:00', ['APERTURA 23', 'APERTURA 24']],
   ['nothing in a closed store', { ...inHours, APERTURA: { active: false } }, '2026-03-24T16:00', []],
-  ['nothing of the day on which the store was closed', reopened, '2026-03-24T13:00', ['APERTURA 24']],
+  ['nothing of the day on which the store was closed', reopenedAt(8), '2026-03-24T13:00', ['APERTURA 24']],
   [
     'no phase that the schedule does not name',
     { CHIUSURA: { end: 12 } },

@@ -47,10 +47,12 @@ export function phasesOfDay(schedule: Schedule, completed: string[] | null, now:
     const open = hours ? stateAt(hours, now) : 'due';
     return [{ phase: 'APERTURA', hours, state: isDone('APERTURA') ? 'completed' : open }];
   }
-  return inUse(schedule).map((phase) => {
+  return inUse(schedule).flatMap((phase) => {
     const hours = hoursOf(entryOf(phase, schedule));
     if (!completed) return { phase, hours, state: 'loading' };
-    return { phase, hours, state: isDone(phase) ? 'completed' : stateAt(hours, now) };
+    const state = isDone(phase) ? 'completed' : stateAt(hours, now);
+    const isOfToday = state !== 'lost' || wasInUse(schedule[phase], now, hours.end);
+    return isOfToday ? { phase, hours, state } : [];
   });
 }
 
