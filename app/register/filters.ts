@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { label, spokenLabel } from '../shell/dictionary';
-import { OLDEST_DAY, type Preset } from './period';
+import { LAST_DAY, OLDEST_DAY, type Preset } from './period';
 
 interface Filters {
   id?: string;
@@ -54,6 +54,7 @@ export const dayFilter = (id: string, caption: TemplateResult, chosen: () => voi
       id=${id}
       type="date"
       min=${OLDEST_DAY}
+      max=${LAST_DAY}
       @change=${({ target }: Event) => (target as HTMLInputElement).validity.valid && chosen()}
     />
   </label>

@@ -3,7 +3,7 @@ import { readMany } from '../ground/bulk';
 import { element, field, refill, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { isInsideOperationalUnit, openStore, stay } from '../ground/state';
-import { OLDEST_DAY } from '../register/period';
+import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { label, text } from '../shell/dictionary';
 import { storeIcon, storeRecord, storeRecords } from '../stores/store-record';
 import { CHOICES, type Choice } from './choices';
@@ -69,7 +69,7 @@ const kind = (choice: Choice) => html`
 const day = (id: string, caption: 'reg_da' | 'reg_a') => html`
   <label class="field">
     ${label(caption)}
-    <input id=${id} type="date" min=${OLDEST_DAY} data-kept />
+    <input id=${id} type="date" min=${OLDEST_DAY} max=${LAST_DAY} data-kept />
   </label>
 `;
 

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { element, field } from '../../ground/page';
 import { openStore } from '../../ground/state';
+import { LAST_DAY } from '../../register/period';
 import { calendarDay } from '../../shell/dates';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
@@ -26,7 +27,7 @@ export const lostItemForm: Sheet = {
       <div class="pair">
         <label class="field">
           ${label('lf_lbl_data')}
-          <input id="lf-data" type="date" />
+          <input id="lf-data" type="date" max=${LAST_DAY} />
         </label>
         <label class="field">
           ${label('lf_lbl_zona')}

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import { LAST_DAY } from '../../register/period';
 import { calendarDay } from '../../shell/dates';
 import { type TextKey, text } from '../../shell/dictionary';
 import type { Tone } from '../../workflow/home';
@@ -52,11 +53,11 @@ export function roomCard(booking: RoomBooking, isCleaned: boolean, steps: Steps)
         <div class="pair">
           <label class="field">
             <span>${text('js_data_in')}</span>
-            <input id="room-check-in" type="date" value=${checkIn} />
+            <input id="room-check-in" type="date" max=${LAST_DAY} value=${checkIn} />
           </label>
           <label class="field">
             <span>${text('js_data_out')}</span>
-            <input id="room-check-out" type="date" value=${checkOut} />
+            <input id="room-check-out" type="date" max=${LAST_DAY} value=${checkOut} />
           </label>
         </div>
         <button id="btn-room-save" type="submit" class="btn ${isBooked ? 'btn-quiet' : ''}">

@@ -1,8 +1,9 @@
 import { html } from 'lit-html';
 import { openStore } from '../../ground/state';
-import type { CourseMap, OrderLine } from '../../ordering/order';
-import { showCustomAlert, showFailure } from '../../shell/dialogs';
-import { spoken, text } from '../../shell/dictionary';
+import type { CourseMap, Order, OrderLine } from '../../ordering/order';
+import { showCustomAlert } from '../../shell/dialogs';
+import { spoken } from '../../shell/dictionary';
+import { save } from '../../shell/saving';
 import { changeOrder } from '../order-record';
 import { chiudiModaleComanda } from './closing';
 import { entry, entryChanged, isTakeawayEntry, leaveWithoutQuestion } from './entry';
@@ -14,28 +15,24 @@ export async function confermaRitiroPiatti(collected: CourseMap | string) {
   const store = openStore();
   const id = entry.ID_COMANDA_ATTUALE;
   if (!store || !id) return;
-  try {
-    await changeOrder(store, id, ({ uscite_smarcate, uscite_consegnate, timestamp_modifica }) => {
-      // A course that the kitchen has put back meanwhile is cooked again, and calls once more.
-      const taken = Object.entries(courses).map(([station, its]) => [
-        station,
-        [
-          ...new Set([
-            ...(uscite_consegnate[station] ?? []),
-            ...its.filter((course) => uscite_smarcate[station]?.includes(course)),
-          ]),
-        ],
-      ]);
-      return {
-        timestamp_modifica,
-        uscite_consegnate: { ...uscite_consegnate, ...Object.fromEntries(taken) },
-      };
-    });
-  } catch (error) {
-    console.warn(error);
-    return showFailure(text('js_errore'), error);
-  }
-  if (id !== entry.ID_COMANDA_ATTUALE) return;
+  const collect = ({ uscite_smarcate, uscite_consegnate, timestamp_modifica }: Order) => {
+    // A course that the kitchen has put back meanwhile is cooked again, and calls once more.
+    const taken = Object.entries(courses).map(([station, its]) => [
+      station,
+      [
+        ...new Set([
+          ...(uscite_consegnate[station] ?? []),
+          ...its.filter((course) => uscite_smarcate[station]?.includes(course)),
+        ]),
+      ],
+    ]);
+    return {
+      timestamp_modifica,
+      uscite_consegnate: { ...uscite_consegnate, ...Object.fromEntries(taken) },
+    };
+  };
+  const isSaved = await save({ write: () => changeOrder(store, id, collect) });
+  if (!isSaved || id !== entry.ID_COMANDA_ATTUALE) return;
   if (!isTakeawayEntry()) {
     leaveWithoutQuestion();
     return chiudiModaleComanda();
@@ -61,13 +58,8 @@ export async function ritiraSingoloPiatto(position: number) {
     const taken = storedLines(lines, all)[position];
     return all.map((line) => (line === taken ? { ...line, stato_kds: 'consegnato' as const } : line));
   };
-  try {
-    await changeOrder(store, id, ({ carrello }) => ({ carrello: collected(carrello) }));
-  } catch (error) {
-    console.warn(error);
-    return showFailure(text('js_errore'), error);
-  }
-  if (id !== entry.ID_COMANDA_ATTUALE) return;
+  const write = () => changeOrder(store, id, ({ carrello }) => ({ carrello: collected(carrello) }));
+  if (!(await save({ write })) || id !== entry.ID_COMANDA_ATTUALE) return;
   entry.CARRELLO_COMANDA = collected(entry.CARRELLO_COMANDA);
   entry.CARRELLO_ORIGINALE_JSON = JSON.stringify(collected(JSON.parse(entry.CARRELLO_ORIGINALE_JSON)));
   entryChanged();

@@ -5,6 +5,7 @@ import { element, field, isDisplayed, write } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
 import { tableKey } from '../../ordering/order';
+import { LAST_DAY } from '../../register/period';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
@@ -59,7 +60,7 @@ export const reservationBook: Sheet = {
           />
         </label>
         <div class="pair">
-          <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input id="reservation-day" type="date" /></label>
+          <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input id="reservation-day" type="date" max=${LAST_DAY} /></label>
           <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input id="reservation-time" type="time" /></label>
         </div>
         <div class="pair">

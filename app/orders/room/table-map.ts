@@ -5,6 +5,7 @@ import { isGuestOrder, type OpenOrder, tableKey } from '../../ordering/order';
 import { minutesSince } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { AWAITED } from '../../shell/listed';
+import { save } from '../../shell/saving';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { answerGuest, areOrdersRead, COMANDE_ATTIVE_MAP, collectAll, openOrder } from '../order-record';
 import { roomsInUse } from './layout';
@@ -148,7 +149,7 @@ export function segnaRitiratoVeloce(event: Event, sala: string, tavolo: string, 
   event.stopPropagation();
   const store = openStore();
   const order = openOrder(id) ?? COMANDE_ATTIVE_MAP.value[tableKey({ sala, tavolo })];
-  if (store && order) collectAll(store, order).catch(console.warn);
+  if (store && order) save({ write: () => collectAll(store, order) });
 }
 
 /** Somebody is on the way to the guest. */

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { field, isDisplayed, show } from '../../ground/page';
 import { openStore } from '../../ground/state';
+import { LAST_DAY } from '../../register/period';
 import { calendarDay, timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
@@ -61,7 +62,7 @@ export const customerSheet: Sheet = {
         />
       </label>
       <div class="pair">
-        <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input name="data_ritiro" type="date" /></label>
+        <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input name="data_ritiro" type="date" max=${LAST_DAY} /></label>
         <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input name="orario_ritiro" type="time" /></label>
       </div>
       <label class="field">

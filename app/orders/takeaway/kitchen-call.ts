@@ -1,19 +1,16 @@
 import { html } from 'lit-html';
 import { openStore } from '../../ground/state';
-import { showFailure, showPassingAlert } from '../../shell/dialogs';
-import { spoken, text } from '../../shell/dictionary';
+import { showPassingAlert } from '../../shell/dialogs';
+import { spoken } from '../../shell/dictionary';
+import { save } from '../../shell/saving';
 import { changeOrder } from '../order-record';
 
 /** Tells the kitchen that a customer has come. */
 export async function chiamaAsportoVeloce(id: string) {
   const store = openStore();
   if (!store) return;
-  try {
-    await changeOrder(store, id, () => ({ forza_chiamata_asporto: true }));
-  } catch (error) {
-    console.warn(error);
-    return showFailure(text('js_errore'), error);
-  }
+  const write = () => changeOrder(store, id, () => ({ forza_chiamata_asporto: true }));
+  if (!(await save({ write }))) return;
   showPassingAlert(
     spoken(
       html`La cucina è stata avvisata che il cliente è arrivato!`,

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { LAST_DAY } from '../../register/period';
 import { spoken, text } from '../../shell/dictionary';
 import { autoSaveWorkflow, openPhase } from '../signing/opened-phase';
 import './minibar.css';
@@ -108,6 +109,7 @@ function lotRow(name: string, lot: MinibarLot, place: number) {
   const field = (which: 'lotto' | 'scadenza', caption: string, type: string) => html`
     <input
       type=${type}
+      max=${LAST_DAY}
       autocomplete="off"
       placeholder=${caption}
       aria-label="${caption}: ${name}"

@@ -3,6 +3,7 @@ import { guard } from 'lit-html/directives/guard.js';
 import { live } from 'lit-html/directives/live.js';
 import { setMode } from '../../frame/screens';
 import { element, write } from '../../ground/page';
+import { LAST_DAY } from '../../register/period';
 import { label, text } from '../../shell/dictionary';
 import { minibarSection } from '../minibar/minibar-section';
 import { phaseName } from '../phase-texts';
@@ -124,6 +125,7 @@ function productRow(product: ProductRow, row: number, isTried: boolean) {
       <span>${caption}</span>
       <input
         type=${type}
+        max=${LAST_DAY}
         autocomplete="off"
         placeholder=${placeholder}
         aria-invalid=${lacks && !product[name].trim()}
