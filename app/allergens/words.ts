@@ -1,17 +1,87 @@
-import { DEFINIZIONE_ALLERGENI, normalizzaAllergeniDaDB } from '../guestmenu/allergens';
 import { type AllergenId, allergensIn } from './eu-allergens';
+
+/**
+ * What guests can exclude, the allergen of the sheets that it is, and the words of a recipe that tell of it: recipes name one
+ * nut as well as many.
+ */
+const TABLE = [
+  [
+    'Glutine',
+    'glutine',
+    '🌾 Glutine',
+    'glutine, grano, frumento, orzo, farro, segale, avena, kamut, cereali',
+  ],
+  [
+    'Latte',
+    'latte',
+    '🥛 Latte / Lattosio',
+    'latte, lattosio, formaggio, mozzarella, burro, panna, yogurt, ricotta, grana, parmigiano, pecorino, scamorza, gorgonzola, mascarpone, caseina',
+  ],
+  ['Uova', 'uova', '🥚 Uova', 'uova, uovo, albume, tuorlo, maionese'],
+  [
+    'Pesce',
+    'pesce',
+    '🐟 Pesce',
+    'pesce, tonno, salmone, acciughe, acciuga, alici, merluzzo, branzino, orata, spada, baccala, baccalà',
+  ],
+  [
+    'Crostacei',
+    'crostacei',
+    '🦐 Crostacei',
+    'crostacei, gamberi, gambero, gamberetti, gamberetto, scampi, scampo, aragosta, astice, granchio, mazzancolle, mazzancolla',
+  ],
+  [
+    'Molluschi',
+    'molluschi',
+    '🐙 Molluschi',
+    'molluschi, cozze, cozza, vongole, vongola, calamari, calamaro, polpo, seppie, seppia, totani, totano, ostriche, ostrica',
+  ],
+  [
+    'Frutta a guscio',
+    'frutta_guscio',
+    '🌰 Frutta a guscio',
+    'guscio, noci, noce, nocciole, nocciola, mandorle, mandorla, pistacchi, pistacchio, pinoli, pinolo, anacardi, anacardo',
+  ],
+  ['Arachidi', 'arachidi', '🥜 Arachidi', 'arachidi, arachide, peanuts'],
+  ['Soia', 'soia', '🌱 Soia', 'soia, edamame, tofu'],
+  ['Sedano', 'sedano', '🥬 Sedano', 'sedano'],
+  ['Senape', 'senape', '🌭 Senape', 'senape'],
+  ['Sesamo', 'sesamo', '🥯 Sesamo', 'sesamo'],
+  ['Solfiti', 'solfiti', '🍷 Solfiti', 'solfiti, anidride solforosa, vino'],
+  ['Lupini', 'lupini', '🌼 Lupini', 'lupini, lupino'],
+] as const satisfies [key: string, official: AllergenId, label: string, words: string][];
+
+export type AllergenKey = (typeof TABLE)[number][0];
+
+export const DEFINIZIONE_ALLERGENI = TABLE.map(([key, official, label, words]) => ({
+  key,
+  official,
+  label,
+  words: words.split(', '),
+}));
+
+/** Nutmeg, which is called a nut and is none. */
+const NO_NUT = 'noce moscata';
+
+/** What a text tells of, by the words in it. */
+export function meantBy(text: string): AllergenKey[] {
+  const words = text.toLowerCase().replaceAll(NO_NUT, '');
+  return DEFINIZIONE_ALLERGENI.filter(
+    ({ key, words: known }) => words === key.toLowerCase() || known.some((word) => words.includes(word)),
+  ).map(({ key }) => key);
+}
 
 /** Thousands of sheets tell of the same few traces. */
 const known = new Map<string, ReadonlySet<AllergenId>>();
 
 /** The allergens that somebody's own words tell of: traces of "noci" are traces of nuts. */
 export function allergensToldBy(words: string): ReadonlySet<AllergenId> {
-  let meant = known.get(words);
-  if (!meant) {
-    const { tracce } = normalizzaAllergeniDaDB([], '', words);
-    const told = DEFINIZIONE_ALLERGENI.filter(({ key }) => tracce.includes(key));
-    meant = new Set([...allergensIn([words]), ...told.map(({ official }) => official)]);
-    known.set(words, meant);
+  let told = known.get(words);
+  if (!told) {
+    const keys = words.split(',').flatMap(meantBy);
+    const meant = DEFINIZIONE_ALLERGENI.filter(({ key }) => keys.includes(key));
+    told = new Set([...allergensIn([words]), ...meant.map(({ official }) => official)]);
+    known.set(words, told);
   }
-  return meant;
+  return told;
 }

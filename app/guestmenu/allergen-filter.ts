@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
+import { type AllergenKey, DEFINIZIONE_ALLERGENI } from '../allergens/words';
 import { element, field, write } from '../ground/page';
-import { type AllergenKey, DEFINIZIONE_ALLERGENI } from './allergens';
 import { drawWith, redraw } from './drawing';
 import { page } from './state';
 

@@ -1,66 +1,7 @@
-import { type AllergenId, allergensIn, allParts } from '../allergens/eu-allergens';
+import { allergensIn, allParts } from '../allergens/eu-allergens';
+import { type AllergenKey, DEFINIZIONE_ALLERGENI, meantBy } from '../allergens/words';
 import { asLine, asMap, asStory, asTexts } from '../ground/stored';
 import { ingredientsOf } from '../ordering/ingredients';
-
-/**
- * What guests can exclude, the allergen of the sheets that it is, and the words of a recipe that tell of it: recipes name one
- * nut as well as many.
- */
-const TABLE = [
-  [
-    'Glutine',
-    'glutine',
-    '🌾 Glutine',
-    'glutine, grano, frumento, orzo, farro, segale, avena, kamut, cereali',
-  ],
-  [
-    'Latte',
-    'latte',
-    '🥛 Latte / Lattosio',
-    'latte, lattosio, formaggio, mozzarella, burro, panna, yogurt, ricotta, grana, parmigiano, pecorino, scamorza, gorgonzola, mascarpone, caseina',
-  ],
-  ['Uova', 'uova', '🥚 Uova', 'uova, uovo, albume, tuorlo, maionese'],
-  [
-    'Pesce',
-    'pesce',
-    '🐟 Pesce',
-    'pesce, tonno, salmone, acciughe, acciuga, alici, merluzzo, branzino, orata, spada, baccala, baccalà',
-  ],
-  [
-    'Crostacei',
-    'crostacei',
-    '🦐 Crostacei',
-    'crostacei, gamberi, gambero, gamberetti, gamberetto, scampi, scampo, aragosta, astice, granchio, mazzancolle, mazzancolla',
-  ],
-  [
-    'Molluschi',
-    'molluschi',
-    '🐙 Molluschi',
-    'molluschi, cozze, cozza, vongole, vongola, calamari, calamaro, polpo, seppie, seppia, totani, totano, ostriche, ostrica',
-  ],
-  [
-    'Frutta a guscio',
-    'frutta_guscio',
-    '🌰 Frutta a guscio',
-    'guscio, noci, noce, nocciole, nocciola, mandorle, mandorla, pistacchi, pistacchio, pinoli, pinolo, anacardi, anacardo',
-  ],
-  ['Arachidi', 'arachidi', '🥜 Arachidi', 'arachidi, arachide, peanuts'],
-  ['Soia', 'soia', '🌱 Soia', 'soia, edamame, tofu'],
-  ['Sedano', 'sedano', '🥬 Sedano', 'sedano'],
-  ['Senape', 'senape', '🌭 Senape', 'senape'],
-  ['Sesamo', 'sesamo', '🥯 Sesamo', 'sesamo'],
-  ['Solfiti', 'solfiti', '🍷 Solfiti', 'solfiti, anidride solforosa, vino'],
-  ['Lupini', 'lupini', '🌼 Lupini', 'lupini, lupino'],
-] as const satisfies [key: string, official: AllergenId, label: string, words: string][];
-
-export type AllergenKey = (typeof TABLE)[number][0];
-
-export const DEFINIZIONE_ALLERGENI = TABLE.map(([key, official, label, words]) => ({
-  key,
-  official,
-  label,
-  words: words.split(', '),
-}));
 
 /** What guests learn of a dish from its allergen sheet. */
 export interface SheetEntry {
@@ -72,16 +13,6 @@ export interface SheetEntry {
 
 /** What a dish holds whose sheet nobody has written: nothing that is known. */
 export const NO_SHEET: SheetEntry = { ingredienti: [], allergeni: [], tracce: [] };
-
-/** Nutmeg, which is called a nut and is none. */
-const NO_NUT = 'noce moscata';
-
-function meantBy(text: string): AllergenKey[] {
-  const words = text.toLowerCase().replaceAll(NO_NUT, '');
-  return DEFINIZIONE_ALLERGENI.filter(
-    ({ key, words: known }) => words === key.toLowerCase() || known.some((word) => words.includes(word)),
-  ).map(({ key }) => key);
-}
 
 const once = <T>(values: T[]) => [...new Set(values)];
 

@@ -1,8 +1,9 @@
+import type { AllergenKey } from '../allergens/words';
 import type { Category } from '../ordering/menu';
 import type { OpenOrder, OrderLine } from '../ordering/order';
 import type { ServiceOptions } from '../ordering/service-options';
 import { CURRENT_LOCALE } from './address';
-import type { AllergenKey, SheetEntry } from './allergens';
+import type { SheetEntry } from './allergens';
 import type { CustomDish } from './custom-dish';
 
 /** What the menu has to wait for before it is drawn for the first time. */
