@@ -41,9 +41,9 @@ function release(): Plugin {
     transformIndexHtml: {
       order: 'post',
       /** Tells the first script what comes behind the sign-in card: who is still signed in needs nothing before it. */
-      handler(page, { bundle = {} }) {
-        const application = Object.values(bundle).find(({ name }) => name === 'application');
-        return page.replace('src="/first-screen.js"', `$& data-next="/${application?.fileName}"`);
+      handler(page, { bundle }) {
+        const application = Object.values(bundle!).find(({ name }) => name === 'application')!;
+        return page.replace('src="/first-screen.js"', `$& data-next="/${application.fileName}"`);
       },
     },
     writeBundle(_, bundle) {
