@@ -23,7 +23,8 @@ test('a month of 300 stores', async ({ backstage, visit }) => {
   await backstage.writeMany([
     ...each(
       300,
-      (number) => [`anagrafica_locali/${store(number)}`, { type: 'fisso', creato_il: new Date() }] as never,
+      (number) =>
+        [`anagrafica_locali/${store(number)}`, { type: 'fisso', creato_il: new Date(2026, 0) }] as never,
     ),
     ...each(
       1500,

@@ -296,6 +296,8 @@ test('a month is archived when its report was handed over, and not when it has f
 }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   await furnish(backstage);
+  // From when this one is, nobody knows.
+  await backstage.write('anagrafica_locali/Osteria', { type: 'fisso' });
   const at = '2026-04-10T08:00';
   const page = await visit('manager', { at, isReminded: true });
   await watchPrinter(page);
@@ -339,6 +341,14 @@ test('a month is archived when its report was handed over, and not when it has f
   await expect(page.locator('#sa-welcome-message-zone')).toHaveText(
     '✅ Report di Marzo 2026 archiviato regolarmente.',
   );
+});
+
+test('a new company has nothing to archive from before it had a store', async ({ backstage, visit }) => {
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso', creato_il: new Date('2026-03-05T12:00') });
+  const page = await visit('manager', { at: '2026-04-10T08:00', isReminded: true });
+  await expect(told(page)).toContainText('del mese di MARZO 2026');
+  await expect(page.locator('#sa-welcome-message-zone li')).toHaveText([/Marzo 2026/]);
 });
 
 test('a till shows the report in a tab of its own, inside a store that of this store alone', async ({

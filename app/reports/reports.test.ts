@@ -34,12 +34,14 @@ test.each<[PrintPreset, string, string | undefined, string[] | undefined]>([
 
 describe('months to archive', () => {
   test('are those that are over and not marked, from January 2026 on', () => {
-    const keys = (archived: object, now: string) =>
-      monthsDue(archived as never, new Date(now)).map(({ key }) => key);
+    const keys = (archived: object, now: string, began = 0) =>
+      monthsDue(archived as never, began, new Date(now)).map(({ key }) => key);
     expect(keys({}, '2025-12-31')).toEqual([]);
     expect(keys({}, '2026-01-31')).toEqual([]);
     expect(keys({ '2026_01': true, '2026_02': false }, '2026-04-10')).toEqual(['2026_02', '2026_03']);
     expect(keys({}, '2027-01-31')).toHaveLength(12);
+    expect(keys({}, '2026-12-01', new Date('2026-10-31T23:00').getTime())).toEqual(['2026_10', '2026_11']);
+    expect(keys({}, '2026-12-01', Number.POSITIVE_INFINITY)).toEqual([]);
   });
 
   test('have all their days, and a name', () => {

@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { auth } from '../../ground/cloud';
 import { element, refill } from '../../ground/page';
@@ -9,9 +9,17 @@ import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/di
 import { save } from '../../shell/saving';
 import { chooseDays, chooseKind } from '../chosen';
 import { generateSuperadminReport } from '../run';
-import { markArchived, readArchivedMonths } from './archived-record';
+import { markArchived, readArchivedMonths, readBeginning } from './archived-record';
 import { countForMenu } from './counters';
-import { type ArchivedMonths, daysOfMonth, type Month, monthBefore, monthName, monthsDue } from './months';
+import {
+  type ArchivedMonths,
+  daysOfMonth,
+  type Month,
+  monthBefore,
+  monthName,
+  monthsDue,
+  wasAtWork,
+} from './months';
 
 /*
  * The law wants the registers of each month kept once it is over. What is said here of that duty is Italian in every
@@ -21,6 +29,11 @@ import { type ArchivedMonths, daysOfMonth, type Month, monthBefore, monthName, m
 /** The months that are archived, as this page knows. */
 export let GLOBAL_REPORTS_STATUS: ArchivedMonths = {};
 
+/** When the company began, in epoch milliseconds. */
+let began = 0;
+
+const dueNow = () => monthsDue(GLOBAL_REPORTS_STATUS, began, new Date());
+
 /** For as long as the tab is open, nobody is reminded again. */
 const POSTPONED = 'zelu_skip_report_alert';
 
@@ -28,12 +41,12 @@ const POSTPONED = 'zelu_skip_report_alert';
 export async function checkMonthlyReportsBacklog() {
   if (!auth.currentUser || !isHeadOffice()) return;
   try {
-    GLOBAL_REPORTS_STATUS = await readArchivedMonths();
+    [GLOBAL_REPORTS_STATUS, began] = await Promise.all([readArchivedMonths(), readBeginning()]);
   } catch (error) {
     console.warn('Archived months:', error);
     return;
   }
-  const due = monthsDue(GLOBAL_REPORTS_STATUS, new Date());
+  const due = dueNow();
   refreshSuperadminWelcomeZone(due);
   const [oldest] = due;
   if (!oldest || sessionStorage.getItem(POSTPONED) === 'true') return;
@@ -54,9 +67,10 @@ const isWanted = (month: Month) =>
   );
 
 /** Shows which months are still to be archived, and begins to count for the menu. */
-export function refreshSuperadminWelcomeZone(due = monthsDue(GLOBAL_REPORTS_STATUS, new Date())) {
+export function refreshSuperadminWelcomeZone(due = dueNow()) {
   const zone = element('sa-welcome-message-zone');
   if (!zone) return;
+  const lastMonth = monthBefore(new Date());
   render(
     due.length
       ? html`
@@ -65,7 +79,9 @@ export function refreshSuperadminWelcomeZone(due = monthsDue(GLOBAL_REPORTS_STAT
             <ul class="list">${repeat(due, ({ key }) => key, row)}</ul>
           </section>
         `
-      : html`<p class="notice ok">✅ Report di <b>${monthName(monthBefore(new Date()))}</b> archiviato regolarmente.</p>`,
+      : wasAtWork(lastMonth, began)
+        ? html`<p class="notice ok">✅ Report di <b>${monthName(lastMonth)}</b> archiviato regolarmente.</p>`
+        : nothing,
     zone,
   );
   countForMenu();

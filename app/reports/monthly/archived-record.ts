@@ -1,7 +1,8 @@
 import { collection, type DocumentReference, doc, setDoc } from 'firebase/firestore';
 import { readManyOnServer } from '../../ground/bulk';
 import { db } from '../../ground/database';
-
+import { registerRecords } from '../../register/register-record';
+import { storeRecords } from '../../stores/store-record';
 import type { ArchivedMonths } from './months';
 
 const NAME = 'stato_report_mensili';
@@ -17,6 +18,21 @@ export async function readArchivedMonths(): Promise<ArchivedMonths> {
   // Merged, it takes nothing away that somebody else marks at this moment.
   if (!found) setDoc(place(), {}, { merge: true }).catch(console.warn);
   return found ?? {};
+}
+
+/**
+ * When the company had its first store or record, in epoch milliseconds: 0 where nobody can tell, since old stores have no
+ * date. The registers of a store outlive it.
+ */
+export async function readBeginning(): Promise<number> {
+  const [stores, records] = await Promise.all([
+    readManyOnServer({ from: storeRecords() }),
+    readManyOnServer({ from: registerRecords(), orderBy: [['timestamp', 'asc']], limit: 1 }),
+  ]);
+  return Math.min(
+    ...stores.map(({ data }) => data.creato_il?.toMillis() ?? 0),
+    ...records.map(({ data }) => Number(data.timestamp) || 0),
+  );
 }
 
 /** Adds a month. Nobody ever takes one away, so two people may do this at once. */
