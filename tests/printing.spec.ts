@@ -237,6 +237,7 @@ test('every table has a card whose code opens the menu there', async ({ workIn, 
   await expect(cards.locator('article').first()).toContainText(
     /DA GINO SRL\s*Sala & Città\s*TAVOLO 1=A\s*📱 MENU & ORDINA QUI/,
   );
+  await expect(cards.getByRole('alert')).toContainText('portano a localhost');
   await cards.emulateMedia({ media: 'print' });
   await expect(cards.getByRole('button')).toBeHidden();
 

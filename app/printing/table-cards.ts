@@ -1,11 +1,11 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { nameOnPaper } from '../company/name-on-paper';
 import { field } from '../ground/page';
 import { openStore } from '../ground/state';
 import { knownRooms } from '../orders/room/rooms-record';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
-import { guestAddress } from './guest-address';
+import { guestAddress, hostOutOfReach } from './guest-address';
 import cardStyle from './table-cards.css?inline';
 
 interface TableCard {
@@ -69,7 +69,7 @@ async function withCodes(store: string, tables: Omit<TableCard, 'code'>[]): Prom
   const { toString: drawn } = await import('qrcode');
   return Promise.all(
     tables.map(async (table) => {
-      const picture = await drawn(guestAddress(location.href, store, table), { type: 'svg', margin: 2 });
+      const picture = await drawn(guestAddress(store, table), { type: 'svg', margin: 2 });
       return { ...table, code: `data:image/svg+xml,${encodeURIComponent(picture)}` };
     }),
   );
@@ -77,6 +77,7 @@ async function withCodes(store: string, tables: Omit<TableCard, 'code'>[]): Prom
 
 function showCards(tab: Window, company: string, cards: TableCard[], [call, description]: string[]) {
   const page = tab.document;
+  const host = hostOutOfReach();
   page.documentElement.lang = 'it';
   page.title = `Segnatavoli QR Code - ${company}`;
   const style = page.createElement('style');
@@ -87,6 +88,7 @@ function showCards(tab: Window, company: string, cards: TableCard[], [call, desc
       <header>
         <h1>🖨️ Segnatavoli QR Code Pronti per la Stampa</h1>
         <p>Ogni QR Code contiene già l'indicazione automatica della Sala e del Numero del Tavolo.</p>
+        ${host ? html`<p class="warning" role="alert">${noPhoneComes(host)}</p>` : nothing}
         <button type="button" @click=${() => tab.print()}>🖨️ STAMPA ORA (Formato A4)</button>
       </header>
       <main>
@@ -108,14 +110,20 @@ function showCards(tab: Window, company: string, cards: TableCard[], [call, desc
   );
 }
 
+const noPhoneComes = (host: string) =>
+  spoken(
+    html`⚠️ Questi codici portano a <b>${host}</b>, che nessun telefono può raggiungere. Apri l'applicazione all'indirizzo che il server ha in rete, o avvia il server con <b>Zelu_MENU_DOMAIN</b>, e poi stampali.`,
+    html`⚠️ These codes lead to <b>${host}</b>, which no phone can reach. Open the application at the server's address in the network, or start the server with <b>Zelu_MENU_DOMAIN</b>, and then print them.`,
+  );
+
 /** Opens the menu as a guest has it at a table. What is ordered there is ordered. */
 export function apriAnteprimaMenuDigitale() {
   const store = openStore();
-  if (store) window.open(guestAddress(location.href, store, { sala: 'Sala Test', tavolo: '1' }), '_blank');
+  if (store) window.open(guestAddress(store, { sala: 'Sala Test', tavolo: '1' }), '_blank');
 }
 
 /** Opens the menu as it is reached from the store's website. */
 export function apriAnteprimaMenuNoQR() {
   const store = openStore();
-  if (store) window.open(guestAddress(location.href, store), '_blank');
+  if (store) window.open(guestAddress(store), '_blank');
 }
