@@ -159,7 +159,7 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   await backstage.hire('cook@example.com', { role: 'utente' });
   const manager = await openUsers(backstage, openOffice);
   await create(manager, 'waiter@example.com');
-  await expect(told(manager)).toContainText('salvato con successo!');
+  await expect(told(manager)).toContainText(/salvato con successo!.*Non ha ancora nessun locale/);
   await answer(manager);
 
   const folder = rowOf(manager, 'waiter@example.com').getByRole('button', { name: 'Fascicolo Documenti' });

@@ -3,8 +3,8 @@ import { offeredSheets, sheets } from '../allergens/catalogue';
 import { isRawMaterial } from '../allergens/recipe';
 import type { AllergenSheet } from '../allergens/sheet-record';
 import type { Listed } from '../ground/group-list';
-import { element, field, isDisplayed, refill } from '../ground/page';
-import { spoken } from '../shell/dictionary';
+import { element, field, isDisplayed, refill, show } from '../ground/page';
+import { spoken, spokenLabel } from '../shell/dictionary';
 
 type ListedSheet = Listed<AllergenSheet>;
 
@@ -38,6 +38,7 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
 
   function draw() {
     const says = texts();
+    show(`${id}-source`, sheets.isRead && !sheets.records.some(says.offers));
     if (!sheets.isRead) return only(sheets.hasFailed ? readingFailed() : says.loading);
     if (!sheets.records.length) return only(says.none);
     if (says.noneOfThese && !sheets.records.some(says.offers)) return only(says.noneOfThese);
@@ -68,6 +69,12 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
         }}
       />
       <select id=${id} aria-label=${caption} data-english-aria-label=${english}></select>
+      <p id="${id}-source" class="muted small hidden">
+        ${spokenLabel(
+          'Le schede si creano in GESTIONE TOTALE → Catalogo Allergeni Globale, riservata al Superadmin.',
+          'Its sheets are made in FULL MANAGEMENT → Global Allergen Catalogue, which only a Superadmin has.',
+        )}
+      </p>
     `,
     /** Begins anew, with the catalogue as it is now. */
     open() {

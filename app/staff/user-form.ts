@@ -133,7 +133,7 @@ export async function createNewUser() {
     const write = () => (account ? grantRights(rights, account) : changeExisting(rights));
     const failed = (error: Error) => showFailure(`${text('js_errore_db')} `, error);
     if (!(account || editing) || !(await save({ write, failed }))) return;
-    await tellSaved(email);
+    await tellSaved(rights);
     if (!isTypedOn(element('user-form')!)) cancelUserEdit();
   });
   nameTheButton();
@@ -166,10 +166,20 @@ const isSure = () =>
     '⚠️',
   );
 
-async function tellSaved(email: string) {
+async function tellSaved({ email, role, locali_assegnati }: Rights) {
   const saved = spoken(html`✅ Utente ${email} salvato con successo!`, html`✅ User ${email} saved!`);
-  await showCustomAlert(saved, text('js_successo'), '✅');
+  const isShutOut = !locali_assegnati.length && !WORK_WITHOUT_STORE.includes(role);
+  const content = isShutOut ? html`${saved}<br /><br />${noStore()}` : saved;
+  await showCustomAlert(content, text('js_successo'), '✅');
 }
+
+const WORK_WITHOUT_STORE: Role[] = ['lettore', 'manutentore'];
+
+const noStore = () =>
+  spoken(
+    html`⚠️ Non ha ancora nessun locale, e non può entrare in nessuno: selezionane uno con ✏️ Modifica Permessi.`,
+    html`⚠️ No store is assigned yet, so this user can enter none: choose one with ✏️ Change Rights.`,
+  );
 
 let asked = '';
 

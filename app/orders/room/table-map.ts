@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { operations } from '../../ground/operations';
-import { openStore } from '../../ground/state';
+import { isManager, openStore } from '../../ground/state';
 import { isGuestOrder, type OpenOrder, tableKey } from '../../ordering/order';
 import { minutesSince } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
@@ -31,10 +31,15 @@ export function renderViewSala(place: HTMLElement) {
 }
 
 const noRooms = () =>
-  spoken(
-    html`Nessuna sala configurata.<br />Vai in ⚙️ OPZIONI (in alto a destra) per configurare i tavoli.`,
-    html`There is no room yet.<br />Set up the tables in ⚙️ OPTIONS (top right).`,
-  );
+  isManager()
+    ? spoken(
+        html`Nessuna sala configurata.<br />Vai in ⚙️ OPZIONI (in alto a destra) per configurare i tavoli.`,
+        html`There is no room yet.<br />Set up the tables in ⚙️ OPTIONS (top right).`,
+      )
+    : spoken(
+        html`Nessuna sala configurata.<br />Chiedi a un amministratore di configurare i tavoli.`,
+        html`There is no room yet.<br />Ask an administrator to set up the tables.`,
+      );
 
 function rooms() {
   const orders = Object.values(COMANDE_ATTIVE_MAP.value);
