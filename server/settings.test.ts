@@ -18,6 +18,7 @@ test.each([
   { TECH_EMAIL: 'technician' },
   { ADMIN_PASSWORD: '12345' },
   { SERVICE_KEY: 'not long enough' },
+  { MASTER_PIN: 'hello' },
   { MANUAL_URL: 'javascript:alert(1)' },
   { TLS_CERT: 'package.json' },
   { TLS_CERT: 'no-such-file', TLS_KEY: 'package.json' },
@@ -26,5 +27,5 @@ test.each([
   const reading = () => readSettings(environment);
   expect(reading).toThrow(CannotStart);
   expect(reading).toThrow(name);
-  if (/PASSWORD|KEY$/.test(name)) expect(reading).not.toThrow(value);
+  if (/PASSWORD|KEY$|PIN$/.test(name)) expect(reading).not.toThrow(value);
 });

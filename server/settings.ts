@@ -71,6 +71,10 @@ export function readSettings(environment: Record<string, string | undefined>): S
     throw new CannotStart('SERVICE_KEY needs at least 20 letters, digits or signs, and no blank.');
   }
 
+  // Store PINs are typed on a keypad.
+  const masterPin = text('MASTER_PIN');
+  if (masterPin && !/^\d+$/.test(masterPin)) throw new CannotStart('MASTER_PIN can have digits only.');
+
   return {
     port,
     host: text('HOST') ?? '127.0.0.1',
@@ -78,7 +82,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     tls: cert && key ? { cert, key } : undefined,
     technician: { email: email('TECH_EMAIL'), password: password('TECH_PASSWORD') },
     superadmin: { email: email('ADMIN_EMAIL'), password: password('ADMIN_PASSWORD') },
-    masterPin: text('MASTER_PIN'),
+    masterPin,
     serviceKey,
     vapidKey: text('VAPID_KEY'),
     menuDomain: link('Zelu_MENU_DOMAIN'),
