@@ -31,7 +31,8 @@ export function prepare() {
 function install() {
   onlyIfChanged('node_modules/.installed', ['package-lock.json'], () => {
     console.log('Installing the packages. The first time this takes a few minutes...');
-    if (!npm('ci', '--no-audit', '--no-fund', '--loglevel=error')) {
+    // Where NODE_ENV says "production", as on many servers, npm would leave out what builds the pages.
+    if (!npm('ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error')) {
       stop(
         'The packages could not be installed; the reason stands above. It takes a network, and python3, make\n' +
           'and g++ where the database has to be compiled.',
