@@ -28,6 +28,13 @@ export async function giveRole(documents: Documents, email: string, uid: string,
   ]);
 }
 
+/** Gives somebody another role, in the stores that they have; whoever had no role gets it in all of them. */
+export async function changeRole(documents: Documents, email: string, uid: string, role: string) {
+  if (!hasRole(documents, email)) return giveRole(documents, email, uid, role);
+  const update = { name: recordOf(email), fields: { role: { stringValue: role } } };
+  await documents.commit('server', [{ update, updateMask: { fieldPaths: ['role'] } }]);
+}
+
 /** An account that is deleted leaves no rights behind: whoever signs up with its address next would have them. */
 export async function takeRole(documents: Documents, email: string) {
   await documents.commit('server', [{ delete: recordOf(email) }]);

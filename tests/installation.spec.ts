@@ -136,12 +136,21 @@ test('a new password set on the server ends the sessions of a running server', a
   expect(await run('password', 'nobody@example.com')).toContain('no account');
 });
 
-test('a role set on the server goes before the record, at once and until it is taken back', async () => {
+test('a role set on the server is the one that the application knows', async () => {
   await start({ ADMIN_PASSWORD: 'password' });
   const { idToken } = await signIn('password');
-  await run('role', EMAIL, 'lettore');
+  expect(await run('role', EMAIL, 'lettore')).toContain('Another server is running');
+  await stop();
+  expect(await run('role', 'Boss@example.com', 'lettore')).toContain('is lettore');
+  await start();
   expect((await write('any', 'text', idToken)).error.status).toBe('PERMISSION_DENIED');
-  await run('role', EMAIL);
+  const record = `${DOCUMENTS}/ruoli_utenti/${EMAIL}`;
+  const [{ found }] = await post(`/v1/${DOCUMENTS}:batchGet`, { documents: [record] }, idToken);
+  expect(found.fields).toMatchObject({ role: { stringValue: 'lettore' }, email: { stringValue: EMAIL } });
+
+  await stop();
+  await run('role', EMAIL, 'superadmin');
+  await start();
   expect(await write('any', 'text', idToken)).toHaveProperty('commitTime');
 });
 

@@ -1,23 +1,41 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { openAccounts } from '../accounts/accounts';
 import { CannotStart, endWithReason } from '../cannot-start';
 import { openDatabase } from '../database';
+import { openDocuments } from '../documents/store';
+import { takeFolder } from '../installation';
+import { changeRole } from '../role-records';
+import { documentGuard } from '../rules/guard';
 import { existingData } from './existing-data';
 
-// `npm run role -- someone@example.com admin`: ties a role to the account itself. The access rules then go by it,
-// whatever the user's record says; without a role, the record counts again.
+// `npm run role -- someone@example.com superadmin`: the way back in when nobody is left who can give roles in the
+// application. It changes the same record as the application does. The server must not be running: it alone tells the
+// open pages what has changed.
 
 process.on('uncaughtException', endWithReason);
 
-const ROLES = ['utente', 'admin', 'superadmin', 'lettore', 'receptionist', 'manutentore', 'tech'];
+const ROLES = ['utente', 'admin', 'superadmin', 'lettore', 'receptionist', 'manutentore'];
 
-const [, , , email, role] = process.argv;
-if (!email) throw new CannotStart('Whose role? npm run role -- someone@example.com admin');
-if (role && !ROLES.includes(role)) throw new CannotStart(`The roles are ${ROLES.join(', ')}.`);
+const [, , , email, role = ''] = process.argv;
+if (!email) throw new CannotStart('Whose role? npm run role -- someone@example.com superadmin');
+if (!ROLES.includes(role)) throw new CannotStart(`Which role? There are ${ROLES.join(', ')}.`);
 
-const database = openDatabase(existingData().databaseFile);
+const projectFile = (name: string) => readFileSync(join(import.meta.dirname, '../..', name), 'utf8');
+
+const { folder, databaseFile } = existingData();
+takeFolder(folder);
+const database = openDatabase(databaseFile);
 const accounts = openAccounts(database);
 const account = accounts.findByEmail(email);
 if (!account) throw new CannotStart(`There is no account ${email}.`);
-accounts.setRole(account.uid, role ?? null);
+const documents = openDocuments({
+  database,
+  indexes: JSON.parse(projectFile('firestore.indexes.json')),
+  guard: documentGuard(projectFile('firestore.rules')),
+});
+await changeRole(documents, account.email, account.uid, role);
+// A role that the account itself carries would go before that of the record.
+accounts.setRole(account.uid, null);
 database.close();
-console.log(role ? `${email} is ${role}.` : `${email} has the role of its record.`);
+console.log(`${account.email} is ${role}. Start the server again.`);
