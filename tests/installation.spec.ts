@@ -175,6 +175,12 @@ test('another system comes in past the access rules with its key, as the README 
   await expect(runExample('a-key-that-somebody-has-guessed')).rejects.toThrow('UNAUTHENTICATED');
   expect((await runExample(SERVICE_KEY)).stdout).toContain('10.0.0.7, port 9100: 2 x Pizza');
 
+  const structuredQuery = { from: [{ collectionId: 'registrazioni' }] };
+  const [reading] = await post(`/v1/${DOCUMENTS}/${store}:runQuery`, { structuredQuery }, idToken);
+  expect(reading.document.fields).toMatchObject({
+    temperatura: { doubleValue: 3.5 },
+    timestamp: { timestampValue: expect.any(String) },
+  });
   const names = ['iot_health/sensor-1', `${store}/spooler_stampe/1`].map((path) => `${DOCUMENTS}/${path}`);
   const found = await post(`/v1/${DOCUMENTS}:batchGet`, { documents: names }, idToken);
   expect(found).toMatchObject([
