@@ -279,6 +279,20 @@ test('the buffet goes on without a network', async ({ backstage, server, visit }
   await page.waitForTimeout(2000);
   server.thaw();
   await expect(page.locator('#buffet-active-list')).toContainText('Latte');
+
+  // A device that has never heard of them does not say that there is nothing.
+  await backstage.hire('luca@example.com', { role: 'utente' });
+  const other = await visit('luca@example.com');
+  await enterStore(other, 'Hotel Mare');
+  await other.context().setOffline(true);
+  await other.locator('#tab-buffet').click();
+  await expect(other.locator('#buffet-active-list .awaited')).toBeVisible();
+  await other.locator('#tab-registro').click();
+  await expect(other.locator('#list')).toContainText('Caricamento');
+  await other.waitForTimeout(1500);
+  await expect(other.locator('#list')).not.toContainText('Nessun dato');
+  await other.context().setOffline(false);
+  await expect(other.locator('#list li').first()).toBeVisible();
 });
 
 test('the head office sees the charts of every store', async ({ backstage, openOffice }) => {

@@ -1,6 +1,7 @@
 import { addDoc } from 'firebase/firestore';
 import { type Progress, storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
+import { onceAnswered } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asWords } from '../ground/stored';
 import { operatorName, type RegisterRecord, registerRecords } from '../register/register-record';
@@ -44,7 +45,7 @@ export const followSwabs = (
         ['type', '==', 'tampone'],
       ],
     }),
-    ({ docs }) => show(docs.map((document) => ({ ...document.data(), id: document.id }))),
+    onceAnswered(({ docs }) => show(docs.map((document) => ({ ...document.data(), id: document.id })))),
     failed,
   );
 

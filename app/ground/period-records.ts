@@ -2,6 +2,7 @@ import type { CollectionReference, Timestamp } from 'firebase/firestore';
 import { readMany } from './bulk';
 import type { Listed } from './group-list';
 import { follow, release, stopOf } from './listeners';
+import { isAnswer } from './reading';
 import { during, type Selection, select } from './selection';
 
 interface Timed {
@@ -31,11 +32,15 @@ export function followPeriod<T extends Timed>(
     failed(error);
   };
   let isAllAskedFor = false;
+  let isHeard = false;
 
   follow(
     slot,
     select({ ...wanted, orderBy: [['timestamp', 'desc']], limit: FOLLOWED }),
     (found) => {
+      // That this device remembers nothing of these days does not mean that nothing was recorded.
+      isHeard ||= isAnswer(found);
+      if (!isHeard) return;
       for (const document of found.docs) known.set(document.id, { ...document.data(), id: document.id });
       const oldest = found.size < FOLLOWED ? from : found.docs.at(-1)!.data().timestamp.toDate();
       for (const { type, doc } of found.docChanges()) {
@@ -56,7 +61,8 @@ export function followPeriod<T extends Timed>(
       const rows = await readMany(wanted);
       if (mine !== stopOf(slot)) return;
       for (const { id, data } of rows) if (!known.has(id)) known.set(id, { ...data, id });
-      showKnown();
+      // Without a network the quick client, too, has only what this device remembers.
+      if (known.size || isHeard) showKnown();
     } catch (error) {
       if (mine === stopOf(slot)) stopWith(error as Error);
     }

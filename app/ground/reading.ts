@@ -68,6 +68,15 @@ export const hasFound = <T>(answer: DocumentSnapshot<T> | QuerySnapshot<T>) =>
 export const isAnswer = <T>(found: DocumentSnapshot<T> | QuerySnapshot<T>) =>
   hasFound(found) || !found.metadata.fromCache;
 
+/** Lets a list be shown once there is an answer. From then on an empty one counts too, also without a network. */
+export function onceAnswered<T>(show: (found: QuerySnapshot<T>) => void) {
+  let isKnown = false;
+  return (found: QuerySnapshot<T>) => {
+    isKnown ||= isAnswer(found);
+    if (isKnown) show(found);
+  };
+}
+
 /** Whether there is a document, as far as anybody can say at once. */
 export const isKnown = (source: DocumentReference): Promise<boolean> => {
   const exists = (read: Promise<DocumentSnapshot>) => read.then(hasFound, () => false);

@@ -5,7 +5,7 @@ import { openStore, perStore, whenStoreIsLeft } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
-import { listed } from '../../shell/listed';
+import { AWAITED, listed } from '../../shell/listed';
 import { typedNumber } from '../../shell/numbers';
 import { save } from '../../shell/saving';
 import {
@@ -88,7 +88,8 @@ const emptyForm = () => {
   for (const id of ['buffet-prodotto', 'buffet-temp']) field(id).value = '';
 };
 
-const exposures = perStore<ListedExposure[]>(() => []);
+/** `null` until somebody can say what stands there: an empty list would leave food out that nobody looks at. */
+const exposures = perStore<ListedExposure[] | null>(() => null);
 
 /** Follows what stands on the buffet: a colleague may put something there, or take it away. */
 export function loadActiveBuffets() {
@@ -102,7 +103,7 @@ export function loadActiveBuffets() {
 
 const showExposures = () =>
   render(
-    listed(exposures.value, exposed, text('buffet_nessun_prodotto'), 'records'),
+    exposures.value ? listed(exposures.value, exposed, text('buffet_nessun_prodotto'), 'records') : AWAITED,
     element('buffet-active-list')!,
   );
 

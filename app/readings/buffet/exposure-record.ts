@@ -1,7 +1,7 @@
 import { type CollectionReference, doc, setDoc, writeBatch } from 'firebase/firestore';
 import { db } from '../../ground/database';
 import { follow } from '../../ground/listeners';
-import { readSoon } from '../../ground/reading';
+import { onceAnswered, readSoon } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { asLine, asNumber, readAs } from '../../ground/stored';
 import { addToRegister, type RegisterRecord, type RegisterRow } from '../../register/register-record';
@@ -63,12 +63,13 @@ export const followExposures = (store: string, show: (exposures: ListedExposure[
   follow(
     'unsubBuffet',
     select({ from: exposuresOf(store), where: [['stato', '==', 'IN_CORSO']] }),
-    ({ docs }) =>
+    onceAnswered(({ docs }) =>
       show(
         docs
           .map((document) => ({ ...document.data(), id: document.id }))
           .sort((one, other) => one.timestamp_inizio - other.timestamp_inizio),
       ),
+    ),
   );
 
 export const readExposure = async (store: string, id: string) =>
