@@ -288,3 +288,17 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   await expect(told(technician)).toContainText('Eliminati 1 log vecchi.');
   expect(await backstage.list('registri_haccp')).toHaveLength(3);
 });
+
+test('what a slow line does not carry in time comes in parts', async ({ backstage, visit }) => {
+  await backstage.write('registri_haccp/1', { locale: 'Bar', timestamp: Date.now() });
+  const technician = await visit('technician');
+  await technician.clock.install();
+  await technician.getByRole('button', { name: 'Apri Console di Controllo' }).click();
+  await chooseTarget(technician, 'ALL');
+  let asked = 0;
+  await technician.route(/runQuery/, (route) => (asked++ ? route.continue() : undefined));
+  const outcome = press(technician, 'Esporta CSV');
+  await expect.poll(() => asked).toBe(1);
+  await technician.clock.fastForward('01:00');
+  expect(await outcome).toContain('scaricato con successo');
+});

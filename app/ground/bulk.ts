@@ -82,9 +82,13 @@ async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
   try {
     return (await ask()).map(asRow);
   } catch (error) {
-    if ((error as { code?: string }).code !== 'resource-exhausted') throw error;
+    const isTooMuch = (error as { code?: string }).code === 'resource-exhausted';
+    const isSlow = async () =>
+      error instanceof NoAnswer && (await inTime(ask(client.limit(1))).then(Boolean, () => false));
+    if (!isTooMuch && !(await isSlow())) throw error;
   }
-  // Photos lie inside some records: a month of them can be more than the server puts into one answer.
+  // Photos lie inside some records: a month of them can be more than the server puts into one answer, or than a slow line
+  // carries in time.
   const rows: Row<T>[] = [];
   const wanted = selection.limit ?? Number.POSITIVE_INFINITY;
   for (let after: QueryConstraint[] = []; ; ) {
