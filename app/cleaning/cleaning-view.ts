@@ -3,7 +3,7 @@ import type { RegisterView } from '../frame/subsystem';
 import { element } from '../ground/page';
 import { openStore } from '../ground/state';
 import { periods } from '../register/filters';
-import { choosePreset, chosenPreset, markPreset, type Preset, registerPeriod } from '../register/period';
+import { markPreset, type Preset, registerDays, registerPeriod } from '../register/period';
 import { recordOrigin } from '../register/record-origin';
 import { dateText, timeText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
@@ -15,7 +15,7 @@ const show = (content: unknown) => render(content, element('list-pulizie-archivi
 
 /** Shows another period of the register, in this view and in all others. */
 export function setLocalPuliziePreset(preset: Preset) {
-  choosePreset(preset);
+  registerDays.choose(preset);
   loadRegistroPulizie();
 }
 
@@ -24,7 +24,7 @@ export function loadRegistroPulizie() {
   const store = openStore();
   if (!store) return;
   const period = registerPeriod();
-  markPreset('view-reg-pulizie', chosenPreset);
+  markPreset('view-reg-pulizie', registerDays.preset);
   show(html`<p class="empty">📡 ${text('js_mcs_sync_registro')}</p>`);
   followPeriod(
     'unsubLocalRegPulizie',

@@ -33,36 +33,46 @@ export const OLDEST_DAY = '2000-01-01';
 /** Without an end, the browser takes a fifth figure for a year; with one, 2026 and a slip of the finger are the year 266. */
 export const LAST_DAY = '9999-12-31';
 
-const day = (id: 'filter-date-start' | 'filter-date-end') => field(id);
-
-/** The preset that the register's days come from, as long as nobody has typed others. */
-export let chosenPreset: Preset | null = null;
-
 /** Marks, among the periods that a place offers, the one that it shows. */
 export function markPreset(place: string, preset: Preset | null) {
   for (const button of element(place)!.querySelectorAll<HTMLElement>('[data-preset]'))
     button.ariaPressed = String(button.dataset.preset === preset);
 }
 
-/** Lets the register show a period up to today, or the days that were typed. */
-export function choosePreset(preset: Preset | null) {
-  chosenPreset = preset;
-  markPreset('local-reg-controls', preset);
-  if (preset) [day('filter-date-start').value, day('filter-date-end').value] = daysOf(preset);
+/**
+ * The days that a place shows: a preset, or those that were typed. A preset goes on with the calendar: on a tablet that is
+ * never switched off, this morning's readings are there too.
+ */
+export function shownDays(place: string, ...ids: [first: string, last: string]) {
+  let preset: Preset | null = null;
+  const choose = (chosen: Preset | null) => {
+    preset = chosen;
+    markPreset(place, preset);
+    if (preset) for (const [end, day] of daysOf(preset).entries()) field(ids[end]!).value = day;
+  };
+  return {
+    choose,
+    get preset() {
+      return preset;
+    },
+    /** The first and the last of them. Where nobody has chosen any they are the usual ones, or empty. */
+    days(usual?: Preset) {
+      if (preset) choose(preset);
+      if (usual) for (const [end, day] of daysOf(usual).entries()) field(ids[end]!).value ||= day;
+      return ids.map((id) => field(id).value) as [first: string, last: string];
+    },
+  };
 }
 
-/** Whether a period up to today was shown, and today is over. */
-export const isDayOver = () => chosenPreset !== null && day('filter-date-end').value !== calendarDay();
+/** The days that all views of the store's register show. */
+export const registerDays = shownDays('local-reg-controls', 'filter-date-start', 'filter-date-end');
 
-/**
- * The days that all views of the store's register show, from the first moment to the last. A preset goes on with the
- * calendar: on a tablet that is never switched off, this morning's readings are there too.
- */
+/** Whether a period up to today was shown, and today is over. */
+export const isDayOver = () =>
+  registerDays.preset !== null && field('filter-date-end').value !== calendarDay();
+
+/** The same, from the first moment to the last. */
 export function registerPeriod(): { from: Date; to: Date } {
-  if (chosenPreset) choosePreset(chosenPreset);
-  const [first, last] = [day('filter-date-start'), day('filter-date-end')];
-  const [weekAgo, today] = daysOf('settimana');
-  first.value ||= weekAgo;
-  last.value ||= today;
-  return { from: startOfDay(first.value), to: endOfDay(last.value) };
+  const [first, last] = registerDays.days('settimana');
+  return { from: startOfDay(first), to: endOfDay(last) };
 }

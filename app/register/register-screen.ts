@@ -4,7 +4,7 @@ import { operations } from '../ground/operations';
 import { element } from '../ground/page';
 import { label } from '../shell/dictionary';
 import { dayFilter, filters, periods } from './filters';
-import { choosePreset } from './period';
+import { registerDays } from './period';
 import { applyCorrectFilter, setLocalRegPreset, switchRegistroView, takeViews } from './views';
 import './register.css';
 
@@ -27,7 +27,7 @@ const ticketTab = () => html`
 `;
 
 function dayTyped() {
-  choosePreset(null);
+  registerDays.choose(null);
   applyCorrectFilter();
 }
 

@@ -3,7 +3,7 @@ import { markTab } from '../frame/tab-marks';
 import { operations } from '../ground/operations';
 import { element, hide, keepFresh, show } from '../ground/page';
 import { state } from '../ground/state';
-import { choosePreset, isDayOver, type Preset } from './period';
+import { isDayOver, type Preset, registerDays } from './period';
 
 /** The views that the folders have brought, in the order of their tabs. */
 let views: RegisterView[] = [];
@@ -44,7 +44,7 @@ export const keepDaysTrue = () =>
   keepFresh('local-reg-tabs-container', () => isDayOver() && applyCorrectFilter(), MINUTE);
 
 export function setLocalRegPreset(preset: Preset) {
-  choosePreset(preset);
+  registerDays.choose(preset);
   applyCorrectFilter();
 }
 

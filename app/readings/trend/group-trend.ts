@@ -6,7 +6,7 @@ import { showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { type EquipmentMap, readEquipment } from '../equipment-record';
-import { clearTrend, drawTrend, hasDays, setDays, trendControls } from './trend-panel';
+import { clearTrend, drawTrend, trendControls, trendDays } from './trend-panel';
 
 const STORE = 'sa-graph-locale-select';
 const MACHINE = 'sa-graph-machine-select';
@@ -53,7 +53,7 @@ let machines: EquipmentMap = {};
 export async function onSALocaleSelected() {
   const store = chosen(STORE);
   clearTrend('sa-graph');
-  if (!hasDays('sa-graph')) setDays('sa-graph', 'settimana');
+  if (!trendDays['sa-graph'].days()[0]) trendDays['sa-graph'].choose('settimana');
   offerMachines({}, store ? 'js_caricamento_menu' : 'js_scegli_locale_prima');
   if (!store) return;
   try {
@@ -99,6 +99,6 @@ export async function drawSuperAdminChart() {
 }
 
 export function setSAGraphPreset(preset: Preset) {
-  setDays('sa-graph', preset);
+  trendDays['sa-graph'].choose(preset);
   drawSuperAdminChart();
 }

@@ -5,7 +5,7 @@ import type { Preset } from '../../register/period';
 import { showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
 import { CONFIG_MACCHINARI } from '../equipment-record';
-import { clearTrend, drawTrend, hasDays, refreshTrend, setDays, trendControls } from './trend-panel';
+import { clearTrend, drawTrend, refreshTrend, trendControls, trendDays } from './trend-panel';
 
 const PANEL = 'local-stats-panel';
 const MACHINE = 'graph-machine-select';
@@ -31,7 +31,7 @@ export function refreshStoreTrend() {
 }
 
 export function populateGraphSelect() {
-  if (!hasDays('graph')) setDays('graph', 'settimana');
+  if (!trendDays.graph.days()[0]) trendDays.graph.choose('settimana');
   const machines = Object.keys(CONFIG_MACCHINARI.value).sort();
   refill(MACHINE, [
     ['', text(machines.length ? 'js_sel_macchinario' : 'js_no_macchinari_conf')],
@@ -64,6 +64,6 @@ async function draw(how: typeof drawTrend | typeof refreshTrend) {
 }
 
 export function setGraphPreset(preset: Preset) {
-  setDays('graph', preset);
+  trendDays.graph.choose(preset);
   loadMachineChart();
 }

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
-import { element, field, hide, show, write } from '../../ground/page';
+import { element, hide, show, write } from '../../ground/page';
 import { dayFilter, periods } from '../../register/filters';
-import { daysOf, markPreset, type Preset } from '../../register/period';
+import { type Preset, shownDays } from '../../register/period';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, spokenLabel, text } from '../../shell/dictionary';
@@ -35,7 +35,7 @@ export const trendControls = (
   choosePreset: (preset: Preset) => void,
 ) => {
   const dayTyped = () => {
-    setDays(panel, null);
+    trendDays[panel].choose(null);
     redraw();
   };
   return html`
@@ -52,18 +52,11 @@ export const trendControls = (
   `;
 };
 
-const day = (panel: TrendPanel, end: 'start' | 'end') => field(`${panel}-date-${end}`);
+const daysIn = (panel: TrendPanel) =>
+  shownDays(`${panel}-period`, `${panel}-date-start`, `${panel}-date-end`);
 
-const presets: Record<TrendPanel, Preset | null> = { graph: null, 'sa-graph': null };
-
-/** Lets a chart show a period up to today, or the days that were typed. */
-export function setDays(panel: TrendPanel, preset: Preset | null) {
-  presets[panel] = preset;
-  markPreset(`${panel}-period`, preset);
-  if (preset) [day(panel, 'start').value, day(panel, 'end').value] = daysOf(preset);
-}
-
-export const hasDays = (panel: TrendPanel) => Boolean(day(panel, 'start').value);
+/** The days that each chart shows. */
+export const trendDays = { graph: daysIn('graph'), 'sa-graph': daysIn('sa-graph') };
 
 /** Takes the chart away, also one that is still on its way. */
 export function clearTrend(panel: TrendPanel) {
@@ -125,10 +118,9 @@ const linesOf = ({ values, chlorine, ph, limit }: Trend, look: Look, unit: strin
       ]),
 ];
 
-/** A preset goes on with the calendar. Without days that somebody has chosen, the last thirty until this moment. */
+/** Without days that somebody has chosen, the last thirty until this moment. */
 function periodOf(panel: TrendPanel): [from: Date, to: Date] {
-  setDays(panel, presets[panel]);
-  const [first, last] = [day(panel, 'start').value, day(panel, 'end').value];
+  const [first, last] = trendDays[panel].days();
   const monthAgo = new Date();
   monthAgo.setDate(monthAgo.getDate() - 30);
   return [first ? startOfDay(first) : monthAgo, last ? endOfDay(last) : new Date()];
