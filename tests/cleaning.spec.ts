@@ -220,6 +220,29 @@ test('on a phone yesterday is settled first; then a photo proves the work, witho
   await expect(told(office)).toHaveText(/Forno\s*📍 Trattoria - Zona: Cucina/);
 });
 
+test('two who are asked about yesterday give one answer', async ({ backstage, workIn }) => {
+  const task = {
+    id: 'Forno',
+    nome: 'Forno',
+    zona: 'Cucina',
+    frequenza: 'giornaliera',
+    creatoIl: at(1).getTime(),
+  };
+  const open = async () => {
+    const page = await workIn(['pulizie'], { 'config/pulizie': { tasks: [task] } }, { at: at(24) });
+    await page.locator('#tab-pulizie').click();
+    await expect(page.locator('#modal-recupero-pulizie')).toBeVisible();
+    return page;
+  };
+  const [cook, colleague] = [await open(), await open()];
+  await cook.getByRole('button', { name: "Non l'ho pulito" }).click();
+  await expect.poll(() => recorded(backstage, 'pulizia')).toHaveLength(1);
+  await colleague.getByRole('button', { name: "L'ho pulito ieri" }).click();
+  await expect(told(colleague)).toHaveText('Forno: ha già risposto anna.');
+  await answer(colleague);
+  expect(await recorded(backstage, 'pulizia')).toMatchObject([{ esito: 'NON ESEGUITO (MANCATO)' }]);
+});
+
 test('a swab out of its limits is kept with what was done about it, and with its report', async ({
   backstage,
   server,

@@ -5,7 +5,7 @@ import { pause } from '../ground/silence';
 import { openStore, perStore, stay, whenStoreIsLeft } from '../ground/state';
 import { calendarDay, endOfDay } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
-import { label, text } from '../shell/dictionary';
+import { label, spoken, text } from '../shell/dictionary';
 import { drawLayer } from '../shell/layers';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet } from '../shell/sheets';
@@ -114,6 +114,12 @@ const ANSWERS = {
   mancato: { esito: 'js_mcs_non_eseguito', note: 'js_mcs_nota_mancato' },
 } as const;
 
+/** What is recorded of a task by now: a colleague may have been asked the same. A day has one answer. */
+const answerOf = ({ id, day }: MissedTask) =>
+  CURRENT_PULIZIE_LOGS.value?.find(
+    ({ taskId, timestamp }) => taskId === id && calendarDay(timestamp) === calendarDay(day),
+  );
+
 /** Enters the answer into the register of the day that it is about. */
 export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   const here = stay;
@@ -123,6 +129,16 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   checks++;
   MISSED_DAILY_TASKS.value = rest;
   closeSheet(DIALOG);
+  const known = answerOf(task);
+  if (known) {
+    const words = spoken(
+      html`${task.nome}: ha già risposto ${known.operatore}.`,
+      html`${task.nome}: ${known.operatore} has answered already.`,
+    );
+    await showCustomAlert(words, spoken('Già Registrata', 'Already Recorded'), 'ℹ️');
+    if (here === stay) showNextMissedTask();
+    return;
+  }
   const { esito, note } = ANSWERS[answer];
   const saved = await save({
     write: () =>
