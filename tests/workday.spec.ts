@@ -51,10 +51,19 @@ test('the home screen says what is due, what a colleague has done, and begins ea
   await page.locator('#tab-dashboard').click();
   await expect(opening).toHaveText('DA FARE');
   await expect(page.locator('#dash-date')).toHaveText('Mercoledì 25 Marzo');
-  // What was answered yesterday, and signed by the colleague, tells nothing of today.
+  // What was answered yesterday tells nothing of today, whether the colleague has signed or nobody.
+  const lights = page.getByRole('group', { name: 'Luci accese' });
+  const given = page.locator('#workflow-list [aria-pressed="true"]');
   await card.getByRole('button', { name: 'AVVIA APERTURA' }).click();
-  await expect(page.getByRole('group', { name: 'Luci accese' })).toBeVisible();
-  await expect(page.locator('#workflow-list [aria-pressed="true"]')).toHaveCount(0);
+  await expect(lights).toBeVisible();
+  await expect(given).toHaveCount(0);
+  await lights.getByRole('button', { name: 'SI' }).click();
+  await expect(given).toHaveCount(1);
+  await page.clock.setFixedTime(on(26, 7, 30));
+  await page.locator('#tab-dashboard').click();
+  await card.getByRole('button', { name: 'AVVIA APERTURA' }).click();
+  await expect(lights).toBeVisible();
+  await expect(given).toHaveCount(0);
 });
 
 test('a day that nobody touched is recorded as missed once, by however many devices', async ({

@@ -1,6 +1,7 @@
 import type { Fridge, Minibar } from '../minibar/minibar';
 import type { Answer, Opening, OpenPhase } from './open-phase';
 import { productKey } from './phase-tasks';
+import { isOfYesterday } from './signature';
 
 /** What has been entered in a phase that nobody has signed yet. Each device keeps its own. */
 export interface Draft {
@@ -23,6 +24,8 @@ export interface Bearings {
   place: string;
   /** The identifier under which the phase will be signed. */
   record: string;
+  /** When the phase was opened, in epoch milliseconds. */
+  since: number;
 }
 
 const draftKey = (store: string, phase: string) => `DRAFT_${store}_${phase}`;
@@ -30,7 +33,8 @@ const bearingsKey = (store: string, phase: string) => `BESIDE_${draftKey(store, 
 
 /** Keeps what stands on the screen, so that neither a reload nor the way to a machine loses anything. */
 export function keepDraft(open: OpenPhase) {
-  const { store, phase, products, blocks, machines, notes, minibar, fridgeBefore, place, record } = open;
+  const { store, phase, products, blocks, machines, notes, minibar, fridgeBefore, place, record, since } =
+    open;
   const draft: Draft = {
     checksObj: Object.fromEntries(open.answers),
     products: products.map(({ lotto, scadenza }, row) => ({ index: String(row), lotto, scad: scadenza })),
@@ -38,16 +42,30 @@ export function keepDraft(open: OpenPhase) {
     notes,
     ...(minibar && { minibarState: minibar }),
   };
-  const bearings: Bearings = { products: products.map(productKey), fridgeBefore, place, record };
+  const bearings: Bearings = {
+    products: products.map(productKey),
+    fridgeBefore,
+    place,
+    record,
+    since: +since,
+  };
   localStorage.setItem(bearingsKey(store, phase), JSON.stringify(bearings));
   localStorage.setItem(draftKey(store, phase), JSON.stringify(draft));
 }
 
-/** What has been entered in a phase before. What belongs to another stop of the vehicle stays there. */
-export function keptDraft({ store, phase, place }: Opening): { draft?: Draft; bearings?: Bearings } {
+/**
+ * What has been entered in a phase before. What belongs to another stop of the vehicle stays there, and what was answered
+ * yesterday tells nothing of today; but what a guest has taken is still to be charged.
+ */
+export function keptDraft({ store, phase, place, since }: Opening): {
+  draft?: Partial<Draft>;
+  bearings?: Bearings;
+} {
   const bearings = kept<Bearings>(bearingsKey(store, phase));
   if (bearings?.place !== undefined && bearings.place !== place) return {};
-  return { draft: kept<Draft>(draftKey(store, phase)), bearings };
+  const draft = kept<Partial<Draft>>(draftKey(store, phase));
+  const isOld = bearings?.since !== undefined && isOfYesterday({ since: new Date(bearings.since) }, since);
+  return { draft: isOld ? { minibarState: draft?.minibarState } : draft, bearings };
 }
 
 export const isDraftKept = ({ store, phase }: Opening) =>

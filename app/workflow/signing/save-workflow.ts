@@ -108,14 +108,14 @@ function close({ record }: OpenPhase) {
   if (isDisplayed('mode-workflow')) setMode('dashboard');
 }
 
-/** Lets somebody look at the phase again as it stands today. */
+/** Lets somebody see to the phase again as it stands today. */
 async function beginNewDay(open: OpenPhase) {
   const since = new Date();
   await openWith({ ...open, since });
   if (openPhase.value?.since !== since) return;
   const words = spoken(
-    html`Questa fase era aperta da ieri. Controlla le risposte e firma di nuovo.`,
-    html`This phase had been open since yesterday. Check the answers, and sign again.`,
+    html`Questa fase era aperta da ieri. Rispondi di nuovo per oggi, e firma.`,
+    html`This phase had been open since yesterday. Answer again for today, and sign.`,
   );
   await showCustomAlert(words, text('js_attenzione'));
 }

@@ -30,7 +30,7 @@ export function isAnswered({ answers }: OpenPhase, question: string) {
 export const hasLot = ({ lotto, scadenza }: ProductRow) => lotto.trim() !== '' && scadenza !== '';
 
 /** Whether a phase was left open over night: what was answered and read in it tells nothing of today. */
-export const isOfYesterday = ({ since }: OpenPhase, now: Date) =>
+export const isOfYesterday = ({ since }: Pick<OpenPhase, 'since'>, now: Date) =>
   calendarDay(since) !== calendarDay(now) && workingDay(since) !== workingDay(now);
 
 /** The machines to read, each as often as it is listed. */
