@@ -2,13 +2,15 @@ import { type CollectionReference, orderBy, query, where } from 'firebase/firest
 import { readMany } from './bulk';
 import type { Listed } from './group-list';
 import { follow, stopOf } from './listeners';
-import { isAnswer } from './reading';
+import { onceAnswered } from './reading';
 import type { Selection } from './selection';
+import { NoAnswer } from './silence';
 import { perStore } from './state';
 
 /**
- * A log of the open store that grows for years: all of it would keep this device busy for seconds at every new entry. So
- * the latest entries are followed, in a slot, and what is older is read once somebody looks back so far.
+ * A log of the open store that grows for years, and of which its screen says more than one period tells. All of it would
+ * keep this device busy for seconds at every new entry: so the latest entries are followed, in a slot, and what is older is
+ * read once somebody looks back so far.
  */
 export function storeLog<T extends { timestamp: number }>(slot: string) {
   /** The latest first. */
@@ -26,14 +28,16 @@ export function storeLog<T extends { timestamp: number }>(slot: string) {
       entries.value = [...recent, ...(older ?? [])];
     };
 
-    follow(slot, query(from, where('timestamp', '>=', since), orderBy('timestamp', 'desc')), (found) => {
-      // What this device does not remember may still come, unless there is no network.
-      if (!isAnswer(found) && navigator.onLine) return;
-      recent = found.docs.map((entry) => ({ ...entry.data(), id: entry.id }));
-      // There may have been nothing lately, or nothing ever.
-      if (found.empty && !older) readOlder();
-      else tell();
-    });
+    follow(
+      slot,
+      query(from, where('timestamp', '>=', since), orderBy('timestamp', 'desc')),
+      onceAnswered((found) => {
+        recent = found.docs.map((entry) => ({ ...entry.data(), id: entry.id }));
+        // There may have been nothing lately, or nothing ever.
+        if (found.empty && !older) readOlder();
+        else tell();
+      }),
+    );
 
     const mine = stopOf(slot);
     readOlder = async () => {
@@ -43,6 +47,8 @@ export function storeLog<T extends { timestamp: number }>(slot: string) {
         const past = [['timestamp', '<', since]] as unknown as Selection<T>['where'];
         const rows = await readMany({ from, where: past });
         if (mine !== stopOf(slot)) return;
+        // Without a network there is only what this device remembers.
+        if (!rows.length && !navigator.onLine) throw new NoAnswer('nothing changed');
         older = rows
           .map(({ id, data }) => ({ ...data, id }))
           .sort((one, other) => other.timestamp - one.timestamp);
