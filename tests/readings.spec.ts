@@ -430,12 +430,16 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   await answer(page, 'Annulla');
   await backstage.write(STORE, { indirizzo: 'Via Roma 1' });
   await expect(question).toBeVisible();
+  const colleague = await workIn(['macchinari']);
+  await expect(told(colleague)).toContainText('ESEGUIRE IL CAMBIO OLIO ADESSO?');
   await answer(page, 'Conferma');
   await expect(told(page)).toContainText('registrato con successo');
 
   const settled = async () =>
     (await backstage.list(`${STORE}/avvisi_pendenti`)).filter(({ risolto }) => risolto).length;
   await expect.poll(settled).toBe(21);
+  await answer(colleague, 'Conferma');
+  await expect(told(colleague)).toContainText('è già stato registrato');
   expect(await backstage.list('registri_haccp')).toContainEqual(
     expect.objectContaining({ esito: 'CAMBIO OLIO', macchinario: 'Friggitrice', valore: 0 }),
   );

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { openStore, stay } from '../ground/state';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
-import { filledText, richText, text } from '../shell/dictionary';
+import { filledText, richText, spoken, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { addOilChange, type OilNotice, readOilNotices } from './oil-notice-record';
 
@@ -20,8 +20,13 @@ export async function checkOilWarnings() {
     const [latest] = notices;
     if (!latest || mine !== stay) return;
     if (!(await showCustomConfirm(questionAbout(latest), text('js_manutenzione_richiesta')))) return;
-    const answered = notices.filter(({ macchinario }) => macchinario === latest.macchinario);
-    if (mine === stay) await registerOilChange(latest.macchinario, ...answered.map(({ id }) => id));
+    // The question may have stood there for hours, while a colleague has changed the oil: that happened once.
+    const answered = (await readOilNotices(store)).filter(
+      ({ macchinario }) => macchinario === latest.macchinario,
+    );
+    if (mine !== stay) return;
+    if (answered.length) await registerOilChange(latest.macchinario, ...answered.map(({ id }) => id));
+    else await showCustomAlert(alreadyChanged(latest), spoken('Già Registrato', 'Already Recorded'), 'ℹ️');
   } catch (error) {
     console.warn('Oil notices:', error);
   } finally {
@@ -34,6 +39,12 @@ const questionAbout = ({ macchinario, data_rilevazione, valore_tpm }: OilNotice)
   ${text('js_tpm_rilevato_il')} ${dateText(data_rilevazione)}: ${valore_tpm}%.<br /><br />
   ${text('js_eseguire_cambio')}
 `;
+
+const alreadyChanged = ({ macchinario }: OilNotice) =>
+  spoken(
+    html`Il cambio olio di "${macchinario}" è già stato registrato.`,
+    html`The oil change of "${macchinario}" has already been recorded.`,
+  );
 
 /** Registers that a fryer has fresh oil. One change answers all its notices. */
 export async function registerOilChange(fryer: string, ...notices: string[]) {
