@@ -8,7 +8,14 @@ import { readSoon } from '../ground/reading';
 import { type ModuleMap, type StoreType, state, stay } from '../ground/state';
 import { showCustomAlert, showFailure, showNumberPrompt, whileBusy } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
-import { defaultModules, type StoreRecord, storeIcon, storeRecord } from '../stores/store-record';
+import {
+  beganAt,
+  defaultModules,
+  openStoreBegan,
+  type StoreRecord,
+  storeIcon,
+  storeRecord,
+} from '../stores/store-record';
 import { opensWithMasterPin } from './master-pin-record';
 
 /** Makes a store the current one: asks for its PIN, shows its home screen and follows its record live. */
@@ -95,6 +102,7 @@ function takeRecord(store: string, record: StoreRecord) {
   const modules = record.features ?? defaultModules(store, type);
   state.CURRENT_LOCALE_TYPE = type;
   state.CURRENT_LOCALE_FEATURES = modules;
+  openStoreBegan.value = beganAt(record);
   write('topbar-locale-title', `${storeIcon(type)} ${store}`);
   show('topbar-locale-title', state.SUPERADMIN_MODE !== 'VIEW' && state.SUPERADMIN_MODE !== 'FULL');
   return { type, modules };

@@ -8,7 +8,7 @@ import {
 } from 'firebase/firestore';
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
-import type { ModuleMap, StoreType } from '../ground/state';
+import { type ModuleMap, perStore, type StoreType } from '../ground/state';
 import { asMap, asText, asTime, changesOf, settled } from '../ground/stored';
 import { changeOnServer, inPortions } from '../ground/writing';
 import { completed } from './modules';
@@ -55,6 +55,9 @@ export const storeRecords = (): CollectionReference<StoreRecord> =>
 /** Since when a store has its work to do: of what should have been done before, nothing was missed. */
 export const beganAt = ({ creato_il, azzerato_il }: StoreRecord = {}): number =>
   Math.max(creato_il?.toMillis() ?? 0, azzerato_il?.toMillis() ?? 0);
+
+/** The same of the open store. */
+export const openStoreBegan = perStore(() => 0);
 
 export const storeRecord = (store: string) => doc(storeRecords(), store);
 

@@ -38,6 +38,11 @@ it('knows nothing of a day before its records have come, and keeps what is done 
   expect(phasesOfDay(DEFAULT_SCHEDULE, ['APERTURA'], at(12))[0]?.state).toBe('completed');
 });
 
+it('tells a store that opened in the afternoon of no phase missed in the morning', () => {
+  const [first] = phasesOfDay(DEFAULT_SCHEDULE, [], at(17), at(16).getTime());
+  expect(first?.phase).toBe('CHIUSURA');
+});
+
 afterEach(() => void vi.unstubAllEnvs());
 
 const allNight: Schedule = {

@@ -1,5 +1,6 @@
 import { END_OF_NIGHT } from '../shell/dates';
 import {
+  atHour,
   dailyHours,
   deadlineOf,
   entryOf,
@@ -39,8 +40,16 @@ export interface PhaseOfDay {
   state: PhaseState | 'completed' | 'loading';
 }
 
-/** How the phases of a fixed store stand. What is completed may not be known yet. */
-export function phasesOfDay(schedule: Schedule, completed: string[] | null, now: Date): PhaseOfDay[] {
+/**
+ * How the phases of a fixed store stand. What is completed may not be known yet. A store that opened this afternoon has
+ * missed nothing this morning.
+ */
+export function phasesOfDay(
+  schedule: Schedule,
+  completed: string[] | null,
+  now: Date,
+  storeBegan = 0,
+): PhaseOfDay[] {
   const isDone = (phase: string) => completed?.includes(phase);
   if (schedule.daily_mode) {
     const hours = dailyHours(schedule);
@@ -51,7 +60,9 @@ export function phasesOfDay(schedule: Schedule, completed: string[] | null, now:
     const hours = hoursOf(entryOf(phase, schedule));
     if (!completed) return { phase, hours, state: 'loading' };
     const state = isDone(phase) ? 'completed' : stateAt(hours, now);
-    const isOfToday = state !== 'lost' || wasInUse(schedule[phase], now, hours.end);
+    const couldBeDone =
+      storeBegan <= atHour(now, hours.start).getTime() && wasInUse(schedule[phase], now, hours.end);
+    const isOfToday = state !== 'lost' || couldBeDone;
     return isOfToday ? { phase, hours, state } : [];
   });
 }

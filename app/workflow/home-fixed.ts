@@ -3,6 +3,7 @@ import { setMode } from '../frame/screens';
 import { isManager } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
+import { openStoreBegan } from '../stores/store-record';
 import { isOfLastEvening, type PhaseOfDay, phaseNow, phasesOfDay } from './day';
 import { begin, dayLine, type Home, homeCard, nextStep, type Tone } from './home';
 import { phaseName } from './phase-texts';
@@ -25,7 +26,7 @@ export function homeOfSite(
     (isOfLastEvening(phase, schedule, now) ? wasClosedLastEvening : completed?.includes(phase) === true);
   return {
     card: cardOf(phase, isDone, schedule, completed ?? []),
-    list: phasesOfDay(schedule, completed, now).map((one) => lineOf(one, schedule)),
+    list: phasesOfDay(schedule, completed, now, openStoreBegan.value).map((one) => lineOf(one, schedule)),
   };
 }
 
