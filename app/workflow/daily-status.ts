@@ -9,7 +9,7 @@ import { addCompleted, forgetCompleted } from './completed-today';
 import { type PhaseOver, phasesOver } from './day';
 import { isRecorded, recordLostPhase } from './lost-phase-record';
 import { atHour, phaseOfRecord } from './phases';
-import { recentRecords } from './recent-records';
+import { recentRecords, recordsOf } from './recent-records';
 import { CONFIG_FASI, isRead } from './schedule-record';
 
 /** The day whose records are followed, and the phases of which is known whether they were done. */
@@ -60,8 +60,8 @@ function followCompleted(store: string) {
 
 /** The phases that are recorded as done on a day. */
 const doneOn = (day: string) =>
-  [...recentRecords.value.values()]
-    .filter(({ fase, is_lost, timestamp }) => fase && !is_lost && calendarDay(timestamp.toDate()) === day)
+  recordsOf(day)
+    .filter(({ fase, is_lost }) => fase && !is_lost)
     .map(({ fase }) => phaseOfRecord(fase));
 
 /** The schedule may arrive after the first check, which then has judged nothing yet. */

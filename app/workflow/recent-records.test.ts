@@ -22,3 +22,16 @@ test.each([
   ]);
   expect(endingOf(phase, at(day, 8))).toBe(ending);
 });
+
+test('a vehicle that came back after midnight can end the next trip of the day, too', () => {
+  const records: [string, StoredChecklist][] = [['a', record('FINE_CORSA', at(24, 0))]];
+  const ending = () => {
+    recentRecords.value = new Map(records);
+    return endingOf('FINE_CORSA', at(24, 20));
+  };
+  expect(ending()).toBe('signed');
+  records.push(['b', record('INIZIO_CORSA', at(24, 6))]);
+  expect(ending()).toBeUndefined();
+  records.push(['c', record('FINE_CORSA', at(24, 19))]);
+  expect(ending()).toBe('signed');
+});

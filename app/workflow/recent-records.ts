@@ -6,12 +6,21 @@ import { phaseOfRecord } from './phases';
 /** What the open store has recorded of its phases yesterday and today, by identifier, as far as it is known here. */
 export const recentRecords = perStore<ReadonlyMap<string, StoredChecklist>>(() => new Map());
 
+/**
+ * The records of a day. Where a vehicle came back after midnight, the end of that trip is not the end of the one that
+ * began in the morning.
+ */
+export function recordsOf(day: string): StoredChecklist[] {
+  const ofDay = [...recentRecords.value.values()].filter(
+    ({ timestamp }) => calendarDay(timestamp.toDate()) === day,
+  );
+  const departure = ofDay.find(({ fase }) => fase === 'INIZIO_CORSA')?.timestamp.toMillis() ?? 0;
+  return ofDay.filter(({ fase, timestamp }) => fase !== 'FINE_CORSA' || timestamp.toMillis() >= departure);
+}
+
 /** How a phase ended on the day of a moment, if it did. Where there are two records, a signature counts. */
 export function endingOf(phase: string, moment: Date): 'signed' | 'lost' | undefined {
-  const ofPhase = [...recentRecords.value.values()].filter(
-    ({ fase, timestamp }) =>
-      phaseOfRecord(fase) === phase && calendarDay(timestamp.toDate()) === calendarDay(moment),
-  );
+  const ofPhase = recordsOf(calendarDay(moment)).filter(({ fase }) => phaseOfRecord(fase) === phase);
   if (ofPhase.length === 0) return undefined;
   return ofPhase.every(({ is_lost }) => is_lost) ? 'lost' : 'signed';
 }
