@@ -173,8 +173,9 @@ test('A dish that guests compose: set up by the manager, put together at the til
   });
 
   // The dish is composed no longer. What has been chosen in it stays when a note is added.
-  await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Bowl', prodotti }] });
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Pronti', prodotti }] });
   await page.locator('.table-open', { hasText: 'Uno' }).click();
+  await expect(page.getByRole('button', { name: 'Pronti' })).toBeVisible();
   await page.locator('.till-line', { hasText: 'Funghi' }).getByTitle('Aggiungi Note').click();
   await page.locator('#variazioni-note').fill('senza fretta');
   await press(page, 'Conferma Variazioni');
