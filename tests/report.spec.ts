@@ -29,6 +29,22 @@ const RECORDS: [choice: string, printed: RegExp, fields: Record<string, unknown>
   ],
   [
     'temperature',
+    /Frigo Sala 0° \/ 4° 3°C ✅ CONFORME/,
+    { type: 'temperature', macchinario: 'Frigo Sala', valore: 3, url_immagine: null, esito: '✅ CONFORME' },
+  ],
+  [
+    'temperature',
+    /Frigo Cella 0° \/ 4° 2°C \(AUTO \/ FOTO\) ✅ CONFORME/,
+    {
+      type: 'temperature',
+      macchinario: 'Frigo Cella',
+      valore: 2,
+      url_immagine: 'https://example.com/2.jpg',
+      esito: '✅ CONFORME',
+    },
+  ],
+  [
+    'temperature',
     /CICLI TERMICI.*Forno Arrosto Umido \(Sonda\) 4°C 90' 75°C/,
     {
       type: 'temperature',

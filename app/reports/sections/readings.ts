@@ -73,7 +73,7 @@ export const temperatures = (): Section<ReportedRecord> => ({
           record.valore ?? record.temperatura,
           record.machine?.type === 'olio' ? '% TPM' : '°C',
         );
-        return html`<b>${value}</b>${climateOf(record)}<br>${howRead(record) ?? html`<small class="quiet">(${printLine('js_auto_foto')})</small>`}`;
+        return html`<b>${value}</b>${climateOf(record)}<br>${howRead(record) ?? byPhoto(record)}`;
       },
     },
     outcomeColumn(['js_non_conforme', 'js_ritardo'], 'ANOMALIA', 'FUORI RANGE', 'SCARTO'),
@@ -172,6 +172,10 @@ const howRead = ({ is_iot, is_edited }: ReportedRecord) => {
     ? html`<small class="print-danger">(${printLine('js_forzato_man')})</small>`
     : undefined;
 };
+
+/** A value that was typed with no photo has nothing to prove it: the paper must not say so. */
+const byPhoto = ({ url_immagine }: ReportedRecord) =>
+  url_immagine && html`<small class="quiet">(${printLine('js_auto_foto')})</small>`;
 
 /** The limits within which a value should be, a line for each kind. */
 export function rangeOf(machine: Equipment | undefined): string[] {
