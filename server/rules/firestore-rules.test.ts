@@ -85,6 +85,15 @@ const WHO = {
 };
 type Who = keyof typeof WHO;
 
+describe('a record whose answer was lost', () => {
+  it.each(['registri_haccp/1', 'ticket_nc/1'])('is sent to %s again, as it was', (path) => {
+    const record = { operatore: text('utente'), valore: { doubleValue: 3.5 }, righe: list('a', 'b') };
+    expect(allows(account('utente'), 'update', path, record, structuredClone(record))).toBe(true);
+    expect(allows(account('utente'), 'update', path, record, { ...record, valore: text('4') })).toBe(false);
+    expect(allows(null, 'update', path, record)).toBe(false);
+  });
+});
+
 describe('each kind of caller', () => {
   /** The columns are read, create, update and delete. An update changes a field that no rule names. */
   it.each<[string, Who, Who, Who, Who]>([
