@@ -247,7 +247,8 @@ test('every kind of report says what was recorded', async ({ backstage, openOffi
   expect(whole).toMatch(/^REGISTRO GENERALE DAL 01\/03\/2026 AL 31\/03\/2026 GUSTO SRL/);
   for (const [, words] of RECORDS) expect(whole).toMatch(words);
   expect(whole).toMatch(/Frigo Bar FUORI RANGE.*Op: anna.*NON ANCORA PRESO IN CARICO.*Visto Supervisore/);
-  for (const choice of new Set(RECORDS.map(([choice]) => choice))) {
+  const choices = new Set(RECORDS.map(([choice]) => choice));
+  for (const choice of choices) {
     await page.locator(`#lbl-print-${choice}`).click();
     await create.click();
     const part = await printed(page);
@@ -271,7 +272,7 @@ test('every kind of report says what was recorded', async ({ backstage, openOffi
   // Whoever holds the paper finds out where it comes from.
   await page.getByRole('button', { name: 'Reset' }).click();
   const traces = page.locator('#sa-history-list li');
-  await expect(traces).toHaveCount(RECORDS.length - 1 + 3);
+  await expect(traces).toHaveCount(choices.size + 3);
   await expect(traces.first()).toContainText(/SA-\w{8}\s*PULIZIA • Trattoria.*👤 manager@/s);
   const number = /ID: (SA-\w{8})/.exec(whole)![1]!;
   await page.locator('#search-report-id').fill(` ${number.toLowerCase()} `);
