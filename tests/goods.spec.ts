@@ -130,6 +130,10 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   await page.locator('#cart-add-temp').press('Enter');
   await expect(page.locator('#cart-list')).toContainText('FUORI TOLLERANZA');
   await page.locator('#btn-save-merci').click();
+  // What is ticked and given up says nothing of what is saved.
+  await page.locator('#nc-merci-ddt').check();
+  await page.keyboard.press('Escape');
+  await page.locator('#btn-save-merci').click();
   await page.getByRole('button', { name: 'Conferma e Salva' }).click();
   await expect(told(page)).toContainText('Inserisci le note');
   await answer(page);

@@ -51,6 +51,8 @@ export function askForHandling(receipt: GoodsReceipt) {
   PENDING_CART_PAYLOAD.value = receipt;
   field('nc-merci-note').value = '';
   field('nc-merci-segnalato').checked = true;
+  // Written on the last supplier's papers, it is not yet on these.
+  field('nc-merci-ddt').checked = false;
   openSheet(DIALOG, 'nc-merci-azione');
 }
 

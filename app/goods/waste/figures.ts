@@ -4,11 +4,14 @@ import type { ListedWaste, WasteReason } from './waste-record';
 export const priceOf = (quantity: number | null, product: { unit_cost: number } | undefined) =>
   (quantity ?? 0) * (product?.unit_cost ?? 0);
 
-/** How many losses the month of a day has seen, and what they have cost. */
+/**
+ * How many losses the month of a day has seen, and what they have cost: in whole cents each, as the log shows them and
+ * the head office adds them up.
+ */
 export function monthFigures(log: readonly ListedWaste[], today = new Date()) {
   const start = new Date(today.getFullYear(), today.getMonth()).getTime();
   const ofMonth = log.filter(({ timestamp }) => timestamp >= start);
-  return { count: ofMonth.length, cost: ofMonth.reduce((sum, { cost }) => sum + cost, 0) };
+  return { count: ofMonth.length, cost: ofMonth.reduce((sum, { cost }) => sum + Number(cost.toFixed(2)), 0) };
 }
 
 interface Wanted {

@@ -63,6 +63,12 @@ test('a month begins at its first midnight, and each loss counts once', () => {
   expect(monthFigures(log, new Date('2026-03-31T23:00'))).toEqual({ count: 2, cost: 18 });
 });
 
+test('the store and the head office find the same sum', () => {
+  const log = [waste({ cost: 2.475 }), waste({ cost: 2.475 })];
+  const inRegister = log.reduce((sum, loss) => sum + costOf({ azione: sentenceOf(loss) }), 0);
+  expect(monthFigures(log, new Date(0)).cost).toBe(inRegister);
+});
+
 test('the log shows whole days and one reason, or all of them', () => {
   const days = { from: new Date('2026-03-01T00:00'), to: new Date('2026-03-02T23:59:59.999') };
   const inside = [at('2026-03-01T00:00'), at('2026-03-02T23:59:59')];
