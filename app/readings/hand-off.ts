@@ -1,5 +1,4 @@
 import { perStore } from '../ground/state';
-import { calendarDay } from '../shell/dates';
 
 /** What the open phase shows of a reading that has just been saved. */
 export interface JustMeasured {
@@ -8,17 +7,17 @@ export interface JustMeasured {
   valore: number;
   cloro: number | '--';
   ph: number | '--';
-  /** A reading tells nothing of another day. */
-  day: string;
+  /** When it was saved, in epoch milliseconds: the reading of this morning tells nothing of the evening. */
+  at: number;
 }
 
 /** The readings saved since the last phase was signed, by the name of the equipment. */
 export const JUST_MEASURED_MACHINES = perStore<Record<string, JustMeasured>>(() => ({}));
 
 /** Lets the phases of today know a reading that has just been saved. */
-export function markMeasured(machine: string, reading: Omit<JustMeasured, 'done' | 'day'>) {
+export function markMeasured(machine: string, reading: Omit<JustMeasured, 'done' | 'at'>) {
   const marks = Object.entries(JUST_MEASURED_MACHINES.value);
-  const mark = { ...reading, done: true, day: calendarDay() } as const;
+  const mark = { ...reading, done: true, at: Date.now() } as const;
   JUST_MEASURED_MACHINES.value = Object.fromEntries([...marks, [machine, mark]]);
 }
 

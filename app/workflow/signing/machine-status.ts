@@ -1,6 +1,6 @@
 import type { JustMeasured } from '../../readings/hand-off';
 import type { StoredReading } from '../../readings/reading-record';
-import { calendarDay, startOfDay } from '../../shell/dates';
+import { startOfDay } from '../../shell/dates';
 import type { PhaseKey, Schedule } from '../schedule-record';
 
 /** What the phase shows of a machine that has been read. */
@@ -22,7 +22,7 @@ export function readingsCountFrom(phase: string, schedule: Schedule, now: Date):
   return from;
 }
 
-/** The machines that have been read, by name: the last reading counts, and one saved here a moment ago before all. */
+/** The machines that have been read since a moment, by name, and what was read last. */
 export function machineStatuses(
   readings: readonly Pick<
     StoredReading,
@@ -31,20 +31,20 @@ export function machineStatuses(
   from: Date,
   justMeasured: Record<string, JustMeasured>,
 ): Map<string, MachineStatus> {
-  const counting = readings
-    .filter(({ timestamp }) => timestamp.toMillis() >= from.getTime())
-    .sort((one, other) => one.timestamp.toMillis() - other.timestamp.toMillis())
-    .map((reading): [string, MachineStatus] => [
-      reading.macchinario,
-      {
-        done: true,
-        hasPhoto: Boolean(reading.url_immagine),
-        valore: reading.temperatura ?? reading.valore ?? '--',
-        cloro: reading.cloro ?? '--',
-        ph: reading.ph ?? '--',
-        is_iot: reading.is_iot === true,
-      },
-    ]);
-  const counted = Object.entries(justMeasured).filter(([, { day }]) => day >= calendarDay(from));
-  return new Map<string, MachineStatus>([...counting, ...counted]);
+  const recorded = readings.map((reading) => ({
+    name: reading.macchinario,
+    at: reading.timestamp.toMillis(),
+    status: {
+      done: true,
+      hasPhoto: Boolean(reading.url_immagine),
+      valore: reading.temperatura ?? reading.valore ?? '--',
+      cloro: reading.cloro ?? '--',
+      ph: reading.ph ?? '--',
+      is_iot: reading.is_iot === true,
+    } satisfies MachineStatus,
+  }));
+  // What was saved here a moment ago may not be among them yet.
+  const saved = Object.entries(justMeasured).map(([name, { at, ...status }]) => ({ name, at, status }));
+  const counting = [...recorded, ...saved].filter(({ at }) => at >= from.getTime());
+  return new Map(counting.sort((one, other) => one.at - other.at).map(({ name, status }) => [name, status]));
 }

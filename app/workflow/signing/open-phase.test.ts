@@ -142,7 +142,9 @@ test('a machine counts as read by its last reading since the phase began, or by 
     reading('Forno', at(7), { is_iot: true }),
   ];
   const saved = { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--' } as const;
-  const just = { Forno: { ...saved, day: '2026-03-24' }, Cella: { ...saved, day: '2026-03-23' } };
+  const mark = (moment: Date) => ({ ...saved, at: moment.getTime() });
+  // What was saved here this morning counts no more than on another device, and a colleague's later reading does.
+  const just = { Forno: mark(at(7, 5)), Cella: mark(at(6, 50)), Bar: mark(at(7, 30)) };
   const from = readingsCountFrom('APERTURA', DEFAULT_SCHEDULE, at(8, 30));
   const statuses = machineStatuses(readings, from, just);
   expect([...statuses].map(([name, { valore, hasPhoto }]) => [name, valore, hasPhoto])).toEqual([
