@@ -39,7 +39,8 @@ describe('the archive', () => {
 
 describe('how much of a day is done', () => {
   const question = (text: string) => ({ text, type: 'standard' });
-  const checklists = { APERTURA: ['Luci', 'Forno'].map(question), CHIUSURA: ['Gas '].map(question) };
+  const fridges = { text: 'Frigoriferi', type: 'tipo_freddo' };
+  const checklists = { APERTURA: ['Luci', 'Forno'].map(question), CHIUSURA: [question('Gas '), fridges] };
 
   test.each<[string, DayRecord[], opening: number, closing: number]>([
     ['nothing', [], 0, 0],

@@ -1,6 +1,7 @@
 import type { RegisterRecord } from '../../register/register-record';
 import { nameOf, passes, type StoredRow } from '../../register/register-rows';
 import type { Checklists } from '../checks-record';
+import { questionsOf } from '../signing/phase-tasks';
 
 /** Any record of the register, as far as the day of a store is concerned. */
 export type DayRecord = Partial<RegisterRecord> & {
@@ -30,7 +31,8 @@ export function completion(
   );
   const done = new Map<string, number>();
   const count = (phase: string, checks: number) => done.set(phase, (done.get(phase) ?? 0) + checks);
-  const expected = (phase: string) => checklists[phase]?.length ?? 0;
+  // Readings count for nothing here, so none are waited for: a day on which all was done is whole.
+  const expected = (phase: string) => new Set(questionsOf(checklists[phase] ?? [])).size;
 
   for (const record of records) {
     const phase = String(record.fase).toUpperCase();
