@@ -96,5 +96,15 @@ test('who signs out with unsent records is told that they stay behind', async ({
   await modal.getByRole('button', { name: 'Esci comunque' }).click();
   await expect(page.locator('#login-card')).toBeVisible();
 
+  // Whoever comes next knows whose records lie here, until these have left.
+  const waiting = page.locator('#login-unsent');
+  await expect(waiting).toContainText('dati non ancora inviati');
+  await expect(waiting).toContainText('tech');
   await page.context().setOffline(false);
+  await signIn(page, ACCOUNTS.technician);
+  await expect(page.locator('#tech-curtain')).toBeVisible();
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('zelu_left_behind'))).toBe('');
+  await page.locator('#logout-btn').click();
+  await expect(page.locator('#login-card')).toBeVisible();
+  await expect(waiting).toBeHidden();
 });

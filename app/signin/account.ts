@@ -1,10 +1,11 @@
 import { signOut, type User } from 'firebase/auth';
-import type { DocumentSnapshot } from 'firebase/firestore';
+import { type DocumentSnapshot, waitForPendingWrites } from 'firebase/firestore';
 import { html } from 'lit-html';
 import { followCompanyName } from '../company/company-name';
 import { hideAllScreens } from '../frame/screens';
 import { completePage, drawInTurns, wholePage } from '../frame/whole-page';
 import { auth, isTechnicianAccount } from '../ground/cloud';
+import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, goOnAt, hide, show, write } from '../ground/page';
@@ -23,6 +24,7 @@ import { storeRecords } from '../stores/store-record';
 import { showExitGhostButton } from '../techconsole/impersonation';
 import { openTechPanel } from '../techconsole/panel';
 import { endStart, rememberSignIn } from './first-screen';
+import { noteLeftRecords } from './left-behind';
 import { openPrivacyModal } from './privacy-gate';
 import { loadLocalesForSelection } from './store-picker';
 import { enterSuperadminMode } from './workspaces';
@@ -54,6 +56,7 @@ export async function accountChanged(account: User | null) {
   operations.initGlobalLaundryListener();
   followCompanyName();
   checkSystemConfig();
+  waitForPendingWrites(db).then(() => noteLeftRecords(email, false), console.warn);
 }
 
 /** The technician sees the application as the other user does, under that user's role and nothing else of theirs. */

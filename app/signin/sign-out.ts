@@ -13,6 +13,7 @@ import { countPhotosLeft } from '../shell/offline-photo-record';
 import { sendLeftPhotos } from '../shell/offline-photos';
 import { roleRecord } from '../shell/role-record';
 import { forgetUpdateAttempt } from '../shell/versions';
+import { noteLeftRecords } from './left-behind';
 
 /** How long a sign-out waits for records that are still on their way to the server. */
 const PATIENCE = 3000;
@@ -89,6 +90,8 @@ async function whatIsLeft(): Promise<string> {
     Promise.race([waitForPendingWrites(db).then(() => false), patience]),
     Promise.race([sendLeftPhotos(), patience]),
   ]);
+  // Photos leave with whoever signs in next.
+  noteLeftRecords(auth.currentUser?.email ?? '', recordsLeft);
   const photos = await countPhotosLeft().catch(() => 0);
   return [
     ...(recordsLeft ? [spoken('alcuni dati che hai inserito', 'some of the data you entered')] : []),

@@ -6,6 +6,7 @@ import { linguaAttuale, loadTable, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
 import { endStart } from './first-screen';
+import { tellOfLeftRecords } from './left-behind';
 import { supportLetter } from './support';
 
 /** The texts of this device's language, on their way while the card can be used already. */
@@ -25,6 +26,7 @@ export async function startSignInCard() {
   for (const choice of languageChoices())
     choice.addEventListener('click', () => applicaTraduzioni(choice.lang).then(markLanguage));
   offerSupport();
+  tellOfLeftRecords();
   // The page comes in Italian: nobody has to wait for its texts.
   element<HTMLButtonElement>('btn-login')!.disabled = false;
 

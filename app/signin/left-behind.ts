@@ -1,0 +1,21 @@
+import { show, write } from '../ground/page';
+
+const KEPT = 'zelu_left_behind';
+
+const whoLeftRecords = () => (localStorage.getItem(KEPT) ?? '').split(' ').filter(Boolean);
+
+/**
+ * Remembers who has signed out here before all their records had left. Only their own sign-in sends these, so whoever
+ * comes next has to know, or the records would lie here unseen for days.
+ */
+export function noteLeftRecords(email: string, isLeft: boolean) {
+  const others = whoLeftRecords().filter((one) => one !== email);
+  localStorage.setItem(KEPT, [...others, ...(isLeft ? [email] : [])].join(' '));
+}
+
+/** Says on the sign-in card whose records still wait on this device. */
+export function tellOfLeftRecords() {
+  const names = whoLeftRecords().map((email) => email.split('@')[0]);
+  write('login-unsent-names', names.join(', '));
+  show('login-unsent', names.length > 0);
+}
