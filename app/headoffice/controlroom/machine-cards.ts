@@ -90,8 +90,8 @@ function machineCard({ latest, isBadNow, alarm, family }: MachineState, icon: st
 }
 
 function valuesOf({ valore = '', cloro, ph, umidita }: MachineState['latest'], family: Family) {
-  const given = (value: string | undefined) => (Number(value) === 0 || !value ? '--' : value);
-  if (family === 'pool') return html`<b>T: ${valore}°C | Cl: ${given(cloro)} | pH: ${given(ph)}</b>`;
+  // Water without any chlorine is the worst there is, and no missing value.
+  if (family === 'pool') return html`<b>T: ${valore}°C | Cl: ${cloro || '--'} | pH: ${ph || '--'}</b>`;
   if (family === 'oil' && Number(valore) === 0 && valore) return html`<b>🆕 ${text('js_olio_nuovo')}</b>`;
   return html`
     <b>${valore}${family === 'oil' ? '%' : '°C'}</b>

@@ -15,7 +15,7 @@ describe('a reading in the register', () => {
       'spa',
       { temperatura: 28, cloro: 0, ph: 7.2 },
       'spa',
-      '🌡️ 28°C | 💧 Cl: - | 🧪 pH: 7.2',
+      '🌡️ 28°C | 💧 Cl: 0 | 🧪 pH: 7.2',
     ],
     ['a pool that was removed', undefined, { temperatura: 28, ph: 7 }, 'spa', '🌡️ 28°C | 💧 Cl: - | 🧪 pH: 7'],
     [

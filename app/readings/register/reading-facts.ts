@@ -21,7 +21,7 @@ export function valuesOf(reading: StoredReading, kind: EquipmentType): string[] 
   const { temperatura, cloro, ph, minuti_ciclo, umidita, lux } = reading;
   const unit = kind === 'olio' ? '% TPM' : '°C';
   const main = isGiven(temperatura) ? `${temperatura}${unit}` : 'N/A';
-  if (kind === 'spa') return [`🌡️ ${main}`, `💧 Cl: ${cloro || '-'}`, `🧪 pH: ${ph || '-'}`];
+  if (kind === 'spa') return [`🌡️ ${main}`, `💧 Cl: ${cloro ?? '-'}`, `🧪 pH: ${ph ?? '-'}`];
   if (kind === 'caldo') return [`🏁 Fine: ${main}`, `⏱️ ${minuti_ciclo || '-'}'`];
   if (kind === 'ambiente')
     return [
