@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { element, field, refill } from '../ground/page';
+import { element, field, refill, show } from '../ground/page';
 import { spoken, text } from '../shell/dictionary';
 import { needsKeypad } from '../shell/typing';
 import { CONFIG_MACCHINARI, type Equipment, equipmentRecords, inUse } from './equipment-record';
@@ -39,9 +39,10 @@ function offerMachines() {
 
 const announceChoice = () => select().dispatchEvent(new Event('change', { bubbles: true }));
 
-/** The equipment in use as tiles: one tap chooses. */
+/** The equipment in use as tiles: one tap chooses. Without any, nothing can be read. */
 export function showTiles() {
   const machines = inUse(CONFIG_MACCHINARI.value);
+  show('reading-form', machines.length > 0);
   const none = equipmentRecords.value
     ? spoken('Nessun macchinario in uso in questo locale.', 'No equipment in use in this store.')
     : text('js_caricamento');
