@@ -98,7 +98,7 @@ const option = (
   isDim = false,
 ) => html`
   <button class="option ${isDim ? 'option-dim' : ''}" type="button" aria-pressed=${isChosen} @click=${toggle}>
-    ${isChosen ? '✔️' : '➕'} ${name} ${icons} ${price > 0 ? `(+${tightEuro(price)})` : ''}
+    ${isChosen ? '✔️' : '➕'} ${name} ${icons} ${price > 0 ? html`<span>(+${tightEuro(price)})</span>` : ''}
   </button>
 `;
 
