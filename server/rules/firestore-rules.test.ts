@@ -92,6 +92,17 @@ describe('a record whose answer was lost', () => {
     expect(allows(account('utente'), 'update', path, record, { ...record, valore: text('4') })).toBe(false);
     expect(allows(null, 'update', path, record)).toBe(false);
   });
+
+  it.each([
+    ['oggetti_smarriti', 'IN_GIACENZA', 'RESTITUITO'],
+    ['buffet', 'IN_CORSO', 'CHIUSO'],
+  ])('does not undo in %s what a colleague has done since', (collection, first, then) => {
+    const path = `${store}/${collection}/1`;
+    const [open, closed] = [first, then].map((state) => ({ stato: text(state) }));
+    expect(allows(account('utente'), 'update', path, open, open)).toBe(true);
+    expect(allows(account('utente'), 'update', path, open, closed)).toBe(true);
+    expect(allows(account('utente'), 'update', path, closed, open)).toBe(false);
+  });
 });
 
 describe('each kind of caller', () => {
