@@ -32,6 +32,7 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
   unsent.add(sent);
   sent.finally(() => unsent.delete(sent));
   return soon(sent, async () => {
+    keepRoom();
     await Promise.allSettled(changes);
     await earlierWritesAreKept();
     return true;
@@ -39,6 +40,14 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
 }
 
 const unsent = new Set<Promise<boolean>>();
+
+let isRoomKept = false;
+
+/** A browser that runs out of room clears whole sites away, with all that has not left yet, unless it was asked not to. */
+function keepRoom() {
+  if (!isRoomKept) navigator.storage?.persist?.().catch(console.warn);
+  isRoomKept = true;
+}
 
 /** Ends when the server has answered to all that has been saved here. */
 export const writesAreSent = () => Promise.all(unsent);
