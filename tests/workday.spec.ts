@@ -66,6 +66,29 @@ test('the home screen says what is due, what a colleague has done, and begins ea
   await expect(given).toHaveCount(0);
 });
 
+test('who closes a little after midnight closes the evening before, once', async ({ backstage, workIn }) => {
+  const checks = { CHIUSURA: [{ text: 'Gas chiuso', type: 'standard' }] };
+  const page = await workIn(
+    [],
+    { 'config/turni': SCHEDULE, 'config/checklist': checks },
+    { at: on(25, 0, 20) },
+  );
+  const begin = page.getByRole('button', { name: 'AVVIA CHIUSURA' });
+  await begin.click();
+  await page.getByRole('group', { name: 'Gas chiuso' }).getByRole('button', { name: 'SI' }).click();
+  await page.locator('#btn-save-workflow').click();
+  await expect(page.locator('#phase-card-container h2')).toHaveText('✅ CHIUSURA COMPLETATA');
+  await expect(page.locator('#status-chiusura')).toHaveText('In Attesa');
+
+  // The next evening has its own closing.
+  await page.clock.setFixedTime(on(25, 22));
+  await page.locator('#tab-dashboard').click();
+  await begin.click();
+  await expect(page.locator('#workflow-list [aria-pressed="true"]')).toHaveCount(0);
+  const closings = (await backstage.list('registri_haccp')).filter(({ fase }) => fase === 'CHIUSURA');
+  expect(closings).toMatchObject([{ esito: 'RITARDO', timestamp: on(25, 0).getTime() - 1 }]);
+});
+
 test('a day that nobody touched is recorded as missed once, by however many devices', async ({
   backstage,
   workIn,

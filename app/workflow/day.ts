@@ -1,4 +1,4 @@
-import { END_OF_NIGHT } from '../shell/dates';
+import { END_OF_NIGHT, endOfDay } from '../shell/dates';
 import {
   atHour,
   dailyHours,
@@ -10,6 +10,7 @@ import {
   type PhaseState,
   stateAt,
   wasInUse,
+  yesterday,
 } from './phases';
 import type { Schedule } from './schedule-record';
 
@@ -31,6 +32,13 @@ export function phaseNow(schedule: Schedule, now: Date): FixedPhase | null {
 /** Whether the closing that is to be done at a moment is that of the evening before. */
 export const isOfLastEvening = (phase: FixedPhase, schedule: Schedule, now: Date) =>
   phase === 'CHIUSURA' && now.getHours() < Math.min(END_OF_NIGHT, hoursOf(entryOf(phase, schedule)).start);
+
+/** The evening whose closing can still be completed at a moment after midnight, if there is one. */
+export function eveningToClose(phase: string, schedule: Schedule, now: Date): Date | null {
+  if (phase !== 'CHIUSURA' || schedule.daily_mode || !isOfLastEvening(phase, schedule, now)) return null;
+  const evening = endOfDay(yesterday(now));
+  return now < deadlineOf(evening, hoursOf(entryOf(phase, schedule)).end) ? evening : null;
+}
 
 /** One line of a fixed store's day. */
 export interface PhaseOfDay {

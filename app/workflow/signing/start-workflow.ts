@@ -4,6 +4,7 @@ import { openStore, state, stay } from '../../ground/state';
 import { showCustomAlert, showCustomPrompt, showFailure, whileBusy } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { COMPLETED_TODAY } from '../completed-today';
+import { eveningToClose } from '../day';
 import { tellTooEarly } from '../home-fixed';
 import { hoursOf, isRepeatable, stateAt } from '../phases';
 import { endingOf } from '../recent-records';
@@ -40,8 +41,8 @@ async function askForPlace(phase: string) {
 let openings = 0;
 
 /** Opens a phase for the first time, or again after a reading: then nobody is asked twice what they have said. */
-export async function openWith(opening: Opening) {
-  const { store, phase, place } = opening;
+export async function openWith(wanted: Opening) {
+  const { store, phase, place } = wanted;
   const shown = openPhase.value;
   if (shown?.isBeingSigned && shown.phase === phase && shown.place === place) return setMode('workflow');
   const mine = ++openings;
@@ -57,6 +58,7 @@ export async function openWith(opening: Opening) {
   );
   if (!isWanted()) return;
   if (!isReady) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
+  const opening = { ...wanted, since: dayOf(wanted) };
   const refusal = refuse(opening);
   if (refusal) return refusal;
   currentWorkflowPhase = phase;
@@ -81,6 +83,12 @@ export async function openWith(opening: Opening) {
     console.warn(error);
     await showFailure(text('js_errore'), error);
   }
+}
+
+/** Who closes a little after midnight closes the evening before: only when nobody has, and while there is time. */
+function dayOf({ phase, since }: Opening) {
+  const evening = eveningToClose(phase, CONFIG_FASI.value, since);
+  return evening && !endingOf(phase, evening) ? evening : since;
 }
 
 const shownScreen = () => document.querySelector('.mode:not(.hidden)');
