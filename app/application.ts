@@ -38,7 +38,7 @@ import { readings } from './readings/subsystem';
 import { drawRegister } from './register/register-screen';
 import { register } from './register/subsystem';
 import { reports } from './reports/subsystem';
-import { watchConnection } from './shell/connection-badge';
+import { tellOfSilence, watchConnection } from './shell/connection-badge';
 import {
   _getSysEls,
   _resetSysModal,
@@ -120,7 +120,7 @@ const _empty: Record<Exclude<StoreCard, FilledBy<(typeof parts)[number]>>, never
 /** Puts the subsystems together, and then lets the signed-in account find its place. */
 export function startApplication() {
   connectCloud();
-  watchServer();
+  watchServer(tellOfSilence);
   watchConnection();
 
   for (const subsystem of subsystems) offer(subsystem.operations ?? {});

@@ -367,8 +367,10 @@ test('a network that answers nothing holds nobody up, and the photo follows by i
   await page.locator('#btn-save-haccp').click();
   await expect(page.locator('#mode-registro')).toContainText('Friggitrice');
   await expect(page.locator('#mode-registro')).toContainText('Frigo banco');
+  await expect(page.locator('#offline-badge')).toBeVisible();
 
   server.thaw();
+  await expect(page.locator('#offline-badge')).toBeHidden();
   const photos = async () =>
     (await backstage.list(`${STORE}/registrazioni`)).map(({ macchinario, url_immagine }) => [
       macchinario,

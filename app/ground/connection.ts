@@ -11,8 +11,9 @@ export let isServerLost = false;
 /**
  * Watches the server, and tells the database when it goes and when it is back. Left alone, the package waits ten
  * seconds for a lost server before it answers from the device, and up to half a minute before it tries again.
+ * `looked` hears after each look whether the server is lost.
  */
-export function watchServer() {
+export function watchServer(looked: (isLost: boolean) => void) {
   let known: string | undefined;
 
   const look = async () => {
@@ -23,6 +24,7 @@ export function watchServer() {
     if (id !== undefined && (broken || isServerLost)) await enableNetwork(db);
     isServerLost = id === undefined;
     known = id ?? known;
+    looked(isServerLost);
     setTimeout(look, isServerLost ? LOST : WELL);
   };
   look();

@@ -11,11 +11,32 @@ const SETTLING = 3000;
 /** Photos that a weak network did not carry are tried again so often. */
 const AGAIN = 60_000;
 
+/** So long a server may say nothing before that is worth a word: on a weak network it often takes a moment. */
+const WORTH_A_WORD = 5000;
+
 let settling: ReturnType<typeof setTimeout>;
+let silence: ReturnType<typeof setTimeout> | undefined;
 
 function onceSettled(send: () => void) {
   clearTimeout(settling);
   settling = setTimeout(send, SETTLING);
+}
+
+/**
+ * Says so too when there is a network and nothing comes through it: what is saved then waits on this device all the
+ * same, and whoever believes that it has left may put the device away.
+ */
+export function tellOfSilence(isServerLost: boolean) {
+  if (isServerLost) silence ??= setTimeout(() => show('offline-badge'), WORTH_A_WORD);
+  else if (silence) {
+    forgetSilence();
+    if (navigator.onLine) hide('offline-badge');
+  }
+}
+
+function forgetSilence() {
+  clearTimeout(silence);
+  silence = undefined;
 }
 
 /** Says when the network is lost, and sends the waiting photos when it is back. */
@@ -25,12 +46,15 @@ export function watchConnection() {
   const makeRoom = () => document.body.style.setProperty('--badge', `${badge.offsetHeight}px`);
   new ResizeObserver(makeRoom).observe(badge);
 
+  // A page that starts without a network hears of no loss.
+  show('offline-badge', !navigator.onLine);
   addEventListener('offline', () => {
     clearTimeout(settling);
     show('offline-badge');
     console.info('📵 Nessuna connessione! Modalità Offline attivata. Le foto andranno in coda.');
   });
   addEventListener('online', () => {
+    forgetSilence();
     hide('offline-badge');
     console.info('🌐 Connessione ripristinata.');
     onceSettled(processOfflinePhotoQueue);

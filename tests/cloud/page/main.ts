@@ -51,7 +51,7 @@ async function hire(email: string, role: string) {
 
 openProject(await loadSettings());
 connectCloud();
-watchServer();
+watchServer(() => {});
 
 // The package's small client has the same words and no cache: its answers are the server's own.
 const lite = firestoreLite as unknown as typeof firestore;
