@@ -1,6 +1,7 @@
 import { devices, type Page } from '@playwright/test';
+import { STAFF } from './accounts';
 import { expect, test } from './fixture';
-import { till } from './steps';
+import { till, told } from './steps';
 
 // The service worker: what a device keeps of the application, and when that is used.
 
@@ -106,6 +107,27 @@ test('a change that the server never answers holds up no other record', async ({
   await expect
     .poll(() => backstage.list('anagrafica_locali/Camera 101/registrazioni'), { timeout: 8000 })
     .toHaveLength(1);
+});
+
+test('what the server refuses is told also to whoever has started the page anew since', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['macchinari'], {
+    'macchinari/1': { name: 'Frigobar', min: 0, max: 8, photoRule: 'NONE' },
+  });
+  await page.locator('#tab-rilevazione').click();
+  await page.getByRole('button', { name: 'Frigobar' }).first().click();
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+  await page.context().setOffline(true);
+  await page.locator('#res-temp-input').fill('5');
+  await page.locator('#btn-save-haccp').click();
+  await expect(told(page)).toContainText('Salvato');
+  await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
+  await page.reload();
+  await expect(page.locator('#location-select-card')).toBeVisible();
+  await page.context().setOffline(false);
+  await expect(told(page)).toContainText(/non ha accettato.*Trattoria · Frigobar/s);
 });
 
 test('the loss of the network is told above an order that fills the screen, and covers none of its buttons', async ({

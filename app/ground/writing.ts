@@ -30,9 +30,14 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
     },
   );
   unsent.add(sent);
-  sent.finally(() => unsent.delete(sent));
+  sent.finally(() => {
+    unsent.delete(sent);
+    // They are sent in turn: with the last one, all that was kept before has its answer.
+    if (!unsent.size) forgetKept();
+  });
   return soon(sent, async () => {
     keepRoom();
+    if (!keptSince()) localStorage.setItem(keptMark(), String(Date.now()));
     await Promise.allSettled(changes);
     await earlierWritesAreKept();
     return true;
@@ -40,6 +45,13 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
 }
 
 const unsent = new Set<Promise<boolean>>();
+
+const keptMark = () => `zelu_kept_here ${auth.currentUser?.uid}`;
+
+/** Since when records of this user have waited here for their answer, in epoch milliseconds; 0 where none do. */
+export const keptSince = () => Number(localStorage.getItem(keptMark()));
+
+export const forgetKept = () => localStorage.removeItem(keptMark());
 
 let isRoomKept = false;
 

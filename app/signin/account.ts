@@ -12,6 +12,8 @@ import { element, goOnAt, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { pause } from '../ground/silence';
 import { type Role, state } from '../ground/state';
+import { keptSince } from '../ground/writing';
+import { tellOfRefused } from '../register/refused-records';
 import { operatorName } from '../register/register-record';
 import { checkSystemConfig } from '../shell/broadcasts';
 import { showCustomAlert, whileBusy } from '../shell/dialogs';
@@ -38,6 +40,8 @@ export async function accountChanged(account: User | null) {
   if (signedIn) return location.reload();
   if (!account) return drawInTurns();
   signedIn = true;
+  const waitingSince = keptSince();
+  if (waitingSince) tellOfRefused(waitingSince).catch((error) => console.warn('Refused records:', error));
   const email = account.email ?? '';
   const technician = isTechnicianAccount();
   const ghost = technician ? impersonated() : null;
