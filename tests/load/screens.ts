@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 
 /** By what the records of each screen are known, for whoever opens it. */
 export const SCREENS: Record<string, [place: string, words: string]> = {
-  'tab-dashboard': ['#mode-dashboard .day-line', 'Apertura'],
+  'tab-dashboard': ['#mode-dashboard .day-line', 'Chiusura'],
   'tab-rilevazione': ['#mode-rilevazione .tile', 'Frigo'],
   'tab-labels': ['.label-product', 'Etichetta'],
   'tab-merci': ['#merci-list-today li', 'Rossi'],
