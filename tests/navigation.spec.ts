@@ -318,6 +318,11 @@ test('the back button leads to the screen before, and past nothing unsaved witho
   await expect(own).toBeHidden();
   await pickStore(page, 'Trattoria');
   await expect(page.locator('#btn-back')).not.toHaveClass('hidden');
+  // A page that starts again goes nowhere by itself: without a network it would not come back.
+  await page.reload();
+  expect(await page.evaluate('history.state')).toEqual({ step: 0 });
+  await pickStore(page, 'Trattoria');
+  await isAt(1);
   await page.locator('#tab-registro').click();
   await isAt(2);
   // A till has no home screen to go back to.

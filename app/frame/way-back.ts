@@ -34,8 +34,9 @@ let timer: ReturnType<typeof setTimeout>;
 /** Connects the back button. The two functions leave a store for what stands before it. */
 export function connectWayBack(leaving: typeof leaveFor) {
   leaveFor = leaving;
-  // The steps of the page before a reload lead nowhere.
-  if (stepOfBrowser()) history.go(-stepOfBrowser());
+  // The steps of the page before a reload lead nowhere: the way begins anew, right here. To go back over them now could
+  // end outside the application, and a device without a network would stay there.
+  if (stepOfBrowser()) history.replaceState({ step: 0 }, '');
   addEventListener('popstate', browserMoved);
   element('btn-back')?.addEventListener('click', () => history.back());
   whenScreenChanges(() => {
