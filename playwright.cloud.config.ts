@@ -5,7 +5,8 @@ import type { Fixtures } from './tests/fixture';
 /** All journeys as on a real cloud project, but those that are about our own server. */
 export default defineConfig<Fixtures>({
   ...journeys,
-  testIgnore: ['cloud/**', 'load/**', 'installation.spec.ts'],
+  // Held against the whole path of a file: folders above the project may be called anything.
+  testIgnore: [/[\\/]tests[\\/](cloud|load)[\\/][^\\/]+$/, 'installation.spec.ts'],
   globalSetup: './tests/installation.ts',
   projects: undefined,
   use: { ...journeys.use, inCloud: true },

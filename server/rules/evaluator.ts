@@ -28,8 +28,11 @@ export interface Scope {
 interface RuleFunction {
   parameters: number;
   /** Made ready when first needed, since functions may be declared in any order. */
-  body: () => { parameters: number[]; evaluate: Evaluate };
+  body: () => { parameters: number[]; evaluate: Evaluate; depth: number };
 }
+
+/** How many functions may call each other in a row on a real project. */
+const DEEPEST_CALL = 20;
 
 /**
  * Turns the expressions of one rules file into functions. Every variable of the file has a place of its own in
@@ -37,6 +40,8 @@ interface RuleFunction {
  */
 export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltIn>) {
   let variables = 0;
+  /** How deep the calls go of what is being made ready. */
+  let depth = 0;
 
   const declareVariables = (scope: Scope, names: string[]): Scope => ({
     ...scope,
@@ -58,6 +63,8 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
     const prepare = () => {
       if (started) throw new RulesError(file, declaration.place, `${declaration.name} calls itself`);
       started = true;
+      const depthBefore = depth;
+      depth = 0;
       let scope = declareVariables(outer, declaration.parameters);
       const parameters = declaration.parameters.map((name) => scope.variables.get(name)!);
       const steps = declaration.variables.map(({ name, value }) => {
@@ -70,7 +77,16 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
         for (const step of steps) run.variables[step.variable] = step.evaluate(run);
         return result(run);
       };
-      return { parameters, evaluate: steps.length > 0 ? evaluate : result };
+      const own = depth + 1;
+      depth = depthBefore;
+      if (own > DEEPEST_CALL) {
+        throw new RulesError(
+          file,
+          declaration.place,
+          `${declaration.name} calls more than ${DEEPEST_CALL} deep`,
+        );
+      }
+      return { parameters, evaluate: steps.length > 0 ? evaluate : result, depth: own };
     };
     return { parameters: declaration.parameters.length, body: () => (body ??= prepare()) };
   }
@@ -185,7 +201,8 @@ export function createCompiler(file: string, builtIn: ReadonlyMap<string, BuiltI
     if (given.length !== called.parameters) {
       throw new RulesError(file, place, `${name} takes ${called.parameters} values, not ${given.length}`);
     }
-    const { parameters, evaluate } = called.body();
+    const { parameters, evaluate, depth: deep } = called.body();
+    depth = Math.max(depth, deep);
     if (given.length === 0) return evaluate;
     return (run) => {
       const worked = given.map((value) => value(run));

@@ -42,12 +42,18 @@ const common: Record<string, BuiltIn> = {
     new Timestamp(Date.UTC(number(year), number(month) - 1, number(day)) * 1000),
 };
 
+/** There is nothing to read in a document that is missing. */
+const read =
+  (asking: 'get' | 'getAfter'): BuiltIn =>
+  (run, path) =>
+    run.document(path, asking) ?? fail();
+
 export const documentFunctions = new Map<string, BuiltIn>(
   Object.entries({
     ...common,
-    get: (run, path) => run.document(path, 'get'),
+    get: read('get'),
     exists: (run, path) => run.document(path, 'exists') !== null,
-    getAfter: (run, path) => run.document(path, 'getAfter'),
+    getAfter: read('getAfter'),
     existsAfter: (run, path) => run.document(path, 'existsAfter') !== null,
   }),
 );
@@ -56,7 +62,7 @@ export const documentFunctions = new Map<string, BuiltIn>(
 export const fileFunctions = new Map<string, BuiltIn>(
   Object.entries({
     ...common,
-    'firestore.get': (run, path) => run.document(path, 'get'),
+    'firestore.get': read('get'),
     'firestore.exists': (run, path) => run.document(path, 'exists') !== null,
   }),
 );

@@ -99,6 +99,8 @@ describe('expressions', () => {
     ['get(/databases/$(database)/documents/sheets/$(id)).data.count == 7', true],
     ['exists(/databases/(default)/documents/sheets/two)', false],
     ['get(/databases/(default)/documents/sheets/two).data.count == 7', 'fails'],
+    ['get(/databases/(default)/documents/sheets/two) == null', 'fails'],
+    ['getAfter(/databases/(default)/documents/sheets/two) != null', 'fails'],
     ["exists(/databases/(default)/documents/sheets/$('one/more/deep'))", 'fails'],
   ])('%s is %s', (expression, expected) => {
     expect(outcome(expression)).toBe(expected);
@@ -213,6 +215,10 @@ it.each([
 });
 
 describe('a faulty file', () => {
+  const names = (count: number) => Array.from({ length: count }, (_, at) => `v${at}`).join(', ');
+  /** So many matches in each other, within that of all documents. */
+  const nested = (count: number) => `${'match /a {'.repeat(count)}${'}'.repeat(count)}`;
+
   it.each([
     ['match /a/{b} { allow get if true; }', 'line 4, column 30: ":" is missing'],
     ['match /a/{b} { allow look: if true; }', 'line 4, column 26: "look" cannot be allowed'],
@@ -234,7 +240,34 @@ describe('a faulty file', () => {
     ],
     ['function f() { return g(); } function g() { return f(); }', 'line 4, column 14: f calls itself'],
     ['match /a/{b} { allow get: if (b == 1; }', 'line 4, column 41: ")" is missing'],
+
+    // A real project refuses these. What works here has to work there.
+    ['function f() { let is = 1; return is; }', 'line 4, column 24: "is" is a word of the language'],
+    ['function f(was, in) { return was; }', 'line 4, column 21: "in" is a word of the language'],
+    ['function match() { return 1; }', 'line 4, column 14: "match" is a word of the language'],
+    ['match /a/{let} { allow get; }', 'line 4, column 15: "let" is a word of the language'],
+    [
+      'function f() { return 1; } function f(a) { return a; }',
+      'line 4, column 41: there are two functions f',
+    ],
+    [`function f(${names(8)}) { return 1; }`, 'line 4, column 14: f takes more than 7 values'],
+    [
+      `function f() { ${'let a = 1; '.repeat(11)} return a; }`,
+      'line 4, column 14: f has more than 10 variables',
+    ],
+    [
+      `function f0() { return 1; } ${Array.from({ length: 20 }, (_, at) => `function f${at + 1}() { return f${at}(); }`).join('\n')}`,
+      'line 23, column 10: f20 calls more than 20 deep',
+    ],
+    [nested(10), 'line 4, column 100: more than 10 matches lie in each other'],
+    [`match ${'/a'.repeat(98)} { allow get; }`, 'line 4, column 10: the path has more than 100 names'],
+    [`match ${'/{a}'.repeat(20)} { allow get; }`, 'line 4, column 10: the path has more than 20 wildcards'],
   ])('%s', (body, problem) => {
     expect(() => documentGuard(rulesWith(body))).toThrow(`firestore.rules, ${problem}`);
+  });
+
+  it('is none where it goes to the limits', () => {
+    const most = `function f(${names(7)}) { ${'let a = 1; '.repeat(10)} return a; } ${nested(9)}`;
+    expect(() => documentGuard(rulesWith(most))).not.toThrow();
   });
 });

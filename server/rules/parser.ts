@@ -37,6 +37,21 @@ const PRECEDENCE: (Operator | 'is')[][] = [
   ['*', '/', '%'],
 ];
 
+/** Words of the language, and those that it keeps for itself: nothing can be called by one. */
+const RESERVED = new Set(
+  (
+    'allow as break const continue else false for function if import in is let loop match namespace null package ' +
+    'return service true var void while'
+  ).split(' '),
+);
+
+// What a real project takes. A file beyond that would work here and be refused there.
+const MOST_PARAMETERS = 7;
+const MOST_VARIABLES = 10;
+const DEEPEST_MATCH = 10;
+const LONGEST_PATH = 100;
+const MOST_WILDCARDS = 20;
+
 const ESCAPES: Record<string, string> = { n: '\n', r: '\r', t: '\t' };
 
 /** Reads a rules file written for one service. `file` is only named in error messages. */
@@ -83,6 +98,16 @@ export function parseRules(source: string, file: string, service: string): Match
     return scan(NAME) ?? fail(`${what} is missing`);
   }
 
+  /** A name that the file gives to something of its own. */
+  function newName(what: string): string {
+    skipBlank();
+    const start = position;
+    const given = name(what);
+    return RESERVED.has(given)
+      ? fail(`"${given}" is a word of the language and cannot be a name`, start)
+      : given;
+  }
+
   function text(): string | undefined {
     skipBlank();
     return scan(TEXT)
@@ -109,22 +134,40 @@ export function parseRules(source: string, file: string, service: string): Match
     take(';');
     expect('service');
     expect(service);
-    const rules = block([]);
+    const rules = block([], []);
     skipBlank();
     if (position < source.length) fail('nothing may follow the service');
     return rules;
   }
 
-  function block(path: Segment[]): Match {
+  function block(path: Segment[], above: Segment[][]): Match {
     const match: Match = { path, functions: [], allows: [], matches: [] };
     expect('{');
     while (!take('}')) {
-      if (take('match')) match.matches.push(block(matchPath()));
+      if (take('match')) match.matches.push(innerMatch([...above, path]));
       else if (take('allow')) match.allows.push(allow());
-      else if (take('function')) match.functions.push(functionDeclaration());
-      else fail('expected "match", "allow", "function" or "}"');
+      else if (take('function')) {
+        const declared = functionDeclaration();
+        if (match.functions.some(({ name }) => name === declared.name)) {
+          throw new RulesError(file, declared.place, `there are two functions ${declared.name}`);
+        }
+        match.functions.push(declared);
+      } else fail('expected "match", "allow", "function" or "}"');
     }
     return match;
+  }
+
+  /** The service itself is above all matches, and counts for none. */
+  function innerMatch(above: Segment[][]): Match {
+    const start = position;
+    const path = matchPath();
+    const whole = [...above, path].flat();
+    if (above.length > DEEPEST_MATCH) fail(`more than ${DEEPEST_MATCH} matches lie in each other`, start);
+    if (whole.length > LONGEST_PATH) fail(`the path has more than ${LONGEST_PATH} names`, start);
+    if (whole.filter((segment) => 'variable' in segment).length > MOST_WILDCARDS) {
+      fail(`the path has more than ${MOST_WILDCARDS} wildcards`, start);
+    }
+    return block(path, above);
   }
 
   function matchPath(): Segment[] {
@@ -132,7 +175,7 @@ export function parseRules(source: string, file: string, service: string): Match
     skipBlank();
     while (scan(/\//y)) {
       if (scan(/\{/y)) {
-        path.push({ variable: name('The name of the wildcard'), rest: take('=**') });
+        path.push({ variable: newName('The name of the wildcard'), rest: take('=**') });
         expect('}');
       } else path.push({ name: scan(PATH_NAME) ?? fail('a name is missing in the path') });
     }
@@ -158,16 +201,22 @@ export function parseRules(source: string, file: string, service: string): Match
   function functionDeclaration(): FunctionDeclaration {
     skipBlank();
     const start = place();
-    const called = name('The name of the function');
+    const called = newName('The name of the function');
     expect('(');
-    const parameters = listUntil(')', () => name('The name of the parameter'));
+    const parameters = listUntil(')', () => newName('The name of the parameter'));
+    if (parameters.length > MOST_PARAMETERS) {
+      throw new RulesError(file, start, `${called} takes more than ${MOST_PARAMETERS} values`);
+    }
     expect('{');
     const variables: FunctionDeclaration['variables'] = [];
     while (take('let')) {
-      const variable = name('The name of the variable');
+      const variable = newName('The name of the variable');
       expect('=');
       variables.push({ name: variable, value: expression() });
       expect(';');
+    }
+    if (variables.length > MOST_VARIABLES) {
+      throw new RulesError(file, start, `${called} has more than ${MOST_VARIABLES} variables`);
     }
     expect('return');
     const result = expression();
