@@ -1,22 +1,17 @@
 import type { TextKey } from '../shell/dictionary';
 
-/** Hours by what they count from and to. One that is not above 0 does not apply. */
-export interface Hours {
-  /** From the start of thawing until the product is ready. Says something only beside the next. */
-  ore_scongelamento_pronto?: number;
-  ore_scongelamento_scadenza?: number;
-  ore_apertura?: number;
-  ore_linea?: number;
-  ore_cottura?: number;
-}
-
+/** What a label can count hours for, in the order in which `startLabelWizard` is given them. */
 export const HOUR_FIELDS = [
+  // From the start of thawing until the product is ready. Says something only beside the next.
   'ore_scongelamento_pronto',
   'ore_scongelamento_scadenza',
   'ore_apertura',
   'ore_linea',
   'ore_cottura',
-] as const satisfies (keyof Hours)[];
+] as const;
+
+/** Hours by what they count from and to. One that is not above 0 does not apply. */
+export type Hours = { [Field in (typeof HOUR_FIELDS)[number]]?: number };
 
 /** What a kitchen does with a product, after which it lasts for some hours. */
 export interface Phase {

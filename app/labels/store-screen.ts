@@ -8,11 +8,11 @@ import { isFound } from './catalogue-view';
 import { badgeFor, iconOf } from './categories';
 import { categoryChips, EVERY } from './chips';
 import { type ListedLabel, masterLabels } from './label-record';
-import { effectiveHours, HOUR_FIELDS, type Hours, phasesOf } from './phases';
+import { effectiveHours, type Hours, phasesOf } from './phases';
 import { ascoltaIPStampanteEtichette, printerCard } from './printer-card';
 import { followStoreLabels, usedLabels } from './store-label-record';
 import { STORE_LABELS, showStoreLabels } from './store-labels';
-import { startLabelWizard } from './wizard';
+import { askWhatIsDone } from './wizard';
 
 /** Where somebody presses the product that is being worked on, and where a store says which products it has. */
 export const labelScreen = html`
@@ -109,7 +109,7 @@ const card = ({ id, nome, categoria }: ListedLabel, hours: Hours) => html`
   <button
     type="button"
     class="tile label-product"
-    @click=${() => startLabelWizard(id, nome, ...HOUR_FIELDS.map((name) => hours[name]))}
+    @click=${() => askWhatIsDone(id, nome, hours)}
   >
     <span class="label-facts"><span class="chip info">${badgeFor(categoria)}</span> <span class="muted small">${id}</span></span>
     <strong>${iconOf(categoria)} ${nome}</strong>

@@ -5,29 +5,19 @@ import { expiryLabel, jobAt, type PhaseOption, type PrintJob } from './expiry-la
 import { labelJob } from './label-job';
 import { pictureOf, printPages, withLabels } from './label-paper';
 import { sendToLabelPrinter } from './label-printer';
-import { type Hours, phasesOf } from './phases';
+import { HOUR_FIELDS, type Hours, phasesOf } from './phases';
 import { closeWizard, printControls, printQuantity, showInWizard, type Way } from './wizard-sheet';
 
 let job: PrintJob | null = null;
 export const currentPrintJob = () => job;
 
+/** The same for whoever calls it by its given name, with each of the hours at its place. */
+export const startLabelWizard = (code: string, name: string, ...hours: (number | undefined)[]) =>
+  askWhatIsDone(code, name, Object.fromEntries(HOUR_FIELDS.map((field, place) => [field, hours[place]])));
+
 /** Asks what is being done with a product, unless there is only one thing to do with it. */
-export function startLabelWizard(
-  code: string,
-  name: string,
-  ore_scongelamento_pronto?: number,
-  ore_scongelamento_scadenza?: number,
-  ore_apertura?: number,
-  ore_linea?: number,
-  ore_cottura?: number,
-) {
-  const options = optionsFor({
-    ore_scongelamento_pronto,
-    ore_scongelamento_scadenza,
-    ore_apertura,
-    ore_linea,
-    ore_cottura,
-  });
+export function askWhatIsDone(code: string, name: string, hours: Hours) {
+  const options = optionsFor(hours);
   const [only, ...others] = options;
   if (!only) return void showCustomAlert(text('js_prod_non_conf'), text('js_attenzione'));
   if (!others.length) return showLabelQuantityStep(code, name, only);
