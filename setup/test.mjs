@@ -1,10 +1,15 @@
+import { existsSync } from 'node:fs';
 import { npm, prepare, run, stop } from './prepare.mjs';
 import { findBrowser, findProgram } from './programs.mjs';
 
 // `npm test`: sets everything up where needed, then runs all tests, the journeys in a real browser included.
 
+/** The font with emoji, where Debian's package puts it. */
+const SIGNS = '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf';
+
 prepare();
-if (!findBrowser()) installChromium();
+if (!findBrowser()) installBrowser();
+if (findProgram('apt-get') && !existsSync(SIGNS)) installSigns();
 
 const steps = { 'types and lint': 'check', 'unit tests': 'unit', journeys: 'journeys' };
 const failed = Object.keys(steps).filter((title) => {
@@ -14,15 +19,23 @@ const failed = Object.keys(steps).filter((title) => {
 console.log(`\nSteps: ${Object.keys(steps).length - failed.length} passed, ${failed.length} failed`);
 if (failed.length) stop(`Failed: ${failed.join(', ')}.`);
 
-function installChromium() {
-  if (findProgram('apt-get')) {
-    const apt = process.getuid() === 0 ? ['apt-get'] : ['sudo', '-n', 'apt-get'];
-    console.log('Installing the browser for the tests...');
-    run(...apt, 'update', '-qq');
-    const install = (browser) => run(...apt, 'install', '-y', '-qq', browser, 'fonts-noto-color-emoji');
-    if (install('chromium-headless-shell') || install('chromium')) return;
-  }
+function installBrowser() {
+  console.log('Installing the browser for the tests...');
+  if (install('chromium-headless-shell') || install('chromium')) return;
   stop(
     'The tests need Chromium. Install it, or name the one that is there: CHROMIUM=/path/to/chromium npm test',
   );
+}
+
+/** The tests pass without them; their pictures show boxes. */
+function installSigns() {
+  console.log('Installing the signs that the pages draw...');
+  if (!install('fonts-noto-color-emoji')) console.warn('The pages will show boxes in place of some signs.');
+}
+
+function install(program) {
+  if (!findProgram('apt-get')) return false;
+  const apt = process.getuid() === 0 ? ['apt-get'] : ['sudo', '-n', 'apt-get'];
+  run(...apt, 'update', '-qq');
+  return run(...apt, 'install', '-y', '-qq', program);
 }

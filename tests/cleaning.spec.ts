@@ -119,6 +119,9 @@ test('a boss plans the cleaning, prints it for the notice board, and a month of 
   await expect(badge(page)).toHaveText('3');
 });
 
+/** Milliseconds after which the page takes a tap for one of its own. */
+const DOUBLE_TAP = 400;
+
 test('on a phone yesterday is settled first; then a photo proves the work, without a network too', async ({
   backstage,
   openOffice,
@@ -165,6 +168,9 @@ test('on a phone yesterday is settled first; then a photo proves the work, witho
   await question.getByRole('button', { name: "Non l'ho pulito" }).tap();
   await expect(question).toBeHidden();
   await expect.poll(() => board(page)).toEqual({ todo: ['Forno', 'Bagni', 'Cappa'], upcoming: [], done: [] });
+
+  // Taps that follow each other at once in one place count as a double tap: where the buttons lie depends on the fonts.
+  await page.waitForTimeout(DOUBLE_TAP);
 
   const proveWork = async () => {
     await page.getByRole('button', { name: 'ESEGUI: Cappa' }).tap();

@@ -60,7 +60,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   // Somebody calls for the day after tomorrow, wants it delivered, and calls again to have it today.
   const later = await counter.evaluate(() => new Date(Date.now() + 2 * 86_400_000).toLocaleDateString('sv'));
   await takeOrder(counter, async (form) => {
-    await form.getByText('Consegna a Domicilio').click();
+    await form.getByRole('radio', { name: 'Consegna a Domicilio' }).check();
     await form.locator('[name="cliente_nome"]').fill('Ada <b>Byron</b>');
     await form.locator('[name="data_ritiro"]').fill(later);
     await form.locator('[name="orario_ritiro"]').fill('20:30');
@@ -160,7 +160,8 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   // Paid in a delivery app, an order stays paid when it arrives in two parts.
   await press(counter, 'NUOVO ORDINE');
   const customer = counter.locator('#modal-dati-asporto');
-  for (const choice of ['Ritiro al Banco', 'GIÀ PAGATO']) await customer.getByText(choice).click();
+  for (const choice of ['Ritiro al Banco', 'GIÀ PAGATO'])
+    await customer.getByRole('radio', { name: choice }).check();
   await counter.locator('[name="cliente_nome"]').fill('GLOVO - #49A2');
   await press(counter, 'Procedi al Menu');
   await counter.locator('#comanda-piatti').getByRole('button', { name: 'Diavola' }).click();
