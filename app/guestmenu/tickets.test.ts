@@ -60,7 +60,7 @@ Sala: Interna (ORDINE QR)
    *** BEN COTTA  @ ***
 
 -- PORTATA 2 --
-1x Spaghètti
+1x Spaghetti
 
 
 Data: 4/3/2026 20:05

@@ -9,6 +9,7 @@ import {
   printerFor,
   type QueuedTicket,
   RULE,
+  screenHint,
   tillPrinter,
 } from '../ordering/tickets';
 import { dateAndTimeText } from '../shell/dates';
@@ -85,6 +86,7 @@ function kitchenLine({ qty, nome, note, extra_aggiunti = [] }: OrderLine): strin
     ...removed.map((part) => `   --- ${part.toUpperCase()}\n`),
     ...extra_aggiunti.map((extra) => `   +++ ${printable(extra.nome).toUpperCase()}\n`),
     ...remarks.map((part) => `   *** ${part.toUpperCase()} ***\n`),
+    screenHint(nome, note, ...extra_aggiunti.map((extra) => extra.nome)),
   ].join('');
 }
 

@@ -1,4 +1,5 @@
 import { asLine, asMap } from '../ground/stored';
+import { spelledPlainly } from '../shell/plain-letters';
 
 // What tickets are made of, for the printers of the staff's page and of the guests' phones. Printers take ESC/POS codes.
 
@@ -20,8 +21,27 @@ export const CODES = {
 export const PAPER_WIDTH = 32;
 export const RULE = `${'-'.repeat(PAPER_WIDTH)}\n`;
 
-/** What printers have letters for. An emoji becomes a blank, and so does a code that somebody has hidden in a name. */
-export const printable = (text = '') => text.replace(/[^ -~\u00a0-\u00ff]/g, ' ').trim();
+/** An accent at the end of a word is written behind it: "Caffe'". */
+const LAST_ACCENT = /([àèéìíòóùú])(?![\p{L}\p{M}])/giu;
+
+/**
+ * A text in plain letters, which every printer has at the same place, whatever code page it is set to. What they cannot
+ * spell becomes a blank, and so does a code that somebody has hidden in a name.
+ */
+export const printable = (text = '') =>
+  text
+    .normalize('NFC')
+    .replace(LAST_ACCENT, (letter) => `${spelledPlainly(letter)}'`)
+    .replace(/[^ -~]/gu, (sign) => spelledPlainly(sign) ?? ' ')
+    .trim();
+
+/** Whether a text says more than `printable` keeps of it: a letter of another alphabet. Emoji are no loss. */
+const isCut = (text = '') =>
+  [...text.normalize('NFC')].some((sign) => /[\p{L}\p{N}]/u.test(sign) && spelledPlainly(sign) === undefined);
+
+/** Stands below a dish of whose words some are missing on paper: they may be an allergy. */
+export const screenHint = (...texts: (string | undefined)[]) =>
+  texts.some(isCut) ? '   NOTA: LEGGI SULLO SCHERMO\n' : '';
 
 /** A whole ticket as the printers' queue keeps it. */
 export const encoded = (ticket: string) =>

@@ -12,12 +12,13 @@ const { reset, centre, left, right, bold, plain, large, tall, normal, cut } = CO
 
 type Note = Partial<TicketNote>;
 
-/** Columns of the amounts at the end of a row. A longer one makes its row longer. */
-const AMOUNT_WIDTH = 8;
-const NAME_WIDTH = PAPER_WIDTH - AMOUNT_WIDTH;
-
 const euros = (amount: number | string) => `Eur ${Number(amount).toFixed(2)}`;
-const row = (name: string, amount: string) => `${name.padEnd(NAME_WIDTH)}${amount.padStart(AMOUNT_WIDTH)}\n`;
+
+/** A name and its amount at the two ends of a line of paper. Where both do not fit, the name gives way. */
+function row(name: string, amount: string) {
+  const room = PAPER_WIDTH - amount.length - 1;
+  return `${shortened(name, room, room - 2).padEnd(room)} ${amount}\n`;
+}
 
 /** What a customer has had: with its prices before the bill, or without them to be left on the table. */
 export function billTicket({ type, header, items, totaleGenerale = '0' }: PrintJob): string {
@@ -73,20 +74,19 @@ function payment({ isAsporto, totaleGiaPagato: paid = 0, totaleDaSaldare: due = 
 }
 
 function billRow({ qty, nome, prezzoLine = '0', dettagli }: TicketItem, isPriced: boolean) {
-  const width = isPriced ? NAME_WIDTH : PAPER_WIDTH;
-  const name = shortened(`${qty}x ${printable(nome)}`, width, width - 2);
+  const name = `${qty}x ${printable(nome)}`;
   return [
-    isPriced ? row(name, euros(prezzoLine)) : `${name.padEnd(width)}\n`,
-    ...dettagli.map((detail) => detailRow(detail, width, isPriced)),
+    isPriced ? row(name, euros(prezzoLine)) : `${shortened(name, PAPER_WIDTH, PAPER_WIDTH - 2)}\n`,
+    ...dettagli.map((detail) => detailRow(detail, isPriced)),
   ].join('');
 }
 
 const SIGNS = { custom: '', extra: '+ ', nota: '- ' };
 const LONGEST_DETAIL = 15;
 
-function detailRow({ testo, tipo, prezzo = 0 }: ItemDetail, width: number, isPriced: boolean) {
-  const text = `  ${SIGNS[tipo]}${shortened(printable(testo), LONGEST_DETAIL)}`.padEnd(width);
-  return isPriced && prezzo > 0 ? `${text}(+${euros(prezzo)})\n` : `${text}\n`;
+function detailRow({ testo, tipo, prezzo = 0 }: ItemDetail, isPriced: boolean) {
+  const text = `  ${SIGNS[tipo]}${shortened(printable(testo), LONGEST_DETAIL)}`;
+  return isPriced && prezzo > 0 ? row(text, `(+${euros(prezzo)})`) : `${text}\n`;
 }
 
 const shortened = (text: string, longest: number, kept = longest) =>

@@ -1,6 +1,6 @@
 import { REMOVED } from '../ordering/ingredients';
 import { TAKEAWAY } from '../ordering/order';
-import { CODES, printable, RULE } from '../ordering/tickets';
+import { CODES, printable, RULE, screenHint } from '../ordering/tickets';
 import { type ItemDetail, noteFrom, type PrintJob, type TicketItem } from './print-job';
 
 const { reset, buzzer, centre, left, bold, plain, large, tall, normal, cut } = CODES;
@@ -48,7 +48,7 @@ export function customerAndTime(label: string): { name: string; time?: string } 
 }
 
 const dish = ({ qty, nome, dettagli }: TicketItem) =>
-  `${left}${tall}${bold}${qty}x ${printable(nome)}${plain}${normal}\n${how(dettagli)}`;
+  `${left}${tall}${bold}${qty}x ${printable(nome)}${plain}${normal}\n${how(dettagli)}${screenHint(nome, ...dettagli.map(({ testo }) => testo))}`;
 
 /** How it is made: its dough first, then what is left out, what is added, and what else was said. */
 function how(details: ItemDetail[]) {

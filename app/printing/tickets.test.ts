@@ -58,7 +58,7 @@ Sala: Veranda
    *** BEN COTTA ***
 
 -- PORTATA 2 --
-1x Tiramisù
+1x Tiramisu'
 
 
 Data: 5/1/2025 09:05
@@ -72,6 +72,22 @@ Op: anna
     /^<reset><buzzer><centre><bold><large>TAVOLO 4<plain><normal>\n<centre>Sala.*\n-+\n\n<centre><bold>-- PORTATA 1 --<plain>\n<left><tall><bold>2x Margherita<plain><normal>\n/,
   );
   expect(withCodes(ticket)).toMatch(/\n\n\n<left>Data: .*\nOp: anna\n{5}<cut>$/);
+});
+
+test('what a printer has no letters for is spelled, and what cannot be spelled is read on the screen', () => {
+  const notes: [note: string, onPaper: string, isCut: boolean][] = [
+    ['Caffè corretto, perché no', "CAFFE' CORRETTO, PERCHE' NO", false],
+    ['l’ultimo a −2 °C – subito ✅', "L'ULTIMO A -2 C - SUBITO", false],
+    ['ohne Nüße!', 'OHNE NUSSE!', false],
+    ['对花生过敏 !', '!', true],
+    ['аллергия: орехи (nuts)', ':       (NUTS)', true],
+  ];
+  for (const [note, text, isCut] of notes) {
+    const ticket = onPaper(kitchenTicket(station([{ nome: 'Pizza', note }])));
+    expect(ticket, note).toContain(
+      `1x Pizza\n   *** ${text} ***\n${isCut ? '   NOTA: LEGGI SULLO SCHERMO\n' : '\n'}`,
+    );
+  }
 });
 
 test('a course is called with its dishes alone', () => {
@@ -132,10 +148,10 @@ Data:   5/1/2025 09:05
 --------------------------------
 
 1x Pizza                Eur 8.50
-  - senza basilico ..   
-  Integrale             (+Eur 1.00)
-  + Prosciutto di P..   (+Eur 2.50)
-2x Spaghetti allo scog..Eur 14.00
+  - senza basilico ..
+  Integrale          (+Eur 1.00)
+  + Prosciutto di .. (+Eur 2.50)
+2x Spaghetti allo sc.. Eur 14.00
 
 4x COPERTO              Eur 8.00
 
@@ -151,6 +167,18 @@ Grazie e Arrivederci!
   expect(withCodes(ticket)).toMatch(
     /^<reset><centre><bold><tall>DA GINO SRL\n\n<normal><plain>PRE-CONTO.*\n<right><tall><bold>TOTALE {2}Eur 30\.50\n\n<normal><plain><centre>Grazie e Arrivederci!\n{5}<cut>$/s,
   );
+});
+
+test('no row of a pre-bill is longer than the paper', () => {
+  const prices = [9.5, 10, 100, 12345.6];
+  const lines = prices.map((prezzo) => ({
+    nome: 'Fiorentina di chianina alla brace',
+    prezzo,
+    extra_aggiunti: [{ ...ham, prezzo }],
+  }));
+  const rows = onPaper(bill(lines, { copertiQuantita: 9, copertoCostoUnitario: 20 })).split('\n');
+  expect(rows.filter((row) => row.length > 32)).toEqual([]);
+  expect(rows.filter((row) => /Eur/.test(row))).toHaveLength(10);
 });
 
 test('a dish below nothing, which only a guest could have written, makes no bill smaller', () => {
@@ -182,7 +210,7 @@ test('a bill says what has been paid and what is due', () => {
     [{ ...takeaway, statoPagamento: 'da_pagare' }, '       DA PAGARE IN CASSA       \n'],
     [
       { totaleGiaPagato: 6, totaleDaSaldare: 4 },
-      "\nTotale Lordo            Eur 10.00\nGia' Pagato             - Eur 6.00\n\nDA SALDARE  Eur 4.00\n",
+      "\nTotale Lordo           Eur 10.00\nGia' Pagato           - Eur 6.00\n\nDA SALDARE  Eur 4.00\n",
     ],
     [
       { copertiQuantita: 2, copertoCostoUnitario: 1.5, copertoPagato: true },

@@ -18,6 +18,9 @@ test('texts lose their emoji for print, and nothing else', () => {
 
 test('a document is written with what the typeface has, and without a logo that nobody can read', async () => {
   expect(inFont('Ionuț Łęcki, così: 4 € 🐀 Иван')).toBe('Ionut Lecki, così: 4 €  ????');
+  expect(inFont('−9 °C invece di ≤ −18 °C, bio‑degradabile')).toBe(
+    '-9 °C invece di <= -18 °C, bio-degradabile',
+  );
 
   const pdf = await newPdf();
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});

@@ -2,6 +2,7 @@ import type { jsPDF, TextOptionsLight } from 'jspdf';
 import type { UserOptions } from 'jspdf-autotable';
 import { state } from '../ground/state';
 import type { TextKey } from './dictionary';
+import { spelledPlainly } from './plain-letters';
 import { getPrintText } from './print-texts';
 
 /*
@@ -100,12 +101,8 @@ export const pdfName = (kind: string, name: string) => `${kind}_${name.replaceAl
 /** All that the built-in typeface can show. Anything else would come out as some other letter. */
 const NOT_IN_FONT = /[^\p{ASCII}\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]/gu;
 
-const PLAIN: Record<string, string> = { ł: 'l', Ł: 'L', đ: 'd', Đ: 'D', ı: 'i' };
-
-/** A text in letters that can be printed: the name Ionuț keeps its t, and emoji go. */
+/** A text in letters that can be printed: the name Ionuț keeps its t, −18 °C its minus, and emoji go. */
 export const inFont = (text: string) =>
-  text.normalize('NFC').replace(NOT_IN_FONT, (sign) => {
-    const plain = PLAIN[sign] ?? sign.normalize('NFD')[0]!;
-    if (plain < '\x7f') return plain;
-    return /[\p{L}\p{N}]/u.test(sign) ? '?' : '';
-  });
+  text
+    .normalize('NFC')
+    .replace(NOT_IN_FONT, (sign) => spelledPlainly(sign) ?? (/[\p{L}\p{N}]/u.test(sign) ? '?' : ''));
