@@ -341,6 +341,21 @@ test('a double tap presses nothing that comes in the place of its button', async
   ]);
 });
 
+test('a cart that is still open when the store ends the orders by phone stays where it is', async ({
+  backstage,
+  sitDown,
+}) => {
+  const page = await sitDown();
+  await choose(page, 'Tagliatelle');
+  await page.locator('#btn-open-cart').click();
+  await backstage.write(`${STORE}/config/comande_prefs`, { self_order_attivo: false });
+  // Whether the phone has heard of it or not.
+  await page.locator('#btn-send-self-order').click();
+  expect(await read(page)).toBe('Ordine Non Inviato');
+  await expect(page.locator('.cart-line')).toHaveCount(1);
+  expect(await orders(backstage)).toEqual([]);
+});
+
 test('the client of somebody without an account does what guests do, and no more', async ({
   backstage,
   server,
@@ -370,6 +385,7 @@ test('the client of somebody without an account does what guests do, and no more
     cliente_telefono: '333',
   });
   await backstage.write(`${STORE}/config/comande_menu`, { menu: MENU });
+  await backstage.write(`${STORE}/config/comande_prefs`, { self_order_attivo: true });
   await backstage.write(`${STORE}/config/stampanti`, { lista: [{ ip: ' 10.0.0.1 ' }] });
 
   const at = (path: string) => doc(db, `${STORE}/${path}`);

@@ -14,6 +14,7 @@ import { settings } from './connection';
 import { redraw } from './drawing';
 import { inSendings, withoutSent } from './guest-order';
 import { COLOURS, mostraAvvisoZelu, tellNoNetwork } from './notice';
+import { canOrder } from './offer';
 import { readTable } from './opening-record';
 import { LEAST_ONLINE, payOnline } from './payment';
 import { type Attempt, type Stored, sendGuestOrder, TableIsClosed } from './sending-record';
@@ -27,6 +28,7 @@ export async function inviaOrdineDalTavolo() {
   const button = field<HTMLButtonElement>('btn-send-self-order');
   // Two taps may have waited together for this code to come.
   if (button.disabled || !page.SELF_CART.length) return;
+  if (!canOrder()) return tellNotTaken();
   if (page.MD_PREFS.richiedi_apertura_tavolo && !page.COMANDA_TAVOLO_ESISTENTE) return tellClosed();
   const label = button.textContent;
   button.textContent = '⏳ INVIO IN CUCINA...';
@@ -91,7 +93,9 @@ const isRefusal = (error: unknown) =>
   error instanceof OutOfStock ||
   error instanceof FormulaIsFull ||
   error instanceof TableIsClosed ||
-  (error as { code?: string }).code === 'permission-denied';
+  isForbidden(error);
+
+const isForbidden = (error: unknown) => (error as { code?: string }).code === 'permission-denied';
 
 async function pay(order: string, amount: number) {
   if (amount < LEAST_ONLINE)
@@ -134,6 +138,15 @@ const tellClosed = () =>
     COLOURS.limit,
   );
 
+/** The store has ended the orders by phone since the cart was filled, or has as many as it can take. */
+const tellNotTaken = () =>
+  mostraAvvisoZelu(
+    'In questo momento il locale non può ricevere il tuo ordine dal telefono. Quello che vedi nel carrello non è stato inviato: chiedi a un cameriere.',
+    'Ordine Non Inviato',
+    '🔒',
+    COLOURS.limit,
+  );
+
 const tellFull = ({ formula, part, left }: FormulaIsFull) =>
   mostraAvvisoZelu(
     html`Nel frattempo il tavolo ha ordinato altro da <strong>${formula}</strong>: ${part === 'food' ? 'Food rimasti per questo giro' : 'bibite incluse rimaste'}: <strong>${left}</strong>. Aumenta i partecipanti della formula o riduci la quantità nel carrello.`,
@@ -145,6 +158,7 @@ const tellFull = ({ formula, part, left }: FormulaIsFull) =>
 function tellFailure(error: Error) {
   if (error instanceof TableIsClosed) return tellClosed();
   if (error instanceof FormulaIsFull) return tellFull(error);
+  if (isForbidden(error)) return tellNotTaken();
   if (!(error instanceof OutOfStock))
     return tellNoNetwork(error instanceof NoAnswer ? new Error('nessuna risposta') : error);
   const { dish, left } = error;

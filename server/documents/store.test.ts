@@ -191,6 +191,52 @@ describe('a commit', () => {
     await expect(write(set('menus/1', text(500_001)))).rejects.toEqual(refused('INVALID_ARGUMENT'));
   });
 
+  test('of a guest finds room as long as the staff, and the table, can be shown all that is open', async () => {
+    const orders = 'anagrafica_locali/Bar/comande_attive';
+    const order = (id: string | number, tavolo: string, length: number, more = {}) =>
+      set(`${orders}/${id}`, { sala: 'Interna', tavolo, nota: 'x'.repeat(length), ...more });
+    const full = refused('PERMISSION_DENIED');
+    const fill = async (first: number, count: number, length: number, tavolo?: string) => {
+      for (let id = first; id < first + count; id++)
+        await documents.commit('server', [order(id, tavolo ?? `${id}`, length)]);
+    };
+
+    await fill(1, 5, 1_000_000, '1');
+    await write(order('mine', '1', 60_000));
+    await expect(write(...['a', 'b', 'c', 'd'].map((id) => order(id, '1', 60_000)))).rejects.toEqual(full);
+    await write(order('other', '2', 60_000));
+    await write(order('mine', '1', 60_000, { richiesta_cliente: 'servizio', timestamp_modifica: 1 }));
+
+    await fill(6, 47, 1_000_000);
+    await expect(write(order('late', '3', 60_000), order('later', '4', 60_000))).resolves.toBeTruthy();
+    await fill(53, 1, 300_000);
+    await expect(write(order('latest', '3', 60_000))).rejects.toEqual(full);
+    await expect(write(order('late', '3', 60_001))).rejects.toEqual(full);
+    await write(order('late', '3', 60_000, { richiesta_cliente: 'conto' }));
+    await documents.commit('server', [remove(`${orders}/6`)]);
+    await write(order('latest', '3', 60_000));
+    await write(set('anagrafica_locali/Other/comande_attive/1', { sala: 'x', tavolo: 'y' }));
+
+    for (const id of Array(60).keys()) await write(remove(`${orders}/${id}`));
+    const many = (from: number, to: number) =>
+      write(...Array.from({ length: to - from }, (_, place) => order(`n${from + place}`, `${place}`, 1)));
+    await many(0, 400);
+    await many(400, 800);
+    await expect(many(800, 1_000)).rejects.toEqual(full);
+    await many(800, 990);
+    await write(order('n1', '1', 2));
+  });
+
+  test('of a guest finds no room for more tickets than one can be shown, until nobody waits for the old ones', async () => {
+    const tickets = 'anagrafica_locali/Bar/spooler_stampe';
+    const ticket = set(`${tickets}/mine`, { payload_base64: 'x'.repeat(60_000) });
+    for (let id = 0; id < 53; id++)
+      await documents.commit('server', [set(`${tickets}/${id}`, { payload_base64: 'x'.repeat(1_000_000) })]);
+    await expect(write(ticket)).rejects.toEqual(refused('PERMISSION_DENIED'));
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 25 * 60 * 60 * 1000);
+    await write(ticket);
+  });
+
   test.each([
     { reads: 1, most: 20 },
     { reads: 2, most: 10 },

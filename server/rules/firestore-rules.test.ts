@@ -42,6 +42,15 @@ const database = new Map<string, Fields>([
   ['chat_private/a_b', { participants: list('utente@example.com', 'lettore@example.com') }],
   [`${store}/config/stampanti`, { lista: list(map({ name: text('Da installare') }), printer('10.0.0.7')) }],
   [`${store}/comande_attive/open`, {}],
+  ...['Bar Centrale', 'Grande'].map((name): [string, Fields] => [
+    `anagrafica_locali/${name}/config/comande_prefs`,
+    { self_order_attivo: { booleanValue: true } },
+  ]),
+  ['anagrafica_locali/Vecchio/config/comande_prefs', { costo_coperto: { integerValue: '2' } }],
+  [
+    'anagrafica_locali/Con cameriere/config/comande_prefs',
+    { self_order_attivo: { booleanValue: true }, richiedi_apertura_tavolo: { booleanValue: true } },
+  ],
   ['anagrafica_locali/Vecchio/config/stampanti', { printers: list(printer('10.0.0.8')) }],
   [
     'anagrafica_locali/Grande/config/stampanti',
@@ -576,6 +585,34 @@ describe('a guest', () => {
       ? { ...before, ...change }
       : { ...order, ...signed('📱 Cliente QR'), carrello: list(line('a')), formula_ayce: map({}), ...change };
     expect(allows(null, before ? 'update' : 'create', place, before, after)).toBe(expected);
+  });
+
+  /** A cart may have been open since before the store ended it. */
+  it.each([
+    ['Bar Centrale', ['open', 'add', 'sell', 'call']],
+    ['Con cameriere', ['add', 'sell', 'call']],
+    ['Vecchio', ['call']],
+    ['Non esiste', ['call']],
+  ])('orders in %s only as its options say: %s', (name, expected) => {
+    const at = `anagrafica_locali/${name}`;
+    const opened = { ...order, ...signed('📱 Cliente QR'), carrello: list(line('a')), formula_ayce: map({}) };
+    const change = (more: Fields) =>
+      judge(null, 'update', `${at}/comande_attive/1`, order, { ...order, ...more });
+    const steps = {
+      open: judge(null, 'create', `${at}/comande_attive/1`, {}, opened),
+      add: change(added(line('pane'))),
+      sell: judge(
+        null,
+        'update',
+        `${at}/config/comande_menu`,
+        menuOf(category('Pizze', dish('a', 2))),
+        menuOf(category('Pizze', dish('a', 1))),
+      ),
+      call: change({ richiesta_cliente: text('servizio'), timestamp_modifica: number(5) }),
+    };
+    expect(Object.entries(steps).flatMap(([step, { allowed }]) => (allowed ? [step] : []))).toEqual(expected);
+    // The options are read once for each.
+    expect(Object.values(steps).every(({ reads }) => reads <= 1)).toBe(true);
   });
 
   it('sees the orders of tables alone, and that there is none', () => {

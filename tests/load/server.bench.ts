@@ -137,6 +137,7 @@ test('a full house that orders by phone', async ({ address, backstage }) => {
     prodotti: dishes.map((dish) => ({ ...dish, id_catalogo: `${number} ${dish.id_catalogo}` })),
   }));
   await backstage.write(`${place}/config/comande_menu`, { menu });
+  await backstage.write(`${place}/config/comande_prefs`, { self_order_attivo: true });
 
   const post = async (call: string, content: object, token?: string) => {
     const answer = await fetch(`${address}/v1/${nameOf('').slice(0, -1)}:${call}`, {

@@ -16,6 +16,7 @@ import type {
 } from '../model';
 import { demandTogether } from '../permission';
 import { timeText } from '../values/times';
+import { openRoomForGuests } from './room-for-guests';
 import { applyWrite, objectionTo, parseWrite, type Write, workOf } from './write';
 
 const MOST_WRITES = 500;
@@ -58,6 +59,7 @@ export function openCommits(
 ): Pick<Documents, 'time' | 'commit' | 'follow'> {
   const saveTime = database.prepare('UPDATE clock SET time = ?');
   let time = database.prepare<[], Micros>('SELECT time FROM clock').pluck().get()!;
+  const room = openRoomForGuests(database);
   const waiting: Request[] = [];
   const followers = new Set<(commit: Commit) => void>();
 
@@ -84,6 +86,7 @@ export function openCommits(
       outcomes = applyWaiting(requests, changes);
     } catch (error) {
       time = timeBefore;
+      room.forget();
       complain(error);
       const refusal = new Refusal('UNAVAILABLE', 'The database cannot be written at the moment.');
       for (const { reject } of requests) reject(refusal);
@@ -146,6 +149,7 @@ export function openCommits(
     if (objection) throw objection;
 
     const changed = [...changes.values()].filter(({ before, after }) => before || after);
+    room.take(changed, isStranger, now);
     for (const change of changed) save(change, now);
     time = now;
     const writeResults = steps.map(({ change: { after }, transformResults }) => ({
