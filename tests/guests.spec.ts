@@ -449,3 +449,45 @@ test('the client of somebody without an account does what guests do, and no more
   }
   await deleteApp(app);
 });
+
+test('guests’ menus in other tabs leave the staff their connection, and hidden ones the next page its own', async ({
+  address,
+  backstage,
+  workIn,
+}) => {
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: MENU });
+  const staff = await workIn([]);
+  // Without a window, no tab is ever hidden by the next.
+  const turn = (page: Page, isHidden: boolean) =>
+    page.evaluate((hidden) => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, isHidden);
+  const openMenu = async (table: number) => {
+    const menu = await staff.context().newPage();
+    await menu.goto(`${address}/menu_digitale?locale=${STORE_NAME}&sala=Interna&tavolo=${table}`);
+    await expect(menu.locator('.dish').first()).toBeVisible();
+    return menu;
+  };
+
+  // A browser has six connections to a plain http address. The staff's page holds one.
+  const menus: Page[] = [];
+  for (const table of [1, 2, 3, 4, 5]) {
+    const follows = staff
+      .context()
+      .waitForEvent('request', (request) => /Listen\/channel.*TYPE=xmlhttp/.test(request.url()));
+    menus.push(await openMenu(table));
+    await follows;
+  }
+  for (let look = 0; look < 2; look++) await staff.waitForResponse('**/health');
+
+  for (const menu of menus) await turn(menu, true);
+  for (const table of [6, 7]) await turn(await openMenu(table), true);
+
+  // Whoever comes back to a menu sees what has changed since.
+  await backstage.write(`${STORE}/config/comande_menu`, {
+    menu: [{ nome: 'Dolci', prodotti: [dish('tiramisu', 'Tiramisù', 6)] }],
+  });
+  await turn(menus[0]!, false);
+  await expect(menus[0]!.getByText('Tiramisù')).toBeVisible();
+});

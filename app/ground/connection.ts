@@ -30,9 +30,18 @@ export function watchServer(looked: (isLost: boolean) => void) {
   look();
 }
 
-/** Our own server tells its present start. Of a cloud project it is enough to know that the network leads there. */
+/**
+ * Our own server tells its present start. Of a cloud project it is enough to know that the network leads there.
+ *
+ * A browser opens six connections to a plain http address, and a few guests' menus in other tabs hold them all: a question
+ * that waits for one of them says nothing about the server. Those without credentials have connections of their own.
+ */
 async function answering(): Promise<string | undefined> {
-  const request = { cache: 'no-store', signal: AbortSignal.timeout(WELL) } as const;
+  const request = {
+    cache: 'no-store',
+    credentials: 'omit',
+    signal: AbortSignal.timeout(WELL),
+  } as const;
   if (!settings.own) return fetch('/sw.js', { ...request, method: 'HEAD' }).then(() => 'an answer');
   const answer = await fetch('/health', request);
   return answer.ok ? answer.text() : undefined;
