@@ -98,6 +98,35 @@ test('a van shows its insurance, and a large file arrives whole or not at all', 
   await expect(page.locator('#mezzo-doc-name')).toHaveValue('');
 });
 
+test('a file that is on its way while the server starts again arrives all the same', async ({
+  backstage,
+  server,
+  visit,
+}) => {
+  test.slow();
+  await backstage.write('anagrafica_locali/Furgone', { type: 'mobile' });
+  const page = await comeTo(backstage, visit, 'admin');
+  await openDocuments(page, 'Furgone');
+  let parts = 0;
+  await page.route(/upload_id=/, async (part) => {
+    const number = ++parts;
+    // Once the new server is asked to go on with an upload that it does not know, and once the connection breaks.
+    if (number === 2 || number === 4) {
+      await server.kill();
+      await server.start();
+    }
+    await (number === 4 ? part.abort() : part.continue());
+  });
+  await page.locator('#mezzo-doc-name').fill('Libretto');
+  await page
+    .locator('#mezzo-doc-file')
+    .setInputFiles({ ...pdfFile('libretto.pdf'), buffer: Buffer.alloc(2_000_000, '%PDF-1.4') });
+  await page.locator('#btn-upload-mezzo').click();
+  await expect(told(page)).toHaveText('✅ Documento del mezzo salvato con successo!', { timeout: 30_000 });
+  const address = await page.getByRole('link', { name: 'Apri' }).getAttribute('href');
+  expect((await (await page.request.get(address!)).body()).length).toBe(2_000_000);
+});
+
 test('extinguishers announce their inspection, and the papers of the company stand in every store', async ({
   backstage,
   openOffice,

@@ -185,6 +185,10 @@ const NO_FROM_SERVER = /accounts:|documents:commit/;
 /** What is too much for one answer is asked for in parts. */
 const TOO_MUCH_AT_ONCE = /status of 429/;
 
+/** A server that has started again says so of the uploads and streams from before. */
+const FORGOTTEN = /status of 40[04]/;
+const BEGUN_BEFORE = /upload_id=|Listen\/channel.*SID=/;
+
 /** Of a page whose clock a journey has set, with `page.clock.setFixedTime`. */
 const CLOCK_SET = /update time that is in the future/;
 
@@ -198,7 +202,8 @@ const isFault = (message: ConsoleMessage) =>
     !CUT_NETWORK.test(message.text()) &&
     !CLOCK_SET.test(message.text()) &&
     !TOO_MUCH_AT_ONCE.test(message.text()) &&
-    !NO_FROM_SERVER.test(message.location().url));
+    !NO_FROM_SERVER.test(message.location().url) &&
+    !(FORGOTTEN.test(message.text()) && BEGUN_BEFORE.test(message.location().url)));
 
 export async function signIn(page: Page, email: string) {
   await page.locator('#email').fill(email);

@@ -39,8 +39,32 @@ export async function storeFile(
 /** A network that carries nothing of a file for so long carries none of it. */
 const STANDSTILL = 20_000;
 
-/** Sends a file, however slowly. Left alone, the package would wait for ever for a network that has gone silent. */
-function send(file: Blob, place: StorageReference, metadata: UploadMetadata, progress?: Progress) {
+/** So often a file is sent before somebody has to press again. */
+const TRIES = 3;
+
+/**
+ * Sends a file, however slowly. An upload that is cut off on its way, as by a server that starts again, the package gives
+ * up at once, and a server that has started again knows nothing of it: the file is sent anew then.
+ */
+async function send(file: Blob, place: StorageReference, metadata: UploadMetadata, progress?: Progress) {
+  for (let left = TRIES; ; ) {
+    let isOnItsWay = false;
+    try {
+      return await sendOnce(file, place, metadata, (share) => {
+        isOnItsWay ||= share > 0;
+        progress?.(share);
+      });
+    } catch (error) {
+      const isCutOff =
+        isOnItsWay && (hasBrokenOff(error as StorageError) || isForgotten(error as StorageError));
+      if (isCutOff && --left) continue;
+      throw isLost(error as StorageError) ? new NoAnswer('nothing changed') : error;
+    }
+  }
+}
+
+/** Left alone, the package would wait for ever for a network that has gone silent. */
+function sendOnce(file: Blob, place: StorageReference, metadata: UploadMetadata, progress: Progress) {
   const upload = uploadBytesResumable(place, file, metadata);
   let patience: ReturnType<typeof setTimeout>;
   return new Promise<void>((arrived, failed) => {
@@ -53,16 +77,18 @@ function send(file: Blob, place: StorageReference, metadata: UploadMetadata, pro
       'state_changed',
       ({ bytesTransferred, totalBytes }) => {
         moves();
-        if (totalBytes) progress?.(bytesTransferred / totalBytes);
+        if (totalBytes) progress(bytesTransferred / totalBytes);
       },
-      (error) => failed(isLost(error) ? new NoAnswer('nothing changed') : error),
+      failed,
       arrived,
     );
   }).finally(() => clearTimeout(patience));
 }
 
-const isLost = ({ code }: StorageError) =>
-  code === 'storage/canceled' || code === 'storage/retry-limit-exceeded';
+const hasBrokenOff = ({ code }: StorageError) => code === 'storage/retry-limit-exceeded';
+const isForgotten = ({ status }: StorageError) => status === 404;
+
+const isLost = (error: StorageError) => error.code === 'storage/canceled' || hasBrokenOff(error);
 
 /** Deletes a file whose record is gone. One that stays behind harms nobody. */
 export const deleteFile = (path: string) => removeFile(path).catch((error) => console.warn(error.message));
