@@ -10,9 +10,18 @@ export { auth, isTechnicianAccount, settings, withSecondSignIn } from './project
 export let storage: FirebaseStorage;
 export let functions: Functions;
 
+/**
+ * So many bytes of what was read stay on this device. A month of one store's cleaning photos is more than the 40 MB that
+ * are usual, and whoever serves eight stores needs all of them where there is no network.
+ */
+const KEPT_HERE = 1024 ** 3;
+
 export function connectCloud() {
   connectDatabase(settings.own, {
-    localCache: persistentLocalCache({ tabManager: persistentMultipleTabManager() }),
+    localCache: persistentLocalCache({
+      tabManager: persistentMultipleTabManager(),
+      cacheSizeBytes: KEPT_HERE,
+    }),
   });
   storage = getStorage(app);
   storage.maxOperationRetryTime = 15_000;
