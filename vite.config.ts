@@ -1,8 +1,12 @@
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { basename } from 'node:path';
 import { build, defineConfig, type Plugin } from 'vite';
+import './setup/version.mjs';
 
 const PAGES = 'dist/app';
+/** Beside the pages, where no device asks for them: with these a fault in the field leads to its line. */
+const SOURCE_MAPS = 'dist/source-maps';
 const RELEASES = 'dist/releases.json';
 
 /** By this the database client would judge text patterns of its pipelines, which nothing here asks for: a tenth of all that a device loads. */
@@ -17,6 +21,7 @@ export default defineConfig({
   build: {
     outDir: `../${PAGES}`,
     emptyOutDir: false,
+    sourcemap: 'hidden',
     target: 'es2022',
     // The database client alone is as large; `npm run bench` watches what the start loads.
     chunkSizeWarningLimit: 2000,
@@ -47,14 +52,27 @@ function release(): Plugin {
       },
     },
     writeBundle(_, bundle) {
-      files = [...Object.keys(bundle), ...readdirSync('app/public')].sort();
+      files = [...Object.keys(bundle).filter(isSent), ...readdirSync('app/public')].sort();
     },
     async closeBundle() {
       const all = [...files, ...(await buildGuestPage())].sort();
-      removeFilesExcept([...all, ...lastRelease(all)]);
+      const kept = [...all, ...lastRelease(all), 'sw.js'];
       await buildWorker(files);
+      putSourceMapsAside(kept);
+      removeFilesExcept(kept);
     },
   };
+}
+
+const isSent = (file: string) => !file.endsWith('.map');
+
+/** Those of the release before stay as long as its files: some devices still run it. */
+function putSourceMapsAside(kept: string[]) {
+  mkdirSync(SOURCE_MAPS, { recursive: true });
+  for (const file of readdirSync(PAGES, { recursive: true, encoding: 'utf8' }))
+    if (!isSent(file)) renameSync(`${PAGES}/${file}`, `${SOURCE_MAPS}/${basename(file)}`);
+  const wanted = kept.map((file) => `${basename(file)}.map`);
+  for (const map of readdirSync(SOURCE_MAPS)) if (!wanted.includes(map)) rmSync(`${SOURCE_MAPS}/${map}`);
 }
 
 /** The files of the release before this one. Building the same again makes no new release. */
@@ -85,6 +103,7 @@ async function buildGuestPage(): Promise<string[]> {
     build: {
       outDir: `../${PAGES}`,
       emptyOutDir: false,
+      sourcemap: 'hidden',
       target: 'es2022',
       chunkSizeWarningLimit: 600,
       rolldownOptions: { input: 'app/menu_digitale.html' },
@@ -92,7 +111,8 @@ async function buildGuestPage(): Promise<string[]> {
   });
   return [built]
     .flat()
-    .flatMap((part) => ('output' in part ? part.output.map(({ fileName }) => fileName) : []));
+    .flatMap((part) => ('output' in part ? part.output.map(({ fileName }) => fileName) : []))
+    .filter(isSent);
 }
 
 async function buildWorker(files: string[]) {
@@ -110,6 +130,7 @@ async function buildWorker(files: string[]) {
     build: {
       outDir: PAGES,
       emptyOutDir: false,
+      sourcemap: 'hidden',
       target: 'es2022',
       rolldownOptions: { input: 'app/sw.ts', output: { format: 'iife', entryFileNames: 'sw.js' } },
     },

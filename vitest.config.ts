@@ -1,4 +1,5 @@
 import { defineConfig } from 'vitest/config';
+import './setup/version.mjs';
 import { writtenSelections } from './server/documents/queries/written-selections.ts';
 
 export default defineConfig({

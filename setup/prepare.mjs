@@ -14,6 +14,8 @@ const SOURCES = [
   'app',
   'server',
   'package-lock.json',
+  'package.json',
+  'setup/version.mjs',
   'tsconfig.json',
   'vite.config.ts',
   'vite.server.config.ts',

@@ -5,8 +5,11 @@ import { isInAndroidShell, openInDeviceBrowser } from './android';
 import { systemControl } from './system-control-record';
 import { showUpdateNotice } from './system-screens';
 
-/** The version of these pages, and of the Android package that they are made for. Compared, never read. */
-export const CURRENT_APP_VERSION = '18_01_01';
+/** The version of these pages, from `package.json`: as people read it, and as the technician announces it. */
+export const VERSION: string = import.meta.env.VITE_VERSION;
+export const CURRENT_APP_VERSION = VERSION.replaceAll('.', '_');
+
+/** The version of the Android package that these pages are made for. It has releases of its own. */
 export const LOCAL_APK_VERSION = '18_01_01';
 
 const ATTEMPT = 'last_update_attempt';

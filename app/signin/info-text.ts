@@ -3,10 +3,8 @@ import { settings } from '../ground/cloud';
 import { element } from '../ground/page';
 import { drawLayer } from '../shell/layers';
 import { closeSheet, openSheet } from '../shell/sheets';
-import { CURRENT_APP_VERSION } from '../shell/versions';
+import { VERSION } from '../shell/versions';
 import { supportLetter } from './support';
-
-const version = CURRENT_APP_VERSION.replaceAll('_', '.');
 
 const about = () => html`
   <section class="sheet stack about" role="dialog" aria-modal="true" aria-labelledby="info-title" tabindex="-1">
@@ -14,7 +12,7 @@ const about = () => html`
     <img src="/logo.svg" alt="" width="72" height="72" />
     <h2 id="info-title">Zelu Velto+</h2>
     <p data-i18n="info_sottotitolo"></p>
-    <p><span class="chip"><span data-i18n="info_versione"></span> ${version}</span></p>
+    <p><span class="chip"><span data-i18n="info_versione"></span> ${VERSION}</span></p>
     <div class="muted">
       <p data-i18n="info_sviluppo"></p>
       <p data-i18n="info_tecnologia"></p>
@@ -27,7 +25,7 @@ const about = () => html`
     }
     ${
       settings.support
-        ? html`<a class="btn btn-quiet" href=${supportLetter(`Zelu Velto+ ${version}`)} data-i18n="info_assistenza_testo"></a>`
+        ? html`<a class="btn btn-quiet" href=${supportLetter(`Zelu Velto+ ${VERSION}`)} data-i18n="info_assistenza_testo"></a>`
         : nothing
     }
     <p class="muted" data-i18n="info_copyright"></p>
