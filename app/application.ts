@@ -21,6 +21,7 @@ import { expose, exposeStoreValues, exposeValues } from './ground/globals';
 import { clearAllListeners } from './ground/listeners';
 import { type Operations, offer, operations } from './ground/operations';
 import { keepFresh } from './ground/page';
+import { settingsHaveChanged } from './ground/settings';
 import { isInsideOperationalUnit, state } from './ground/state';
 import { headOffice } from './headoffice/subsystem';
 import { hotel } from './hotel/subsystem';
@@ -50,6 +51,7 @@ import { linguaAttuale, loadAllTables, traduzioni } from './shell/dictionary';
 import { keyboard } from './shell/keyboard';
 import { keypad } from './shell/keypad';
 import { applicaTraduzioni, fillMarkers } from './shell/language';
+import { untilNobodyLoses } from './shell/new-start';
 import { compressImageFile } from './shell/pictures';
 import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from './shell/print-texts';
 import { drawPrivacyText } from './shell/privacy-text';
@@ -122,6 +124,9 @@ export function startApplication() {
   connectCloud();
   watchServer(tellOfSilence);
   watchConnection();
+  // Whoever signs in with settings that hold no more has nothing to lose.
+  const isSignedIn = () => auth.currentUser !== null;
+  settingsHaveChanged.then(() => untilNobodyLoses(isSignedIn)).then(() => location.reload());
 
   for (const subsystem of subsystems) offer(subsystem.operations ?? {});
   exposeValues(state);

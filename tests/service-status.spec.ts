@@ -1,7 +1,9 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { basename } from 'node:path';
 import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
-import { expect, test } from './fixture';
-import { answer, told } from './steps';
+import { expect, STORE_NAME, test } from './fixture';
+import { answer, enterStore, told } from './steps';
 
 // What the technician sets in the console, as it reaches everybody else.
 
@@ -112,10 +114,12 @@ test('a page starts again once for each announced version, and never on the word
   await technician.getByRole('button', { name: 'Chiudi Console' }).click();
 
   const online = startsOf(visitor);
-  const technicianStarts = technician.waitForEvent('load');
   await announce('99_01_01');
   await expect.poll(() => online.starts).toBe(1);
-  await technicianStarts;
+  await Promise.all([
+    technician.waitForEvent('load'),
+    technician.getByRole('button', { name: 'Chiudi Console' }).click(),
+  ]);
   await announce('99_01_01');
   await expect(technician.getByText('PWA AGGIORNATA')).toBeVisible();
   expect(online.starts).toBe(1);
@@ -131,9 +135,66 @@ test('a page starts again once for each announced version, and never on the word
   await expect.poll(() => offline.starts).toBe(2);
 });
 
-test('a broadcast is shown once to each user, and a forced refresh starts the page again', async ({
+test('a new version waits until nothing that somebody has entered is lost by it', async ({
+  backstage,
+  workIn,
+}) => {
+  const cook = await workIn(['merci'], {
+    'config/merci': { suppliers: ['Ittica'], types: [], checks: ['Imballi integri'] },
+  });
+  const attempt = () => cook.evaluate(() => sessionStorage.getItem('last_update_attempt'));
+  const notice = cook.locator('#release-notice');
+  const pages = startsOf(cook);
+  const receive = () => cook.locator('#tab-merci').click();
+  await backstage.write('sys_config/global', { appVersion: 'Build-1' });
+  await expect.poll(() => cook.evaluate(() => localStorage.getItem('app_version'))).toBe('Build-1');
+
+  // What is only ticked counts like what is typed.
+  await receive();
+  const check = cook.getByRole('checkbox', { name: 'Imballi integri' });
+  await check.uncheck();
+  await backstage.write('system_control/config', { appVersion: '99_01_01' });
+  await expect(notice).toBeVisible();
+  await cook.locator('#tab-dashboard').click();
+  await receive();
+  await expect(check).not.toBeChecked();
+  expect([pages.starts, await attempt()]).toEqual([0, null]);
+  await check.check();
+  await expect.poll(() => pages.starts).toBe(1);
+  expect(await attempt()).toBe('99_01_01');
+
+  await enterStore(cook, STORE_NAME);
+  await receive();
+  await cook.locator('#merci-ddt').fill('4711');
+  await backstage.write('sys_config/global', { appVersion: 'Build-2' });
+  await expect(told(cook)).toContainText('AGGIORNAMENTO SISTEMA');
+  await answer(cook);
+  await expect(notice).toBeVisible();
+  await expect(cook.locator('#merci-ddt')).toHaveValue('4711');
+  await cook.getByRole('button', { name: 'Pulisci' }).click();
+  await expect.poll(() => pages.starts).toBe(2);
+});
+
+test('the pages say which version they are, and keep their source maps to themselves', async ({
+  address,
   visit,
 }) => {
+  const page = await visit();
+  const numbers = JSON.parse(readFileSync('package.json', 'utf8'))
+    .version.split('.')
+    .map((part: string) => part.padStart(2, '0'));
+  await expect(page.locator('.signin-foot')).toContainText(`v${numbers.join('.')}`);
+  await expect.poll(() => page.evaluate('globalThis.CURRENT_APP_VERSION')).toBe(numbers.join('_'));
+  const script = (await page.locator('script[type=module]').getAttribute('src'))!;
+  expect((await page.request.get(`${address}${script}.map`)).status()).toBe(404);
+  expect(existsSync(`dist/source-maps/${basename(script)}.map`)).toBe(true);
+});
+
+test('a broadcast is shown once to each user, and a forced refresh starts the page again', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const [technician, user] = await Promise.all([visit('technician'), visit('manager')]);
   const send = async (message: string) => {
     await technician.evaluate('void setBroadcastMessage()');

@@ -1,6 +1,7 @@
 import type { Subsystem } from '../frame/subsystem';
 import { exposeValues } from '../ground/globals';
 import { element } from '../ground/page';
+import { countUnsaved } from '../shell/unsaved';
 import { getBadgeHtml, getBadgeHtmlLocali, updateGlobalBadge } from './badges';
 import { renderChatChannels } from './channel-list';
 import './chat.css';
@@ -11,7 +12,7 @@ import { drawPanel, toggleChatPanel } from './panel';
 import { getPrivateRoomId } from './room-record';
 import { checkChat, initTeamChat } from './start';
 import { processUnreadMessages, startGlobalChatListener, unreadListeners } from './unread';
-import { populateTagDropdown, sendChatMessage } from './writing';
+import { isMessageBegun, populateTagDropdown, sendChatMessage } from './writing';
 
 /** The team talks here: with the whole company, by store and department, and two by two. */
 export const teamChat = {
@@ -39,6 +40,7 @@ export const teamChat = {
     exposeValues(chat);
     whenChatChanges(updateGlobalBadge);
     drawPanel();
+    countUnsaved(isMessageBegun, 'page');
     element('chat-fab')?.addEventListener('click', toggleChatPanel);
     setInterval(checkChat, 2000);
   },

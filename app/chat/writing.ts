@@ -19,6 +19,7 @@ export const keepDraft = () => void drafts.set(draftKey(), field('chat-input-tex
 
 export function takeDraft() {
   field('chat-input-text').value = drafts.get(draftKey()) ?? '';
+  drafts.delete(draftKey());
   setUrgent(false);
 }
 
@@ -80,6 +81,10 @@ function putIntoForm(message: Pick<ChatMessage, 'text' | 'isUrgent' | 'taggedUse
   field('chat-tag').value = message.taggedUser;
   setUrgent(message.isUrgent);
 }
+
+/** Whether a message was begun and not sent, in whatever conversation. */
+export const isMessageBegun = () =>
+  [field('chat-input-text').value, ...drafts.values()].some((written) => written.trim() !== '');
 
 /** Returns a refused message to where it was written, unless somebody is writing the next one there. */
 function takeBack(message: ChatMessage, error: Error) {

@@ -43,12 +43,12 @@ export const settingsView = html`
       <p class="muted small">${label('opt_carica_img')}</p>
     </header>
     <img id="company-logo-preview" class="company-logo hidden" alt="Logo" />
-    <div class="toolbar">
+    <form class="toolbar">
       <input id="company-logo-file" type="file" accept="image/png,image/jpeg" aria-label="Logo" />
       <button id="btn-save-company-logo" type="button" class="btn" @click=${saveCompanyLogo}>
         💾 ${label('opt_btn_salva_logo_testo')}
       </button>
-    </div>
+    </form>
   </section>
 
   <section class="card stack">
@@ -61,7 +61,7 @@ export const settingsView = html`
         )}
       </p>
     </header>
-    <div class="toolbar">
+    <form class="toolbar">
       <select id="company-legal-lang" aria-labelledby="heading-legal-lang">
         <option value="it" data-i18n="opt_lang_it"></option>
         <option value="en" data-i18n="opt_lang_en"></option>
@@ -69,7 +69,7 @@ export const settingsView = html`
       <button id="btn-save-legal-lang" type="button" class="btn" @click=${saveCompanyLegalLang}>
         💾 ${label('opt_btn_salva_lingua_testo')}
       </button>
-    </div>
+    </form>
   </section>
 `;
 

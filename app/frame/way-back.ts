@@ -165,7 +165,7 @@ const isWithinReach = ({ card, workspace, mode }: Screen) =>
   (workspace === shownScreen()?.workspace && !element(`tab-${mode}`)?.classList.contains('hidden'));
 
 async function mayLeaveFor({ card }: Screen) {
-  if (!card || !isAnythingUnsaved()) return true;
+  if (!card || !isAnythingUnsaved('store')) return true;
   const leaves = await showCustomConfirm(
     spoken(
       html`Hai scritto qualcosa che non è ancora salvato. Uscire lo stesso?`,

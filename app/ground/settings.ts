@@ -36,6 +36,13 @@ async function read(address: string) {
   return answer.json();
 }
 
+let tellChange: () => void;
+
+/** Settles when this page has started with settings that hold no more. */
+export const settingsHaveChanged = new Promise<void>((changed) => {
+  tellChange = changed;
+});
+
 /**
  * The settings for the staff's page. A device that has been here before starts at once with those of last time, since a
  * cold room answers slowly or not at all; when they have changed, it starts again.
@@ -45,7 +52,7 @@ export async function loadSettings(): Promise<Settings> {
   const fresh = readSettings().then((settings) => {
     const text = JSON.stringify(settings);
     localStorage.setItem(KEPT, text);
-    if (kept && kept !== text) location.reload();
+    if (kept && kept !== text) tellChange();
     return settings;
   });
   if (!kept) return fresh;

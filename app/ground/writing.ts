@@ -61,6 +61,9 @@ function keepRoom() {
   isRoomKept = true;
 }
 
+/** Whether something that was saved here still waits for its answer. */
+export const isSaving = () => unsent.size > 0 || changes.size > 0;
+
 /** Ends when the server has answered to all that has been saved here. */
 export const writesAreSent = () => Promise.all(unsent);
 

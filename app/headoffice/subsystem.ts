@@ -1,4 +1,5 @@
 import type { Subsystem } from '../frame/subsystem';
+import { countUnsaved } from '../shell/unsaved';
 import { controlRoom, loadParkDashboard } from './controlroom/control-room';
 import { loadDashboardScarti } from './controlroom/waste-figures';
 import { groupRegisterControls, setSARegPreset } from './register/controls';
@@ -8,7 +9,7 @@ import {
   SA_CURRENT_FILTER,
   setGlobalFilter,
 } from './register/group-register';
-import { salvaGiustificazioneSA } from './register/justification';
+import { isReasonBegun, salvaGiustificazioneSA } from './register/justification';
 import { GLOBAL_LOGS_CACHE } from './register/listed-records';
 import { openLogDetails } from './register/open-detail';
 
@@ -38,4 +39,5 @@ export const headOffice = {
       return GLOBAL_LOGS_CACHE;
     },
   },
+  ready: () => countUnsaved(isReasonBegun, 'page'),
 } satisfies Subsystem;

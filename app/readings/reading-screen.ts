@@ -130,7 +130,7 @@ export const readingScreen = html`
     <form id="reading-form" class="card stack" @submit=${handleSave} @input=${noteTouch}>
       <label class="field">
         ${label('rilevazione_seleziona_macchinario')}
-        <select id="haccp-machine-select" @change=${machineChosen}></select>
+        <select id="haccp-machine-select" data-kept @change=${machineChosen}></select>
       </label>
       ${photoArea}
       <div id="res-area" class="stack hidden">

@@ -4,10 +4,14 @@ import { followServer } from '../ground/listeners';
 import { broadcast } from './broadcast-record';
 import { reasonOf, showCustomAlert, whileBusy } from './dialogs';
 import { richText, text } from './dictionary';
+import { untilNobodyLoses } from './new-start';
 import { bringNewestRelease } from './versions';
 
 /** Set while the page is on its way out: what is sent meanwhile is there again after the start. */
 let leaving = false;
+
+/** The latest call that this page follows as soon as nobody loses anything by it. */
+let called: string | undefined;
 
 /** Follows what the technician sends to everybody who is signed in: a message, or the call to start again. */
 export function checkSystemConfig() {
@@ -16,7 +20,9 @@ export function checkSystemConfig() {
 
   followServer(broadcast(), async ({ appVersion, broadcastMessage }) => {
     if (leaving) return;
-    if (isNewTag(appVersion)) await startWith(appVersion!);
+    const isCalledAlready = called !== undefined;
+    if (isNewTag(appVersion)) called = appVersion;
+    if (called && !isCalledAlready) await startAnew();
     else if (broadcastMessage) tellOnce(email, broadcastMessage);
   });
 }
@@ -43,16 +49,18 @@ function isNewTag(tag: string | undefined) {
 }
 
 /** Without a network everything stays as it is, and the call is heard again when the network is back. */
-async function startWith(tag: string) {
-  leaving = true;
+async function startAnew() {
   const title = text('js_agg_richiesto');
   await showCustomAlert(html`♻️ ${richText('js_agg_sistema_msg')}`, title, '🔄');
+  await untilNobodyLoses();
+  leaving = true;
   try {
     await whileBusy(bringNewestRelease(), text('js_caricamento'), title, '🔄');
-    rememberTag(tag);
+    rememberTag(called!);
     location.reload();
   } catch (error) {
     leaving = false;
+    called = undefined;
     await showCustomAlert(html`${reasonOf(error as Error)}`, title, '📵');
   }
 }

@@ -3,6 +3,10 @@ import { field } from '../ground/page';
 import { showFailure } from './dialogs';
 import { text } from './dictionary';
 
+/** So many buttons are at work. */
+let working = 0;
+export const isButtonWorking = () => working > 0;
+
 /**
  * Shows on a button, given by its identifier or as it was pressed, that its work goes on, and takes no second press
  * until it has ended. Work that sends a file tells the button how far it is. Whoever pressed it hears of a failure that
@@ -21,12 +25,14 @@ export async function whileButtonWorks(
   button.replaceChildren(says);
   button.disabled = true;
   button.ariaBusy = 'true';
+  working++;
   try {
     await work((share) => button.replaceChildren(`${says} ${Math.floor(share * 100)}%`));
   } catch (error) {
     console.error(error);
     showFailure(text('js_errore'), error);
   } finally {
+    working--;
     button.replaceChildren(...label.childNodes);
     button.disabled = false;
     button.ariaBusy = null;
@@ -37,9 +43,11 @@ export async function whileButtonWorks(
 export async function whileAtWork({ currentTarget }: Event, work: unknown) {
   const pressed = currentTarget as HTMLElement;
   pressed.ariaBusy = 'true';
+  working++;
   try {
     await work;
   } finally {
+    working--;
     pressed.ariaBusy = null;
   }
 }

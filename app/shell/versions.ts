@@ -2,6 +2,7 @@ import { settings } from '../ground/cloud';
 import { readOnServer } from '../ground/reading';
 import { inTime, NoAnswer } from '../ground/silence';
 import { isInAndroidShell, openInDeviceBrowser } from './android';
+import { untilNobodyLoses } from './new-start';
 import { systemControl } from './system-control-record';
 import { showUpdateNotice } from './system-screens';
 
@@ -14,13 +15,24 @@ export const LOCAL_APK_VERSION = '18_01_01';
 
 const ATTEMPT = 'last_update_attempt';
 
-/** Starts the page again when the server expects another version: once in each tab for each version. */
+/** The version that the server expects by now. */
+let latest: string | undefined;
+
+/**
+ * Starts the page again when the server expects another version: once in each tab for each version, and as soon as nobody
+ * loses anything by it.
+ */
 export async function runExpectedVersion(expected: string | undefined) {
+  latest = expected;
   if (!expected || expected === CURRENT_APP_VERSION) return forgetUpdateAttempt();
-  if (sessionStorage.getItem(ATTEMPT) === expected) return;
+  const isOpen = () => latest === expected && sessionStorage.getItem(ATTEMPT) !== expected;
+  if (isOpen()) await untilNobodyLoses(isOpen);
+  if (!isOpen()) return;
   sessionStorage.setItem(ATTEMPT, expected);
   try {
     await bringNewestRelease();
+    // On a slow network somebody may have begun something meanwhile.
+    await untilNobodyLoses();
     location.reload();
   } catch {
     // The server is heard again as soon as the network is back, and then asks again.

@@ -1,5 +1,5 @@
 import { signInWithEmailAndPassword } from 'firebase/auth';
-import { element, field, show } from '../ground/page';
+import { element, field, isDisplayed, show } from '../ground/page';
 import { auth, settings } from '../ground/project';
 import { inTime, NoAnswer } from '../ground/silence';
 import { linguaAttuale, loadTable, spoken, text } from '../shell/dictionary';
@@ -50,6 +50,12 @@ function offerSupport() {
     link.classList.remove('hidden');
   }
 }
+
+/** Whether somebody is about to sign in. What a browser fills in by itself is nobody's work. */
+export const isSigningIn = () =>
+  isDisplayed('login-card') &&
+  element('login-form')!.contains(document.activeElement) &&
+  [field('email'), field('password')].some(({ value }) => value !== '');
 
 async function signIn() {
   const button = element<HTMLButtonElement>('btn-login')!;

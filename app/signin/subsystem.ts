@@ -4,10 +4,12 @@ import { operations } from '../ground/operations';
 import { element, keepFresh } from '../ground/page';
 import type { WorkspaceMode } from '../ground/state';
 import { toggleKioskMode } from '../shell/kiosk';
+import { countUnsaved } from '../shell/unsaved';
 import { _finalizeUserLogin } from './account';
 import { openInfoModal } from './info-text';
 import { acceptPrivacy, openPrivacyModal } from './privacy-gate';
 import { eseguiLogout, logout } from './sign-out';
+import { isSigningIn } from './signin-card';
 import { selectLocale } from './store-entry';
 import { loadLocalesForSelection, refreshRooms } from './store-picker';
 import { connectUserControls } from './user-controls';
@@ -30,6 +32,7 @@ export const navigation = {
     _finalizeUserLogin,
   },
   ready() {
+    countUnsaved(isSigningIn, 'page');
     connectUserControls();
     keepFresh('location-select-card', refreshRooms, 30_000);
     for (const card of document.querySelectorAll<HTMLElement>('[data-workspace]'))

@@ -60,7 +60,7 @@ export const scheduleCard = html`
         html`
           <label class="switch">
             <span>🔄 ${label('opt_turno_testo')}<small>${label('opt_intermedio')}</small></span>
-            <input id="loc-time-turn-active" type="checkbox" @change=${switched(gestisciSwitchTurno)} />
+            <input id="loc-time-turn-active" type="checkbox" data-kept @change=${switched(gestisciSwitchTurno)} />
           </label>
         `,
       )}

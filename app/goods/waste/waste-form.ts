@@ -28,7 +28,7 @@ export const wasteForm = html`
     <h2>➕ ${label('scarti_titolo_nuovo_testo')}</h2>
     <div class="field">
       ${label('scarti_lbl_filtra')}
-      <div class="waste-filter">
+      <div class="waste-filter" data-kept>
         <select id="scarti-class" data-i18n-label="scarti_opt_tutte_classi" @change=${updateScartiCategoryFilter}>
           <option value="ALL" data-i18n="scarti_opt_tutte_classi"></option>
           ${Object.entries(CLASS_NAMES).map(([value, name]) => html`<option value=${value} data-i18n=${name}></option>`)}

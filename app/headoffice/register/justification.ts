@@ -13,6 +13,9 @@ import type { GroupRecord } from './group-record';
 /** A reason that has been typed and not saved: it stands there again when its record is opened the next time. */
 let unsaved = { id: '', reason: '' };
 
+/** Whether a missed phase has a reason that is not saved yet. */
+export const isReasonBegun = () => unsaved.reason.trim() !== '';
+
 const fieldOf = (id: string) => `giustifica-sa-${id}`;
 
 /** Asks the head office why a phase was not done. */

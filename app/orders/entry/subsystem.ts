@@ -4,6 +4,7 @@ import { exposeValues } from '../../ground/globals';
 import { hide, isDisplayed } from '../../ground/page';
 import { whenStoreIsLeft } from '../../ground/state';
 import { CONFIG_MENU } from '../../menu/menu-record';
+import { countUnsaved } from '../../shell/unsaved';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { COMANDE_ATTIVE_MAP } from '../order-record';
 import { aggiungiAlCarrello, modificaQtaCarrello } from './adding';
@@ -31,7 +32,7 @@ import {
   selezionaCategoriaPOS,
   showSeats,
 } from './dish-grid';
-import { entry, whenEntryChanges } from './entry';
+import { entry, hasUnsentLines, whenEntryChanges } from './entry';
 import { cambiaPostiAycePOS, getStatoAycePOS } from './formula-seats';
 import { confermaRitiroPiatti, ritiraSingoloPiatto } from './pick-up';
 import { inviaComanda, lookForLost } from './sending';
@@ -106,5 +107,6 @@ export const orderEntry = {
     whenLeft(lookForLost);
     COMANDE_ATTIVE_MAP.whenSet(() => isDisplayed(DIALOG) || lookForLost());
     whenStoreIsLeft(closeOrderDialogs);
+    countUnsaved(hasUnsentLines);
   },
 } satisfies Subsystem;
