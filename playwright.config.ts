@@ -19,6 +19,9 @@ const SWITCHED_OFF = [
   'SuppressFullscreenFromUnfocusedView',
 ];
 
+// The hours that a journey names are those of its pages, which are at home with the company.
+process.env.TZ = 'Europe/Rome';
+
 export default defineConfig<Fixtures>({
   testDir: 'tests',
   outputDir: 'dist/test-results',

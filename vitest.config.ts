@@ -2,6 +2,9 @@ import { defineConfig } from 'vitest/config';
 import './setup/version.mjs';
 import { writtenSelections } from './server/documents/queries/written-selections.ts';
 
+// The company counts its days there, wherever the tests run.
+process.env.TZ = 'Europe/Rome';
+
 export default defineConfig({
   plugins: [writtenSelections],
   test: {

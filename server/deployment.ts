@@ -16,6 +16,7 @@ export function publicSettings(settings: Settings, technician: string): Service 
     technician,
     VAPID_KEY: settings.vapidKey,
     Zelu_MENU_DOMAIN: settings.menuDomain,
+    zone: settings.timeZone,
     system: settings.systemEmail,
     support: settings.supportEmail,
     manual: settings.manualUrl,

@@ -19,6 +19,7 @@ test.each([
   { ADMIN_PASSWORD: '12345' },
   { SERVICE_KEY: 'not long enough' },
   { MASTER_PIN: 'hello' },
+  { TIME_ZONE: 'Rome' },
   { MANUAL_URL: 'javascript:alert(1)' },
   { TLS_CERT: 'package.json' },
   { TLS_CERT: 'no-such-file', TLS_KEY: 'package.json' },

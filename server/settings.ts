@@ -17,6 +17,8 @@ export interface Settings {
   serviceKey?: string;
   vapidKey?: string;
   menuDomain?: string;
+  /** Where the company counts its days. */
+  timeZone?: string;
   systemEmail: string;
   supportEmail?: string;
   manualUrl?: string;
@@ -47,6 +49,15 @@ export function readSettings(environment: Record<string, string | undefined>): S
     const value = text(name);
     if (value && !/^https?:$/.test(URL.canParse(value) ? new URL(value).protocol : '')) {
       throw new CannotStart(`${name} is not an http or https address: ${value}`);
+    }
+    return value;
+  };
+  const zone = (name: string) => {
+    const value = text(name);
+    try {
+      new Intl.DateTimeFormat('en', { timeZone: value });
+    } catch {
+      throw new CannotStart(`${name} is not a time zone, as Europe/Rome is: ${value}`);
     }
     return value;
   };
@@ -86,6 +97,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     serviceKey,
     vapidKey: text('VAPID_KEY'),
     menuDomain: link('Zelu_MENU_DOMAIN'),
+    timeZone: zone('TIME_ZONE'),
     systemEmail: email('SYSTEM_EMAIL') ?? 'system@zelu.local',
     supportEmail: email('SUPPORT_EMAIL'),
     manualUrl: link('MANUAL_URL'),

@@ -57,11 +57,13 @@ export interface Fixtures {
 interface Device extends BrowserContextOptions {
   /** The time at which its clock stands still. */
   at?: string | number | Date;
+  /** By how many milliseconds it is ahead of the server, or behind it. Else both show the same hour. */
+  wrongBy?: number;
   /** Whether the head office is reminded there of months to archive: over any other journey that would open at some moment. */
   isReminded?: boolean;
 }
 
-interface Circumstances extends Pick<Device, 'at'> {
+interface Circumstances extends Pick<Device, 'at' | 'wrongBy'> {
   /** Staff (`utente`) unless told otherwise; `STAFF` has everybody's e-mail. */
   role?: 'utente' | 'admin' | 'superadmin';
   /** Another store than the trattoria. */
@@ -103,11 +105,16 @@ export const test = base.extend<Fixtures>({
   visit: async ({ server, address, browser }, use) => {
     const faults: string[] = [];
     const opened: BrowserContext[] = [];
-    await use(async (as, { at, isReminded, ...device } = {}) => {
+    await use(async (as, { at, wrongBy = 0, isReminded, ...device } = {}) => {
       const email = as && as in ACCOUNTS ? ACCOUNTS[as as keyof typeof ACCOUNTS] : as;
-      const context = await browser.newContext({ locale: 'it-IT', ...device });
+      const context = await browser.newContext({
+        locale: 'it-IT',
+        timezoneId: 'Europe/Rome',
+        ...device,
+      });
       opened.push(context);
       if (at) await context.clock.setFixedTime(at);
+      await context.addInitScript(showServerTheHour, wrongBy);
       if (!isReminded)
         await context.addInitScript(() => sessionStorage.setItem('zelu_skip_report_alert', 'true'));
       const page = await context.newPage();
@@ -141,7 +148,7 @@ export const test = base.extend<Fixtures>({
 
   workIn: ({ backstage, visit }, use) =>
     use(async (modules, records = {}, circumstances = {}) => {
-      const { role = 'utente', store = STORE_NAME, type = 'fisso', device, at } = circumstances;
+      const { role = 'utente', store = STORE_NAME, type = 'fisso', device, at, wrongBy } = circumstances;
       const place = `anagrafica_locali/${store}`;
       await Promise.all([
         backstage.write(place, {
@@ -155,7 +162,7 @@ export const test = base.extend<Fixtures>({
           backstage.write(path.startsWith('/') ? path.slice(1) : `${place}/${path}`, fields),
         ),
       ]);
-      const page = await visit(STAFF[role], { ...device, at });
+      const page = await visit(STAFF[role], { ...device, at, wrongBy });
       await page.locator('#location-select-card, #superadmin-menu-card').filter({ visible: true }).waitFor();
       await page.evaluate(async (store) => {
         const { enterSuperadminMode, selectLocale, CURRENT_ROLE } = globalThis as unknown as Entrance;
@@ -166,6 +173,20 @@ export const test = base.extend<Fixtures>({
       return page;
     }),
 });
+
+/** Where a journey has set the page's clock, the server answers the page's question for the hour as if it were that late. */
+function showServerTheHour(wrongBy: number) {
+  const ask = globalThis.fetch;
+  globalThis.fetch = async (address, ...rest) => {
+    const answer = await ask(address, ...rest);
+    const told = Date.parse(answer.headers.get('date') ?? '');
+    const isSet = wrongBy !== 0 || Math.abs(Date.now() - told) > 60_000;
+    if (!isSet || (address !== '/health' && address !== '/sw.js')) return answer;
+    const headers = new Headers(answer.headers);
+    headers.set('date', new Date(Date.now() - wrongBy).toUTCString());
+    return new Response(answer.body, { status: answer.status, headers });
+  };
+}
 
 /** By what the page itself leads into a store, and past its PIN. */
 interface Entrance {

@@ -78,7 +78,7 @@ test('who closes a little after midnight closes the evening before, once', async
   await page.getByRole('group', { name: 'Gas chiuso' }).getByRole('button', { name: 'SI' }).click();
   await page.locator('#btn-save-workflow').click();
   await expect(page.locator('#phase-card-container h2')).toHaveText('✅ CHIUSURA COMPLETATA');
-  await expect(page.locator('#status-chiusura')).toHaveText('In Attesa');
+  await expect(page.locator('#status-chiusura')).toHaveText('COMPLETATO');
 
   // The next evening has its own closing.
   await page.clock.setFixedTime(on(25, 22));
@@ -86,7 +86,9 @@ test('who closes a little after midnight closes the evening before, once', async
   await begin.click();
   await expect(page.locator('#workflow-list [aria-pressed="true"]')).toHaveCount(0);
   const closings = (await backstage.list('registri_haccp')).filter(({ fase }) => fase === 'CHIUSURA');
-  expect(closings).toMatchObject([{ esito: 'RITARDO', timestamp: on(25, 0).getTime() - 1 }]);
+  expect(closings).toMatchObject([
+    { esito: 'RITARDO', timestamp: on(25, 0).getTime() - 1, firmato_il: on(25, 0, 20).getTime() },
+  ]);
 });
 
 test('a day that nobody touched is recorded as missed once, by however many devices', async ({
@@ -102,15 +104,16 @@ test('a day that nobody touched is recorded as missed once, by however many devi
       .toEqual(['APERTURA true', 'APERTURA true', 'CHIUSURA true']);
 });
 
-test('a phase opens without a network, and is refused at once when it was recorded as missed', async ({
+test('a phase that was recorded as missed stays so, but the one phase of a day can still be signed, late', async ({
   backstage,
   workIn,
 }) => {
+  const hours = { ...SCHEDULE, APERTURA: { start: 8, end: 14 }, CHIUSURA: { active: false } };
   const page = await workIn(
     // The store uses equipment, but has none yet.
     ['macchinari'],
     {
-      'config/turni': { ...SCHEDULE, daily_mode: true, daily_h24: false, daily_start: 8, daily_end: 14 },
+      'config/turni': hours,
       'config/checklist': { APERTURA: [{ text: 'Luci accese', type: 'standard' }] },
       'checklist/1': { fase: 'APERTURA', timestamp: on(23, 9) },
     },
@@ -118,22 +121,37 @@ test('a phase opens without a network, and is refused at once when it was record
   );
   const enterAgain = () =>
     page.evaluate((store) => (globalThis as unknown as Named).selectLocale(store), STORE_NAME);
-  const begin = page.getByRole('button', { name: 'AVVIA CONTROLLI' });
+  const begin = page.getByRole('button', { name: 'AVVIA' });
+  const lights = page.getByRole('group', { name: 'Luci accese' });
   await expect(begin).toBeVisible();
   await page.context().setOffline(true);
   await enterAgain();
   await begin.click();
-  await expect(page.getByRole('group', { name: 'Luci accese' })).toBeVisible();
+  await expect(lights).toBeVisible();
 
   await page.context().setOffline(false);
   await page.clock.setFixedTime(on(24, 17));
   await enterAgain();
+  const recorded = async () =>
+    (await backstage.list(`${STORE}/checklist`)).map(({ is_lost, is_late }) => `${is_lost} ${is_late}`);
   // The server may not be there yet: then the home screen tries again half a minute later.
-  await expect
-    .poll(async () => (await backstage.list(`${STORE}/checklist`)).length, { timeout: 40_000 })
-    .toBe(2);
+  await expect.poll(async () => (await recorded()).length, { timeout: 40_000 }).toBe(2);
+  await backstage.write(`${STORE}/config/turni`, { ...hours, APERTURA: { start: 8, end: 20 } });
   await begin.click();
   await expect(told(page)).toContainText('registrata come persa');
+  await answer(page);
+
+  await backstage.write(`${STORE}/config/turni`, {
+    ...{ ...hours, daily_mode: true, daily_h24: false, daily_start: 8, daily_end: 14 },
+  });
+  await expect(page.locator('#status-apertura')).toHaveText('FASE PERSA');
+  await begin.click();
+  await lights.getByRole('button', { name: 'SI' }).click();
+  await page.locator('#btn-save-workflow').click();
+  await expect(page.locator('#status-apertura')).toHaveText('COMPLETATO');
+  await expect
+    .poll(async () => (await recorded()).toSorted())
+    .toEqual([...['true true', 'undefined true', 'undefined undefined']]);
 });
 
 test('a manager sets hours, checks and products, while a colleague does the same', async ({

@@ -1,9 +1,9 @@
 import { html, render } from 'lit-html';
 import { element, field, refill } from '../ground/page';
 import { stay } from '../ground/state';
-import { workingDay } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import { typedNumber } from '../shell/numbers';
+import { workingDay } from '../workflow/working-day';
 import { beginCart, keepCartTrue, updateCartInputUI } from './cart';
 import type { ReceiptLine, VehicleCheck, VisualCheck } from './receipt-record';
 import { CONFIG_MERCI, merciLoaded, type ProductType } from './receipt-settings-record';

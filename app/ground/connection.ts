@@ -1,4 +1,5 @@
 import { disableNetwork, enableNetwork } from 'firebase/firestore';
+import { hearTheHour } from './clock';
 import { db } from './database';
 import { settings } from './project';
 
@@ -42,7 +43,18 @@ async function answering(): Promise<string | undefined> {
     credentials: 'omit',
     signal: AbortSignal.timeout(WELL),
   } as const;
-  if (!settings.own) return fetch('/sw.js', { ...request, method: 'HEAD' }).then(() => 'an answer');
-  const answer = await fetch('/health', request);
+  const asked = Date.now();
+  const answer = await (settings.own
+    ? fetch('/health', request)
+    : fetch('/sw.js', { ...request, method: 'HEAD' }));
+  hearTheHour(answer.headers, asked);
+  if (!settings.own) return 'an answer';
   return answer.ok ? answer.text() : undefined;
 }
+
+/** Asks the server for the hour, and says whether it has answered: who writes that others were late has to be sure. */
+export const askTheHour = () =>
+  answering().then(
+    () => true,
+    () => false,
+  );

@@ -7,6 +7,7 @@ import {
   initializeAuth,
   inMemoryPersistence,
 } from 'firebase/auth';
+import { setCompanyZone } from './clock';
 import type { Settings } from './settings';
 import { hurry } from './silence';
 
@@ -21,6 +22,7 @@ export let auth: Auth;
 /** Opens the project: a cloud project, or our own server, which speaks the same language on this origin. */
 export function openProject(given: Settings) {
   settings = given;
+  setCompanyZone(given.zone);
   app = initializeApp(given.project);
   hurry(() => {
     auth = signInService(app, true);

@@ -15,6 +15,8 @@ export interface Settings {
   technician?: string;
   /** E-mail address that records carry which the system writes by itself. */
   system?: string;
+  /** Time zone in which the company counts its days, as `Europe/Rome`. */
+  zone?: string;
   /** E-mail address for support, address of the user manual and of the Android package. */
   support?: string;
   manual?: string;

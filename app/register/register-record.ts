@@ -33,6 +33,11 @@ export interface RegisterRecord {
   locale: string;
   /** Epoch milliseconds, also where the store's own copy holds a database timestamp. */
   timestamp: number;
+  /**
+   * When something was really done that is kept under another moment: an evening closed after midnight lies in its own day.
+   * Epoch milliseconds.
+   */
+  firmato_il?: number;
   operatore: string;
   /** The outcome, in the words of its kind. */
   esito: string;
@@ -102,6 +107,10 @@ export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>(
   collection(db, 'registri_haccp').withConverter(
     readAs((stored) => registerRecordFrom<Kind>(stored, fields)),
   );
+
+/** The moment at which something was done, as people read it. */
+export const doneAt = <Moment>(record: { timestamp?: Moment; firmato_il?: number }) =>
+  (typeof record.firmato_il === 'number' ? record.firmato_il : record.timestamp) as Moment;
 
 /** Writes that arrive together, or not at all: a batch, or a transaction. */
 export interface Writes {

@@ -64,13 +64,6 @@ export function calendarDay(moment: Moment = new Date()) {
   return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
 }
 
-/** Until when, in hours, a night still belongs to the working day before. */
-export const END_OF_NIGHT = 4;
-
-/** The day of whoever works at a moment. */
-export const workingDay = (moment = new Date()) =>
-  calendarDay(new Date(moment).setHours(moment.getHours() - END_OF_NIGHT));
-
 /** The local midnight at which the day of a moment begins. */
 export const startOfDay = (moment: Moment = new Date()) => new Date(asDate(moment).setHours(0, 0, 0, 0));
 

@@ -1,10 +1,9 @@
 import type { CollectionReference, Timestamp } from 'firebase/firestore';
+import { companyDay, companyPeriod, dayAfter, storeNow } from '../ground/clock';
 import { during, select } from '../ground/selection';
 import { asMap, asText, readAs, settle } from '../ground/stored';
 import type { RegisterRecord, RegisterRow } from '../register/register-record';
-import { endOfDay } from '../shell/dates';
 import { storeCollection } from '../stores/store-record';
-import { yesterday } from './phases';
 
 /** The store's copy of a phase that somebody has signed, or that nobody has done. */
 export interface StoredChecklist {
@@ -19,6 +18,8 @@ export interface StoredChecklist {
   controlli_eseguiti: string[];
   note: string;
   timestamp: Timestamp;
+  /** When it was really signed, in epoch milliseconds, where that was after midnight. */
+  firmato_il?: number;
   data_stringa: string;
   firmato: boolean;
   is_late: boolean;
@@ -68,8 +69,11 @@ export const checklistsOf = (store: string): CollectionReference<StoredChecklist
   );
 
 /** Those of yesterday and today. */
-export const recentChecklists = (store: string) =>
-  select({ from: checklistsOf(store), where: during(yesterday(new Date()), endOfDay()) });
+export function recentChecklists(store: string) {
+  const today = companyDay(storeNow());
+  const [from, to] = companyPeriod(dayAfter(today, -1), today);
+  return select({ from: checklistsOf(store), where: during(from, to) });
+}
 
 /** What every record of a checklist says of its origin. */
 export const originOf = (store: string, moment: Date, operator: string) => ({

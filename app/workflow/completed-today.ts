@@ -1,19 +1,35 @@
-import { perStore, type StoreValue } from '../ground/state';
-import { calendarDay } from '../shell/dates';
-import { phaseOfRecord } from './phases';
+import { companyDay } from '../ground/clock';
+import { perStore, type StoreValue, state } from '../ground/state';
+import { dayOfPhase } from './day';
+import { isFixedPhase, phaseOfRecord } from './phases';
+import { endingOf } from './recent-records';
+import { CONFIG_FASI } from './schedule-record';
+import { keepsCalendarDay, workingDay } from './working-day';
 
 const list = perStore<{ day: string; phases: string[] } | null>(() => null);
 
 /** The phases completed today in the open store; `null` while that is unknown, and again when a new day begins. */
 export const COMPLETED_TODAY: StoreValue<string[] | null> = {
   get value() {
-    return list.value?.day === calendarDay() ? list.value.phases : null;
+    return list.value?.day === workingDay() ? list.value.phases : null;
   },
   set value(phases) {
-    list.value = phases && { day: calendarDay(), phases };
+    list.value = phases && { day: workingDay(), phases };
   },
   whenSet: (show) => list.whenSet(() => show(COMPLETED_TODAY.value)),
 };
+
+/** Whether a phase of a day is signed in the open store, as far as that is known here. */
+export const isSignedHere = (phase: string, day: string) =>
+  day === workingDay() && COMPLETED_TODAY.value
+    ? COMPLETED_TODAY.value.includes(phase)
+    : endingOf(phase, day) === 'signed';
+
+/** The day for which the open store sees to a phase at a moment. */
+export const dayToSign = (phase: string, now: Date) =>
+  isFixedPhase(phase) && !keepsCalendarDay(state.CURRENT_LOCALE_TYPE)
+    ? dayOfPhase(phase, CONFIG_FASI.value, now, isSignedHere)
+    : companyDay(now);
 
 /** Adds phases that are known to be completed to those that were known before. */
 export function addCompleted(...phases: unknown[]) {

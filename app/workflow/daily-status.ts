@@ -1,19 +1,21 @@
+import { clockState, companyDay, companyHour, storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
+import { askTheHour } from '../ground/connection';
 import { follow } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
 import { openStore, perStore, state, stay } from '../ground/state';
-import { calendarDay } from '../shell/dates';
 import { beganAt, storeRecord } from '../stores/store-record';
 import { recentChecklists } from './checklist-record';
 import { addCompleted, forgetCompleted } from './completed-today';
 import { type PhaseOver, phasesOver } from './day';
 import { isRecorded, recordLostPhase } from './lost-phase-record';
-import { atHour, phaseOfRecord } from './phases';
+import { phaseOfRecord } from './phases';
 import { recentRecords, recordsOf } from './recent-records';
 import { CONFIG_FASI, isRead } from './schedule-record';
+import { keepsCalendarDay, workingDay } from './working-day';
 
-/** The day whose records are followed, and the phases of which is known whether they were done. */
-const followedDay = perStore<string | null>(() => null);
+/** The days whose records are followed, and the phases of which is known whether they were done. */
+const followedDays = perStore<string | null>(() => null);
 const settled = perStore(() => new Set<string>());
 const hasFailed = perStore(() => false);
 
@@ -32,28 +34,32 @@ export async function checkDailyStatus() {
   }
 }
 
-/** A store that stays open over midnight begins a new day, and what fails without a network is tried again. */
+/** A store that stays open over night begins a new day, and what fails without a network is tried again. */
 export const isCheckDue = () =>
-  followedDay.value !== null && (followedDay.value !== calendarDay() || hasFailed.value);
+  followedDays.value !== null && (followedDays.value !== daysOfNow() || hasFailed.value);
+
+/** The working day may begin before midnight's records are those of yesterday, or after it. */
+const daysOfNow = () => `${companyDay(storeNow())} ${workingDay()}`;
 
 /** Follows what is recorded, so that what one device signs is done on all of them. */
 function followCompleted(store: string) {
-  const today = calendarDay();
-  if (followedDay.value === today) return;
-  followedDay.value = today;
+  const days = daysOfNow();
+  if (followedDays.value === days) return;
+  followedDays.value = days;
+  const today = workingDay();
   follow(
     'unsubCompletedToday',
     recentChecklists(store),
     (found) => {
       const before = doneOn(today);
       recentRecords.value = new Map(found.docs.map((record) => [record.id, record.data()]));
-      if (calendarDay() !== today) return;
+      if (workingDay() !== today) return;
       const done = doneOn(today);
       forgetCompleted(...before.filter((phase) => !done.includes(phase)));
       addCompleted(...done);
     },
     () => {
-      followedDay.value = null;
+      followedDays.value = null;
     },
   );
 }
@@ -64,23 +70,28 @@ const doneOn = (day: string) =>
     .filter(({ fase, is_lost }) => fase && !is_lost)
     .map(({ fase }) => phaseOfRecord(fase));
 
-/** The schedule may arrive after the first check, which then has judged nothing yet. */
-export const judgeBySchedule = () => followedDay.value && checkDailyStatus();
+/** The schedule and the server's hour may arrive after the first check, which then has judged nothing yet. */
+export const judgeAgain = () => followedDays.value && checkDailyStatus();
 
 async function recordMissed(store: string) {
   const schedule = CONFIG_FASI.value;
   const isDaily = schedule.daily_mode === true;
   const known = settled.value;
   const here = stay;
-  const isFixed = state.CURRENT_LOCALE_TYPE !== 'rooms' && state.CURRENT_LOCALE_TYPE !== 'mobile';
-  if (!isRead(schedule) || !isFixed || state.CURRENT_ROLE === 'lettore') return;
+  if (!isRead(schedule) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || state.CURRENT_ROLE === 'lettore')
+    return;
 
-  const over = phasesOver(schedule, new Date()).filter((one) => !known.has(nameOf(one)));
+  const over = phasesOver(schedule, storeNow()).filter((one) => !known.has(nameOf(one)));
   if (over.length === 0) return;
+  // A device with a wrong clock would tell of phases that are still to come.
+  if (!(await askTheHour()) || clockState() !== 'right') {
+    if (here === stay) hasFailed.value = true;
+    return;
+  }
   const since = beganAt((await readOnServer(storeRecord(store))).data());
   for (const one of over) {
-    const lost = { store, phase: one.phase, end: one.hours.end, day: one.day, isDaily };
-    const wasThere = since <= atHour(one.day, one.hours.start).getTime();
+    const lost = { store, phase: one.phase, hours: one.hours, day: one.day, isDaily };
+    const wasThere = since <= +companyHour(one.day, one.hours.start);
     const isMissed = wasThere && !(await isRecorded(lost));
     // Somebody may have gone on to another store, which has hours of its own.
     if (here !== stay) return;
@@ -89,4 +100,4 @@ async function recordMissed(store: string) {
   }
 }
 
-const nameOf = ({ phase, day }: PhaseOver) => `${phase} ${calendarDay(day)}`;
+const nameOf = ({ phase, day }: PhaseOver) => `${phase} ${day}`;

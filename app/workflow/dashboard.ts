@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { operations } from '../ground/operations';
 import { element, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
@@ -6,19 +7,19 @@ import { openStore, state, stay } from '../ground/state';
 import { longDayText } from '../shell/dates';
 import { label, text } from '../shell/dictionary';
 import { storeRecord } from '../stores/store-record';
-import { COMPLETED_TODAY } from './completed-today';
+import { COMPLETED_TODAY, isSignedHere } from './completed-today';
 import { checkDailyStatus, isCheckDue } from './daily-status';
 import type { Home, Tone } from './home';
 import { homeOfSite } from './home-fixed';
 import { homeOfRoom } from './home-room';
 import { homeOfVehicle } from './home-vehicle';
-import { yesterday } from './phases';
-import { endingOf } from './recent-records';
 import { CONFIG_FASI, isRead } from './schedule-record';
+import { wrongClock } from './wrong-clock';
 
 /** The first screen of a store: what is to be done now, and how the day stands. */
 export const dashboard = html`
   <p class="today"><span id="dash-date"></span><time id="dash-clock">--:--</time></p>
+  <div id="dash-wrong-clock"></div>
   <div class="home">
     <div id="phase-card-container"></div>
     <section id="dash-day" class="stack" aria-labelledby="heading-day">
@@ -35,9 +36,10 @@ export const dashboard = html`
 
 /** Shows how the open store stands at this moment. */
 export function updateDashboard() {
-  const now = new Date();
+  const now = storeNow();
   write('dash-clock', now.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }));
   write('dash-date', longDayText(now));
+  render(wrongClock(), element('dash-wrong-clock')!);
   if (isCheckDue()) checkDailyStatus();
 
   const type = state.CURRENT_LOCALE_TYPE;
@@ -45,15 +47,14 @@ export function updateDashboard() {
   if (!type || !isRead(schedule)) draw({ card: html`<p class="empty">⏳ Allineamento Dati in corso...</p>` });
   else if (type === 'mobile') draw(homeOfVehicle(schedule, COMPLETED_TODAY.value ?? []));
   else if (type === 'rooms') drawRoom();
-  else
-    draw(homeOfSite(schedule, COMPLETED_TODAY.value, now, endingOf('CHIUSURA', yesterday(now)) === 'signed'));
+  else draw(homeOfSite(schedule, COMPLETED_TODAY.value && isSignedHere, now));
 }
 
 async function drawRoom() {
   const store = openStore();
   const here = stay;
   const room = store && (await readSoon(storeRecord(store)).catch(() => undefined))?.data();
-  if (room && here === stay) draw(homeOfRoom(room, COMPLETED_TODAY.value ?? [], new Date()));
+  if (room && here === stay) draw(homeOfRoom(room, COMPLETED_TODAY.value ?? [], storeNow()));
 }
 
 function draw({ card, list }: Home) {

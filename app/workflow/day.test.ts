@@ -1,5 +1,4 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { calendarDay } from '../shell/dates';
 import { phaseNow, phasesOfDay, phasesOver } from './day';
 import { withStoreSwitched } from './schedule-changes';
 import { DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
@@ -9,11 +8,18 @@ const withShift: Schedule = { ...DEFAULT_SCHEDULE, TURNO: { start: 14, end: 16 }
 const daily: Schedule = { ...DEFAULT_SCHEDULE, daily_mode: true };
 const inHours: Schedule = { ...daily, daily_h24: false, daily_start: 8, daily_end: 14 };
 
+const nothing = () => false;
+const signed =
+  (...phases: string[]) =>
+  (phase: string, day: string) =>
+    phases.includes(`${phase} ${day}`);
+
 const reopenedAt = (hour: number) =>
   withStoreSwitched(withStoreSwitched(DEFAULT_SCHEDULE, 'fisso', false, at(0)), 'fisso', true, at(hour));
 
 it.each([
-  [at(2), DEFAULT_SCHEDULE, 'CHIUSURA', 'waiting waiting'],
+  [at(0, 30), DEFAULT_SCHEDULE, 'CHIUSURA', 'lost late'],
+  [at(1, 30), DEFAULT_SCHEDULE, null, 'lost lost'],
   [at(6, 30), DEFAULT_SCHEDULE, null, 'waiting waiting'],
   [at(12, 30), DEFAULT_SCHEDULE, 'APERTURA', 'late waiting'],
   [at(13), DEFAULT_SCHEDULE, null, 'lost waiting'],
@@ -21,12 +27,13 @@ it.each([
   [at(17, 59), withShift, 'TURNO', 'lost late waiting'],
   [at(23, 59), withShift, 'CHIUSURA', 'lost lost late'],
   [at(3), daily, 'APERTURA', 'due'],
+  [at(0, 20), inHours, 'APERTURA', 'lost'],
   [at(7), inHours, 'APERTURA', 'waiting'],
   [at(14), inHours, 'APERTURA', 'late'],
   [at(16), inHours, 'APERTURA', 'lost'],
 ])('%s', (now, schedule, phase, states) => {
-  expect(phaseNow(schedule, now)).toBe(phase);
-  const day = phasesOfDay(schedule, [], now);
+  expect(phaseNow(schedule, now, nothing)).toBe(phase);
+  const day = phasesOfDay(schedule, nothing, now);
   expect(day.map(({ state }) => state).join(' ')).toBe(states);
 });
 
@@ -35,11 +42,11 @@ it('knows nothing of a day before its records have come, and keeps what is done 
     'loading',
     'loading',
   ]);
-  expect(phasesOfDay(DEFAULT_SCHEDULE, ['APERTURA'], at(12))[0]?.state).toBe('completed');
+  expect(phasesOfDay(DEFAULT_SCHEDULE, signed('APERTURA 2026-03-24'), at(12))[0]?.state).toBe('completed');
 });
 
 it('tells a store that opened in the afternoon of no phase missed in the morning', () => {
-  const [first] = phasesOfDay(DEFAULT_SCHEDULE, [], at(17), at(16).getTime());
+  const [first] = phasesOfDay(DEFAULT_SCHEDULE, nothing, at(17), at(16).getTime());
   expect(first?.phase).toBe('CHIUSURA');
 });
 
@@ -77,5 +84,5 @@ it.each([
 ])('is over: %s', (_, schedule, now, over) => {
   vi.stubEnv('TZ', 'Europe/Rome');
   const found = phasesOver(schedule, new Date(now));
-  expect(found.map(({ phase, day }) => `${phase} ${calendarDay(day).slice(-2)}`)).toEqual(over);
+  expect(found.map(({ phase, day }) => `${phase} ${day.slice(-2)}`)).toEqual(over);
 });

@@ -1,43 +1,35 @@
-import { END_OF_NIGHT, endOfDay } from '../shell/dates';
+import { companyDay, companyHour, dayAfter } from '../ground/clock';
 import {
-  atHour,
   dailyHours,
   deadlineOf,
   entryOf,
   type FixedPhase,
   type Hours,
-  hoursOf,
+  hoursIn,
   type PhaseState,
-  stateAt,
+  stateOn,
   wasInUse,
-  yesterday,
 } from './phases';
 import type { Schedule } from './schedule-record';
+import { workingDay } from './working-day';
 
 const PHASES: FixedPhase[] = ['APERTURA', 'TURNO', 'CHIUSURA'];
 
 const inUse = (schedule: Schedule) => PHASES.filter((phase) => entryOf(phase, schedule).active !== false);
 
-/** The phase that a fixed store should see to now, or `null` between two phases. */
-export function phaseNow(schedule: Schedule, now: Date): FixedPhase | null {
-  if (schedule.daily_mode) return 'APERTURA';
-  const isOpen = (phase: FixedPhase) => {
-    const hours = hoursOf(entryOf(phase, schedule));
-    if (phase === 'CHIUSURA') return now.getHours() >= hours.start || now.getHours() < END_OF_NIGHT;
-    return ['due', 'late'].includes(stateAt(hours, now));
-  };
-  return inUse(schedule).find(isOpen) ?? null;
-}
+/** Whether a phase of a day is known to be signed. */
+export type IsSigned = (phase: string, day: string) => boolean;
 
-/** Whether the closing that is to be done at a moment is that of the evening before. */
-export const isOfLastEvening = (phase: FixedPhase, schedule: Schedule, now: Date) =>
-  phase === 'CHIUSURA' && now.getHours() < Math.min(END_OF_NIGHT, hoursOf(entryOf(phase, schedule)).start);
-
-/** The evening whose closing can still be completed at a moment after midnight, if there is one. */
-export function eveningToClose(phase: string, schedule: Schedule, now: Date): Date | null {
-  if (phase !== 'CHIUSURA' || schedule.daily_mode || !isOfLastEvening(phase, schedule, now)) return null;
-  const evening = endOfDay(yesterday(now));
-  return now < deadlineOf(evening, hoursOf(entryOf(phase, schedule)).end) ? evening : null;
+/**
+ * The day for which a fixed store sees to a phase at a moment. An evening that can still be closed comes before the new day;
+ * and where a store never closes, the night shift's check is that of the new day once the day before has its own.
+ */
+export function dayOfPhase(phase: FixedPhase, schedule: Schedule, now: Date, isSigned: IsSigned): string {
+  const day = workingDay(now, { type: 'fisso', schedule });
+  if (schedule.daily_mode) return !dailyHours(schedule) && isSigned(phase, day) ? companyDay(now) : day;
+  const before = dayAfter(day, -1);
+  const canBeClosed = now < deadlineOf(before, hoursIn(schedule, phase)) && !isSigned(phase, before);
+  return canBeClosed ? before : day;
 }
 
 /** One line of a fixed store's day. */
@@ -49,53 +41,61 @@ export interface PhaseOfDay {
 }
 
 /**
- * How the phases of a fixed store stand. What is completed may not be known yet. A store that opened this afternoon has
- * missed nothing this morning.
+ * How the phases of a fixed store stand. What is signed may not be known yet. A store that opened this afternoon has missed
+ * nothing this morning.
  */
 export function phasesOfDay(
   schedule: Schedule,
-  completed: string[] | null,
+  isSigned: IsSigned | null,
   now: Date,
   storeBegan = 0,
 ): PhaseOfDay[] {
-  const isDone = (phase: string) => completed?.includes(phase);
-  if (schedule.daily_mode) {
-    const hours = dailyHours(schedule);
-    const open = hours ? stateAt(hours, now) : 'due';
-    return [{ phase: 'APERTURA', hours, state: isDone('APERTURA') ? 'completed' : open }];
-  }
-  return inUse(schedule).flatMap((phase) => {
-    const hours = hoursOf(entryOf(phase, schedule));
-    if (!completed) return { phase, hours, state: 'loading' };
-    const state = isDone(phase) ? 'completed' : stateAt(hours, now);
+  const isDaily = schedule.daily_mode === true;
+  return (isDaily ? ['APERTURA' as const] : inUse(schedule)).flatMap((phase) => {
+    const hours = isDaily ? dailyHours(schedule) : hoursIn(schedule, phase);
+    const day = dayOfPhase(phase, schedule, now, isSigned ?? (() => false));
+    const open = hours ? stateOn(day, hours, now) : 'due';
+    if (isSigned?.(phase, day)) return { phase, hours, state: 'completed' };
+    if (isDaily) return { phase, hours, state: open };
+    if (!isSigned) return { phase, hours, state: 'loading' };
     const couldBeDone =
-      storeBegan <= atHour(now, hours.start).getTime() && wasInUse(schedule[phase], now, hours.end);
-    const isOfToday = state !== 'lost' || couldBeDone;
-    return isOfToday ? { phase, hours, state } : [];
+      storeBegan <= +companyHour(day, hours!.start) && wasInUse(schedule[phase], day, hours!);
+    return open !== 'lost' || couldBeDone ? { phase, hours, state: open } : [];
   });
+}
+
+/** The phase that a fixed store should see to now, or `null` between two phases. */
+export function phaseNow(schedule: Schedule, now: Date, isSigned: IsSigned): FixedPhase | null {
+  if (schedule.daily_mode) return 'APERTURA';
+  const isOpen = (phase: FixedPhase) => {
+    const day = dayOfPhase(phase, schedule, now, isSigned);
+    return ['due', 'late'].includes(stateOn(day, hoursIn(schedule, phase), now));
+  };
+  return inUse(schedule).find(isOpen) ?? null;
 }
 
 /** A phase of one day that can no longer be completed. */
 export interface PhaseOver {
   phase: FixedPhase;
   hours: Hours;
-  day: Date;
+  day: string;
 }
 
-/** The phases of yesterday and today that are over. One that the schedule does not name is nobody's duty. */
-export function phasesOver(schedule: Schedule, now: Date): PhaseOver[] {
-  const days = [-1, 0].map(
-    (distance) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + distance),
-  );
+/** The phases of some days that are over: of yesterday and today. One that the schedule does not name is nobody's duty. */
+export function phasesOver(
+  schedule: Schedule,
+  now: Date,
+  days = [dayAfter(companyDay(now), -1), companyDay(now)],
+): PhaseOver[] {
   return dutiesOf(schedule)
     .flatMap((duty) => days.map((day) => ({ ...duty, day })))
-    .filter(({ phase, day, hours }) => wasInUse(schedule[phase], day, hours.end))
-    .filter(({ day, hours }) => deadlineOf(day, hours.end) <= now);
+    .filter(({ phase, day, hours }) => wasInUse(schedule[phase], day, hours))
+    .filter(({ day, hours }) => deadlineOf(day, hours) <= now);
 }
 
 function dutiesOf(schedule: Schedule) {
   const named = inUse(schedule).filter((phase) => schedule[phase]);
-  if (!schedule.daily_mode) return named.map((phase) => ({ phase, hours: hoursOf(schedule[phase]) }));
+  if (!schedule.daily_mode) return named.map((phase) => ({ phase, hours: hoursIn(schedule, phase) }));
   const hours = dailyHours(schedule);
   return hours && inUse(schedule).includes('APERTURA') ? [{ phase: 'APERTURA' as const, hours }] : [];
 }

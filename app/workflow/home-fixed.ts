@@ -4,7 +4,7 @@ import { isManager } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { openStoreBegan } from '../stores/store-record';
-import { isOfLastEvening, type PhaseOfDay, phaseNow, phasesOfDay } from './day';
+import { dayOfPhase, type IsSigned, type PhaseOfDay, phaseNow, phasesOfDay } from './day';
 import { begin, dayLine, type Home, homeCard, nextStep, type Tone } from './home';
 import { phaseName } from './phase-texts';
 import { entryOf, type FixedPhase, type Hours } from './phases';
@@ -13,20 +13,15 @@ import type { Schedule } from './schedule-record';
 export const openRegister = () => setMode('registro');
 
 /** The day of a store that stays where it is: phases with their hours, or one phase a day. */
-export function homeOfSite(
-  schedule: Schedule,
-  completed: string[] | null,
-  now: Date,
-  wasClosedLastEvening: boolean,
-): Home {
+export function homeOfSite(schedule: Schedule, isSigned: IsSigned | null, now: Date): Home {
   if (entryOf('APERTURA', schedule).active === false) return { card: closedCard() };
-  const phase = phaseNow(schedule, now);
-  const isDone =
-    phase !== null &&
-    (isOfLastEvening(phase, schedule, now) ? wasClosedLastEvening : completed?.includes(phase) === true);
+  const known = isSigned ?? (() => false);
+  const phase = phaseNow(schedule, now, known);
+  const isDone = phase !== null && known(phase, dayOfPhase(phase, schedule, now, known));
+  const day = phasesOfDay(schedule, isSigned, now, openStoreBegan.value);
   return {
-    card: cardOf(phase, isDone, schedule, completed ?? []),
-    list: phasesOfDay(schedule, completed, now, openStoreBegan.value).map((one) => lineOf(one, schedule)),
+    card: cardOf(phase, isDone, schedule, day),
+    list: day.map((one) => lineOf(one, schedule)),
   };
 }
 
@@ -70,8 +65,8 @@ const PHASES: Record<FixedPhase, typeof SINGLE> = {
   }),
 };
 
-function cardOf(phase: FixedPhase | null, isDone: boolean, schedule: Schedule, completed: string[]) {
-  const early = mayCloseEarly(phase, schedule, completed) ? earlyClosing() : nothing;
+function cardOf(phase: FixedPhase | null, isDone: boolean, schedule: Schedule, day: PhaseOfDay[]) {
+  const early = mayCloseEarly(phase, schedule, day) ? earlyClosing() : nothing;
   const toRegister = nextStep(`${text('js_vedi_registro')}\u00a0▶`, openRegister, 'btn-quiet');
   if (!phase)
     return homeCard({
@@ -87,11 +82,10 @@ function cardOf(phase: FixedPhase | null, isDone: boolean, schedule: Schedule, c
   });
 }
 
-const mayCloseEarly = (phase: FixedPhase | null, schedule: Schedule, completed: string[]) =>
+const mayCloseEarly = (phase: FixedPhase | null, schedule: Schedule, day: PhaseOfDay[]) =>
   !schedule.daily_mode &&
-  entryOf('CHIUSURA', schedule).active !== false &&
   phase !== 'CHIUSURA' &&
-  !completed.includes('CHIUSURA');
+  day.some(({ phase, state }) => phase === 'CHIUSURA' && (state === 'waiting' || state === 'loading'));
 
 const earlyClosing = () => html`
   <p class="early">
@@ -116,11 +110,14 @@ const STATES: Record<PhaseOfDay['state'], () => { chip: string; tone: Tone }> = 
 };
 
 function lineOf({ phase, hours, state }: PhaseOfDay, schedule: Schedule) {
-  const press = {
-    waiting: () => tellTooEarly(hours!.start),
-    lost: () =>
-      showCustomAlert(html`Questa fase è scaduta. Non è più possibile compilarla.`, 'Fase Persa', '❌'),
-  }[state as string];
+  // The one phase of a day opens at any hour of it, also once it was missed.
+  const press = schedule.daily_mode
+    ? undefined
+    : {
+        waiting: () => tellTooEarly(hours!.start),
+        lost: () =>
+          showCustomAlert(html`Questa fase è scaduta. Non è più possibile compilarla.`, 'Fase Persa', '❌'),
+      }[state as string];
   return dayLine({
     id: `status-${phase.toLowerCase()}`,
     title: schedule.daily_mode ? text('js_fase_unica') : NAMES[phase](),
@@ -133,14 +130,16 @@ function lineOf({ phase, hours, state }: PhaseOfDay, schedule: Schedule) {
 }
 
 const hoursText = ({ start, end }: Hours) =>
-  [start, end].map((hour) => `${String(hour).padStart(2, '0')}:00`).join(' - ');
+  `${hourText(start % 24)} - ${hourText(end > 24 ? end - 24 : end)}`;
+
+const hourText = (hour: number) => `${String(hour).padStart(2, '0')}:00`;
 
 /** Nobody can complete a phase before it begins. */
 export const tellTooEarly = (start: number) =>
   showCustomAlert(
     spoken(
-      html`Questa fase inizia alle ${start}:00. Torna più tardi.`,
-      html`This phase starts at ${start}:00. Come back later.`,
+      html`Questa fase inizia alle ${start % 24}:00. Torna più tardi.`,
+      html`This phase starts at ${start % 24}:00. Come back later.`,
     ),
     spoken('Troppo Presto', 'Too Early'),
     '⏳',

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
+import { companyDay } from '../ground/clock';
 import { operations } from '../ground/operations';
-import { calendarDay } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import type { StoreRecord } from '../stores/store-record';
 import { begin, dayLine, type Home, homeCard, nextStep, type Tone } from './home';
@@ -53,7 +53,7 @@ const CLEANINGS = ['HK_FERMATA', 'HK_PARTENZA', 'APERTURA'];
 
 /** The day of a hotel room: what its booking asks for. */
 export function homeOfRoom(room: StoreRecord, completed: string[], now: Date): Home {
-  const booking = roomState(room, calendarDay(now));
+  const booking = roomState(room, companyDay(now));
   const isClean = CLEANINGS.some((phase) => completed.includes(phase));
   const work: Work = { ...WORK[booking], ...(isClean && READY[booking]) };
   const start = begin(work.phase ?? 'APERTURA');

@@ -2,21 +2,25 @@ import { expect, it } from 'vitest';
 import { lostPhaseRecords } from './lost-phase-record';
 import { deadlineOf } from './phases';
 
-const lost = { store: 'Bar Centrale 2', phase: 'CHIUSURA', isDaily: false, day: new Date(2026, 11, 18, 9) };
+const lost = { store: 'Bar Centrale 2', phase: 'CHIUSURA', isDaily: false, day: '2026-12-18' };
 
 it.each([
   ['at its deadline', 11, new Date(2026, 11, 18, 13), new Date(2026, 11, 18, 13)],
   ['at the end of its own day', 22, new Date(2026, 11, 19), new Date(2026, 11, 18, 23, 59, 59, 999)],
   ['at the end of its own day', 23, new Date(2026, 11, 19, 1), new Date(2026, 11, 18, 23, 59, 59, 999)],
 ])('a lost phase is recorded %s', (_, end, deadline, recorded) => {
-  expect(deadlineOf(lost.day, end)).toEqual(deadline);
-  const { storeCopy, registerCopy } = lostPhaseRecords({ ...lost, end }, 'system@example.com');
+  const hours = { start: 7, end };
+  expect(deadlineOf(lost.day, hours)).toEqual(deadline);
+  const { storeCopy, registerCopy } = lostPhaseRecords({ ...lost, hours }, 'system@example.com');
   expect(storeCopy.timestamp.toDate()).toEqual(recorded);
   expect(registerCopy.timestamp).toBe(recorded.getTime());
 });
 
 it('gives the record the same names on every device', () => {
-  const { storeId, registerId } = lostPhaseRecords({ ...lost, end: 23 }, 'system@example.com');
+  const { storeId, registerId } = lostPhaseRecords(
+    { ...lost, hours: { start: 18, end: 23 } },
+    'system@example.com',
+  );
   expect([storeId, registerId]).toEqual([
     'LOST_CHIUSURA_2026-12-18',
     'LOST_BarCentrale2_CHIUSURA_2026-12-18',

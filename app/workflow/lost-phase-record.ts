@@ -1,12 +1,12 @@
 import { type DocumentData, type DocumentReference, doc, Timestamp } from 'firebase/firestore';
 import { readEverywhere } from '../ground/all-stores';
 import { readManyOnServer } from '../ground/bulk';
+import { companyPeriod } from '../ground/clock';
 import { settings } from '../ground/cloud';
 import { readOnServer } from '../ground/reading';
 import { during, select } from '../ground/selection';
 import { changeOnServer, inPortions } from '../ground/writing';
 import { registerRecords } from '../register/register-record';
-import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
 import { spoken } from '../shell/dictionary';
 import {
   type ChecklistRecord,
@@ -15,25 +15,23 @@ import {
   originOf,
   type StoredChecklist,
 } from './checklist-record';
-import { deadlineOf } from './phases';
+import { deadlineOf, type Hours } from './phases';
 
 /** A phase that nobody has done on one day. */
 export interface LostPhase {
   store: string;
   phase: string;
-  /** The hour at which it ended. */
-  end: number;
-  /** Any moment of its day. */
-  day: Date;
+  hours: Hours;
+  day: string;
   isDaily: boolean;
 }
 
 /** Both copies of the record of a lost phase. Every device and the head office give it the same identifiers. */
 export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
-  const { store, phase, end, day, isDaily } = lost;
+  const { store, phase, hours, day, isDaily } = lost;
   // A record lies in the day that it tells of, where later checks find it.
-  const moment = new Date(Math.min(deadlineOf(day, end).getTime(), endOfDay(day).getTime()));
-  const name = `${phase}_${calendarDay(day)}`;
+  const moment = new Date(Math.min(+deadlineOf(day, hours), +companyPeriod(day)[1]));
+  const name = `${phase}_${day}`;
   const inBoth = { fase: phase, is_daily_mode: isDaily, note: '', is_lost: true, giustificata: false };
   const storeCopy: StoredChecklist = {
     ...inBoth,
@@ -62,9 +60,10 @@ const registerIdOf = (store: string, storeId: string) =>
 
 /** Whether the server knows any record of a phase on a day, signed or lost. */
 export async function isRecorded({ store, phase, day }: LostPhase): Promise<boolean> {
+  const [from, to] = companyPeriod(day);
   const ofDay = select({
     from: checklistsOf(store),
-    where: [['fase', '==', phase], ...during(startOfDay(day), endOfDay(day))],
+    where: [['fase', '==', phase], ...during(from, to)],
   });
   return !(await readOnServer(ofDay)).empty;
 }
@@ -73,13 +72,14 @@ export async function isRecorded({ store, phase, day }: LostPhase): Promise<bool
  * The same of one day for who looks at hundreds of stores, and what is recorded of each phase: that it was signed, that it
  * was lost, or nothing.
  */
-export async function whatIsRecorded(day: Date, lost: LostPhase[]): Promise<('signed' | 'lost' | null)[]> {
+export async function whatIsRecorded(day: string, lost: LostPhase[]): Promise<('signed' | 'lost' | null)[]> {
   if (!lost.length) return [];
   const phases = lost.map(({ phase }) => phase).filter((phase, place, all) => all.indexOf(phase) === place);
+  const [from, to] = companyPeriod(day);
   const found = await readEverywhere({
     everywhere: true,
     from: checklistsOf('any'),
-    where: [['fase', 'in', phases], ...during(startOfDay(day), endOfDay(day))],
+    where: [['fase', 'in', phases], ...during(from, to)],
   });
   return lost.map(({ store, phase }) => {
     const place = `${checklistsOf(store).path}/`;

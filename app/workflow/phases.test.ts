@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
-import { dailyHours, hoursOf, isSignedLate, phaseOfRecord, stateAt } from './phases';
+import { dailyHours, hoursIn, hoursOf, isSignedLate, phaseOfRecord, stateOn } from './phases';
 import { DEFAULT_SCHEDULE, type Schedule, scheduleFrom } from './schedule-record';
 
+const DAY = '2026-03-24';
 const at = (hour: number, minute = 0) => new Date(2026, 2, 24, hour, minute);
 
 it.each([
@@ -10,26 +11,59 @@ it.each([
     { start: 7, end: 11 },
     { 6: 'waiting', 7: 'due', 10: 'due', 11: 'late', 12: 'late', 13: 'lost' },
   ],
-  ['closing, until midnight of its day', { start: 18, end: 23 }, { 0: 'waiting', 22: 'due', 23: 'late' }],
-  ['without an end, or with 0', { start: 0, end: 0 }, { 0: 'due', 22: 'due', 23: 'late' }],
-  ['an end before its start', { start: 10, end: 8 }, { 9: 'waiting', 10: 'lost' }],
+  [
+    'closing, also after midnight',
+    { start: 18, end: 23 },
+    { 0: 'waiting', 22: 'due', 23: 'late', 24: 'late', 25: 'lost' },
+  ],
+  ['without an end, or with 0', { start: 0, end: 0 }, { 0: 'due', 22: 'due', 23: 'late', 24: 'lost' }],
+  ['until midnight', { start: 18, end: 24 }, { 23: 'due', 24: 'late', 26: 'lost' }],
+  [
+    'until two at night',
+    { start: 18, end: 2 },
+    { 2: 'waiting', 23: 'due', 25: 'due', 27: 'late', 28: 'lost' },
+  ],
+  ['until it begins again', { start: 10, end: 9 }, { 9: 'waiting', 32: 'due', 33: 'late', 34: 'lost' }],
 ])('%s', (_, entry, states) => {
   for (const [hour, state] of Object.entries(states))
-    expect(stateAt(hoursOf(entry), at(+hour, 59))).toBe(state);
+    expect([hour, stateOn(DAY, hoursOf(entry), at(+hour, 59))]).toEqual([hour, state]);
 });
+
+const nightClub = { APERTURA: { start: 18, end: 20 }, CHIUSURA: { start: 5, end: 7 } };
 
 const daily: Schedule = { ...DEFAULT_SCHEDULE, daily_mode: true, daily_h24: false, daily_end: 20 };
 
 it.each<[string, string, Schedule, Date, boolean]>([
   ['in its last minute', 'APERTURA', DEFAULT_SCHEDULE, at(10, 59), false],
   ['without any grace', 'APERTURA', DEFAULT_SCHEDULE, at(11), true],
-  ['a closing after midnight', 'CHIUSURA', DEFAULT_SCHEDULE, at(0, 10), false],
+  ['a closing after midnight', 'CHIUSURA', DEFAULT_SCHEDULE, at(24, 10), true],
+  [
+    'a closing in its hours after midnight',
+    'CHIUSURA',
+    { CHIUSURA: { start: 18, end: 2 } },
+    at(25, 59),
+    false,
+  ],
+  ['a closing after them', 'CHIUSURA', { CHIUSURA: { start: 18, end: 2 } }, at(26), true],
+  ['a vehicle at night', 'FINE_CORSA', { FINE_CORSA: { start: 0, end: 23 } }, at(23, 30), false],
   ['a room between bookings', 'HK_FERMATA', DEFAULT_SCHEDULE, at(23), false],
   ['the one phase of a day, by its own hours', 'APERTURA', daily, at(19, 59), false],
   ['the one phase of a day, after them', 'APERTURA', daily, at(20), true],
   ['the one phase of a whole day', 'APERTURA', { ...daily, daily_h24: true }, at(23, 59), false],
 ])('signed late: %s', (_, phase, schedule, now, late) => {
-  expect(isSignedLate(phase, schedule, now)).toBe(late);
+  expect(isSignedLate(phase, DAY, schedule, now)).toBe(late);
+});
+
+it.each<[string, 'TURNO' | 'CHIUSURA', Schedule, number, number]>([
+  ['an evening', 'CHIUSURA', DEFAULT_SCHEDULE, 18, 23],
+  ['an evening until two', 'CHIUSURA', { CHIUSURA: { start: 18, end: 2 } }, 18, 26],
+  ['a closing at night', 'CHIUSURA', { CHIUSURA: { start: 1, end: 4 } }, 25, 28],
+  ['a closing in the morning of who opens at night', 'CHIUSURA', nightClub, 29, 31],
+  ['a closing at any hour', 'CHIUSURA', { CHIUSURA: { start: 0, end: 23 } }, 0, 23],
+  ['a shift at night', 'TURNO', { TURNO: { start: 0, end: 2 } }, 24, 26],
+  ['a shift before the opening', 'TURNO', { TURNO: { start: 5, end: 7 } }, 5, 7],
+])('%s lasts from when to when, from the midnight of its day on', (_, phase, schedule, start, end) => {
+  expect(hoursIn(schedule, phase)).toEqual({ start, end });
 });
 
 it('gives the one phase of a day hours only where the store asks for them', () => {

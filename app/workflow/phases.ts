@@ -1,10 +1,14 @@
+import { companyHour } from '../ground/clock';
 import type { StoreType } from '../ground/state';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
 /** How long a phase can still be completed after its end. */
 const GRACE_HOURS = 2;
 
-/** When a phase is due: from its first hour on, and no longer at its last. */
+/**
+ * When a phase is due: from its first hour on, and no longer at its last. They are counted from the midnight at which its
+ * day begins, so that those from 24 on are in the night after it.
+ */
 export interface Hours {
   start: number;
   end: number;
@@ -12,40 +16,40 @@ export interface Hours {
 
 export type PhaseState = 'waiting' | 'due' | 'late' | 'lost';
 
-export const hoursOf = ({ start = 0, end }: PhaseEntry = {}): Hours => ({ start, end: end || 23 });
+/** The hours of an entry. What ends at or before its start ends on the next day. */
+export function hoursOf({ start = 0, end }: PhaseEntry = {}): Hours {
+  const last = end || 23;
+  return { start, end: last > start ? last : last + 24 };
+}
 
 /** The hours of the one phase of a day, or `null` when it is due all day. */
 export const dailyHours = ({ daily_h24, daily_start, daily_end }: Schedule): Hours | null =>
   daily_h24 === false ? hoursOf({ start: daily_start, end: daily_end }) : null;
 
-/** How a phase stands at a moment while nobody has completed it. Its hours are those of one calendar day. */
-export function stateAt({ start, end }: Hours, now: Date): PhaseState {
-  const hour = now.getHours();
-  if (hour < start) return 'waiting';
-  if (hour < end) return 'due';
-  return hour < end + GRACE_HOURS ? 'late' : 'lost';
+/** How a phase of a day stands at a moment while nobody has completed it. */
+export function stateOn(day: string, hours: Hours, now: Date): PhaseState {
+  if (now < companyHour(day, hours.start)) return 'waiting';
+  if (now < companyHour(day, hours.end)) return 'due';
+  return now < deadlineOf(day, hours) ? 'late' : 'lost';
 }
 
-/** An hour of the local clock, on the day of a moment. */
-export const atHour = (day: Date, hour: number) =>
-  new Date(day.getFullYear(), day.getMonth(), day.getDate(), hour);
-
-/** The local midnight at which the day before began. */
-export const yesterday = (now: Date) => atHour(now, -24);
-
-/** The moment from which a phase that ends at an hour can no longer be completed. */
-export const deadlineOf = (day: Date, end: number) => atHour(day, end + GRACE_HOURS);
+/** The moment from which a phase of a day can no longer be completed: at the latest, it begins again. */
+export const deadlineOf = (day: string, { start, end }: Hours) =>
+  companyHour(day, Math.min(end + GRACE_HOURS, start + 24));
 
 /** Whether a phase was in use before it ended on a day. Where it was switched on only later, nobody has missed it. */
-export const wasInUse = ({ attivo_dal = 0 }: PhaseEntry = {}, day: Date, end: number) =>
-  attivo_dal < atHour(day, end).getTime();
+export const wasInUse = ({ attivo_dal = 0 }: PhaseEntry = {}, day: string, { end }: Hours) =>
+  attivo_dal < companyHour(day, end).getTime();
 
-/** Whether a phase that is signed now is recorded as late: from its end on, without grace. */
-export function isSignedLate(phase: string, schedule: Schedule, now: Date): boolean {
-  const entry = schedule[phase as PhaseKey];
-  if (phase === 'APERTURA' && schedule.daily_mode)
-    return schedule.daily_h24 !== true && now.getHours() >= (schedule.daily_end || 23);
-  return entry !== undefined && now.getHours() >= hoursOf(entry).end;
+/** Whether a phase of a day that is signed now is recorded as late: from its end on, without grace. */
+export function isSignedLate(phase: string, day: string, schedule: Schedule, now: Date): boolean {
+  if (phase === 'APERTURA' && schedule.daily_mode) {
+    const { daily_h24, daily_start: start, daily_end: end } = schedule;
+    return daily_h24 !== true && now >= companyHour(day, hoursOf({ start, end }).end);
+  }
+  // A vehicle is under way all day.
+  if (!isFixedPhase(phase) || !schedule[phase]) return false;
+  return now >= companyHour(day, hoursIn(schedule, phase).end);
 }
 
 const PHASES: Record<StoreType, PhaseKey[]> = {
@@ -63,9 +67,32 @@ export const isRepeatable = (phase: string) => phase === 'SOSTA' || phase === 'D
 
 export type FixedPhase = 'APERTURA' | 'TURNO' | 'CHIUSURA';
 
+export const isFixedPhase = (phase: string): phase is FixedPhase =>
+  PHASES.fisso.includes(phase as FixedPhase);
+
 /** A fixed store's entry of a phase, also where its schedule says nothing about it. */
 export const entryOf = (phase: FixedPhase, schedule: Schedule): PhaseEntry =>
   schedule[phase] ?? DEFAULT_SCHEDULE[phase];
+
+/** Until when, in hours, a night still belongs to the working day before. */
+export const END_OF_NIGHT = 4;
+
+/**
+ * The hours of a phase in a fixed store. A closing that comes before the opening on the clock, at one in the morning say,
+ * ends the day before, and so does a shift that changes at night.
+ */
+export function hoursIn(schedule: Schedule, phase: FixedPhase): Hours {
+  const entry = entryOf(phase, schedule);
+  const hours = hoursOf(entry);
+  const opening = hoursOf(entryOf('APERTURA', schedule));
+  const isBefore =
+    entry.start !== undefined &&
+    hours.start < opening.start &&
+    hours.end <= opening.end &&
+    phase !== 'APERTURA';
+  const isOfNight = isBefore && (phase === 'CHIUSURA' || hours.start < END_OF_NIGHT);
+  return isOfNight ? { start: hours.start + 24, end: hours.end + 24 } : hours;
+}
 
 /** The phase that a record tells of. Earlier versions had other names for the one phase of a day. */
 export function phaseOfRecord(stored: unknown): string {

@@ -20,14 +20,14 @@ test.each([
     ['c', record('Fase Unica', at(23, 10))],
     ['d', record('APERTURA', at(24, 13), true)],
   ]);
-  expect(endingOf(phase, at(day, 8))).toBe(ending);
+  expect(endingOf(phase, `2026-03-${day}`)).toBe(ending);
 });
 
 test('a vehicle that came back after midnight can end the next trip of the day, too', () => {
   const records: [string, StoredChecklist][] = [['a', record('FINE_CORSA', at(24, 0))]];
   const ending = () => {
     recentRecords.value = new Map(records);
-    return endingOf('FINE_CORSA', at(24, 20));
+    return endingOf('FINE_CORSA', '2026-03-24');
   };
   expect(ending()).toBe('signed');
   records.push(['b', record('INIZIO_CORSA', at(24, 6))]);

@@ -1,5 +1,5 @@
+import { companyDay } from '../ground/clock';
 import { perStore } from '../ground/state';
-import { calendarDay } from '../shell/dates';
 import type { StoredChecklist } from './checklist-record';
 import { phaseOfRecord } from './phases';
 
@@ -12,15 +12,15 @@ export const recentRecords = perStore<ReadonlyMap<string, StoredChecklist>>(() =
  */
 export function recordsOf(day: string): StoredChecklist[] {
   const ofDay = [...recentRecords.value.values()].filter(
-    ({ timestamp }) => calendarDay(timestamp.toDate()) === day,
+    ({ timestamp }) => companyDay(timestamp.toDate()) === day,
   );
   const departure = ofDay.find(({ fase }) => fase === 'INIZIO_CORSA')?.timestamp.toMillis() ?? 0;
   return ofDay.filter(({ fase, timestamp }) => fase !== 'FINE_CORSA' || timestamp.toMillis() >= departure);
 }
 
-/** How a phase ended on the day of a moment, if it did. Where there are two records, a signature counts. */
-export function endingOf(phase: string, moment: Date): 'signed' | 'lost' | undefined {
-  const ofPhase = recordsOf(calendarDay(moment)).filter(({ fase }) => phaseOfRecord(fase) === phase);
+/** How a phase of a day ended, if it did. Where there are two records, a signature counts. */
+export function endingOf(phase: string, day: string): 'signed' | 'lost' | undefined {
+  const ofPhase = recordsOf(day).filter(({ fase }) => phaseOfRecord(fase) === phase);
   if (ofPhase.length === 0) return undefined;
   return ofPhase.every(({ is_lost }) => is_lost) ? 'lost' : 'signed';
 }

@@ -1,5 +1,6 @@
 import type { Subsystem } from '../frame/subsystem';
 import { catalogue } from '../goods/product-record';
+import { whenClockIsKnown } from '../ground/clock';
 import { equipmentRecords } from '../readings/equipment-record';
 import { readDailyModeFrom } from '../shell/print-texts';
 import { checklistView, loadRegistroChecklist } from './archive/checklist-view';
@@ -15,7 +16,7 @@ import {
 } from './checks-card';
 import { CONFIG_CHECKLISTS, checklistLoaded, loadChecklistConfig } from './checks-record';
 import { COMPLETED_TODAY } from './completed-today';
-import { checkDailyStatus, judgeBySchedule } from './daily-status';
+import { checkDailyStatus, judgeAgain } from './daily-status';
 import { dashboard, markPhaseComplete, resetChips, updateDashboard } from './dashboard';
 import { updatePhaseDropdowns } from './phase-selects';
 import {
@@ -115,7 +116,9 @@ export const workflow = {
   ready() {
     readDailyModeFrom(() => CONFIG_FASI.value.daily_mode === true);
     CONFIG_FASI.whenSet(showSchedule);
-    CONFIG_FASI.whenSet(judgeBySchedule);
+    CONFIG_FASI.whenSet(judgeAgain);
+    whenClockIsKnown(judgeAgain);
+    whenClockIsKnown(updateDashboard);
     for (const shown of [CONFIG_FASI, COMPLETED_TODAY, recentRecords]) shown.whenSet(updateDashboard);
     for (const shown of [CONFIG_CHECKLISTS, checklistLoaded, equipmentRecords])
       shown.whenSet(renderChecklistAdmin);

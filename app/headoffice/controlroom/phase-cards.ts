@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { companyDay, companyHour } from '../../ground/clock';
 import { element, write } from '../../ground/page';
 import { state } from '../../ground/state';
 import { timeText } from '../../shell/dates';
@@ -8,7 +9,7 @@ import { safely } from '../../shell/listed';
 import { beganAt } from '../../stores/store-record';
 import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
 import { phaseName } from '../../workflow/phase-texts';
-import { atHour, phaseOfRecord } from '../../workflow/phases';
+import { phaseOfRecord } from '../../workflow/phases';
 import type { Schedule } from '../../workflow/schedule-record';
 import type { Company } from './company';
 import { figure } from './figure';
@@ -65,6 +66,7 @@ export async function loadPhases(
   isWanted: () => boolean,
 ) {
   const now = new Date();
+  const day = companyDay(now);
   const activities = activitiesOf(today);
   const schedules = await expected;
   const open = stores.flatMap((record, place) => {
@@ -73,15 +75,15 @@ export async function loadPhases(
     return (
       openPhases(type, schedule, activities.get(id) ?? noActivity(), now)
         // A store that has opened this afternoon has missed nothing this morning.
-        .filter(({ hours }) => beganAt(record) <= atHour(now, hours.start).getTime())
+        .filter(({ hours }) => beganAt(record) <= +companyHour(day, hours.start))
         .map(({ phase, hours, state }) => {
           const isDaily = schedule.daily_mode === true;
-          return { store: id, phase, end: hours.end, day: now, isDaily, state };
+          return { store: id, phase, hours, day, isDaily, state };
         })
     );
   });
   const lost = await findLost(
-    now,
+    day,
     open.filter(({ state }) => state === 'lost'),
   );
   const late = open.filter(({ state }) => state === 'late');
@@ -150,7 +152,7 @@ const unlisted = (store: string, { last, lost }: Activity): StoreCard => ({
  * Which of these phases nobody has done, also not where the record has yet to reach the register. They are then written
  * down, except by who may only read: a phase is lost all the same, and nobody waits for the writing.
  */
-async function findLost(day: Date, phases: LostPhase[]) {
+async function findLost(day: string, phases: LostPhase[]) {
   const recorded = await whatIsRecorded(day, phases);
   const unknown = phases.filter((_, place) => !recorded[place]);
   if (state.CURRENT_ROLE !== 'lettore') recordLostPhases(unknown).catch(console.warn);

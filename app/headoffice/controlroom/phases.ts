@@ -1,7 +1,16 @@
+import { companyDay } from '../../ground/clock';
 import type { StoreType } from '../../ground/state';
 import { spoken, text } from '../../shell/dictionary';
 import { phaseName } from '../../workflow/phase-texts';
-import { dailyHours, type Hours, phaseOfRecord, phasesOf, stateAt, wasInUse } from '../../workflow/phases';
+import {
+  dailyHours,
+  type Hours,
+  hoursOf,
+  phaseOfRecord,
+  phasesOf,
+  stateOn,
+  wasInUse,
+} from '../../workflow/phases';
 import type { PhaseKey, Schedule } from '../../workflow/schedule-record';
 import type { GroupRecord } from '../register/group-record';
 import { phaseOf, says } from '../register/row-facts';
@@ -57,14 +66,11 @@ export function openPhases(
   const isDaily = schedule.daily_mode === true;
   return lookedAt(type, isDaily).flatMap((phase) => {
     const entry = schedule[phase];
-    const hours = isDaily
-      ? dailyHours(schedule)
-      : entry?.end === undefined
-        ? null
-        : { start: entry.start ?? 0, end: entry.end };
+    const hours = isDaily ? dailyHours(schedule) : entry?.end === undefined ? null : hoursOf(entry);
     if (!hours || entry?.active === false || recorded.has(phase)) return [];
-    if (!wasInUse(entry, now, hours.end)) return [];
-    const state = stateAt(hours, now);
+    const day = companyDay(now);
+    if (!wasInUse(entry, day, hours)) return [];
+    const state = stateOn(day, hours, now);
     return state === 'late' || state === 'lost' ? [{ phase, hours, state }] : [];
   });
 }

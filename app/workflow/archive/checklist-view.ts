@@ -7,7 +7,7 @@ import { during, select } from '../../ground/selection';
 import { openStore, state } from '../../ground/state';
 import { registerPeriod } from '../../register/period';
 import { recordOrigin } from '../../register/record-origin';
-import { operatorName } from '../../register/register-record';
+import { doneAt, operatorName } from '../../register/register-record';
 import { paddedDateText, timeText } from '../../shell/dates';
 import { spoken, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
@@ -46,13 +46,12 @@ const show = (content: unknown) => render(content, element('checklist-records')!
 
 const phaseRow = (record: StoredChecklist) => {
   const [outcome, tone] = outcomeOf(record);
-  const { data_stringa, timestamp, email } = record;
-  const moment = data_stringa || `${paddedDateText(timestamp)}, ${timeText(timestamp)}`;
+  const done = doneAt(record);
   return html`
     <li class=${tone}>
       <p class="record-name"><strong>${archivedPhase(record.fase, state.CURRENT_LOCALE_TYPE === 'rooms')}</strong></p>
       <p class="record-outcome"><span class="chip ${tone}">${outcome}</span></p>
-      ${recordOrigin(`📅 ${moment}`, operatorName(email) || text('js_operatore'))}
+      ${recordOrigin(`📅 ${paddedDateText(done)}, ${timeText(done)}`, operatorName(record.email) || text('js_operatore'))}
       ${record.is_lost ? lostPhase(record) : signedPhase(record)}
     </li>
   `;

@@ -3,7 +3,7 @@ import { readManyOnServer } from '../../ground/bulk';
 import { element, show } from '../../ground/page';
 import { during } from '../../ground/selection';
 import { asText } from '../../ground/stored';
-import { registerRecords } from '../../register/register-record';
+import { doneAt, registerRecords } from '../../register/register-record';
 import { nameOf, passes } from '../../register/register-rows';
 import { dateText, endOfDay, startOfDay, timeText } from '../../shell/dates';
 import { label, type TextKey, text } from '../../shell/dictionary';
@@ -99,7 +99,7 @@ const recordBox = (record: DayRecord) => {
   return html`
   <article class="card">
     <p class="toolbar">
-      <strong class="push">⌚ ${timeText(Number(record.timestamp))}</strong>
+      <strong class="push">⌚ ${timeText(Number(doneAt(record)))}</strong>
       <span class="chip">👤 ${asText(record.esecutore) || text('js_sconosciuto')}</span>
     </p>
     ${

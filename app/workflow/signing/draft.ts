@@ -1,3 +1,4 @@
+import { companyDay } from '../../ground/clock';
 import type { Fridge, Minibar } from '../minibar/minibar';
 import type { Answer, Opening, OpenPhase } from './open-phase';
 import { productKey } from './phase-tasks';
@@ -24,8 +25,9 @@ export interface Bearings {
   place: string;
   /** The identifier under which the phase will be signed. */
   record: string;
-  /** When the phase was opened, in epoch milliseconds. */
+  /** When the phase was opened, in epoch milliseconds, and for which day. */
   since: number;
+  day?: string;
 }
 
 const draftKey = (store: string, phase: string) => `DRAFT_${store}_${phase}`;
@@ -33,8 +35,7 @@ const bearingsKey = (store: string, phase: string) => `BESIDE_${draftKey(store, 
 
 /** Keeps what stands on the screen, so that neither a reload nor the way to a machine loses anything. */
 export function keepDraft(open: OpenPhase) {
-  const { store, phase, products, blocks, machines, notes, minibar, fridgeBefore, place, record, since } =
-    open;
+  const { store, phase, products, blocks, machines, notes, minibar, fridgeBefore, place, record } = open;
   const draft: Draft = {
     checksObj: Object.fromEntries(open.answers),
     products: products.map(({ lotto, scadenza }, row) => ({ index: String(row), lotto, scad: scadenza })),
@@ -47,7 +48,8 @@ export function keepDraft(open: OpenPhase) {
     fridgeBefore,
     place,
     record,
-    since: +since,
+    since: +open.since,
+    day: open.day,
   };
   localStorage.setItem(bearingsKey(store, phase), JSON.stringify(bearings));
   localStorage.setItem(draftKey(store, phase), JSON.stringify(draft));
@@ -64,7 +66,8 @@ export function keptDraft({ store, phase, place, since }: Opening): {
   const bearings = kept<Bearings>(bearingsKey(store, phase));
   if (bearings?.place !== undefined && bearings.place !== place) return {};
   const draft = kept<Partial<Draft>>(draftKey(store, phase));
-  const isOld = bearings?.since !== undefined && isOfYesterday({ since: new Date(bearings.since) }, since);
+  const day = bearings?.day ?? (bearings?.since && companyDay(bearings.since));
+  const isOld = day ? isOfYesterday({ phase, day }, since) : false;
   return { draft: isOld ? { minibarState: draft?.minibarState } : draft, bearings };
 }
 

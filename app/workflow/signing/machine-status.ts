@@ -1,6 +1,7 @@
+import { companyHour } from '../../ground/clock';
 import type { JustMeasured } from '../../readings/hand-off';
 import type { StoredReading } from '../../readings/reading-record';
-import { startOfDay } from '../../shell/dates';
+import { hoursIn, isFixedPhase } from '../phases';
 import type { PhaseKey, Schedule } from '../schedule-record';
 
 /** What the phase shows of a machine that has been read. */
@@ -14,12 +15,12 @@ export interface MachineStatus {
   is_iot?: boolean;
 }
 
-/** From when on the readings of today count for a phase: from its first hour, or from now where it opens sooner. */
-export function readingsCountFrom(phase: string, schedule: Schedule, now: Date): Date {
-  const from = startOfDay(now);
+/** From when on readings count for a phase of a day: from its first hour, or from this one where it opens sooner. */
+export function readingsCountFrom(phase: string, schedule: Schedule, day: string, now: Date): Date {
   const entry = schedule[phase as PhaseKey];
-  if (entry) from.setHours(Math.min(entry.start ?? 0, now.getHours()));
-  return from;
+  if (!entry) return companyHour(day, 0);
+  const first = companyHour(day, isFixedPhase(phase) ? hoursIn(schedule, phase).start : (entry.start ?? 0));
+  return first < now ? first : new Date(new Date(now).setMinutes(0, 0, 0));
 }
 
 /** The machines that have been read since a moment, by name, and what was read last. */

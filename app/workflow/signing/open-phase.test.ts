@@ -13,6 +13,7 @@ const opening = {
   place: '',
   early: false,
   since: new Date(2026, 2, 24, 8),
+  day: '2026-03-24',
 };
 const equipment = (machines: Record<string, string>) =>
   Object.entries(machines).map(([name, type]) => [name, fromRecord({ name, type } as never)] as const);
@@ -145,12 +146,13 @@ test('a machine counts as read by its last reading since the phase began, or by 
   const mark = (moment: Date) => ({ ...saved, at: moment.getTime() });
   // What was saved here this morning counts no more than on another device, and a colleague's later reading does.
   const just = { Forno: mark(at(7, 5)), Cella: mark(at(6, 50)), Bar: mark(at(7, 30)) };
-  const from = readingsCountFrom('APERTURA', DEFAULT_SCHEDULE, at(8, 30));
+  const from = readingsCountFrom('APERTURA', DEFAULT_SCHEDULE, '2026-03-24', at(8, 30));
   const statuses = machineStatuses(readings, from, just);
   expect([...statuses].map(([name, { valore, hasPhoto }]) => [name, valore, hasPhoto])).toEqual([
     ['Bar', 4, false],
     ['Forno', 70, true],
   ]);
-  expect(readingsCountFrom('CHIUSURA', DEFAULT_SCHEDULE, at(15, 30))).toEqual(at(15));
-  expect(readingsCountFrom('HK_FERMATA', DEFAULT_SCHEDULE, at(15, 30))).toEqual(at(0));
+  expect(readingsCountFrom('CHIUSURA', DEFAULT_SCHEDULE, '2026-03-24', at(15, 30))).toEqual(at(15));
+  expect(readingsCountFrom('CHIUSURA', DEFAULT_SCHEDULE, '2026-03-24', at(24, 30))).toEqual(at(18));
+  expect(readingsCountFrom('HK_FERMATA', DEFAULT_SCHEDULE, '2026-03-24', at(15, 30))).toEqual(at(0));
 });

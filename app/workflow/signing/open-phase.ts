@@ -39,8 +39,10 @@ export interface Opening {
   place: string;
   /** It was asked for before its hours. */
   early: boolean;
-  /** When that was. What is opened in time can be finished, and belongs to that day. */
+  /** When that was. */
   since: Date;
+  /** The day for which it is signed. What is opened in time can be finished, and belongs to that day. */
+  day: string;
 }
 
 /** A phase as it stands open: what it asks for, and what has been entered so far. */

@@ -8,6 +8,7 @@ import { label, text } from '../../shell/dictionary';
 import { minibarSection } from '../minibar/minibar-section';
 import { phaseName } from '../phase-texts';
 import { CONFIG_FASI } from '../schedule-record';
+import { wrongClock } from '../wrong-clock';
 import { enterLot, giveReason, handleChecklistClick } from './answers';
 import { machineRow } from './machine-row';
 import type { OpenPhase, ProductRow } from './open-phase';
@@ -48,6 +49,7 @@ const titleOf = ({ phase, place }: OpenPhase) =>
   `${text('js_checklist_titolo')}${phaseName(phase, CONFIG_FASI.value)}${place && ` - ${place}`}`;
 
 const content = (open: OpenPhase) => html`
+  ${wrongClock()}
   ${open.questions.length ? block(`📋 ${text('js_ctrl_generali')}`, questions(open)) : nothing}
   ${open.minibar ? minibarSection(open.minibar) : nothing}
   ${open.products.length ? block(open.isSample ? `🎲 ${text('js_audit_campione')}` : `📦 ${text('js_audit_totale')}`, products(open)) : nothing}

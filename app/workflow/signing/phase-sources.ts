@@ -7,7 +7,6 @@ import { state } from '../../ground/state';
 import { CONFIG_MACCHINARI, equipmentRecords, inUse } from '../../readings/equipment-record';
 import { JUST_MEASURED_MACHINES } from '../../readings/hand-off';
 import { readingsOf } from '../../readings/reading-record';
-import { startOfDay } from '../../shell/dates';
 import { CONFIG_CHECKLISTS, checklistLoaded } from '../checks-record';
 import { fridgeOf, readRoom } from '../minibar/minibar-record';
 import {
@@ -64,14 +63,14 @@ export async function isConfigured(phase: string): Promise<boolean> {
 }
 
 /** What the open store asks for in a phase, and what is known of it now. */
-export async function sourcesOf({ store, phase, since }: Opening): Promise<PhaseSources> {
+export async function sourcesOf({ store, phase, since, day }: Opening): Promise<PhaseSources> {
   const isRoom = state.CURRENT_LOCALE_TYPE === 'rooms';
-  const ofToday = select({ from: readingsOf(store), where: [['timestamp', '>=', startOfDay(since)]] });
+  const from = readingsCountFrom(phase, CONFIG_FASI.value, day, since);
+  const counting = select({ from: readingsOf(store), where: [['timestamp', '>=', from]] });
   const [readings, room] = await Promise.all([
-    readKnown(ofToday),
+    readKnown(counting),
     isRoom ? readRoom(store).catch(console.warn) : undefined,
   ]);
-  const from = readingsCountFrom(phase, CONFIG_FASI.value, since);
   return {
     checks: CONFIG_CHECKLISTS.value[phase] ?? [],
     products: productsOf(phase),

@@ -1,25 +1,26 @@
 import { html } from 'lit-html';
 import { setMode } from '../../frame/screens';
+import { storeNow } from '../../ground/clock';
 import { auth } from '../../ground/cloud';
 import { operations } from '../../ground/operations';
 import { isDisplayed } from '../../ground/page';
 import { openStore, stay } from '../../ground/state';
 import { JUST_MEASURED_MACHINES, waitingPhase } from '../../readings/hand-off';
-import { calendarDay } from '../../shell/dates';
 import { showCustomAlert, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { addCompleted, forgetCompleted } from '../completed-today';
 import { phaseName } from '../phase-texts';
 import { isRepeatable, isSignedLate } from '../phases';
-import { endingOf, recentRecords } from '../recent-records';
+import { recentRecords } from '../recent-records';
 import { CONFIG_FASI } from '../schedule-record';
+import { workingDay } from '../working-day';
 import { dropDraft, isDraftKept, keepDraft } from './draft';
 import type { OpenPhase } from './open-phase';
 import { enter, hold, openPhase } from './opened-phase';
-import { isOfYesterday, type Missing, missingIn, signedAt } from './signature';
+import { isOfYesterday, type Missing, missingIn } from './signature';
 import { AlreadySigned, signPhase, signRoom } from './signing-record';
-import { openWith, tellEnded } from './start-workflow';
+import { endedFor, openWith, tellEnded } from './start-workflow';
 
 /** Signs the open phase, once all that it asks for has been entered. */
 export async function saveWorkflow() {
@@ -27,7 +28,7 @@ export async function saveWorkflow() {
   if (!open || open.isBeingSigned) return;
   const signer = auth.currentUser;
   if (!signer) return showCustomAlert(text('js_err_no_utente'), text('js_errore'));
-  const now = new Date();
+  const now = storeNow();
   if (isOfYesterday(open, now)) return beginNewDay(open);
   const ending = endedElsewhere(open);
   if (ending) {
@@ -59,16 +60,16 @@ export async function saveWorkflow() {
   dropDraft(open, open.record);
   if (mine !== stay) return;
   leave(open);
-  const words = isSignedLate(open.phase, schedule, signedAt(open, now))
+  const words = isSignedLate(open.phase, open.day, schedule, now)
     ? html`⚠️ ${text('js_salvato_ritardo')}`
     : html`✅ ${text('js_completato_escl')}`;
   await showPassingAlert(words, text('js_successo'), '📝');
 }
 
 /** How the phase has ended without this signature, if so. In a room, each device signs for what it has seen to. */
-function endedElsewhere({ record, phase, since, minibar }: OpenPhase) {
+function endedElsewhere({ record, phase, day, minibar }: OpenPhase) {
   if (recentRecords.value.has(record)) return 'signed';
-  return isRepeatable(phase) || minibar ? undefined : endingOf(phase, since);
+  return isRepeatable(phase) || minibar ? undefined : endedFor(phase, day);
 }
 
 /** A phase that stands open while its record turns up is done: in another tab, or by a signature without an answer. */
@@ -91,9 +92,9 @@ const notAccepted = ({ store, phase, place }: OpenPhase) => {
 
 /** Back to the home screen, where the signed phase is done. */
 function leave(open: OpenPhase) {
-  const { phase, since } = open;
+  const { phase, day } = open;
   const here = stay;
-  if (calendarDay(since) === calendarDay()) addCompleted(phase);
+  if (day === workingDay()) addCompleted(phase);
   JUST_MEASURED_MACHINES.value = {};
   operations.updateDashboard();
   close(open);
@@ -110,7 +111,7 @@ function close({ record }: OpenPhase) {
 
 /** Lets somebody see to the phase again as it stands today. */
 async function beginNewDay(open: OpenPhase) {
-  const since = new Date();
+  const since = storeNow();
   await openWith({ ...open, since });
   if (openPhase.value?.since !== since) return;
   const words = spoken(

@@ -19,6 +19,7 @@ const phase = (answers: Record<string, Answer>, changed: Partial<OpenPhase> = {}
   place: '',
   early: false,
   since: new Date(2026, 2, 24, 8),
+  day: '2026-03-24',
   questions: ['Luci', 'Gas', 'Luci'],
   answers: new Map(Object.entries(answers)),
   products: [milk],
@@ -98,17 +99,24 @@ it('records questions of any length and wording', () => {
   expect(registerCopy.dati.filter(({ tipo }) => tipo === 'check').map(({ task }) => task)).toEqual(questions);
 });
 
-test.each<[string, Date, Date, boolean, Date]>([
-  ['in its hours', at(24, 22), at(24, 22, 30), false, at(24, 22, 30)],
-  ['after midnight', at(24, 23, 50), at(25, 0, 10), false, new Date(+at(25, 0) - 1)],
-  ['the next morning', at(24, 23, 50), at(25, 8), true, new Date(+at(25, 0) - 1)],
-  ['at four, when night ends', at(24, 3, 50), at(24, 4, 5), false, at(24, 4, 5)],
-  ['after a night that loses an hour', at(28, 23), at(29, 3, 59), false, new Date(+at(29, 0) - 1)],
-])('a closing signed %s belongs to its evening', (_, since, now, isOld, recorded) => {
-  const closing = phase({ Luci: YES, Gas: YES }, { phase: 'CHIUSURA', since });
+test.each<[string, string, Date, boolean, Date]>([
+  ['in its hours', '2026-03-24', at(24, 22, 30), false, at(24, 22, 30)],
+  ['after midnight', '2026-03-24', at(25, 0, 10), false, new Date(+at(25, 0) - 1)],
+  ['the next morning', '2026-03-24', at(25, 8), true, new Date(+at(25, 0) - 1)],
+  ['after a night that loses an hour', '2026-03-28', at(29, 3, 59), false, new Date(+at(29, 0) - 1)],
+  ['after the clock has struck four', '2026-03-28', at(29, 4, 5), true, new Date(+at(29, 0) - 1)],
+])('a closing signed %s belongs to its evening', (_, day, now, isOld, recorded) => {
+  const closing = phase({ Luci: YES, Gas: YES }, { phase: 'CHIUSURA', day });
   expect(isOfYesterday(closing, now)).toBe(isOld);
-  const { storeCopy } = signedRecords(closing, DEFAULT_SCHEDULE, { uid: 'u1', email: null }, now);
+  const { storeCopy, registerCopy } = signedRecords(
+    closing,
+    DEFAULT_SCHEDULE,
+    { uid: 'u1', email: null },
+    now,
+  );
   expect(storeCopy.timestamp.toDate()).toEqual(recorded);
   expect(storeCopy.data_stringa).toBe(recorded.toLocaleString());
   expect(storeCopy.is_late).toBe(recorded.getHours() === 23);
+  // People read when it was really signed.
+  for (const copy of [storeCopy, registerCopy]) expect(copy.firmato_il ?? +recorded).toBe(+now);
 });

@@ -1,10 +1,11 @@
 import { Timestamp } from 'firebase/firestore';
+import { companyHour, companyPeriod } from '../../ground/clock';
 import { operatorName, type RegisterRow } from '../../register/register-record';
-import { calendarDay, endOfDay, workingDay } from '../../shell/dates';
 import { text } from '../../shell/dictionary';
 import { type ChecklistRecord, originOf, type StoredChecklist } from '../checklist-record';
+import { dayToSign } from '../completed-today';
 import { markIncomplete, minibarLines, minibarRows, type Settled } from '../minibar/minibar';
-import { isSignedLate } from '../phases';
+import { END_OF_NIGHT, isSignedLate } from '../phases';
 import type { Schedule } from '../schedule-record';
 import type { OpenPhase, ProductRow } from './open-phase';
 import { productText } from './phase-tasks';
@@ -30,8 +31,8 @@ export function isAnswered({ answers }: OpenPhase, question: string) {
 export const hasLot = ({ lotto, scadenza }: ProductRow) => lotto.trim() !== '' && scadenza !== '';
 
 /** Whether a phase was left open over night: what was answered and read in it tells nothing of today. */
-export const isOfYesterday = ({ since }: Pick<OpenPhase, 'since'>, now: Date) =>
-  calendarDay(since) !== calendarDay(now) && workingDay(since) !== workingDay(now);
+export const isOfYesterday = ({ phase, day }: Pick<OpenPhase, 'phase' | 'day'>, now: Date) =>
+  now >= companyHour(day, 24 + END_OF_NIGHT) && dayToSign(phase, now) !== day;
 
 /** The machines to read, each as often as it is listed. */
 const machinesOf = ({ blocks }: OpenPhase) => blocks.flatMap(({ machines }) => machines);
@@ -42,8 +43,8 @@ export interface Signer {
 }
 
 /** The moment that a signature bears: after midnight, the work of an evening still lies in its own day. */
-export const signedAt = ({ since }: OpenPhase, now: Date) =>
-  new Date(Math.min(now.getTime(), endOfDay(since).getTime()));
+export const signedAt = ({ day }: OpenPhase, now: Date) =>
+  new Date(Math.min(now.getTime(), companyPeriod(day)[1].getTime()));
 
 /** Both copies of the record of a signed phase. In a room, `settled` says what came of its minibar. */
 export function signedRecords(
@@ -53,10 +54,15 @@ export function signedRecords(
   now: Date,
   settled: readonly Settled[] = [],
 ): { storeCopy: StoredChecklist; registerCopy: ChecklistRecord } {
-  const { store, phase, questions, products, notes } = open;
+  const { store, phase, day, questions, products, notes } = open;
   const moment = signedAt(open, now);
-  const isLate = isSignedLate(phase, schedule, moment);
-  const inBoth = { fase: phase, is_daily_mode: schedule.daily_mode === true, note: notes };
+  const isLate = isSignedLate(phase, day, schedule, now);
+  const inBoth = {
+    fase: phase,
+    is_daily_mode: schedule.daily_mode === true,
+    note: notes,
+    ...(moment < now && { firmato_il: now.getTime() }),
+  };
   const answers = questions.map((question) => {
     const { status, note } = open.answers.get(question)!;
     return { question, status, note: status ? '' : note.trim() };

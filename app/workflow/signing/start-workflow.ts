@@ -1,14 +1,15 @@
 import { html } from 'lit-html';
 import { setMode } from '../../frame/screens';
+import { storeNow } from '../../ground/clock';
 import { openStore, state, stay } from '../../ground/state';
 import { showCustomAlert, showCustomPrompt, showFailure, whileBusy } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
-import { COMPLETED_TODAY } from '../completed-today';
-import { eveningToClose } from '../day';
+import { dayToSign, isSignedHere } from '../completed-today';
 import { tellTooEarly } from '../home-fixed';
-import { hoursOf, isRepeatable, stateAt } from '../phases';
+import { hoursIn, isFixedPhase, isRepeatable, stateOn } from '../phases';
 import { endingOf } from '../recent-records';
-import { CONFIG_FASI, type PhaseKey } from '../schedule-record';
+import { CONFIG_FASI } from '../schedule-record';
+import { keepsCalendarDay } from '../working-day';
 import { dropDraft, keptDraft } from './draft';
 import { assemble, type Opening } from './open-phase';
 import { autoSaveWorkflow, openPhase } from './opened-phase';
@@ -23,7 +24,7 @@ export async function startWorkflow(phase: string, forceEarly = false) {
   const store = openStore();
   if (!store) return showCustomAlert(text('js_err_no_locale_ext'), text('js_errore'));
   const place = isRepeatable(phase) ? await askForPlace(phase) : '';
-  if (place !== null) await openWith({ store, phase, place, early: forceEarly, since: new Date() });
+  if (place !== null) await openWith({ store, phase, place, early: forceEarly, since: storeNow() });
 }
 
 /** Where the vehicle has stopped; `null` when nobody says it. */
@@ -41,7 +42,7 @@ async function askForPlace(phase: string) {
 let openings = 0;
 
 /** Opens a phase for the first time, or again after a reading: then nobody is asked twice what they have said. */
-export async function openWith(wanted: Opening) {
+export async function openWith(wanted: Omit<Opening, 'day'>) {
   const { store, phase, place } = wanted;
   const shown = openPhase.value;
   if (shown?.isBeingSigned && shown.phase === phase && shown.place === place) return setMode('workflow');
@@ -58,7 +59,7 @@ export async function openWith(wanted: Opening) {
   );
   if (!isWanted()) return;
   if (!isReady) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
-  const opening = { ...wanted, since: dayOf(wanted) };
+  const opening = { ...wanted, day: dayToSign(phase, wanted.since) };
   const refusal = refuse(opening);
   if (refusal) return refusal;
   currentWorkflowPhase = phase;
@@ -85,12 +86,6 @@ export async function openWith(wanted: Opening) {
   }
 }
 
-/** Who closes a little after midnight closes the evening before: only when nobody has, and while there is time. */
-function dayOf({ phase, since }: Opening) {
-  const evening = eveningToClose(phase, CONFIG_FASI.value, since);
-  return evening && !endingOf(phase, evening) ? evening : since;
-}
-
 const shownScreen = () => document.querySelector('.mode:not(.hidden)');
 
 /** Says how a phase has ended that somebody would still like to see to. */
@@ -106,24 +101,32 @@ export const tellEnded = (ending: 'signed' | 'lost') =>
         '❌',
       );
 
+/** How a phase of a day has ended, if nobody can sign it any more. The one phase of a day can be signed late. */
+export function endedFor(phase: string, day: string) {
+  const ending = isSignedHere(phase, day) ? 'signed' : endingOf(phase, day);
+  return ending === 'lost' && CONFIG_FASI.value.daily_mode ? undefined : ending;
+}
+
 /** Says why a phase cannot be opened now, if so. */
-function refuse({ phase, early, since }: Opening) {
-  if (COMPLETED_TODAY.value?.includes(phase) && !isRepeatable(phase)) return tellEnded('signed');
-  if (state.CURRENT_LOCALE_TYPE === 'rooms') return undefined;
+function refuse({ phase, early, since, day }: Opening) {
+  const ending = isRepeatable(phase) ? undefined : endedFor(phase, day);
+  if (ending === 'signed') return tellEnded(ending);
   const schedule = CONFIG_FASI.value;
-  const entry = schedule[phase as PhaseKey];
-  const hours = hoursOf(entry);
-  const stands = entry && !schedule.daily_mode ? stateAt(hours, since) : 'due';
-  if (stands === 'waiting' && !early) return tellTooEarly(hours.start);
-  if (stands === 'lost')
-    return showCustomAlert(
-      spoken(
-        html`Questa fase è scaduta. Non è più possibile compilarla a quest'ora.`,
-        html`This phase has expired. It can no longer be completed at this hour.`,
-      ),
-      spoken('Fase Persa', 'Phase Lost'),
-      '❌',
-    );
-  // Its hours may have been extended since, or it opens at any hour.
-  return endingOf(phase, since) === 'lost' ? tellEnded('lost') : undefined;
+  if (keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || schedule.daily_mode) return undefined;
+  if (isFixedPhase(phase) && schedule[phase]) {
+    const hours = hoursIn(schedule, phase);
+    const stands = stateOn(day, hours, since);
+    if (stands === 'waiting' && !early) return tellTooEarly(hours.start);
+    if (stands === 'lost')
+      return showCustomAlert(
+        spoken(
+          html`Questa fase è scaduta. Non è più possibile compilarla a quest'ora.`,
+          html`This phase has expired. It can no longer be completed at this hour.`,
+        ),
+        spoken('Fase Persa', 'Phase Lost'),
+        '❌',
+      );
+  }
+  // Its hours may have been extended since.
+  return ending && tellEnded(ending);
 }

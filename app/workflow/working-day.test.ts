@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { dayOfPhase } from './day';
+import { DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
+import { type Workplace, workingDay, workingHours } from './working-day';
+
+const fixed = (schedule: Schedule): Workplace => ({
+  type: 'fisso',
+  schedule: { ...DEFAULT_SCHEDULE, ...schedule },
+});
+
+const PLACES = {
+  trattoria: fixed({}),
+  pizzeria: fixed({ APERTURA: { start: 17, end: 19 }, CHIUSURA: { start: 23, end: 2 } }),
+  bar: fixed({ CHIUSURA: { start: 1, end: 4 } }),
+  disco: fixed({ APERTURA: { start: 21, end: 23 }, CHIUSURA: { start: 5, end: 7 } }),
+  bakery: fixed({ APERTURA: { start: 3, end: 6 }, CHIUSURA: { start: 13, end: 15 } }),
+  // Its last two hours of grace would reach into the new day.
+  kiosk: fixed({ APERTURA: { start: 5, end: 8 }, CHIUSURA: { start: 22, end: 4 } }),
+  'one phase': fixed({ daily_mode: true, daily_h24: false, daily_start: 10, daily_end: 23 }),
+  'one phase at night': fixed({ daily_mode: true, daily_h24: false, daily_start: 18, daily_end: 4 }),
+  'night and day': fixed({ daily_mode: true }),
+  van: { type: 'mobile', schedule: {} },
+  room: { type: 'rooms', schedule: { daily_mode: true } },
+} satisfies Record<string, Workplace>;
+
+test.each<[keyof typeof PLACES, hour: string]>([
+  ['trattoria', '04:00'],
+  ['pizzeria', '04:00'],
+  ['bar', '06:00'],
+  ['disco', '09:00'],
+  ['bakery', '03:00'],
+  ['kiosk', '05:00'],
+  ['one phase', '04:00'],
+  ['one phase at night', '06:00'],
+  ['night and day', '04:00'],
+  ['van', '00:00'],
+  ['room', '00:00'],
+])('the working day of a %s begins at %s', (name, hour) => {
+  // An evening, the end of a month, a leap day and both nights on which the clock is changed.
+  for (const day of ['2026-03-24', '2026-04-01', '2028-02-29', '2028-03-01', '2026-03-29', '2026-10-25']) {
+    const begins = new Date(`${day}T${hour}`);
+    const before = new Date(+begins - 1);
+    const [eve] = [new Date(+new Date(`${day}T12:00`) - 86_400_000).toISOString().slice(0, 10)];
+    const place = PLACES[name];
+    expect([workingDay(before, place), workingDay(begins, place)]).toEqual([eve, day]);
+    expect([workingHours(eve, place)[1], workingHours(day, place)[0]]).toEqual([before, begins]);
+  }
+});
+
+test.each<[string, keyof typeof PLACES, 'APERTURA' | 'CHIUSURA', now: string, day: string, signed?: string]>([
+  ['an evening', 'trattoria', 'CHIUSURA', '24T23:30', '24'],
+  ['a little after midnight', 'trattoria', 'CHIUSURA', '25T00:40', '24'],
+  ['at closing time', 'pizzeria', 'CHIUSURA', '25T01:30', '24'],
+  ['in the morning', 'disco', 'CHIUSURA', '25T05:30', '24'],
+  ['while others open', 'kiosk', 'CHIUSURA', '25T05:30', '24'],
+  ['while others open, again', 'kiosk', 'CHIUSURA', '25T05:30', '25', '24'],
+  ['the one phase, after midnight', 'one phase', 'APERTURA', '25T00:20', '24'],
+  ['the one phase, again', 'one phase', 'APERTURA', '25T00:20', '24', '24'],
+  ['the one phase, in the morning', 'one phase', 'APERTURA', '25T04:10', '25'],
+  ['a night shift that is the first of its day', 'night and day', 'APERTURA', '25T00:20', '24'],
+  ['a night shift after another one', 'night and day', 'APERTURA', '25T00:20', '25', '24'],
+  ['an early shift', 'night and day', 'APERTURA', '25T04:10', '25'],
+])('%s, a %s signs %s at %s for the %sth', (_, name, phase, now, day, signed) => {
+  const isSigned = (_phase: string, of: string) => of === `2026-03-${signed}`;
+  const { schedule } = PLACES[name];
+  expect(dayOfPhase(phase, schedule, new Date(`2026-03-${now}`), isSigned)).toBe(`2026-03-${day}`);
+});
