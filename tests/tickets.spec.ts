@@ -60,6 +60,7 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
   await store.getByRole('button', { name: 'Frigo' }).click();
   await store.locator('#res-temp-input').fill('9');
   await store.locator('#res-correction').selectOption('Regolazione termostato');
+  await store.locator('#res-note').fill('La porta non chiude');
   await store.locator('#btn-save-haccp').click();
   await answer(store);
 
@@ -72,7 +73,7 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
   await answer(office);
 
   // The worker sees it at once, and loses the network in the cellar.
-  await expect(worker.locator('.job')).toContainText('Guarda anche lo scarico');
+  await expect(worker.locator('.job')).toContainText(/9°C.*La porta non chiude.*Guarda anche lo scarico/s);
   await worker.context().setOffline(true);
   await report(worker, 'Manca la ventola', 'SECONDO INTERVENTO');
   await expect(told(worker)).toContainText('Sei offline');

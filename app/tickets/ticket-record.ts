@@ -73,6 +73,7 @@ const TEXTS = [
   'macchinario',
   'stato_rilevamento',
   'azione_immediata',
+  'note_aggiuntive',
   'operatore_apertura',
   'data_apertura',
   'data_stringa_apertura',

@@ -1,4 +1,6 @@
+import { html, nothing } from 'lit-html';
 import { legalDateText } from '../shell/dates';
+import { spoken } from '../shell/dictionary';
 import type { ListedTicket } from './ticket-record';
 
 const MARK = 'Note ufficio:';
@@ -14,3 +16,7 @@ export const openedAt = ({ data_apertura, timestamp_apertura }: ListedTicket) =>
 /** What was measured and how it was judged. A pest is found without a temperature. */
 export const findingOf = ({ temperatura_rilevata, stato_rilevamento = '' }: ListedTicket) =>
   temperatura_rilevata === undefined ? stato_rilevamento : `${temperatura_rilevata}°C - ${stato_rilevamento}`;
+
+/** What the staff have added in their own words: who comes to repair it should know before the drive. */
+export const staffNote = ({ note_aggiuntive: note }: ListedTicket) =>
+  note ? html`<p><b>${spoken('Nota dello store:', 'Note of the store:')}</b> ${note}</p>` : nothing;
