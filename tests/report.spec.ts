@@ -243,6 +243,10 @@ test('every kind of report says what was recorded', async ({ backstage, openOffi
 
   // All of it in one document, tickets too; then each kind by itself, and nothing else with it.
   await create.click();
+  await expect(paper(page)).toHaveAttribute('data-printed');
+  await expect(page).toHaveTitle(
+    "REGISTRO GENERALE · GLOBALE (TUTTA L'AZIENDA) · DAL 01-03-2026 AL 31-03-2026",
+  );
   const whole = await printed(page);
   expect(whole).toMatch(/^REGISTRO GENERALE DAL 01\/03\/2026 AL 31\/03\/2026 GUSTO SRL/);
   for (const [, words] of RECORDS) expect(whole).toMatch(words);

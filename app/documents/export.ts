@@ -49,7 +49,10 @@ export async function exportDocuments(store: string, tab: string | null) {
 
 async function write(store: string, section: Section | undefined) {
   if (!section) return;
-  const [pdf, table] = await Promise.all([newPdf(), section.table(store)]);
+  const [pdf, table] = await Promise.all([
+    newPdf('portrait', `${section.title()} · ${store}`),
+    section.table(store),
+  ]);
   const logo = drawLogo(pdf);
   const top = logo && logo + 5;
   const now = new Date();

@@ -101,7 +101,7 @@ const page = (
   number: number,
 ) => html`
   <article class="label sheet">
-    <h1 class="name">${nomeProdotto}</h1>
+    <h1 class="name" data-smallest="7">${nomeProdotto}</h1>
     ${content}
     <footer class="ends"><span>${note}</span> <span>(${number}/3)</span></footer>
   </article>

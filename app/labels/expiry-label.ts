@@ -44,7 +44,7 @@ export const expiryLabel = (
   inDots = false,
 ) => html`
   <article id=${inDots ? 'capture-label' : nothing} class="label expiry ${inDots ? 'dots' : ''}">
-    <h1 class="name">${name}</h1>
+    <h1 class="name" data-smallest=${inDots ? 14 : 7.5}>${name}</h1>
     <p class="phase">${inBothLanguages(option.key)}</p>
     <div class="dates">
       ${readyStr && date('', 'js_print_pronto', readyStr)} ${date('end', 'js_print_scadenza', expireStr)}

@@ -25,7 +25,11 @@ export async function withLabels<T>(
     const { head, body } = frame.contentDocument!;
     head.append(styleElement());
     render(labels, body);
-    for (const text of body.querySelectorAll<HTMLElement>('[data-smallest]')) shrink(text);
+    for (const text of body.querySelectorAll<HTMLElement>('[data-smallest]')) {
+      shrink(text);
+      if (isTooLarge(text)) text.classList.add('long');
+      if (isTooLarge(text) && text.matches('p')) markEnd(text);
+    }
     return await work([...body.children] as HTMLElement[], frame.contentWindow!);
   } finally {
     frame.remove();
@@ -46,6 +50,19 @@ function shrink(text: HTMLElement) {
     size = Math.max(size - 0.25, smallest);
     text.style.fontSize = `${size}px`;
   }
+}
+
+/** Cuts a text to what its box holds, and lets everybody see that it goes on. */
+function markEnd(text: HTMLElement) {
+  const words = text.textContent!.trim();
+  let [fits, tooMuch] = [0, words.length];
+  while (tooMuch - fits > 1) {
+    const middle = Math.floor((fits + tooMuch) / 2);
+    text.textContent = `${words.slice(0, middle)} […]`;
+    if (isTooLarge(text)) tooMuch = middle;
+    else fits = middle;
+  }
+  text.textContent = `${words.slice(0, fits)} […]`;
 }
 
 const isTooLarge = ({ scrollWidth, clientWidth, scrollHeight, clientHeight }: HTMLElement) =>

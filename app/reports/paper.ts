@@ -22,8 +22,15 @@ interface Cover {
 
 export function reportPaper(cover: Cover, sections: TemplateResult[]): Paper {
   const ofTickets = cover.wanted.choice === 'ticket';
+  const { store } = cover.wanted;
+  const about = [
+    titleOf(cover.wanted.choice),
+    store === 'ALL' ? printLine('js_globale_az') : store,
+    periodOf(cover.wanted),
+  ].join(' · ');
   return {
     title: ofTickets ? 'Report Ticket NC' : 'Report Superadmin',
+    onEachPage: about,
     notice: text(ofTickets ? 'js_report_solo_lettura' : 'js_report_sa_aperto'),
     pageStyle,
     content: html`

@@ -22,8 +22,11 @@ export const SOFT_INK: Colour = [100, 116, 139];
 /** An A4 document that is being written. A table goes on over as many pages as it needs, and tells how low it ends. */
 export type Pdf = jsPDF & { table(content: UserOptions): number };
 
-/** Begins a document. Its writer is large, and fetched when somebody first wants one. */
-export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait'): Promise<Pdf> {
+/**
+ * Begins a document. Its writer is large, and fetched when somebody first wants one. `about` says what it is, whose, and of
+ * which days: where it takes several pages it stands on each, with the number of the page.
+ */
+export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait', about = ''): Promise<Pdf> {
   const [{ jsPDF }, { autoTable }] = await Promise.all([import('jspdf'), import('jspdf-autotable')]);
   const page = new jsPDF({ orientation });
   const print = page.text.bind(page);
@@ -32,6 +35,11 @@ export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait')
       [words].flat().flatMap((line) => inFont(line).split('\n')),
       ...place,
     );
+  const save = page.save.bind(page) as (name?: string) => jsPDF;
+  page.save = ((name) => {
+    numberPages(page, about);
+    return save(name);
+  }) as typeof page.save;
   const tables = page as unknown as { lastAutoTable: { finalY: number } };
   return Object.assign(page, {
     table(content: UserOptions) {
@@ -39,6 +47,23 @@ export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait')
       return tables.lastAutoTable.finalY;
     },
   });
+}
+
+/** Pages get separated. */
+function numberPages(page: jsPDF, about: string) {
+  const pages = page.getNumberOfPages();
+  if (pages < 2) return;
+  const { width, height } = page.internal.pageSize;
+  page
+    .setFont('helvetica', 'normal')
+    .setFontSize(8)
+    .setTextColor(...SOFT_INK);
+  for (let number = 1; number <= pages; number++)
+    page
+      .setPage(number)
+      .text([about, `${number} / ${pages}`].filter(Boolean).join(' · '), width - LEFT, height - 6, {
+        align: 'right',
+      });
 }
 
 export interface Look {

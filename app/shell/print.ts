@@ -16,6 +16,11 @@ import './print.css';
 export interface Paper {
   /** Heads the tab on a till. */
   title: string;
+  /**
+   * What it is, whose, and of which days. It stands on each page beside its number, since pages get separated, and a saved
+   * document is called like this.
+   */
+  onEachPage?: string;
   /** Page size, margins and what only this document has, as CSS. */
   pageStyle: string;
   content: TemplateResult;
@@ -50,6 +55,9 @@ export function beginPrint(): Printer {
 
 const STYLE = 'page-orientation-style';
 
+/** What the page is called while it prints nothing. */
+let usualTitle: string | undefined;
+
 /** One document after the other: the second waits until the first has been handed over, or has failed. */
 let earlier = Promise.resolve();
 let present: object | undefined;
@@ -66,14 +74,30 @@ function printOnPaper(paper: Paper) {
   return true;
 }
 
-async function handOver({ pageStyle, content }: Paper) {
+/** Any text as a style sheet takes it: each sign by its number, whatever it would mean there. */
+const asStyleText = (text: string) =>
+  `"${text.replace(/[^\w ]/gu, (sign) => `\\${sign.codePointAt(0)!.toString(16)} `)}"`;
+
+const pageLine = (text: string) => `
+  @page {
+    @top-right {
+      content: ${asStyleText(`${text} · `)} counter(page) " / " counter(pages);
+      color: #64748b;
+      font: 9px "Helvetica Neue", Arial, sans-serif;
+    }
+  }
+`;
+
+async function handOver({ title, onEachPage, pageStyle, content }: Paper) {
   const mine = {};
   present = mine;
   document.getElementById(STYLE)?.remove();
   const style = document.createElement('style');
   style.id = STYLE;
-  style.textContent = `${paperStyle}\n${pageStyle}`;
+  style.textContent = `${paperStyle}\n${pageStyle}\n${onEachPage ? pageLine(onEachPage) : ''}`;
   document.head.append(style);
+  usualTitle ??= document.title;
+  document.title = (onEachPage ?? title).replaceAll('/', '-');
   render(html`<div class="paper">${content}</div>`, element('print-content')!);
   await pause(TIME_TO_DRAW);
   window.print();
@@ -82,6 +106,7 @@ async function handOver({ pageStyle, content }: Paper) {
     removeEventListener('afterprint', tidyUp);
     if (present !== mine) return;
     style.remove();
+    document.title = usualTitle!;
     render(null, element('print-content')!);
   };
   addEventListener('afterprint', tidyUp);

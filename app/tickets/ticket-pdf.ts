@@ -30,22 +30,24 @@ async function printTickets(first: string, last: string, store: string): Promise
   const tickets = changed.filter(({ locale }) => store === 'ALL' || locale === store);
   if (!tickets.length) return ['js_nessun_ticket_locale', 'js_nessun_risultato'];
 
-  const pdf = await newPdf('landscape');
+  const about = [printLine('js_rep_sto_nc'), whoseName(store), `${dateText(first)} - ${dateText(last)}`];
+  const pdf = await newPdf('landscape', about.join(' · '));
   writeHeading(pdf, first, last, store);
   writeTable(pdf, tickets);
   pdf.save(`Report_Ticket_${store}_${first}_${last}.pdf`);
   return ['js_pdf_ticket_ok', 'js_completato'];
 }
 
+const whoseName = (store: string) => (store === 'ALL' ? printLine('js_tutti_store') : store);
+
 function writeHeading(pdf: Pdf, first: string, last: string, store: string) {
   const now = new Date();
   const period = `${dateText(first)} - ${dateText(last)}`;
-  const whose = store === 'ALL' ? printLine('js_tutti_store') : store;
   const written = `${dateText(now)} ${printLine('js_alle')} ${timeText(now)}`;
   writeText(pdf, 'Zelu Velto+', 20, { size: 22, colour: INK });
   writeText(pdf, printLine('js_rep_sto_nc'), 28, { size: 16, colour: RED });
   writeText(pdf, `${printLine('js_periodo_lbl')} ${period}`, 35, { size: 10, colour: SOFT_INK });
-  writeText(pdf, `${printLine('js_locale')} ${whose}`, 40, { size: 10, colour: SOFT_INK });
+  writeText(pdf, `${printLine('js_locale')} ${whoseName(store)}`, 40, { size: 10, colour: SOFT_INK });
   writeText(pdf, `${printLine('js_generato_il')} ${written}`, 45, { size: 10, colour: SOFT_INK });
 }
 
