@@ -10,6 +10,7 @@ import {
   markReportAsDownloaded,
   refreshSuperadminWelcomeZone,
 } from './monthly/archive';
+import { goOnCounting } from './monthly/counters';
 import { checkSAFeatures, initSuperadminPrintUI, reportPanel } from './panel';
 import { generateSuperadminReport } from './run';
 import './reports.css';
@@ -33,6 +34,7 @@ export const reports = {
     },
   ],
   operations: { checkMonthlyReportsBacklog },
+  ready: goOnCounting,
   outside: {
     initSuperadminPrintUI,
     setSAPrintPreset,

@@ -1,5 +1,5 @@
-import { stopOf } from '../../ground/listeners';
-import { element, write } from '../../ground/page';
+import { release, stopOf } from '../../ground/listeners';
+import { element, keepFresh, write } from '../../ground/page';
 import { pause } from '../../ground/silence';
 import { followGroupSince, type GroupRecord, readGroupSince } from '../../headoffice/register/group-record';
 import { startOfDay } from '../../shell/dates';
@@ -11,18 +11,17 @@ const TODAY = 'unsubWelcomeLogs';
 
 const AN_HOUR = 3_600_000;
 
+/** What is counted now: of which day, and by which listener. */
+let counting: { midnight: number; stop: (() => void) | null } | undefined;
+
 /** Keeps count, on the menu of the head office, of what needs somebody: open tickets, and the alarms of today. */
 export function countForMenu() {
   followOpenTickets(undefined, (count) => showCount('badge-welcome-nc', count), TICKETS);
 
   const midnight = startOfDay();
   const today = new Map<string, GroupRecord>();
-  const count = () => {
-    const { temperature, oil, late } = alarmsIn(today.values());
-    showCount('badge-welcome-temp', temperature);
-    showCount('badge-welcome-tpm', oil);
-    showCount('badge-welcome-ritardi', late);
-  };
+  const isWanted = () => mine === stopOf(TODAY);
+  let isWhole = false;
   let isDue = false;
   const take = (records: GroupRecord[]) => {
     for (const record of records) today.set(record.docId, record);
@@ -31,14 +30,41 @@ export function countForMenu() {
     isDue = true;
     pause(500).then(() => {
       isDue = false;
-      if (mine === stopOf(TODAY)) count();
+      // The last hour alone would pass for the whole day.
+      if (!isWhole || !isWanted()) return;
+      const { temperature, oil, late } = alarmsIn(today.values());
+      showCount('badge-welcome-temp', temperature);
+      showCount('badge-welcome-tpm', oil);
+      showCount('badge-welcome-ritardi', late);
     });
   };
   // A large company has thousands of records by the evening: those are read at once, and only what comes is followed.
   followGroupSince(TODAY, new Date(Math.max(midnight.getTime(), Date.now() - AN_HOUR)), take);
   const mine = stopOf(TODAY);
-  readGroupSince(midnight, 'menu').then(take, console.warn);
+  counting = { midnight: midnight.getTime(), stop: mine };
+  readGroupSince(midnight, 'menu').then(
+    (records) => {
+      isWhole = true;
+      take(records);
+    },
+    (error) => {
+      console.warn(error);
+      if (isWanted()) release(TODAY);
+    },
+  );
 }
+
+/** Whoever works in a store leaves the menu's listeners behind, and a day ends: the menu counts on when it is seen again. */
+export const goOnCounting = () =>
+  keepFresh(
+    'superadmin-menu-card',
+    () => {
+      if (!counting) return;
+      const isOfToday = counting.midnight === startOfDay().getTime();
+      if (!isOfToday || !counting.stop || counting.stop !== stopOf(TODAY)) countForMenu();
+    },
+    2000,
+  );
 
 function showCount(id: string, count: number) {
   write(id, String(count));
