@@ -1,5 +1,5 @@
 import { isTakeaway, type Order } from '../ordering/order';
-import { calendarDay } from '../shell/dates';
+import { calendarDay, workingDay } from '../shell/dates';
 
 const MINUTE = 60_000;
 
@@ -26,7 +26,7 @@ function pickUpMoment(order: Order, now: number): number | undefined {
 export function isForLater(order: Order, now: number): boolean {
   const moment = pickUpMoment(order, now);
   if (moment === undefined || moment - now <= AHEAD) return false;
-  return !(order.forza_chiamata_asporto && calendarDay(moment) === calendarDay(now));
+  return !(order.forza_chiamata_asporto && workingDay(new Date(moment)) === workingDay(new Date(now)));
 }
 
 /** Whether a customer's order is to be prepared at once. */

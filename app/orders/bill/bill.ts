@@ -3,6 +3,7 @@ import { chargedFormulas, type FormulaState } from '../../ordering/formulas';
 import { isTakeaway, type OpenOrder, type OrderLine } from '../../ordering/order';
 import type { TicketNote } from '../../printing/print-job';
 import { totalsOf } from '../entry/totals';
+import { whenText } from '../takeaway/takeaway-orders';
 
 /** What a bill is made from. */
 export interface Served {
@@ -59,7 +60,7 @@ export const printedLines = (bill: Bill, lines: OrderLine[]): OrderLine[] => [
 
 /** Who gets the order, when and where. */
 export const customerNote = (order?: OpenOrder): Partial<TicketNote> => ({
-  orarioRitiro: order?.orario_ritiro ?? '',
+  orarioRitiro: order ? whenText(order) : '',
   clienteNome: order?.cliente_nome ?? '',
   clienteTelefono: order?.cliente_telefono ?? '',
   indirizzoVia: order?.indirizzo_via ?? '',

@@ -3,6 +3,7 @@ import { partsOfNote } from '../../ordering/ingredients';
 import type { OpenOrder, OrderLine } from '../../ordering/order';
 import { dateAndTimeText } from '../../shell/dates';
 import { euro, tightEuro } from '../../shell/prices';
+import { whenText } from '../takeaway/takeaway-orders';
 import { type Bill, billOf, isDelivered, type Served, takeawayTitle } from './bill';
 
 /*
@@ -71,7 +72,7 @@ export function billPreview(served: Served) {
 }
 
 const customer = (bill: Bill, order?: OpenOrder) => html`
-  <p class="receipt-title">${takeawayTitle(order)}<b>${order?.orario_ritiro}</b></p>
+  <p class="receipt-title">${takeawayTitle(order)}<b>${order && whenText(order)}</b></p>
   ${payment(bill)}
   <p>Cliente: ${order?.cliente_nome}</p>
   ${order?.cliente_telefono ? html`<p>Telefono: ${order.cliente_telefono}</p>` : nothing}

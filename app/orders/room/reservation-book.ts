@@ -108,9 +108,20 @@ export let FILTRO_PRENOTAZIONI: ReservationFilter = 'oggi';
 /** Opens the book, ready for a guest who calls. */
 export function apriLibroPrenotazioni() {
   emptyForm();
-  field('reservation-day').value = getOggiLocaleIso();
+  field('reservation-day').value = unchosenDay;
   filtraPrenotazioni('oggi');
   openSheet(BOOK);
+}
+
+/** Today, as the form has it by itself; nothing while it holds a reservation. */
+let unchosenDay = '';
+
+/** A book that stays open overnight goes on with the calendar, unless somebody has chosen a day. */
+function goOnWithCalendar() {
+  const today = getOggiLocaleIso();
+  if (!unchosenDay || unchosenDay === today || field('reservation-day').value !== unchosenDay) return;
+  unchosenDay = today;
+  field('reservation-day').value = today;
 }
 
 /** Whose reservation the form holds now: a save that ends later must not empty it. */
@@ -126,6 +137,7 @@ function emptyForm() {
     note: '',
     tavolo_assegnato: '',
   });
+  unchosenDay = getOggiLocaleIso();
 }
 
 /** What was saved while somebody typed on: under the same name they correct it, another name is the next guest. */
@@ -181,6 +193,7 @@ export function apriModificaPrenotazioneTavolo(id: string) {
   const reservation = PRENOTAZIONI_MAP.value[id];
   if (!reservation) return;
   fillForm(id, reservation);
+  unchosenDay = '';
   field('reservation-day').value = reservation.data_prenotazione;
   goToForm(element('reservation-form')!);
 }
@@ -279,7 +292,11 @@ function drawBook() {
 }
 
 /** Shows in the open book what has changed. */
-export const refreshBook = () => isDisplayed(BOOK) && drawBook();
+export function refreshBook() {
+  if (!isDisplayed(BOOK)) return;
+  goOnWithCalendar();
+  drawBook();
+}
 
 const hourGroup = ({ label, reservations }: HourGroup) => html`
   <section class="reservations">

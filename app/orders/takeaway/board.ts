@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { longDayText } from '../../shell/dates';
+import { calendarDay, longDayText, workingDay } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { AWAITED } from '../../shell/listed';
 import { areOrdersRead, COMANDE_ATTIVE_MAP } from '../order-record';
@@ -48,7 +48,7 @@ export function renderViewAsporto(place: HTMLElement) {
 
 const today = (orders: Parameters<typeof byHour>[0]) =>
   listOf(
-    byHour(orders),
+    byHour(orders, calendarDay(), workingDay()),
     (hour) => `🕒 ${spoken('Fascia Oraria:', 'Hour:')} ${hour === NO_TIME ? spoken(NO_TIME, 'none') : hour}`,
     spoken('Nessun ordine da asporto per oggi.', 'No takeaway order for today.'),
     false,
@@ -58,7 +58,7 @@ const scheduled = (orders: Parameters<typeof byDay>[0]) => html`
   <section class="takeaway-later">
     <h2>📅 ${spoken('Ordini Futuri (Programmati)', 'Orders of later days')}</h2>
     ${listOf(
-      byDay(orders),
+      byDay(orders, calendarDay(), workingDay()),
       (day) => `📅 ${longDayText(day, spoken('it', 'en'))}`,
       spoken('Nessun ordine futuro in programma.', 'No order for a later day.'),
       true,

@@ -10,7 +10,7 @@ import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
 import { changeOrder, openOrder } from '../order-record';
 import { openForCustomer } from './opening';
 import { explainPlatforms } from './platforms';
-import { type Customer, customerOf, takeawayLabel } from './takeaway-orders';
+import { type Customer, customerOf, dayOfTime, takeawayLabel } from './takeaway-orders';
 
 const DIALOG = 'modal-dati-asporto';
 const FORM = 'asporto-dati';
@@ -63,7 +63,7 @@ export const customerSheet: Sheet = {
       </label>
       <div class="pair">
         <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input name="data_ritiro" type="date" max=${LAST_DAY} /></label>
-        <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input name="orario_ritiro" type="time" /></label>
+        <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input name="orario_ritiro" type="time" @input=${followTime} /></label>
       </div>
       <label class="field">
         <span>${spokenLabel('Telefono', 'Phone')}</span>
@@ -113,6 +113,17 @@ function fill(customer: Partial<Customer>) {
   showAddress();
 }
 
+/** The day that stands in the form without anybody having chosen it. */
+let unchosenDay = '';
+
+/** Shows which day is meant by the time, before it is stored. */
+function followTime() {
+  const day = form().elements.namedItem('data_ritiro') as HTMLInputElement;
+  if (day.value !== unchosenDay) return;
+  unchosenDay = dayOfTime(entered().orario_ritiro);
+  day.value = unchosenDay;
+}
+
 function showAddress() {
   show('asporto-consegna', entered().metodo_consegna === 'consegna');
 }
@@ -142,7 +153,8 @@ const NOTHING = {
 let chosen: Partial<Customer> = { metodo_consegna: 'ritiro', stato_pagamento: 'da_pagare' };
 
 export function apriNuovoAsporto() {
-  fill({ ...NOTHING, ...chosen, data_ritiro: calendarDay() });
+  unchosenDay = calendarDay();
+  fill({ ...NOTHING, ...chosen, data_ritiro: unchosenDay });
   open(null);
 }
 
@@ -151,11 +163,15 @@ export function apriModificaDatiAsporto(id: string) {
   if (!order) return;
   before = customerOf(order);
   fill(before);
+  // That of an order for another day was chosen.
+  unchosenDay = calendarDay();
   open(id);
 }
 
 /** Goes on with the dishes. Who gives no time waits at the counter. */
 export function avviaComandaAsporto() {
+  // The form may have been open since yesterday.
+  if (!entered().orario_ritiro) followTime();
   const typed = entered();
   if (typed.metodo_consegna === 'consegna' && !typed.indirizzo_via)
     return showCustomAlert(

@@ -10,6 +10,7 @@ import { customerNote, isDelivered, takeawayTitle } from '../bill/bill';
 import { showBill } from '../bill/bill-sheet';
 import { address, detail, receipt, row } from '../bill/preview';
 import { openOrder } from '../order-record';
+import { whenText } from './takeaway-orders';
 
 /** The order whose bill is about to show. A second tap until then asks for no second one. */
 let expected: string | null = null;
@@ -47,7 +48,7 @@ const noteOf = (order: OpenOrder, company: string): Partial<TicketNote> => ({
 function preview(order: OpenOrder, company: string) {
   const isPaid = order.stato_pagamento === 'pagato';
   const content = html`
-    <p class="receipt-title">${takeawayTitle(order)}<b>${order.orario_ritiro}</b></p>
+    <p class="receipt-title">${takeawayTitle(order)}<b>${whenText(order)}</b></p>
     <p class="receipt-payment" ?data-paid=${isPaid}><b>${isPaid ? 'GIÀ PAGATO' : 'DA PAGARE'}</b></p>
     <p>Cliente: ${order.cliente_nome}</p>
     ${order.cliente_telefono ? html`<p>Telefono: ${order.cliente_telefono}</p>` : nothing}

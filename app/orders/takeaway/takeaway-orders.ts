@@ -1,7 +1,7 @@
 import { inOrder } from '../../ground/in-order';
 import { type Category, stationOf } from '../../ordering/menu';
 import { courseOf, type OpenOrder, type Order } from '../../ordering/order';
-import { calendarDay, dayAndMonthText } from '../../shell/dates';
+import { calendarDay, dayAndMonthText, workingDay } from '../../shell/dates';
 
 /** What customers fetch or have delivered, with or without what lies in the trash. */
 export const takeaways = (orders: OpenOrder[], areBinned = false) =>
@@ -18,24 +18,37 @@ export interface Group {
 /** What stands in place of an hour. */
 export const NO_TIME = 'Senza Orario';
 
-/** What has no time comes last. */
-const timeOf = ({ orario_ritiro }: Order) => orario_ritiro || '23:59';
+/** What has no time comes after all that has one. */
+const LAST = 'last';
 
-const isScheduled = ({ data_ritiro }: Order, today: string) => (data_ritiro ?? '') > today;
+/** What is wanted after midnight, while tonight's staff are still at work, is no order of a later day. */
+const isScheduled = (order: Order, today: string, atWork: string) =>
+  (order.data_ritiro ?? '') > today && workingDayOf(order) > atWork;
 
-/** Today's orders by the hour. What nobody has fetched yesterday is still among them. */
-export const byHour = (orders: OpenOrder[], today = calendarDay()): Group[] =>
+function workingDayOf({ data_ritiro = '', orario_ritiro }: Order) {
+  const moment = new Date(`${data_ritiro}T${orario_ritiro || '12:00'}`);
+  return Number.isNaN(moment.getTime()) ? data_ritiro : workingDay(moment);
+}
+
+/**
+ * Today's orders by the hour, and after them those of the night for whoever works into it. What nobody has fetched yesterday
+ * is still among them.
+ */
+export const byHour = (orders: OpenOrder[], today = calendarDay(), atWork = today): Group[] =>
   grouped(
-    orders.filter((order) => !isScheduled(order, today)),
-    timeOf,
+    orders.filter((order) => !isScheduled(order, today, atWork)),
+    ({ orario_ritiro, data_ritiro = '' }) => {
+      if (!orario_ritiro) return LAST;
+      return `${data_ritiro > atWork ? 'after midnight' : ''}${orario_ritiro}`;
+    },
     ({ orario_ritiro }) => (orario_ritiro ? `${orario_ritiro.slice(0, 2)}:00` : NO_TIME),
   );
 
 /** The orders of later days, by the day. */
-export const byDay = (orders: OpenOrder[], today = calendarDay()): Group[] =>
+export const byDay = (orders: OpenOrder[], today = calendarDay(), atWork = today): Group[] =>
   grouped(
-    orders.filter((order) => isScheduled(order, today)),
-    (order) => `${order.data_ritiro}T${timeOf(order)}`,
+    orders.filter((order) => isScheduled(order, today, atWork)),
+    ({ orario_ritiro, data_ritiro }) => `${data_ritiro}${orario_ritiro || LAST}`,
     ({ data_ritiro }) => data_ritiro!,
   );
 
@@ -44,12 +57,13 @@ function grouped(
   place: (order: Order) => string,
   keyOf: (order: Order) => string,
 ): Group[] {
-  const groups = new Map<string, OpenOrder[]>();
-  for (const order of [...orders].sort((one, other) => inOrder(place(one), place(other))))
-    groups.set(keyOf(order), [...(groups.get(keyOf(order)) ?? []), order]);
-  return [...groups]
-    .map(([key, its]) => ({ key, orders: its }))
-    .sort((one, other) => inOrder(one.key, other.key));
+  const groups: Group[] = [];
+  for (const order of [...orders].sort((one, other) => inOrder(place(one), place(other)))) {
+    const key = keyOf(order);
+    if (groups.at(-1)?.key !== key) groups.push({ key, orders: [] });
+    groups.at(-1)!.orders.push(order);
+  }
+  return groups;
 }
 
 /** Whether the counter has all dishes of an order from the kitchen. */
@@ -101,9 +115,19 @@ type Wish = Pick<Customer, 'cliente_nome' | 'data_ritiro' | 'orario_ritiro'>;
 
 /** The time of an order, with its day where that is not today. */
 export const whenText = (
-  { data_ritiro, orario_ritiro }: Omit<Wish, 'cliente_nome'>,
+  { data_ritiro, orario_ritiro = '' }: Pick<Order, 'data_ritiro' | 'orario_ritiro'>,
   today = calendarDay(),
-) => (data_ritiro === today ? orario_ritiro : `${orario_ritiro} (${dayAndMonthText(data_ritiro, 'it')})`);
+) =>
+  !data_ritiro || data_ritiro === today
+    ? orario_ritiro
+    : `${orario_ritiro} (${dayAndMonthText(data_ritiro, 'it')})`.trim();
+
+/** The day that is meant by a time alone: at 23:40, half past midnight is tomorrow. */
+export function dayOfTime(time: string, now = new Date()) {
+  const today = calendarDay(now);
+  const isOver = now.getTime() - Date.parse(`${today}T${time}`) > 12 * HOUR;
+  return isOver ? calendarDay(new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)) : today;
+}
 
 /** What stands in place of a table's name. The kitchen's tickets take name and time from it. */
 export const takeawayLabel = (wish: Wish, today = calendarDay()) =>

@@ -4,10 +4,12 @@ import { type OpenOrder, orderFrom } from '../../ordering/order';
 import {
   byDay,
   byHour,
+  dayOfTime,
   isAllCollected,
   takeawayLabel,
   takeaways,
   timeInTrash,
+  whenText,
   wholeHours,
 } from './takeaway-orders';
 
@@ -40,6 +42,47 @@ test('orders stand in the order in which they must be ready, today by the hour a
     ['2026-12-26', 'tomorrow noon', 'tomorrow evening'],
     ['2027-01-01', 'new year'],
   ]);
+});
+
+test('what is wanted before the night is over stands in the list of this evening', () => {
+  const orders = [
+    order('tomorrow evening', '2026-12-26', '20:00'),
+    order('night', '2026-12-26', '00:30'),
+    order('late', TODAY, '23:15'),
+    order('of last night', TODAY, '00:10'),
+  ];
+  const shown = (groups: ReturnType<typeof byHour>) =>
+    groups.map(({ key, orders }) => [key, ...orders.map(({ id }) => id)]);
+  expect(shown(byHour(orders, TODAY, TODAY))).toEqual([
+    ['00:00', 'of last night'],
+    ['23:00', 'late'],
+    ['00:00', 'night'],
+  ]);
+  expect(shown(byDay(orders, TODAY, TODAY))).toEqual([['2026-12-26', 'tomorrow evening']]);
+  // At 0:20 the calendar has gone on, and the same people are still at work.
+  expect(shown(byHour(orders, '2026-12-26', TODAY))).toEqual([
+    ['00:00', 'of last night'],
+    ['23:00', 'late'],
+    ['00:00', 'night'],
+    ['20:00', 'tomorrow evening'],
+  ]);
+});
+
+test.each([
+  ['2026-12-31T23:40', '00:30', '2027-01-01'],
+  ['2026-12-31T23:40', '23:10', '2026-12-31'],
+  ['2026-12-31T13:00', '12:30', '2026-12-31'],
+  ['2026-12-31T13:00', '00:30', '2027-01-01'],
+  ['2027-01-01T00:20', '00:40', '2027-01-01'],
+  ['2028-02-28T22:00', '01:00', '2028-02-29'],
+  ['2026-12-31T23:40', '', '2026-12-31'],
+])('at %s an order for %s is meant for %s', (now, time, day) => {
+  expect(dayOfTime(time, new Date(now))).toBe(day);
+});
+
+test('an order says its day where that is another one', () => {
+  expect(whenText({ orario_ritiro: '20:30' }, TODAY)).toBe('20:30');
+  expect(whenText({ data_ritiro: '2026-12-26' }, TODAY)).toBe('(26/12)');
 });
 
 test('a label names the day only where that is not today', () => {
