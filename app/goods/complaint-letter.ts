@@ -1,11 +1,11 @@
 import { type CompanyData, companyData } from '../company/company-record';
 import { readSoon } from '../ground/reading';
-import { legalDateText } from '../shell/dates';
+import { legalDateText, recordedAt } from '../shell/dates';
 import { showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { drawLogo, LEFT, newPdf, PARAGRAPH, type Pdf, RIGHT, writeText } from '../shell/pdf';
 import { reportId } from '../shell/print';
-import { type Delivery, type ReceiptLine, receiptFrom } from './receipt-record';
+import { type Delivery, type GoodsReceipt, type ReceiptLine, receiptFrom } from './receipt-record';
 
 const BLACK = [0, 0, 0] as const;
 const RED = [185, 28, 28] as const;
@@ -34,7 +34,7 @@ const letterName = ({ fornitore, ddt }: Delivery) =>
   `Lettera_Contestazione_${fornitore.replaceAll(' ', '_')}_DDT_${ddt || 'ND'}.pdf`;
 
 /** Its words stay Italian, whatever the screen speaks. Each part tells the height at which the next one begins. */
-function writeLetter(pdf: Pdf, receipt: Delivery, company: CompanyData | undefined) {
+function writeLetter(pdf: Pdf, receipt: GoodsReceipt, company: CompanyData | undefined) {
   const start = writeLetterhead(pdf, company);
   const decision = writeSubject(pdf, receipt, start);
   const products = writeDecision(pdf, receipt, decision);
@@ -62,14 +62,18 @@ function writeLetterhead(pdf: Pdf, company: CompanyData | undefined) {
   return Math.max(27 + logo, y + 7);
 }
 
-function writeSubject(pdf: Pdf, { fornitore, locale, data_stringa, ddt }: Delivery, start: number) {
+function writeSubject(
+  pdf: Pdf,
+  { fornitore, locale, timestamp, data_stringa, ddt }: GoodsReceipt,
+  start: number,
+) {
   const law = 'Riferimento Normativo: Regolamento (CE) n. 178/2002 sulla Rintracciabilità alimentare';
   write(pdf, 'LETTERA UFFICIALE DI CONTESTAZIONE MERCE E RESO', start, { size: 15, bold: true });
   write(pdf, law, start + 6, { size: 10 });
   const facts = [
     ['Spett.le Fornitore:', fornitore.toUpperCase(), 50],
     ['Unità Store Ricevente:', locale.toUpperCase(), 57],
-    ['Data Arrivo Merce:', `${data_stringa}  |  N. DDT: ${ddt || 'N/D'}`, 50],
+    ['Data Arrivo Merce:', `${recordedAt(timestamp, data_stringa)}  |  N. DDT: ${ddt || 'N/D'}`, 50],
   ] as const;
   let y = start + 18;
   for (const [label, value, x] of facts) {

@@ -5,7 +5,7 @@ import { openStore, perStore, stay } from '../ground/state';
 import { registerPeriod } from '../register/period';
 import { recordOrigin } from '../register/record-origin';
 import { operatorName } from '../register/register-record';
-import { dateAndTimeText } from '../shell/dates';
+import { recordedAt } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { followReceipts, type ListedReceipt, type ReceiptLine, type VehicleCheck } from './receipt-record';
@@ -61,7 +61,7 @@ const receiptRow = (receipt: ListedReceipt) => html`
     <p class="record-name"><strong>📦 ${receipt.fornitore || text('js_ignoto')}</strong></p>
     <p class="record-outcome"><span class="chip">DDT: ${receipt.ddt || 'N/A'}</span></p>
     ${recordOrigin(
-      `📅 ${receipt.data_stringa || dateAndTimeText(receipt.timestamp)}`,
+      `📅 ${recordedAt(receipt.timestamp, receipt.data_stringa)}`,
       operatorName(receipt.email) || text('js_operatore'),
     )}
     ${vehicleLine(receipt.info_mezzo)}

@@ -1,7 +1,8 @@
 import { type Language, state } from '../ground/state';
 
 /** A point in time, or a calendar day as the records keep it: `YYYY-MM-DD`. */
-type Moment = Date | number | string | { toDate(): Date };
+type Moment = Date | number | string | Timed;
+type Timed = { toDate(): Date };
 
 /*
  * Every text is written in the legal language unless another one is given. The figures are put together here,
@@ -51,6 +52,13 @@ export const dateAndTimeText = (moment: Moment, language = state.COMPANY_LEGAL_L
 /** 24/3/2026, 09:15:00, as records keep it: readers that need only the date cut it at the comma */
 export const legalDateText = (moment: Moment, language = state.COMPANY_LEGAL_LANG) =>
   `${dateText(moment, language)}, ${exactTimeText(moment, language)}`;
+
+/**
+ * When something was recorded, for people to read. The text that stands beside the moment is in the way of the browser that
+ * wrote it, where 3/5 may be a day in March: it counts only where there is no moment.
+ */
+export const recordedAt = (moment: Timed | number | undefined, stored = '', language?: Language) =>
+  moment && !Number.isNaN(asDate(moment).getTime()) ? legalDateText(moment, language) : stored;
 
 /** Martedì 24 Marzo */
 export const longDayText = (moment: Moment, language = state.COMPANY_LEGAL_LANG) =>

@@ -1,5 +1,5 @@
 import type { Row } from '../ground/bulk';
-import { legalDateText } from '../shell/dates';
+import { recordedAt } from '../shell/dates';
 import type { RawRecord } from './register-dump-record';
 
 /** The columns of the dump: their names, and what a record says there. */
@@ -8,7 +8,7 @@ const COLUMNS: [name: string, value: (record: RawRecord, id: string) => unknown]
   ['Timestamp_Unix', ({ timestamp }) => timestamp],
   [
     'Data_Ora',
-    (record) => first(record, 'data_stringa', 'data_str') ?? legalDateText(record.timestamp, 'it'),
+    (record) => recordedAt(record.timestamp, '', 'it') || first(record, 'data_stringa', 'data_str'),
   ],
   ['Locale', (record) => first(record, 'locale', 'locale_id')],
   ['Operatore', (record) => first(record, 'operatore', 'esecutore', 'email')],

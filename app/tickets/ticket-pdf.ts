@@ -1,10 +1,11 @@
 import { operatorName } from '../register/register-record';
-import { dateText, endOfDay, legalDateText, startOfDay, timeText } from '../shell/dates';
+import { dateText, endOfDay, startOfDay, timeText } from '../shell/dates';
 import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
 import { type TextKey, text } from '../shell/dictionary';
 import { INK, newPdf, type Pdf, printLine, SOFT_INK, withoutSymbols, writeText } from '../shell/pdf';
 import { getPrintText } from '../shell/print-texts';
 import { type ListedTicket, readChangedTickets } from './ticket-record';
+import { openedAt } from './ticket-texts';
 
 const RED = [239, 68, 68] as const;
 
@@ -89,9 +90,6 @@ const labelled = (key: TextKey, words: string) => `${printLine(key, '/')} ${word
 
 /** One ticket as a row: whose and what it is, and its three phases. */
 export function cellsOf(ticket: ListedTicket): string[] {
-  const { timestamp_apertura: opened } = ticket;
-  const openedAt =
-    ticket.data_apertura || ticket.data_stringa_apertura || (opened ? legalDateText(opened) : 'N/A');
   const openedBy = operatorName(ticket.operatore_apertura) || printLine('js_sistema', '/');
   const phase = (date: string | undefined, operator: string | undefined, key: TextKey, note: string) =>
     [
@@ -103,7 +101,7 @@ export function cellsOf(ticket: ListedTicket): string[] {
   return [
     ticket.locale ?? '',
     `${clean(ticket.macchinario)}\n${labelled('js_difetto_lbl', clean(ticket.stato_rilevamento))}`,
-    phase(openedAt, openedBy, 'js_azione_lbl', ticket.azione_immediata ?? ''),
+    phase(openedAt(ticket) || 'N/A', openedBy, 'js_azione_lbl', ticket.azione_immediata ?? ''),
     taken
       ? phase(ticket.data_presa_carico, ticket.operatore_presa_carico, 'js_note_lbl', taken)
       : printLine('js_non_preso_carico'),

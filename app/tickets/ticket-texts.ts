@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { legalDateText } from '../shell/dates';
+import { recordedAt } from '../shell/dates';
 import { spoken } from '../shell/dictionary';
 import type { ListedTicket } from './ticket-record';
 
@@ -10,8 +10,8 @@ export const officeNote = ({ note_presa_carico: note = '' }: ListedTicket) =>
   note.includes(MARK) ? note.slice(note.indexOf(MARK) + MARK.length).trim() : note;
 
 /** When the ticket was opened, or nothing where it does not say. */
-export const openedAt = ({ data_apertura, timestamp_apertura }: ListedTicket) =>
-  data_apertura || (timestamp_apertura ? legalDateText(timestamp_apertura) : '');
+export const openedAt = (ticket: ListedTicket) =>
+  recordedAt(ticket.timestamp_apertura, ticket.data_apertura || ticket.data_stringa_apertura);
 
 /** What was measured and how it was judged. A pest is found without a temperature. */
 export const findingOf = ({ temperatura_rilevata, stato_rilevamento = '' }: ListedTicket) =>

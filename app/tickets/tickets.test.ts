@@ -38,9 +38,12 @@ test.each<[string, (ticket: ListedTicket) => string, Partial<ListedTicket>, stri
   ['zero degrees', findingOf, { temperatura_rilevata: 0, stato_rilevamento: 'FUORI' }, '0°C - FUORI'],
   ['a pest', findingOf, { stato_rilevamento: 'Positivo' }, 'Positivo'],
   [
-    'opened by hand',
+    'opened on an American browser',
     openedAt,
-    { data_apertura: '1/2/2026, 09:00:00', timestamp_apertura: 5 },
+    {
+      data_stringa_apertura: '2/1/2026, 9:00:00 AM',
+      timestamp_apertura: new Date('2026-02-01T09:00').getTime(),
+    },
     '1/2/2026, 09:00:00',
   ],
   [
@@ -50,6 +53,7 @@ test.each<[string, (ticket: ListedTicket) => string, Partial<ListedTicket>, stri
     '1/2/2026, 09:00:00',
   ],
   ['a record without its time', openedAt, { timestamp_apertura: 0 }, ''],
+  ['a text alone', openedAt, { data_apertura: '1/2/2026', timestamp_apertura: 0 }, '1/2/2026'],
 ])('%s', (_, textOf, fields, expected) => {
   expect(textOf({ ...fields, id: '1' })).toBe(expected);
 });

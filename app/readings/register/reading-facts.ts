@@ -1,4 +1,4 @@
-import { legalDateText } from '../../shell/dates';
+import { recordedAt } from '../../shell/dates';
 import type { EquipmentType } from '../equipment-record';
 import type { StoredReading } from '../reading-record';
 
@@ -37,4 +37,4 @@ export const outcomeOf = ({ stato, azione_correttiva }: StoredReading) =>
   stato?.replace(/^(✅|⚠️|⛔) /u, '') || (azione_correttiva ? 'NON CONFORME' : 'CONFORME');
 
 export const momentOf = ({ data_stringa, timestamp }: StoredReading) =>
-  data_stringa || (timestamp ? legalDateText(timestamp) : 'N/D');
+  recordedAt(timestamp, data_stringa) || 'N/D';

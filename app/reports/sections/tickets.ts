@@ -38,7 +38,7 @@ const line = (label: string, words: string | undefined) => html`<span class="lin
 const labelled = (key: TextKey, words: string | undefined) => line(printLine(key, '/'), words);
 
 const opening = (ticket: ListedTicket) => html`
-  ${labelled('js_data_lbl', ticket.data_apertura || ticket.data_stringa_apertura || openedAt(ticket) || 'N/A')}
+  ${labelled('js_data_lbl', openedAt(ticket) || 'N/A')}
   ${line('Op:', operatorName(ticket.operatore_apertura) || printLine('js_sistema', '/'))}
   ${labelled('js_azione_lbl', clean(ticket.azione_immediata))}
 `;

@@ -8,7 +8,7 @@ import { openStore, state } from '../../ground/state';
 import { registerPeriod } from '../../register/period';
 import { recordOrigin } from '../../register/record-origin';
 import { doneAt, operatorName } from '../../register/register-record';
-import { paddedDateText, timeText } from '../../shell/dates';
+import { recordedAt } from '../../shell/dates';
 import { spoken, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import { checklistsOf, type StoredChecklist } from '../checklist-record';
@@ -46,12 +46,11 @@ const show = (content: unknown) => render(content, element('checklist-records')!
 
 const phaseRow = (record: StoredChecklist) => {
   const [outcome, tone] = outcomeOf(record);
-  const done = doneAt(record);
   return html`
     <li class=${tone}>
       <p class="record-name"><strong>${archivedPhase(record.fase, state.CURRENT_LOCALE_TYPE === 'rooms')}</strong></p>
       <p class="record-outcome"><span class="chip ${tone}">${outcome}</span></p>
-      ${recordOrigin(`📅 ${paddedDateText(done)}, ${timeText(done)}`, operatorName(record.email) || text('js_operatore'))}
+      ${recordOrigin(`📅 ${recordedAt(doneAt(record), record.data_stringa)}`, operatorName(record.email) || text('js_operatore'))}
       ${record.is_lost ? lostPhase(record) : signedPhase(record)}
     </li>
   `;
