@@ -1,4 +1,10 @@
-import { type DocumentData, type DocumentReference, doc, Timestamp } from 'firebase/firestore';
+import {
+  type DocumentData,
+  type DocumentReference,
+  doc,
+  Timestamp,
+  type Transaction,
+} from 'firebase/firestore';
 import { readEverywhere } from '../ground/all-stores';
 import { readManyOnServer } from '../ground/bulk';
 import { companyPeriod } from '../ground/clock';
@@ -93,12 +99,25 @@ export async function whatIsRecorded(day: string, lost: LostPhase[]): Promise<('
 function copiesOf(lost: LostPhase): [inStore: Copy, inRegister: Copy] {
   const { storeId, storeCopy, registerId, registerCopy } = lostPhaseRecords(lost, settings.system ?? '');
   return [
-    [doc(checklistsOf(lost.store), storeId), storeCopy],
-    [doc(registerRecords<ChecklistRecord>(), registerId), registerCopy],
+    [doc(checklistsOf(lost.store), storeId), storeCopy, lost.store],
+    [doc(registerRecords<ChecklistRecord>(), registerId), registerCopy, lost.store],
   ];
 }
 
-type Copy = [place: DocumentReference, copy: DocumentData];
+type Copy = [place: DocumentReference, copy: DocumentData, store: string];
+
+/**
+ * Reads a store's copy where it lies. Stores whose names differ only by signs or other alphabets ("Bar Roma 1", "Bar Roma-1")
+ * share one place in the register: it belongs to whoever was first, and the other's copy has the whole name in its own.
+ */
+async function readCopy(transaction: Transaction, [place, , store]: Copy) {
+  const found = await transaction.get(place);
+  const { locale = store } = found.data() ?? {};
+  return locale === store ? found : transaction.get(placeOfItsOwn(place, store));
+}
+
+const placeOfItsOwn = (shared: DocumentReference, store: string) =>
+  doc(shared.parent, `${shared.id}_${store}`);
 
 /**
  * Writes down that a phase was not done. However often and on however many devices, it is there once, and a copy that is
@@ -113,9 +132,17 @@ export async function recordLostPhases(lost: LostPhase[]) {
 
 const addMissing = (copies: Copy[]) =>
   changeOnServer(async (transaction) => {
-    const found = await Promise.all(copies.map(([place]) => transaction.get(place)));
-    copies.forEach(([place, copy], position) => {
-      if (!found[position]!.exists()) transaction.set(place, copy);
+    const found = await Promise.all(copies.map((copy) => readCopy(transaction, copy)));
+    const taken = new Set<string>();
+    for (const [position, { ref }] of found.entries()) {
+      // Both may be new.
+      if (taken.has(ref.path))
+        found[position] = await transaction.get(placeOfItsOwn(ref, copies[position]![2]));
+      taken.add(found[position]!.ref.path);
+    }
+    copies.forEach(([, copy], position) => {
+      const place = found[position]!;
+      if (!place.exists()) transaction.set(place.ref, copy);
     });
   });
 
@@ -123,10 +150,11 @@ const addMissing = (copies: Copy[]) =>
 export const justifyLostPhase = (store: string, storeId: string, reason: string, operator: string) =>
   justifyOnce(
     [
-      [doc(checklistsOf(store), storeId), inStoreCopy(reason, operator)],
+      [doc(checklistsOf(store), storeId), inStoreCopy(reason, operator), store],
       [
         doc(registerRecords<ChecklistRecord>(), registerIdOf(store, storeId)),
         inRegisterCopy(reason, operator),
+        store,
       ],
     ],
     reason,
@@ -152,24 +180,23 @@ export async function justifyInRegister(
   });
   const copies = unjustified
     .filter(({ data }) => dayInGreenwich(data.timestamp.toDate()) === day)
-    .map((copy): Justified => [doc(checklistsOf(store), copy.id), inStoreCopy(reason, operator)]);
-  const record: Justified = [doc(registerRecords<ChecklistRecord>(), id), inRegisterCopy(reason, operator)];
+    .map((copy): Copy => [doc(checklistsOf(store), copy.id), inStoreCopy(reason, operator), store]);
+  const place = doc(registerRecords<ChecklistRecord>(), id);
+  const record: Copy = [place, inRegisterCopy(reason, operator), store];
   for (const portion of inPortions([record, ...copies])) await justifyOnce(portion, reason);
 }
 
 /** Somebody else was faster: what the page shows of the phase is out of date. */
 export class AlreadyJustified extends Error {}
 
-type Justified = [copy: DocumentReference, justification: DocumentData];
-
 /**
  * Justifies a record, which comes first, and its other copies as far as they are lost too. The first reason stays: a
  * second one, from the store or from the head office, would leave copies that say different things.
  */
-const justifyOnce = (copies: Justified[], reason: string) =>
+const justifyOnce = (copies: Copy[], reason: string) =>
   changeOnServer(
     async (transaction) => {
-      const found = await Promise.all(copies.map(([copy]) => transaction.get(copy)));
+      const found = await Promise.all(copies.map((copy) => readCopy(transaction, copy)));
       const records = found.map((copy) => copy.data());
       if (records[0]?.giustificata)
         throw new AlreadyJustified(
@@ -178,9 +205,9 @@ const justifyOnce = (copies: Justified[], reason: string) =>
             `the phase has already been justified by ${records[0].giustificata_da}.`,
           ),
         );
-      copies.forEach(([copy, justification], place) => {
+      copies.forEach(([, justification], place) => {
         const { is_lost, giustificata } = records[place] ?? {};
-        if (place === 0 || (is_lost && !giustificata)) transaction.update(copy, justification);
+        if (place === 0 || (is_lost && !giustificata)) transaction.update(found[place]!.ref, justification);
       });
     },
     [copies[0]![0].path, reason],

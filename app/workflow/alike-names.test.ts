@@ -1,0 +1,78 @@
+import { readFileSync } from 'node:fs';
+import { initializeApp } from 'firebase/app';
+import { getDocs, setLogLevel } from 'firebase/firestore/lite';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { openDatabase } from '../../server/database';
+import { documentCalls } from '../../server/documents/calls';
+import { openToAll } from '../../server/documents/samples';
+import { openDocuments } from '../../server/documents/store';
+import { type Listening, listen } from '../../server/listen';
+import { PROJECT } from '../../server/project';
+import { connectDatabase } from '../ground/database';
+import { registerRecords } from '../register/register-record';
+import { justifyLostPhase, recordLostPhase, recordLostPhases } from './lost-phase-record';
+
+// The real transactions against the real server. Outside a browser the client package speaks to it in its small edition.
+vi.mock('firebase/firestore', async () => ({
+  ...(await import('firebase/firestore/lite')),
+  onSnapshot: undefined,
+}));
+vi.mock('../ground/side-client', async () => ({
+  sideClient: async () => (await import('../ground/database')).db,
+  leaveSideClient() {},
+}));
+const { signedIn } = vi.hoisted(() => ({
+  signedIn: { auth: { currentUser: { uid: 'anna', email: 'anna@example.com' } }, settings: {} },
+}));
+vi.mock('../ground/cloud', () => signedIn);
+vi.mock('../ground/project', () => signedIn);
+
+let server: Listening;
+
+beforeAll(async () => {
+  setLogLevel('silent');
+  const indexes = JSON.parse(readFileSync('firestore.indexes.json', 'utf8'));
+  const documents = openDocuments({ database: openDatabase(':memory:'), indexes, guard: openToAll });
+  const calls = documentCalls({ documents, guard: openToAll, identify: async () => null });
+  server = await listen({ host: '127.0.0.1', port: 0 }, [['/v1/', calls]]);
+  vi.stubGlobal('navigator', { onLine: true });
+  initializeApp({ projectId: PROJECT, apiKey: 'local' });
+  connectDatabase(false, { host: new URL(server.address).host, ssl: false });
+});
+
+afterAll(async () => {
+  await server.stop();
+  vi.unstubAllGlobals();
+});
+
+const missed = (store: string, phase = 'TURNO') => ({
+  store,
+  phase,
+  end: 14,
+  day: new Date(2026, 2, 24),
+  isDaily: false,
+});
+
+const inRegister = async () =>
+  Object.fromEntries(
+    (await getDocs(registerRecords() as never)).docs.map((found) => {
+      const { locale, esito } = found.data() as { locale: string; esito: string };
+      return [found.id, `${locale}: ${esito}`];
+    }),
+  );
+
+test('stores whose names differ by signs alone have a record of their own for what each has missed', async () => {
+  await recordLostPhase(missed('Bar Roma 1'));
+  await recordLostPhase(missed('Bar Roma-1'));
+  // The control room finds both at once, and finds them again.
+  const both = [missed('Bar Roma 1', 'APERTURA'), missed('Bar Roma-1', 'APERTURA')];
+  await recordLostPhases(both);
+  await recordLostPhases([...both, missed('Bar Roma-1')]);
+  await justifyLostPhase('Bar Roma-1', 'LOST_TURNO_2026-03-24', 'Sciopero', 'boss');
+  expect(await inRegister()).toEqual({
+    'LOST_BarRoma1_TURNO_2026-03-24': 'Bar Roma 1: PERSA',
+    'LOST_BarRoma1_TURNO_2026-03-24_Bar Roma-1': 'Bar Roma-1: GIUSTIFICATA',
+    'LOST_BarRoma1_APERTURA_2026-03-24': 'Bar Roma 1: PERSA',
+    'LOST_BarRoma1_APERTURA_2026-03-24_Bar Roma-1': 'Bar Roma-1: PERSA',
+  });
+});
