@@ -42,6 +42,7 @@ function open(place: Place, channel: string, title: string, loading: string) {
   // On a phone its keyboard would cover what has just been opened to be read.
   if (matchMedia('(hover: hover)').matches) field('chat-input-text').focus();
 
+  shown = [];
   put(html`<p class="chat-note">${loading}</p>`);
   chat.chatUnsubscribe?.();
   chat.chatUnsubscribe = followConversation(place, channel, showMessages, (error) => {
@@ -65,8 +66,13 @@ const cannotBeRead = () => html`
 `;
 
 let latest: string | undefined;
+let shown: SentMessage[] = [];
+
+/** What was said today is of yesterday in the morning, and its day stands above it. */
+export const showDays = () => shown.length && showMessages(shown);
 
 function showMessages(messages: SentMessage[]) {
+  shown = messages;
   const isPrivate = chat.currentChatLocale === 'PRIVATE';
   // A new message counts as read, so it comes into sight, also for who has scrolled up. A confirmation moves nothing.
   const before = latest;

@@ -1,11 +1,11 @@
 import type { Subsystem } from '../frame/subsystem';
 import { exposeValues } from '../ground/globals';
-import { element } from '../ground/page';
+import { element, keepDaily } from '../ground/page';
 import { countUnsaved } from '../shell/unsaved';
 import { getBadgeHtml, getBadgeHtmlLocali, updateGlobalBadge } from './badges';
 import { renderChatChannels } from './channel-list';
 import './chat.css';
-import { acknowledgeMessage, selectChatChannel, selectPrivateChat } from './conversation';
+import { acknowledgeMessage, selectChatChannel, selectPrivateChat, showDays } from './conversation';
 import { chat, whenChatChanges } from './conversation-state';
 import { newPrivateChat, startNewPrivateChat } from './new-private-chat';
 import { drawPanel, toggleChatPanel } from './panel';
@@ -43,5 +43,6 @@ export const teamChat = {
     countUnsaved(isMessageBegun, 'page');
     element('chat-fab')?.addEventListener('click', toggleChatPanel);
     setInterval(checkChat, 2000);
+    keepDaily('chat-messages', showDays);
   },
 } satisfies Subsystem;

@@ -1,4 +1,4 @@
-import { startOfDay } from '../shell/dates';
+import { daysBetween, startOfDay } from '../shell/dates';
 import { type CleaningTask, FIRST } from './plan-record';
 
 /** What decides whether a task is due: when it is to be done, and since when it is in the plan. */
@@ -24,9 +24,6 @@ export function midnight(moment: Date | number, days = 0) {
   date.setDate(date.getDate() + days);
   return date;
 }
-
-const daysBetween = (earlier: Date, later: Date) =>
-  Math.round((later.getTime() - earlier.getTime()) / 86_400_000);
 
 /** Monday is 1 and Sunday 7. */
 export const weekdayOf = (date: Date) => date.getDay() || 7;

@@ -21,6 +21,20 @@ export const isDisplayed = (id: string) => {
 export const keepFresh = (id: string, draw: () => void, milliseconds: number) =>
   setInterval(() => isDisplayed(id) && draw(), milliseconds);
 
+/** Draws something anew when it is seen on another day than before: a tablet is never switched off. */
+export function keepDaily(id: string, draw: () => void) {
+  let day = new Date().getDate();
+  keepFresh(
+    id,
+    () => {
+      const today = new Date().getDate();
+      if (today !== day) draw();
+      day = today;
+    },
+    5000,
+  );
+}
+
 /** Puts text into an element, as text. */
 export const write = (id: string, text: string) => {
   const place = element(id);

@@ -6,7 +6,7 @@ import { readSoon } from '../ground/reading';
 import { isInsideOperationalUnit } from '../ground/state';
 import { saveGlobalPrintLog } from '../register/print-log-record';
 import { whileButtonWorks } from '../shell/busy-button';
-import { endOfDay, startOfDay } from '../shell/dates';
+import { daysBetween, endOfDay, startOfDay } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { beginPrint, type Printer, reportId } from '../shell/print';
@@ -23,7 +23,6 @@ import { allSections } from './sections/all';
 type Outcome = 'handed over' | 'empty' | 'stopped';
 
 const BUTTON = 'btn-sa-print';
-const A_DAY = 86_400_000;
 
 /** More than that is for inspections, and takes its time. */
 const USUAL_DAYS = 60;
@@ -60,7 +59,7 @@ async function printChosen(): Promise<Outcome> {
   if (!first || !last) return stop(text('js_sel_date'), text('js_dati_mancanti'));
   const wanted: Wanted = { choice, store, from: startOfDay(first), to: endOfDay(last) };
   if (wanted.from > wanted.to) return stop(text('js_err_date_incongruenti'), text('js_err_date'));
-  const days = Math.ceil((wanted.to.getTime() - wanted.from.getTime()) / A_DAY);
+  const days = daysBetween(wanted.from, wanted.to);
   const isLong = days > USUAL_DAYS;
   if (isLong && !(await isMeant(days))) return 'stopped';
 

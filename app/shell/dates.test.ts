@@ -4,10 +4,12 @@ import {
   dateAndTimeText,
   dateText,
   dayAndMonthText,
+  daysBetween,
   endOfDay,
   legalDateText,
   longDayText,
   paddedDateText,
+  recordedAt,
   startOfDay,
   timeText,
 } from './dates';
@@ -42,5 +44,28 @@ test.each(['Pacific/Honolulu', 'Europe/Rome', 'Pacific/Auckland'])(
     expect(dateText('2026-03-04', 'it')).toBe('4/3/2026');
   },
 );
+
+test.each([
+  ['2026-09-01', '2026-10-30', 60],
+  ['2026-03-01', '2026-03-31', 31],
+  ['2028-02-28', '2028-02-29', 2],
+])('the days from %s to %s are counted by the calendar, whatever the clocks do', (first, last, days) => {
+  vi.stubEnv('TZ', 'Europe/Rome');
+  expect(daysBetween(startOfDay(first), endOfDay(last))).toBe(days);
+});
+
+test.each([
+  [
+    'the moment, whatever the browser of that day made of it',
+    afternoon,
+    '3/24/2026, 3:00:00 PM',
+    '24/3/2026, 15:00:00',
+  ],
+  ['the text where there is no moment', undefined, '24/3/2026', '24/3/2026'],
+  ['the text where the moment is none', Number.NaN, '24/3/2026', '24/3/2026'],
+  ['nothing where there is neither', undefined, undefined, ''],
+])('of a record people read %s', (_, moment, stored, shown) => {
+  expect(recordedAt(moment?.valueOf(), stored, 'it')).toBe(shown);
+});
 
 afterEach(() => vi.unstubAllEnvs());

@@ -78,6 +78,10 @@ export const startOfDay = (moment: Moment = new Date()) => new Date(asDate(momen
 /** The last millisecond of the day of a moment. */
 export const endOfDay = (moment: Moment = new Date()) => new Date(asDate(moment).setHours(23, 59, 59, 999));
 
+/** How many calendar days lie from one moment to another. The nights of the clock change make one of them longer or shorter. */
+export const daysBetween = (earlier: Date, later: Date) =>
+  Math.round((later.getTime() - earlier.getTime()) / 86_400_000);
+
 /** Whole minutes since a moment that another device has noted: its clock may be ahead. */
 export const minutesSince = (moment: number, now: number) =>
   moment ? Math.max(0, Math.floor((now - moment) / 60_000)) : 0;

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import type { Subsystem } from '../../frame/subsystem';
 import { stopOf } from '../../ground/listeners';
+import { keepDaily } from '../../ground/page';
 import { whenStoreIsLeft } from '../../ground/state';
 import { label } from '../../shell/dictionary';
 import { catalogue } from '../product-record';
@@ -56,6 +57,8 @@ export const waste = {
   },
   ready() {
     for (const show of [applyScartiFilters, updateScartiKPIs]) LOCAL_SCARTI_DATA.whenSet(show);
+    keepDaily('mode-scarti', loadScartiHistory);
+    keepDaily('mode-scarti', updateScartiKPIs);
     catalogue.whenChanged(keepOfferTrue);
     whenStoreIsLeft(forgetTyped);
   },

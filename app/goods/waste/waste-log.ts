@@ -52,6 +52,7 @@ export function initScartiUI() {
   offerCatalogue();
   chosenDays(true);
   loadScartiHistory();
+  updateScartiKPIs();
 }
 
 /** Follows the log of the open store. */
