@@ -1,5 +1,6 @@
 import { isTakeaway, type Order } from '../ordering/order';
-import { calendarDay, workingDay } from '../shell/dates';
+import { calendarDay } from '../shell/dates';
+import { workingDay } from '../workflow/working-day';
 
 const MINUTE = 60_000;
 
@@ -26,7 +27,7 @@ function pickUpMoment(order: Order, now: number): number | undefined {
 export function isForLater(order: Order, now: number): boolean {
   const moment = pickUpMoment(order, now);
   if (moment === undefined || moment - now <= AHEAD) return false;
-  return !(order.forza_chiamata_asporto && workingDay(new Date(moment)) === workingDay(new Date(now)));
+  return !(order.forza_chiamata_asporto && workingDay(moment) === workingDay(now));
 }
 
 /** Whether a customer's order is to be prepared at once. */

@@ -1,4 +1,5 @@
 import type { Row } from '../ground/bulk';
+import { doneAt } from '../register/register-record';
 import { recordedAt } from '../shell/dates';
 import type { RawRecord } from './register-dump-record';
 
@@ -6,10 +7,7 @@ import type { RawRecord } from './register-dump-record';
 const COLUMNS: [name: string, value: (record: RawRecord, id: string) => unknown][] = [
   ['Doc_ID', (_, id) => id],
   ['Timestamp_Unix', ({ timestamp }) => timestamp],
-  [
-    'Data_Ora',
-    (record) => recordedAt(record.timestamp, '', 'it') || first(record, 'data_stringa', 'data_str'),
-  ],
+  ['Data_Ora', (record) => recordedAt(doneAt(record), '', 'it') || first(record, 'data_stringa', 'data_str')],
   ['Locale', (record) => first(record, 'locale', 'locale_id')],
   ['Operatore', (record) => first(record, 'operatore', 'esecutore', 'email')],
   ['Tipo_Registro', (record) => first(record, 'type', 'tipo_registro')],

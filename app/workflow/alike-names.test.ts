@@ -48,8 +48,8 @@ afterAll(async () => {
 const missed = (store: string, phase = 'TURNO') => ({
   store,
   phase,
-  end: 14,
-  day: new Date(2026, 2, 24),
+  hours: { start: 11, end: 14 },
+  day: '2026-03-24',
   isDaily: false,
 });
 

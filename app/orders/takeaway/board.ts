@@ -1,8 +1,9 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { calendarDay, longDayText, workingDay } from '../../shell/dates';
+import { calendarDay, longDayText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { AWAITED } from '../../shell/listed';
+import { workingDay } from '../../workflow/working-day';
 import { areOrdersRead, COMANDE_ATTIVE_MAP } from '../order-record';
 import { aggiornaMappaSeVisibile } from '../orders-screen';
 import { generaCardAsporto } from './card';

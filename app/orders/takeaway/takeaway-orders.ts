@@ -1,7 +1,8 @@
 import { inOrder } from '../../ground/in-order';
 import { type Category, stationOf } from '../../ordering/menu';
 import { courseOf, type OpenOrder, type Order } from '../../ordering/order';
-import { calendarDay, dayAndMonthText, workingDay } from '../../shell/dates';
+import { calendarDay, dayAndMonthText } from '../../shell/dates';
+import { workingDay } from '../../workflow/working-day';
 
 /** What customers fetch or have delivered, with or without what lies in the trash. */
 export const takeaways = (orders: OpenOrder[], areBinned = false) =>
