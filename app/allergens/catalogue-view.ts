@@ -7,6 +7,8 @@ import type { Listed } from '../ground/group-list';
 import { operations } from '../ground/operations';
 import { element, field, isDisplayed } from '../ground/page';
 import { isHeadOffice } from '../ground/state';
+import { asMoment } from '../ground/stored';
+import { minutesSince } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
 import { longList } from '../shell/long-list';
@@ -93,13 +95,17 @@ function found() {
   );
 }
 
+/** A new sheet has both times too: that of the device, and the server's. */
+const isEdited = ({ timestamp_modifica: saved, timestamp_creazione: created }: AllergenSheet) =>
+  saved !== undefined && minutesSince(asMoment(created) ?? saved, saved) > 0;
+
 const row = (sheet: Listed<AllergenSheet>) => {
-  const { id, nome, categoria, is_digital, timestamp_modifica, timestamp_creazione } = sheet;
+  const { id, nome, categoria, is_digital } = sheet;
   return html`
     <li class="group-record product-record">
       <div>
         <strong>${nome}</strong>
-        ${timestamp_modifica && timestamp_creazione && html`<span class="muted small">(${text('js_alg_modificata')})</span>`}
+        ${isEdited(sheet) && html`<span class="muted small">(${text('js_alg_modificata')})</span>`}
         <p class="group-facts muted small">
           <span>${is_digital ? '✍️ App' : '📄 PDF'}</span> <span>${categoryIcon(categoria)} ${categoria}</span>
         </p>

@@ -8,7 +8,7 @@ import { text } from '../shell/dictionary';
 import { type StoreRecord, storeIcon } from '../stores/store-record';
 import { getBadgeHtml, getBadgeHtmlLocali, unreadAmong, unreadIn } from './badges';
 import { COMPANY_CHANNEL, channelsOf } from './channels';
-import { nameOf } from './colleagues';
+import { nameAmong } from './colleagues';
 import { selectChatChannel, selectPrivateChat } from './conversation';
 import { chat, isOpenConversation, whenChatChanges } from './conversation-state';
 import type { Place } from './message-record';
@@ -76,17 +76,22 @@ const allStores = (stores: Listed<StoreRecord>[]) => html`
   )}
 `;
 
-const privateRooms = (rooms: ListedRoom[], email: string) => html`
+function privateRooms(rooms: ListedRoom[], email: string) {
+  const colleagues = rooms.map((room) => otherIn(room, email));
+  return html`
   <header class="toolbar">
     <h3 class="push">👤 ${text('js_chat_msg_privati')}</h3>
     <button type="button" class="btn btn-quiet btn-icon" aria-label=${text('js_chat_nuova_privata')} @click=${startNewPrivateChat}>+</button>
   </header>
   ${rooms.map((room) => {
     const other = otherIn(room, email);
-    return entry('PRIVATE', room.id, '👤', `@${nameOf(other)}`, () => selectPrivateChat(room.id, other));
+    return entry('PRIVATE', room.id, '👤', `@${nameAmong(colleagues, other)}`, () =>
+      selectPrivateChat(room.id, other),
+    );
   })}
   ${rooms.length ? nothing : html`<p class="muted small">${text('js_chat_no_chat_private')}</p>`}
 `;
+}
 
 function entry(place: Place, channel: string, icon: string, name: string, open: () => void) {
   const isOpen = isOpenConversation(place, channel);

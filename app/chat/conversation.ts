@@ -5,7 +5,7 @@ import { element, field, hide, show, write } from '../ground/page';
 import { operatorName } from '../register/register-record';
 import { calendarDay, longDayText, timeText } from '../shell/dates';
 import { linguaAttuale, richText, spoken, text } from '../shell/dictionary';
-import { nameOf } from './colleagues';
+import { nameAmong } from './colleagues';
 import { chat } from './conversation-state';
 import { confirmMessage, followConversation, type Place, type SentMessage, TO_ALL } from './message-record';
 import { readOpenConversation } from './read-marks';
@@ -19,10 +19,11 @@ export function selectChatChannel(channelId: string, channelName: string, target
 
 /** Opens the room that the user shares with a colleague. */
 export function selectPrivateChat(room: string, colleague: string) {
+  const colleagues = chat.MY_PRIVATE_CHATS.flatMap(({ participants }) => participants);
   open(
     'PRIVATE',
     room,
-    `👤 ${text('js_chat_dm_con')} @${nameOf(colleague)}`,
+    `👤 ${text('js_chat_dm_con')} @${nameAmong(colleagues, colleague)}`,
     text('js_chat_loading_privati'),
   );
 }

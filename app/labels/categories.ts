@@ -1,4 +1,4 @@
-import { spoken, type TextKey, text } from '../shell/dictionary';
+import { spoken, type TextKey } from '../shell/dictionary';
 
 interface Category {
   value: string;
@@ -9,10 +9,10 @@ interface Category {
 }
 
 export const CATEGORIES = [
-  { value: 'Freschi', icon: '🥗', key: 'opt_cat_freschi', english: 'FRESH' },
-  { value: 'Congelati', icon: '❄️', key: 'opt_cat_congelati', english: 'FROZEN' },
-  { value: 'Secchi', icon: '📦', key: 'opt_cat_secchi', english: 'DRY' },
-  { value: 'Varie', icon: '🏷️', key: 'opt_cat_altro', english: 'MISC' },
+  { value: 'Freschi', icon: '🥗', key: 'opt_cat_freschi', english: 'Fresh' },
+  { value: 'Congelati', icon: '❄️', key: 'opt_cat_congelati', english: 'Frozen' },
+  { value: 'Secchi', icon: '📦', key: 'opt_cat_secchi', english: 'Dry' },
+  { value: 'Varie', icon: '🏷️', key: 'opt_cat_altro', english: 'Misc' },
 ] as const satisfies readonly Category[];
 
 /** The category of what belongs to no other. */
@@ -23,12 +23,8 @@ const known = (value: string): Category | undefined =>
 
 export const iconOf = (value: string) => known(value)?.icon ?? '🏷️';
 
-/** Freschi: the first word of the name by which it is chosen. */
-export const wordFor = (value: string) => {
-  const category = known(value);
-  return category ? text(category.key).split(' ')[0]! : value;
-};
+/** Freschi */
+export const wordFor = (value: string) => spoken(value, known(value)?.english ?? value);
 
 /** FRESCHI */
-export const badgeFor = (value: string) =>
-  spoken(value.toUpperCase(), known(value)?.english ?? value.toUpperCase());
+export const badgeFor = (value: string) => wordFor(value).toUpperCase();

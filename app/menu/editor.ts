@@ -132,7 +132,7 @@ const card = (category: Category, position: number) => {
         ${nome} ${extra.length ? html`<span class="badge" title="Extra">${extra.length}</span>` : nothing}
       </button>
       <p class="menu-marks">
-        <span>🍽️ ${prodotti.length} ${spoken('piatti', 'dishes')}</span>
+        <span>🍽️ ${prodotti.length} ${prodotti.length === 1 ? spoken('piatto', 'dish') : spoken('piatti', 'dishes')}</span>
         <span>KDS: ${stationName(partita)}</span>
         ${is_ayce === true ? html`<span>♾️ AYCE ${euro(prezzo_formula)}</span>` : nothing}
         <span>${isOffered(category.abilitato_asporto) ? spoken('🛍️ Asporto OK', '🛍️ Takeaway') : spoken('🚫 Solo Sala', '🚫 Tables only')}</span>

@@ -19,7 +19,14 @@ export async function checkOilWarnings() {
     const notices = await readOilNotices(store);
     const [latest] = notices;
     if (!latest || mine !== stay) return;
-    if (!(await showCustomConfirm(questionAbout(latest), text('js_manutenzione_richiesta')))) return;
+    const changes = await showCustomConfirm(
+      questionAbout(latest),
+      text('js_manutenzione_richiesta'),
+      '🤔',
+      spoken('Sì, cambiato', 'Yes, changed'),
+      spoken('Non ora', 'Not now'),
+    );
+    if (!changes) return;
     // The question may have stood there for hours, while a colleague has changed the oil: that happened once.
     const answered = (await readOilNotices(store)).filter(
       ({ macchinario }) => macchinario === latest.macchinario,

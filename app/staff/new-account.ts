@@ -43,6 +43,9 @@ const isMeant = ({ uid }: OpenedAccount) =>
       </div>
     `,
     text('js_titolo_utente_esiste'),
+    '🤔',
+    spoken('Sì, aggiorna', 'Yes, update'),
+    spoken('Lascia com’è', 'Leave as it is'),
   );
 
 const foreignPassword = () => html`

@@ -214,6 +214,9 @@ async function askWhetherSolved(before?: Verification): Promise<Verification | n
         html`Has the technician solved the problem?`,
       ),
       spoken('Verifica Intervento', 'Check the Repair'),
+      '🤔',
+      spoken('Sì, funziona', 'Yes, it works'),
+      spoken('No, non ancora', 'No, not yet'),
     ));
   const question = isSolved
     ? spoken(

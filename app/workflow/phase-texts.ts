@@ -1,13 +1,23 @@
 import { spoken, text } from '../shell/dictionary';
-import type { Schedule } from './schedule-record';
+import type { PhaseKey, Schedule } from './schedule-record';
+
+/** What people call the phases, in Italian and in English; the stored name is what the first of them is made of. */
+const NAMES = new Map(
+  Object.entries<[italian: string, english: string]>({
+    APERTURA: ['APERTURA', 'OPENING'],
+    TURNO: ['TURNO', 'SHIFT'],
+    CHIUSURA: ['CHIUSURA', 'CLOSING'],
+    HK_FERMATA: ['RASSETTO FERMATA', 'STAY-OVER TIDY'],
+    HK_PARTENZA: ['PULIZIA PARTENZA', 'DEPARTURE CLEANING'],
+    INIZIO_CORSA: ['INIZIO CORSA', 'START OF ROUTE'],
+    SOSTA: ['SOSTA', 'STOP'],
+    DESTINAZIONE: ['DESTINAZIONE', 'DESTINATION'],
+    FINE_CORSA: ['FINE CORSA', 'END OF ROUTE'],
+  } satisfies Record<PhaseKey, [string, string]>),
+);
 
 /** How a phase is called in a heading. */
 export function phaseName(phase: string, { daily_mode }: Schedule): string {
   if (phase === 'APERTURA' && daily_mode) return text('js_fase_unica');
-  const english: Partial<Record<string, string>> = {
-    APERTURA: 'OPENING',
-    TURNO: 'SHIFT',
-    CHIUSURA: 'CLOSING',
-  };
-  return spoken(phase, english[phase] ?? phase);
+  return spoken(...(NAMES.get(phase) ?? ([phase, phase] as const)));
 }

@@ -7,7 +7,7 @@ import { label, richText, text } from '../../shell/dictionary';
 import { exactNumber } from '../../shell/numbers';
 import { save } from '../../shell/saving';
 import { offerProducts } from '../product-options';
-import { catalogue, categoriesOf, productOf } from '../product-record';
+import { catalogue, categoriesOf, type Product, productOf } from '../product-record';
 import { CLASS_NAMES } from '../product-texts';
 import { priceOf } from './figures';
 import { addWaste, type Waste, type WasteReason } from './waste-record';
@@ -35,6 +35,14 @@ export const wasteForm = html`
         </select>
         <select id="scarti-category" data-i18n-label="scarti_opt_tutte_cat" @change=${filterScartiProducts}></select>
       </div>
+      <input
+        id="scarti-search"
+        type="search"
+        autocomplete="off"
+        placeholder="🔍 Qualche lettera del nome o il codice..."
+        data-english-placeholder="🔍 A few letters of the name, or the code..."
+        @input=${narrow}
+      />
       <select id="scarti-product" data-i18n-label="scarti_lbl_filtra" @change=${calcScartoCostLive}></select>
     </div>
     <div class="pair">
@@ -71,6 +79,7 @@ export const wasteForm = html`
 /** Offers the whole catalogue, from its first product on. */
 export function offerCatalogue() {
   field('scarti-class').value = 'ALL';
+  field('scarti-search').value = '';
   updateScartiCategoryFilter();
 }
 
@@ -83,6 +92,14 @@ export function updateScartiCategoryFilter() {
 export function filterScartiProducts() {
   offerChosen('');
 }
+
+/** Offers what the letters leave; the only product that they leave is chosen at once. */
+function narrow() {
+  const left = productsOffered();
+  offerChosen(isSearched() && left.length === 1 ? left[0]!.code : undefined);
+}
+
+const isSearched = () => field('scarti-search').value.trim() !== '';
 
 /** While the catalogue changes, what has been chosen stays so. */
 export function keepOfferTrue() {
@@ -100,16 +117,25 @@ function offerCategories(chosen: string) {
   refill('scarti-category', [['ALL', text('js_scarti_opt_tutte_cat')], ...categories], chosen);
 }
 
-function offerChosen(product?: string) {
-  const products = catalogue.records.filter(
-    (one) => isChosen('scarti-class', one.class) && isChosen('scarti-category', one.category),
+function productsOffered() {
+  const letters = field('scarti-search').value.trim().toLowerCase();
+  return catalogue.records.filter(
+    (one) =>
+      isChosen('scarti-class', one.class) &&
+      isChosen('scarti-category', one.category) &&
+      `${one.code} ${one.name}`.toLowerCase().includes(letters),
   );
-  offerProducts('scarti-product', invitation(), products, product);
+}
+
+function offerChosen(product?: string) {
+  const products = productsOffered();
+  offerProducts('scarti-product', invitation(products), products, product);
   calcScartoCostLive();
 }
 
-function invitation() {
+function invitation({ length }: readonly Product[]) {
   if (catalogue.hasFailed) return text('js_scarti_opt_err');
+  if (!length && isSearched()) return text('js_gp_no_risultati');
   return text(catalogue.isRead ? 'js_scarti_opt_sel_prod' : 'js_scarti_opt_loading');
 }
 

@@ -220,7 +220,14 @@ export async function saveLaundryMovement() {
       .filter(({ quantita }) => quantita > 0),
   };
   if (!movement.place) return showCustomAlert(text('js_sel_fornitore'), text('js_dati_mancanti'));
-  if (!movement.items.length) return showCustomAlert(text('js_carrello_vuoto'), text('js_attenzione'));
+  if (!movement.items.length)
+    return showCustomAlert(
+      spoken(
+        html`Indica almeno un capo con la sua quantità.`,
+        html`Enter at least one item and how many of it.`,
+      ),
+      text('js_attenzione'),
+    );
   const card = element('laundry-card')!;
   const saved = await locked(card, () =>
     save({

@@ -91,7 +91,10 @@ export async function forceCheckOut(room: string) {
 
 export async function clearRoomBooking(room: string) {
   const question = text('js_conf_annulla_prenotazione');
-  if (await showCustomConfirm(question, text('js_annulla_pren_titolo'), '🗑️'))
+  // "Annulla" would be the name of both buttons.
+  const deletes = spoken('Sì, cancella', 'Yes, cancel it');
+  const keeps = spoken('Tieni', 'Keep it');
+  if (await showCustomConfirm(question, text('js_annulla_pren_titolo'), '🗑️', deletes, keeps))
     await change(room, 'btn-room-cancel', (seen) => cancelBooking(room, seen), 'js_prenotazione_annullata');
 }
 

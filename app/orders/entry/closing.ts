@@ -38,4 +38,7 @@ const mayDropChanges = () =>
       html`You have entered dishes but not sent them to the kitchen. Leave and drop these changes?`,
     ),
     spoken('Modifiche Non Salvate', 'Unsaved changes'),
+    '🤔',
+    spoken('Sì, esci', 'Yes, leave'),
+    spoken('Resta', 'Stay'),
   );

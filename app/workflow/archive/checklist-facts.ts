@@ -2,20 +2,15 @@ import { asText } from '../../ground/stored';
 import { spoken, text } from '../../shell/dictionary';
 import { translateDBValue } from '../../shell/print-texts';
 import type { StoredChecklist } from '../checklist-record';
-
-/** The phases of a hotel room, by a part of their stored names. */
-const ROOM_PHASES = [
-  ['HK_PARTENZA', 'PULIZIA PARTENZA', 'DEPARTURE CLEANING'],
-  ['HK_FERMATA', 'RASSETTO FERMATA', 'STAY-OVER TIDY'],
-  ['APERTURA', 'PULIZIA COMPLETA (Arrivo)', 'FULL CLEANING (Arrival)'],
-] as const;
+import { phaseName } from '../phase-texts';
 
 /** How the archive calls a phase: rooms have words of their own, other stores those of the legal language. */
 export function archivedPhase(phase: string, isRoom: boolean): string {
   if (!isRoom) return translateDBValue(phase);
   const stored = phase.toUpperCase();
-  const [, italian, english] = ROOM_PHASES.find(([part]) => stored.includes(part)) ?? [];
-  return italian ? spoken(italian, english!) : stored;
+  if (stored.includes('APERTURA')) return spoken('PULIZIA COMPLETA (Arrivo)', 'FULL CLEANING (Arrival)');
+  const cleaning = (['HK_PARTENZA', 'HK_FERMATA'] as const).find((part) => stored.includes(part));
+  return cleaning ? phaseName(cleaning, {}) : stored;
 }
 
 /** The questions that were answered with a no, and why. Older records hold the bare answers. */

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { dateText } from '../../shell/dates';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import type { Bill } from './minibar';
@@ -9,7 +10,7 @@ export async function openMinibarAccount(room: string) {
   try {
     const record = await readRoom(room);
     if (record)
-      await showCustomAlert(account(record), spoken(`🍹 Conto Minibar: ${room}`, `🍹 Minibar Bill: ${room}`));
+      await showCustomAlert(account(record), spoken(`Conto Minibar: ${room}`, `Minibar Bill: ${room}`), '🍹');
   } catch (error) {
     await showFailure(
       spoken('Errore caricamento conto: ', 'The bill could not be loaded: '),
@@ -28,7 +29,7 @@ function account(room: RoomRecord) {
         ${spoken('Ospite Attuale:', 'Current Guest:')}
         <strong>${room.guest || spoken('Ospite Sconosciuto', 'Unknown Guest')}</strong>
         <span class="chip">${stayOf(room)}</span><br />
-        ${spoken('Check-Out previsto:', 'Expected Check-Out:')} ${room.checkOut || 'N/D'}
+        ${spoken('Check-Out previsto:', 'Expected Check-Out:')} ${room.checkOut ? dateText(room.checkOut) : 'N/D'}
       </p>
       <h3>${spoken('Addebiti Minibar Maturati:', 'Minibar Charges So Far:')}</h3>
       ${charges(bill)}
