@@ -177,6 +177,13 @@ test('a manager sets hours, checks and products, while a colleague does the same
   await page.locator('#hour-APERTURA-end').fill('');
   await page.locator('#btn-salva-orari').click();
   await expect.poll(() => config('turni')).toMatchObject({ APERTURA: { start: 0, end: 11, active: true } });
+  await page.locator('#hour-CHIUSURA-end').fill('26');
+  await page.locator('#btn-salva-orari').click();
+  await expect(told(page)).toContainText('da 0 a 24');
+  await answer(page);
+  await page.locator('#hour-CHIUSURA-end').fill('0');
+  await page.locator('#btn-salva-orari').click();
+  await expect.poll(() => config('turni')).toMatchObject({ CHIUSURA: { start: 18, end: 24 } });
   const state = page.locator('#master-switch-locale');
   await page.context().setOffline(true);
   await state.click();

@@ -3,11 +3,12 @@ import { follow } from '../ground/listeners';
 import { element, field, show } from '../ground/page';
 import { openStore, state, stay } from '../ground/state';
 import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs';
-import { label, spokenLabel, text } from '../shell/dictionary';
+import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { updatePhaseDropdowns } from './phase-selects';
 import {
   hoursToStore,
+  isHour,
   isStoreOn,
   type TimedPhase,
   typedHours,
@@ -162,14 +163,30 @@ async function changeBySwitch(control: HTMLInputElement, change: (schedule: Sche
     if (openStore() === store) control.checked = before;
     return showFailure(text('js_errore_salvataggio'), error);
   };
-  if (store && isRead(CONFIG_FASI.value)) return save({ write: () => changeSchedule(store, change), failed });
+  if (store && isRead(CONFIG_FASI.value)) return save({ write: () => changeShown(store, change), failed });
   control.checked = before;
   await (store ? showNotYetRead() : showCustomAlert(text('js_err_no_locale_ext'), text('js_errore')));
   return false;
 }
 
+/**
+ * Changes the schedule, and shows it as the server has it then. The page hears of each change a moment later: what it knew
+ * before would turn a switch back under somebody's finger.
+ */
+async function changeShown(store: string, change: (schedule: Schedule) => Schedule) {
+  const here = stay;
+  const changed = await changeSchedule(store, change);
+  if (here === stay) CONFIG_FASI.value = changed;
+}
+
 const showNotYetRead = () =>
   showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
+
+/** The hours that somebody has typed, and can see. */
+const typedFields = () =>
+  [...element('time-blocks-container')!.querySelectorAll<HTMLInputElement>('.hour input')].filter(
+    (input) => input.value !== input.defaultValue && input.checkVisibility(),
+  );
 
 /** What the card says of a phase at this moment, to be stored over what the server has by then. */
 function hoursOnCard(phase: TimedPhase) {
@@ -189,6 +206,17 @@ export async function salvaSoloOrari() {
   const store = openStore();
   if (!store) return showCustomAlert(text('js_err_no_locale'), text('js_errore'));
   if (!isRead(CONFIG_FASI.value)) return showNotYetRead();
+  const noHour = typedFields().find(({ value }) => !isHour(value));
+  if (noHour) {
+    await showCustomAlert(
+      spoken(
+        html`Le ore vanno da 0 a 24, e non c'è un'ora "${noHour.value}". Una fase che finisce dopo mezzanotte si scrive così: 18 – 2.`,
+        html`Hours go from 0 to 24, and there is no hour "${noHour.value}". A phase that ends after midnight is written like this: 18 – 2.`,
+      ),
+      text('js_errore'),
+    );
+    return noHour.focus();
+  }
   const [opening, shift, closing] = [hoursOnCard('APERTURA'), hoursOnCard('TURNO'), hoursOnCard('CHIUSURA')];
   const daily = hoursOnCard('daily');
   const [isDaily, isAllDay] = [choiceOnCard('loc-daily-mode'), choiceOnCard('loc-daily-h24')];
@@ -210,10 +238,7 @@ export async function salvaSoloOrari() {
     };
   };
   const here = stay;
-  if (!(await save({ button: 'btn-salva-orari', write: () => changeSchedule(store, change) }))) return;
-  if (here === stay) {
-    CONFIG_FASI.value = change(CONFIG_FASI.value);
-    forgetTypedHours();
-  }
+  if (!(await save({ button: 'btn-salva-orari', write: () => changeShown(store, change) }))) return;
+  if (here === stay) forgetTypedHours();
   await showPassingAlert(text('js_orari_agg'), text('js_salvataggio_titolo'), '✅');
 }

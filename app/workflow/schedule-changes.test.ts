@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import {
   hoursToStore,
+  isHour,
   isStoreOn,
   typedHours,
   withPhaseSwitched,
@@ -36,12 +37,23 @@ it('gives a store the phases that its schedule lacks when it is switched on', ()
 });
 
 it.each([
-  ['0', '0', { start: 0, end: 11 }],
-  ['', '', { start: 7, end: 11 }],
-  ['8.5', '12 h', { start: 8, end: 12 }],
-  ['presto', 'tardi', { start: 7, end: 11 }],
-])('takes the hours "%s" and "%s" of an opening', (start, end, hours) => {
-  expect(typedHours('APERTURA', start, end)).toEqual(hours);
+  ['APERTURA', '0', '0', { start: 0, end: 11 }],
+  ['APERTURA', '', '', { start: 7, end: 11 }],
+  ['APERTURA', '8.5', '12 h', { start: 8, end: 12 }],
+  ['APERTURA', 'presto', 'tardi', { start: 7, end: 11 }],
+  ['CHIUSURA', '18', '0', { start: 18, end: 24 }],
+  ['CHIUSURA', '18', '24', { start: 18, end: 24 }],
+  ['CHIUSURA', '24', '2', { start: 0, end: 2 }],
+  ['CHIUSURA', '18', '', { start: 18, end: 23 }],
+  ['daily', '8', '0', { start: 8, end: 24 }],
+] as const)('takes for %s the hours "%s" and "%s"', (phase, start, end, hours) => {
+  expect(typedHours(phase, start, end)).toEqual(hours);
+});
+
+it('knows what is no hour of a day', () => {
+  expect(['25', '99', '-1', '24', '0', '', 'tardi'].filter((typed) => !isHour(typed))).toEqual([
+    ...['25', '99', '-1'],
+  ]);
 });
 
 it.each([

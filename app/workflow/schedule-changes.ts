@@ -60,11 +60,18 @@ export type TimedPhase = FixedPhase | 'daily';
 export const hoursToStore = (shown: Hours, isTyped: boolean, stored: PhaseEntry = {}): Hours =>
   isTyped ? shown : { start: stored.start ?? shown.start, end: stored.end || shown.end };
 
-/** The whole hours that were typed. Midnight can begin a phase, but not end it. */
+/** Whether what was typed is an hour of a day, or none at all. */
+export function isHour(typed: string) {
+  const hour = Number.parseInt(typed, 10);
+  return Number.isNaN(hour) || (hour >= 0 && hour <= 24);
+}
+
+/** The whole hours that were typed. Midnight can begin each phase, and end the last one of a day. */
 export function typedHours(phase: TimedPhase, start: string, end: string) {
-  const first = Number.parseInt(start, 10);
+  const [first, last] = [start, end].map((typed) => Number.parseInt(typed, 10)) as [number, number];
+  const isMidnight = last === 0 && (phase === 'CHIUSURA' || phase === 'daily');
   return {
-    start: Number.isNaN(first) ? USUAL[phase].start : first,
-    end: Number.parseInt(end, 10) || USUAL[phase].end,
+    start: Number.isNaN(first) ? USUAL[phase].start : first % 24,
+    end: isMidnight ? 24 : last || USUAL[phase].end,
   };
 }

@@ -82,10 +82,12 @@ const hour = (stored: unknown) => {
   return typeof number === 'number' && Number.isFinite(number) ? Math.trunc(number) : undefined;
 };
 
-/** Changes a store's schedule as the server has it now. Only what the change returns is written. */
+/** Changes a store's schedule as the server has it now, and gives what it is then. Only what the change returns is written. */
 export const changeSchedule = (store: string, change: (schedule: Schedule) => Schedule) =>
   changeOnServer(async (transaction) => {
     const record = scheduleOf(store);
     const stored = await transaction.get(record);
-    transaction.set(record, change(scheduleFrom(stored.data())), { merge: true });
+    const changed = change(scheduleFrom(stored.data()));
+    transaction.set(record, changed, { merge: true });
+    return changed;
   });
