@@ -3,7 +3,8 @@ import { isServerLost } from '../ground/connection';
 import { element, field, isDisplayed } from '../ground/page';
 import { CONFIG_MENU, isMenuRead } from '../menu/menu-record';
 import { nameOfStation } from '../ordering/stations';
-import { areOrdersRead, COMANDE_ATTIVE_MAP } from '../orders/order-record';
+import { areOrdersRead, COMANDE_ATTIVE_MAP, ordersTrouble } from '../orders/order-record';
+import { missingOrders } from '../orders/orders-missing';
 import { spoken } from '../shell/dictionary';
 import { drawLayer } from '../shell/layers';
 import { AWAITED } from '../shell/listed';
@@ -71,8 +72,9 @@ export function renderSchermataKDS() {
   const station = display.KDS_PARTITA_ATTIVA;
   // Without the menu nobody knows who makes what.
   const isReady = areOrdersRead.value && isMenuRead.value;
-  const content = isReady ? (station ? board(station) : overview()) : AWAITED;
-  render(html`${header(station)}<div id="kds-content">${content}</div>`, field('kds'));
+  const awaited = ordersTrouble.value ? nothing : AWAITED;
+  const content = isReady ? (station ? board(station) : overview()) : awaited;
+  render(html`${header(station)}<div id="kds-content">${missingOrders()} ${content}</div>`, field('kds'));
 }
 
 export const refreshDisplay = () => isDisplayed(DISPLAY) && renderSchermataKDS();
@@ -96,7 +98,7 @@ const header = (station: string | null) => html`
 `;
 
 const boardControls = () => html`
-  ${isServerLost || !navigator.onLine ? html`<span class="chip bad">🔴 <span>Offline</span></span>` : html`<span class="chip ok">🟢 <span>Live Connect</span></span>`}
+  ${isServerLost || !navigator.onLine || ordersTrouble.value ? html`<span class="chip bad">🔴 <span>Offline</span></span>` : html`<span class="chip ok">🟢 <span>Live Connect</span></span>`}
   <nav>
     ${TABS.map(
       ([tab, sign, italian, english]) => html`

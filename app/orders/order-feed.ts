@@ -6,15 +6,32 @@ import { stationOf } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';
 import { CURRENT_COMANDA_TAB } from './current-tab';
 import { soundOf } from './feed-sounds';
-import { type Change, followOpenOrders } from './order-record';
+import { areOrdersBack, type Change, followOpenOrders, ordersTrouble } from './order-record';
+
+/** So long after a refusal the server is asked again. */
+const PAUSE = 15_000;
+let nextLook: ReturnType<typeof setTimeout> | undefined;
 
 /** Follows the open orders. What shows them says so with `COMANDE_ATTIVE_MAP.whenSet`. */
 export function startComandeAttiveListener() {
   const store = openStore();
   if (!store) return;
-  followOpenOrders(store, (changes) => {
-    for (const sound of new Set(changes.map(soundOfChange))) if (sound) suonaNotifica(sound);
-  });
+  followOpenOrders(
+    store,
+    (changes) => {
+      for (const sound of new Set(changes.map(soundOfChange))) if (sound) suonaNotifica(sound);
+    },
+    () => lookAgain(store),
+  );
+}
+
+function lookAgain(store: string) {
+  clearTimeout(nextLook);
+  nextLook = setTimeout(async () => {
+    if (store !== openStore() || ordersTrouble.value !== 'refused') return;
+    if (await areOrdersBack(store)) startComandeAttiveListener();
+    else lookAgain(store);
+  }, PAUSE);
 }
 
 function soundOfChange({ order, before }: Change) {

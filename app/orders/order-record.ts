@@ -6,6 +6,7 @@ import {
   updateDoc,
 } from 'firebase/firestore';
 import { follow } from '../ground/listeners';
+import { isAnswer, readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore, perStore } from '../ground/state';
 import { readAs } from '../ground/stored';
@@ -27,8 +28,20 @@ export const COMANDE_ATTIVE_MAP = perStore<Record<string, OpenOrder>>(() => ({})
 /** Before they have been read, no table may look free. */
 export const areOrdersRead = perStore(() => false);
 
+/** Why some may be missing: the server refuses them, or has not been heard and this device remembers none. */
+export const ordersTrouble = perStore<'refused' | 'unheard' | undefined>(() => undefined);
+
 export const openOrdersOf = (store: string): CollectionReference<Order> =>
   storeCollection<Order>(store, 'comande_attive').withConverter(readAs(orderFrom));
+
+const openOrdersIn = (store: string) =>
+  select({
+    from: openOrdersOf(store),
+    where: [['stato', 'in', ['in_attesa', 'in_preparazione', 'pronto']]],
+  });
+
+/** After so long without a word, whoever waits for the orders is told what to do. */
+const LONGEST_SILENCE = 5000;
 
 /** So soon after what this device remembers comes what has changed while it did not look. */
 const CATCHING_UP = 2000;
@@ -57,17 +70,21 @@ export interface Change {
 }
 
 /** Follows the open orders of a store, and tells what has changed while it did. */
-export function followOpenOrders(store: string, show: (changes: Change[]) => void, failed?: () => void) {
+export function followOpenOrders(store: string, show: (changes: Change[]) => void, failed: () => void) {
   let isNewFrom = Number.POSITIVE_INFINITY;
   fed.clear();
   ahead.clear();
+  setTimeout(() => {
+    if (store === openStore() && !areOrdersRead.value) ordersTrouble.value ??= 'unheard';
+  }, LONGEST_SILENCE);
+  let isAnswered = false;
   follow(
     'unsubscribeComandeAttive',
-    select({
-      from: openOrdersOf(store),
-      where: [['stato', 'in', ['in_attesa', 'in_preparazione', 'pronto']]],
-    }),
+    openOrdersIn(store),
     (found) => {
+      isAnswered ||= isAnswer(found);
+      if (!isAnswered) return;
+      if (!found.metadata.fromCache || ordersTrouble.value === 'unheard') ordersTrouble.value = undefined;
       const news = found.docChanges();
       const changes = news
         .filter(({ type }) => type !== 'removed')
@@ -85,8 +102,21 @@ export function followOpenOrders(store: string, show: (changes: Change[]) => voi
       areOrdersRead.value = true;
       draw();
     },
-    failed,
+    () => {
+      ordersTrouble.value = 'refused';
+      failed();
+    },
   );
+}
+
+/** Whether the server gives the orders again. What the device remembers is no sign of that. */
+export async function areOrdersBack(store: string): Promise<boolean> {
+  const isBack = await readOnServer(openOrdersIn(store)).then(
+    () => true,
+    () => false,
+  );
+  if (isBack && store === openStore()) ordersTrouble.value = undefined;
+  return isBack;
 }
 
 function draw() {

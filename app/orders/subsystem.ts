@@ -13,7 +13,7 @@ import {
   toggleOpzioniMenuDigitale,
 } from './options/options-sheet';
 import { startComandeAttiveListener } from './order-feed';
-import { COMANDE_ATTIVE_MAP } from './order-record';
+import { COMANDE_ATTIVE_MAP, ordersTrouble } from './order-record';
 import { aggiornaMappaSeVisibile, initComandeUI, ordersScreen, switchComandeTab } from './orders-screen';
 import {
   apriLibroPrenotazioni,
@@ -108,7 +108,13 @@ export const orders = {
     salvaOpzioniComande,
   },
   ready() {
-    for (const shown of [COMANDE_ATTIVE_MAP, CONFIG_SALE, PRENOTAZIONI_MAP, CONFIG_COMANDE_PREFS])
+    for (const shown of [
+      COMANDE_ATTIVE_MAP,
+      ordersTrouble,
+      CONFIG_SALE,
+      PRENOTAZIONI_MAP,
+      CONFIG_COMANDE_PREFS,
+    ])
       shown.whenSet(aggiornaMappaSeVisibile);
     PRENOTAZIONI_MAP.whenSet(refreshBook);
     for (const refresh of [refreshTables, refreshRoomsEditor]) CONFIG_SALE.whenSet(refresh);

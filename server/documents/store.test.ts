@@ -224,6 +224,8 @@ describe('a commit', () => {
     await many(400, 800);
     await expect(many(800, 1_000)).rejects.toEqual(full);
     await many(800, 990);
+    const elsewhere = (id: string) => set(`${orders}/${id}`, { sala: 'Interna' });
+    await expect(write(...Array.from({ length: 20 }, (_, id) => elsewhere(`x${id}`)))).rejects.toEqual(full);
     await write(order('n1', '1', 2));
   });
 

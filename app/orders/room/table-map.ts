@@ -7,7 +7,15 @@ import { spoken } from '../../shell/dictionary';
 import { AWAITED } from '../../shell/listed';
 import { save } from '../../shell/saving';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
-import { answerGuest, areOrdersRead, COMANDE_ATTIVE_MAP, collectAll, openOrder } from '../order-record';
+import {
+  answerGuest,
+  areOrdersRead,
+  COMANDE_ATTIVE_MAP,
+  collectAll,
+  openOrder,
+  ordersTrouble,
+} from '../order-record';
+import { missingOrders } from '../orders-missing';
 import { roomsInUse } from './layout';
 import { apriLibroPrenotazioni } from './reservation-book';
 import { type ListedReservation, reservationsFor } from './reservation-record';
@@ -24,7 +32,8 @@ export function renderViewSala(place: HTMLElement) {
         <h2 class="push">${spoken('Mappa Tavoli', 'Tables')}</h2>
         <button type="button" class="btn btn-quiet" @click=${apriLibroPrenotazioni}>📖 ${spoken('PRENOTAZIONI', 'RESERVATIONS')}</button>
       </header>
-      ${areRoomsRead.value && areOrdersRead.value ? rooms() : AWAITED}
+      ${missingOrders()}
+      ${areRoomsRead.value && areOrdersRead.value ? rooms() : ordersTrouble.value ? nothing : AWAITED}
     `,
     place,
   );

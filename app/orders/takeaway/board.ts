@@ -4,7 +4,8 @@ import { calendarDay, longDayText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { AWAITED } from '../../shell/listed';
 import { workingDay } from '../../workflow/working-day';
-import { areOrdersRead, COMANDE_ATTIVE_MAP } from '../order-record';
+import { areOrdersRead, COMANDE_ATTIVE_MAP, ordersTrouble } from '../order-record';
+import { missingOrders } from '../orders-missing';
 import { aggiornaMappaSeVisibile } from '../orders-screen';
 import { generaCardAsporto } from './card';
 import { apriNuovoAsporto } from './customer-sheet';
@@ -30,8 +31,9 @@ export function renderViewAsporto(place: HTMLElement) {
         ${toggle(areScheduledOpen, '📅', 'Programmati', 'later days', toggleProgrammatiAsporto)}
         <button type="button" class="btn" @click=${apriNuovoAsporto}>➕ ${spoken('NUOVO ORDINE', 'NEW ORDER')}</button>
       </header>
-      ${areScheduledOpen ? scheduled(orders) : nothing}
-      ${areOrdersRead.value ? today(orders) : AWAITED}
+      ${missingOrders()}
+      ${areScheduledOpen && areOrdersRead.value ? scheduled(orders) : nothing}
+      ${areOrdersRead.value ? today(orders) : ordersTrouble.value ? nothing : AWAITED}
       <section class="takeaway-past">
         <header class="toolbar">
           <h2 class="push">📜 ${spoken('Storico Asporti (Oggi)', 'Closed today')}</h2>

@@ -27,7 +27,7 @@ interface Tally {
   /** Older documents are not among it. */
   from: Micros;
   size: number;
-  orders: number;
+  documents: number;
   tables: Map<string, number>;
 }
 
@@ -39,11 +39,10 @@ export function openRoomForGuests(database: Database) {
   const tallies = new Map<string, Tally>();
 
   function count(collection: string, now: Micros): void {
-    const isOfTickets = collection.endsWith('spooler_stampe');
     const known = tallies.get(collection);
-    if (known && !(isOfTickets && known.counted < now - HOUR)) return;
-    const from = isOfTickets ? now - TICKETS_COUNT : 0;
-    const tally: Tally = { counted: now, from, size: 0, orders: 0, tables: new Map() };
+    if (known && !(isOfTickets(collection) && known.counted < now - HOUR)) return;
+    const from = isOfTickets(collection) ? now - TICKETS_COUNT : 0;
+    const tally: Tally = { counted: now, from, size: 0, documents: 0, tables: new Map() };
     for (const row of documentsSince.iterate(collection, from)) add(tally, toDocument(row), 1);
     tallies.set(collection, tally);
   }
@@ -56,11 +55,11 @@ export function openRoomForGuests(database: Database) {
 
   function hasRoom({ path, before, after }: Change): boolean {
     if (!after || sizeOf(after) <= (before ? sizeOf(before) : 0)) return true;
-    const { size, orders, tables } = tallies.get(splitPath(path)[0])!;
-    const atTable = tables.get(tableOf(after) ?? '') ?? 0;
-    return (
-      size <= MOST_IN_STORE && atTable <= MOST_AT_TABLE && (before !== undefined || orders <= MOST_ORDERS)
-    );
+    const collection = splitPath(path)[0];
+    const { size, documents, tables } = tallies.get(collection)!;
+    if (size > MOST_IN_STORE) return false;
+    if (isOfTickets(collection)) return true;
+    return tables.get(tableOf(after))! <= MOST_AT_TABLE && (before !== undefined || documents <= MOST_ORDERS);
   }
 
   return {
@@ -83,9 +82,8 @@ function add(tally: Tally, document: StoredDocument, sign: 1 | -1): void {
   if (document.updateTime < tally.from) return;
   const size = sign * sizeOf(document);
   tally.size += size;
+  tally.documents += sign;
   const table = tableOf(document);
-  if (table === undefined) return;
-  tally.orders += sign;
   tally.tables.set(table, (tally.tables.get(table) ?? 0) + size);
   if (!tally.tables.get(table)) tally.tables.delete(table);
 }
@@ -98,6 +96,7 @@ function sizeOf(document: StoredDocument): number {
   return ofCall.reduce((size, text) => size - text.length + 1, document.text.length);
 }
 
-/** Tickets belong to none. */
-const tableOf = ({ fields: { sala, tavolo } }: StoredDocument) =>
-  sala && tavolo ? JSON.stringify([sala, tavolo]) : undefined;
+const isOfTickets = (collection: string) => collection.endsWith('spooler_stampe');
+
+/** An order may name no room, or no table: then it is one of those. */
+const tableOf = ({ fields: { sala, tavolo } }: StoredDocument) => JSON.stringify([sala, tavolo]);

@@ -1,0 +1,120 @@
+import type { Page } from '@playwright/test';
+import { fields as fieldsOf } from '../../server/documents/samples';
+import { expect, STORE, test } from '../fixture';
+import { press } from '../steps';
+import { nameOf } from './page-stream';
+
+// Anybody can order from a phone, as often as a script likes. The evening goes on.
+
+const SALA = 'Sala';
+const order = {
+  sala: SALA,
+  tipo_ordine: 'tavolo',
+  stato: 'in_attesa',
+  stato_pagamento: 'da_pagare',
+  coperti: 2,
+  formula_ayce: {},
+  timestamp_invio: Date.now(),
+  timestamp_modifica: Date.now(),
+};
+const dish = { id: 'pasta', nome: 'Pasta', prezzo: 10, qty: 1, note: '' };
+const RECORDS = {
+  'config/comande_prefs': { self_order_attivo: true },
+  'config/comande_menu': {
+    menu: [
+      { nome: 'Piatti', partita: 'cucina', prodotti: [{ id_catalogo: 'pasta', nome: 'Pasta', prezzo: 10 }] },
+    ],
+  },
+  'config/comande_sale': { sale: [{ nome: SALA, tavoli: ['Uno', 'Due'] }] },
+  'comande_attive/uno': { ...order, tavolo: 'Uno', operatore: 'anna', carrello: [dish] },
+  'comande_attive/away': {
+    ...order,
+    ...{
+      sala: 'ASPORTO',
+      tavolo: 'Rossi - 20:00',
+      tipo_ordine: 'asporto',
+      operatore: 'anna',
+      carrello: [dish],
+    },
+    ...{ cliente_nome: 'Rossi', orario_ritiro: '20:00' },
+  },
+};
+
+/** Sends so many orders of 55 kB without an account, some at a time, and counts those that were taken. */
+async function flood(address: string, count: number, tables: number): Promise<number> {
+  const note = 'x'.repeat(55_000);
+  let next = 0;
+  let taken = 0;
+  const send = async () => {
+    for (let number = next++; number < count; number = next++) {
+      const flooding = { ...order, tavolo: `${number % tables}`, operatore: '📱 Cliente QR', totale: 0 };
+      const fields = fieldsOf({ ...flooding, carrello: [{ ...dish, note }] });
+      const writes = [{ update: { name: nameOf(`${STORE}/comande_attive/f${number}`), fields } }];
+      const body = JSON.stringify({ writes });
+      const answer = await fetch(`${address}/v1/${nameOf('').slice(0, -1)}:commit`, { method: 'POST', body });
+      await answer.text();
+      if (answer.ok) taken++;
+    }
+  };
+  await Promise.all(Array.from({ length: 20 }, send));
+  return taken;
+}
+
+async function expectAll(page: Page) {
+  const content = page.locator('#comande-content-area');
+  await page.locator('#tab-comande').click();
+  await page.locator('#tab-comande-sala').click();
+  await expect(content.locator('.table-tile', { hasText: 'Uno' })).toContainText('Occupato');
+  await page.locator('#tab-comande-asporto').click();
+  await expect(content).toContainText('Rossi');
+}
+
+test('a visitor who orders without end hides no order of the staff', async ({ server, workIn }) => {
+  test.slow();
+  const waiter = await workIn(['comande'], RECORDS);
+  await waiter.locator('#tab-comande').click();
+  expect(await flood(server.address, 300, 1)).toBeLessThan(100);
+  expect(await flood(server.address, 1_900, 40)).toBeLessThan(1_000);
+  await expectAll(waiter);
+  // A device that knows none of it yet.
+  const page = await workIn(['comande'], {}, { role: 'admin' });
+  await page.locator('#tab-comande').click();
+  await expect(page.locator('#comande-content-area .table-tile', { hasText: 'Uno' })).toBeVisible({
+    timeout: 120_000,
+  });
+  await expectAll(page);
+  await expect(page.getByRole('alert')).toHaveCount(0);
+});
+
+test('orders that have not come are missed in red, and come back by themselves', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['comande'], RECORDS);
+  const large = Array.from({ length: 115 }, (_, number) => `${STORE}/comande_attive/large${number}`);
+  await Promise.all(
+    large.map((path) => backstage.write(path, { ...order, tavolo: 'Due', nota: 'x'.repeat(1_000_000) })),
+  );
+  const unheard = page.getByRole('alert').filter({ hasText: 'Comande non ancora ricevute' });
+  const missed = page.getByRole('alert').filter({ hasText: 'Le comande non si caricano' });
+  await page.context().setOffline(true);
+  await page.locator('#tab-comande').click();
+  await expect(unheard).toBeVisible();
+  await page.context().setOffline(false);
+  for (const tab of ['sala', 'asporto']) {
+    await page.locator(`#tab-comande-${tab}`).click();
+    await expect(missed).toBeVisible();
+    await expect(page.locator('#comande-content-area')).not.toContainText(/Libero|Nessun ordine/);
+  }
+  await page.locator('#tab-comande-kds').click();
+  await press(page, 'AVVIA KDS');
+  await expect(page.locator('#kds').getByRole('alert')).toBeVisible();
+  await press(page, '❌ ESCI');
+
+  await Promise.all(large.map((path) => backstage.remove(path)));
+  await page.locator('#tab-comande-sala').click();
+  await expect(page.locator('.table-tile', { hasText: 'Uno' })).toContainText('Occupato', {
+    timeout: 30_000,
+  });
+  await expect(missed).toBeHidden();
+});
