@@ -75,13 +75,15 @@ export const storeNow = () => (isOff() ? serverNow() : new Date());
  * device that asks.
  */
 
+/** What the company's clock and calendar show at a moment: a date of which only the parts in Greenwich tell it. */
+export const companyClock = (moment: Date | number) => new Date(+moment + offsetAt(+moment));
+
 /** The company's day of a moment. */
 export const companyDay = (moment: Date | number = serverNow()) =>
-  new Date(+moment + offsetAt(+moment)).toISOString().slice(0, 10);
+  companyClock(moment).toISOString().slice(0, 10);
 
 /** What the company's clock shows at a moment, as 09:15. */
-export const companyTime = (moment: Date | number) =>
-  new Date(+moment + offsetAt(+moment)).toISOString().slice(11, 16);
+export const companyTime = (moment: Date | number) => companyClock(moment).toISOString().slice(11, 16);
 
 /** The day that lies so many days after another one, or before it. */
 export const dayAfter = (day: string, distance = 1) =>
@@ -107,6 +109,8 @@ const monthAfter = (month: string) => `${dayAfter(`${month}-28`, 4).slice(0, 7)}
 
 /** How far the company's clock is ahead of Greenwich at a moment, in milliseconds. */
 function offsetAt(moment: number) {
+  // What is no moment stays none.
+  if (Number.isNaN(new Date(moment).getTime())) return 0;
   const [day, month, year, hour, minute, second] = wall.format(moment).match(/\d+/g)!.map(Number);
   return Date.UTC(year!, month! - 1, day, hour, minute, second) - Math.floor(moment / 1000) * 1000;
 }

@@ -1,3 +1,5 @@
+import { companyDay, storeNow } from './clock';
+
 /** An element of the page by its identifier. Markup with a given identifier is drawn once, at the start. */
 export const element = <T extends HTMLElement>(id: string) => document.getElementById(id) as T | null;
 
@@ -23,11 +25,11 @@ export const keepFresh = (id: string, draw: () => void, milliseconds: number) =>
 
 /** Draws something anew when it is seen on another day than before: a tablet is never switched off. */
 export function keepDaily(id: string, draw: () => void) {
-  let day = new Date().getDate();
+  let day = companyDay(storeNow());
   keepFresh(
     id,
     () => {
-      const today = new Date().getDate();
+      const today = companyDay(storeNow());
       if (today !== day) draw();
       day = today;
     },

@@ -1,3 +1,4 @@
+import { dayAfter, storeNow } from '../ground/clock';
 import { element, field } from '../ground/page';
 import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
 
@@ -6,10 +7,9 @@ const DAYS_BACK = { oggi: 0, settimana: 7, quindici: 15, mese: 30 };
 export type Preset = keyof typeof DAYS_BACK;
 
 /** The first and the last calendar day of a period. */
-export function daysOf(preset: Preset, today = new Date()): [first: string, last: string] {
-  const first = new Date(today);
-  first.setDate(first.getDate() - DAYS_BACK[preset]);
-  return [calendarDay(first), calendarDay(today)];
+export function daysOf(preset: Preset, now = storeNow()): [first: string, last: string] {
+  const today = calendarDay(now);
+  return [dayAfter(today, -DAYS_BACK[preset]), today];
 }
 
 /**

@@ -5,6 +5,7 @@ import {
   serverTimestamp,
   type Timestamp,
 } from 'firebase/firestore';
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
 import { readOnServer, readSoon } from '../ground/reading';
@@ -68,7 +69,7 @@ export function saveGlobalPrintLog(
   addDoc(printLogs(), {
     report_id,
     timestamp: serverTimestamp(),
-    data_stringa: legalDateText(new Date()),
+    data_stringa: legalDateText(storeNow()),
     operatore: email,
     email,
     contesto,

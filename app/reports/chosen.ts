@@ -1,3 +1,4 @@
+import { dayAfter, serverNow } from '../ground/clock';
 import { element, field } from '../ground/page';
 import { calendarDay } from '../shell/dates';
 import type { Choice } from './choices';
@@ -27,18 +28,14 @@ const DAYS_BACK = { oggi: 0, week: 7, mese: 30 };
 export type PrintPreset = keyof typeof DAYS_BACK | 'anno_specifico';
 
 /** The first and the last day of a period; of a year that is not over, the last is today. */
-export function daysOf(preset: PrintPreset, year?: number | string, today = new Date()) {
+export function daysOf(preset: PrintPreset, year?: number | string, now = serverNow()) {
+  const today = calendarDay(now);
   if (preset === 'anno_specifico')
     return year
-      ? ([
-          `${year}-01-01`,
-          Number(year) === today.getFullYear() ? calendarDay(today) : `${year}-12-31`,
-        ] as const)
+      ? ([`${year}-01-01`, today.startsWith(String(year)) ? today : `${year}-12-31`] as const)
       : undefined;
   if (!(preset in DAYS_BACK)) return undefined;
-  const first = new Date(today);
-  first.setDate(first.getDate() - DAYS_BACK[preset]);
-  return [calendarDay(first), calendarDay(today)] as const;
+  return [dayAfter(today, -DAYS_BACK[preset]), today] as const;
 }
 
 export function setSAPrintPreset(preset: PrintPreset, year?: number | string) {

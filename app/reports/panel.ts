@@ -4,6 +4,7 @@ import { element, field, refill, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { isInsideOperationalUnit, openStore, stay } from '../ground/state';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
+import { calendarDay } from '../shell/dates';
 import { label, text } from '../shell/dictionary';
 import { storeIcon, storeRecord, storeRecords } from '../stores/store-record';
 import { CHOICES, type Choice } from './choices';
@@ -21,7 +22,7 @@ const PRESETS = [
 
 const FIRST_YEAR = 2024;
 const years = () => {
-  const now = new Date().getFullYear();
+  const now = Number(calendarDay().slice(0, 4));
   return Array.from({ length: now - FIRST_YEAR + 1 }, (_, back) => now - back);
 };
 

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type CompanyData, companyData } from '../company/company-record';
 import { generateSAAlboFornitoriPDF } from '../goods/rating-print';
+import { serverNow } from '../ground/clock';
 import { field } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { isInsideOperationalUnit } from '../ground/state';
@@ -114,7 +115,7 @@ const isMeant = (days: number) =>
 async function print(wanted: Wanted, printer: Printer): Promise<Outcome> {
   const { choice, store } = wanted;
   const number = reportId('SA-');
-  const moment = new Date();
+  const moment = serverNow();
   // Whoever waits may open or leave a store meanwhile.
   const context = isInsideOperationalUnit() ? 'LOCALE' : 'SUPERADMIN';
   const [company, gathered] = await Promise.all([

@@ -35,13 +35,17 @@ test.each([
 });
 
 test.each(['Pacific/Honolulu', 'Europe/Rome', 'Pacific/Auckland'])(
-  'a calendar day is that of the device in %s',
+  'a device in %s tells the days and hours of the company',
   (zone) => {
     vi.stubEnv('TZ', zone);
-    expect(calendarDay(new Date(2026, 2, 4, 0, 0, 1))).toBe('2026-03-04');
+    const moment = new Date('2026-03-03T23:00:01Z');
+    expect(legalDateText(moment, 'it')).toBe('4/3/2026, 00:00:01');
+    expect(calendarDay(moment)).toBe('2026-03-04');
     expect(calendarDay(endOfDay('2026-03-04'))).toBe('2026-03-04');
-    expect(startOfDay('2026-03-04')).toEqual(new Date(2026, 2, 4));
+    expect(startOfDay('2026-03-04')).toEqual(new Date('2026-03-03T23:00Z'));
+    expect(startOfDay(moment)).toEqual(new Date('2026-03-03T23:00Z'));
     expect(dateText('2026-03-04', 'it')).toBe('4/3/2026');
+    expect(longDayText(moment, 'it')).toBe('Mercoledì 4 Marzo');
   },
 );
 

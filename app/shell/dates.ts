@@ -1,3 +1,4 @@
+import { companyClock, companyHour, companyPeriod, storeNow } from '../ground/clock';
 import { type Language, state } from '../ground/state';
 
 /** A point in time, or a calendar day as the records keep it: `YYYY-MM-DD`. */
@@ -5,44 +6,50 @@ type Moment = Date | number | string | Timed;
 type Timed = { toDate(): Date };
 
 /*
- * Every text is written in the legal language unless another one is given. The figures are put together here,
- * since browsers disagree on the leading zeros of Italian dates.
+ * Every text is written in the legal language unless another one is given, and says what the company's clock and calendar
+ * show, wherever the device is. The figures are put together here, since browsers disagree on the leading zeros of Italian
+ * dates.
  */
 
 /** 24/3/2026 */
 export function dateText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
-  const date = asDate(moment);
-  return inOrder(date.getDate(), date.getMonth() + 1, language, date.getFullYear());
+  const date = shown(moment);
+  return inOrder(date.getUTCDate(), date.getUTCMonth() + 1, language, date.getUTCFullYear());
 }
 
 /** 24/03/2026 */
 export function paddedDateText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
-  const date = asDate(moment);
-  return inOrder(twoDigits(date.getDate()), twoDigits(date.getMonth() + 1), language, date.getFullYear());
+  const date = shown(moment);
+  return inOrder(
+    twoDigits(date.getUTCDate()),
+    twoDigits(date.getUTCMonth() + 1),
+    language,
+    date.getUTCFullYear(),
+  );
 }
 
 /** 24/03 */
 export function dayAndMonthText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
-  const date = asDate(moment);
-  return inOrder(twoDigits(date.getDate()), twoDigits(date.getMonth() + 1), language);
+  const date = shown(moment);
+  return inOrder(twoDigits(date.getUTCDate()), twoDigits(date.getUTCMonth() + 1), language);
 }
 
 /** 09:15 */
 export function timeText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
-  const date = asDate(moment);
-  const minutes = twoDigits(date.getMinutes());
+  const date = shown(moment);
+  const minutes = twoDigits(date.getUTCMinutes());
   return language === 'en'
     ? `${twoDigits(twelveHours(date))}:${minutes} ${halfOfDay(date)}`
-    : `${twoDigits(date.getHours())}:${minutes}`;
+    : `${twoDigits(date.getUTCHours())}:${minutes}`;
 }
 
 /** 09:15:00 */
 export function exactTimeText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
-  const date = asDate(moment);
-  const rest = `${twoDigits(date.getMinutes())}:${twoDigits(date.getSeconds())}`;
+  const date = shown(moment);
+  const rest = `${twoDigits(date.getUTCMinutes())}:${twoDigits(date.getUTCSeconds())}`;
   return language === 'en'
     ? `${twelveHours(date)}:${rest} ${halfOfDay(date)}`
-    : `${twoDigits(date.getHours())}:${rest}`;
+    : `${twoDigits(date.getUTCHours())}:${rest}`;
 }
 
 /** 24/3/2026 09:15, for screens and prints */
@@ -58,25 +65,25 @@ export const legalDateText = (moment: Moment, language = state.COMPANY_LEGAL_LAN
  * wrote it, where 3/5 may be a day in March: it counts only where there is no moment.
  */
 export const recordedAt = (moment: Timed | number | undefined, stored = '', language?: Language) =>
-  moment && !Number.isNaN(asDate(moment).getTime()) ? legalDateText(moment, language) : stored;
+  moment && !Number.isNaN(shown(moment).getTime()) ? legalDateText(moment, language) : stored;
 
 /** Martedì 24 Marzo */
 export const longDayText = (moment: Moment, language = state.COMPANY_LEGAL_LANG) =>
-  asDate(moment)
-    .toLocaleDateString(language, { weekday: 'long', day: 'numeric', month: 'long' })
+  shown(moment)
+    .toLocaleDateString(language, { weekday: 'long', day: 'numeric', month: 'long', timeZone: 'UTC' })
     .replace(/(^|\s)\p{L}/gu, (start) => start.toUpperCase());
 
-/** The local calendar day of a moment, `YYYY-MM-DD`. */
-export function calendarDay(moment: Moment = new Date()) {
-  const date = asDate(moment);
-  return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
+/** The calendar day of a moment, `YYYY-MM-DD`. */
+export function calendarDay(moment: Moment = storeNow()) {
+  const date = shown(moment);
+  return [date.getUTCFullYear(), twoDigits(date.getUTCMonth() + 1), twoDigits(date.getUTCDate())].join('-');
 }
 
-/** The local midnight at which the day of a moment begins. */
-export const startOfDay = (moment: Moment = new Date()) => new Date(asDate(moment).setHours(0, 0, 0, 0));
+/** The midnight at which the day of a moment begins. */
+export const startOfDay = (moment: Moment = storeNow()) => companyHour(calendarDay(moment), 0);
 
 /** The last millisecond of the day of a moment. */
-export const endOfDay = (moment: Moment = new Date()) => new Date(asDate(moment).setHours(23, 59, 59, 999));
+export const endOfDay = (moment: Moment = storeNow()) => companyPeriod(calendarDay(moment))[1];
 
 /** How many calendar days lie from one moment to another. The nights of the clock change make one of them longer or shorter. */
 export const daysBetween = (earlier: Date, later: Date) =>
@@ -86,15 +93,15 @@ export const daysBetween = (earlier: Date, later: Date) =>
 export const minutesSince = (moment: number, now: number) =>
   moment ? Math.max(0, Math.floor((now - moment) / 60_000)) : 0;
 
-/** Always a copy. A stored day is that day on every device: read as it stands it would be a day in Greenwich. */
-function asDate(moment: Moment) {
-  if (typeof moment === 'string') return new Date(`${moment}T00:00`);
-  return typeof moment === 'object' && 'toDate' in moment ? moment.toDate() : new Date(moment);
+/** A stored day is that day on every device, whatever its hour. */
+function shown(moment: Moment) {
+  if (typeof moment === 'string') return new Date(`${moment}T00:00Z`);
+  return companyClock(typeof moment === 'object' && 'toDate' in moment ? moment.toDate() : moment);
 }
 
 const inOrder = (day: number | string, month: number | string, language: Language, year?: number) =>
   [...(language === 'en' ? [month, day] : [day, month]), ...(year ? [year] : [])].join('/');
 
 export const twoDigits = (figure: number) => String(figure).padStart(2, '0');
-const twelveHours = (date: Date) => date.getHours() % 12 || 12;
-const halfOfDay = (date: Date) => (date.getHours() < 12 ? 'AM' : 'PM');
+const twelveHours = (date: Date) => date.getUTCHours() % 12 || 12;
+const halfOfDay = (date: Date) => (date.getUTCHours() < 12 ? 'AM' : 'PM');

@@ -1,3 +1,5 @@
+import { companyPeriod, storeNow } from '../../ground/clock';
+import { calendarDay } from '../../shell/dates';
 import type { ListedWaste, WasteReason } from './waste-record';
 
 /** What a quantity of a product costs, in euro; `null` is one that nobody could read. */
@@ -8,8 +10,8 @@ export const priceOf = (quantity: number | null, product: { unit_cost: number } 
  * How many losses the month of a day has seen, and what they have cost: in whole cents each, as the log shows them and
  * the head office adds them up.
  */
-export function monthFigures(log: readonly ListedWaste[], today = new Date()) {
-  const start = new Date(today.getFullYear(), today.getMonth()).getTime();
+export function monthFigures(log: readonly ListedWaste[], today = storeNow()) {
+  const start = companyPeriod(calendarDay(today).slice(0, 7))[0].getTime();
   const ofMonth = log.filter(({ timestamp }) => timestamp >= start);
   return { count: ofMonth.length, cost: ofMonth.reduce((sum, { cost }) => sum + Number(cost.toFixed(2)), 0) };
 }

@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { serverNow } from '../../ground/clock';
 import { element } from '../../ground/page';
 import { dayAndMonthText, timeText } from '../../shell/dates';
 import { label, spoken } from '../../shell/dictionary';
@@ -17,7 +18,7 @@ export const sensorSection = html`
 
 export async function loadSensors() {
   const sensors = await readSensors();
-  const now = Date.now();
+  const now = serverNow().getTime();
   const none = spoken(
     'Nessun sensore IoT sincronizzato al momento.',
     'No IoT sensor is synchronised at the moment.',

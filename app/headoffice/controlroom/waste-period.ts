@@ -1,12 +1,16 @@
-import { startOfDay } from '../../shell/dates';
+import { dayAfter, serverNow } from '../../ground/clock';
+import { calendarDay, startOfDay } from '../../shell/dates';
 
 export type WastePeriod = 'oggi' | 'settimana' | 'mese' | 'anno';
 
-/** The local midnight at which a period begins that lasts until now. */
-export function startOfPeriod(period: WastePeriod, now = new Date()): Date {
-  const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()];
-  if (period === 'settimana') return new Date(year, month, day - 7);
-  if (period === 'mese') return new Date(year, month);
-  if (period === 'anno') return new Date(year, 0);
-  return startOfDay(now);
+/** The midnight at which a period begins that lasts until now. */
+export function startOfPeriod(period: WastePeriod, now = serverNow()): Date {
+  const today = calendarDay(now);
+  const first = {
+    oggi: today,
+    settimana: dayAfter(today, -7),
+    mese: `${today.slice(0, 7)}-01`,
+    anno: `${today.slice(0, 4)}-01-01`,
+  }[period];
+  return startOfDay(first ?? today);
 }

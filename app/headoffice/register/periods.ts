@@ -3,14 +3,13 @@ import { calendarDay } from '../../shell/dates';
 
 /** Periods that end today, by how their first day is found. */
 const FIRST_DAYS = {
-  oggi: (today: Date) => today,
-  mese: (today: Date) => new Date(today.getFullYear(), today.getMonth()),
-  anno: (today: Date) => new Date(today.getFullYear(), 0),
+  oggi: (today: string) => today,
+  mese: (today: string) => `${today.slice(0, 7)}-01`,
+  anno: (today: string) => `${today.slice(0, 4)}-01-01`,
 };
 export type GroupPreset = keyof typeof FIRST_DAYS;
 
-const daysOf = (preset: GroupPreset, today = new Date()) =>
-  [calendarDay(FIRST_DAYS[preset](today)), calendarDay(today)] as const;
+const daysOf = (preset: GroupPreset, today = calendarDay()) => [FIRST_DAYS[preset](today), today] as const;
 
 export function choosePeriod(preset: GroupPreset) {
   [field('sa-reg-start').value, field('sa-reg-end').value] = daysOf(preset);

@@ -1,3 +1,4 @@
+import { serverNow } from '../../ground/clock';
 import { release, stopOf } from '../../ground/listeners';
 import { element, keepFresh, write } from '../../ground/page';
 import { pause } from '../../ground/silence';
@@ -39,7 +40,7 @@ export function countForMenu() {
     });
   };
   // A large company has thousands of records by the evening: those are read at once, and only what comes is followed.
-  followGroupSince(TODAY, new Date(Math.max(midnight.getTime(), Date.now() - AN_HOUR)), take);
+  followGroupSince(TODAY, new Date(Math.max(midnight.getTime(), +serverNow() - AN_HOUR)), take);
   const mine = stopOf(TODAY);
   counting = { midnight: midnight.getTime(), stop: mine };
   readGroupSince(midnight, 'menu').then(

@@ -1,3 +1,4 @@
+import { companyPeriod, dayAfter } from '../../ground/clock';
 import { calendarDay, twoDigits } from '../../shell/dates';
 
 /** A month whose register the head office has to keep on paper. */
@@ -29,32 +30,35 @@ const NAMES = [
   'Dicembre',
 ];
 
-const monthOf = (date: Date): Month => ({
-  key: `${date.getFullYear()}_${twoDigits(date.getMonth() + 1)}`,
-  year: date.getFullYear(),
-  month: date.getMonth(),
-});
+type Named = Pick<Month, 'year' | 'month'>;
 
 /** Maggio 2026 */
-export const monthName = ({ year, month }: Pick<Month, 'year' | 'month'>) => `${NAMES[month]} ${year}`;
+export const monthName = ({ year, month }: Named) => `${NAMES[month]} ${year}`;
 
-export const monthBefore = (now: Date) => monthOf(new Date(now.getFullYear(), now.getMonth() - 1));
+/** The month that was over at a moment. */
+export function monthBefore(now: Date): Month {
+  const [year, month] = dayAfter(`${calendarDay(now).slice(0, 7)}-01`, -1).split('-') as [string, string];
+  return { key: `${year}_${month}`, year: Number(year), month: Number(month) - 1 };
+}
+
+/** The first and the last millisecond of a month. */
+const periodOf = ({ year, month }: Named) => companyPeriod(`${year}-${twoDigits(month + 1)}`);
 
 /**
  * The months that are over and still to be archived, the oldest first. None is due that had ended when the company began,
- * in epoch milliseconds.
+ * and the latest only once the closings of its last day can no longer be signed: both in epoch milliseconds.
  */
-export function monthsDue(archived: ArchivedMonths, began: number, now: Date): Month[] {
+export function monthsDue(archived: ArchivedMonths, began: number, now: Date, closed = 0): Month[] {
   const due: Month[] = [];
-  const end = new Date(now.getFullYear(), now.getMonth());
-  for (const month = new Date(FIRST_YEAR, 0); month < end; month.setMonth(month.getMonth() + 1))
-    if (archived[monthOf(month).key] !== true && wasAtWork(monthOf(month), began)) due.push(monthOf(month));
+  const latest = monthBefore(now);
+  for (let month = latest; month.year >= FIRST_YEAR; month = monthBefore(periodOf(month)[0]))
+    if (archived[month.key] !== true && wasAtWork(month, began) && (month !== latest || +now >= closed))
+      due.unshift(month);
   return due;
 }
 
 /** Whether the company had begun before this month ended. */
-export const wasAtWork = ({ year, month }: Pick<Month, 'year' | 'month'>, began: number) =>
-  began < new Date(year, month + 1).getTime();
+export const wasAtWork = (month: Named, began: number) => began <= periodOf(month)[1].getTime();
 
-export const daysOfMonth = ({ year, month }: Pick<Month, 'year' | 'month'>) =>
-  [calendarDay(new Date(year, month)), calendarDay(new Date(year, month + 1, 0))] as const;
+export const daysOfMonth = (month: Named) =>
+  periodOf(month).map((moment) => calendarDay(moment)) as [first: string, last: string];
