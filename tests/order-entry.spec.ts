@@ -283,3 +283,31 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await Promise.all([anna.waitForEvent('close'), pressAtTill(anna, 'AGGIORNA')]);
   expect(await printed()).toEqual(['10.0.0.bar: 1x Acqua', '10.0.0.cucina: 1x Roll', ...before].sort());
 });
+
+test('The till marks what a phone has ordered for less than the menu asks, also where it costs nothing', async ({
+  workIn,
+}) => {
+  const page = await workIn(['comande'], {
+    ...RECORDS,
+    'config/comande_prefs': { costo_coperto: 2 },
+    'comande_attive/guest': {
+      ...{ sala: 'Sala', tavolo: 'Uno', stato: 'in_attesa', operatore: '📱 Cliente QR', coperti: 0 },
+      carrello: [
+        { id: 'Tagliata', nome: 'Tagliata', prezzo: 20, qty: 1 },
+        { id: 'Acqua', nome: 'Aragosta', prezzo: 2, qty: 1 },
+        { id: 'x', nome: 'Caviale', prezzo: 1, qty: 1 },
+        { id: 'Roll', nome: 'Roll', prezzo: 0, qty: 3, is_ayce_item: true, ayce_formula: 'Regalo' },
+      ],
+      formula_ayce: { Regalo: { posti: 2, prezzo_unitario: 0 } },
+    },
+  });
+  await toTables(page);
+  await openTable(page, 'Uno');
+  const mark = (text: string) => page.locator('#comanda-righe > *', { hasText: text }).locator('.chip.warn');
+  await expect(mark('Aragosta')).toContainText('Nel menu: € 50.00');
+  await expect(mark('Caviale')).toContainText('Non è nel menu');
+  await expect(mark('Roll')).toContainText('Nel menu: € 5.00');
+  await expect(mark('Formula Regalo')).toContainText('Non è nel menu');
+  await expect(mark('Coperto')).toContainText('Nel menu: € 2.00');
+  await expect(mark('Tagliata')).toHaveCount(0);
+});

@@ -514,6 +514,7 @@ describe('a guest', () => {
     tipo_ordine: text('tavolo'),
     stato: text('in_attesa'),
     stato_pagamento: text('da_pagare'),
+    operatore: text('📱 Cliente QR'),
     carrello: list(line('pizza', paid), line('cola')),
     formula_ayce: map({ Sushi: seats(2, paid) }),
   };
@@ -543,6 +544,7 @@ describe('a guest', () => {
     [false, 'order in the name of a waiter', undefined, signed('anna')],
     [true, 'add a dish', order, added(line('pane'))],
     [true, 'add one to the order of a waiter', { ...order, ...signed('anna') }, signed('📱 Cliente QR')],
+    [false, 'add one unseen to it', { ...order, ...signed('anna') }, added(line('pane'))],
     [false, 'add one in the name of a waiter', { ...order, ...signed('📱 Cliente QR') }, signed('anna')],
     [true, 'add the first dish', { ...order, carrello: list() }, { carrello: list(line('pane')) }],
     [false, 'add a paid dish', order, added(line('pane'), line('vino', paid))],

@@ -3,16 +3,16 @@ import { field } from '../../ground/page';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { chargedFormulas } from '../../ordering/formulas';
 import { courseOf, type OrderLine } from '../../ordering/order';
+import { doubtsAbout } from '../../ordering/price-check';
 import { spoken } from '../../shell/dictionary';
 import { inSight } from '../../shell/in-sight';
 import { euro } from '../../shell/prices';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { cartFooter } from './cart-footer';
-import { cartLine, cheaperThan } from './cart-line';
+import { cartLine, doubtMark } from './cart-line';
 import { entry, isTakeawayEntry, storedOrder, tableOfEntry } from './entry';
 import { getStatoAycePOS } from './formula-seats';
 import { cartWithPayments, lineStates } from './line-states';
-import { higherMenuPrice, higherSeatPrice } from './menu-price';
 import { totalsOf } from './totals';
 
 const SCREENFUL = 9;
@@ -32,6 +32,8 @@ export function renderCarrelloPOS(added?: OrderLine) {
     formulas: isTable ? chargedFormulas(order, getStatoAycePOS().list) : [],
     order,
   });
+  const doubts =
+    isTable && order ? doubtsAbout({ ...order, carrello: lines }, CONFIG_MENU.value, perCover) : undefined;
   const served = lines
     .map((line, position) => ({ line, position, course: courseOf(line) }))
     .sort((one, other) => one.course - other.course);
@@ -42,13 +44,9 @@ export function renderCarrelloPOS(added?: OrderLine) {
       .filter(({ course }) => course === wanted)
       .map(({ line, position }) => {
         const state = states[position];
-        const menuPrice = isTable && state ? higherMenuPrice(line, CONFIG_MENU.value, order) : undefined;
-        return cartLine(line, position, state, isTable, menuPrice);
+        return cartLine(line, position, state, isTable, state && doubts?.lines[position]);
       });
-  const seatsAt = (nome: string, prezzo: number) => {
-    const menuPrice = higherSeatPrice(nome, prezzo, CONFIG_MENU.value);
-    return menuPrice === undefined ? nothing : cheaperThan(menuPrice);
-  };
+  const isFree = (name: string) => !totals.seats.some(({ nome }) => nome === name);
   const fixed = (name: unknown, cost: number) =>
     html`<p class="till-charge"><span>${name}</span> <b>${euro(cost)}</b></p>`;
 
@@ -60,12 +58,15 @@ export function renderCarrelloPOS(added?: OrderLine) {
       `,
     )}
     ${totals.seats.map(({ nome, posti, prezzo, cost }) =>
-      fixed(html`♾️ Formula ${nome} (${posti}x ${euro(prezzo)}) ${seatsAt(nome, prezzo)}`, cost),
+      fixed(html`♾️ Formula ${nome} (${posti}x ${euro(prezzo)}) ${doubtMark(doubts?.formulas[nome])}`, cost),
     )}
+    ${Object.entries(doubts?.formulas ?? {})
+      .filter(([name]) => isFree(name))
+      .map(([name, doubt]) => fixed(html`♾️ Formula ${name} ${doubtMark(doubt)}`, 0))}
     ${
-      totals.coverCharge > 0
+      totals.coverCharge > 0 || doubts?.covers
         ? fixed(
-            html`🍽️ ${spoken('Coperto', 'Cover')} (${totals.coperti}x ${euro(perCover)})`,
+            html`🍽️ ${spoken('Coperto', 'Cover')} (${totals.coperti}x ${euro(perCover)}) ${doubtMark(doubts?.covers)}`,
             totals.coverCharge,
           )
         : nothing

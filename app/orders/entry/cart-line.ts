@@ -3,6 +3,7 @@ import { operations } from '../../ground/operations';
 import { partsOfNote } from '../../ordering/ingredients';
 import { isVariant } from '../../ordering/lines';
 import { courseOf, type Extra, type OrderLine } from '../../ordering/order';
+import type { Doubt } from '../../ordering/price-check';
 import { nameOfStation } from '../../ordering/stations';
 import { spoken } from '../../shell/dictionary';
 import { euro, tightEuro } from '../../shell/prices';
@@ -17,13 +18,13 @@ export const cartLine = (
   position: number,
   state: LineState | undefined,
   isTable: boolean,
-  menuPrice?: number,
+  doubt?: Doubt,
 ) => html`
   <article class="till-line" data-position=${position}>
     <header>
       <b>${line.nome}</b> <span>${amountOf(line)}</span>
     </header>
-    ${menuPrice === undefined ? nothing : cheaperThan(menuPrice)}
+    ${doubtMark(doubt)}
     ${details(line, position)}
     ${state ? badge(state, position) : nothing}
     <div class="till-controls">
@@ -43,9 +44,11 @@ export const cartLine = (
   </article>
 `;
 
-/** Says what the menu asks where an order has less. */
-export const cheaperThan = (menuPrice: number) =>
-  html`<span class="chip warn">⚠️ ${spoken('Nel menu:', 'On the menu:')} ${euro(menuPrice)}</span>`;
+/** Says what the menu asks where a guest's order has less, or that it has no such thing. */
+export const doubtMark = (doubt?: Doubt) =>
+  doubt
+    ? html`<span class="chip warn">⚠️ ${doubt.menuPrice === undefined ? spoken('Non è nel menu', 'Not on the menu') : `${spoken('Nel menu:', 'On the menu:')} ${euro(doubt.menuPrice)}`}</span>`
+    : nothing;
 
 function amountOf({ prezzo, qty, is_ayce_item, is_ayce_drink_inclusa }: OrderLine) {
   if (prezzo > 0) return euro(prezzo * qty);
