@@ -190,6 +190,7 @@ test('nobody posts in the name of another, changes their words, or listens to tw
 }) => {
   const message = (role: Role, more: Fields = {}) => ({
     senderEmail: STAFF[role],
+    senderRole: role,
     text: 'Ciao',
     acknowledgedBy: [],
     ...more,

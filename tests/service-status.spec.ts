@@ -1,8 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { Page } from '@playwright/test';
-import { ACCOUNTS } from './accounts';
-import { expect, STORE_NAME, test } from './fixture';
+import { ACCOUNTS, STAFF } from './accounts';
+import { expect, STORE_NAME, signIn, test } from './fixture';
 import { answer, enterStore, told } from './steps';
 
 // What the technician sets in the console, as it reaches everybody else.
@@ -89,6 +89,18 @@ test('the technician works as somebody else, meets the lock like them, and comes
   technician.once('dialog', (question) => question.accept());
   await lockScreen(technician).getByRole('button', { name: 'ESCI GHOST' }).click();
   await expect(curtain(technician)).toContainText('SISTEMA BLOCCATO (LOCKED)');
+
+  // Whoever leaves for good, too, comes back as the technician.
+  await backstage.write('system_control/config', { status: 'active' });
+  await backstage.hire(STAFF.manutentore, { role: 'manutentore' });
+  await openConsole(technician);
+  await technician.getByRole('button', { name: 'TOOLS' }).click();
+  await technician.locator('#ghost-email').fill(STAFF.manutentore);
+  await technician.getByRole('button', { name: 'Avvia Sessione' }).click();
+  await technician.locator('#maintenance-dashboard').getByRole('button', { name: 'Esci' }).click();
+  await answer(technician, 'Conferma');
+  await signIn(technician, ACCOUNTS.technician);
+  await expect(curtain(technician)).toContainText('OPERATIVO (ACTIVE)');
 });
 
 /** Counts how often a page starts, from now on. */

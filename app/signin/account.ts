@@ -37,6 +37,7 @@ let signedIn = false;
 export async function accountChanged(account: User | null) {
   // Nothing of a user who has left, perhaps in another tab, may lie open for the next one.
   rememberSignIn(account !== null);
+  if (!account) endImpersonation();
   if (signedIn) return location.reload();
   if (!account) return drawInTurns();
   signedIn = true;

@@ -8,7 +8,6 @@ import { readOnServer } from '../ground/reading';
 import { pause } from '../ground/silence';
 import { showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
-import { endImpersonation } from '../shell/impersonation';
 import { countPhotosLeft } from '../shell/offline-photo-record';
 import { sendLeftPhotos } from '../shell/offline-photos';
 import { roleRecord } from '../shell/role-record';
@@ -22,7 +21,6 @@ const PATIENCE = 3000;
 export async function eseguiLogout() {
   if (!(await maySignOut())) return;
   clearAllListeners();
-  endImpersonation();
   forgetUpdateAttempt();
   await signOut(auth);
 }

@@ -175,6 +175,7 @@ describe('rights that depend on the document', () => {
   const record = { role: text('utente'), locali_assegnati: list('Bar Centrale') };
   const message = (sender: string, more: Fields = {}) => ({
     senderEmail: text(`${sender}@example.com`),
+    senderRole: text(sender),
     ...more,
   });
   const room = { participants: list('utente@example.com', 'lettore@example.com') };
@@ -279,6 +280,14 @@ describe('rights that depend on the document', () => {
       [true, 'lettore', 'update', ownRoom, room, { ...room, created_at: { integerValue: 2 } }],
       [false, 'lettore', 'update', ownRoom, room, three],
       [true, 'lettore', 'update', ownRoom, { participants: list('utente@example.com', 'Lettore@x') }, room],
+      // The room of "anna@x" and "mario_utente@example.com" is not that of "anna@x_mario" and somebody else.
+      [
+        false,
+        'utente',
+        'create',
+        'chat_private/anna@x_mario_utente@example.com',
+        { participants: list('anna@x_mario', 'utente@example.com') },
+      ],
       [false, 'lettore', 'delete', 'chat_private/a_b', room],
       [true, 'admin', 'delete', 'chat_private/a_b', room],
       [true, 'utente', 'read', 'chat_private/a_b/messages/1', message('lettore')],
@@ -500,6 +509,30 @@ describe('a ticket', () => {
     expect(mayWrite(name, before, change)).toBe(expected);
   });
 });
+
+describe.each(['chat_globale/1', 'chat_private/a_b/messages/1', `${store}/chat_messages/1`])(
+  'a message in %s',
+  (path) => {
+    const from = (name: string, role: string, words = '') => ({
+      senderEmail: text(`${name}@example.com`),
+      senderRole: text(role),
+      text: text(words),
+    });
+
+    it('names the role of whoever writes it, and keeps that for good', () => {
+      const says = (name: string, role: string) =>
+        allows(account(name), 'create', path, {}, from(name, role));
+      expect(says('utente', 'utente')).toBe(true);
+      expect(says('utente', 'superadmin')).toBe(false);
+      if (!path.includes('private')) expect(says('tech', 'manutentore')).toBe(true);
+
+      const change = (role: string) =>
+        allows(account('utente'), 'update', path, from('utente', 'admin'), from('utente', role, 'x'));
+      expect(change('admin')).toBe(true);
+      expect(change('utente')).toBe(false);
+    });
+  },
+);
 
 describe('a guest', () => {
   const flag = (value: boolean): Value => ({ booleanValue: value });
