@@ -199,7 +199,7 @@ test('what one writes in the morning the next one needs at noon, and the report 
   await expect(anna.locator('#badge-reg-ticket')).toHaveText('2');
   await anna.locator('#btn-reg-ticket').click();
   await handle(anna, 'Topi', 'VERIFICA INTERVENTO');
-  await answer(anna, 'Conferma');
+  await answer(anna, 'Sì, funziona');
   await reply(anna, 'Tutto bene');
   await answer(anna);
   await anna.keyboard.press('Escape');
@@ -216,7 +216,6 @@ test('what one writes in the morning the next one needs at noon, and the report 
   // 10:00. A guest arrives at the hotel. The desk sees that the room is ready without asking anybody.
   const desk = await visit(STAFF.receptionist, { at: at(10) });
   await press(desk, 'UNITÀ OPERATIVE');
-  await desk.locator('#location-buttons-list summary').click();
   await press(desk, 'Reception / Gestione Camere: Camera 101');
   await desk.getByLabel('Nome Ospite').fill('Bianchi');
   await desk.getByLabel('Data Check-In').fill('2026-03-24');

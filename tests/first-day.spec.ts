@@ -56,7 +56,6 @@ test('a company sets itself up, and each role sees what it should', async ({ vis
   };
 
   const cook = await hire('utente', BAR);
-  await cook.locator('#location-buttons-list summary').click();
   await expect(cook.locator('.store')).toHaveCount(1);
   for (const pin of ['7', '0007']) {
     await cook.locator('.store-body').click();
@@ -69,7 +68,6 @@ test('a company sets itself up, and each role sees what it should', async ({ vis
   await expect(cook.locator('#tab-opzioni')).toBeHidden();
 
   const boss = await hire('admin', 'Camera 7');
-  await boss.locator('#location-buttons-list summary').click();
   await boss.locator('.store-body').click();
   await boss.locator('#tab-opzioni').click();
   await expect(boss.locator('#config-locale-title')).toContainText('Camera 7');
@@ -77,7 +75,6 @@ test('a company sets itself up, and each role sees what it should', async ({ vis
   const desk = await hire('receptionist');
   await expect(desk.getByRole('button', { name: 'GESTIONE TOTALE' })).toBeHidden();
   await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
-  await desk.locator('#location-buttons-list summary').click();
   await expect(desk.locator('.store')).toHaveCount(1);
   await expect(desk.locator('.store')).toContainText('Camera 7');
 

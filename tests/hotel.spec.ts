@@ -36,7 +36,6 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await backstage.hire(STAFF.admin, { role: 'admin' });
 
   const openRoom = async (page: Page) => {
-    await page.locator('#location-buttons-list summary').click();
     await page.getByRole('button', { name: 'Reception / Gestione Camere: Camera 101' }).click();
   };
   const desk = await visit(STAFF.receptionist, { at: at(24, 10) });
@@ -71,7 +70,7 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await expect(status(desk)).toHaveText('🟡 OCCUPATA (In Fermata)');
   await expect(badge).toContainText('IN FERMATA (Da Rassettare');
   await boss.getByRole('button', { name: 'Annulla Prenotazione' }).click();
-  await answer(boss, 'Conferma');
+  await answer(boss, 'Sì, cancella');
   await expect(told(boss)).toContainText('Un collega ha cambiato questa prenotazione');
   await answer(boss);
   await expect(status(boss)).toHaveText('🟡 OCCUPATA (In Fermata)');
@@ -230,7 +229,7 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
 
   await open(maid);
   await maid.locator('#btn-save-laundry').click();
-  await expect(told(maid)).toContainText('vuoto');
+  await expect(told(maid)).toContainText('almeno un capo');
   await answer(maid);
   await maid.context().setOffline(true);
   await open(maid);

@@ -12,7 +12,8 @@ export async function enterStore(page: Page, store: string) {
 /** Taps a store in the picker, which may then ask for its PIN. */
 export async function pickStore(page: Page, store: string) {
   const group = page.locator('#location-buttons-list details', { hasText: store });
-  await group.locator('summary').click();
+  // The group of a single store is open.
+  if ((await group.getAttribute('open')) === null) await group.locator('summary').click();
   await group.locator('.store-body', { hasText: store }).first().click();
 }
 

@@ -128,7 +128,7 @@ function groups(stores: Store[]) {
   if (offered.length === 0) return frontDesk ? noRooms() : nothingAssigned();
   return offered.map(
     (group) => html`
-      <details class="fold">
+      <details class="fold" ?open=${group.stores.length === 1}>
         <summary>
           <span aria-hidden="true">${storeIcon(group.type)}</span>
           <span>${group.heading()}</span>
@@ -163,9 +163,9 @@ function tile(store: Store, frontDesk: boolean) {
           ? html`<div class="store-body">${body}</div>`
           : html`<button type="button" class="store-body" @click=${() => selectLocale(name)}>${body}</button>`
       }
-      ${room && serves ? sideButton('🛎️', spoken('Reception / Gestione Camere', 'Reception / Rooms'), operations.openRoomsManagement, name) : nothing}
-      ${room && serves ? sideButton('🍹', spoken('Conto Minibar / Consumazioni', 'Minibar Bill'), operations.openMinibarAccount, name) : nothing}
-      ${frontDesk ? nothing : sideButton('📂', spoken('Fascicolo Documenti', 'Documents File'), operations.openDocumentiHub, name)}
+      ${room && serves ? sideButton('🛎️', 'Reception', spoken('Reception / Gestione Camere', 'Reception / Rooms'), operations.openRoomsManagement, name) : nothing}
+      ${room && serves ? sideButton('🍹', 'Minibar', spoken('Conto Minibar / Consumazioni', 'Minibar Bill'), operations.openMinibarAccount, name) : nothing}
+      ${frontDesk ? nothing : sideButton('📂', spoken('Documenti', 'Documents'), spoken('Fascicolo Documenti', 'Documents File'), operations.openDocumentiHub, name)}
     </li>
   `;
 }
@@ -173,12 +173,13 @@ function tile(store: Store, frontDesk: boolean) {
 /** A button beside a tile; where its module is not there, neither is the button. */
 const sideButton = (
   icon: string,
+  name: string,
   hint: string,
   open: ((store: string) => void) | undefined,
   store: string,
 ) =>
   open
-    ? html`<button type="button" class="store-side" title=${hint} aria-label="${hint}: ${store}" @click=${() => open(store)}>${icon}</button>`
+    ? html`<button type="button" class="store-side" title=${hint} aria-label="${hint}: ${store}" @click=${() => open(store)}>${icon}<span class="side-name">${name}</span></button>`
     : nothing;
 
 const emptyRegistry = () => html`<p class="empty">
