@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
 import { label } from '../shell/dictionary';
 
 interface Managed {
@@ -19,9 +20,16 @@ export const listThenForm = ({ list, form, add = label('opt_btn_agg_testo') }: M
         <button type="button" class="btn" @click=${leadToForm}><span class="sign">➕</span> ${add}</button>
       </div>
     </div>
-    <div class="managed-form">${form}</div>
+    <div class="managed-form" ${ref(watchForm)}>${form}</div>
   </div>
 `;
+
+/** The way to the form stands there only while the form is out of sight. */
+function watchForm(form?: Element) {
+  const way = form?.parentElement?.querySelector('.managed-add');
+  if (way)
+    new IntersectionObserver(([seen]) => way.classList.toggle('hidden', seen!.isIntersecting)).observe(form!);
+}
 
 const leadToForm = ({ currentTarget }: Event) =>
   goToForm((currentTarget as Element).closest('.managed')!.querySelector('form')!);
