@@ -229,3 +229,31 @@ test('who may only read sees what was missed, and the head office writes it down
   expect(await backstage.list('anagrafica_locali/Bar/checklist')).toEqual([justified]);
   expect(await backstage.list('registri_haccp')).toContainEqual(justified);
 });
+
+test('in the morning the head office reads which evening nobody has closed, also on a wrong clock in Bangkok', async ({
+  backstage,
+  visit,
+}) => {
+  const schedule = { APERTURA: { start: 7, end: 11 }, CHIUSURA: { start: 18, end: 2 } };
+  // The second one was shut: nobody recorded anything there.
+  for (const store of ['Bar', 'Osteria']) {
+    await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso' });
+    await backstage.write(`anagrafica_locali/${store}/config/turni`, schedule);
+  }
+  const timestamp = new Date('2026-03-02T08:00');
+  await backstage.write('anagrafica_locali/Bar/checklist/1', { fase: 'APERTURA', timestamp });
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const page = await visit('manager', {
+    at: '2026-03-03T12:30',
+    wrongBy: 5 * 3_600_000,
+    timezoneId: 'Asia/Bangkok',
+  });
+  await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Perse');
+  await page.locator('#kpi-phasestatus-box').click();
+  await expect(told(page)).toHaveText(/^\s*❌ FASI PERSE IERI:\s*Bar: CHIUSURA\s*$/);
+  await answer(page);
+  await expect
+    .poll(() => backstage.list('registri_haccp'))
+    .toMatchObject([{ fase: 'CHIUSURA', is_lost: true, timestamp: +new Date('2026-03-03T00:00') - 1 }]);
+});

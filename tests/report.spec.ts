@@ -364,6 +364,40 @@ test('a month is archived when its report was handed over, and not when it has f
   );
 });
 
+test('a month is offered once its last evening is over, and holds what was missed then', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  // One of them was shut after the 20th.
+  for (const [store, day] of [
+    ['Bar', '2026-01-31'],
+    ['Osteria', '2026-01-20'],
+  ] as const) {
+    const timestamp = new Date(`${day}T09:00`);
+    await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso' });
+    await backstage.write(`anagrafica_locali/${store}/checklist/1`, { fase: 'APERTURA', timestamp });
+    await backstage.write(`registri_haccp/${store}`, {
+      type: 'checklist',
+      locale: store,
+      fase: 'APERTURA',
+      esito: 'COMPLETED',
+      timestamp: +timestamp,
+    });
+  }
+  const early = await visit('manager', { at: '2026-02-01T02:00', isReminded: true });
+  await expect(early.locator('#badge-welcome-nc')).toHaveText('0');
+  await expect(early.locator('#sa-welcome-message-zone')).toHaveText('');
+
+  const page = await visit('manager', { at: '2026-02-01T08:30', isReminded: true });
+  await watchPrinter(page);
+  await expect(told(page)).toContainText('del mese di GENNAIO 2026');
+  await answer(page, 'Conferma');
+  expect(await printed(page)).toMatch(
+    /20\/1\/2026 23:59 Osteria CHIUSURA .*PERSA.* 31\/1\/2026 23:59 Bar CHIUSURA .*PERSA/,
+  );
+});
+
 test('a new company has nothing to archive from before it had a store', async ({ backstage, visit }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso', creato_il: new Date('2026-03-05T12:00') });

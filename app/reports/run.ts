@@ -32,7 +32,10 @@ const USUAL_DAYS = 60;
 let isRunning = false;
 
 /** Prints the report that is chosen in the report centre. */
-export async function generateSuperadminReport(): Promise<Outcome> {
+export const generateSuperadminReport = () => printReport();
+
+/** The same, after something that has to be in the register before it is read. */
+export async function printReport(prepare?: () => Promise<void>): Promise<Outcome> {
   if (isRunning) {
     await showCustomAlert(
       spoken(
@@ -45,13 +48,13 @@ export async function generateSuperadminReport(): Promise<Outcome> {
   }
   isRunning = true;
   try {
-    return await printChosen();
+    return await printChosen(prepare);
   } finally {
     isRunning = false;
   }
 }
 
-async function printChosen(): Promise<Outcome> {
+async function printChosen(prepare?: () => Promise<void>): Promise<Outcome> {
   const { choice, store, first, last } = chosenReport();
   const stop = async (...said: Parameters<typeof showCustomAlert>) => {
     await showCustomAlert(...said);
@@ -76,6 +79,7 @@ async function printChosen(): Promise<Outcome> {
   let outcome: Outcome = 'stopped';
   await whileButtonWorks(BUTTON, says, async () => {
     try {
+      await prepare?.();
       outcome = await print(wanted, printer);
     } catch (error) {
       console.warn(error);

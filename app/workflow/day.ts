@@ -11,7 +11,7 @@ import {
   wasInUse,
 } from './phases';
 import type { Schedule } from './schedule-record';
-import { workingDay } from './working-day';
+import { workingDay, workingHours } from './working-day';
 
 const PHASES: FixedPhase[] = ['APERTURA', 'TURNO', 'CHIUSURA'];
 
@@ -72,6 +72,13 @@ export function phaseNow(schedule: Schedule, now: Date, isSigned: IsSigned): Fix
     return ['due', 'late'].includes(stateOn(day, hoursIn(schedule, phase), now));
   };
   return inUse(schedule).find(isOpen) ?? null;
+}
+
+/** From when on nobody can sign anything for a day of a fixed store any more. */
+export function closedAt(day: string, schedule: Schedule): number {
+  const ends = workingHours(day, { type: 'fisso', schedule })[1];
+  const phases = schedule.daily_mode ? [] : inUse(schedule);
+  return Math.max(+ends + 1, ...phases.map((phase) => +deadlineOf(day, hoursIn(schedule, phase))));
 }
 
 /** A phase of one day that can no longer be completed. */

@@ -75,23 +75,29 @@ export async function isRecorded({ store, phase, day }: LostPhase): Promise<bool
 }
 
 /**
- * The same of one day for who looks at hundreds of stores, and what is recorded of each phase: that it was signed, that it
- * was lost, or nothing.
+ * The same for who looks at hundreds of stores, and what is recorded of each phase: that it was signed, that it was lost,
+ * that the head office has accepted why, or nothing.
  */
-export async function whatIsRecorded(day: string, lost: LostPhase[]): Promise<('signed' | 'lost' | null)[]> {
-  if (!lost.length) return [];
-  const phases = lost.map(({ phase }) => phase).filter((phase, place, all) => all.indexOf(phase) === place);
-  const [from, to] = companyPeriod(day);
-  const found = await readEverywhere({
+export async function whatIsRecorded(lost: LostPhase[]): Promise<('signed' | 'lost' | 'justified' | null)[]> {
+  const days = [...new Set(lost.map(({ day }) => day))];
+  const found = new Map(
+    await Promise.all(days.map(async (day) => [day, await readPhases(day, lost)] as const)),
+  );
+  return lost.map(({ store, phase, day }) => {
+    const place = `${checklistsOf(store).path}/`;
+    const records = found.get(day)!.filter(({ path, data }) => data.fase === phase && path.startsWith(place));
+    if (!records.length) return null;
+    if (!records.every(({ data }) => data.is_lost)) return 'signed';
+    return records.some(({ data }) => data.giustificata) ? 'justified' : 'lost';
+  });
+}
+
+function readPhases(day: string, lost: LostPhase[]) {
+  const phases = new Set(lost.filter((one) => one.day === day).map(({ phase }) => phase));
+  return readEverywhere({
     everywhere: true,
     from: checklistsOf('any'),
-    where: [['fase', 'in', phases], ...during(from, to)],
-  });
-  return lost.map(({ store, phase }) => {
-    const place = `${checklistsOf(store).path}/`;
-    const records = found.filter(({ path, data }) => data.fase === phase && path.startsWith(place));
-    if (!records.length) return null;
-    return records.every(({ data }) => data.is_lost) ? 'lost' : 'signed';
+    where: [['fase', 'in', [...phases]], ...during(...companyPeriod(day))],
   });
 }
 

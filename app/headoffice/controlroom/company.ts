@@ -10,4 +10,6 @@ export interface Company {
   equipment: ReadonlyMap<string, EquipmentMap>;
   /** All that was recorded since midnight, newest first. */
   today: GroupRecord[];
+  /** The same, and at night also what was recorded on the working day that is not over yet. */
+  recent: GroupRecord[];
 }

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { groupFigures, loadSaMcsDashboard } from '../../cleaning/group-figures';
 import { readMany } from '../../ground/bulk';
+import { companyHour, serverNow } from '../../ground/clock';
 import { operations } from '../../ground/operations';
 import { write } from '../../ground/page';
 import { pause } from '../../ground/silence';
@@ -11,7 +12,8 @@ import { startOfDay } from '../../shell/dates';
 import { label, spokenLabel, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { startTicketListener } from '../../tickets/badge';
-import { readAllSchedules } from '../../workflow/schedule-record';
+import { DEFAULT_SCHEDULE, readAllSchedules } from '../../workflow/schedule-record';
+import { workingDay } from '../../workflow/working-day';
 import { type GroupRecord, readGroupSince } from '../register/group-record';
 import type { Company } from './company';
 import { figure } from './figure';
@@ -75,7 +77,9 @@ export async function loadParkDashboard() {
 /** What is known first is shown first: the headline figures do not wait for hundreds of lists of equipment. */
 async function refresh(isWanted: () => boolean) {
   if (!isWanted()) return;
-  const recorded = readGroupSince(startOfDay(), 'control room');
+  const midnight = startOfDay();
+  const night = companyHour(workingDay(serverNow(), { type: 'fisso', schedule: DEFAULT_SCHEDULE }), 0);
+  const recorded = readGroupSince(night, 'control room');
   const known = readMany({ from: storeRecords() }).then((rows) => {
     const stores = rows.map(({ id, data }) => ({ ...data, id }));
     const names = stores.map(({ id }) => id);
@@ -86,8 +90,9 @@ async function refresh(isWanted: () => boolean) {
       schedules: later(readAllSchedules(names)),
     };
   });
-  const [{ stores, equipment, schedules }, today] = await Promise.all([known, recorded]);
+  const [{ stores, equipment, schedules }, recent] = await Promise.all([known, recorded]);
   if (!isWanted()) return;
+  const today = recent.filter(({ timestamp }) => timestamp >= midnight.getTime());
   const { pools: _, ...ofStores } = unitsOf({ stores, today, equipment: new Map() });
   showUnits(ofStores);
   write('park-kpi-merci', String(today.filter(isDelivery).length));
@@ -96,7 +101,7 @@ async function refresh(isWanted: () => boolean) {
   startTicketListener('GLOBAL');
   const parts = [
     showEquipment(stores, today, equipment, isWanted),
-    loadPhases({ stores, today }, schedules, isWanted),
+    loadPhases({ stores, recent }, schedules, isWanted),
     loadDashboardScarti(),
     loadSaMcsDashboard(),
     loadStocks(stores),

@@ -1,29 +1,21 @@
 import { html, nothing, render } from 'lit-html';
-import { companyDay, companyHour } from '../../ground/clock';
+import { companyPeriod, dayAfter, serverNow } from '../../ground/clock';
 import { element, write } from '../../ground/page';
-import { state } from '../../ground/state';
 import { timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, spoken, text } from '../../shell/dictionary';
 import { safely } from '../../shell/listed';
-import { beganAt } from '../../stores/store-record';
-import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
+import type { LostPhase } from '../../workflow/lost-phase-record';
 import { phaseName } from '../../workflow/phase-texts';
-import { phaseOfRecord } from '../../workflow/phases';
 import type { Schedule } from '../../workflow/schedule-record';
+import { keepsCalendarDay, workingDay } from '../../workflow/working-day';
+import type { GroupRecord } from '../register/group-record';
 import type { Company } from './company';
 import { figure } from './figure';
-import {
-  type Activity,
-  activitiesOf,
-  judge,
-  noActivity,
-  openPhases,
-  type Status,
-  statusOfRecord,
-} from './phases';
+import { settleUndone, undoneOn } from './missed';
+import { type Activity, activitiesOf, judge, noActivity, type Status, statusOfRecord } from './phases';
 
-/** How one store does today. */
+/** How one store does today, and what it has missed on the working day before. */
 interface StoreCard {
   store: string;
   isRoom: boolean;
@@ -32,11 +24,13 @@ interface StoreCard {
   status: Status | undefined;
   delays: string[];
   missed: string[];
+  missedBefore: string[];
 }
 
 /** The late phases of all stores, and the lost ones that nobody has justified, as the last refresh has found them. */
 let delays: string[] = [];
 let missed: string[] = [];
+let missedBefore: string[] = [];
 
 export const phaseFigure = figure({
   value: 'park-kpi-phasestatus',
@@ -59,61 +53,61 @@ export const phaseSections = html`
   </details>
 `;
 
-/** Judges the phases of all stores by the clock, and writes down what nobody has done in time. */
+/**
+ * Judges the phases of all stores by the clock, and writes down what nobody has done in time: on the day at which each store
+ * is, and on the one before, whose evening ends when nobody looks.
+ */
 export async function loadPhases(
-  { stores, today }: Pick<Company, 'stores' | 'today'>,
+  { stores: records, recent }: Pick<Company, 'stores' | 'recent'>,
   expected: Promise<Schedule[]>,
   isWanted: () => boolean,
 ) {
-  const now = new Date();
-  const day = companyDay(now);
-  const activities = activitiesOf(today);
+  const now = serverNow();
   const schedules = await expected;
-  const open = stores.flatMap((record, place) => {
-    const { id, type } = record;
+  const stores = records.map((record, place) => {
     const schedule = schedules[place]!;
-    return (
-      openPhases(type, schedule, activities.get(id) ?? noActivity(), now)
-        // A store that has opened this afternoon has missed nothing this morning.
-        .filter(({ hours }) => beganAt(record) <= +companyHour(day, hours.start))
-        .map(({ phase, hours, state }) => {
-          const isDaily = schedule.daily_mode === true;
-          return { store: id, phase, hours, day, isDaily, state };
-        })
-    );
+    return { record, schedule, today: workingDay(now, { type: record.type, schedule }) };
   });
-  const lost = await findLost(
-    day,
-    open.filter(({ state }) => state === 'lost'),
+  const daysOf = new Map(stores.map(({ record, today }) => [record.id, today]));
+  const activitiesOn = new Map(
+    [...new Set(daysOf.values())].map((day) => [day, activitiesOf(recordsOfDay(recent, day))]),
   );
-  const late = open.filter(({ state }) => state === 'late');
-  const justified = new Set(
-    today
-      .filter(({ is_lost, giustificata }) => is_lost && giustificata)
-      .map(({ locale, fase }) => `${locale}: ${phaseOfRecord(fase)}`),
-  );
-  const judged = stores.map(({ id, type }, place): StoreCard => {
-    const phasesOf = (phases: LostPhase[]) =>
-      phases.filter(({ store }) => store === id).map(({ phase }) => phase);
-    const { last, lost: known } = activities.get(id) ?? noActivity();
+  const activityOf = (store: string, day: string) => activitiesOn.get(day)?.get(store) ?? noActivity();
+  const isPast = ({ store, day }: LostPhase) => day !== daysOf.get(store);
+  const undone = stores.flatMap((store) => {
+    const { record, today } = store;
+    const ofToday = undoneOn(store, today, now, activityOf(record.id, today).recorded);
+    return keepsCalendarDay(record.type)
+      ? ofToday
+      : [...undoneOn(store, dayAfter(today, -1), now), ...ofToday];
+  });
+  const { late, lost } = await settleUndone(undone, stores, isPast);
+  const judged = stores.map(({ record: { id, type }, schedule, today }): StoreCard => {
+    const phasesOf = (phases: LostPhase[], ofPast = false) =>
+      phases.filter((one) => one.store === id && isPast(one) === ofPast).map(({ phase }) => phase);
+    const { last, lost: known, justified } = activityOf(id, today);
     const allLost = new Set([...known, ...phasesOf(lost)]);
     return {
       store: id,
       isRoom: type === 'rooms',
       hasLost: allLost.size > 0,
-      missed: [...allLost].filter((phase) => !justified.has(`${id}: ${phase}`)),
+      missed: [...allLost].filter((phase) => !justified.has(phase)),
+      missedBefore: phasesOf(lost, true),
       last,
-      ...judge(type, schedules[place]!, allLost, new Set(phasesOf(late))),
+      ...judge(type, schedule, allLost, new Set([...phasesOf(late, true), ...phasesOf(late)])),
     };
   });
   if (!isWanted()) return;
 
   const cards = new Map(judged.map((card) => [card.store, card]));
+  const activities = activitiesOf(recent);
   // Stores whose records are the newest come first, also those that are no longer in the list.
   const inOrder = [...new Set([...activities.keys(), ...cards.keys()])].map(
     (store) => cards.get(store) ?? unlisted(store, activities.get(store)!),
   );
-  const shown = inOrder.filter(({ last, hasLost, status }) => last || hasLost || status);
+  const shown = inOrder.filter(
+    ({ last, hasLost, status, missedBefore }) => last || hasLost || status || missedBefore.length,
+  );
   show(
     'park-phases-grid',
     shown.filter(({ isRoom }) => !isRoom),
@@ -127,15 +121,23 @@ export async function loadPhases(
     phases.map((phase) => `${store}: ${phaseName(phase, {})}`);
   delays = judged.flatMap(({ store, delays }) => named(store, delays));
   missed = judged.flatMap(({ store, missed }) => named(store, missed));
+  missedBefore = judged.flatMap(({ store, missedBefore }) => named(store, missedBefore));
   write('park-kpi-phasestatus', howPhasesStand());
   element('park-kpi-phasestatus')!.classList.toggle('late', delays.length > 0);
-  element('park-kpi-phasestatus')!.classList.toggle('alarm', !delays.length && missed.length > 0);
+  element('park-kpi-phasestatus')!.classList.toggle('alarm', !delays.length && howManyMissed() > 0);
 }
+
+const howManyMissed = () => missed.length + missedBefore.length;
+
+const recordsOfDay = (records: GroupRecord[], day: string) => {
+  const [from, to] = companyPeriod(day);
+  return records.filter(({ timestamp }) => timestamp >= from.getTime() && timestamp <= to.getTime());
+};
 
 /** What can still be done comes first; but where a phase was missed, not all is well. */
 function howPhasesStand() {
   if (delays.length) return `${delays.length} ${spoken('Rit.', 'Late')}`;
-  return missed.length ? `${missed.length} ${spoken('Perse', 'Missed')}` : 'OK';
+  return howManyMissed() ? `${howManyMissed()} ${spoken('Perse', 'Missed')}` : 'OK';
 }
 
 const unlisted = (store: string, { last, lost }: Activity): StoreCard => ({
@@ -146,25 +148,15 @@ const unlisted = (store: string, { last, lost }: Activity): StoreCard => ({
   status: undefined,
   delays: [],
   missed: [],
+  missedBefore: [],
 });
-
-/**
- * Which of these phases nobody has done, also not where the record has yet to reach the register. They are then written
- * down, except by who may only read: a phase is lost all the same, and nobody waits for the writing.
- */
-async function findLost(day: string, phases: LostPhase[]) {
-  const recorded = await whatIsRecorded(day, phases);
-  const unknown = phases.filter((_, place) => !recorded[place]);
-  if (state.CURRENT_ROLE !== 'lettore') recordLostPhases(unknown).catch(console.warn);
-  return phases.filter((_, place) => recorded[place] !== 'signed');
-}
 
 function show(grid: string, cards: StoreCard[]) {
   const none = html`<p class="empty">${text('js_nessuna_att_rilevata')}</p>`;
   render(cards.length ? cards.map(safely(storeCard)) : none, element(grid)!);
 }
 
-function storeCard({ store, hasLost, last, status }: StoreCard) {
+function storeCard({ store, hasLost, last, status, missedBefore }: StoreCard) {
   const work = hasLost ? undefined : last;
   const waiting = { message: text('js_in_attesa'), icon: '❓', tone: '' };
   const { message, icon, tone } = status ?? (work ? statusOfRecord(work) : waiting);
@@ -174,13 +166,14 @@ function storeCard({ store, hasLost, last, status }: StoreCard) {
     <article class="park-machine ${hasLost ? 'bad alarm' : tone}">
       <header><strong>${store}</strong> <span>${icon}</span></header>
       <p class="park-message ${tone}">${message}</p>
+      ${missedBefore.length ? html`<p class="park-message bad">❌ ${spoken('IERI PERSA', 'MISSED YESTERDAY')}: ${missedBefore.map((phase) => phaseName(phase, {})).join(', ')}</p>` : nothing}
       <footer class="muted small"><span>👤 ${operator}</span> <span>🕒 ${work ? timeText(work.timestamp) : '--:--'}</span></footer>
     </article>
   `;
 }
 
 function openDelays() {
-  if (!delays.length && !missed.length)
+  if (!delays.length && !howManyMissed())
     return showCustomAlert(
       html`✅ ${text('js_nessun_ritardo')}`,
       text('js_tutto_ok'),
@@ -195,6 +188,7 @@ function openDelays() {
     html`
       ${listed(`⚠️ ${text('js_ritardi_in_corso')}`, delays)}
       ${listed(spoken('❌ FASI PERSE OGGI:', '❌ PHASES MISSED TODAY:'), missed)}
+      ${listed(spoken('❌ FASI PERSE IERI:', '❌ PHASES MISSED YESTERDAY:'), missedBefore)}
     `,
     text('js_att_ritardi'),
   );

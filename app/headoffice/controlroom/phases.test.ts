@@ -12,7 +12,7 @@ beforeAll(loadAllTables);
 function said(schedule: Schedule, hour: number, records: object[] = [], type?: StoreType) {
   const today = records.map((record) => groupRecordFrom({ type: 'checklist', locale: 'Bar', ...record }));
   const activity = activitiesOf(today).get('Bar') ?? noActivity();
-  const open = openPhases(type, schedule, activity, new Date(2026, 2, 2, hour, 59));
+  const open = openPhases(type, schedule, activity.recorded, new Date(2026, 2, 2, hour, 59));
   const named = (state: string) => open.filter((one) => one.state === state).map(({ phase }) => phase);
   const { status, delays } = judge(
     type,
@@ -64,6 +64,43 @@ test.each<[string, string, schedule: Schedule, hour: number, records?: object[],
   ['odd records', '', { APERTURA: { end: 23 } }, 12, [{ fase: {}, type: 3 }, { fase: null }]],
 ])('%s: %s', (_, expected, schedule, hour, records, type) => {
   expect(said(schedule, hour, records, type)).toBe(expected);
+});
+
+const hours = (opening: [number, number], closing: [number, number]): Schedule => ({
+  APERTURA: { start: opening[0], end: opening[1] },
+  CHIUSURA: { start: closing[0], end: closing[1] },
+});
+const pizzeria = hours([17, 19], [23, 2]);
+const bakery = hours([3, 6], [13, 15]);
+
+// In March the night from the 28th to the 29th is an hour shorter, in October that from the 24th to the 25th an hour longer.
+test.each<[string, Schedule, StoreType | undefined, now: string, undone: string]>([
+  ['a pizzeria in the evening', pizzeria, 'fisso', '2026-03-28T23:30', 'APERTURA lost'],
+  ['a pizzeria after midnight', pizzeria, 'fisso', '2026-03-29T00:40', 'APERTURA lost'],
+  ['a pizzeria that has closed', pizzeria, 'fisso', '2026-10-25T02:10', 'APERTURA lost, CHIUSURA late'],
+  ['a pizzeria in the morning', pizzeria, 'fisso', '2026-03-29T04:10', ''],
+  [
+    'a restaurant after midnight',
+    DEFAULT_SCHEDULE,
+    undefined,
+    '2028-03-01T00:20',
+    'APERTURA lost, CHIUSURA late',
+  ],
+  [
+    'a restaurant at half past one',
+    DEFAULT_SCHEDULE,
+    undefined,
+    '2026-04-01T01:30',
+    'APERTURA lost, CHIUSURA lost',
+  ],
+  ['a bakery at night', bakery, 'fisso', '2026-03-25T01:30', 'APERTURA lost, CHIUSURA lost'],
+  ['a bakery early in the morning', bakery, 'fisso', '2026-03-25T03:30', ''],
+  ['a store that never closes', daily(), 'fisso', '2026-03-25T00:20', ''],
+  ['a van with hours', { SOSTA: { start: 0, end: 23 } }, 'mobile', '2026-03-24T23:30', ''],
+  ['a room at half past midnight', { HK_FERMATA: { start: 8, end: 12 } }, 'rooms', '2026-03-25T00:30', ''],
+])('%s has left undone what its working day tells', (_, schedule, type, now, undone) => {
+  const open = openPhases(type, schedule, noActivity().recorded, new Date(now));
+  expect(open.map(({ phase, state }) => `${phase} ${state}`).join(', ')).toBe(undone);
 });
 
 test.each([

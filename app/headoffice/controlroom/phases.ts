@@ -1,29 +1,33 @@
-import { companyDay } from '../../ground/clock';
 import type { StoreType } from '../../ground/state';
 import { spoken, text } from '../../shell/dictionary';
 import { phaseName } from '../../workflow/phase-texts';
 import {
   dailyHours,
   type Hours,
+  hoursIn,
   hoursOf,
+  isFixedPhase,
   phaseOfRecord,
   phasesOf,
   stateOn,
   wasInUse,
 } from '../../workflow/phases';
 import type { PhaseKey, Schedule } from '../../workflow/schedule-record';
+import { workingDay } from '../../workflow/working-day';
 import type { GroupRecord } from '../register/group-record';
 import { phaseOf, says } from '../register/row-facts';
 
-/** What the records of today tell of the phases of a store. */
+/** What the records of a day tell of the phases of a store. */
 export interface Activity {
   /** The latest, and one that tells of work before any that tells of a lost phase. */
   last?: GroupRecord;
   recorded: Set<string>;
   lost: Set<string>;
+  /** Those among the lost ones of which the head office has accepted why. */
+  justified: Set<string>;
 }
 
-export const noActivity = (): Activity => ({ recorded: new Set(), lost: new Set() });
+export const noActivity = (): Activity => ({ recorded: new Set(), lost: new Set(), justified: new Set() });
 
 /** By store, in the order in which the newest records name them. */
 export function activitiesOf(newestFirst: GroupRecord[]): Map<string, Activity> {
@@ -35,13 +39,14 @@ export function activitiesOf(newestFirst: GroupRecord[]): Map<string, Activity> 
     const phase = phaseOfRecord(record.fase);
     if (phase) activity.recorded.add(phase);
     if (record.is_lost) activity.lost.add(phase);
+    if (record.is_lost && record.giustificata) activity.justified.add(phase);
     if (!activity.last || (activity.last.is_lost && !record.is_lost)) activity.last = record;
   }
   return activities;
 }
 
 /** A phase that is over, and that nobody has recorded. */
-interface OpenPhase {
+export interface OpenPhase {
   phase: PhaseKey;
   hours: Hours;
   state: 'late' | 'lost';
@@ -56,24 +61,31 @@ function lookedAt(type: StoreType | undefined, isDaily: boolean): PhaseKey[] {
   return type === 'rooms' ? ROOM_PHASES : phasesOf('fisso');
 }
 
-/** The phases of a store that are late or lost by the clock. A phase without an end of its own never is. */
+/** The phases of a store's day that are late or lost by the clock. A phase without an end of its own never is. */
 export function openPhases(
   type: StoreType | undefined,
   schedule: Schedule,
-  { recorded }: Activity,
+  recorded: Set<string>,
   now: Date,
+  day = workingDay(now, { type, schedule }),
 ): OpenPhase[] {
   const isDaily = schedule.daily_mode === true;
   return lookedAt(type, isDaily).flatMap((phase) => {
     const entry = schedule[phase];
-    const hours = isDaily ? dailyHours(schedule) : entry?.end === undefined ? null : hoursOf(entry);
+    const hours = isDaily
+      ? dailyHours(schedule)
+      : entry?.end === undefined
+        ? null
+        : ownHours(type, schedule, phase);
     if (!hours || entry?.active === false || recorded.has(phase)) return [];
-    const day = companyDay(now);
     if (!wasInUse(entry, day, hours)) return [];
     const state = stateOn(day, hours, now);
     return state === 'late' || state === 'lost' ? [{ phase, hours, state }] : [];
   });
 }
+
+const ownHours = (type: StoreType | undefined, schedule: Schedule, phase: PhaseKey) =>
+  type !== 'rooms' && isFixedPhase(phase) ? hoursIn(schedule, phase) : hoursOf(schedule[phase]);
 
 export interface Status {
   message: string;

@@ -12,7 +12,7 @@ export interface Unit {
  * Which units work today. A store does as soon as anything was recorded in it, by whomever; a pool as long as it is
  * switched on.
  */
-export function unitsOf({ stores, today, equipment }: Company): Record<UnitKind, Unit[]> {
+export function unitsOf({ stores, today, equipment }: Omit<Company, 'recent'>): Record<UnitKind, Unit[]> {
   const heardOf = new Set(today.map(({ locale }) => locale));
   const ofType = (belongs: (type: string | undefined) => boolean) =>
     stores

@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { serverNow } from '../../ground/clock';
 import { auth } from '../../ground/cloud';
 import { element, refill } from '../../ground/page';
 import { pause } from '../../ground/silence';
@@ -8,9 +9,10 @@ import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { save } from '../../shell/saving';
 import { chooseDays, chooseKind } from '../chosen';
-import { generateSuperadminReport } from '../run';
+import { printReport } from '../run';
 import { markArchived, readArchivedMonths, readBeginning } from './archived-record';
 import { countForMenu } from './counters';
+import { readLastClosing, recordLastMissed } from './last-day';
 import {
   type ArchivedMonths,
   daysOfMonth,
@@ -32,7 +34,10 @@ export let GLOBAL_REPORTS_STATUS: ArchivedMonths = {};
 /** When the company began, in epoch milliseconds. */
 let began = 0;
 
-const dueNow = () => monthsDue(GLOBAL_REPORTS_STATUS, began, new Date());
+/** Until when the stores can still sign for the last day of last month, in epoch milliseconds. */
+let closed = 0;
+
+const dueNow = () => monthsDue(GLOBAL_REPORTS_STATUS, began, serverNow(), closed);
 
 /** For as long as the tab is open, nobody is reminded again. */
 const POSTPONED = 'zelu_skip_report_alert';
@@ -41,7 +46,11 @@ const POSTPONED = 'zelu_skip_report_alert';
 export async function checkMonthlyReportsBacklog() {
   if (!auth.currentUser || !isHeadOffice()) return;
   try {
-    [GLOBAL_REPORTS_STATUS, began] = await Promise.all([readArchivedMonths(), readBeginning()]);
+    [GLOBAL_REPORTS_STATUS, began, closed] = await Promise.all([
+      readArchivedMonths(),
+      readBeginning(),
+      readLastClosing(monthBefore(serverNow())),
+    ]);
   } catch (error) {
     console.warn('Archived months:', error);
     return;
@@ -70,7 +79,7 @@ const isWanted = (month: Month) =>
 export function refreshSuperadminWelcomeZone(due = dueNow()) {
   const zone = element('sa-welcome-message-zone');
   if (!zone) return;
-  const lastMonth = monthBefore(new Date());
+  const lastMonth = monthBefore(serverNow());
   render(
     due.length
       ? html`
@@ -79,7 +88,7 @@ export function refreshSuperadminWelcomeZone(due = dueNow()) {
             <ul class="list">${repeat(due, ({ key }) => key, row)}</ul>
           </section>
         `
-      : wasAtWork(lastMonth, began)
+      : wasAtWork(lastMonth, began) && GLOBAL_REPORTS_STATUS[lastMonth.key] === true
         ? html`<p class="notice ok">✅ Report di <b>${monthName(lastMonth)}</b> archiviato regolarmente.</p>`
         : nothing,
     zone,
@@ -125,7 +134,7 @@ export async function executeForcedMonthlyDownload(key: string, year: number, mo
   if (!stores.querySelector('[value=ALL]'))
     refill('print-sa-locale', [['ALL', '📍 TUTTI GLI STORE (Globale)']]);
   stores.value = 'ALL';
-  const report = generateSuperadminReport();
+  const report = printReport(() => recordLastMissed({ year, month }));
   showPassingAlert(
     html`⏳ Generazione del maxi-report mensile in corso... Verrà avviata la stampa di sistema.`,
     'Elaborazione',

@@ -30,7 +30,7 @@ const NAMES = [
   'Dicembre',
 ];
 
-type Named = Pick<Month, 'year' | 'month'>;
+export type Named = Pick<Month, 'year' | 'month'>;
 
 /** Maggio 2026 */
 export const monthName = ({ year, month }: Named) => `${NAMES[month]} ${year}`;

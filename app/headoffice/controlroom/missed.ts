@@ -1,0 +1,69 @@
+import { companyHour } from '../../ground/clock';
+import { state } from '../../ground/state';
+import { beganAt, type StoreRecord } from '../../stores/store-record';
+import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
+import type { Schedule } from '../../workflow/schedule-record';
+import { workingHours } from '../../workflow/working-day';
+import { lastDayAtWork } from '../register/presence';
+import { noActivity, type OpenPhase, openPhases } from './phases';
+
+/** A store as the company's list has it, and how it divides its day. */
+export interface ListedStore {
+  record: StoreRecord & { id: string };
+  schedule: Schedule;
+}
+
+/** A phase of a store that is over by the clock, and that nobody is known to have recorded. */
+export type UndonePhase = LostPhase & Pick<OpenPhase, 'state'>;
+
+/** What a store has left undone on a day, as far as its register tells. One that opened only later has missed nothing. */
+export const undoneOn = (
+  { record, schedule }: ListedStore,
+  day: string,
+  now: Date,
+  recorded = noActivity().recorded,
+): UndonePhase[] =>
+  openPhases(record.type, schedule, recorded, now, day)
+    .filter(({ hours }) => beganAt(record) <= +companyHour(day, hours.start))
+    .map((open) => ({ ...open, store: record.id, day, isDaily: schedule.daily_mode === true }));
+
+/**
+ * What is really undone of these phases: the stores' own records know it before the register does. What nobody can do any
+ * more is written down, except by who may only read. Of a day that is over, a store that nobody entered has missed nothing.
+ */
+export async function settleUndone(
+  undone: UndonePhase[],
+  stores: ListedStore[],
+  isOver: (phase: UndonePhase) => boolean,
+) {
+  const found = await whatIsRecorded(undone);
+  const dayOf = ({ store, day }: LostPhase) => `${day} ${store}`;
+  const atWork = new Set(undone.filter((_, place) => found[place] === 'signed').map(dayOf));
+  const unknown = undone.filter((_, place) => !found[place]);
+  const unseen = new Map(
+    unknown
+      .filter((phase) => isOver(phase) && !atWork.has(dayOf(phase)))
+      .map((phase) => [dayOf(phase), phase]),
+  );
+  await Promise.all(
+    [...unseen].map(async ([key, { store, day }]) => {
+      const { record, schedule } = stores.find(({ record }) => record.id === store)!;
+      const workplace = { type: record.type, schedule };
+      if (await lastDayAtWork(store, workplace, workingHours(day, workplace))) atWork.add(key);
+    }),
+  );
+  const missed = unknown.filter(
+    (phase) => phase.state === 'lost' && (!isOver(phase) || atWork.has(dayOf(phase))),
+  );
+  return {
+    /** Those that can still be done, and those that cannot, with what was written down before. */
+    late: unknown.filter(({ state }) => state === 'late'),
+    lost: undone.filter((phase, place) => found[place] === 'lost' || missed.includes(phase)),
+    /** Stores in which nobody was on the day in question. */
+    shut: stores.filter(({ record: { id } }) =>
+      [...unseen].some(([key, { store }]) => store === id && !atWork.has(key)),
+    ),
+    /** The control room does not wait for the writing. */
+    written: state.CURRENT_ROLE === 'lettore' ? Promise.resolve() : recordLostPhases(missed),
+  };
+}

@@ -1,0 +1,49 @@
+import { readManyOnServer } from '../../ground/bulk';
+import { companyHour, companyPeriod, serverNow } from '../../ground/clock';
+import { type ListedStore, settleUndone, undoneOn } from '../../headoffice/controlroom/missed';
+import { lastDayAtWork } from '../../headoffice/register/presence';
+import { storeRecords } from '../../stores/store-record';
+import { closedAt } from '../../workflow/day';
+import { readAllSchedules } from '../../workflow/schedule-record';
+import { keepsCalendarDay } from '../../workflow/working-day';
+import { daysOfMonth, type Named } from './months';
+
+/*
+ * What the stores missed on the last evening of a month is found when they open again, or never. An archive that is printed
+ * before would lack it for good.
+ */
+
+async function readFixedStores(): Promise<ListedStore[]> {
+  const rows = await readManyOnServer({ from: storeRecords() });
+  const records = rows.map(({ id, data }) => ({ ...data, id })).filter(({ type }) => !keepsCalendarDay(type));
+  const schedules = await readAllSchedules(records.map(({ id }) => id));
+  return records.map((record, place) => ({ record, schedule: schedules[place]! }));
+}
+
+/** So many hours after the last midnight of a month no store signs for it any more, whatever its hours. */
+const LONGEST = 72;
+
+/** Until when the stores can still sign for the last day of a month, in epoch milliseconds; 0 where that is long over. */
+export async function readLastClosing(month: Named): Promise<number> {
+  const [, last] = daysOfMonth(month);
+  if (serverNow() > companyHour(last, LONGEST)) return 0;
+  return Math.max(0, ...(await readFixedStores()).map(({ schedule }) => closedAt(last, schedule)));
+}
+
+/** Writes down what each store has missed on the last day of a month on which anybody was there. The others stay as they are. */
+export async function recordLastMissed(month: Named): Promise<void> {
+  const now = serverNow();
+  const stores = await readFixedStores();
+  const [first, last] = daysOfMonth(month);
+  const onLast = stores.flatMap((store) => undoneOn(store, last, now));
+  const { written, shut } = await settleUndone(onLast, stores, () => true);
+  await written;
+  const earlier = await Promise.all(
+    shut.map(async (store) => {
+      const workplace = { type: store.record.type, schedule: store.schedule };
+      const day = await lastDayAtWork(store.record.id, workplace, companyPeriod(first, last));
+      return day && day >= first ? undoneOn(store, day, now) : [];
+    }),
+  );
+  await (await settleUndone(earlier.flat(), stores, () => false)).written;
+}
