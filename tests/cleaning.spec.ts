@@ -226,7 +226,10 @@ test('on a phone yesterday is settled first; then a photo proves the work, witho
   await expect(told(office)).toHaveText(/Forno\s*📍 Trattoria - Zona: Cucina/);
 });
 
-test('two who are asked about yesterday give one answer', async ({ backstage, workIn }) => {
+test('a question about yesterday can wait, and two who are asked give one answer', async ({
+  backstage,
+  workIn,
+}) => {
   const task = {
     id: 'Forno',
     nome: 'Forno',
@@ -241,6 +244,14 @@ test('two who are asked about yesterday give one answer', async ({ backstage, wo
     return page;
   };
   const [cook, colleague] = [await open(), await open()];
+  // Who was not there yesterday leaves the question to others, and does today's work.
+  const question = colleague.locator('#modal-recupero-pulizie');
+  await question.getByRole('button', { name: 'più tardi' }).click();
+  await expect.poll(() => board(colleague)).toMatchObject({ todo: ['Forno'] });
+  await colleague.locator('#tab-registro').click();
+  await colleague.locator('#tab-pulizie').click();
+  await expect(question).toBeVisible();
+  expect(await recorded(backstage, 'pulizia')).toEqual([]);
   await cook.getByRole('button', { name: "Non l'ho pulito" }).click();
   await expect.poll(() => recorded(backstage, 'pulizia')).toHaveLength(1);
   await colleague.getByRole('button', { name: "L'ho pulito ieri" }).click();

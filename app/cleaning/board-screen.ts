@@ -2,11 +2,12 @@ import { html } from 'lit-html';
 import { label } from '../shell/dictionary';
 import { printMcsBlankSchedule } from './monthly-sheet';
 import { boardPlan, handleMcsCameraCapture } from './recording';
-import { initPulizieUI } from './recovery';
+import { initPulizieUI, missedQuestion } from './recovery';
 import './cleaning.css';
 
 /** The screen on which the staff see what there is to clean, and record it. */
 export const boardScreen = html`
+  ${missedQuestion}
   <header class="cleaning-head">
     <p class="muted">${label('pulizie_sottotitolo')}</p>
     <button type="button" class="btn btn-quiet" @click=${initPulizieUI}>🔄 ${label('pulizie_aggiorna_testo')}</button>

@@ -6,7 +6,7 @@ import { openStore, perStore, stay } from '../ground/state';
 import { filledText, type TextKey, text } from '../shell/dictionary';
 import { safely } from '../shell/listed';
 import { followLatest, type ListedCleaning } from './cleaning-record';
-import { midnight } from './due';
+import { weekdayOf } from './due';
 import { type CleaningTask, readPlan } from './plan-record';
 import { weekdayName } from './plan-texts';
 import { boardPlan, startPulizia } from './recording';
@@ -132,15 +132,14 @@ export function generateTaskCard(judged: JudgedTask) {
   `;
 }
 
-function dayText({ days, date }: { days: number; date: Date }) {
+function dayText({ days, date }: { days: number; date: string }) {
   if (days === 1) return text('js_mcs_domani');
   if (days === 2) return text('js_mcs_dopodomani');
-  return filledText('js_mcs_tra_3_giorni', { giorno: weekdayName(date.getDay()) });
+  return filledText('js_mcs_tra_3_giorni', { giorno: weekdayName(weekdayOf(date)) });
 }
 
 /** Who has done it today. What was done earlier in its week or month is the work of all. */
-const doneBy = ({ last }: JudgedTask) =>
-  last && last.timestamp >= midnight(Date.now()).getTime() ? last.operatore : 'Staff';
+const doneBy = ({ last, isDoneToday }: JudgedTask) => (last && isDoneToday ? last.operatore : 'Staff');
 
 const BUTTONS = {
   late: { look: 'btn btn-danger', words: 'js_mcs_btn_esegui_ora' },

@@ -1,5 +1,6 @@
 import { addDoc } from 'firebase/firestore';
 import { readMany } from '../ground/bulk';
+import { dayAfter } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { follow } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
@@ -7,7 +8,7 @@ import { during, type Selection, select } from '../ground/selection';
 import { perStore } from '../ground/state';
 import { asLine } from '../ground/stored';
 import { operatorName, type RegisterRecord, registerRecords } from '../register/register-record';
-import { midnight } from './due';
+import { calendarDay, startOfDay } from '../shell/dates';
 
 /** What became of a cleaning task, in the group register alone. */
 export interface CleaningRecord extends RegisterRecord {
@@ -29,13 +30,12 @@ export type ListedCleaning = CleaningRecord & { id: string };
 /** Whether a record says that the task was not done. It does so in the language of whoever recorded it. */
 export const isMissed = ({ esito }: Pick<RegisterRecord, 'esito'>) => /^(NON ESEGUITO|NOT DONE)/i.test(esito);
 
-/** The last record of each task. One of a day to come, from a device whose clock is ahead, proves nothing. */
-export function lastOfEach(records: CleaningRecord[], now: Date) {
-  const tomorrow = midnight(now, 1).getTime();
+/** The last record of each task up to the end of a day. One of a day to come, from a device whose clock is ahead, proves nothing. */
+export function lastOfEach(records: CleaningRecord[], end: Date) {
   const last = new Map<string, CleaningRecord>();
   for (const record of records) {
     const known = last.get(record.taskId)?.timestamp ?? 0;
-    if (record.timestamp > known && record.timestamp < tomorrow) last.set(record.taskId, record);
+    if (record.timestamp > known && record.timestamp <= end.getTime()) last.set(record.taskId, record);
   }
   return last;
 }
@@ -47,8 +47,11 @@ type Conditions = NonNullable<Selection<CleaningRecord>['where']>;
 const OF_ALL: Conditions = [['type', '==', 'pulizia']];
 const ofStore = (store: string): Conditions => [['locale', '==', store], ...OF_ALL];
 
-/** As far back as this lie the records that decide whether a task is due: two monthly ones are not further apart. */
-const cycleStart = () => midnight(Date.now(), -30).getTime();
+/**
+ * As far back as this lie the records that decide whether a task is due: two monthly ones are not further apart. A working
+ * day may reach into the next one.
+ */
+const cycleStart = () => startOfDay(dayAfter(calendarDay(), -31)).getTime();
 
 /** The same for a whole stay in a store, so that all who follow its records share what has been read. */
 const since = perStore(cycleStart);

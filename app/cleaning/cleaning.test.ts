@@ -10,7 +10,8 @@ const task = (fields: Partial<CleaningTask>) =>
   ({ id: 'MCS_1', nome: 'Piani', frequenza: 'giornaliera', creatoIl: 0, ...fields }) as CleaningTask;
 
 test('yesterday lacks the daily tasks of its plan that no record names', () => {
-  const end = new Date(2026, 2, 23, 23, 59, 59, 999).getTime();
+  const hours: [Date, Date] = [new Date(2026, 2, 23, 4), new Date(2026, 2, 24, 3, 59, 59, 999)];
+  const end = hours[1].getTime();
   const tasks = [
     task({ id: 'by identifier' }),
     task({ id: 'by name', nome: ' Forno ' }),
@@ -27,7 +28,7 @@ test('yesterday lacks the daily tasks of its plan that no record names', () => {
     { taskId: 'floor of the bar', taskNome: 'Pavimento' },
   ];
   const missed = (opened: number, reset = 0) =>
-    missedOn({ end, opened, reset, tasks, records }).map(({ id }) => id);
+    missedOn({ hours, opened, reset, tasks, records }).map(({ id }) => id);
   expect(missed(0)).toEqual(['of yesterday evening', 'forgotten', 'floor of the kitchen']);
   // A store that has opened today has missed nothing.
   expect(missed(end + 1)).toEqual([]);
@@ -42,8 +43,8 @@ test('a record from a device whose clock is ahead proves nothing before its day'
   const records = [at(24, 23), at(23, 9), at(31, 9)].map(
     (moment) => ({ taskId: 'MCS_1', timestamp: moment.getTime() }) as CleaningRecord,
   );
-  expect(lastOfEach(records, at(24, 8)).get('MCS_1')).toBe(records[0]);
-  expect(lastOfEach(records, at(22, 8)).size).toBe(0);
+  expect(lastOfEach(records, at(25, 4)).get('MCS_1')).toBe(records[0]);
+  expect(lastOfEach(records, at(23, 4)).size).toBe(0);
 });
 
 test('a plan is changed by one task, whatever the others look like', () => {

@@ -1,46 +1,42 @@
 import { describe, expect, test, vi } from 'vitest';
-import { type Duty, standingOf } from './due';
-import { statusInGroup } from './group-due';
+import { dayAfter } from '../ground/clock';
+import { DEFAULT_SCHEDULE } from '../workflow/schedule-record';
+import type { Workplace } from '../workflow/working-day';
+import type { CleaningRecord } from './cleaning-record';
+import type { CleaningTask } from './plan-record';
+import { evaluateMcsTasksGlobal, standingsOf } from './standings';
 
 // How a task stands on each of several days, one sign a day:
 //   ! late   o due today   3 2 1 upcoming, in so many days   x done   . nothing
 type Signs = string;
 
-const SIGNS = { late: '!', todo: 'o', today: 'o', done: 'x' };
+const SIGNS = { late: '!', todo: 'o', done: 'x' };
 
 const at = (day: string, time = '12:00') => new Date(`${day}T${time}`);
 
 const task = (frequenza: string, day: string | null = null, created?: string) =>
-  ({ frequenza, dettaglioGiorno: day, creatoIl: created ? at(created).getTime() : 0 }) as Duty;
+  ({ id: 'MCS_1', frequenza, dettaglioGiorno: day, creatoIl: created ? +at(created) : 0 }) as CleaningTask;
 
-function onDays(first: string, days: number, sign: (now: Date) => string): Signs {
-  const start = at(first);
+const asRecord = (moment: Date) => ({ taskId: 'MCS_1', timestamp: +moment }) as CleaningRecord;
+
+function onDays(task: CleaningTask, records: Date[], first: string, days: number, time?: string): Signs {
   return Array.from({ length: days }, (_, passed) => {
-    const now = new Date(start);
-    now.setDate(now.getDate() + passed);
-    return sign(now);
+    const now = at(dayAfter(first, passed), time);
+    // What has not been recorded yet is not known yet.
+    const known = records.filter((record) => record <= now).map(asRecord);
+    const [judged] = standingsOf([task], known, now, trattoria);
+    if (!judged) return '.';
+    return judged.status === 'upcoming' ? String(judged.days) : SIGNS[judged.status];
   }).join('');
 }
 
-/** What has not been recorded yet is not known yet. */
-const lastBefore = (records: Date[], now: Date) => records.findLast((record) => record <= now)?.getTime();
-
-const onBoard = (duty: Duty, records: Date[]) => (now: Date) => {
-  const standing = standingOf(duty, lastBefore(records, now), now);
-  if (!standing) return '.';
-  return standing.status === 'upcoming' ? String(standing.days) : SIGNS[standing.status];
-};
-
-const inGroup = (duty: Duty, records: Date[]) => (now: Date) => {
-  const status = statusInGroup(duty, lastBefore(records, now), now);
-  return status ? SIGNS[status] : '.';
-};
+const trattoria: Workplace = { type: 'fisso', schedule: DEFAULT_SCHEDULE };
 
 // Here summer time begins on 29 March and ends on 25 October 2026; 2 March is a Monday.
 vi.stubEnv('TZ', 'Europe/Rome');
 
 describe('on the board', () => {
-  test.each<[string, Duty, records: Date[], first: string, Signs]>([
+  test.each<[string, CleaningTask, records: Date[], first: string, Signs]>([
     [
       'daily: each day begins anew',
       task('giornaliera'),
@@ -108,31 +104,32 @@ describe('on the board', () => {
     ['over its beginning', task('mensile', '30'), [at('2026-02-28')], '2026-03-26', 'x321o'],
     ['whatever else it says', task('annuale'), [], '2026-03-02', '.'],
   ])('%s', (_, duty, records, first, signs) => {
-    expect(onDays(first, signs.length, onBoard(duty, records))).toBe(signs);
+    expect(onDays(duty, records, first, signs.length)).toBe(signs);
+    // The night still belongs to the evening: nothing is due anew, and nothing late, before the store opens again.
+    expect(onDays(duty, records, dayAfter(first), signs.length, '00:40')).toBe(signs);
   });
 });
 
-describe('for the head office', () => {
-  test.each<[string, Duty, records: Date[], first: string, Signs]>([
-    ['daily', task('giornaliera'), [at('2026-03-03')], '2026-03-02', 'oxo'],
-    ['every Wednesday', task('settimanale', '3'), [], '2026-03-02', '..o!!!!..o'],
-    ['every Wednesday, done ahead', task('settimanale', '3'), [at('2026-03-02')], '2026-03-02', 'x........o'],
-    ['every Sunday', task('settimanale', '0'), [], '2026-03-02', '......o.'],
-    ['weekly, without a day', task('settimanale'), [], '2026-03-02', '.......'],
-    ['fortnightly, never done', task('quindicinale', null, '2026-01-01'), [], '2026-03-02', 'oo'],
-    ['fortnightly', task('quindicinale'), [at('2026-03-01')], '2026-03-01', `x${'.'.repeat(14)}o!!`],
-    ['monthly on the 15th', task('mensile', '15'), [], '2026-03-13', '..o!!'],
-    [
-      'monthly on the 15th, done in this month',
-      task('mensile', '15'),
-      [at('2026-03-13')],
-      '2026-03-13',
-      'x....',
-    ],
-    ['monthly on the last day', task('mensile', 'L'), [], '2026-02-27', '.o.'],
-    ['monthly on the 31st, which April lacks', task('mensile', '31'), [], '2026-04-28', '....'],
-    ['whatever else it says', task('annuale'), [at('2026-03-02')], '2026-03-02', '.'],
-  ])('%s', (_, duty, records, first, signs) => {
-    expect(onDays(first, signs.length, inGroup(duty, records))).toBe(signs);
-  });
+test('the head office counts as the board does, and what was done today', () => {
+  vi.useFakeTimers({ now: at('2026-03-25', '00:40') });
+  const tasks = [
+    { ...task('settimanale', '1'), id: 'late' },
+    { ...task('settimanale', '5', '2026-03-24'), id: 'new' },
+    { ...task('giornaliera'), id: 'due' },
+    { ...task('giornaliera'), id: 'done' },
+    { ...task('settimanale', '3'), id: 'done ahead' },
+  ];
+  const records = [
+    { taskId: 'due', timestamp: +at('2026-03-23') },
+    { taskId: 'done', timestamp: +at('2026-03-25', '00:20') },
+    { taskId: 'done ahead', timestamp: +at('2026-03-24', '22:00') },
+  ] as CleaningRecord[];
+  const counted = (workplace: Workplace) =>
+    Object.values(evaluateMcsTasksGlobal(tasks, records, workplace)).map((found) =>
+      found.map(({ id }) => id),
+    );
+  expect(counted(trattoria)).toEqual([['late'], ['due'], ['done', 'done ahead']]);
+  // A van keeps the calendar day.
+  expect(counted({ type: 'mobile', schedule: {} })).toEqual([['late'], ['due', 'done ahead'], ['done']]);
+  vi.useRealTimers();
 });

@@ -1,12 +1,21 @@
-import { daysBetween, startOfDay } from '../shell/dates';
-import { type CleaningTask, FIRST } from './plan-record';
+import { dayAfter } from '../ground/clock';
+import { byFrequency, type CleaningTask, FIRST } from './plan-record';
 
-/** What decides whether a task is due: when it is to be done, and since when it is in the plan. */
-export type Duty = Pick<CleaningTask, 'frequenza' | 'dettaglioGiorno' | 'creatoIl'>;
+/** What decides when a task is to be done. */
+type Duty = Pick<CleaningTask, 'frequenza' | 'dettaglioGiorno'>;
+
+/** The working days that decide how a task stands, `YYYY-MM-DD`. */
+export interface Days {
+  today: string;
+  /** On which it was recorded last, if ever. */
+  last?: string;
+  /** On which it came into the plan. */
+  added: string;
+}
 
 /** How a task stands: late, due today, due within the next three days, or done. */
 export type Standing =
-  { status: 'late' | 'todo' | 'done' } | { status: 'upcoming'; days: number; date: Date };
+  { status: 'late' | 'todo' | 'done' } | { status: 'upcoming'; days: number; date: string };
 
 const LATE: Standing = { status: 'late' };
 const TODO: Standing = { status: 'todo' };
@@ -16,72 +25,68 @@ const DONE: Standing = { status: 'done' };
 const AHEAD = 3;
 
 /** After so many days a fortnightly task is due again. */
-export const FORTNIGHT = 15;
+const FORTNIGHT = 15;
 
-/** The midnight that begins the day so many days after that of a moment. Summer time changes nothing about it. */
-export function midnight(moment: Date | number, days = 0) {
-  const date = startOfDay(moment);
-  date.setDate(date.getDate() + days);
-  return date;
+/** How a task stands, for whoever has to do it and for the head office; `null` while it is nobody's concern. */
+export const standingOf = (task: Duty, days: Days): Standing | null =>
+  byFrequency(RULES, task)?.(task, days) ?? null;
+
+const RULES = {
+  giornaliera: (_: Duty, { last, today }: Days) => (last === today ? DONE : TODO),
+  quindicinale(_: Duty, { last, today, added }: Days) {
+    if (last === today) return DONE;
+    if (!last) return added >= dayAfter(today, -1) ? TODO : LATE;
+    const due = dayAfter(last, FORTNIGHT);
+    return due < today ? LATE : comingUp(due, today);
+  },
+  settimanale: (task: Duty, days: Days) => inCycle(weekOf(task, days.today), days),
+  mensile: (task: Duty, days: Days) => inCycle(monthOf(task, days.today), days),
+};
+
+/** The last day on which a weekly or monthly task was due, today included, and the next one. */
+interface Cycle {
+  start: string;
+  end: string;
 }
 
-/** Monday is 1 and Sunday 7. */
-export const weekdayOf = (date: Date) => date.getDay() || 7;
+function inCycle({ start, end }: Cycle, { last = '', today, added }: Days): Standing | null {
+  if (start === today) return last === today ? DONE : TODO;
+  const isDone = last >= start;
+  if (!isDone && added < start) return LATE;
+  return comingUp(end, today) ?? (isDone ? DONE : null);
+}
+
+function comingUp(date: string, today: string): Standing | null {
+  if (date === today) return TODO;
+  const days = Array.from({ length: AHEAD }, (_, passed) => passed + 1).find(
+    (passed) => dayAfter(today, passed) === date,
+  );
+  return days ? { status: 'upcoming', days, date } : null;
+}
+
+/** Counted as the plan does: Sunday is 0. */
+export const weekdayOf = (day: string) => new Date(day).getUTCDay();
 
 /** The day on which a task is to be done. It is no number where the plan does not say. */
 export const dayWanted = ({ dettaglioGiorno }: Duty) => Number.parseInt(dettaglioGiorno ?? '', 10);
-export const weekdayWanted = (task: Duty) => (dayWanted(task) === 0 ? 7 : dayWanted(task));
-export const isLastOfMonth = ({ dettaglioGiorno }: Duty) => dettaglioGiorno === 'L';
 
-/**
- * How a task stands in its store, for whoever has to do it; `null` while it is nobody's concern. It was last recorded
- * at `last`, epoch milliseconds.
- */
-export function standingOf(task: Duty, last: number | undefined, now: Date): Standing | null {
-  const today = midnight(now);
-  const isDoneSince = (day: Date) => last !== undefined && last >= day.getTime();
-  const isNewSince = (day: Date) => task.creatoIl > day.getTime();
-
-  if (task.frequenza === 'giornaliera') return isDoneSince(today) ? DONE : TODO;
-  if (task.frequenza === 'quindicinale') {
-    if (isDoneSince(today)) return DONE;
-    if (last === undefined) return isNewSince(midnight(now, -1)) ? TODO : LATE;
-    const due = midnight(last, FORTNIGHT);
-    return due < today ? LATE : comingUp(due, today);
-  }
-
-  const cycle = cycleOf(task, today);
-  if (!cycle) return null;
-  if (daysBetween(cycle.start, today) === 0) return isDoneSince(today) ? DONE : TODO;
-  const isDone = isDoneSince(cycle.start);
-  if (!isDone && !isNewSince(cycle.start)) return LATE;
-  return comingUp(cycle.end, today) ?? (isDone ? DONE : null);
+function weekOf(task: Duty, today: string): Cycle {
+  const wanted = dayWanted(task);
+  const since = (weekdayOf(today) - (Number.isNaN(wanted) ? FIRST : wanted) + 7) % 7;
+  return { start: dayAfter(today, -since), end: dayAfter(today, 7 - since) };
 }
 
-function comingUp(date: Date, today: Date): Standing | null {
-  const days = daysBetween(today, date);
-  if (days === 0) return TODO;
-  return days <= AHEAD ? { status: 'upcoming', days, date } : null;
-}
-
-/** The last day on which a weekly or monthly task was due, today included, and the next one. */
-function cycleOf(task: Duty, today: Date) {
-  if (task.frequenza === 'settimanale') {
-    const weekday = weekdayWanted(task) || FIRST;
-    const since = (weekdayOf(today) - weekday + 7) % 7;
-    return { start: midnight(today, -since), end: midnight(today, 7 - since) };
-  }
-  if (task.frequenza !== 'mensile') return null;
+function monthOf(task: Duty, today: string): Cycle {
   // In a month that lacks the day its last one counts.
-  const wanted = isLastOfMonth(task) ? 31 : dayWanted(task) || FIRST;
+  const wanted = task.dettaglioGiorno === 'L' ? 31 : dayWanted(task) || FIRST;
+  const [year, month] = today.split('-').map(Number) as [number, number];
   const inMonth = (months: number) => {
-    const [year, month] = [today.getFullYear(), today.getMonth() + months];
-    return new Date(year, month, Math.min(wanted, lastDayOf(year, month)));
+    const last = new Date(Date.UTC(year, month + months, 0));
+    last.setUTCDate(Math.min(wanted, last.getUTCDate()));
+    return last.toISOString().slice(0, 10);
   };
   const ofThisMonth = inMonth(0);
   return today >= ofThisMonth
     ? { start: ofThisMonth, end: inMonth(1) }
     : { start: inMonth(-1), end: ofThisMonth };
 }
-
-export const lastDayOf = (year: number, month: number) => new Date(year, month + 1, 0).getDate();

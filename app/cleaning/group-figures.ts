@@ -4,9 +4,10 @@ import { readSoon } from '../ground/reading';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, type TextKey, text } from '../shell/dictionary';
 import { storeRecords } from '../stores/store-record';
+import { readAllSchedules } from '../workflow/schedule-record';
 import { readLatest } from './cleaning-record';
-import { evaluateMcsTasksGlobal, type GroupStatus } from './group-due';
 import { type CleaningTask, readAllPlans } from './plan-record';
+import { evaluateMcsTasksGlobal, type GroupStatus } from './standings';
 import './cleaning.css';
 
 interface Box {
@@ -58,13 +59,19 @@ export async function loadSaMcsDashboard() {
   try {
     const all = await offerStores();
     const chosen = chosenStore();
-    const stores = chosen ? [chosen] : all;
-    const [records, plans] = await Promise.all([readLatest(chosen), readAllPlans(stores)]);
+    const types = all.filter(([store]) => !chosen || store === chosen);
+    const stores = types.map(([store]) => store);
+    const [records, plans, schedules] = await Promise.all([
+      readLatest(chosen),
+      readAllPlans(stores),
+      readAllSchedules(stores),
+    ]);
     if (mine !== readings) return;
-    const judged = stores.map((store, position) =>
+    const judged = types.map(([store, type], position) =>
       evaluateMcsTasksGlobal(
         plans[position]!.map((task) => ({ ...task, store })),
         records.filter(({ locale }) => locale === store),
+        { type, schedule: schedules[position]! },
       ),
     );
     for (const { status } of BOXES) {
@@ -83,8 +90,8 @@ export const chosenStore = () => {
 };
 
 async function offerStores() {
-  const stores = (await readSoon(storeRecords())).docs.map(({ id }) => id);
-  const options = stores.map((store) => [store, `🏢 ${store}`] as const);
+  const stores = (await readSoon(storeRecords())).docs.map((found) => [found.id, found.data().type] as const);
+  const options = stores.map(([store]) => [store, `🏢 ${store}`] as const);
   refill('sa-mcs-dash-locale', [['ALL', text('cr_mcs_tutti_locali_opt')], ...options]);
   return stores;
 }

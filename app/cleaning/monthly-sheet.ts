@@ -3,40 +3,24 @@ import { openStore } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { richText, text } from '../shell/dictionary';
 import { beginPrint } from '../shell/print';
-import { type CleaningTask, FIRST } from './plan-record';
+import { byFrequency, type CleaningTask, FIRST } from './plan-record';
 
 const DAYS = Array.from({ length: 31 }, (_, day) => day + 1);
 
-/** On which days of a month whose name is written in by hand a task is expected. */
-export function daysOnSheet({ frequenza, dettaglioGiorno }: CleaningTask): number[] {
-  switch (frequenza) {
-    case 'giornaliera':
-      return DAYS;
-    case 'settimanale':
-      return [1, 8, 15, 22, 29];
-    case 'quindicinale':
-      return [1, 15];
-    case 'mensile':
-      return dettaglioGiorno === 'L' ? [31] : [Number(dettaglioGiorno ?? FIRST)];
-    default:
-      return [];
-  }
-}
+/** How the sheet calls each frequency, and on which days of a month, whose name is written in by hand, it expects the work. */
+const ON_SHEET = {
+  giornaliera: { name: () => text('js_mcs_freq_giorno'), days: () => DAYS },
+  settimanale: { name: () => text('js_mcs_freq_settim'), days: () => [1, 8, 15, 22, 29] },
+  quindicinale: { name: () => text('js_mcs_freq_15gg'), days: () => [1, 15] },
+  mensile: {
+    name: ({ dettaglioGiorno }: CleaningTask) =>
+      `${text('js_mcs_freq_mens')} (G.${dettaglioGiorno ?? FIRST})`,
+    days: ({ dettaglioGiorno }: CleaningTask) =>
+      dettaglioGiorno === 'L' ? [31] : [Number(dettaglioGiorno ?? FIRST)],
+  },
+};
 
-function frequencyOnSheet({ frequenza, dettaglioGiorno }: CleaningTask): string {
-  switch (frequenza) {
-    case 'giornaliera':
-      return text('js_mcs_freq_giorno');
-    case 'settimanale':
-      return text('js_mcs_freq_settim');
-    case 'quindicinale':
-      return text('js_mcs_freq_15gg');
-    case 'mensile':
-      return `${text('js_mcs_freq_mens')} (G.${dettaglioGiorno ?? FIRST})`;
-    default:
-      return '';
-  }
-}
+export const daysOnSheet = (task: CleaningTask): number[] => byFrequency(ON_SHEET, task)?.days(task) ?? [];
 
 /** Prints a plan as a table of one month, to be ticked by hand on the notice board. */
 export async function printMcsBlankSchedule(tasks: CleaningTask[]) {
@@ -84,7 +68,7 @@ function row(task: CleaningTask) {
     <tr>
       <td><b>${task.zona.toUpperCase()}</b></td>
       <td>${task.nome}</td>
-      <td>${frequencyOnSheet(task)}</td>
+      <td>${byFrequency(ON_SHEET, task)?.name(task)}</td>
       ${DAYS.map((day) => html`<td>${days.includes(day) ? html`<i></i>` : ''}</td>`)}
     </tr>
   `;

@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
+import { storeNow } from '../ground/clock';
 import { element, field, refill, show, write } from '../ground/page';
 import { openStore, perStore, stay } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
@@ -20,7 +21,7 @@ import {
   withoutTask,
   withTask,
 } from './plan-record';
-import { daysOfMonth, frequencies, frequencyText, weekdays } from './plan-texts';
+import { DAYS_OFFERED, frequencies, frequencyText } from './plan-texts';
 
 /** The card of a store's configuration in which its cleaning is planned. */
 export const planCard = html`
@@ -110,11 +111,11 @@ function prepareForm() {
 
 /** Asks for the day of a weekly or a monthly task. */
 export function toggleMcsFreqUI() {
-  const frequency = field('mcs-new-freq').value as Frequency;
-  const isWeekly = frequency === 'settimanale';
-  show('mcs-freq-detail-container', isWeekly || frequency === 'mensile');
-  write('mcs-lbl-detail', text(isWeekly ? 'js_mcs_giorno_settimana' : 'js_mcs_giorno_mese'));
-  refill('mcs-new-freq-detail', isWeekly ? weekdays() : daysOfMonth(), '');
+  const offered = DAYS_OFFERED[field('mcs-new-freq').value as Frequency];
+  show('mcs-freq-detail-container', offered !== null);
+  if (!offered) return;
+  write('mcs-lbl-detail', text(offered.caption));
+  refill('mcs-new-freq-detail', offered.days(), '');
 }
 
 export function showPlan() {
@@ -192,14 +193,13 @@ export async function addMcsTask() {
   if (!nome) return showCustomAlert(text('js_mcs_err_nome_mansione'), text('js_dati_mancanti'));
 
   const frequenza = field('mcs-new-freq').value as Frequency;
-  const hasDay = frequenza === 'settimanale' || frequenza === 'mensile';
   const task = {
     nome,
     zona: field('mcs-new-zona').value.trim() || text('js_mcs_generico'),
     frequenza,
-    dettaglioGiorno: hasDay ? field('mcs-new-freq-detail').value : null,
+    dettaglioGiorno: DAYS_OFFERED[frequenza] ? field('mcs-new-freq-detail').value : null,
     fotoObbligatoria: field('mcs-new-photo').checked,
-    creatoIl: Date.now(),
+    creatoIl: storeNow().getTime(),
   };
   name.value = '';
   name.focus();

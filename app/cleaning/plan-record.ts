@@ -11,6 +11,12 @@ import { storeConfig } from '../stores/store-record';
 export const FREQUENCIES = ['giornaliera', 'settimanale', 'quindicinale', 'mensile'] as const;
 export type Frequency = (typeof FREQUENCIES)[number];
 
+/** What a table says of a task's frequency; nothing where the plan has one that nobody knows. A new one needs a place in each. */
+export const byFrequency = <Entry>(
+  table: Record<Frequency, Entry>,
+  { frequenza }: { frequenza: Frequency },
+): Entry | undefined => table[frequenza];
+
 /** The day of a monthly or weekly task whose plan names none. */
 export const FIRST = 1;
 

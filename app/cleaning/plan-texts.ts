@@ -1,6 +1,6 @@
 import { spoken, type TextKey, text } from '../shell/dictionary';
 import { dayWanted } from './due';
-import { type CleaningTask, FIRST, type Frequency } from './plan-record';
+import { byFrequency, type CleaningTask, FIRST, FREQUENCIES, type Frequency } from './plan-record';
 
 const WEEKDAYS: TextKey[] = ['js_dom', 'js_lun', 'js_mar', 'js_mer', 'js_gio', 'js_ven', 'js_sab'];
 
@@ -10,20 +10,22 @@ export const weekdayName = (day: number): string | undefined => {
   return key && text(key);
 };
 
+const OFFERED: Record<Frequency, () => string> = {
+  giornaliera: () => text('js_mcs_tutti_i_giorni'),
+  settimanale: () => spoken('Settimanale (1 volta a sett.)', 'Weekly (once a week)'),
+  quindicinale: () => spoken('Ogni 15 Giorni', 'Every 15 Days'),
+  mensile: () => spoken('Mensile (1 volta al mese)', 'Monthly (once a month)'),
+};
+
 /** How often a task can be done, as the plan offers it. */
-export const frequencies = (): [Frequency, string][] => [
-  ['giornaliera', text('js_mcs_tutti_i_giorni')],
-  ['settimanale', spoken('Settimanale (1 volta a sett.)', 'Weekly (once a week)')],
-  ['quindicinale', spoken('Ogni 15 Giorni', 'Every 15 Days')],
-  ['mensile', spoken('Mensile (1 volta al mese)', 'Monthly (once a month)')],
-];
+export const frequencies = () =>
+  FREQUENCIES.map((frequency): [Frequency, string] => [frequency, OFFERED[frequency]()]);
 
 /** The days between which a weekly task chooses, Monday first. */
-export const weekdays = () =>
-  [1, 2, 3, 4, 5, 6, 0].map((day): [string, string] => [String(day), weekdayName(day)!]);
+const weekdays = () => [1, 2, 3, 4, 5, 6, 0].map((day): [string, string] => [String(day), weekdayName(day)!]);
 
 /** The days between which a monthly task chooses. */
-export const daysOfMonth = (): [string, string][] => [
+const daysOfMonth = (): [string, string][] => [
   ...Array.from({ length: 31 }, (_, day): [string, string] => [
     String(day + 1),
     `${text('js_giorno')} ${day + 1}`,
@@ -31,24 +33,27 @@ export const daysOfMonth = (): [string, string][] => [
   ['L', text('js_ultimo_giorno_mese')],
 ];
 
+const IN_A_FEW_WORDS = {
+  giornaliera: () => `📅 ${text('js_mcs_tutti_i_giorni')}`,
+  quindicinale: () => `⏳ ${text('js_mcs_ogni_15_giorni')}`,
+  settimanale: (task: CleaningTask) =>
+    `🔄 ${text('js_mcs_ogni')} ${weekdayName(dayWanted(task)) ?? text('js_mcs_settimana')}`,
+  mensile({ dettaglioGiorno }: CleaningTask) {
+    const day =
+      dettaglioGiorno === 'L'
+        ? text('js_mcs_ultimo_giorno_badge')
+        : `${text('js_giorno')} ${dettaglioGiorno ?? FIRST}`;
+    return `📆 ${day} ${text('js_mcs_del_mese')}`;
+  },
+};
+
 /** When a task is to be done, in a few words; nothing where the plan says something else. */
-export function frequencyText(task: CleaningTask): string | null {
-  const { frequenza, dettaglioGiorno } = task;
-  switch (frequenza) {
-    case 'giornaliera':
-      return `📅 ${text('js_mcs_tutti_i_giorni')}`;
-    case 'quindicinale':
-      return `⏳ ${text('js_mcs_ogni_15_giorni')}`;
-    case 'settimanale':
-      return `🔄 ${text('js_mcs_ogni')} ${weekdayName(dayWanted(task)) ?? text('js_mcs_settimana')}`;
-    case 'mensile': {
-      const day =
-        dettaglioGiorno === 'L'
-          ? text('js_mcs_ultimo_giorno_badge')
-          : `${text('js_giorno')} ${dettaglioGiorno ?? FIRST}`;
-      return `📆 ${day} ${text('js_mcs_del_mese')}`;
-    }
-    default:
-      return null;
-  }
-}
+export const frequencyText = (task: CleaningTask) => byFrequency(IN_A_FEW_WORDS, task)?.(task);
+
+/** Between which days a frequency lets choose, where it does. */
+export const DAYS_OFFERED: Record<Frequency, { caption: TextKey; days(): [string, string][] } | null> = {
+  giornaliera: null,
+  settimanale: { caption: 'js_mcs_giorno_settimana', days: weekdays },
+  quindicinale: null,
+  mensile: { caption: 'js_mcs_giorno_mese', days: daysOfMonth },
+};

@@ -1,3 +1,4 @@
+import { storeNow } from '../ground/clock';
 import { element } from '../ground/page';
 import { openStore, perStore, stay } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
@@ -57,7 +58,7 @@ export async function savePuliziaLog(task: CleaningTask, foto: string | null = n
     taskId: task.id,
     taskNome: task.nome,
     zona: task.zona,
-    timestamp: Date.now(),
+    timestamp: storeNow().getTime(),
     foto,
     esito: 'COMPLETATO',
   };

@@ -1,18 +1,16 @@
 import { html } from 'lit-html';
-import { hide, isDisplayed, keepFresh, write } from '../ground/page';
+import { companyHour, dayAfter } from '../ground/clock';
+import { element, hide, keepFresh, show, write } from '../ground/page';
 import { readOnServer } from '../ground/reading';
 import { pause } from '../ground/silence';
 import { openStore, perStore, stay, whenStoreIsLeft } from '../ground/state';
-import { calendarDay, endOfDay } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
-import { label, spoken, text } from '../shell/dictionary';
-import { drawLayer } from '../shell/layers';
+import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
-import { closeSheet, openSheet } from '../shell/sheets';
 import { storeRecord } from '../stores/store-record';
+import { workingDay, workingHours } from '../workflow/working-day';
 import { CURRENT_PULIZIE_LOGS, openBoard, processMcsKanban } from './board';
 import { addCleaning, readDay } from './cleaning-record';
-import { midnight } from './due';
 import { missedOn } from './missed';
 import { type CleaningTask, readPlan } from './plan-record';
 
@@ -22,15 +20,16 @@ export async function initPulizieUI() {
 }
 
 /** A daily task that was not recorded on its day. */
-type MissedTask = CleaningTask & { store: string; day: Date };
+type MissedTask = CleaningTask & { store: string; day: string };
 
 /** What is still to be settled. The first is being asked about. */
 export const MISSED_DAILY_TASKS = perStore<MissedTask[]>(() => []);
 
-const yesterday = () => midnight(Date.now(), -1);
+/** The working day before the one that is still running. */
+const yesterday = () => dayAfter(workingDay(), -1);
 
-/** The day that was looked into last, epoch milliseconds. */
-const examined = perStore(() => 0);
+/** The day that was looked into last. */
+const examined = perStore(() => '');
 
 /** Only what was found last counts, and nothing that was looked up before an answer. */
 let checks = 0;
@@ -45,7 +44,7 @@ export async function checkMissedDailyTasks() {
   try {
     const missed = await findMissed(store, day);
     if (here !== stay || mine !== checks) return;
-    examined.value = day.getTime();
+    examined.value = day;
     MISSED_DAILY_TASKS.value = missed.map((task) => ({ ...task, store, day }));
     if (missed.length) showNextMissedTask();
   } catch (error) {
@@ -53,16 +52,16 @@ export async function checkMissedDailyTasks() {
   }
 }
 
-async function findMissed(store: string, day: Date) {
-  const end = endOfDay(day);
+async function findMissed(store: string, day: string) {
+  const hours = workingHours(day);
   const [tasks, records, found] = await Promise.all([
     readPlan(store),
-    readDay(store, day, end),
+    readDay(store, ...hours),
     readOnServer(storeRecord(store)),
   ]);
   const record = found.data();
   return missedOn({
-    end: end.getTime(),
+    hours,
     opened: record?.creato_il?.toMillis() ?? 0,
     reset: record?.azzerato_il?.toMillis() ?? 0,
     tasks,
@@ -70,43 +69,48 @@ async function findMissed(store: string, day: Date) {
   });
 }
 
-const DIALOG = 'modal-recupero-pulizie';
+const QUESTION = 'modal-recupero-pulizie';
 
-/** Draws the question. It has no cross: each day needs its answer. */
-export function drawMissedQuestion() {
-  drawLayer(
-    DIALOG,
-    html`
-      <section class="sheet stack" role="alertdialog" aria-modal="true" aria-labelledby="recupero-titolo" tabindex="-1">
-        <h2 id="recupero-titolo">⏰ ${label('pulizie_rec_titolo')}</h2>
-        <p>${label('pulizie_rec_desc')}</p>
-        <p class="notice warn">
-          <strong id="recupero-task-nome"></strong><br />
-          <span id="recupero-task-zona"></span>
-        </p>
-        <p>${label('pulizie_rec_domanda')}</p>
-        <button type="button" class="btn btn-done" @click=${() => resolveMissedTask('ritardo')}>
-          ✅ ${label('pulizie_rec_btn_ritardo_testo')}
-        </button>
-        <button type="button" class="btn btn-danger" @click=${() => resolveMissedTask('mancato')}>
-          <span class="sign">❌</span> ${label('pulizie_rec_btn_mancato_testo')}
-        </button>
-      </section>
-    `,
-  );
-  whenStoreIsLeft(() => hide(DIALOG));
-}
+/**
+ * The question stands in place of the board, beside the menu. Whoever was not there yesterday leaves it for a colleague: it
+ * comes back whenever the board is opened, until the day ends.
+ */
+export const missedQuestion = html`
+  <div id=${QUESTION} class="hidden">
+    <section class="card stack" aria-labelledby="recupero-titolo" tabindex="-1">
+      <h2 id="recupero-titolo">⏰ ${label('pulizie_rec_titolo')}</h2>
+      <p>${label('pulizie_rec_desc')}</p>
+      <p class="notice warn">
+        <strong id="recupero-task-nome"></strong><br />
+        <span id="recupero-task-zona"></span>
+      </p>
+      <p>${label('pulizie_rec_domanda')}</p>
+      <button type="button" class="btn btn-done" @click=${() => resolveMissedTask('ritardo')}>
+        ✅ ${label('pulizie_rec_btn_ritardo_testo')}
+      </button>
+      <button type="button" class="btn btn-danger" @click=${() => resolveMissedTask('mancato')}>
+        <span class="sign">❌</span> ${label('pulizie_rec_btn_mancato_testo')}
+      </button>
+      <button type="button" class="btn btn-quiet" @click=${() => hide(QUESTION)}>
+        ${spokenLabel('Non lo so: chiedilo più tardi', 'I do not know: ask later')}
+      </button>
+    </section>
+  </div>
+`;
+
+export const forgetQuestionWithStore = () => whenStoreIsLeft(() => hide(QUESTION));
 
 /** Asks about the next task, or goes back to the board. */
 export function showNextMissedTask() {
   const [task] = MISSED_DAILY_TASKS.value;
   if (!task) {
-    closeSheet(DIALOG);
+    hide(QUESTION);
     return initPulizieUI();
   }
   write('recupero-task-nome', task.nome);
   write('recupero-task-zona', `${text('js_mcs_lbl_zona')} ${task.zona || 'N/D'}`);
-  openSheet(DIALOG);
+  show(QUESTION);
+  element(QUESTION)!.querySelector('section')!.focus({ preventScroll: true });
 }
 
 const ANSWERS = {
@@ -116,19 +120,17 @@ const ANSWERS = {
 
 /** What is recorded of a task by now: a colleague may have been asked the same. A day has one answer. */
 const answerOf = ({ id, day }: MissedTask) =>
-  CURRENT_PULIZIE_LOGS.value?.find(
-    ({ taskId, timestamp }) => taskId === id && calendarDay(timestamp) === calendarDay(day),
-  );
+  CURRENT_PULIZIE_LOGS.value?.find(({ taskId, timestamp }) => taskId === id && workingDay(timestamp) === day);
 
 /** Enters the answer into the register of the day that it is about. */
 export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   const here = stay;
   const [task, ...rest] = MISSED_DAILY_TASKS.value;
   if (!task) return;
-  if (task.day.getTime() !== yesterday().getTime()) return askOfNewDay();
+  if (task.day !== yesterday()) return askOfNewDay();
   checks++;
   MISSED_DAILY_TASKS.value = rest;
-  closeSheet(DIALOG);
+  hide(QUESTION);
   const known = answerOf(task);
   if (known) {
     const words = spoken(
@@ -148,8 +150,8 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
         taskNome: task.nome,
         zona: task.zona || 'N/D',
         frequenza: 'giornaliera',
-        timestamp: new Date(task.day).setHours(23, 59),
-        data_str: calendarDay(task.day),
+        timestamp: companyHour(task.day, 24).getTime() - 60_000,
+        data_str: task.day,
         foto: null,
         esito: text(esito),
         note: text(note),
@@ -167,7 +169,7 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
 
 /** Whoever finds a question in the morning that was left open overnight would answer it for the wrong yesterday. */
 function askOfNewDay() {
-  if (isDisplayed(DIALOG)) closeSheet(DIALOG);
+  hide(QUESTION);
   checkMissedDailyTasks();
 }
 
@@ -180,7 +182,7 @@ export const keepBoardTrue = () =>
     () => {
       if (!CURRENT_PULIZIE_LOGS.value) return;
       processMcsKanban();
-      if (examined.value !== yesterday().getTime()) askOfNewDay();
+      if (examined.value !== yesterday()) askOfNewDay();
     },
     MINUTE,
   );

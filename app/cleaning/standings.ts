@@ -1,20 +1,47 @@
+import { storeNow } from '../ground/clock';
+import { type Workplace, workingDay, workingHours } from '../workflow/working-day';
 import { type CleaningRecord, lastOfEach } from './cleaning-record';
 import { type Standing, standingOf } from './due';
 import type { CleaningTask } from './plan-record';
 
 /** A task of the plan, how it stands, and who has recorded it last. */
-export type JudgedTask = { task: CleaningTask; last?: CleaningRecord } & Standing;
+export type JudgedTask<Task = CleaningTask> = {
+  task: Task;
+  last?: CleaningRecord;
+  isDoneToday: boolean;
+} & Standing;
 
-/** How the tasks of a store stand, in the order of its plan. */
-export function standingsOf(
-  tasks: CleaningTask[],
+/** How the tasks of a store stand on its working day, in the order of its plan. */
+export function standingsOf<Task extends CleaningTask>(
+  tasks: Task[],
   records: CleaningRecord[],
-  now = new Date(),
-): JudgedTask[] {
-  const lastRecords = lastOfEach(records, now);
+  now = storeNow(),
+  workplace?: Workplace,
+): JudgedTask<Task>[] {
+  const today = workingDay(now, workplace);
+  const lastRecords = lastOfEach(records, workingHours(today, workplace)[1]);
   return tasks.flatMap((task) => {
-    const last = lastRecords.get(task.id);
-    const standing = standingOf(task, last?.timestamp, now);
-    return standing ? [{ task, last, ...standing }] : [];
+    const record = lastRecords.get(task.id);
+    const last = record && workingDay(record.timestamp, workplace);
+    const standing = standingOf(task, { today, last, added: workingDay(task.creatoIl, workplace) });
+    return standing ? [{ task, last: record, isDoneToday: last === today, ...standing }] : [];
   });
+}
+
+export type GroupStatus = 'late' | 'today' | 'done';
+
+/** The tasks of one store that are late, due today and done today, in the order of its plan. */
+export function evaluateMcsTasksGlobal<Task extends CleaningTask>(
+  tasks: Task[],
+  logs: CleaningRecord[],
+  workplace?: Workplace,
+): Record<GroupStatus, Task[]> {
+  const judged = standingsOf(tasks, logs, storeNow(), workplace);
+  const which = (belongs: (one: JudgedTask<Task>) => boolean) =>
+    judged.filter(belongs).map(({ task }) => task);
+  return {
+    late: which(({ status }) => status === 'late'),
+    today: which(({ status }) => status === 'todo'),
+    done: which(({ isDoneToday }) => isDoneToday),
+  };
 }

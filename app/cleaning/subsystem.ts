@@ -3,7 +3,6 @@ import { keepBadgeTrue, startMcsBadgeListener } from './badge';
 import { CURRENT_PULIZIE_LOGS, generateTaskCard, processMcsKanban } from './board';
 import { boardScreen } from './board-screen';
 import { cleaningView, loadRegistroPulizie, mostraFotoPulizia, setLocalPuliziePreset } from './cleaning-view';
-import { evaluateMcsTasksGlobal } from './group-due';
 import { chosenStore, loadSaMcsDashboard } from './group-figures';
 import { printMcsBlankSchedule } from './monthly-sheet';
 import {
@@ -20,13 +19,14 @@ import {
 import { handleMcsCameraCapture, MCS_CAMERA_TASK_ID, savePuliziaLog, startPulizia } from './recording';
 import {
   checkMissedDailyTasks,
-  drawMissedQuestion,
+  forgetQuestionWithStore,
   initPulizieUI,
   keepBoardTrue,
   MISSED_DAILY_TASKS,
   resolveMissedTask,
   showNextMissedTask,
 } from './recovery';
+import { evaluateMcsTasksGlobal } from './standings';
 import { forceDatePicker, initTamponiUI, loadTamponiHistory } from './swab-history';
 import { forgetSwabWithStore, saveTampone, swabScreen, toggleTamponeAzioni } from './swab-screen';
 
@@ -82,7 +82,7 @@ export const cleaning = {
   },
   ready() {
     showPlan();
-    drawMissedQuestion();
+    forgetQuestionWithStore();
     keepBadgeTrue();
     keepBoardTrue();
     forgetSwabWithStore();

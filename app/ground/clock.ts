@@ -26,6 +26,7 @@ let wall = wallClockIn(USUAL_ZONE);
 export function setCompanyZone(zone = USUAL_ZONE) {
   try {
     wall = wallClockIn(zone);
+    offsets.clear();
   } catch (error) {
     console.warn(error);
   }
@@ -107,8 +108,22 @@ export const companyPeriod = (first: string, last = first): [from: Date, to: Dat
 /** The first day of the next month: the 28th of a month is less than four days from its end. */
 const monthAfter = (month: string) => `${dayAfter(`${month}-28`, 4).slice(0, 7)}-01`;
 
+/** No clock is changed within a quarter of an hour; thousands of records ask for the same ones. */
+const QUARTER = 15 * 60_000;
+const offsets = new Map<number, number>();
+
 /** How far the company's clock is ahead of Greenwich at a moment, in milliseconds. */
 function offsetAt(moment: number) {
+  const quarter = Math.floor(moment / QUARTER);
+  const known = offsets.get(quarter);
+  if (known !== undefined) return known;
+  if (offsets.size > 10_000) offsets.clear();
+  const offset = readOffset(moment);
+  offsets.set(quarter, offset);
+  return offset;
+}
+
+function readOffset(moment: number) {
   // What is no moment stays none.
   if (Number.isNaN(new Date(moment).getTime())) return 0;
   const [day, month, year, hour, minute, second] = wall.format(moment).match(/\d+/g)!.map(Number);

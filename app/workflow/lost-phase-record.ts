@@ -93,11 +93,15 @@ export async function whatIsRecorded(lost: LostPhase[]): Promise<('signed' | 'lo
 }
 
 function readPhases(day: string, lost: LostPhase[]) {
-  const phases = new Set(lost.filter((one) => one.day === day).map(({ phase }) => phase));
+  const phases = lost
+    .filter((one) => one.day === day)
+    .map(({ phase }) => phase)
+    .filter((phase, place, all) => all.indexOf(phase) === place);
+  const [from, to] = companyPeriod(day);
   return readEverywhere({
     everywhere: true,
     from: checklistsOf('any'),
-    where: [['fase', 'in', [...phases]], ...during(...companyPeriod(day))],
+    where: [['fase', 'in', phases], ...during(from, to)],
   });
 }
 

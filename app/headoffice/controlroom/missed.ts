@@ -14,7 +14,7 @@ export interface ListedStore {
 }
 
 /** A phase of a store that is over by the clock, and that nobody is known to have recorded. */
-export type UndonePhase = LostPhase & Pick<OpenPhase, 'state'>;
+type UndonePhase = LostPhase & Pick<OpenPhase, 'state'>;
 
 /** What a store has left undone on a day, as far as its register tells. One that opened only later has missed nothing. */
 export const undoneOn = (
