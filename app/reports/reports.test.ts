@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { groupRecordFrom } from '../headoffice/register/group-record';
-import { fromRecord } from '../readings/equipment-record';
+import { type EquipmentType, fromRecord } from '../readings/equipment-record';
 import { loadAllTables } from '../shell/dictionary';
 import { daysOf, type PrintPreset } from './chosen';
 import type { ReportedRecord, ReportedStore } from './gathering';
@@ -50,16 +50,25 @@ describe('months to archive', () => {
   });
 });
 
-test('alarms of the day are told apart, and a late one can count twice', () => {
-  expect(
-    alarmsIn([
-      record({ type: 'temperature', macchinario: 'Frigo', esito: '⚠️ FUORI RANGE' }),
-      record({ type: 'temperature', macchinario: 'Friggitrice', esito: '⛔ SCARTO (26%)', is_late: true }),
-      record({ type: 'temperature', macchinario: 'Frigo', esito: '✅ CONFORME' }),
-      record({ type: 'checklist', fase: 'APERTURA', esito: 'RITARDO' }),
-      record({ type: 'scarti', esito: 'NON CONFORME' }),
-    ]),
-  ).toEqual({ temperature: 1, oil: 1, late: 2 });
+test('alarms of the day are told apart by what the machines are, and a late one can count twice', () => {
+  const machines: Partial<Record<string, EquipmentType>> = {
+    'Fryer 1': 'olio',
+    'Cella Olio e Vino': 'freddo',
+  };
+  const readings = [
+    record({ type: 'temperature', macchinario: 'Frigo', esito: '⚠️ FUORI RANGE' }),
+    record({ type: 'temperature', macchinario: 'Friggitrice', esito: '⛔ SCARTO (26%)', is_late: true }),
+    record({ type: 'temperature', macchinario: 'Frigo', esito: '✅ CONFORME' }),
+    record({ type: 'checklist', fase: 'APERTURA', esito: 'RITARDO' }),
+    record({ type: 'scarti', esito: 'NON CONFORME' }),
+    record({ type: 'temperature', macchinario: 'Fryer 1', esito: '⛔ SCARTO (29%)' }),
+    record({ type: 'temperature', macchinario: 'Cella Olio e Vino', esito: '⚠️ FUORI RANGE' }),
+  ];
+  expect(alarmsIn(readings, ({ macchinario = '' }) => machines[macchinario])).toEqual({
+    temperature: 2,
+    oil: 2,
+    late: 2,
+  });
 });
 
 describe('outcomes that are alarms', () => {

@@ -66,7 +66,7 @@ function showAlarms(id: string, count: number) {
   element(id)!.classList.toggle('alarm', count > 0);
 }
 
-function machineCard({ latest, isBadNow, alarm, family }: MachineState, icon: string) {
+function machineCard({ latest, isBadNow, alarm, family, measured }: MachineState, icon: string) {
   const { locale, macchinario, operatore, timestamp, azione, is_edited, is_iot, esito } = latest;
   const sign = is_edited ? '🔧' : isBadNow ? '🚨' : '';
   const tone = is_edited ? 'manual' : isBadNow ? 'bad' : 'ok';
@@ -84,7 +84,7 @@ function machineCard({ latest, isBadNow, alarm, family }: MachineState, icon: st
       ${isBadNow ? html`<p class="small">${esito}</p>` : family === 'pool' ? html`<p class="small">${spoken('Parametri OK', 'Values OK')}</p>` : nothing}
       ${azione ? html`<p class="notice small">🛠️ ${azione}</p>` : nothing}
       <footer class="muted small"><span>👤 ${operatore}</span> <span>🕒 ${timeText(timestamp)}</span></footer>
-      ${alarm ? html`<button type="button" class="btn btn-quiet" @click=${() => openRecord(alarm)}>${spoken('Dettagli', 'Details')} 🔍</button>` : nothing}
+      ${alarm ? html`<button type="button" class="btn btn-quiet" @click=${() => openRecord(alarm, measured)}>${spoken('Dettagli', 'Details')} 🔍</button>` : nothing}
     </article>
   `;
 }

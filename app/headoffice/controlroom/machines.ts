@@ -1,12 +1,13 @@
-import type { Equipment, EquipmentMap } from '../../readings/equipment-record';
+import type { EquipmentMap, EquipmentType } from '../../readings/equipment-record';
 import type { GroupRecord } from '../register/group-record';
-import { says } from '../register/row-facts';
+import { measuredOf, says } from '../register/row-facts';
 
 export type Family = 'cold' | 'pool' | 'oil';
 
 /** How a machine has done today. */
 export interface MachineState {
   family: Family;
+  measured: EquipmentType;
   latest: GroupRecord;
   isBadNow: boolean;
   /** The last bad reading of today, also where the latest is good again. */
@@ -15,8 +16,8 @@ export interface MachineState {
 
 const isBad = (reading: GroupRecord) => says(reading, 'NON', 'ERR', 'FUORI', 'SCARTO', 'ANOMALIA');
 
-const familyOf = (machine: Equipment | undefined): Family =>
-  machine?.type === 'olio' ? 'oil' : machine?.type === 'spa' ? 'pool' : 'cold';
+const familyOf = (measured: EquipmentType): Family =>
+  measured === 'olio' ? 'oil' : measured === 'spa' ? 'pool' : 'cold';
 
 /** Every machine that was read today, by store. What is switched off is left out; what is in the trash is not. */
 export function machinesOf(
@@ -33,7 +34,11 @@ export function machinesOf(
     const alarm = isBad(reading) ? reading : undefined;
     const state = states.get(key);
     if (state) state.alarm ??= alarm;
-    else states.set(key, { family: familyOf(machine), latest: reading, isBadNow: Boolean(alarm), alarm });
+    else {
+      const measured = measuredOf(reading, machine?.type);
+      const family = familyOf(measured);
+      states.set(key, { family, measured, latest: reading, isBadNow: Boolean(alarm), alarm });
+    }
   }
   const { compare } = new Intl.Collator();
   return [...states.values()].sort((one, other) => compare(one.latest.locale, other.latest.locale));

@@ -8,8 +8,8 @@ import { fileLink } from './record-file';
 import { measuredOf, says } from './row-facts';
 
 /** What was measured, by hand or by a sensor. Whatever else is about a thing is shown in the same way. */
-export function reading(record: GroupRecord): Detail {
-  const measured = measuredOf(record);
+export function reading(record: GroupRecord, machine?: EquipmentType): Detail {
+  const measured = measuredOf(record, machine);
   const action = record.azione_correttiva || record.azione;
   const tone = toneOf(!action && !says(record, 'NON', 'ERR', 'ANOMALI', 'FUORI', 'SCARTO'));
   const [title, icon] = titleOf(measured);

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { isMissed } from '../../cleaning/cleaning-record';
+import type { EquipmentType } from '../../readings/equipment-record';
 import { spoken, text } from '../../shell/dictionary';
 import { lostPhase, signedPhase } from './detail-of-phase';
 import { reading } from './detail-of-reading';
@@ -9,7 +10,8 @@ import type { GroupRecord } from './group-record';
 import { fileLink } from './record-file';
 import { isWaterSafe, routeOf, says } from './row-facts';
 
-export function detailOf(record: GroupRecord): Detail {
+/** What there is to say of a record, and of the kind of machine that it is about. */
+export function detailOf(record: GroupRecord, machine?: EquipmentType): Detail {
   const { type } = record;
   if (type === 'merci') return receipt(record);
   if (record.is_lost) return lostPhase(record);
@@ -19,7 +21,7 @@ export function detailOf(record: GroupRecord): Detail {
   if (type === 'legionella') return water(record);
   if (type === 'lavanderia') return linen(record);
   if (type === 'pulizia' || type === 'tampone') return hygiene(record);
-  if (type === 'temperature' || type === 'ambiente' || record.macchinario) return reading(record);
+  if (type === 'temperature' || type === 'ambiente' || record.macchinario) return reading(record, machine);
   return { title: text('js_dettaglio_reg'), icon: '📄' };
 }
 

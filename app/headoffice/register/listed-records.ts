@@ -1,10 +1,17 @@
 import type { GroupRecord } from './group-record';
+import type { Origins } from './origins';
 
 /** What the register lists, newest first. An empty result leaves it as it is. */
 export let GLOBAL_LOGS_CACHE: GroupRecord[] = [];
 
-export function listRecords(records: GroupRecord[]) {
+let known: Origins | undefined;
+
+export function listRecords(records: GroupRecord[], origins: Origins) {
   GLOBAL_LOGS_CACHE = records;
+  known = origins;
 }
+
+/** Which kind of machine a listed record is about. */
+export const machineOf = (record: GroupRecord) => known?.of(record).machine;
 
 export const listedRecord = (position: number) => GLOBAL_LOGS_CACHE[position];

@@ -1,24 +1,25 @@
 import { html, nothing } from 'lit-html';
 import { openStore } from '../../ground/state';
+import type { EquipmentType } from '../../readings/equipment-record';
 import { operatorName } from '../../register/register-record';
 import { dateText, timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { detailOf } from './detail';
 import type { GroupRecord } from './group-record';
-import { listedRecord } from './listed-records';
+import { listedRecord, machineOf } from './listed-records';
 
 /** Opens a listed record in full, by its place in the list. */
 export function openLogDetails(position: number) {
   const record = listedRecord(position);
-  if (record) openRecord(record);
+  if (record) openRecord(record, machineOf(record));
 }
 
-export function openRecord(record: GroupRecord) {
+export function openRecord(record: GroupRecord, machine?: EquipmentType) {
   const { timestamp, operatore, esecutore, email } = record;
   const store = record.locale || openStore() || spoken('Locale Ignoto', 'Unknown Store');
   const operator = operatore || esecutore || operatorName(email) || text('js_sistema');
-  const { title, icon, body } = detailOf(record);
+  const { title, icon, body } = detailOf(record, machine);
   const content = html`
     <div class="record-detail stack">
       <header>

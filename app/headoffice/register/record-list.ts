@@ -21,7 +21,7 @@ export const startAtTop = () => {
 
 /** Lists records. What is still on its way is told below them. */
 export function list(records: GroupRecord[], origins: Origins, onTheWay: string | undefined) {
-  listRecords(records);
+  listRecords(records, origins);
   draw(origins, onTheWay);
 }
 

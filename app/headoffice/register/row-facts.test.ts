@@ -131,6 +131,20 @@ describe('a row of the register says of', () => {
       'bad ⛔ SCARTO (27%) - SPEGNERE E CAMBIARE',
     ],
     [
+      'a fryer with another name',
+      { type: 'temperature', macchinario: 'Fryer 1' },
+      '🍟 FRIGGITRICE | Fryer 1',
+      'ok REGISTRATO',
+      { isRoom: false, machine: 'olio' },
+    ],
+    [
+      'a cold room for oil and wine',
+      { type: 'temperature', macchinario: 'Cella Olio e Vino' },
+      '❄️ FRIGORIFERI | Cella Olio e Vino',
+      'ok REGISTRATO',
+      { isRoom: false, machine: 'freddo' },
+    ],
+    [
       'a pool that is gone',
       { type: 'temperature', macchinario: 'Vasca', cloro: 0, esito: '⚠️ VALORI FUORI RANGE' },
       '🏊 PISCINA / SPA | Vasca',

@@ -153,11 +153,12 @@ export const routeOf = ({ mittente, destinatario }: GroupRecord, arrow = '') =>
 /** A water record is only fine when it says so, in either language. */
 export const isWaterSafe = (record: GroupRecord) => record.esito !== '' && !says(record, 'NON', 'RISCHIO');
 
-/** What kind of machine was measured: some tell it by what was measured, fryers by their names. */
+/** What kind of machine was measured. Only where it no longer exists, the values tell it, or its name. */
 export function measuredOf(record: GroupRecord, machine?: EquipmentType): EquipmentType {
+  if (machine) return machine;
   const { type, macchinario = '', ph, cloro, prodotto_lavorato, tipo_ciclo } = record;
-  if (machine === 'spa' || ph || cloro) return 'spa';
-  if (machine === 'caldo' || prodotto_lavorato || tipo_ciclo) return 'caldo';
+  if (ph || cloro) return 'spa';
+  if (prodotto_lavorato || tipo_ciclo) return 'caldo';
   if (/friggi|olio/i.test(macchinario)) return 'olio';
   return type === 'ambiente' ? 'ambiente' : 'freddo';
 }

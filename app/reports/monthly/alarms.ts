@@ -1,19 +1,28 @@
 import type { GroupRecord } from '../../headoffice/register/group-record';
 import { says } from '../../headoffice/register/row-facts';
+import type { EquipmentType } from '../../readings/equipment-record';
 
-type Counted = Pick<GroupRecord, 'type' | 'esito' | 'macchinario' | 'fase' | 'is_late'>;
+type Counted = Pick<GroupRecord, 'type' | 'locale' | 'esito' | 'macchinario' | 'fase' | 'is_late'>;
+
+export const isBadReading = (record: Counted) =>
+  String(record.type).toUpperCase() === 'TEMPERATURE' &&
+  says(record, 'NON', 'ERR', 'FUORI', 'SCARTO', 'ANOMALIA');
 
 /** How many readings were bad, fryers apart, and how much was done late. One record can be both. */
-export function alarmsIn(records: Iterable<Counted>) {
+export function alarmsIn<Record extends Counted>(
+  records: Iterable<Record>,
+  machineOf: (record: Record) => EquipmentType | undefined,
+) {
   const alarms = { temperature: 0, oil: 0, late: 0 };
   for (const record of records) {
-    const isReading = String(record.type).toUpperCase() === 'TEMPERATURE';
-    if (isReading && says(record, 'NON', 'ERR', 'FUORI', 'SCARTO', 'ANOMALIA'))
-      alarms[isAboutOil(record) ? 'oil' : 'temperature']++;
+    if (isBadReading(record)) alarms[isAboutOil(record, machineOf(record)) ? 'oil' : 'temperature']++;
     if (record.is_late === true || says(record, 'RITARDO')) alarms.late++;
   }
   return alarms;
 }
 
-const isAboutOil = (record: Counted) =>
-  /friggi|olio/i.test(record.macchinario || record.fase || '') || says(record, 'OLIO');
+/** The name decides only for a machine that no longer exists. */
+const isAboutOil = (record: Counted, machine?: EquipmentType) =>
+  machine
+    ? machine === 'olio'
+    : /friggi|olio/i.test(record.macchinario || record.fase || '') || says(record, 'OLIO');

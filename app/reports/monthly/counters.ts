@@ -3,9 +3,10 @@ import { release, stopOf } from '../../ground/listeners';
 import { element, keepFresh, write } from '../../ground/page';
 import { pause } from '../../ground/silence';
 import { followGroupSince, type GroupRecord, readGroupSince } from '../../headoffice/register/group-record';
+import { knowOrigins, type Origins } from '../../headoffice/register/origins';
 import { startOfDay } from '../../shell/dates';
 import { followOpenTickets } from '../../tickets/ticket-record';
-import { alarmsIn } from './alarms';
+import { alarmsIn, isBadReading } from './alarms';
 
 const TICKETS = 'unsubWelcomeTickets';
 const TODAY = 'unsubWelcomeLogs';
@@ -22,6 +23,8 @@ export function countForMenu() {
   const midnight = startOfDay();
   const today = new Map<string, GroupRecord>();
   const isWanted = () => mine === stopOf(TODAY);
+  // Most days have no alarm at all: only then it matters what the machines are.
+  let origins: Origins | undefined;
   let isWhole = false;
   let isDue = false;
   const take = (records: GroupRecord[]) => {
@@ -29,11 +32,13 @@ export function countForMenu() {
     // Hundreds of devices save several records each second: they are counted together.
     if (isDue) return;
     isDue = true;
-    pause(500).then(() => {
+    pause(500).then(async () => {
       isDue = false;
+      if (!origins && [...today.values()].some(isBadReading)) origins = knowOrigins();
+      await origins?.areRead;
       // The last hour alone would pass for the whole day.
       if (!isWhole || !isWanted()) return;
-      const { temperature, oil, late } = alarmsIn(today.values());
+      const { temperature, oil, late } = alarmsIn(today.values(), (record) => origins?.of(record).machine);
       showCount('badge-welcome-temp', temperature);
       showCount('badge-welcome-tpm', oil);
       showCount('badge-welcome-ritardi', late);
