@@ -183,7 +183,7 @@ test('who may only read sees what was missed, and the head office writes it down
     await page.getByText('Stato Fasi (Operatività)').click();
     await expect(page.locator('#park-phases-grid article')).toHaveText([/Bar.*FASE APERTURA PERSA/s]);
     await page.locator('#kpi-phasestatus-box').click();
-    await expect(told(page)).toContainText('Camera 1: HK_FERMATA');
+    await expect(told(page)).toContainText('Camera 1: RASSETTO FERMATA');
     await expect(told(page)).toContainText('Bar: APERTURA');
     await answer(page);
   };

@@ -27,6 +27,7 @@ test('equipment is added, changed, switched off and thrown away, each in its own
 }) => {
   for (const store of ['Alfa', 'Beta'])
     await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso', features: { macchinari: true } });
+  await backstage.write('anagrafica_locali/Suite', { type: 'rooms' });
   const page = await openOffice('GESTIONE TOTALE');
   const list = page.locator('#loc-mac-list');
   const equipmentOf = (store: string) => backstage.list(`anagrafica_locali/${store}/macchinari`);
@@ -63,12 +64,19 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await expect(page.locator('#loc-mac-name')).toHaveValue('');
   await expect(list).toContainText('Nessun macchinario');
 
+  // After a hotel room, which has nothing but pools, nobody is asked for the chlorine of a fridge.
+  await backToStores(page);
+  await configure(page, 'Suite');
+  await expect(page.locator('#loc-mac-type')).toHaveValue('spa');
+
   // Two may have the same name, and one may be described in a way that nobody expects.
   for (const [id, max] of Object.entries({ one: 4, other: 8 }))
     await backstage.write(`anagrafica_locali/Alfa/macchinari/${id}`, { name: 'Cella', min: 0, max });
   await backstage.write('anagrafica_locali/Alfa/macchinari/odd', { name: 42, type: [], max: {}, iot_id: 7 });
   await backToStores(page);
   await configure(page, 'Alfa');
+  await expect(page.locator('#loc-mac-type')).toHaveValue('freddo');
+  await expect(page.locator('#loc-mac-minCloro')).toBeHidden();
   await expect(page.locator('#loc-mac-name')).toHaveValue('');
   for (const [place, max] of ['4', '8'].entries()) {
     const room = list.locator('li', { hasText: 'Cella' }).nth(place);

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { goToForm } from '../frame/list-then-form';
 import { element, field, show, write } from '../ground/page';
-import { openStore, perStore } from '../ground/state';
+import { openStore, perStore, whenStoreIsLeft } from '../ground/state';
 import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel } from '../shell/dictionary';
@@ -155,9 +155,15 @@ export function editMacchinario(id: string) {
   goToForm(element('loc-mac-form')!);
 }
 
-/** The form follows what it is to change; a store that is left takes along what was typed for it. */
+/** The form follows what it is to change; a store that is left takes along what was typed and chosen for it. */
 export function followEdited() {
   edited.whenSet(fillForm);
+  whenStoreIsLeft(() => {
+    element<HTMLFormElement>('loc-mac-form')!.reset();
+    fillForm(null);
+    // A hotel room offers nothing but pools: the next store has its own first choice.
+    field('loc-mac-type').value = '';
+  });
   // Equipment that has gone, here or on another device, can no longer be changed.
   equipmentRecords.whenSet((records) => {
     const isGone = edited.value && records && !records.some(({ id }) => id === edited.value?.id);
