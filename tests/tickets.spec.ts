@@ -96,7 +96,7 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
 
   await store.locator('#btn-reg-ticket').click();
   await press(store, 'Frigo', 'VERIFICA INTERVENTO');
-  await answer(store, 'Conferma');
+  await answer(store, 'Sì, funziona');
   await reply(store, '');
   await expect(told(store)).toContainText("Conferma inviata all'ufficio");
 
@@ -173,11 +173,11 @@ test('whoever comes second is told so, and changes nothing', async ({
 
   // The store sends the dishwasher back, twice.
   await press(boss, 'Lavastoviglie', 'VERIFICA INTERVENTO');
-  await answer(boss, 'Annulla');
+  await answer(boss, 'No, non ancora');
   await reply(boss, 'Perde ancora');
   await expect(told(boss)).toContainText('Segnalazione respinta');
   await press(cook, 'Lavastoviglie', 'VERIFICA INTERVENTO');
-  await answer(cook, 'Conferma');
+  await answer(cook, 'Sì, funziona');
   await reply(cook, 'Va bene');
   await expect(told(cook)).toContainText('ora è "IN CARICO 🟡"');
   await answer(cook);
