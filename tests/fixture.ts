@@ -208,7 +208,7 @@ const TOO_MUCH_AT_ONCE = /status of 429/;
 
 /** A server that has started again says so of the uploads and streams from before. */
 const FORGOTTEN = /status of 40[04]/;
-const BEGUN_BEFORE = /upload_id=|Listen\/channel.*SID=/;
+const BEGUN_BEFORE = /upload_id=|(Listen|Write)\/channel.*SID=/;
 
 /** Of a page whose clock a journey has set, with `page.clock.setFixedTime`. */
 const CLOCK_SET = /update time that is in the future/;

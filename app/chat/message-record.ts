@@ -5,9 +5,9 @@ import {
   doc,
   type Query,
   type QuerySnapshot,
-  setDoc,
   updateDoc,
 } from 'firebase/firestore';
+import { setNew } from '../ground/arrival';
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
@@ -138,7 +138,7 @@ export function followRecentOfAll(
 
 /** Ends once the server has accepted it. Without a network it waits on this device, and arrives once. */
 export const postMessage = (message: ChatMessage) =>
-  setDoc(doc(messagesOf(message.targetLocale, message.channel)), message);
+  setNew(doc(messagesOf(message.targetLocale, message.channel)), message);
 
 /** Adds a reader to those who have confirmed a message, whoever else does so in the same moment. */
 export const confirmMessage = (place: Place, channel: string, message: string, reader: string) =>

@@ -3,7 +3,7 @@ import { auth } from '../ground/cloud';
 import { element, field, isDisplayed, refill } from '../ground/page';
 import { state } from '../ground/state';
 import { isSaved } from '../ground/writing';
-import { reasonOf, showCustomAlert } from '../shell/dialogs';
+import { isUndecided, reasonOf, showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { readColleagues } from './colleagues';
 import { chat, isOpenConversation } from './conversation-state';
@@ -73,7 +73,11 @@ export async function sendChatMessage() {
     },
     () => {},
   );
-  await isSaved(sending, (error) => takeBack(message, error));
+  await isSaved(sending, (error) => {
+    // Taken back while nobody knows whether it has arrived, it would be sent twice.
+    if (isUndecided(error) && error.later) error.later.catch((refusal) => takeBack(message, refusal));
+    else takeBack(message, error);
+  });
 }
 
 function putIntoForm(message: Pick<ChatMessage, 'text' | 'isUrgent' | 'taggedUser'>) {

@@ -1,4 +1,4 @@
-import { addDoc } from 'firebase/firestore';
+import { addNew } from '../ground/arrival';
 import { readMany } from '../ground/bulk';
 import { dayAfter } from '../ground/clock';
 import { auth } from '../ground/cloud';
@@ -95,7 +95,7 @@ export async function readLatest(store?: string) {
 
 /** Enters what became of a task, in the name of whoever is signed in. */
 export const addCleaning = (record: Omit<CleaningRecord, 'type' | 'operatore'>) =>
-  addDoc(cleanings(), {
+  addNew(cleanings(), {
     type: 'pulizia',
     operatore: auth.currentUser?.displayName || operatorName(),
     ...record,

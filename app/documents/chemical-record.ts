@@ -1,11 +1,5 @@
-import {
-  addDoc,
-  type CollectionReference,
-  type DocumentReference,
-  doc,
-  setDoc,
-  updateDoc,
-} from 'firebase/firestore';
+import { type CollectionReference, type DocumentReference, doc, setDoc, updateDoc } from 'firebase/firestore';
+import { addNew } from '../ground/arrival';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
 import { inOrder } from '../ground/in-order';
 import { readSoon } from '../ground/reading';
@@ -99,7 +93,7 @@ export const storeSheet = (store: string, sheet: File, progress?: Progress) =>
   storeFile(`locali/${store}/sds/${Date.now()}_sds.pdf`, sheet, progress);
 
 export const addChemical = (store: string, chemical: Chemical) =>
-  addDoc(catalogueOf(store), { ...chemical, timestamp: Date.now() });
+  addNew(catalogueOf(store), { ...chemical, timestamp: Date.now() });
 
 /** Gives a product another sheet. The old one goes when nothing names it any more. */
 export async function replaceSheet(store: string, id: string, sheet: StoredFile) {

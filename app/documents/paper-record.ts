@@ -1,4 +1,5 @@
-import { addDoc, type CollectionReference, collection, doc, Timestamp } from 'firebase/firestore';
+import { type CollectionReference, collection, doc, Timestamp } from 'firebase/firestore';
+import { addNew } from '../ground/arrival';
 import { db } from '../ground/database';
 import { type Progress, type StoredFile, storeFile } from '../ground/files';
 import { asDay, asLine, asMoment, asText, readAs } from '../ground/stored';
@@ -55,7 +56,7 @@ export const storePaper = ({ folder }: Archive, file: File, progress?: Progress)
   storeFile(`${folder}/${Date.now()}_${file.name}`, file, progress);
 
 export const filePaper = ({ papers }: Archive, paper: Omit<Paper, 'timestamp'>) =>
-  addDoc(papers, { ...paper, timestamp: Date.now() });
+  addNew(papers, { ...paper, timestamp: Date.now() });
 
 export const removePaper = ({ papers }: Archive, id: string, path?: string) =>
   removeWithFile(doc(papers, id), path);

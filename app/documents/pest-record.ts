@@ -1,11 +1,5 @@
-import {
-  type CollectionReference,
-  type DocumentReference,
-  doc,
-  setDoc,
-  writeBatch,
-} from 'firebase/firestore';
-import { db } from '../ground/database';
+import { type CollectionReference, type DocumentReference, doc, setDoc } from 'firebase/firestore';
+import { newBatch } from '../ground/arrival';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
 import { auth } from '../ground/project';
 import { asDay, asLine, asMoment, asText, asWords, readAs } from '../ground/stored';
@@ -92,7 +86,7 @@ export function addPestCheck(
   check: Omit<PestCheck, 'timestamp'>,
 ) {
   const now = new Date();
-  const batch = writeBatch(db);
+  const batch = newBatch();
   batch.set(record, { ...check, timestamp: now.getTime() });
   if (!isNegative(check.esito))
     openTicket(

@@ -1,4 +1,5 @@
-import { addDoc, type CollectionReference, doc } from 'firebase/firestore';
+import { type CollectionReference, doc } from 'firebase/firestore';
+import { addNew } from '../ground/arrival';
 import { auth } from '../ground/cloud';
 import { asDay, asMoment, asWords, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
@@ -47,10 +48,10 @@ export const deliveries = (store: string): CollectionReference<Delivery> =>
   );
 
 export const addSafetyItem = (store: string, item: Omit<SafetyItem, 'timestamp'>) =>
-  addDoc(safetyItems(store), { ...item, timestamp: Date.now() });
+  addNew(safetyItems(store), { ...item, timestamp: Date.now() });
 
 export const addDelivery = (store: string, delivery: Omit<Delivery, 'timestamp' | 'operatore'>) =>
-  addDoc(deliveries(store), { ...delivery, operatore: auth.currentUser?.email ?? '', timestamp: Date.now() });
+  addNew(deliveries(store), { ...delivery, operatore: auth.currentUser?.email ?? '', timestamp: Date.now() });
 
 /** The lists that a store keeps on safety at work. */
 export type SafetyList = 'sicurezza_presidi' | 'sicurezza_dpi' | 'sicurezza_docs';

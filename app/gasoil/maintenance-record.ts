@@ -1,6 +1,6 @@
-import { type CollectionReference, doc, writeBatch } from 'firebase/firestore';
+import { type CollectionReference, doc } from 'firebase/firestore';
+import { newBatch } from '../ground/arrival';
 import { auth } from '../ground/cloud';
-import { db } from '../ground/database';
 import { deleteFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
@@ -58,7 +58,7 @@ export function fileMaintenance(
   tipo_intervento: string,
   ditta: string,
 ) {
-  const batch = writeBatch(db);
+  const batch = newBatch();
   const timestamp = Date.now();
   batch.set(record, { tipo_intervento, ditta, ...file, timestamp, operatore: auth.currentUser?.email ?? '' });
   addToRegister(batch, {

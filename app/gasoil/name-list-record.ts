@@ -18,20 +18,22 @@ export const followNames = (slot: string, store: string, list: NameList, show: (
 
 /** Adds a name to the list as the server has it now; `false` where it is there already. */
 export const addName = (store: string, list: NameList, name: string) =>
-  changeNames(store, list, [name], (names) => (names.includes(name) ? names : [...names, name]));
+  changeNames(store, list, (names) => (names.includes(name) ? names : [...names, name]), [store, list, name]);
 
 export const removeName = (store: string, list: NameList, gone: string) =>
-  changeNames(store, list, [gone, 'removed'], (names) => names.filter((name) => name !== gone));
+  changeNames(store, list, (names) => names.filter((name) => name !== gone));
 
 /** Tells whether there was something to change. */
-const changeNames = (store: string, list: NameList, asked: string[], change: (names: string[]) => string[]) =>
-  changeOnServer(
-    async (transaction) => {
-      const place = listOf(store, list);
-      const names = (await transaction.get(place)).data()?.lista ?? [];
-      const changed = change(names);
-      transaction.set(place, { lista: changed });
-      return changed.length !== names.length;
-    },
-    [store, list, ...asked],
-  );
+const changeNames = (
+  store: string,
+  list: NameList,
+  change: (names: string[]) => string[],
+  asked?: string[],
+) =>
+  changeOnServer(async (transaction) => {
+    const place = listOf(store, list);
+    const names = (await transaction.get(place)).data()?.lista ?? [];
+    const changed = change(names);
+    transaction.set(place, { lista: changed });
+    return changed.length !== names.length;
+  }, asked);

@@ -44,6 +44,12 @@ beforeAll(async () => {
   const calls = documentCalls({ documents, guard: openToAll, identify: async () => null });
   server = await listen({ host: '127.0.0.1', port: 0 }, [['/v1/', calls]]);
   vi.stubGlobal('navigator', { onLine: true });
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+    removeItem: (key: string) => kept.delete(key),
+  });
   initializeApp({ projectId: PROJECT, apiKey: 'local' });
   connectDatabase(false, { host: new URL(server.address).host, ssl: false });
 });

@@ -170,10 +170,7 @@ export const addGas = (store: string, gas: string, entry: StockEntry) =>
 
 /** Takes a gas with all that there is of it out of the stock. */
 export const removeGas = (store: string, gas: string) =>
-  changeOnServer(
-    (transaction) => changeStock(transaction, store, ({ [gas]: _, ...rest }) => rest),
-    ['no gas', store, gas],
-  );
+  changeOnServer((transaction) => changeStock(transaction, store, ({ [gas]: _, ...rest }) => rest));
 
 /** Takes out a full cylinder that was entered by mistake. */
 export const removeFull = (store: string, gas: string, cylinder: Cylinder) =>

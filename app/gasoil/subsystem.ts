@@ -32,7 +32,6 @@ import {
   updateRitiroMaxLitri,
 } from './oil-screen';
 import { dispensingPointList, pointsCard } from './points-card';
-import { settlesUnanswered } from './recording';
 import {
   connectedCylinders,
   dispensingPoints,
@@ -119,14 +118,6 @@ export const gasAndOil = {
   },
   ready() {
     LOCAL_GAS_STOCK.whenSet(showStock);
-    for (const shown of [
-      LOCAL_GAS_STOCK,
-      OPERATOR_OLIO_FUSTI,
-      LOCAL_OLIO_FUSTI,
-      dispensingPointList.names,
-      firmList.names,
-    ])
-      settlesUnanswered<unknown>(shown);
     dispensingPoints.whenSet(showDispensingPoints);
     connectedCylinders.whenSet(showDispensingPoints);
     GAS_HISTORY_DATA.whenSet(showOperations);

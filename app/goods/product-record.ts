@@ -4,10 +4,10 @@ import {
   deleteDoc,
   doc,
   serverTimestamp,
-  setDoc,
   type Timestamp,
   updateDoc,
 } from 'firebase/firestore';
+import { setNew } from '../ground/arrival';
 import { db } from '../ground/database';
 import { byName, groupList, type Listed } from '../ground/group-list';
 import { readOnServer } from '../ground/reading';
@@ -71,7 +71,7 @@ export const isTaken = async (code: string) =>
   !(await readOnServer(select({ from: productRecords(), where: [['code', '==', code]], limit: 1 }))).empty;
 
 export const addProduct = (product: Product) =>
-  setDoc(doc(productRecords()), { ...product, timestamp: serverTimestamp() });
+  setNew(doc(productRecords()), { ...product, timestamp: serverTimestamp() });
 
 export const changeProduct = (id: string, change: Partial<Omit<Product, 'code'>>) =>
   updateDoc(doc(productRecords(), id), { ...change, timestamp_modifica: serverTimestamp() });

@@ -1,6 +1,6 @@
-import { type DocumentData, doc, type Timestamp, writeBatch } from 'firebase/firestore';
+import { type DocumentData, doc, type Timestamp } from 'firebase/firestore';
+import { newBatch } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
-import { db } from '../ground/database';
 import type { Listed } from '../ground/group-list';
 import { follow } from '../ground/listeners';
 import { followPeriod } from '../ground/period-records';
@@ -118,7 +118,7 @@ const lineFrom = (stored: ReceiptLine & { type?: string }): ReceiptLine => ({
 
 /** Writes a delivery into the store's records and into the group register: both, or neither. */
 export function addReceipt(receipt: GoodsReceipt) {
-  const batch = writeBatch(db);
+  const batch = newBatch();
   batch.set(doc(receiptsOf(receipt.locale)), receipt);
   addToRegister<ReceiptInRegister>(batch, { ...receipt, timestamp: receipt.timestamp.toMillis() });
   return batch.commit();

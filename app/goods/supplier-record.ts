@@ -4,10 +4,10 @@ import {
   deleteDoc,
   doc,
   serverTimestamp,
-  setDoc,
   type Timestamp,
   updateDoc,
 } from 'firebase/firestore';
+import { setNew } from '../ground/arrival';
 import { db } from '../ground/database';
 import { byName, groupList } from '../ground/group-list';
 import { asLine, readAs } from '../ground/stored';
@@ -47,7 +47,7 @@ export const activeSuppliers = () =>
     .sort((one, other) => one.localeCompare(other));
 
 export const addSupplier = (supplier: Supplier) =>
-  setDoc(doc(supplierRecords()), { ...supplier, timestamp: serverTimestamp() });
+  setNew(doc(supplierRecords()), { ...supplier, timestamp: serverTimestamp() });
 
 export const changeSupplier = (id: string, change: Partial<Supplier>) =>
   updateDoc(doc(supplierRecords(), id), { ...change, timestamp_modifica: serverTimestamp() });

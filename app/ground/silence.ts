@@ -42,10 +42,17 @@ export const pause = (milliseconds: number) => new Promise<void>((done) => setTi
 
 /** Why something has failed that needs the server's word: nothing has changed, or nobody can say yet. */
 export class NoAnswer extends Error {
-  constructor(readonly outcome: 'nothing changed' | 'unknown') {
+  constructor(
+    readonly outcome: 'nothing changed' | 'unknown',
+    /** Ends when it is known after all, and fails where nothing was saved. */
+    readonly later?: Promise<unknown>,
+  ) {
     super(`The server does not answer: ${outcome}.`);
   }
 }
+
+/** Somebody has asked for the same as before, learnt that it had arrived, and does not want it once more. */
+export class NotRepeated extends Error {}
 
 /** How long a question may take to which only the server has the answer, and a change that was sent to it. */
 const LONGEST = { 'nothing changed': 6000, unknown: 12_000 };

@@ -12,10 +12,21 @@ import {
   type SetOptions,
   type Transaction,
 } from 'firebase/firestore';
+import { allIsAnswered, isAnswerAwaited, isSilence, untilAnswered } from './arrival';
 import { db } from './database';
+import { operations } from './operations';
 import { auth } from './project';
 import { leaveSideClient, sideClient } from './side-client';
-import { inTime, NoAnswer, soon } from './silence';
+import { inTime, NoAnswer, NotRepeated, soon } from './silence';
+import {
+  type Change,
+  forgetUnanswered,
+  keepPressed,
+  keepUnanswered,
+  noLongerOnItsWay,
+  pressedAgain,
+  unansweredLike,
+} from './unanswered';
 
 /**
  * Whether a record is safe: with the server, or, while that is silent, in the queue of this device. A write that
@@ -38,7 +49,7 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
   return soon(sent, async () => {
     keepRoom();
     if (!keptSince()) localStorage.setItem(keptMark(), String(Date.now()));
-    await Promise.allSettled(changes);
+    await allIsAnswered();
     await earlierWritesAreKept();
     return true;
   });
@@ -62,7 +73,7 @@ function keepRoom() {
 }
 
 /** Whether something that was saved here still waits for its answer. */
-export const isSaving = () => unsent.size > 0 || changes.size > 0;
+export const isSaving = () => unsent.size > 0 || isAnswerAwaited();
 
 /** Ends when the server has answered to all that has been saved here. */
 export const writesAreSent = () => Promise.all(unsent);
@@ -87,18 +98,6 @@ export const inPortions = <T>(things: T[], read = 0): T[][] => {
 /** So often a change may be overtaken by others of the same record. A busy evening has more than the usual five. */
 const MANY_AT_ONCE = 15;
 
-/** Changes that wait for the server's word. None of them is safe before. */
-const changes = new Set<Promise<unknown>>();
-
-/** A change, and what came of each try. A mark that is stored with it says which of them has arrived. */
-interface Change<T> {
-  asked?: string;
-  /** Whoever has not signed in has no place for one. */
-  mark?: DocumentReference;
-  isMarked?: boolean;
-  outcomes: T[];
-}
-
 /**
  * Which try of a change has arrived, if any so far: for whoever got no answer, and may have started the page anew since.
  * Tries are counted from 0; `mark` is what the change was given.
@@ -110,21 +109,20 @@ export async function arrivedTry(mark: string): Promise<number | undefined> {
   return arrived?.prova;
 }
 
-/** The change that got no answer: asked for again, it must not happen twice. */
-let unanswered: Change<unknown> | undefined;
+/** What has arrived without an answer is asked for again. */
+class ArrivedBefore extends Error {}
 
-/** Once the screen shows what is stored, whoever asks for the same again means it once more. */
-export function forgetUnanswered() {
-  unanswered = undefined;
-}
-
-function changeFor<T>(wish: unknown): Change<T> {
+function changeFor<T>(wish: unknown, isNumbered: boolean): Change<T> {
   const asked = JSON.stringify(wish);
+  const again = asked && pressedAgain<T>(asked);
+  if (again) return again;
   const user = auth.currentUser?.uid;
-  const earlier = unanswered as Change<T> | undefined;
-  if (asked) forgetUnanswered();
-  if (asked && asked === earlier?.asked) return earlier;
-  return { asked, mark: user ? doc(collection(db, 'users', user, 'modifiche')) : undefined, outcomes: [] };
+  return {
+    asked,
+    mark: user ? doc(collection(db, 'users', user, 'modifiche')) : undefined,
+    earlier: user && asked && !isNumbered ? unansweredLike(asked) : [],
+    outcomes: [],
+  };
 }
 
 /**
@@ -132,37 +130,68 @@ function changeFor<T>(wish: unknown): Change<T> {
  * a network: without one, and with a silent server, it fails within seconds.
  *
  * It counts once, also where its answer is lost and the client tries again by itself. `asked` says what somebody wants:
- * asked for again after a silence, it is still the same change, and has the outcome of the try that arrived.
+ * pressed again after a silence in a form that nobody has touched, it is still the same change, and has the outcome of the
+ * try that arrived. Asked for later, on whatever day, it is another one, which may have been entered by mistake: where the
+ * first has arrived, somebody is asked. Under the same number of a form that numbers what it sends it stays the same.
  */
 export async function changeOnServer<T>(
   change: (transaction: Transaction, mark?: string) => Promise<T>,
   asked?: unknown,
+  isNumbered = false,
 ): Promise<T> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
+  const wanted = changeFor<T>(asked, isNumbered);
+  try {
+    return await sendChange(change, wanted, isNumbered);
+  } catch (error) {
+    if (!(error instanceof ArrivedBefore)) throw error;
+    if (!(await operations.wantsAnother())) throw new NotRepeated();
+    forgetAll(wanted.earlier);
+    return sendChange(change, { ...wanted, earlier: [] }, isNumbered);
+  }
+}
+
+/** Somebody knows by now that they have arrived. */
+function forgetAll(marks: string[]) {
+  for (const mark of marks) deleteDoc(doc(db, mark)).catch(console.warn);
+  forgetUnanswered(marks);
+}
+
+/** Sends a change, and remembers it for as long as nobody knows whether it has arrived. */
+async function sendChange<T>(
+  change: (transaction: Transaction, mark?: string) => Promise<T>,
+  wanted: Change<T>,
+  isNumbered: boolean,
+): Promise<T> {
   const client = await sideClient();
-  const wanted = changeFor<T>(asked);
+  const ownAndEarlier = wanted.asked && wanted.mark ? [...wanted.earlier, wanted.mark.path] : [];
   let isGivenUp = false;
   const attempt = async (transaction: Transaction) => {
     const outcome = await changeOnce(client, transaction, change, wanted);
     // The package tries again by itself. By now somebody may have sent a newer version, which has to stay.
     if (isGivenUp) throw new NoAnswer('nothing changed');
+    if (wanted.isMarked && wanted.asked && !isNumbered) keepUnanswered(wanted.mark!.path, wanted.asked);
     return outcome;
   };
-  const answer = inTime(runTransaction(client, attempt, { maxAttempts: MANY_AT_ONCE }), 'unknown');
-  changes.add(answer);
   try {
-    const outcome = await answer;
+    const outcome = await untilAnswered(
+      inTime(runTransaction(client, attempt, { maxAttempts: MANY_AT_ONCE }), 'unknown'),
+    );
     if (wanted.isMarked) deleteDoc(wanted.mark!).catch(console.warn);
+    forgetUnanswered(ownAndEarlier);
     return outcome;
   } catch (error) {
     isGivenUp = true;
     if (error instanceof NoAnswer) leaveSideClient();
-    const isSilent = error instanceof NoAnswer || (error as { code?: string }).code === 'unavailable';
-    if (!isSilent || !wanted.isMarked) throw error;
-    if (wanted.asked) unanswered = wanted;
-    throw new NoAnswer('unknown');
+    if (error instanceof ArrivedBefore || !wanted.isMarked) throw error;
+    if (isSilence(error as Error)) {
+      keepPressed(wanted, isNumbered);
+      throw new NoAnswer('unknown');
+    }
+    forgetUnanswered(ownAndEarlier);
+    throw error;
   } finally {
-    changes.delete(answer);
+    if (wanted.mark) noLongerOnItsWay(wanted.mark.path);
   }
 }
 
@@ -172,13 +201,16 @@ async function changeOnce<T>(
   change: (transaction: Transaction, mark?: string) => Promise<T>,
   wanted: Change<T>,
 ): Promise<T> {
-  const { mark, outcomes, isMarked } = wanted;
+  const { mark, outcomes, isMarked, earlier } = wanted;
   let writes = false;
   const own = throughClient(client, transaction, () => {
     writes = true;
   });
   const arrived = isMarked ? (await own.get(mark!)).data() : undefined;
   if (arrived) return outcomes[arrived.prova]!;
+  // Read within the change: what is still on its way cannot arrive beside it.
+  const equal = await Promise.all(earlier.map((path) => own.get(doc(db, path))));
+  if (equal.some((found) => found.exists())) throw new ArrivedBefore();
   const outcome = await change(own, mark?.path);
   if (mark && writes) {
     own.set(mark, { prova: outcomes.push(outcome) - 1 });

@@ -26,17 +26,14 @@ export function archiveOrder(store: string, id: string) {
   const copy = doc(archiveOf(store));
   return showWhenStored(
     store,
-    changeOnServer(
-      async (transaction) => {
-        const record = doc(storeCollection<Order>(store, 'comande_attive'), id);
-        const stored = await transaction.get(record);
-        if (!stored.exists()) return { id };
-        transaction.set(copy, { ...stored.data(), id, stato: 'chiuso', timestamp_chiusura: Date.now() });
-        transaction.delete(record);
-        return { id };
-      },
-      ['chiusura', id],
-    ),
+    changeOnServer(async (transaction) => {
+      const record = doc(storeCollection<Order>(store, 'comande_attive'), id);
+      const stored = await transaction.get(record);
+      if (!stored.exists()) return { id };
+      transaction.set(copy, { ...stored.data(), id, stato: 'chiuso', timestamp_chiusura: Date.now() });
+      transaction.delete(record);
+      return { id };
+    }),
   );
 }
 

@@ -1,5 +1,4 @@
 import {
-  addDoc,
   type CollectionReference,
   type DocumentData,
   deleteField,
@@ -9,6 +8,7 @@ import {
   updateDoc,
 } from 'firebase/firestore';
 import { readAllOfEach } from '../ground/all-stores';
+import { addNew } from '../ground/arrival';
 import { readMany } from '../ground/bulk';
 import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer, readOnServer, readSoon } from '../ground/reading';
@@ -149,7 +149,7 @@ export const inUse = (equipment: EquipmentMap) =>
   Object.entries(equipment).filter(([, { active }]) => active);
 
 export const addEquipment = (store: string, equipment: Partial<Equipment>) =>
-  addDoc(storeCollection(store, 'macchinari'), { ...equipment, creato_il: serverTimestamp() });
+  addNew(storeCollection(store, 'macchinari'), { ...equipment, creato_il: serverTimestamp() });
 
 export const changeEquipment = (store: string, id: string, change: Partial<Equipment>) =>
   updateDoc(doc(equipmentOf(store), id), change);

@@ -1,6 +1,6 @@
-import { type DocumentReference, Timestamp, writeBatch } from 'firebase/firestore';
+import { type DocumentReference, Timestamp } from 'firebase/firestore';
+import { newBatch } from '../ground/arrival';
 import { auth } from '../ground/cloud';
-import { db } from '../ground/database';
 import {
   addToRegister,
   type PoolCheck,
@@ -49,7 +49,7 @@ export function addReading(
     url_immagine: photoAddress,
     ...reading.extra,
   } satisfies Partial<StoredReading>;
-  const batch = writeBatch(db);
+  const batch = newBatch();
   batch.set(record, {
     uid: user.uid,
     email: user.email ?? '',

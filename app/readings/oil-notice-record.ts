@@ -1,13 +1,6 @@
-import {
-  type CollectionReference,
-  doc,
-  Timestamp,
-  updateDoc,
-  type WriteBatch,
-  writeBatch,
-} from 'firebase/firestore';
+import { type CollectionReference, doc, Timestamp, updateDoc, type WriteBatch } from 'firebase/firestore';
+import { newBatch } from '../ground/arrival';
 import { auth } from '../ground/cloud';
-import { db } from '../ground/database';
 import { readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asLine, asTime, readAs } from '../ground/stored';
@@ -78,7 +71,7 @@ export async function settleOilNotices(store: string, fryer: string) {
 export async function addOilChange(store: string, fryer: string, notices: string[]) {
   const user = auth.currentUser!;
   const moment = new Date();
-  const batch = writeBatch(db);
+  const batch = newBatch();
   batch.set(doc(readingsOf(store)), {
     uid: user.uid,
     email: user.email ?? '',

@@ -1,10 +1,5 @@
-import {
-  addDoc,
-  type CollectionReference,
-  collection,
-  serverTimestamp,
-  type Timestamp,
-} from 'firebase/firestore';
+import { type CollectionReference, collection, serverTimestamp, type Timestamp } from 'firebase/firestore';
+import { addNew } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
@@ -66,7 +61,7 @@ export function saveGlobalPrintLog(
 ) {
   const email = auth.currentUser?.email;
   if (!email) return;
-  addDoc(printLogs(), {
+  addNew(printLogs(), {
     report_id,
     timestamp: serverTimestamp(),
     data_stringa: legalDateText(storeNow()),

@@ -1,8 +1,10 @@
+import { html } from 'lit-html';
 import type { Progress } from '../ground/files';
 import { element } from '../ground/page';
+import { NotRepeated } from '../ground/silence';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from './busy-button';
-import { showFailure } from './dialogs';
+import { isUndecided, showCustomConfirm, showFailure, showPassingAlert } from './dialogs';
 import { spoken, text } from './dictionary';
 import { forgetTyped, fromNowOn } from './unsaved';
 
@@ -40,20 +42,43 @@ export async function save<Prepared = void>({
   const pressed = typeof button === 'string' ? element(button) : button;
   const form = (pressed as HTMLButtonElement | null)?.form;
   const isTypedOn = fromNowOn();
+  const leaveForm = () => {
+    if (form && isTypedOn(form)) return;
+    if (pressed) forgetTyped(pressed);
+    empty?.();
+  };
+  const tell = (error: Error) => {
+    if (!isUndecided(error) && !(error instanceof NotRepeated)) return failed(error);
+    if (isUndecided(error)) error.later?.then(leaveForm).then(tellArrived, failed);
+    return showFailure('', error);
+  };
   const work = async (progress?: Progress) => {
     try {
       const prepared = (await prepare?.(progress)) as Prepared;
-      saved = await isSaved(write(prepared), failed);
+      saved = await isSaved(write(prepared), tell);
     } catch (error) {
       console.warn(error);
-      await failed(error as Error);
+      await tell(error as Error);
     }
   };
   if (button) await whileButtonWorks(button, says, work);
   else await work();
-  if (saved && !(form && isTypedOn(form))) {
-    if (pressed) forgetTyped(pressed);
-    empty?.();
-  }
+  if (saved) leaveForm();
   return saved;
 }
+
+const tellArrived = () =>
+  showPassingAlert(
+    spoken(html`La registrazione è arrivata: è salvata.`, html`The record has arrived: it is saved.`),
+    text('js_successo'),
+    '✅',
+  );
+
+/** What got no answer is asked for again, and has arrived. */
+export const wantsAnother = () =>
+  showCustomConfirm(
+    spoken(
+      html`La registrazione precedente è arrivata. Vuoi registrarne un'altra?`,
+      html`The previous record has arrived. Do you want to record another one?`,
+    ),
+  );

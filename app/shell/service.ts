@@ -2,6 +2,7 @@ import type { Subsystem } from '../frame/subsystem';
 import { checkSystemConfig } from './broadcasts';
 import { processOfflinePhotoQueue } from './offline-photos';
 import { messaging, requestPushNotificationPermission } from './push';
+import { wantsAnother } from './saving';
 import {
   handleSystemStatus,
   initSystemControl,
@@ -14,6 +15,7 @@ import { CURRENT_APP_VERSION, checkNativeAppUpdates, LOCAL_APK_VERSION } from '.
 /** How the page stands with the service behind it: its mode, its versions, its messages, what waits to be sent. */
 export const service = {
   ready: initSystemControl,
+  operations: { wantsAnother },
   outside: {
     CURRENT_APP_VERSION,
     LOCAL_APK_VERSION,

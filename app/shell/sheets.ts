@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { element, hide, show } from '../ground/page';
+import { leaveForms } from '../ground/unanswered';
 import { drawLayer } from './layers';
 import { forgetTyped } from './unsaved';
 
@@ -34,6 +35,7 @@ const cameFrom = new Map<string, Element | null>();
 
 /** Shows a sheet. The keyboard begins at the given field, else at the top. */
 export function openSheet(id: string, field?: string) {
+  leaveForms();
   cameFrom.set(id, document.activeElement);
   show(id);
   const start = field ? element(field) : element(id)?.querySelector<HTMLElement>('.sheet');

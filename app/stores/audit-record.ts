@@ -1,4 +1,5 @@
-import { addDoc, type CollectionReference, serverTimestamp, type Timestamp } from 'firebase/firestore';
+import { type CollectionReference, serverTimestamp, type Timestamp } from 'firebase/firestore';
+import { addNew } from '../ground/arrival';
 import { auth } from '../ground/cloud';
 import { readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
@@ -31,7 +32,7 @@ export function logAction(action: string, details: string) {
   const store = openStore();
   const user = auth.currentUser?.email;
   if (!store || !user) return;
-  addDoc(storeCollection(store, 'audit_log'), {
+  addNew(storeCollection(store, 'audit_log'), {
     timestamp: serverTimestamp(),
     user,
     action,

@@ -1,7 +1,6 @@
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { field } from '../ground/page';
-import { forgetUnanswered } from '../ground/writing';
 import { legalDateText } from '../shell/dates';
 import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
 import { label, type Text, text } from '../shell/dictionary';
@@ -48,8 +47,6 @@ export const interventionReport: Sheet = {
 };
 
 export function openMaintenanceModal(ticket: string) {
-  // After another visit, the same words are another report.
-  forgetUnanswered();
   field('maint-action-ticket').value = ticket;
   field('maint-action-esito').value = SOLVED;
   field('maint-action-note').value = '';

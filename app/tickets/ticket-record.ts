@@ -1,4 +1,5 @@
-import { type CollectionReference, collection, doc, type WriteBatch, writeBatch } from 'firebase/firestore';
+import { type CollectionReference, collection, doc, type WriteBatch } from 'firebase/firestore';
+import { newBatch } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
 import { db } from '../ground/database';
 import { follow, followAlways } from '../ground/listeners';
@@ -179,7 +180,7 @@ export const openTicket = (batch: WriteBatch, found: Finding, moment: Date) =>
 
 /** Opens a ticket by itself. */
 export function reportTicket(found: Finding, moment: Date) {
-  const batch = writeBatch(db);
+  const batch = newBatch();
   openTicket(batch, found, moment);
   return batch.commit();
 }

@@ -36,6 +36,7 @@ beforeAll(async () => {
   const calls = documentCalls({ documents, guard: openToAll, identify: async () => null });
   server = await listen({ host: '127.0.0.1', port: 0 }, [['/v1/', calls]]);
   vi.stubGlobal('navigator', { onLine: true });
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {}, removeItem: () => {} });
   initializeApp({ projectId: PROJECT, apiKey: 'local' });
   connectDatabase(false, { host: new URL(server.address).host, ssl: false });
 });

@@ -1,6 +1,6 @@
-import { type CollectionReference, doc, writeBatch } from 'firebase/firestore';
+import { type CollectionReference, doc } from 'firebase/firestore';
+import { newBatch } from '../../ground/arrival';
 import { readManyOnServer } from '../../ground/bulk';
-import { db } from '../../ground/database';
 import { storeLog } from '../../ground/store-log';
 import { asLine, asNumber, asStory, readAs } from '../../ground/stored';
 import { addToRegister, type RegisterRecord, registerRecords } from '../../register/register-record';
@@ -68,7 +68,7 @@ export const followWaste = (store: string, since: Date) =>
 
 /** Enters a loss in the store's log and in the group register: both, or neither. */
 export function addWaste(waste: Waste) {
-  const batch = writeBatch(db);
+  const batch = newBatch();
   batch.set(doc(wasteOf(waste.locale)), waste);
   addToRegister<WasteRecord>(batch, {
     type: 'scarti',

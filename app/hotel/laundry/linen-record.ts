@@ -1,7 +1,7 @@
-import { doc, Timestamp, writeBatch } from 'firebase/firestore';
+import { doc, Timestamp } from 'firebase/firestore';
+import { newBatch } from '../../ground/arrival';
 import { countOnServer, readManyOnServer } from '../../ground/bulk';
 import { auth } from '../../ground/cloud';
-import { db } from '../../ground/database';
 import { follow } from '../../ground/listeners';
 import { isAnswer, readKnown } from '../../ground/reading';
 import { type Selection, select } from '../../ground/selection';
@@ -101,7 +101,7 @@ export function addMovement({ store, kind, place, items, notes, pile }: EnteredM
     dettaglio_capi: items,
     origine_scarto: isDiscard ? pile : null,
   };
-  const batch = writeBatch(db);
+  const batch = newBatch();
   batch.set(doc(storeCollection<StoredMovement>(store, 'lavanderia')), {
     ...common,
     uid: auth.currentUser!.uid,

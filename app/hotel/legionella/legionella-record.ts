@@ -1,5 +1,5 @@
-import { type CollectionReference, type DocumentReference, doc, writeBatch } from 'firebase/firestore';
-import { db } from '../../ground/database';
+import { type CollectionReference, type DocumentReference, doc } from 'firebase/firestore';
+import { newBatch } from '../../ground/arrival';
 import { follow } from '../../ground/listeners';
 import { isAnswer } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
@@ -59,7 +59,7 @@ export function addEntry(
   record: DocumentReference<LegionellaEntry> = newEntry(store),
 ) {
   const timestamp = Date.now();
-  const batch = writeBatch(db);
+  const batch = newBatch();
   batch.set(record, {
     ...entered,
     operatore: operatorName(),

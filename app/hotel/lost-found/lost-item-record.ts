@@ -1,5 +1,5 @@
-import { type CollectionReference, type DocumentReference, doc, writeBatch } from 'firebase/firestore';
-import { db } from '../../ground/database';
+import { type CollectionReference, type DocumentReference, doc } from 'firebase/firestore';
+import { newBatch } from '../../ground/arrival';
 import { readSoon } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { asDay, asMoment, asWords, readAs } from '../../ground/stored';
@@ -88,7 +88,7 @@ type Found = Omit<LostItem, 'stato' | 'timestamp' | 'operatore_ritrovamento'>;
 /** Enters what was found, in the store and in the register: both, or neither. */
 export function addLostItem(store: string, record: DocumentReference<LostItem>, found: Found) {
   const timestamp = Date.now();
-  const batch = writeBatch(db);
+  const batch = newBatch();
   batch.set(record, { ...found, stato: 'IN_GIACENZA', timestamp, operatore_ritrovamento: staffName() });
   tell(batch, store, {
     timestamp,

@@ -73,6 +73,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number }: Targe
       return { id: record.id, order: whole, unprinted, sending };
     },
     ['comanda', number],
+    true,
   );
   return showWhenStored(store, change);
 }

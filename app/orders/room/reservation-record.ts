@@ -1,4 +1,5 @@
-import { deleteDoc, doc, setDoc, updateDoc } from 'firebase/firestore';
+import { deleteDoc, doc, updateDoc } from 'firebase/firestore';
+import { setNew } from '../../ground/arrival';
 import { readMany } from '../../ground/bulk';
 import { follow } from '../../ground/listeners';
 import { select } from '../../ground/selection';
@@ -111,7 +112,7 @@ export type EnteredReservation = Omit<Reservation, 'timestamp_modifica' | 'times
 export const nextReservation = (store: string) => doc(reservationsOf(store)).id;
 
 export const addReservation = (store: string, id: string, entered: EnteredReservation) =>
-  setDoc(doc(reservationsOf(store), id), {
+  setNew(doc(reservationsOf(store), id), {
     ...entered,
     timestamp_modifica: Date.now(),
     timestamp_creazione: Date.now(),

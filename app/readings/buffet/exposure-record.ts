@@ -1,5 +1,5 @@
-import { type CollectionReference, doc, setDoc, writeBatch } from 'firebase/firestore';
-import { db } from '../../ground/database';
+import { type CollectionReference, doc } from 'firebase/firestore';
+import { newBatch, setNew } from '../../ground/arrival';
 import { follow } from '../../ground/listeners';
 import { onceAnswered, readSoon } from '../../ground/reading';
 import { select } from '../../ground/selection';
@@ -75,11 +75,11 @@ export const followExposures = (store: string, show: (exposures: ListedExposure[
 export const readExposure = async (store: string, id: string) =>
   (await readSoon(doc(exposuresOf(store), id))).data();
 
-export const addExposure = (exposure: Exposure) => setDoc(doc(exposuresOf(exposure.locale)), exposure);
+export const addExposure = (exposure: Exposure) => setNew(doc(exposuresOf(exposure.locale)), exposure);
 
 /** Closes an exposure and enters it in the group register: both, or neither. */
 export function addWithdrawal(id: string, exposure: Exposure, withdrawal: Withdrawal) {
-  const batch = writeBatch(db);
+  const batch = newBatch();
   batch.update(doc(exposuresOf(exposure.locale), id), { stato: 'CHIUSO', ...withdrawal });
   addToRegister<BuffetRecord>(batch, recordOf(exposure, withdrawal));
   return batch.commit();

@@ -1,7 +1,8 @@
 import { doc, writeBatch } from 'firebase/firestore';
+import { arrivedBefore } from '../../ground/arrival';
 import { db } from '../../ground/database';
-import { isKnown, readOnServer } from '../../ground/reading';
-import { NoAnswer, pause } from '../../ground/silence';
+import { isKnown } from '../../ground/reading';
+import { NoAnswer } from '../../ground/silence';
 import { changeOnServer } from '../../ground/writing';
 import { registerRecords, type Writes } from '../../register/register-record';
 import { type ChecklistRecord, checklistsOf, type StoredChecklist } from '../checklist-record';
@@ -49,13 +50,9 @@ export const signRoom = (open: OpenPhase, schedule: Schedule, signer: Signer, mo
 
 /** What has failed may be written all the same: its answer was lost, or it was sent twice and refused the second time. */
 async function unlessSigned(error: Error, open: OpenPhase, moment: Date) {
-  const isDoubtful = error instanceof NoAnswer || (error as { code?: string }).code === 'permission-denied';
-  const record = doc(checklistsOf(open.store), open.record);
-  const signed = isDoubtful
-    ? await Promise.race([readOnServer(record).catch(() => null), pause(2000)])
-    : null;
-  if (!signed?.exists()) throw error;
-  expectOwn(signed.data(), open, moment);
+  if (error instanceof AlreadySigned || (error instanceof NoAnswer && error.outcome !== 'unknown'))
+    throw error;
+  expectOwn(await arrivedBefore(doc(checklistsOf(open.store), open.record), error), open, moment);
 }
 
 function expectOwn({ timestamp }: StoredChecklist, open: OpenPhase, moment: Date) {

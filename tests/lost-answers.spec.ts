@@ -1,0 +1,132 @@
+import type { Page } from '@playwright/test';
+import { STAFF } from './accounts';
+import { expect, STORE } from './fixture';
+import { test } from './network';
+import { answer, enterStore, told } from './steps';
+
+// The server has saved something, and its answer is lost: nobody enters it twice, and nothing that is meant is swallowed.
+
+const OIL = {
+  'macchinari/1': { name: 'Friggitrice', type: 'olio' },
+  'olio_config/fusti': { Fusto: { max_litri: 100, litri_attuali: 0 } },
+};
+
+async function pour(page: Page, litres: string) {
+  await page.locator('#olio-frig').selectOption('Friggitrice');
+  await page.locator('#olio-fusto').selectOption('Fusto');
+  await page.locator('#olio-litri').fill(litres);
+  await page.locator('#btn-olio-travaso').click();
+}
+
+const heading = (page: Page) => page.locator('#sys-modal-title');
+
+test('a transfer without an answer counts once when it is pressed again, and is asked about when it is entered again', async ({
+  backstage,
+  network,
+  workIn,
+}) => {
+  test.slow();
+  const page = await workIn(['smaltimento'], OIL);
+  const level = async () => (await backstage.read(`${STORE}/olio_config/fusti`))?.Fusto;
+  await page.locator('#tab-smaltimento').click();
+  await expect(page.locator('#olio-tanks')).toContainText('0 / 100');
+
+  const losingAnswer = async (press: () => Promise<void>) => {
+    network.loseAnswers('documents:commit');
+    await press();
+    await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
+    await answer(page);
+    network.mend();
+  };
+  await losingAnswer(() => pour(page, '5'));
+  await page.locator('#btn-olio-travaso').click();
+  await expect(told(page)).toContainText('Hai sversato correttamente');
+  expect(await level()).toMatchObject({ litri_attuali: 5 });
+
+  // Once more the same, which is meant, and whose answer is lost; then the page is started anew.
+  await losingAnswer(() => pour(page, '5'));
+  expect(await level()).toMatchObject({ litri_attuali: 10 });
+  await page.reload();
+  await enterStore(page, 'Trattoria');
+  await page.locator('#tab-smaltimento').click();
+  const question = "La registrazione precedente è arrivata. Vuoi registrarne un'altra?";
+  await pour(page, '5');
+  await expect(told(page)).toHaveText(question);
+  await answer(page, 'Annulla');
+  await expect(told(page)).toContainText('Non è stato registrato niente di nuovo');
+  await answer(page);
+  expect(await level()).toMatchObject({ litri_attuali: 10 });
+  await page.locator('#btn-olio-travaso').click();
+  await expect(told(page)).toHaveText(question);
+  await answer(page, 'Conferma');
+  await expect(told(page)).toContainText('Hai sversato correttamente');
+  expect(await level()).toMatchObject({ litri_attuali: 15 });
+
+  // What never arrived is stored without a question.
+  await page.route(/documents:commit/, (request) => request.abort());
+  await pour(page, '7');
+  await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
+  await answer(page);
+  await page.unroute(/documents:commit/);
+  await pour(page, '7');
+  await expect(told(page)).toContainText('Hai sversato correttamente');
+  expect(await level()).toMatchObject({ litri_attuali: 22 });
+  expect(await backstage.list(`${STORE}/olio_log`)).toHaveLength(4);
+});
+
+/** Ends when the server has answered to all that was saved here, and what there is to say of it has been told. */
+async function allAnswered(page: Page) {
+  await expect
+    .poll(() => page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('zelu_kept'))), {
+      timeout: 40_000,
+    })
+    .toEqual([]);
+  await page.waitForTimeout(500);
+}
+
+test('what has arrived and is refused when it is sent again is not told as failed', async ({
+  backstage,
+  network,
+  workIn,
+}) => {
+  test.slow();
+  const page = await workIn(['macchinari', 'pulizie'], {
+    'macchinari/1': { name: 'Frigo', type: 'freddo', min: 0, max: 4, photoRule: 'NONE' },
+    'config/pulizie': { tasks: [{ id: 'p', nome: 'Piani', zona: 'Cucina', frequenza: 'giornaliera' }] },
+  });
+  const sendAgain = async () => {
+    // By then the page has given up the connection on which the answer would still have come.
+    await expect(page.locator('#offline-badge')).toBeVisible();
+    network.mend();
+    await allAnswered(page);
+  };
+  const records = async () => (await backstage.list('registri_haccp')).map(({ type }) => type).sort();
+
+  // A task is a record that can only be created.
+  await page.locator('#tab-pulizie').click();
+  network.loseAnswers('%22writes%22');
+  await page.getByRole('button', { name: /^(ESEGUI|ANTICIPA).*: Piani/ }).click();
+  await answer(page, 'Conferma');
+  await expect(told(page)).toContainText('Ottimo lavoro');
+  await expect.poll(records).toEqual(['pulizia']);
+  await sendAgain();
+  await expect(page.locator('#sys-modal').filter({ hasText: 'Errore' })).toBeHidden();
+
+  // A reading out of range opens a ticket, which a colleague has taken over by the time that it is sent again.
+  await page.locator('#tab-rilevazione').click();
+  await page.getByRole('button', { name: 'Frigo' }).first().click();
+  await page.locator('#res-temp-input').fill('9');
+  await page.locator('#res-correction').selectOption('Regolazione termostato');
+  network.loseAnswers('%22writes%22');
+  await page.locator('#btn-save-haccp').click();
+  await expect(told(page)).toContainText('Salvato');
+  await expect.poll(records).toEqual(['pulizia', 'temperature']);
+  const [ticket] = await backstage.list('ticket_nc');
+  await backstage.write(`ticket_nc/${ticket!.id}`, {
+    stato_ticket: 'IN CARICO 🟡',
+    operatore_presa_carico: STAFF.superadmin,
+  });
+  await sendAgain();
+  await expect(page.locator('#sys-modal').filter({ hasText: 'Errore' })).toBeHidden();
+  expect(await records()).toEqual(['pulizia', 'temperature']);
+});
