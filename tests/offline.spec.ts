@@ -130,7 +130,7 @@ test('what the server refuses is told also to whoever has started the page anew 
   await expect(told(page)).toContainText(/non ha accettato.*Trattoria · Frigobar/s);
 });
 
-test('the loss of the network is told above an order that fills the screen, and covers none of its buttons', async ({
+test('the loss of the network is told as it is, above an order that fills the screen, and covers none of its buttons', async ({
   workIn,
 }) => {
   const page = await workIn(
@@ -143,10 +143,15 @@ test('the loss of the network is told above an order that fills the screen, and 
     },
     { device: devices['Pixel 7'] },
   );
+  const badge = page.locator('#offline-badge');
+  await page.context().setOffline(true);
+  await expect(badge).toContainText('verranno sincronizzati appena tornerà la rete');
+  await page.context().setOffline(false);
   await page.locator('#tab-comande').tap();
   await page.locator('.table-open').tap();
   await page.context().setOffline(true);
-  const badge = page.locator('#offline-badge');
+  // Where nothing waits on the device, nobody is told that it does.
+  await expect(badge).toContainText('potrà essere salvato solo quando torna la rete');
   // Playwright presses only what nothing else covers.
   await badge.tap({ trial: true });
   await till(page).getByRole('button', { name: 'Esci' }).tap();

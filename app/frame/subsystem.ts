@@ -13,6 +13,8 @@ export interface Screen {
   content: TemplateResult;
   /** Runs each time the screen is about to be shown. */
   opened?: () => void;
+  /** What is entered there is changed on the server alone: without a network it cannot be saved. */
+  needsServer?: boolean;
 }
 
 /** A view of the options screen in which the head office manages something for all stores. */
@@ -90,7 +92,7 @@ export const entryActions = new Map<string, () => void>();
 
 /** Draws the section of a screen, hidden, into the work area. */
 export function drawScreen(
-  { mode, heading: [key, italian], content, opened }: Screen,
+  { mode, heading: [key, italian], content, opened, needsServer = false }: Screen,
   workArea: HTMLElement,
 ) {
   if (opened) entryActions.set(mode, opened);
@@ -98,7 +100,7 @@ export function drawScreen(
   workArea.append(place);
   render(
     html`
-      <section id="mode-${mode}" class="mode hidden" aria-labelledby="heading-${mode}">
+      <section id="mode-${mode}" class="mode hidden" data-needs-server=${needsServer} aria-labelledby="heading-${mode}">
         <h1 id="heading-${mode}" data-i18n=${key ?? nothing}>${italian}</h1>
         ${content}
       </section>

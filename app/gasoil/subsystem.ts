@@ -51,12 +51,14 @@ export const gasAndOil = {
   screens: [
     {
       mode: 'gas',
+      needsServer: true,
       heading: ['gas_titolo_testo', 'Gestione Gas & CO2'],
       content: gasScreen,
       opened: initGasUI,
     },
     {
       mode: 'smaltimento',
+      needsServer: true,
       heading: ['smaltimento_titolo_testo', 'Smaltimento Oli Esausti'],
       content: oilScreen,
       opened: initSmaltimentoUI,

@@ -60,7 +60,13 @@ function closeSheets() {
 /** The floor of a restaurant: its tables, their orders and the takeaway. */
 export const orders = {
   screens: [
-    { mode: 'comande', heading: [null, '📝 Comande & KDS'], content: ordersScreen, opened: initComandeUI },
+    {
+      mode: 'comande',
+      heading: [null, '📝 Comande & KDS'],
+      content: ordersScreen,
+      opened: initComandeUI,
+      needsServer: true,
+    },
   ],
   sheets,
   storeValues: {

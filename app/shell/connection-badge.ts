@@ -3,6 +3,7 @@ import { waitForPendingWrites } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
 import { element, hide, show } from '../ground/page';
+import { spoken, text } from './dictionary';
 import { processOfflinePhotoQueue, sendLeftPhotos } from './offline-photos';
 
 /** How long a connection must hold before photos are put on it. */
@@ -39,12 +40,34 @@ function forgetSilence() {
   silence = undefined;
 }
 
+/**
+ * Where something is changed on the server alone, nothing waits on this device: whoever is told that it does would leave
+ * the till with an order that nobody cooks.
+ */
+function tellWhatWaits(badge: HTMLElement) {
+  if (badge.classList.contains('hidden')) return;
+  const places = [...document.querySelectorAll<HTMLElement>('[data-needs-server]')];
+  // What comes later in the page lies on top.
+  const top = places.filter((place) => place.checkVisibility()).at(-1);
+  const words =
+    top?.dataset.needsServer === 'true'
+      ? spoken(
+          '⚠️ SEI OFFLINE - Quello che inserisci qui potrà essere salvato solo quando torna la rete.',
+          '⚠️ YOU ARE OFFLINE - What you enter here can only be saved when the network is back.',
+        )
+      : text('badge_offline');
+  if (badge.textContent !== words) badge.textContent = words;
+}
+
 /** Says when the network is lost, and sends the waiting photos when it is back. */
 export function watchConnection() {
   // A till or a chat that fills the screen begins below the badge, however many lines that takes.
   const badge = element('offline-badge')!;
   const makeRoom = () => document.body.style.setProperty('--badge', `${badge.offsetHeight}px`);
   new ResizeObserver(makeRoom).observe(badge);
+  // Screens and sheets come and go by a class.
+  const screens = { subtree: true, attributes: true, attributeFilter: ['class', 'lang'] };
+  new MutationObserver(() => tellWhatWaits(badge)).observe(document.documentElement, screens);
 
   // A page that starts without a network hears of no loss.
   show('offline-badge', !navigator.onLine);

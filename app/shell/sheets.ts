@@ -1,6 +1,5 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { element, hide, show } from '../ground/page';
-import { leaveForms } from '../ground/unanswered';
 import { drawLayer } from './layers';
 import { forgetTyped } from './unsaved';
 
@@ -13,14 +12,19 @@ export interface Sheet {
   content: TemplateResult;
   /** What its cross does where there is more to do than to close it. */
   close?: () => void;
+  /**
+   * Whether what is entered there is changed on the server alone: without a network it cannot be saved. Unless told, it is
+   * as on the screen below.
+   */
+  needsServer?: boolean;
 }
 
 /** Draws a sheet, closed, when the page is put together. */
-export const drawSheet = ({ id, heading, content, close = () => closeSheet(id) }: Sheet) =>
+export const drawSheet = ({ id, heading, content, close = () => closeSheet(id), needsServer }: Sheet) =>
   drawLayer(
     id,
     html`
-      <section class="sheet stack" role="dialog" aria-modal="true" aria-labelledby="${id}-title" tabindex="-1">
+      <section class="sheet stack" data-needs-server=${needsServer ?? nothing} role="dialog" aria-modal="true" aria-labelledby="${id}-title" tabindex="-1">
         <header class="toolbar">
           <h2 id="${id}-title" class="push">${heading}</h2>
           <button type="button" class="btn btn-quiet btn-icon" data-cross data-i18n-label="js_chiudi" @click=${close}>×</button>
@@ -35,7 +39,6 @@ const cameFrom = new Map<string, Element | null>();
 
 /** Shows a sheet. The keyboard begins at the given field, else at the top. */
 export function openSheet(id: string, field?: string) {
-  leaveForms();
   cameFrom.set(id, document.activeElement);
   show(id);
   const start = field ? element(field) : element(id)?.querySelector<HTMLElement>('.sheet');

@@ -24,6 +24,7 @@ export let CURRENT_DOCS_USER_ID = '';
 
 export const documentsDialog: Sheet = {
   id: 'modal-user-docs',
+  needsServer: true,
   close: closeUserDocsModal,
   heading: html`<span id="user-docs-title"></span>`,
   content: html`

@@ -19,6 +19,7 @@ export const stores = {
   screens: [
     {
       mode: 'opzioni',
+      needsServer: true,
       heading: ['opt_titolo_gen', '⚙️ Gestione Generale'],
       content: optionsScreen,
       opened: openOptions,

@@ -21,6 +21,7 @@ const period = (filter: ClosedFilter, name: TextKey) => html`
 
 export const ticketBoard: Sheet = {
   id: 'ticket-board',
+  needsServer: true,
   heading: html`🛠️ ${label('tck_modal_titolo_testo')}`,
   content: html`
     <nav class="tabs" aria-labelledby="ticket-board-title">

@@ -15,6 +15,7 @@ const close = () => closeSheet(faultReport.id);
 /** What staff of a store fill in when something is broken that no reading tells of. */
 export const faultReport: Sheet = {
   id: 'fault-report',
+  needsServer: false,
   heading: html`🛠️ ${label('tck_manuale_titolo_testo')}`,
   content: html`
     <form id="tck-man-form" class="stack" novalidate @submit=${saveManualTicket}>

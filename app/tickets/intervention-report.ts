@@ -18,6 +18,7 @@ const close = () => closeSheet(interventionReport.id);
 /** What a maintenance worker tells the office about a job. */
 export const interventionReport: Sheet = {
   id: 'intervention-report',
+  needsServer: true,
   heading: html`🔧 ${label('maint_action_titolo_testo')}`,
   content: html`
     <p class="muted">${label('maint_action_desc')}</p>

@@ -20,6 +20,7 @@ const WORDS = ['lf-camera', 'lf-descrizione', 'lf-posizione'] as const;
 /** Where somebody enters what a guest has left behind. */
 export const lostItemForm: Sheet = {
   id: DIALOG,
+  needsServer: false,
   heading: html`🧸 ${label('lf_titolo_testo')}`,
   close: closeAddOggettoModal,
   content: html`

@@ -20,6 +20,7 @@ const tab = (id: Tab, icon: string, name: ReturnType<typeof label>) => html`
 /** What the front desk does for one room: its booking, and what guests have left in it. */
 export const reception: Sheet = {
   id: DIALOG,
+  needsServer: true,
   heading: html`🛎️ ${label('reception_titolo_testo')} - <span id="reception-room"></span>`,
   close: closeRoomsManagement,
   content: html`

@@ -32,6 +32,7 @@ const BOOK = 'modal-libro-prenotazioni';
 /** Who is coming, by the hour, and where the next guest is entered. */
 export const reservationBook: Sheet = {
   id: BOOK,
+  needsServer: false,
   heading: html`📖 ${spokenLabel('Libro Prenotazioni', 'Reservations')} <span id="reservation-count" class="chip info"></span>`,
   content: listThenForm({
     list: html`

@@ -15,6 +15,7 @@ import './archive.css';
 /** How far the day of one store has come, and all that was recorded in it. */
 export const dayLog: Sheet = {
   id: 'day-log',
+  needsServer: true,
   heading: label('js_dash_locale'),
   content: html`
     <p id="day-log-store" class="muted"></p>
