@@ -61,7 +61,7 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
   await expect(waiter.locator('.till-line', { hasText: 'Pasta' })).toContainText('Preso');
   await press(waiter, 'Annulla Esci');
   await expect(told(waiter)).toContainText('Uscire annullando queste modifiche?');
-  await answer(waiter, 'Annulla');
+  await answer(waiter, 'Resta');
 
   // It runs out in the kitchen while he is about to send it.
   await press(cook, 'ESAURITI');
@@ -72,7 +72,7 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
   await expect(told(waiter)).toContainText('ha appena esaurito la scorta di "Lasagne"');
   await answer(waiter);
   await press(waiter, 'Annulla Esci');
-  await answer(waiter, 'Conferma');
+  await answer(waiter, 'Sì, esci');
 
   // The last dish finishes the course, a guest sends his back, and the other station goes on by itself.
   await ticket(cook, 1).getByRole('button', { name: 'Tagliata' }).click();

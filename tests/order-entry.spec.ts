@@ -146,7 +146,7 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   expect((await stored())[0]).toMatchObject({ ultima_chiamata: 'uscita_2', chiamate_uscite: { 1: 5, 2: 2 } });
   await pressAtTill(anna, 'Annulla Esci');
   await expect(told(anna)).toContainText('Uscire annullando queste modifiche?');
-  await answer(anna, 'Conferma');
+  await answer(anna, 'Sì, esci');
   await expect(till(anna)).toBeHidden();
 });
 
@@ -256,7 +256,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   );
   await sendOrder(anna);
   expect(await served()).toMatchObject({ Tre: '1 Tiramisù' });
-  const before = ['Pasta', 'Tagliata', 'Tiramisù', 'Tiramisù'].map((dish) => `10.0.0.cucina: 1x ${dish}`);
+  const before = ['Pasta', 'Tagliata', 'Tiramisu', 'Tiramisu'].map((dish) => `10.0.0.cucina: 1x ${dish}`);
   await expect.poll(printed).toEqual(before);
   await anna.unroute(/documents:batchGet/);
 

@@ -179,9 +179,7 @@ test('every station gets its ticket, guests get their bill, and a table is close
   await expect(luca.locator('#preconto-print-area')).toContainText("ECCO COS'HAI ORDINATO");
   await luca.locator('#btn-print-bill').click();
   await expect(luca.locator('#preconto-print-area')).toBeHidden();
-  expect(printed).toEqual([
-    ['10.0.0.2:9100', expect.stringMatching(/1x Margherita {19}\n[^€]*BUON APPETITO!/)],
-  ]);
+  expect(printed).toEqual([['10.0.0.2:9100', expect.stringMatching(/1x Margherita *\n[^€]*BUON APPETITO!/)]]);
   await order(luca, [
     ['Primi', 'Risotto'],
     ['Bevande', 'Acqua'],

@@ -1,15 +1,17 @@
 import { html, nothing, render } from 'lit-html';
 import { element, field, hide, isDisplayed, show } from '../ground/page';
-import { inCents } from '../ordering/bill';
+import { type Account, accountOf } from '../ordering/account';
+import { checkoutOf } from '../ordering/checkout';
 import type { OpenOrder, OrderLine } from '../ordering/order';
-import { takesOnlinePayment } from '../ordering/service-options';
+import { coverCharge, takesOnlinePayment } from '../ordering/service-options';
 import { euro, tightEuro } from '../shell/prices';
 import { isModalitaTavoloQR } from './address';
-import { type Bill, billOf, stateOf } from './bill';
+import { stateOf } from './bill';
 import { costText } from './cart';
 import { redraw } from './drawing';
 import { COLOURS, mostraAvvisoZelu } from './notice';
-import { payOnline } from './payment';
+import { ownCheckouts } from './own-checkouts';
+import { LEAST_ONLINE, payOnline } from './payment';
 import { page } from './state';
 
 let hasSent = false;
@@ -45,35 +47,40 @@ export const chiudiModaleContoTavolo = () => hide('md-modal-conto-live');
 function drawBill() {
   const order = page.COMANDA_TAVOLO_ESISTENTE;
   if (!order) return;
-  const bill = billOf(order, page.MD_PREFS);
-  const due = inCents(bill.due) / 100;
+  const perCover = coverCharge(page.MD_PREFS);
+  const account = accountOf(order, perCover);
+  // What another phone is paying for at this moment is not asked for a second time.
+  const { importo } = checkoutOf(order, perCover, Date.now(), undefined, ownCheckouts());
   render(
     html`
-      ${badge(due, bill.paid)}
+      ${badge(account)}
       <ul class="bill">
-        ${bill.formulas.map(
-          ({ nome, posti, prezzo_unitario, cost }) => html`
+        ${account.seats.map(
+          ({ nome, posti, prezzo, cost }) => html`
             <li class="bill-line">
               <p class="bill-name"><strong>♾️ Formula ${nome} (${posti} pers.)</strong> <strong>${euro(cost)}</strong></p>
-              <p class="bill-more">Prezzo fisso unico (${euro(prezzo_unitario)} / pers.)</p>
+              <p class="bill-more">Prezzo fisso unico (${euro(prezzo)} / pers.)</p>
             </li>
           `,
         )}
-        ${order.carrello.map((line) => billLine(line, order))} ${coverLine(order, bill)}
+        ${order.carrello.map((line) => billLine(line, order))} ${coverLine(account)}
       </ul>
-      <p class="sum sum-total"><span>Totale Ordini:</span> <strong>${euro(bill.total)}</strong></p>
-      ${due > 0 && takesOnlinePayment(page.MD_PREFS) ? payBlock(due) : nothing}
+      <p class="sum sum-total"><span>Totale Ordini:</span> <strong>${euro(account.total)}</strong></p>
+      ${importo >= LEAST_ONLINE && takesOnlinePayment(page.MD_PREFS) ? payBlock(importo) : nothing}
     `,
     field('conto-live-modal-body'),
   );
 }
 
-function badge(due: number, paid: number) {
-  if (due <= 0) return html`<p class="box box-done"><strong>✅ TUTTO SALDATO ONLINE</strong></p>`;
+/** Only what was paid online is said to be. */
+function badge({ due, online, cassa }: Account) {
+  const paid = online + cassa;
+  if (due <= 0)
+    return html`<p class="box box-done"><strong>✅ TUTTO SALDATO${cassa > 0 ? nothing : ' ONLINE'}</strong></p>`;
   return html`
     <p class="box box-waiting">
-      <strong>💶 DA SALDARE${inCents(paid) > 0 ? `: ${tightEuro(due)}` : ''}</strong>
-      ${inCents(paid) > 0 ? `(Già pagati: ${tightEuro(paid)})` : nothing}
+      <strong>💶 DA SALDARE${paid > 0 ? `: ${tightEuro(due)}` : ''}</strong>
+      ${paid > 0 ? `(Già pagati: ${tightEuro(paid)})` : nothing}
     </p>
   `;
 }
@@ -91,9 +98,9 @@ const billLine = (line: OrderLine, order: OpenOrder) => html`
   </li>
 `;
 
-const coverLine = ({ coperti }: OpenOrder, { covers }: Bill) =>
-  covers > 0
-    ? html`<li class="bill-line"><p class="bill-name"><strong>🍽️ Coperto (${coperti} persone)</strong> <span>${euro(covers)}</span></p></li>`
+const coverLine = ({ covers: { coperti, cost } }: Account) =>
+  cost > 0
+    ? html`<li class="bill-line"><p class="bill-name"><strong>🍽️ Coperto (${coperti} persone)</strong> <span>${euro(cost)}</span></p></li>`
     : nothing;
 
 let isPaying = false;
@@ -101,7 +108,7 @@ let isPaying = false;
 const payBlock = (due: number) => html`
   <div class="pay">
     <p>Senza fare la fila alla cassa:</p>
-    <button id="btn-stripe-fine-pasto" class="main-button" type="button" ?disabled=${isPaying} @click=${() => pagaContoFinePasto(due)}>
+    <button id="btn-stripe-fine-pasto" class="main-button" type="button" ?disabled=${isPaying} @click=${() => pagaContoFinePasto()}>
       ${isPaying ? '⏳ Avvio pagamento sicuro...' : `💳 PAGA ORA ONLINE (${euro(due)})`}
     </button>
     <p aria-hidden="true">🍎 🤖 🔴 💳</p>
@@ -109,13 +116,13 @@ const payBlock = (due: number) => html`
 `;
 
 /** Pays what is left at the end of the meal. */
-export async function pagaContoFinePasto(due: number) {
+export async function pagaContoFinePasto() {
   const order = page.COMANDA_TAVOLO_ESISTENTE;
   if (!order) return;
   isPaying = true;
   drawBill();
   try {
-    await payOnline(order.id, due, 'Saldo');
+    await payOnline({ order: order.id }, 'Saldo');
   } catch (error) {
     console.warn(error);
     mostraAvvisoZelu(

@@ -1,51 +1,7 @@
 import { expect, test } from 'vitest';
 import { menuFrom } from '../ordering/menu';
 import { orderFrom } from '../ordering/order';
-import { billOf, stateOf } from './bill';
-
-test('What was paid online is not due again, nor are the covers that were paid with it', () => {
-  const lines = [
-    { id: 'a', prezzo: 10, pagato_online: true },
-    { id: 'b', prezzo: 4, qty: 2 },
-  ];
-  const cases: [order: object, total: number, paid: number, due: number][] = [
-    [{ carrello: lines }, 24, 16, 8],
-    [{ carrello: [lines[1]] }, 14, 0, 14],
-    [
-      { carrello: [], formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25, pagato_online: true } } },
-      56,
-      50,
-      6,
-    ],
-    [
-      {
-        carrello: [{ id: 'n', ayce_formula: 'Sushi', pagato_online: true }],
-        formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25 }, Carne: { posti: 0, prezzo_unitario: 30 } },
-      },
-      56,
-      56,
-      0,
-    ],
-    // One has paid online, another pays at the till for the seat that came with the second line.
-    [
-      {
-        carrello: [
-          { id: 'n', ayce_formula: 'Sushi', posti_formula: 1, pagato_online: true },
-          { id: 'n', ayce_formula: 'Sushi', posti_formula: 1 },
-          { id: 'n', ayce_formula: 'Sushi' },
-        ],
-        formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25, pagato_online: true } },
-      },
-      56,
-      31,
-      25,
-    ],
-  ];
-  for (const [order, ...expected] of cases) {
-    const { total, paid, due } = billOf(orderFrom({ coperti: 3, ...order }), { costo_coperto: 2 });
-    expect([total, paid, due], JSON.stringify(order)).toEqual(expected);
-  }
-});
+import { stateOf } from './bill';
 
 test('A dish is on its way until it is served', () => {
   const menu = menuFrom([

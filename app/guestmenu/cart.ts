@@ -1,29 +1,23 @@
 import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { element, field, hide, show, write } from '../ground/page';
-import { costOfLines } from '../ordering/bill';
 import { portionsOf } from '../ordering/lines';
 import { courseOf, type OrderLine } from '../ordering/order';
 import { coverCharge, takesOnlinePayment } from '../ordering/service-options';
 import { euro } from '../shell/prices';
+import { cartCost } from './cart-cost';
 import { drawWith, redraw } from './drawing';
 import { stepper } from './formula-banner';
-import { calcolaCostoNuoveFormuleAyce, getStatoAyceTavolo, newSeats, tableCovers } from './formulas';
+import { getStatoAyceTavolo, tableCovers } from './formulas';
 import { isFull, isInStock, stockInMenu, tellDrinksFull, tellRoundFull } from './limits';
 import { canOrder } from './offer';
 import { page } from './state';
-
-/** Covers are paid with the first dishes of a table. */
-const coversToPay = () =>
-  page.COMANDA_TAVOLO_ESISTENTE?.carrello.length ? 0 : tableCovers() * coverCharge(page.MD_PREFS);
-
-const cartTotal = () => costOfLines(page.SELF_CART) + calcolaCostoNuoveFormuleAyce() + coversToPay();
 
 export function aggiornaBarraCarrelloUI() {
   const portions = portionsOf(page.SELF_CART);
   show('md-cart-bar', canOrder() && portions > 0);
   write('md-cart-count', `${portions} ${portions === 1 ? 'piatto selezionato' : 'piatti selezionati'}`);
-  write('md-cart-total', euro(cartTotal()));
+  write('md-cart-total', euro(cartCost().total));
 }
 drawWith('cart bar', aggiornaBarraCarrelloUI);
 
@@ -38,30 +32,28 @@ export function apriModaleCarrelloCliente() {
 export const chiudiModaleCarrelloCliente = () => hide('md-modal-cart');
 
 export function renderModaleCarrelloCliente() {
-  const formulas = getStatoAyceTavolo().list.filter((formula) => newSeats(formula) > 0);
-  const charge = coverCharge(page.MD_PREFS);
+  // The choice of how to pay may change what is asked for.
+  const payment = paymentBox();
+  const { seats, covers, credit, total } = cartCost();
   render(
     html`
-      ${coversBox(charge)} ${courseChoice()}
+      ${coversBox(coverCharge(page.MD_PREFS))} ${courseChoice()}
       ${keyed(
         // A line that goes takes its buttons along: a second tap there is not meant for the line that moves up.
         page.SELF_CART.length,
         html`<ul class="cart-lines">${page.SELF_CART.map(cartLine)}</ul>`,
       )}
-      ${formulas.map((formula) => {
-        const seats = newSeats(formula);
-        return sumRow(
-          `♾️ Formula ${formula.nome} (${seats} pers. x ${euro(formula.prezzo)})`,
-          seats * formula.prezzo,
-        );
-      })}
+      ${seats.map(({ nome, posti, prezzo, cost }) =>
+        sumRow(`♾️ Formula ${nome} (${posti} pers. x ${euro(prezzo)})`, cost),
+      )}
       ${
-        coversToPay() > 0
-          ? sumRow(`🍽️ Coperto (${tableCovers()} persone x ${euro(charge)})`, coversToPay())
+        covers.cost > 0
+          ? sumRow(`🍽️ Coperto (${covers.persons} persone x ${euro(covers.perCover)})`, covers.cost)
           : nothing
       }
-      ${paymentBox()}
-      <p class="sum sum-total"><span>Totale Ordine:</span> <strong>${euro(cartTotal())}</strong></p>
+      ${credit > 0 ? sumRow('Già versato dal tavolo', -credit) : nothing}
+      ${payment}
+      <p class="sum sum-total"><span>Totale Ordine:</span> <strong>${euro(total)}</strong></p>
     `,
     field('cart-modal-body'),
   );
@@ -173,6 +165,8 @@ function paymentBox() {
 
 export const selezionaMetodoPagamento = (method: typeof page.METODO_PAGAMENTO_SCELTO) => {
   page.METODO_PAGAMENTO_SCELTO = method;
+  renderModaleCarrelloCliente();
+  aggiornaBarraCarrelloUI();
 };
 
 export function cambiaCopertiCliente(change: 1 | -1) {

@@ -38,7 +38,8 @@ function seatRow(formula: FormulaState, table: TableFormulas) {
   const free = freeCovers(table.list, table.coperti);
   if (isBlocked(formula, table))
     return html`<p class="formula-note">🔒 Tutti i coperti del tavolo (${table.coperti}) hanno già attivato altre formule. Non è possibile cambiare formula.</p>`;
-  if (postiDb > 0 && free === 0)
+  // A seat that was chosen here and not sent can still be given back.
+  if (postiDb > 0 && free === 0 && postiEffettivi === postiDb)
     return html`
       <p class="formula-seats">
         <span>🔒 Formula attiva per ${postiDb} ${postiDb === 1 ? 'persona' : 'persone'} (Prezzo fisso già applicato)</span>

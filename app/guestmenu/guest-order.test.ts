@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import { unpaidSeats } from '../ordering/bill';
+import { accountOf } from '../ordering/account';
+import { checkoutOf, placesOf } from '../ordering/checkout';
 import { menuFrom } from '../ordering/menu';
-import type { Order, OrderLine } from '../ordering/order';
+import { type Order, type OrderLine, orderFrom } from '../ordering/order';
 import { type GuestSending, guestOrder, inSendings, withoutSent } from './guest-order';
 
 const MENU = menuFrom([
@@ -33,6 +34,8 @@ const send = (cart: OrderLine[], stored?: object, more: Partial<GuestSending> = 
     stored as Record<string, unknown>,
   );
 
+const dueOf = (fields: Partial<Order>) => accountOf(orderFrom(fields), 2.5).due;
+
 test('The first order of a table pays its covers, and later ones come to it', () => {
   const first = send([line('pizza', { prezzo: 10, qty: 2 })]);
   expect(first.fields).toMatchObject({
@@ -42,11 +45,11 @@ test('The first order of a table pays its covers, and later ones come to it', ()
     ultima_chiamata: 'uscita_1',
     chiamate_uscite: { 1: 2 },
   });
-  expect(first.due).toEqual({ dishes: 20, covers: 7.5 });
+  expect(dueOf(first.fields)).toBe(27.5);
   const paid = { ...first.fields, carrello: [{ ...first.fields.carrello![0]!, pagato_online: true }] };
   const later = send([line('pizza', { prezzo: 5 })], paid);
   expect(later.fields.totale).toBe(32.5);
-  expect(later.due).toEqual({ dishes: 5, covers: 0 });
+  expect(dueOf({ ...paid, ...later.fields })).toBe(5);
   expect(later.fields).not.toHaveProperty('stato');
 });
 
@@ -63,27 +66,27 @@ test('New dishes go behind the courses that are closed, and stored lines stay as
   expect(fields.carrello![0]).toBe(odd);
   expect(added.map(({ uscita }) => uscita)).toEqual([3, 2]);
   expect(fields).toMatchObject({ ultima_chiamata: 'uscita_2', chiamate_uscite: { 2: 7 } });
-  // A table that was opened without covers has those that the guest says.
-  expect(covers).toBe(3);
+  // Where the staff have taken the covers off the table, they stay off.
+  expect(covers).toBe(0);
   // The kitchen no longer looks at a course that it has finished, whatever the guest has chosen.
   const later = { ...stored, uscite_smarcate: { cucina: [1, 2] } };
   expect(send([line('pizza', { uscita: 2 })], later).added[0]!.uscita).toBe(3);
 });
 
 test('Only the formulas from which something is ordered sell their seats', () => {
-  const { fields, due } = send([nigiri], undefined, { seats: { Sushi: 2, Carne: 1 } });
+  const { fields, seats } = send([nigiri], undefined, { seats: { Sushi: 2, Carne: 1 } });
   expect(fields.formula_ayce).toEqual({
     Sushi: { posti: 2, prezzo_unitario: 25, bevande_usate: 2, giri_inviati: 1, partita: 'speciale_1' },
     Carne: { posti: 0, prezzo_unitario: 30, bevande_usate: 0, giri_inviati: 0, partita: 'speciale_2' },
   });
-  expect(due.dishes).toBe(50);
+  expect(seats).toEqual({ Sushi: 2 });
   // Seats keep their price, and the next round costs nothing.
   const stored = {
     ...fields,
     formula_ayce: { Sushi: { ...fields.formula_ayce!.Sushi!, prezzo_unitario: 22 } },
   };
-  expect(send([nigiri], stored).due.dishes).toBe(0);
-  expect(send([nigiri], stored, { seats: { Sushi: 3 } }).due.dishes).toBe(22);
+  expect(send([nigiri], stored).fields.totale).toBe(44 + 7.5);
+  expect(send([nigiri], stored, { seats: { Sushi: 3 } }).fields.totale).toBe(66 + 7.5);
   // A seat that was given away stays free when somebody orders a pizza, and what is odd stays odd.
   const others = { Carne: { posti: 1, prezzo_unitario: 0 }, Sushi: { posti: 'x' } };
   expect(send([line('pizza')], { formula_ayce: others }).fields.formula_ayce).toEqual(others);
@@ -91,18 +94,16 @@ test('Only the formulas from which something is ordered sell their seats', () =>
 
 test('Who pays online for an extra has not paid for the seats that the waiter has sold', () => {
   const opened = { formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25 } }, coperti: 3 };
-  const owed = (stored: object, more: Partial<GuestSending>) => {
-    const { fields, due } = send([{ ...nigiri, prezzo: 2 }], stored, more);
-    const carrello = fields.carrello!.map((line) => ({ ...line, pagato_online: true }));
-    return [
-      due.dishes,
-      unpaidSeats('Sushi', fields.formula_ayce!.Sushi!.posti, { ...fields, carrello } as Order),
-    ];
+  const pay = (seats: Record<string, number>) => {
+    const sent = send([{ ...nigiri, prezzo: 2 }], opened, { method: 'stripe', seats });
+    const order = orderFrom({ ...opened, ...sent.fields });
+    const wish = { places: placesOf(sent.added, order, 1000), seats: sent.seats, covers: 0 };
+    const checkout = checkoutOf(order, 2.5, 1000, wish);
+    const carrello = order.carrello.map((line) => ({ ...line, pagato_online: true }));
+    return [checkout.importo, dueOf({ ...order, carrello, pagamenti: [checkout] })];
   };
-  expect(owed(opened, { method: 'stripe' })).toEqual([2, 2]);
-  expect(owed(opened, { method: 'stripe', seats: { Sushi: 3 } })).toEqual([27, 2]);
-  // At the end of the meal all is paid together.
-  expect(owed(opened, {})).toEqual([2, 0]);
+  expect(pay({})).toEqual([2, 50 + 7.5]);
+  expect(pay({ Sushi: 3 })).toEqual([27, 50 + 7.5]);
 });
 
 test('What has arrived already is taken out of the cart, and a large cart is divided', () => {

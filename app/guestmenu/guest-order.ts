@@ -1,6 +1,6 @@
 import { asMap } from '../ground/stored';
-import { costOfFormulas, costOfLines, inCents, withSeatsNoted } from '../ordering/bill';
-import { formulasAt, isDrinkOf, isFoodOf, withSeatsFor } from '../ordering/formulas';
+import { accountOf } from '../ordering/account';
+import { type FormulaState, formulasAt, isDrinkOf, isFoodOf, withSeatsFor } from '../ordering/formulas';
 import { counterparts, portionsOf } from '../ordering/lines';
 import { type Category, stockOf } from '../ordering/menu';
 import { courseOf, nextFreeCourse, type Order, type OrderLine, orderFrom } from '../ordering/order';
@@ -13,8 +13,9 @@ export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
   covers: number;
   perCover: number;
   method: 'cassa' | 'stripe';
-  /** Seats chosen on this phone, by formula. */
+  /** Seats chosen on this phone, by formula, and the prices that it has shown for them. */
   seats: Readonly<Record<string, number>>;
+  prices?: Readonly<Record<string, number>>;
 }
 
 /** Fields of the order after a sending, and what came with it. */
@@ -23,8 +24,8 @@ export interface GuestOrder {
   /** The new lines, in the courses in which they will be served. */
   added: OrderLine[];
   covers: number;
-  /** What the guest owes now, for the dishes and for the covers of the table. */
-  due: { dishes: number; covers: number };
+  /** Seats that came with it, by formula. */
+  seats: Record<string, number>;
 }
 
 /**
@@ -39,7 +40,7 @@ export function guestOrder(
 ): GuestOrder {
   const { cart, sala, tavolo, perCover, method } = sending;
   const order = stored && orderFrom(stored);
-  const covers = order?.coperti || sending.covers;
+  const covers = order?.coperti ?? sending.covers;
   const next = nextFreeCourse(order);
   const moved = order
     ? cart.map((line) => (courseOf(line) === 1 ? { ...line, uscita: next } : inOpenCourse(line, menu, order)))
@@ -47,27 +48,35 @@ export function guestOrder(
   const formulas = formulasAt({
     menu,
     order,
-    covers: order ? order.coperti || 1 : covers,
+    covers: covers || 1,
     chosen: sending.seats,
     holdsUp: () => false,
-  });
-  // Seats of a formula from which nothing is ordered are not sold yet.
-  const taken = formulas.map((formula) =>
-    isOrdered(cart, formula.nome) ? formula : { ...formula, postiEffettivi: formula.postiDb },
-  );
+  }).map((formula) => ({
+    ...formula,
+    // Seats of a formula from which nothing is ordered are not sold yet.
+    postiEffettivi: isOrdered(cart, formula.nome) ? formula.postiEffettivi : formula.postiDb,
+    // The menu may have changed since the guest has read it.
+    prezzo: formula.postiDb > 0 ? formula.prezzo : (sending.prices?.[formula.nome] ?? formula.prezzo),
+  }));
   const lines = [...(order?.carrello ?? []), ...moved];
-  const seated = withSeatsFor(lines, taken, order ? order.coperti || 1 : covers, order);
+  const seated = withSeatsFor(lines, formulas, covers || 1, order);
   const changed = seated.filter(({ nome }) => isOrdered(cart, nome) || !order?.formula_ayce[nome]);
   const formula_ayce = mergedFormulas(order?.formula_ayce, changed, cart);
+  const seats = newSeatsOf(seated);
+  const added = withSeatsNoted(moved, seats);
   // The others stay as they are stored: the rules let nobody but the staff put right what is odd there.
   const others = Object.entries(asMap(stored?.formula_ayce) ?? {}).filter(([name]) => !isOrdered(cart, name));
-  const added = withSeatsNoted(moved, formula_ayce, order, method === 'stripe');
+  const costOf = (table: Pick<Order, 'carrello' | 'formula_ayce'>) =>
+    accountOf({ sala, coperti: covers, ...table }, perCover).total;
+  const totale = costOf({ carrello: lines, formula_ayce });
+  const isFree = order && totale <= costOf({ carrello: order.carrello, formula_ayce: order.formula_ayce });
   const fields = {
     carrello: [...listIn(stored?.carrello), ...added] as OrderLine[],
     formula_ayce: { ...formula_ayce, ...Object.fromEntries(others) },
-    totale: inCents(perCover * covers + costOfFormulas(formula_ayce) + costOfLines(lines)) / 100,
+    totale,
     operatore: '📱 Cliente QR',
-    stato_pagamento: 'da_pagare',
+    // What costs nothing leaves a paid order paid.
+    stato_pagamento: (isFree && order?.stato_pagamento) || 'da_pagare',
     metodo_pagamento_qr: method,
     timestamp_modifica: now,
     ...calls(added, order),
@@ -80,17 +89,22 @@ export function guestOrder(
     tipo_ordine: 'tavolo',
     timestamp_invio: now,
   } as const;
-  const newSeats = seated.reduce(
-    (sum, { postiEffettivi, postiDb, prezzo }) => sum + Math.max(0, postiEffettivi - postiDb) * prezzo,
-    0,
+  return { fields: order ? fields : { ...opening, ...fields }, added, covers, seats };
+}
+
+const newSeatsOf = (formulas: FormulaState[]): Record<string, number> =>
+  Object.fromEntries(
+    formulas.flatMap(({ nome, postiEffettivi, postiDb }) =>
+      postiEffettivi > postiDb ? [[nome, postiEffettivi - postiDb]] : [],
+    ),
   );
-  const arePaid = order?.carrello.some(({ pagato_online }) => pagato_online);
-  return {
-    fields: order ? fields : { ...opening, ...fields },
-    added,
-    covers,
-    due: { dishes: newSeats + costOfLines(added), covers: arePaid ? 0 : perCover * covers },
-  };
+
+/** Notes on a line of each formula the seats that came with it: who pays for the line pays for them. */
+function withSeatsNoted(lines: OrderLine[], seats: Record<string, number>): OrderLine[] {
+  const first = Object.keys(seats).map((name) => lines.find(({ ayce_formula }) => ayce_formula === name));
+  return lines.map((line) =>
+    first.includes(line) ? { ...line, posti_formula: seats[line.ayce_formula!]! } : line,
+  );
 }
 
 const listIn = (stored: unknown): unknown[] => (Array.isArray(stored) ? stored : []);

@@ -1,6 +1,9 @@
 import { getApp } from 'firebase/app';
+import { coverCharge } from '../ordering/service-options';
 import { CURRENT_LOCALE, SALA_QR, TAVOLO_QR } from './address';
+import type { Paying } from './checkout-record';
 import { settings } from './connection';
+import { page } from './state';
 
 /** Less than that is not paid online. */
 export const LEAST_ONLINE = 0.5;
@@ -10,10 +13,14 @@ const returnBase = () =>
   settings.Zelu_MENU_DOMAIN || location.origin + location.pathname.replace(/[^/]*$/, '');
 
 /**
- * Leads the guest to the payment provider. A service of its own makes the address, marks what was paid, and brings the
- * guest back here. Fails where it cannot be reached.
+ * Leads the guest to the payment provider, unless there is nothing to pay. A service of its own makes the address, marks what was
+ * paid, and brings the guest back here. Fails where it cannot be reached.
  */
-export async function payOnline(comandaId: string, importo: number, what: string) {
+export async function payOnline(paying: Omit<Paying, 'perCover'>, what: string): Promise<boolean> {
+  const { noteCheckout } = await import('./checkout-record');
+  const perCover = coverCharge(page.MD_PREFS);
+  const importo = await noteCheckout(settings, CURRENT_LOCALE, { ...paying, perCover }, LEAST_ONLINE);
+  if (importo < LEAST_ONLINE) return false;
   const { getFunctions, httpsCallable } = await import('firebase/functions');
   const functions = getFunctions(getApp(), settings.own ? `${location.origin}/functions` : settings.region);
   const { data } = await httpsCallable<object, { url?: unknown } | null>(
@@ -21,7 +28,7 @@ export async function payOnline(comandaId: string, importo: number, what: string
     'createStripeCheckoutSession',
   )({
     localeId: CURRENT_LOCALE,
-    comandaId,
+    comandaId: paying.order,
     importo,
     descrizione: `${what} Tavolo ${TAVOLO_QR} - ${SALA_QR}`,
     baseUrl: returnBase(),
@@ -30,4 +37,5 @@ export async function payOnline(comandaId: string, importo: number, what: string
   });
   if (!/^https?:\/\//i.test(String(data?.url))) throw new Error('There is no address to pay at.');
   location.assign(String(data!.url));
+  return true;
 }

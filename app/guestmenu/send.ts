@@ -10,8 +10,10 @@ import { coverCharge } from '../ordering/service-options';
 import { CURRENT_LOCALE, SALA_QR, TAVOLO_QR } from './address';
 import { drawMenuWithNextOrder } from './bill-sheet';
 import { chiudiModaleCarrelloCliente } from './cart';
+import { cartCost } from './cart-cost';
 import { settings } from './connection';
 import { redraw } from './drawing';
+import { getStatoAyceTavolo } from './formulas';
 import { inSendings, withoutSent } from './guest-order';
 import { COLOURS, mostraAvvisoZelu, tellNoNetwork } from './notice';
 import { canOrder } from './offer';
@@ -34,17 +36,16 @@ export async function inviaOrdineDalTavolo() {
   button.textContent = '⏳ INVIO IN CUCINA...';
   button.disabled = true;
   const method = page.METODO_PAGAMENTO_SCELTO;
+  const cost = cartCost();
   try {
-    let stored: Stored | undefined;
-    let dishes = 0;
+    const stored: Stored[] = [];
     for (const lines of inSendings(page.SELF_CART, page.MD_MENU)) {
-      stored = await send(lines);
-      dishes += stored.dishes;
+      stored.push(...(await send(lines)));
       page.SELF_CART = withoutSent(page.SELF_CART, lines);
       drawMenuWithNextOrder();
     }
     chiudiModaleCarrelloCliente();
-    if (method === 'stripe' && page.MD_PREFS.stripe_pk) await pay(stored!.id, dishes + stored!.covers);
+    if (method === 'stripe' && page.MD_PREFS.stripe_pk) await pay(stored, cost);
     else tellSent();
   } catch (error) {
     console.warn(error);
@@ -56,7 +57,7 @@ export async function inviaOrdineDalTavolo() {
   }
 }
 
-async function send(cart: OrderLine[]): Promise<Stored> {
+async function send(cart: OrderLine[]): Promise<Stored[]> {
   const table = { sala: SALA_QR, tavolo: TAVOLO_QR };
   const { MD_PREFS, METODO_PAGAMENTO_SCELTO: method } = page;
   const open =
@@ -69,6 +70,7 @@ async function send(cart: OrderLine[]): Promise<Stored> {
     perCover: coverCharge(MD_PREFS),
     method,
     seats: page.AYCE_POSTI_SCELTI,
+    prices: Object.fromEntries(getStatoAyceTavolo().list.map(({ nome, prezzo }) => [nome, prezzo])),
   };
   const place = {
     store: CURRENT_LOCALE,
@@ -97,13 +99,8 @@ const isRefusal = (error: unknown) =>
 
 const isForbidden = (error: unknown) => (error as { code?: string }).code === 'permission-denied';
 
-async function pay(order: string, amount: number) {
-  if (amount < LEAST_ONLINE)
-    return mostraAvvisoZelu(
-      'I piatti aggiunti sono stati inviati in cucina correttamente!',
-      'Ordine Inviato',
-      '✅',
-    );
+async function pay(stored: Stored[], { total, covers }: ReturnType<typeof cartCost>) {
+  if (total < LEAST_ONLINE) return tellAdded();
   mostraAvvisoZelu(
     'Preparazione del pagamento sicuro in corso...',
     'Attendi un istante',
@@ -111,7 +108,11 @@ async function pay(order: string, amount: number) {
     COLOURS.payment,
   );
   try {
-    await payOnline(order, amount, 'Ordine');
+    const isPaying = await payOnline(
+      { order: stored.at(-1)!.id, sent: { stored, covers: covers.cost } },
+      'Ordine',
+    );
+    if (!isPaying) tellAdded();
   } catch (error) {
     console.warn(error);
     mostraAvvisoZelu(
@@ -122,6 +123,9 @@ async function pay(order: string, amount: number) {
     );
   }
 }
+
+const tellAdded = () =>
+  mostraAvvisoZelu('I piatti aggiunti sono stati inviati in cucina correttamente!', 'Ordine Inviato', '✅');
 
 const tellSent = () =>
   mostraAvvisoZelu(

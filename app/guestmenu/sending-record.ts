@@ -13,8 +13,8 @@ import { ticketsOf } from './tickets';
 /** A table that only the staff open is not open. */
 export class TableIsClosed extends Error {}
 
-/** The order that has been stored, and what the guest owes for it now. */
-export type Stored = GuestOrder['due'] & { id: string };
+/** What has come to the order of the table. */
+export type Stored = Pick<GuestOrder, 'added' | 'seats'> & { id: string };
 
 /** One press of the button. Its name is drawn before it is sent, so that it is known again when its answer was lost. */
 export interface Attempt {
@@ -37,11 +37,12 @@ interface Place {
 
 /**
  * Stores what a guest orders: the dishes leave the stock, the order of the table grows, and its tickets are queued, or
- * nothing of it happens. Whatever the staff and other guests have changed up to this moment stays.
+ * nothing of it happens. Whatever the staff and other guests have changed up to this moment stays. Tells what has come to the
+ * order, by earlier attempts too.
  */
 export function sendGuestOrder(settings: Settings, sending: GuestSending, attempt: Attempt, place: Place) {
   const now = Date.now();
-  return changeAsVisitor(settings, async (transaction, db): Promise<Stored> => {
+  return changeAsVisitor(settings, async (transaction, db): Promise<Stored[]> => {
     const at = (...names: string[]) => doc(db, 'anagrafica_locali', place.store, ...names);
     const read = async (...names: string[]) => (await transaction.get(at(...names))).data();
 
@@ -53,8 +54,8 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     const sent = asTexts(table?.invii);
     const arrived = [...place.lost, attempt].filter(({ id }) => sent.includes(id));
     const cart = arrived.reduce((left, sent) => withoutSent(left, sent.cart), sending.cart);
-    if (!cart.length) return arrived.at(-1)!.stored!;
-    const owed = arrived.reduce((sum, { stored }) => sum + (stored?.dishes ?? 0), 0);
+    const known = arrived.flatMap(({ stored }) => stored ?? []);
+    if (!cart.length) return known;
 
     const open = await openOrder(transaction, db, sending, place, table?.comanda);
     if (!open && !place.mayOpen) throw new TableIsClosed();
@@ -62,7 +63,7 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     const stored = (await read('config', 'comande_menu'))?.menu;
     const printers = printersFrom(printerTable);
     const menu = menuFrom(stored);
-    const { fields, added, covers, due } = guestOrder({ ...sending, cart }, menu, now, open?.data);
+    const { fields, added, covers, seats } = guestOrder({ ...sending, cart }, menu, now, open?.data);
 
     // Line by line: whoever asks for more than is left hears how much the lines before have left.
     const before: Category[] = Array.isArray(stored) ? stored : [];
@@ -82,8 +83,8 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
       transaction.set(at('spooler_stampe', `${attempt.id}${number}-${printer}`), ticket);
 
     attempt.cart = cart;
-    attempt.stored = { id: order.id, ...due, dishes: owed + due.dishes };
-    return attempt.stored;
+    attempt.stored = { id: order.id, added, seats };
+    return [...known, attempt.stored];
   });
 }
 

@@ -1,9 +1,14 @@
 import { joins, withoutMarks } from './lines';
 import { courseOf, type OrderLine } from './order';
 
-/** An order with one more dish: in the line that has it already, else at the end. An included drink has its own line. */
-export function withPortion(cart: OrderLine[], portion: OrderLine): OrderLine[] {
-  const same = portion.is_ayce_drink_inclusa ? undefined : cart.find((line) => areOne(portion, line));
+/**
+ * An order with one more dish: in the line that has it already, unless that one is closed, else at the end. An included drink
+ * has its own line.
+ */
+export function withPortion(cart: OrderLine[], portion: OrderLine, closed?: Set<OrderLine>): OrderLine[] {
+  const same = portion.is_ayce_drink_inclusa
+    ? undefined
+    : cart.find((line) => !closed?.has(line) && areOne(portion, line));
   return same
     ? cart.map((line) => (line === same ? { ...line, qty: line.qty + portion.qty } : line))
     : [...cart, portion];

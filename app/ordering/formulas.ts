@@ -53,17 +53,6 @@ export function formulasAt({ menu, order, covers, chosen, holdsUp }: Table): For
   return formulas;
 }
 
-/** What a table pays for: its formulas as they stand here, and those that it has taken and the menu no longer has. */
-export const chargedFormulas = (
-  order: Order | undefined,
-  formulas: FormulaState[] = [],
-): Pick<FormulaState, 'nome' | 'postiEffettivi' | 'prezzo'>[] => [
-  ...Object.entries(order?.formula_ayce ?? {})
-    .filter(([name]) => !formulas.some(({ nome }) => nome === name))
-    .map(([nome, { posti, prezzo_unitario }]) => ({ nome, postiEffettivi: posti, prezzo: prezzo_unitario })),
-  ...formulas,
-];
-
 const isDelivered = (line: OrderLine, station: string, { uscite_consegnate }: Order) =>
   line.stato_kds === 'consegnato' || Boolean(uscite_consegnate[station]?.includes(courseOf(line)));
 

@@ -33,7 +33,7 @@ export interface OrderLine {
   is_ayce_drink_inclusa?: boolean;
   ayce_partita?: string | null;
   ayce_formula?: string | null;
-  /** Seats of the formula that were sold with this line: who pays for the line has paid for them. */
+  /** Seats of the formula that a guest has taken with this line. */
   posti_formula?: number;
   stato_kds?: 'pronto' | 'consegnato' | null;
   pagato_online?: boolean;
@@ -47,6 +47,40 @@ export interface FormulaEntry {
   giri_inviati: number;
   partita: string;
   pagato_online?: boolean;
+}
+
+/** What was paid for one thing, in euros. */
+export interface Money {
+  online: number;
+  cassa: number;
+}
+
+/** The same, with whether the payment service had marked it by then. */
+export type Received = Money & { segnato?: boolean };
+
+/** What has been paid, as it was when the staff wrote the order last. Nobody else writes it. */
+export interface Takings {
+  /** For each line, in its place. */
+  righe: Received[];
+  formule: Record<string, Received>;
+  coperti: Money;
+  /** For what was taken away since. */
+  credito: Money;
+}
+
+/**
+ * What a guest has asked the payment service for. It is paid once the service has marked one of its lines, or a formula that
+ * was not marked before.
+ */
+export interface Checkout {
+  quando: number;
+  importo: number;
+  /** Places of the lines. */
+  righe: number[];
+  formule: Record<string, { importo: number; segnata: boolean }>;
+  coperti: number;
+  /** What was left of an earlier payment, and was taken off. */
+  credito: number;
 }
 
 /** Courses of the stations, in the order in which they were recorded. */
@@ -65,6 +99,8 @@ export interface Order {
   operatore: string;
   stato_pagamento: 'da_pagare' | 'pagato';
   metodo_pagamento_qr?: 'cassa' | 'stripe';
+  pagamenti?: Checkout[];
+  incassato?: Takings | null;
   /** Epoch milliseconds, as all moments of an order. */
   timestamp_invio: number;
   timestamp_modifica: number;
@@ -131,6 +167,8 @@ export function orderFrom(stored: object): Order {
     timestamp_modifica: order.timestamp_modifica ?? 0,
     carrello: linesFrom(order.carrello),
     formula_ayce: entriesOf(order.formula_ayce, formulaFrom),
+    ...(order.pagamenti && { pagamenti: checkoutsFrom(order.pagamenti) }),
+    ...(order.incassato && { incassato: takingsFrom(order.incassato) }),
     chiamate_uscite: entriesOf(order.chiamate_uscite, asCount),
     uscite_smarcate: coursesFrom(order.uscite_smarcate),
     uscite_consegnate: coursesFrom(order.uscite_consegnate),
@@ -200,6 +238,36 @@ const formulaFrom = (stored: unknown): FormulaEntry | undefined => {
     }
   );
 };
+
+const amountIn = (stored: unknown) => Math.max(0, asNumber(stored) ?? 0);
+
+const checkoutsFrom = (stored: unknown): Checkout[] =>
+  (Array.isArray(stored) ? stored : []).map((checkout) => {
+    const { quando, importo, righe, formule, coperti, credito } = asMap<Checkout>(checkout) ?? {};
+    return {
+      quando: asMoment(quando) ?? 0,
+      importo: amountIn(importo),
+      righe: Array.isArray(righe) ? righe.flatMap((place) => asCount(place) ?? []) : [],
+      formule: entriesOf(formule, (entry) => {
+        const formula = asMap<Checkout['formule'][string]>(entry);
+        return formula && { importo: amountIn(formula.importo), segnata: formula.segnata === true };
+      }),
+      coperti: amountIn(coperti),
+      credito: asNumber(credito) ?? 0,
+    };
+  });
+
+const receivedFrom = (stored: unknown): Received => {
+  const { online, cassa, segnato } = asMap<Received>(stored) ?? {};
+  return { online: asNumber(online) ?? 0, cassa: asNumber(cassa) ?? 0, ...(segnato && { segnato }) };
+};
+
+const takingsFrom = ({ righe, formule, coperti, credito }: Takings): Takings => ({
+  righe: Array.isArray(righe) ? righe.map(receivedFrom) : [],
+  formule: entriesOf(formule, receivedFrom),
+  coperti: receivedFrom(coperti),
+  credito: receivedFrom(credito),
+});
 
 const coursesFrom = (stored: unknown): CourseMap =>
   entriesOf(stored, (courses) =>

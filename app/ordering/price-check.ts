@@ -1,4 +1,4 @@
-import { inCents } from './bill';
+import { exact, inCents } from './account';
 import { calcolaPrezzoComponibile } from './composed';
 import { type Category, type Dish, isFormula } from './menu';
 import { type FormulaEntry, isGuestOrder, type Order, type OrderLine } from './order';
@@ -36,7 +36,7 @@ export function doubtsAbout(order: Checked, menu: Category[], perCover: number):
 }
 
 const cheaper = (price: number, menuPrice: number): Doubt | undefined =>
-  inCents(price) < inCents(menuPrice) ? { menuPrice: inCents(menuPrice) / 100 } : undefined;
+  inCents(price) < inCents(menuPrice) ? { menuPrice: exact(menuPrice) } : undefined;
 
 function doubtAboutSeats(name: string, { posti, prezzo_unitario }: FormulaEntry, menu: Category[]) {
   if (posti < 1) return;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { unpaidSeats } from './bill';
+import { accountOf } from './account';
 import { formulasAt } from './formulas';
 import { menuFrom } from './menu';
 import { type Order, type OrderLine, orderFrom } from './order';
@@ -158,6 +158,7 @@ const sending = (more: Partial<Sending>): Sending => ({
   operatore: 'anna',
   opened: { carrello: [], coperti: 2 },
   formulas: [],
+  perCover: 0,
   customer: {},
   ...more,
 });
@@ -224,7 +225,7 @@ test('A seat without a dish is owed, also at a table that has paid online, until
     const opened = { carrello: stored?.carrello ?? [], coperti: 4 };
     return orderFrom(sent(sending({ carrello, opened, coperti: 4, formulas }), MENU, 5, stored).order);
   };
-  const owed = (order: Order) => unpaidSeats('Sushi', order.formula_ayce.Sushi!.posti, order);
+  const owed = (order: Order) => accountOf(order, 0).due / 25;
   const paid = (order: Order, isFormulaMarked = true): Order => ({
     ...order,
     stato_pagamento: 'pagato',

@@ -1,4 +1,4 @@
-import { costOfFormulas, costOfLines, inCents, unpaidSeats, withSeatsNoted, withSeatsOwed } from './bill';
+import { accountOf, exact } from './account';
 import { withPortion } from './cart';
 import { type FormulaState, withSeatsFor } from './formulas';
 import { counterparts, portionsOf, withoutMarks } from './lines';
@@ -12,11 +12,13 @@ import {
   type Order,
   type OrderLine,
 } from './order';
+import { settledAtTill, withPayments } from './payments';
 
 /** What a waiter sends: the order as the dialog has it, and as it was when the dialog was opened. */
 export interface Sending extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'carrello' | 'operatore'> {
   opened: Pick<Order, 'carrello' | 'coperti'>;
   formulas: FormulaState[];
+  perCover: number;
   /** Of a new takeaway order: what is known of its customer. */
   customer: Partial<Order>;
 }
@@ -25,41 +27,39 @@ type Finished = Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>;
 
 /** Fields of the order after a sending, and the portions that it adds: they are printed and taken from the stock. */
 export function sent(sending: Sending, menu: Category[], now: number, stored?: Order) {
-  const { coperti, opened, customer } = sending;
+  const { coperti, opened, customer, perCover } = sending;
   // The name and time of a takeaway order may have been changed since: they are what it is called by.
   const { sala, tavolo } = stored ?? sending;
   const {
     carrello: lines,
+    places,
     added,
     changedTwice,
   } = mergedLines(sending.carrello, opened.carrello, menu, stored);
   if (changedTwice) throw new ChangedTwice(changedTwice.nome);
   const isForTable = !isTakeaway(sending);
   const covers = stored && coperti === opened.coperti ? stored.coperti : coperti;
-  const seated = isForTable
+  const formulas = isForTable
     ? mergedFormulas(stored?.formula_ayce, withSeatsFor(lines, sending.formulas, covers || 1, stored), added)
     : (stored?.formula_ayce ?? {});
-  const carrello = withSeatsNoted(lines, seated, stored);
-  const formula_ayce = withSeatsOwed({ carrello, formula_ayce: seated }, stored);
-  const isUnpaid =
-    carrello.some((line) => !line.pagato_online) ||
-    Object.entries(formula_ayce).some(([name, { posti }]) =>
-      unpaidSeats(name, posti, { carrello, formula_ayce }),
-    );
+  const next = { sala, coperti: covers, carrello: lines, formula_ayce: formulas };
+  const kept = withPayments(next, perCover, stored, places);
+  const isPaidAlready = !isForTable && customer.stato_pagamento === 'pagato';
+  const payments = isPaidAlready ? settledAtTill({ ...next, ...kept }, true, perCover) : kept;
+  const { total, due, cassa, covers: charge } = accountOf({ ...next, ...payments }, perCover);
   const order = {
     sala,
     tavolo,
     coperti: covers,
-    carrello,
-    formula_ayce,
-    totale: inCents(costOfLines(carrello) + (isForTable ? costOfFormulas(formula_ayce) : 0)) / 100,
+    ...payments,
+    totale: exact(total - charge.cost),
     stato: 'in_attesa',
     operatore: stored && isGuestOrder(stored) ? stored.operatore : sending.operatore,
-    stato_pagamento: isUnpaid ? 'da_pagare' : (stored?.stato_pagamento ?? 'da_pagare'),
+    stato_pagamento: due > 0 ? 'da_pagare' : cassa > 0 ? 'pagato' : (stored?.stato_pagamento ?? 'da_pagare'),
     tipo_ordine: isForTable ? 'tavolo' : 'asporto',
     timestamp_modifica: now,
     ...(!isForTable && customer),
-    ...(!stored && { timestamp_invio: now, ...firstCall(carrello) }),
+    ...(!stored && { timestamp_invio: now, ...firstCall(lines) }),
   } satisfies Partial<Order>;
   return { order, added };
 }
@@ -89,9 +89,18 @@ export function mergedLines(
   cart: OrderLine[],
   opened: OrderLine[],
   menu: Category[],
-  stored?: Pick<Order, 'carrello'> & Finished,
-): { carrello: OrderLine[]; added: OrderLine[]; changedTwice?: OrderLine } {
+  stored?: Pick<Order, 'carrello' | 'pagamenti'> & Finished,
+): {
+  carrello: OrderLine[];
+  /** Where the lines were before, as far as they were there: another way to make a dish takes the place of the one before. */
+  places: (number | undefined)[];
+  added: OrderLine[];
+  changedTwice?: OrderLine;
+} {
   const lines = stored?.carrello ?? [];
+  // Somebody may be paying for them at this moment: what is added would be paid with them.
+  const asked = new Set(stored?.pagamenti?.flatMap(({ righe }) => righe.map((place) => lines[place])));
+  const isOpen = (line: OrderLine) => !line.pagato_online && !line.stato_kds && !asked.has(line);
   // A paid dish that has taken the place of another, or left its own to one, is still the paid one.
   const before = counterparts(cart, opened).map((line, position) =>
     Boolean(line?.pagato_online) === Boolean(cart[position]!.pagato_online) ? line : undefined,
@@ -132,10 +141,23 @@ export function mergedLines(
     !now.get(known) && portionsIn(lines, known) >= portionsIn(opened, known);
 
   const left = lines
-    .map((line) => (changes.has(line) ? { ...line, qty: line.qty + changes.get(line)! } : line))
+    .map((was, place) => ({ was, place, qty: was.qty + (changes.get(was) ?? 0) }))
     .filter(({ qty }) => qty > 0);
+  const closed = new Set<OrderLine>();
+  const kept = left.map(({ was, qty }) => {
+    const line = qty === was.qty ? was : { ...was, qty };
+    if (asked.has(was)) closed.add(line);
+    return line;
+  });
+  const carrello = apart.reduce((cart, portion) => withPortion(cart, portion, closed), kept);
+  const free = lines.flatMap((line, place) => (left.some(({ was }) => was === line) ? [] : [place]));
+  const placeBefore = ({ id }: OrderLine) => {
+    const found = free.findIndex((place) => lines[place]!.id === id);
+    return found < 0 ? undefined : free.splice(found, 1)[0];
+  };
   return {
-    carrello: apart.reduce(withPortion, left),
+    carrello,
+    places: carrello.map((line, position) => left[position]?.place ?? placeBefore(line)),
     added,
     changedTwice: gone.find((known) => portionsIn(added, known) > 0 || isKept(known)),
   };
@@ -146,8 +168,6 @@ function toBeMade({ stato_kds: _ready, ...line }: OrderLine): OrderLine {
   return line;
 }
 
-const isOpen = (line: OrderLine) => !line.pagato_online && !line.stato_kds;
-
 /** A station no longer sees what is added to a course that it has finished: it goes into the next one. */
 export function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finished): OrderLine {
   const course = courseOf(line);
@@ -155,7 +175,10 @@ export function inOpenCourse(line: OrderLine, menu: Category[], stored?: Finishe
   return { ...line, uscita: finished?.includes(course) ? nextFreeCourse(stored) : course };
 }
 
-/** Seats only grow. Each formula of the menu has an entry, also where nobody takes it. */
+/**
+ * Seats only grow, and cost what the first ones did. Each formula of the menu has an entry, also where nobody takes it: that one
+ * follows the menu.
+ */
 export function mergedFormulas(
   stored: Record<string, FormulaEntry> = {},
   formulas: FormulaState[],
@@ -174,7 +197,8 @@ export function mergedFormulas(
     const isRound = added.some((line) => line.is_ayce_item && line.ayce_formula === nome);
     merged[nome] = {
       ...entry,
-      ...(posti > 0 && { posti, prezzo_unitario: entry.prezzo_unitario || prezzo, bevande_usate: posti }),
+      prezzo_unitario: (entry.posti > 0 && entry.prezzo_unitario) || prezzo,
+      ...(posti > 0 && { posti, bevande_usate: posti }),
       giri_inviati: entry.giri_inviati + (isRound ? 1 : 0),
     };
   }

@@ -6,6 +6,7 @@ import { asMoment, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { type Order, orderFrom } from '../ordering/order';
 import { storeCollection } from '../stores/store-record';
+import { perCover } from './options/options-record';
 import { showWhenStored } from './order-record';
 
 /** An order that is over, as it was at its end. */
@@ -14,6 +15,8 @@ export interface ArchivedOrder extends Order {
   id: string;
   stato: 'chiuso';
   timestamp_chiusura: number;
+  /** The cover charge of that day, without which the account could not be made again. */
+  costo_coperto?: number;
 }
 
 const archiveOf = (store: string) => storeCollection<ArchivedOrder>(store, 'storico_comande');
@@ -30,7 +33,13 @@ export function archiveOrder(store: string, id: string) {
       const record = doc(storeCollection<Order>(store, 'comande_attive'), id);
       const stored = await transaction.get(record);
       if (!stored.exists()) return { id };
-      transaction.set(copy, { ...stored.data(), id, stato: 'chiuso', timestamp_chiusura: Date.now() });
+      transaction.set(copy, {
+        ...stored.data(),
+        id,
+        stato: 'chiuso',
+        timestamp_chiusura: Date.now(),
+        costo_coperto: perCover(),
+      });
       transaction.delete(record);
       return { id };
     }),

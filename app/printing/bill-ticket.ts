@@ -59,14 +59,17 @@ const table = ({ sala, tavolo, operatore, data }: PrintJob['header'], note: Note
     `${RULE}\n`,
   ].join('');
 
-function payment({ isAsporto, totaleGiaPagato: paid = 0, totaleDaSaldare: due = 0, statoPagamento }: Note) {
-  const texts = isAsporto
-    ? { paid: " GIA' PAGATO: ", due: ' DA SALDARE:  ', settled: '       TUTTO SALDATO            ' }
-    : {
-        paid: " GIA' PAGATO ONLINE: ",
-        due: ' DA SALDARE:         ',
-        settled: '   TUTTO SALDATO ONLINE         ',
-      };
+/** Only what was paid online is said to be. */
+function payment({ isAsporto, pagatoInCassa, statoPagamento, ...note }: Note) {
+  const { totaleGiaPagato: paid = 0, totaleDaSaldare: due = 0 } = note;
+  const texts =
+    isAsporto || pagatoInCassa
+      ? { paid: " GIA' PAGATO: ", due: ' DA SALDARE:  ', settled: '       TUTTO SALDATO            ' }
+      : {
+          paid: " GIA' PAGATO ONLINE: ",
+          due: ' DA SALDARE:         ',
+          settled: '   TUTTO SALDATO ONLINE         ',
+        };
   if (paid > 0 && due > 0)
     return `${RULE}${texts.paid}${euros(paid)}\n${bold}${texts.due}${euros(due)}\n${plain}${RULE}\n`;
   const isSettled = paid > 0 || statoPagamento === 'pagato';
@@ -100,13 +103,16 @@ function covers(note: Note, isPriced: boolean) {
   return total > 0 ? `\n${row(`${count}x ${copertoPagato ? '(V) ' : ''}COPERTO`, euros(total))}` : '';
 }
 
-function totals({ totaleGiaPagato: paid = 0, totaleDaSaldare: due = 0 }: Note, total: string) {
+function totals(
+  { totaleGiaPagato: paid = 0, totaleDaSaldare: due = 0, daRestituire: surplus = 0 }: Note,
+  total: string,
+) {
   if (paid <= 0) return `\n${RULE}${right}${tall}${bold}TOTALE  ${euros(total)}\n\n`;
   return [
     `\n${RULE}${left}`,
     row('Totale Lordo', euros(total)),
     row("Gia' Pagato", `- ${euros(paid)}`),
-    `${tall}${bold}${right}\nDA SALDARE  ${euros(due)}\n\n`,
+    `${tall}${bold}${right}\n${surplus > 0 ? `DA RESTITUIRE  ${euros(surplus)}` : `DA SALDARE  ${euros(due)}`}\n\n`,
   ].join('');
 }
 

@@ -50,9 +50,13 @@ export interface TicketNote {
   copertiQuantita: number;
   copertoCostoUnitario: number;
   copertoPagato: boolean;
-  /** Paid online, and what is still due. */
+  /** What is paid, and what is still due. */
   totaleGiaPagato: number;
   totaleDaSaldare: number;
+  /** Some of it was paid at the till. */
+  pagatoInCassa: boolean;
+  /** Paid for what was taken away since. */
+  daRestituire: number;
   /** `pagato` where the whole order was settled at the till. */
   statoPagamento: string;
   numeroUscita: number;
@@ -72,6 +76,7 @@ const KINDS: Kinds<Partial<TicketNote>> = {
   copertoCostoUnitario: asNumber,
   totaleGiaPagato: asNumber,
   totaleDaSaldare: asNumber,
+  daRestituire: asNumber,
   numeroUscita: asNumber,
 };
 

@@ -1,4 +1,4 @@
-import { costOfLines } from '../ordering/bill';
+import { costOfLines } from '../ordering/account';
 import { isVariant } from '../ordering/lines';
 import { type Category, NO_STATION, stationOf } from '../ordering/menu';
 import { courseOf, type Extra, type OrderLine } from '../ordering/order';

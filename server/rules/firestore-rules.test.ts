@@ -559,6 +559,7 @@ describe('a guest', () => {
     ),
   });
   const added = (...more: Value[]) => ({ carrello: list(line('pizza', paid), line('cola'), ...more) });
+  const checkout = (quando: number) => map({ quando: number(quando), righe: list(number(0)) });
   const place = `${store}/comande_attive/1`;
 
   it.each<[expected: boolean, what: string, before: Fields | undefined, change: Fields]>([
@@ -613,6 +614,20 @@ describe('a guest', () => {
       { richiesta_cliente: text('conto') },
     ],
     [false, 'say that all is paid', order, { stato_pagamento: text('pagato') }],
+    [true, 'ask to pay', order, { pagamenti: list(checkout(1)) }],
+    [
+      true,
+      'ask to pay beside another',
+      { ...order, pagamenti: list(checkout(1)) },
+      { pagamenti: list(checkout(1), checkout(2)) },
+    ],
+    [
+      false,
+      'drop what another pays',
+      { ...order, pagamenti: list(checkout(1)) },
+      { pagamenti: list(checkout(2)) },
+    ],
+    [false, 'say what the till has taken', order, { incassato: map({ coperti: map({ cassa: number(5) }) }) }],
     [false, 'move to another table', order, { tavolo: text('6') }],
     [false, 'change an order of takeaway', { ...order, sala: text('ASPORTO') }, added(line('pane'))],
   ])('%s: may %s', (expected, _, before, change) => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { linesFrom, type OpenOrder, orderFrom } from '../../ordering/order';
-import { billNote, billOf, printedLines, type Served } from './bill';
+import { accountOf } from '../../ordering/account';
+import { type OpenOrder, orderFrom } from '../../ordering/order';
+import { billNote, printedLines, type Served } from './bill';
 
 const order = (stored: object): OpenOrder => ({ ...orderFrom(stored), id: '1' });
 
@@ -13,8 +14,15 @@ function served({
   lines?: object[];
   [field: string]: unknown;
 }): Served {
-  const table = { sala, tavolo: '1', covers: 2, company: 'DA GINO', perCover: 2 };
-  return { ...table, lines: linesFrom(lines), order: order({ carrello: lines, ...stored }) };
+  const table = order({ sala, coperti: 2, carrello: lines, ...stored });
+  return {
+    sala,
+    tavolo: '1',
+    company: 'DA GINO',
+    lines: table.carrello,
+    account: accountOf(table, 2),
+    order: table,
+  };
 }
 
 test('a bill holds formulas, dishes and covers, and marks what was paid online', () => {
@@ -29,13 +37,13 @@ test('a bill holds formulas, dishes and covers, and marks what was paid online',
     [
       served({ coperti: 0, formula_ayce, lines: [roll, { nome: 'Acqua', prezzo: 2 }] }),
       ['3 (V) Formula Sushi 25', '1 (V) Roll 0', '1 Acqua 2'],
-      { copertiQuantita: 2, copertoPagato: true, totaleGiaPagato: 79, totaleDaSaldare: 2 },
+      { copertiQuantita: 0, copertoPagato: false, totaleGiaPagato: 75, totaleDaSaldare: 2 },
     ],
     // Two have paid for their seats, and somebody who came later has not.
     [
       served({ formula_ayce, lines: [roll, { ...roll, pagato_online: false, posti_formula: 1 }] }),
       ['2 (V) Formula Sushi 25', '1 Formula Sushi 25', '1 (V) Roll 0', '1 Roll 0'],
-      { totaleGiaPagato: 52, totaleDaSaldare: 25 },
+      { totaleGiaPagato: 54, totaleDaSaldare: 25 },
     ],
     [
       served({
@@ -54,26 +62,18 @@ test('a bill holds formulas, dishes and covers, and marks what was paid online',
     ],
   ];
   for (const [table, lines, note] of cases) {
-    const bill = billOf(table);
-    expect(
-      printedLines(bill, table.lines).map(({ qty, nome, prezzo }) => `${qty} ${nome} ${prezzo}`),
-    ).toEqual(lines);
-    expect(billNote(bill, table)).toMatchObject(note);
+    expect(printedLines(table).map(({ qty, nome, prezzo }) => `${qty} ${nome} ${prezzo}`)).toEqual(lines);
+    expect(billNote(table)).toMatchObject(note);
   }
 });
 
-test('a bill charges the seats of a formula that are about to be sent, and those of one that has left the menu', () => {
-  const formula_ayce = { Pranzo: { posti: 3, prezzo_unitario: 25 }, Cena: { posti: 1, prezzo_unitario: 30 } };
-  const table = served({ coperti: 4, formula_ayce });
-  const cena = { nome: 'Cena', partita: 'speciale_1', postiDb: 1, postiEffettivi: 2, prezzo: 30 };
-  const formulas = [{ ...cena, giriInviati: 1, bevandeUsate: 1, inAttesaConsegna: false }];
-  expect(billOf({ ...table, perCover: 0, formulas })).toMatchObject({ total: 135, due: 135 });
-});
-
-test('what was settled at the till is not asked for again, unless more has been ordered since', () => {
+test('what was settled at the till is not said to be paid online, and what came later is owed', () => {
   const pizza = { nome: 'Pizza', prezzo: 8 };
-  const paid = served({ sala: 'ASPORTO', stato_pagamento: 'pagato', lines: [pizza] });
-  expect(billNote(billOf(paid), paid)).toMatchObject({ statoPagamento: 'pagato' });
-  const more = { ...paid, lines: linesFrom([{ ...pizza, qty: 2 }]) };
-  expect(billNote(billOf(more), more)).not.toHaveProperty('statoPagamento');
+  const paid = served({ stato_pagamento: 'pagato', lines: [pizza] });
+  expect(billNote(paid)).toMatchObject({ statoPagamento: 'pagato', pagatoInCassa: true, totaleDaSaldare: 0 });
+  const incassato = { righe: [{ cassa: 8 }], coperti: { cassa: 4 } };
+  const more = served({ incassato, lines: [pizza, { nome: 'Caffè', prezzo: 1.5 }] });
+  expect(printedLines(more).map(({ nome }) => nome)).toEqual(['(V) Pizza', 'Caffè']);
+  expect(billNote(more)).toMatchObject({ totaleGiaPagato: 12, totaleDaSaldare: 1.5, copertoPagato: true });
+  expect(billNote(more)).not.toHaveProperty('statoPagamento');
 });

@@ -1,23 +1,17 @@
-import { costOfLines } from '../../ordering/bill';
-import { chargedFormulas, type FormulaState } from '../../ordering/formulas';
+import type { Account, SeatCharge } from '../../ordering/account';
 import { isTakeaway, type OpenOrder, type OrderLine } from '../../ordering/order';
 import type { TicketNote } from '../../printing/print-job';
-import { totalsOf } from '../entry/totals';
 import { whenText } from '../takeaway/takeaway-orders';
 
 /** What a bill is made from. */
 export interface Served {
   sala: string;
   tavolo: string;
-  /** Of the dialog; those of the stored order come first. */
-  covers: number;
   /** Dishes that have not been sent yet are among them. */
   lines: OrderLine[];
+  account: Account;
   order?: OpenOrder;
-  /** As they stand in the dialog, with seats that have not been sent yet. */
-  formulas?: FormulaState[];
   company: string;
-  perCover: number;
 }
 
 export const isDelivered = (order?: OpenOrder) => order?.metodo_consegna === 'consegna';
@@ -25,28 +19,27 @@ export const isDelivered = (order?: OpenOrder) => order?.metodo_consegna === 'co
 export const takeawayTitle = (order?: OpenOrder) =>
   isDelivered(order) ? '🛵 CONSEGNA A DOMICILIO' : '🛍️ RITIRO AL BANCO';
 
-/** What a table or a customer has to pay, with every part of it. */
-export function billOf({ sala, covers, lines, order, formulas, perCover }: Served) {
-  const isAsporto = isTakeaway({ sala });
-  const charged = isAsporto ? [] : chargedFormulas(order, formulas);
-  return {
-    ...totalsOf({ sala, covers, perCover, lines, formulas: charged, order }),
-    isAsporto,
-    perCover: isAsporto ? 0 : perCover,
-    isCoverPaid: Boolean(order?.carrello.some(({ pagato_online }) => pagato_online)),
-    /** Settled at the till, with all that is on the bill. */
-    isSettled:
-      isAsporto && order?.stato_pagamento === 'pagato' && costOfLines(lines) <= costOfLines(order.carrello),
-  };
-}
+/** The lines with whether each is paid. One that costs nothing is where the payment service has marked it. */
+export const paidLines = ({ lines, account }: Pick<Served, 'lines' | 'account'>) =>
+  lines.map((line, place) => {
+    const { cost, owed } = account.lines[place]!;
+    return { line, isPaid: cost > 0 ? owed === 0 : Boolean(line.pagato_online) };
+  });
 
-export type Bill = ReturnType<typeof billOf>;
+/** The seats of a formula: those that are paid, and the others. */
+export const seatsOf = ({ nome, posti, prezzo, online, cassa }: SeatCharge) => {
+  const paid = Math.floor((online + cassa) / prezzo + 0.001);
+  return [
+    { nome, posti: paid, prezzo, cost: paid * prezzo, isPaid: true },
+    { nome, posti: posti - paid, prezzo, cost: (posti - paid) * prezzo, isPaid: false },
+  ].filter((part) => part.posti > 0);
+};
 
 const PAID = '(V) ';
 
 /** The lines of the printed bill: the formulas, then the dishes. */
-export const printedLines = (bill: Bill, lines: OrderLine[]): OrderLine[] => [
-  ...bill.seats.map(({ nome, posti, prezzo, isPaid }) => ({
+export const printedLines = (served: Pick<Served, 'lines' | 'account'>): OrderLine[] => [
+  ...served.account.seats.flatMap(seatsOf).map(({ nome, posti, prezzo, isPaid }) => ({
     id: '',
     nome: `${isPaid ? PAID : ''}Formula ${nome}`,
     qty: posti,
@@ -55,7 +48,7 @@ export const printedLines = (bill: Bill, lines: OrderLine[]): OrderLine[] => [
     note: '',
     extra_aggiunti: [],
   })),
-  ...lines.map((line) => (line.pagato_online ? { ...line, nome: PAID + line.nome } : line)),
+  ...paidLines(served).map(({ line, isPaid }) => (isPaid ? { ...line, nome: PAID + line.nome } : line)),
 ];
 
 /** Who gets the order, when and where. */
@@ -69,16 +62,24 @@ export const customerNote = (order?: OpenOrder): Partial<TicketNote> => ({
   indirizzoNote: order?.indirizzo_note ?? '',
 });
 
+export const isCoverPaid = ({ covers: { cost, owed } }: Account) => cost > 0 && owed === 0;
+
 /** What the printed bill says beside them. */
-export const billNote = (bill: Bill, { company, order }: Served): Partial<TicketNote> => ({
-  nomeAzienda: company,
-  isAsporto: bill.isAsporto,
-  titoloAsporto: bill.isAsporto ? takeawayTitle(order) : '',
-  ...customerNote(order),
-  copertiQuantita: bill.coperti,
-  copertoCostoUnitario: bill.perCover,
-  totaleGiaPagato: bill.paid,
-  totaleDaSaldare: bill.due,
-  copertoPagato: bill.isCoverPaid,
-  ...(bill.isSettled && { statoPagamento: 'pagato' }),
-});
+export function billNote({ sala, company, order, account }: Served): Partial<TicketNote> {
+  const isAsporto = isTakeaway({ sala });
+  const { online, cassa, due, surplus, covers, isPaid } = account;
+  return {
+    nomeAzienda: company,
+    isAsporto,
+    titoloAsporto: isAsporto ? takeawayTitle(order) : '',
+    ...customerNote(order),
+    copertiQuantita: covers.coperti,
+    copertoCostoUnitario: isAsporto ? 0 : covers.perCover,
+    totaleGiaPagato: online + cassa,
+    totaleDaSaldare: due,
+    copertoPagato: isCoverPaid(account),
+    ...(cassa > 0 && { pagatoInCassa: true }),
+    ...(surplus > 0 && { daRestituire: surplus }),
+    ...(isPaid && { statoPagamento: 'pagato' }),
+  };
+}

@@ -1,10 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import type { Account } from '../../ordering/account';
 import { partsOfNote } from '../../ordering/ingredients';
-import type { OpenOrder, OrderLine } from '../../ordering/order';
+import { isTakeaway, type OpenOrder, type OrderLine } from '../../ordering/order';
 import { dateAndTimeText } from '../../shell/dates';
 import { euro, tightEuro } from '../../shell/prices';
 import { whenText } from '../takeaway/takeaway-orders';
-import { type Bill, billOf, isDelivered, type Served, takeawayTitle } from './bill';
+import { isCoverPaid, isDelivered, paidLines, type Served, seatsOf, takeawayTitle } from './bill';
 
 /*
  * What is about to be printed, as it will lie on the table: in Italian, as all paper that guests get.
@@ -18,8 +19,8 @@ export const detail = (text: string, price: unknown = nothing) =>
 
 const paidMark = (isPaid: boolean | undefined) => (isPaid ? ' (già pagato)' : '');
 
-const place = ({ sala, tavolo, order }: Served, covers: number) => html`
-  ${row('Sala:', sala)} ${row('Tavolo:', tavolo)} ${row('Coperti:', covers)}
+const place = ({ sala, tavolo, order, account }: Served) => html`
+  ${row('Sala:', sala)} ${row('Tavolo:', tavolo)} ${row('Coperti:', account.covers.coperti)}
   ${row('Operatore:', order?.operatore || 'Cameriere')} ${row('Data:', dateAndTimeText(Date.now(), 'it'))}
 `;
 
@@ -29,11 +30,11 @@ export const receipt = (company: string, heading: string, content: TemplateResul
   <footer>${farewell}</footer>
 `;
 
-function dish(line: OrderLine, isPriced: boolean) {
-  const { qty, nome, note, extra_aggiunti = [], pagato_online } = line;
+function dish(line: OrderLine, isPriced: boolean, isPaid = false) {
+  const { qty, nome, note, extra_aggiunti = [] } = line;
   const { removed, remarks } = partsOfNote(note);
   return html`
-    ${row(`${qty}x ${nome}${isPriced ? paidMark(pagato_online) : ''}`, isPriced ? amountOf(line) : nothing)}
+    ${row(`${qty}x ${nome}${paidMark(isPaid)}`, isPriced ? amountOf(line) : nothing)}
     ${removed.length ? detail(`- ${removed.join(', ')}`) : nothing}
     ${extra_aggiunti.map((extra) =>
       detail(`+ ${extra.nome}`, isPriced && extra.prezzo > 0 ? `(+${euro(extra.prezzo * qty)})` : nothing),
@@ -48,53 +49,57 @@ function amountOf({ prezzo, qty, is_ayce_item, is_ayce_drink_inclusa }: OrderLin
 }
 
 export function billPreview(served: Served) {
-  const bill = billOf(served);
-  const { order, lines, company } = served;
+  const { order, account, company } = served;
+  const { covers } = account;
+  const isAsporto = isTakeaway(served);
   const content = html`
-    ${bill.isAsporto ? customer(bill, order) : html`${payment(bill)} ${place(served, bill.coperti)}`}
+    ${isAsporto ? customer(account, order) : html`${payment(account, isAsporto)} ${place(served)}`}
     <hr />
-    ${bill.seats.map(({ nome, posti, prezzo, cost, isPaid }) =>
-      row(`${posti}x Formula ${nome} (${tightEuro(prezzo)})${paidMark(isPaid)}`, euro(cost)),
-    )}
-    ${lines.map((line) => dish(line, true))}
+    ${account.seats
+      .flatMap(seatsOf)
+      .map(({ nome, posti, prezzo, cost, isPaid }) =>
+        row(`${posti}x Formula ${nome} (${tightEuro(prezzo)})${paidMark(isPaid)}`, euro(cost)),
+      )}
+    ${paidLines(served).map(({ line, isPaid }) => dish(line, true, isPaid))}
     ${
-      bill.coverCharge > 0
+      covers.cost > 0
         ? row(
-            `${bill.coperti}x Coperto (${tightEuro(bill.perCover)})${paidMark(bill.isCoverPaid)}`,
-            euro(bill.coverCharge),
+            `${covers.coperti}x Coperto (${tightEuro(covers.perCover)})${paidMark(isCoverPaid(account))}`,
+            euro(covers.cost),
           )
         : nothing
     }
     <hr />
-    ${totals(bill)} ${bill.isAsporto && order && isDelivered(order) ? address(order) : nothing}
+    ${totals(account)} ${isAsporto && order && isDelivered(order) ? address(order) : nothing}
   `;
   return receipt(company, 'PRE-CONTO NON FISCALE', content, 'Grazie e arrivederci!');
 }
 
-const customer = (bill: Bill, order?: OpenOrder) => html`
+const customer = (account: Account, order?: OpenOrder) => html`
   <p class="receipt-title">${takeawayTitle(order)}<b>${order && whenText(order)}</b></p>
-  ${payment(bill)}
+  ${payment(account, true)}
   <p>Cliente: ${order?.cliente_nome}</p>
   ${order?.cliente_telefono ? html`<p>Telefono: ${order.cliente_telefono}</p>` : nothing}
 `;
 
-function payment({ isAsporto, isSettled, paid, due }: Bill) {
-  const online = isAsporto ? '' : ' ONLINE';
+/** Only what was paid online is said to be. */
+function payment({ online, cassa, due, isPaid }: Account, isAsporto: boolean) {
+  const where = isAsporto || cassa > 0 ? '' : ' ONLINE';
+  const paid = online + cassa;
   if (paid > 0 && due > 0)
-    return html`<p class="receipt-payment">GIÀ PAGATO${online}: ${euro(paid)}<b>DA SALDARE: ${euro(due)}</b></p>`;
-  const says =
-    paid > 0 || isSettled ? `✅ TUTTO SALDATO${online}` : `${isAsporto ? '' : '💶 '}DA PAGARE IN CASSA`;
+    return html`<p class="receipt-payment">GIÀ PAGATO${where}: ${euro(paid)}<b>DA SALDARE: ${euro(due)}</b></p>`;
+  const says = isPaid ? `✅ TUTTO SALDATO${where}` : `${isAsporto ? '' : '💶 '}DA PAGARE IN CASSA`;
   return html`<p class="receipt-payment"><b>${says}</b></p>`;
 }
 
-const totals = ({ total, paid, due }: Bill) => html`
+const totals = ({ total, online, cassa, due, surplus }: Account) => html`
   <div class="receipt-totals">
     ${
-      paid > 0
+      online + cassa > 0
         ? [
             row('Totale Lordo', euro(total)),
-            row('Già Pagato', `- ${euro(paid)}`),
-            row('DA SALDARE', euro(due)),
+            row('Già Pagato', `- ${euro(online + cassa)}`),
+            surplus > 0 ? row('DA RESTITUIRE', euro(surplus)) : row('DA SALDARE', euro(due)),
           ]
         : row('TOTALE', euro(total))
     }
@@ -112,14 +117,14 @@ export function address({ indirizzo_via, indirizzo_citofono, indirizzo_piano, in
 }
 
 export function copyPreview(served: Served) {
-  const { order, lines, company } = served;
-  const { coperti } = billOf(served);
-  const payment = order?.stato_pagamento === 'pagato' ? '✅ GIÀ PAGATO ONLINE' : '💶 DA PAGARE ALLA CASSA';
+  const { order, lines, company, account } = served;
+  const { isPaid, cassa, covers } = account;
+  const paid = cassa > 0 ? '✅ GIÀ PAGATO' : '✅ GIÀ PAGATO ONLINE';
   const content = html`
-    ${order?.stato_pagamento ? html`<p class="receipt-payment"><b>${payment}</b></p>` : nothing}
-    ${place(served, coperti)}
+    ${order ? html`<p class="receipt-payment"><b>${isPaid ? paid : '💶 DA PAGARE ALLA CASSA'}</b></p>` : nothing}
+    ${place(served)}
     <hr />
-    ${lines.map((line) => dish(line, false))} ${coperti > 0 ? row(`${coperti}x Coperto`) : nothing}
+    ${lines.map((line) => dish(line, false))} ${covers.coperti > 0 ? row(`${covers.coperti}x Coperto`) : nothing}
     <hr />
   `;
   return receipt(company, "ECCO COS'HAI ORDINATO", content, 'BUON APPETITO!');

@@ -1,35 +1,27 @@
 import { html } from 'lit-html';
 import { nameOnPaper } from '../../company/name-on-paper';
 import { openStore } from '../../ground/state';
-import { coverCharge } from '../../ordering/service-options';
+import { isTakeaway } from '../../ordering/order';
 import type { TicketNote } from '../../printing/print-job';
 import { showCustomConfirm, showFailure, showPassingAlert, whileBusy } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
 import { chiudiModaleComanda } from '../entry/closing';
+import { draft } from '../entry/draft';
 import { entry, storedOrder, tableOfEntry } from '../entry/entry';
-import { getStatoAycePOS } from '../entry/formula-seats';
-import { linesToPay } from '../entry/line-states';
-import { CONFIG_COMANDE_PREFS } from '../options/options-record';
-import { billNote, billOf, printedLines, type Served } from './bill';
+import { billNote, printedLines, type Served } from './bill';
 import { showBill } from './bill-sheet';
 import { billPreview, copyPreview } from './preview';
 
 /** What is served at the open table, or `undefined` where there is nothing to put on paper. */
 async function served(): Promise<Served | undefined> {
   const id = entry.ID_COMANDA_ATTUALE;
-  if (!id || !linesToPay().length) return;
+  const { lines, account } = draft();
+  // Also without a dish: what was paid for one that was taken away is given back.
+  if (!id || !(lines.length || account.surplus > 0)) return;
   const company = await nameOnPaper(openStore() ?? 'IL NOSTRO LOCALE');
   if (entry.ID_COMANDA_ATTUALE !== id) return;
-  return {
-    ...tableOfEntry(),
-    covers: entry.COPERTI_ATTUALI,
-    lines: structuredClone(linesToPay()),
-    order: storedOrder(),
-    formulas: getStatoAycePOS().list,
-    company,
-    perCover: coverCharge(CONFIG_COMANDE_PREFS.value),
-  };
+  return { ...tableOfEntry(), ...structuredClone(draft()), order: storedOrder(), company };
 }
 
 const operatorOf = ({ order }: Served) => order?.operatore || 'Cameriere';
@@ -38,14 +30,13 @@ const operatorOf = ({ order }: Served) => order?.operatore || 'Cameriere';
 export async function stampaPreConto() {
   const table = await served();
   if (!table) return;
-  const { sala, tavolo, order, lines } = table;
-  const bill = billOf(table);
+  const { sala, tavolo, order } = table;
   showBill(billPreview(table), {
-    carrello: printedLines(bill, lines),
+    carrello: printedLines(table),
     sala,
-    tavolo: bill.isAsporto ? `${order?.cliente_nome ?? ''} - ${order?.orario_ritiro ?? ''}` : tavolo,
+    tavolo: isTakeaway(table) ? `${order?.cliente_nome ?? ''} - ${order?.orario_ritiro ?? ''}` : tavolo,
     operatore: operatorOf(table),
-    extraJson: JSON.stringify(billNote(bill, table)),
+    extraJson: JSON.stringify(billNote(table)),
     tipo: 'preconto',
   });
 }
@@ -54,11 +45,11 @@ export async function stampaPreConto() {
 export async function stampaComandaCliente() {
   const table = await served();
   if (!table) return;
-  const { sala, tavolo, lines, company } = table;
+  const { sala, tavolo, lines, company, account } = table;
   const note: Partial<TicketNote> = {
     nomeAzienda: company,
     isAsporto: false,
-    copertiQuantita: billOf(table).coperti,
+    copertiQuantita: account.covers.coperti,
   };
   showBill(copyPreview(table), {
     carrello: lines,

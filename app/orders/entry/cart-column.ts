@@ -1,19 +1,17 @@
 import { html, nothing, render } from 'lit-html';
 import { field } from '../../ground/page';
 import { CONFIG_MENU } from '../../menu/menu-record';
-import { chargedFormulas } from '../../ordering/formulas';
+import { costOfLines, exact, sumOf } from '../../ordering/account';
 import { courseOf, type OrderLine } from '../../ordering/order';
 import { doubtsAbout } from '../../ordering/price-check';
 import { spoken } from '../../shell/dictionary';
 import { inSight } from '../../shell/in-sight';
 import { euro } from '../../shell/prices';
-import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { cartFooter } from './cart-footer';
 import { cartLine, doubtMark } from './cart-line';
-import { entry, isTakeawayEntry, storedOrder, tableOfEntry } from './entry';
-import { getStatoAycePOS } from './formula-seats';
-import { cartWithPayments, lineStates } from './line-states';
-import { totalsOf } from './totals';
+import { draft } from './draft';
+import { entry, isTakeawayEntry, storedOrder } from './entry';
+import { lineStates } from './line-states';
 
 const SCREENFUL = 9;
 
@@ -23,17 +21,14 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const states = lineStates();
   const isTable = !isTakeawayEntry();
   const order = storedOrder();
-  const perCover = Number(CONFIG_COMANDE_PREFS.value.costo_coperto) || 0;
-  const totals = totalsOf({
-    sala: tableOfEntry().sala,
-    covers: entry.COPERTI_ATTUALI,
-    perCover,
-    lines: cartWithPayments(states),
-    formulas: isTable ? chargedFormulas(order, getStatoAycePOS().list) : [],
-    order,
-  });
+  const { account } = draft();
+  const { covers, seats } = account;
+  // The lines are those of this device. What others have changed since is on the bill, too.
+  const byOthers = exact(sumOf(account.lines, ({ cost }) => cost) - costOfLines(lines));
   const doubts =
-    isTable && order ? doubtsAbout({ ...order, carrello: lines }, CONFIG_MENU.value, perCover) : undefined;
+    isTable && order
+      ? doubtsAbout({ ...order, carrello: lines }, CONFIG_MENU.value, covers.perCover)
+      : undefined;
   const served = lines
     .map((line, position) => ({ line, position, course: courseOf(line) }))
     .sort((one, other) => one.course - other.course);
@@ -46,7 +41,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
         const state = states[position];
         return cartLine(line, position, state, isTable, state && doubts?.lines[position]);
       });
-  const isFree = (name: string) => !totals.seats.some(({ nome }) => nome === name);
+  const isFree = (name: string) => !seats.some(({ nome }) => nome === name);
   const fixed = (name: unknown, cost: number) =>
     html`<p class="till-charge"><span>${name}</span> <b>${euro(cost)}</b></p>`;
 
@@ -57,17 +52,18 @@ export function renderCarrelloPOS(added?: OrderLine) {
         ${linesOf(course)}
       `,
     )}
-    ${totals.seats.map(({ nome, posti, prezzo, cost }) =>
+    ${byOthers ? fixed(spoken('👥 Ordinato da altri nel frattempo', '👥 Ordered by others meanwhile'), byOthers) : nothing}
+    ${seats.map(({ nome, posti, prezzo, cost }) =>
       fixed(html`♾️ Formula ${nome} (${posti}x ${euro(prezzo)}) ${doubtMark(doubts?.formulas[nome])}`, cost),
     )}
     ${Object.entries(doubts?.formulas ?? {})
       .filter(([name]) => isFree(name))
       .map(([name, doubt]) => fixed(html`♾️ Formula ${name} ${doubtMark(doubt)}`, 0))}
     ${
-      totals.coverCharge > 0 || doubts?.covers
+      covers.cost > 0 || doubts?.covers
         ? fixed(
-            html`🍽️ ${spoken('Coperto', 'Cover')} (${totals.coperti}x ${euro(perCover)}) ${doubtMark(doubts?.covers)}`,
-            totals.coverCharge,
+            html`🍽️ ${spoken('Coperto', 'Cover')} (${covers.coperti}x ${euro(covers.perCover)}) ${doubtMark(doubts?.covers)}`,
+            covers.cost,
           )
         : nothing
     }
@@ -80,7 +76,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
     lines.length ? content : html`<p class="muted till-empty">${nothingYet}</p>`,
     field('comanda-righe'),
   );
-  render(cartFooter(totals), field('comanda-totali'));
+  render(cartFooter(account), field('comanda-totali'));
   if (added) bringIntoSight(entry.CARRELLO_COMANDA.indexOf(added));
 }
 

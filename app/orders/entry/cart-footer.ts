@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { operations } from '../../ground/operations';
+import type { Account } from '../../ordering/account';
 import { type CourseMap, coursesToCollect } from '../../ordering/order';
 import { nameOfStation } from '../../ordering/stations';
 import { spoken } from '../../shell/dictionary';
@@ -8,15 +9,14 @@ import { chiamaUscitaKDS } from './courses';
 import { entry, isTakeawayEntry, storedOrder } from './entry';
 import { confermaRitiroPiatti } from './pick-up';
 import { inviaComanda, isSending } from './sending';
-import type { totalsOf } from './totals';
 
 /** What the order comes to, and the next steps: while dishes wait to be collected, that is the next one. */
-export function cartFooter(totals: ReturnType<typeof totalsOf>) {
+export function cartFooter(account: Account) {
   const isOpen = entry.ID_COMANDA_ATTUALE !== null;
   const order = isOpen ? storedOrder() : undefined;
   const waiting = order ? coursesToCollect(order) : {};
   return html`
-    ${isOpen ? papers() : nothing} ${sums(totals)}
+    ${isOpen ? papers() : nothing} ${sums(account)}
     <div class="till-buttons">
       ${
         isOpen && !isTakeawayEntry()
@@ -45,25 +45,28 @@ const papers = () => html`
 const paper = (sign: string, name: string, open: () => void) =>
   html`<button type="button" class="btn btn-quiet" @click=${open}><span>${sign}</span> <span>${name}</span></button>`;
 
-function sums({ total, paid, due }: ReturnType<typeof totalsOf>) {
+function sums({ total, online, cassa, due, surplus, isPaid }: Account) {
   const isFree = entry.CARRELLO_COMANDA.length > 0 && total <= 0;
   const row = (name: string, amount: number) => html`<p><span>${name}</span> <b>${euro(amount)}</b></p>`;
   return html`
     <div class="till-sums ${isFree ? 'is-free' : ''}">
       ${row(spoken('Totale Complessivo:', 'Total:'), total)}
       ${
-        paid > 0 && due > 0
+        online + cassa > 0 && due > 0
           ? [
-              row(spoken('✅ Già Pagato Online:', '✅ Paid online:'), paid),
+              cassa > 0
+                ? row(spoken('✅ Già Pagato:', '✅ Paid:'), online + cassa)
+                : row(spoken('✅ Già Pagato Online:', '✅ Paid online:'), online),
               row(spoken('🔴 DA SALDARE:', '🔴 TO BE PAID:'), due),
             ]
           : nothing
       }
       ${
-        paid > 0 && due <= 0
+        isPaid
           ? html`<span class="chip ok">✅ ${spoken('CONTO TOTALMENTE SALDATO', 'ALL PAID')}</span>`
           : nothing
       }
+      ${surplus > 0 ? row(spoken('↩️ DA RESTITUIRE:', '↩️ TO GIVE BACK:'), surplus) : nothing}
     </div>
   `;
 }

@@ -2,8 +2,7 @@ import { CONFIG_MENU } from '../../menu/menu-record';
 import { counterparts } from '../../ordering/lines';
 import { stationOf } from '../../ordering/menu';
 import { courseOf, type OrderLine } from '../../ordering/order';
-import { mergedLines } from '../../ordering/sending';
-import { entry, opened, storedOrder } from './entry';
+import { entry, storedOrder } from './entry';
 
 /** How far a line has come: with its station, ready by itself or with its course, or on the table. */
 export interface LineState {
@@ -41,21 +40,6 @@ export function lineStates(): LineState[] {
       isPaid: pagato_online === true,
     };
   });
-}
-
-/** The lines of the order, each with whether it has been paid meanwhile. */
-export const cartWithPayments = (states = lineStates()): OrderLine[] =>
-  entry.CARRELLO_COMANDA.map((line, position) => ({
-    ...line,
-    pagato_online: states[position]?.isPaid ?? line.pagato_online,
-  }));
-
-/** The order as it is with what others have ordered since the dialog was opened: the bill must not forget it. */
-export function linesToPay(): OrderLine[] {
-  const order = storedOrder();
-  return order
-    ? mergedLines(entry.CARRELLO_COMANDA, opened.carrello, CONFIG_MENU.value, order).carrello
-    : entry.CARRELLO_COMANDA;
 }
 
 /** Whether what is added to a line would count as paid, or never be cooked. */

@@ -10,6 +10,7 @@ import { smistaStampaFisica } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
+import { perCover } from '../options/options-record';
 import { OrderIsClosed } from '../order-record';
 import { chiudiModaleComanda } from './closing';
 import {
@@ -107,6 +108,7 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[]) {
     operatore: operatorName() || 'Cameriere',
     opened,
     formulas,
+    perCover: perCover(),
     customer: entry.ID_COMANDA_ATTUALE ? takeawayPayment() : takeawayFields(),
   };
   const sent = await sendOrder(store, sending, {

@@ -2,7 +2,7 @@ import { deleteField, type FieldValue } from 'firebase/firestore';
 import { follow } from '../../ground/listeners';
 import { openStore, perStore } from '../../ground/state';
 import { mergeOnServer } from '../../ground/writing';
-import { optionsFrom, type ServiceOptions } from '../../ordering/service-options';
+import { coverCharge, optionsFrom, type ServiceOptions } from '../../ordering/service-options';
 import { storeConfig } from '../../stores/store-record';
 
 /** What holds in a store that has set nothing. */
@@ -22,6 +22,9 @@ const DEFAULTS: ServiceOptions = {
 
 /** How the open store serves its tables. */
 export const CONFIG_COMANDE_PREFS = perStore<ServiceOptions>(() => DEFAULTS);
+
+/** What each guest pays for the cover. */
+export const perCover = () => coverCharge(CONFIG_COMANDE_PREFS.value);
 
 /** Before they have been read, the defaults stand there: saved, they would take the place of what was set. */
 export const areOptionsRead = perStore(() => false);

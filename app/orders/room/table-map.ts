@@ -1,12 +1,13 @@
 import { html, nothing, render } from 'lit-html';
 import { operations } from '../../ground/operations';
 import { isManager, openStore } from '../../ground/state';
+import { accountOf } from '../../ordering/account';
 import { isGuestOrder, type OpenOrder, tableKey } from '../../ordering/order';
 import { minutesSince } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { AWAITED } from '../../shell/listed';
 import { save } from '../../shell/saving';
-import { CONFIG_COMANDE_PREFS } from '../options/options-record';
+import { CONFIG_COMANDE_PREFS, perCover } from '../options/options-record';
 import {
   answerGuest,
   areOrdersRead,
@@ -124,7 +125,7 @@ const reservationBadge = ({ ora_prenotazione, nome_cliente, note }: ListedReserv
 `;
 
 function paymentBadge(order: OpenOrder) {
-  const isPaid = order.stato_pagamento === 'pagato';
+  const { isPaid } = accountOf(order, perCover());
   if (!isPaid && order.stato_pagamento !== 'da_pagare' && !isGuestOrder(order)) return nothing;
   return html`
     <button

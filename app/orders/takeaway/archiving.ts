@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { openStore } from '../../ground/state';
+import { accountOf } from '../../ordering/account';
 import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
@@ -10,7 +11,7 @@ export async function archiviaAsportoVeloce(id: string) {
   const store = openStore();
   const order = openOrder(id);
   if (!store || !order) return;
-  const isSure = await (order.stato_pagamento === 'pagato'
+  const isSure = await (accountOf(order, 0).isPaid
     ? showCustomConfirm(
         spoken(
           html`Sei sicuro di voler consegnare e archiviare l'ordine?`,

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { CONFIG_MENU } from '../../menu/menu-record';
-import { costOfLines } from '../../ordering/bill';
+import { accountOf } from '../../ordering/account';
 import { isReadyForPickUp, type OpenOrder } from '../../ordering/order';
 import { whileAtWork } from '../../shell/busy-button';
 import { dayAndMonthText } from '../../shell/dates';
@@ -25,7 +25,7 @@ export function generaCardAsporto(order: OpenOrder, colour: 'amber' | 'blue', is
         <strong class="takeaway-time">
           ⏱️ ${isScheduled ? `${dayAndMonthText(order.data_ritiro!, 'it')} - ` : nothing}${order.orario_ritiro || '--:--'}
         </strong>
-        <b>${euro(costOfLines(order.carrello))}</b>
+        <b>${euro(accountOf(order, 0).total)}</b>
       </header>
       <div class="takeaway-customer">
         <h4>
@@ -62,8 +62,9 @@ const button = (sign: string, name: string, purpose: string, press: () => unknow
   <button type="button" class="btn btn-quiet" title=${purpose} aria-label=${purpose} @click=${(event: Event) => whileAtWork(event, press())}>${sign} ${name}</button>
 `;
 
-function paymentBadge({ id, stato_pagamento }: OpenOrder) {
-  const isPaid = stato_pagamento === 'pagato';
+function paymentBadge(order: OpenOrder) {
+  const { id } = order;
+  const { isPaid } = accountOf(order, 0);
   return html`
     <button
       type="button"

@@ -9,6 +9,7 @@ import { save } from '../../shell/saving';
 import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
 import { changeOrder, openOrder } from '../order-record';
 import { openForCustomer } from './opening';
+import { paymentOf } from './payment';
 import { explainPlatforms } from './platforms';
 import { type Customer, customerOf, dayOfTime, takeawayLabel } from './takeaway-orders';
 
@@ -215,7 +216,12 @@ export async function salvaAggiornamentoDatiAsporto() {
         const stored = customerOf(order);
         const kept = Object.entries(stored).filter(([name]) => isUntouched(name as keyof Customer));
         const customer: Customer = { ...typed, ...Object.fromEntries(kept) };
-        return { ...customer, tavolo: takeawayLabel(customer) };
+        const { stato_pagamento: payment } = customer;
+        return {
+          ...(payment !== stored.stato_pagamento && paymentOf(order, payment)),
+          ...customer,
+          tavolo: takeawayLabel(customer),
+        };
       }),
     failed: () =>
       showCustomAlert(

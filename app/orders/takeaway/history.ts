@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { openStore, perStore } from '../../ground/state';
+import { accountOf } from '../../ordering/account';
 import { timeText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { euro } from '../../shell/prices';
@@ -99,8 +100,8 @@ function closedOrder(order: ArchivedOrder) {
         </p>
       </div>
       <div class="takeaway-paid">
-        <b>${euro(order.totale)}</b>
-        <span>${order.stato_pagamento === 'pagato' ? `✅ ${spoken('Pagato', 'Paid')}` : `❌ ${spoken('Da Pagare', 'To pay')}`}</span>
+        <b>${euro(accountOf(order, 0).total)}</b>
+        <span>${accountOf(order, 0).isPaid ? `✅ ${spoken('Pagato', 'Paid')}` : `❌ ${spoken('Da Pagare', 'To pay')}`}</span>
       </div>
       <div class="takeaway-dishes small">
         <b>${spoken('Dettaglio Ordine:', 'Dishes:')}</b>

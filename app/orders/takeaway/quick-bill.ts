@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { nameOnPaper } from '../../company/name-on-paper';
 import { openStore } from '../../ground/state';
-import { costOfLines } from '../../ordering/bill';
+import { accountOf } from '../../ordering/account';
 import { type OpenOrder, type OrderLine, TAKEAWAY } from '../../ordering/order';
 import type { TicketNote } from '../../printing/print-job';
 import { smistaStampaFisica } from '../../printing/print-routing';
@@ -35,27 +35,33 @@ export async function stampaPreContoVeloce(id: string) {
   );
 }
 
-const noteOf = (order: OpenOrder, company: string): Partial<TicketNote> => ({
-  nomeAzienda: company,
-  isAsporto: true,
-  titoloAsporto: takeawayTitle(order),
-  ...customerNote(order),
-  statoPagamento: order.stato_pagamento ?? 'da_pagare',
-  copertiQuantita: order.coperti || 1,
-  copertoCostoUnitario: 0,
-});
+function noteOf(order: OpenOrder, company: string): Partial<TicketNote> {
+  const { isPaid, cassa, due } = accountOf(order, 0);
+  return {
+    nomeAzienda: company,
+    isAsporto: true,
+    titoloAsporto: takeawayTitle(order),
+    ...customerNote(order),
+    statoPagamento: isPaid ? 'pagato' : 'da_pagare',
+    // Something was ordered after the customer had paid.
+    ...(cassa > 0 && due > 0 && { totaleGiaPagato: cassa, totaleDaSaldare: due }),
+    copertiQuantita: order.coperti || 1,
+    copertoCostoUnitario: 0,
+  };
+}
 
 function preview(order: OpenOrder, company: string) {
-  const isPaid = order.stato_pagamento === 'pagato';
+  const { isPaid, cassa, due, total } = accountOf(order, 0);
+  const owes = cassa > 0 ? `GIÀ PAGATO: ${euro(cassa)} - DA SALDARE: ${euro(due)}` : 'DA PAGARE';
   const content = html`
     <p class="receipt-title">${takeawayTitle(order)}<b>${whenText(order)}</b></p>
-    <p class="receipt-payment" ?data-paid=${isPaid}><b>${isPaid ? 'GIÀ PAGATO' : 'DA PAGARE'}</b></p>
+    <p class="receipt-payment" ?data-paid=${isPaid}><b>${isPaid ? 'GIÀ PAGATO' : owes}</b></p>
     <p>Cliente: ${order.cliente_nome}</p>
     ${order.cliente_telefono ? html`<p>Telefono: ${order.cliente_telefono}</p>` : nothing}
     <hr />
     ${order.carrello.map(dish)}
     <hr />
-    <div class="receipt-totals">${row('TOTALE', euro(costOfLines(order.carrello)))}</div>
+    <div class="receipt-totals">${row('TOTALE', euro(total))}</div>
     ${isDelivered(order) ? address(order) : nothing}
   `;
   return receipt(company, 'PRE-CONTO NON FISCALE', content, 'Grazie e arrivederci!');

@@ -1,0 +1,58 @@
+import { doc } from 'firebase/firestore';
+import type { Settings } from '../ground/settings';
+import { changeAsVisitor } from '../ground/visitor';
+import { checkoutOf, placesOf } from '../ordering/checkout';
+import { orderFrom } from '../ordering/order';
+import { keepCheckout, ownCheckouts } from './own-checkouts';
+import type { Stored } from './sending-record';
+
+/** What a guest pays for: what has just been sent, with so much for covers, or all that is left. */
+export interface Paying {
+  order: string;
+  perCover: number;
+  sent?: { stored: Stored[]; covers: number };
+}
+
+/**
+ * Notes on the order what the payment service is about to be asked for, and tells the amount. Nothing is noted where it is less
+ * than `least`.
+ */
+export async function noteCheckout(
+  settings: Settings,
+  store: string,
+  { order, perCover, sent }: Paying,
+  least: number,
+): Promise<number> {
+  const now = Date.now();
+  const amount = await changeAsVisitor(settings, async (transaction, db) => {
+    const record = doc(db, 'anagrafica_locali', store, 'comande_attive', order);
+    const stored = (await transaction.get(record)).data();
+    if (!stored) throw new Error('The order is closed.');
+    const table = orderFrom(stored);
+    // The answer of an earlier attempt may have been lost.
+    const known = table.pagamenti?.find(({ quando }) => quando === now);
+    if (known) return known.importo;
+    const wish = sent && {
+      places: placesOf(
+        sent.stored.flatMap(({ added }) => added),
+        table,
+        now,
+      ),
+      seats: sumBySeat(sent.stored),
+      covers: sent.covers,
+    };
+    const checkout = checkoutOf(table, perCover, now, wish, ownCheckouts());
+    const before: unknown[] = Array.isArray(stored.pagamenti) ? stored.pagamenti : [];
+    if (checkout.importo >= least) transaction.update(record, { pagamenti: [...before, checkout] });
+    return checkout.importo;
+  });
+  keepCheckout(now);
+  return amount;
+}
+
+function sumBySeat(stored: Stored[]): Record<string, number> {
+  const seats: Record<string, number> = {};
+  for (const one of stored)
+    for (const [nome, count] of Object.entries(one.seats)) seats[nome] = (seats[nome] ?? 0) + count;
+  return seats;
+}

@@ -1,0 +1,331 @@
+import { expect, test } from 'vitest';
+import { guestOrder } from '../guestmenu/guest-order';
+import { accountOf, exact } from './account';
+import { withPortion } from './cart';
+import { checkoutOf, placesOf } from './checkout';
+import { FormulaIsFull, formulasAt } from './formulas';
+import { type Category, menuFrom } from './menu';
+import { type Order, type OrderLine, orderFrom } from './order';
+import { settledAtTill } from './payments';
+import { ChangedTwice, sent } from './sending';
+
+const PER_COVER = 2;
+const MINUTE = 60_000;
+
+/** Numbers that come again with the same seed. */
+function randomly(seed: number) {
+  let state = seed;
+  const next = () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296;
+  };
+  const below = (count: number) => Math.floor(next() * count);
+  return { below, oneOf: <T>(things: readonly T[]): T => things[below(things.length)]! };
+}
+
+/** An evening at one table, with the money that has really been handed over. */
+class Evening {
+  readonly random;
+  readonly story: string[] = [];
+  stored: object | undefined;
+  now = 1_000_000;
+  online = 0;
+  cash = 0;
+  /** Whether something was taken away, or paid in two places at once: only then there is money to give back. */
+  mayBeTooMuch = false;
+  prices = { pasta: 8, pizza: 10.5, Sushi: 25 };
+  readonly asking: { quando: number; importo: number; phone: number }[] = [];
+  readonly dialogs: { order?: Order; cart: OrderLine[]; covers: number }[] = [];
+
+  constructor(seed: number) {
+    this.random = randomly(seed);
+  }
+
+  get menu(): Category[] {
+    return menuFrom([
+      {
+        nome: 'Piatti',
+        prodotti: [
+          { id_catalogo: 'pasta', prezzo: this.prices.pasta },
+          { id_catalogo: 'pizza', prezzo: this.prices.pizza },
+        ],
+      },
+      {
+        nome: 'Sushi',
+        partita: 'speciale_1',
+        is_ayce: true,
+        prezzo_formula: this.prices.Sushi,
+        prodotti: [{ id_catalogo: 'roll' }],
+      },
+    ]);
+  }
+
+  get order(): Order | undefined {
+    return this.stored && orderFrom(this.stored);
+  }
+
+  /** The database gives back a copy. */
+  store(fields: object) {
+    this.stored = JSON.parse(JSON.stringify({ ...this.stored, ...fields }));
+  }
+
+  dish(): OrderLine {
+    const id = this.random.oneOf(['pasta', 'pizza', 'roll', 'bread'] as const);
+    const isRoll = id === 'roll';
+    const prezzo = id === 'pasta' || id === 'pizza' ? this.prices[id] : 0;
+    return {
+      id,
+      nome: id,
+      prezzo,
+      prezzo_base: prezzo,
+      qty: 1 + this.random.below(2),
+      note: '',
+      uscita: 1,
+      is_ayce_item: isRoll,
+      ...(isRoll && { ayce_formula: 'Sushi', ayce_partita: 'speciale_1' }),
+    };
+  }
+
+  guestOrders() {
+    const cart = [this.dish(), ...(this.random.below(2) ? [this.dish()] : [])];
+    const isOnline = this.random.below(2) === 1;
+    const phone = this.random.below(3);
+    const seats = { Sushi: (this.order?.formula_ayce.Sushi?.posti ?? 0) + this.random.below(3) };
+    const {
+      fields,
+      added,
+      seats: sold,
+    } = guestOrder(
+      {
+        sala: 'Sala',
+        tavolo: '1',
+        cart,
+        covers: 2,
+        perCover: PER_COVER,
+        method: isOnline ? 'stripe' : 'cassa',
+        seats,
+      },
+      this.menu,
+      this.now,
+      this.stored as Record<string, unknown>,
+    );
+    this.store(fields);
+    if (!isOnline) return;
+    this.pays(phone, { places: placesOf(added, this.order!, this.now), seats: sold });
+  }
+
+  pays(phone: number, wish?: Parameters<typeof checkoutOf>[3]) {
+    // Who asks again has left the payment before.
+    const own = this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
+    for (const quando of own)
+      this.asking.splice(
+        this.asking.findIndex((one) => one.quando === quando),
+        1,
+      );
+    const order = this.order!;
+    const checkout = checkoutOf(order, PER_COVER, this.now, wish, own);
+    expect(checkout.importo).toBeLessThanOrEqual(accountOf(order, PER_COVER).due);
+    if (checkout.importo < 0.5) return;
+    this.store({ pagamenti: [...(order.pagamenti ?? []), checkout] });
+    this.asking.push({ quando: this.now, importo: checkout.importo, phone });
+  }
+
+  /** The payment service marks what was paid for: all of it, or the first line, where that says enough. */
+  paymentEnds() {
+    const [paid] = this.asking.splice(this.random.below(this.asking.length), 1);
+    const checkout = this.order?.pagamenti?.find(({ quando }) => quando === paid?.quando);
+    if (!paid || !checkout || this.random.below(3) === 0) return;
+    // Who has not paid after so long that others could ask for the same has left.
+    if (this.now - paid.quando > 5 * MINUTE) return;
+    this.online = exact(this.online + paid.importo);
+    const { carrello, formula_ayce, pagamenti = [] } = this.order!;
+    const [first] = checkout.righe;
+    const isKnownByOne = pagamenti.filter(({ righe }) => righe.includes(first!)).length === 1;
+    const marked = isKnownByOne && !this.random.below(3) ? [first] : checkout.righe;
+    this.store({
+      carrello: carrello.map((line, place) =>
+        marked.includes(place) ? { ...line, pagato_online: true } : line,
+      ),
+      formula_ayce: Object.fromEntries(
+        Object.entries(formula_ayce).map(([nome, entry]) => [
+          nome,
+          checkout.formule[nome] ? { ...entry, pagato_online: true } : entry,
+        ]),
+      ),
+    });
+  }
+
+  waiterOpens() {
+    const { order } = this;
+    this.dialogs.push({ order, cart: structuredClone(order?.carrello ?? []), covers: order?.coperti ?? 2 });
+  }
+
+  waiterSends() {
+    const [dialog] = this.dialogs.splice(this.random.below(this.dialogs.length), 1);
+    if (!dialog) return this.waiterOpens();
+    const { order: opened, covers } = dialog;
+    let { cart } = dialog;
+    const place = this.random.below(cart.length || 1);
+    const change = this.random.below(7);
+    const replace = (line: Partial<OrderLine>) =>
+      cart.map((one, position) => (position === place ? { ...one, ...line } : one));
+    if (change < 2) cart = withPortion(cart, this.dish());
+    else if (change === 2 && cart[place]) {
+      cart = replace({ qty: cart[place].qty - 1 }).filter(({ qty }) => qty > 0);
+      this.mayBeTooMuch = true;
+    } else if (change === 3 && cart[place])
+      cart = replace({ prezzo: cart[place].prezzo + 1.5, note: 'Doppio' });
+    else if (change === 4 && cart[place]) cart = replace({ uscita: 2 });
+    const coperti = this.random.below(4) ? covers : this.random.below(5);
+    const formulas = formulasAt({
+      menu: this.menu,
+      order: opened,
+      covers: coperti || 1,
+      chosen: { Sushi: this.random.below(3) },
+      holdsUp: () => false,
+    });
+    const sending = {
+      sala: 'Sala',
+      tavolo: '1',
+      coperti,
+      carrello: cart,
+      operatore: 'anna',
+      opened: { carrello: opened?.carrello ?? [], coperti: covers },
+      formulas,
+      perCover: PER_COVER,
+      customer: {},
+    };
+    const before = this.order?.coperti ?? 0;
+    this.store(sent(sending, this.menu, this.now, this.order).order);
+    if (this.order!.coperti < before) this.mayBeTooMuch = true;
+  }
+
+  kitchenCooks() {
+    this.store({ carrello: this.order?.carrello.map((line) => ({ ...line, stato_kds: 'pronto' })) });
+  }
+
+  tillSettles() {
+    const order = this.order!;
+    const { due, cassa } = accountOf(order, PER_COVER);
+    const isPaid = order.stato_pagamento !== 'pagato';
+    this.cash = isPaid ? exact(this.cash + due) : 0;
+    if (!isPaid && !cassa) return;
+    if (this.asking.length) this.mayBeTooMuch = true;
+    this.store({
+      ...settledAtTill(order, isPaid, PER_COVER),
+      stato_pagamento: isPaid ? 'pagato' : 'da_pagare',
+    });
+  }
+
+  pricesChange() {
+    this.prices = { pasta: 7 + this.random.below(3), pizza: 10.5, Sushi: 24 + this.random.below(3) };
+  }
+
+  step() {
+    this.now += this.random.below(2 * MINUTE);
+    const what = this.random.oneOf([
+      'guestOrders',
+      'guestOrders',
+      'paymentEnds',
+      'paymentEnds',
+      'waiterOpens',
+      'waiterSends',
+      'waiterSends',
+      'kitchenCooks',
+      'tillSettles',
+      'pricesChange',
+      'guestPaysAll',
+    ] as const);
+    if (!this.stored && !['guestOrders', 'waiterOpens', 'waiterSends', 'pricesChange'].includes(what)) return;
+    this.story.push(what);
+    try {
+      if (what === 'guestPaysAll') this.pays(this.random.below(3));
+      else this[what]();
+    } catch (error) {
+      if (!(error instanceof FormulaIsFull || error instanceof ChangedTwice)) throw error;
+      this.story.push('refused');
+    }
+  }
+
+  check() {
+    const { order } = this;
+    if (!order) return;
+    const { carrello, formula_ayce, coperti } = order;
+    const had =
+      carrello.reduce((sum, { prezzo, qty }) => sum + prezzo * qty, 0) +
+      Object.values(formula_ayce).reduce((sum, one) => sum + one.posti * one.prezzo_unitario, 0) +
+      coperti * PER_COVER;
+    const paid = this.online + this.cash;
+    const { total, online, cassa, due, surplus } = accountOf(order, PER_COVER);
+    expect({ total, paid: exact(online + cassa), due, surplus }).toEqual({
+      total: exact(had),
+      paid: exact(paid),
+      due: exact(Math.max(0, had - paid)),
+      surplus: exact(Math.max(0, paid - had)),
+    });
+    if (!this.mayBeTooMuch) expect(surplus).toBe(0);
+  }
+}
+
+/** `EVENINGS` draws more of them, and `SEED` the one that has failed. */
+test('Whatever happens at a table, what it had and what it has paid is known to the cent', () => {
+  const first = Number(process.env.SEED) || Date.now() % 1_000_000_000;
+  const evenings = Number(process.env.EVENINGS) || (process.env.SEED ? 1 : 400);
+  for (let seed = first; seed < first + evenings; seed++) {
+    const evening = new Evening(seed);
+    try {
+      for (let step = 0; step < 25; step++) {
+        evening.step();
+        evening.check();
+      }
+    } catch (error) {
+      throw new Error(`SEED=${seed}: ${evening.story.join(', ')}\n${(error as Error).message}`);
+    }
+  }
+});
+
+test('What was paid online is not due again, nor are the covers that were paid with it', () => {
+  const lines = [
+    { id: 'a', prezzo: 10, pagato_online: true },
+    { id: 'b', prezzo: 4, qty: 2 },
+  ];
+  const cases: [order: object, total: number, paid: number, due: number][] = [
+    [{ carrello: lines }, 24, 16, 8],
+    [{ carrello: [lines[1]] }, 14, 0, 14],
+    [
+      { carrello: [], formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25, pagato_online: true } } },
+      56,
+      50,
+      6,
+    ],
+    [
+      {
+        carrello: [{ id: 'n', ayce_formula: 'Sushi', pagato_online: true }],
+        formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25 }, Carne: { posti: 0, prezzo_unitario: 30 } },
+      },
+      56,
+      56,
+      0,
+    ],
+    // One has paid online, another pays at the till for the seat that came with the second line.
+    [
+      {
+        carrello: [
+          { id: 'n', ayce_formula: 'Sushi', posti_formula: 1, pagato_online: true },
+          { id: 'n', ayce_formula: 'Sushi', posti_formula: 1 },
+          { id: 'n', ayce_formula: 'Sushi' },
+        ],
+        formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25, pagato_online: true } },
+      },
+      56,
+      31,
+      25,
+    ],
+  ];
+  for (const [order, ...expected] of cases) {
+    const { total, online, due } = accountOf(orderFrom({ coperti: 3, ...order }), 2);
+    expect([total, online, due], JSON.stringify(order)).toEqual(expected);
+  }
+});

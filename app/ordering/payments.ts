@@ -1,0 +1,166 @@
+import { type Account, accountOf, arrivedCheckouts, type Billed, type Charge, exact, sumOf } from './account';
+import type { Checkout, Money, Order, OrderLine, Received, Takings } from './order';
+
+/** The fields that say what is paid. */
+type Payments = Pick<Order, 'carrello' | 'formula_ayce' | 'pagamenti' | 'incassato'>;
+
+/**
+ * The order as the staff write it. What has been paid stays with what it was for; what was paid for a dish that is gone goes to
+ * the one that has taken its place, then to whatever is owed, and what is left is given back. What owes a remainder loses its
+ * mark, so that the payment service can mark it again. `places` says for each line where it was before, `was` what is paid.
+ */
+export function withPayments(
+  next: Billed,
+  perCover: number,
+  before?: Billed,
+  places: (number | undefined)[] = next.carrello.map((_, place) => place),
+  was = before && accountOf(before, perCover),
+): Payments {
+  if (!before || !was) return { carrello: next.carrello, formula_ayce: next.formula_ayce };
+  const cost = accountOf({ ...next, stato_pagamento: 'da_pagare', incassato: null, pagamenti: [] }, perCover);
+  const left = { ...was.credit };
+  const changed = new Set<string>();
+
+  /** Keeps what a thing costs of what was paid for it. */
+  const kept = (cost: number, had: Money = { online: 0, cassa: 0 }, dish?: OrderLine): Received => {
+    const online = Math.min(had.online, cost);
+    const cassa = Math.min(had.cassa, exact(cost - online));
+    left.online = exact(left.online + had.online - online);
+    left.cassa = exact(left.cassa + had.cassa - cassa);
+    if (dish && online + cassa < had.online + had.cassa) changed.add(dish.id);
+    return { online, cassa };
+  };
+  const fill = (cost: number, money: Received) => {
+    const missing = Math.min(exact(cost - money.online - money.cassa), exact(left.online + left.cassa));
+    if (missing <= 0) return;
+    const online = Math.min(missing, Math.max(0, left.online));
+    money.online = exact(money.online + online);
+    money.cassa = exact(money.cassa + missing - online);
+    left.online = exact(left.online - online);
+    left.cassa = exact(left.cassa - missing + online);
+  };
+
+  for (const [place, line] of before.carrello.entries())
+    if (!places.includes(place)) kept(0, was.lines[place], line);
+  const righe = cost.lines.map(({ cost }, place) => {
+    const known = places[place];
+    return kept(cost, known === undefined ? undefined : was.lines[known], next.carrello[place]);
+  });
+  const seats = cost.seats.map(({ nome, cost }) => ({
+    nome,
+    cost,
+    money: kept(
+      cost,
+      was.seats.find((one) => one.nome === nome),
+    ),
+  }));
+  const coperti = kept(cost.covers.cost, was.covers);
+
+  const isSame = (place: number) => changed.has(next.carrello[place]!.id);
+  const all = cost.lines.map(({ cost }, place) => ({ cost, money: righe[place]!, isSame: isSame(place) }));
+  for (const { cost, money } of [...all.filter((one) => one.isSame), ...all, ...seats]) fill(cost, money);
+  fill(cost.covers.cost, coperti);
+  // A dish that became dearer while somebody was paying for it owes the difference.
+  for (const money of [...righe.toReversed(), ...seats.map(({ money }) => money), coperti]) {
+    const missing = Math.min(money.online, Math.max(0, -left.online));
+    const settled = Math.min(missing, Math.max(0, left.cassa));
+    money.online = exact(money.online - missing);
+    money.cassa = exact(money.cassa + settled);
+    left.online = exact(left.online + missing);
+    left.cassa = exact(left.cassa - settled);
+  }
+
+  const carrello = next.carrello.map((line, place) => marked(line, cost.lines[place]!.cost, righe[place]!));
+  const formula_ayce = { ...next.formula_ayce };
+  for (const { nome, cost, money } of seats) formula_ayce[nome] = marked(formula_ayce[nome]!, cost, money);
+  const formule = Object.fromEntries(seats.map(({ nome, money }) => [nome, money]));
+
+  const moneys = [...righe, ...Object.values(formule), coperti, left];
+  const isAnyPaid = moneys.some(({ online, cassa, segnato }: Received) => online || cassa || segnato);
+  const takings: Takings | null = isAnyPaid ? { righe, formule, coperti, credito: left } : null;
+  const payments = {
+    carrello,
+    formula_ayce,
+    ...((takings || before.incassato) && { incassato: takings }),
+  };
+  if (!before.pagamenti) return payments;
+  const now = accountOf({ ...next, ...payments, stato_pagamento: 'da_pagare', pagamenti: [] }, perCover);
+  return { ...payments, pagamenti: stillOpen(before, accountOf(before, perCover), payments, now, places) };
+}
+
+/** What is known to be paid of an order, before something is added to it. One that says that it is paid is paid whole. */
+export function paidSoFar(order: Billed | null | undefined, perCover: number): Partial<Payments> {
+  const { incassato, pagamenti } =
+    order?.stato_pagamento === 'pagato' ? settledAtTill(order, true, perCover) : (order ?? {});
+  return { incassato, pagamenti };
+}
+
+/** A thing with the mark of the payment service where all of it is paid, and where the mark was, or all of it came online. */
+function marked<T extends { pagato_online?: boolean }>(thing: T, cost: number, money: Received): T {
+  const { pagato_online: isMarked, ...unmarked } = thing;
+  const isPaid = exact(money.online + money.cassa) >= cost;
+  if (!isPaid || !(isMarked || (cost > 0 && money.online >= cost))) return unmarked as T;
+  money.segnato = true;
+  return { ...thing, pagato_online: true };
+}
+
+/**
+ * The checkouts that may still be paid. What they have asked for, and is owed no more, since it was taken away or paid at the till
+ * meanwhile, is given back then.
+ */
+function stillOpen(
+  before: Billed,
+  was: Account,
+  next: Payments,
+  now: Account,
+  places: (number | undefined)[],
+): Checkout[] {
+  const arrived = arrivedCheckouts(before);
+  /** What a checkout still asks for beside the dishes. */
+  const stillOwed = (account: Account, { formule, coperti }: Checkout) => ({
+    coperti: Math.min(coperti, account.covers.owed),
+    formule: Object.fromEntries(
+      Object.entries(formule).map(([nome, { importo }]) => {
+        const owed = account.seats.find((one) => one.nome === nome)?.owed ?? 0;
+        const segnata = Boolean(next.formula_ayce[nome]?.pagato_online);
+        return [nome, { importo: Math.min(importo, owed), segnata }];
+      }),
+    ),
+  });
+  const costOf = ({ formule, coperti }: Pick<Checkout, 'formule' | 'coperti'>) =>
+    coperti + sumOf(Object.values(formule), ({ importo }) => importo);
+  return (before.pagamenti ?? [])
+    .filter((checkout) => !arrived.includes(checkout))
+    .map((checkout) => {
+      const righe = checkout.righe.map((place) => places.indexOf(place));
+      const owedBefore = sumOf(checkout.righe, (place) => was.lines[place]?.owed ?? 0);
+      const owedNow = sumOf(righe, (place) => now.lines[place]?.owed ?? 0);
+      const rest = stillOwed(now, checkout);
+      const less = owedBefore + costOf(stillOwed(was, checkout)) - owedNow - costOf(rest);
+      return {
+        ...checkout,
+        ...rest,
+        // Another one has paid for those that are marked.
+        righe: righe.filter((place) => place >= 0 && !next.carrello[place]!.pagato_online),
+        credito: exact(checkout.credito - less),
+      };
+    })
+    .filter(
+      ({ righe, formule }) => righe.length > 0 || Object.values(formule).some(({ segnata }) => !segnata),
+    );
+}
+
+/** An order that was paid at the till, with all that it comes to, or of which that is taken back. */
+export function settledAtTill(order: Billed, isPaid: boolean, perCover: number): Payments {
+  // What has come from the payment service since, or was left of an earlier payment, is used first.
+  const before = { ...order, ...withPayments(order, perCover, order) };
+  const was = accountOf(before, perCover);
+  const paid = <T extends Charge>(one: T): T => ({ ...one, cassa: isPaid ? exact(one.cassa + one.owed) : 0 });
+  return withPayments(before, perCover, before, undefined, {
+    ...was,
+    lines: was.lines.map(paid),
+    seats: was.seats.map(paid),
+    covers: paid(was.covers),
+    credit: isPaid ? was.credit : { ...was.credit, cassa: 0 },
+  });
+}
