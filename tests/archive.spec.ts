@@ -5,7 +5,7 @@ test('the archive follows the phases of a store, until a lost one is justified',
   backstage,
   workIn,
 }) => {
-  const timestamp = new Date();
+  const timestamp = new Date(2026, 2, 24, 15);
   const lost = { fase: 'TURNO', is_lost: true, giustificata: false };
   const page = await workIn(
     [],
@@ -25,9 +25,10 @@ test('the archive follows the phases of a store, until a lost one is justified',
         timestamp: timestamp.getTime(),
         dati: [{ task: 'Controllo Workflow', esito: 0 }],
       },
+      'config/turni': { APERTURA: { start: 7, end: 11, attivo_dal: timestamp.getTime() } },
       'config/checklist': { TURNO: [{ text: 'Piano', type: 'standard' }] },
     },
-    { role: 'admin' },
+    { role: 'admin', at: timestamp },
   );
   await page.locator('#tab-registro').click();
   await page.locator('#btn-reg-check').click();

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { pause } from '../ground/silence';
-import type { RegisterKind } from '../register/register-record';
+import { doneAt, type RegisterKind } from '../register/register-record';
 import { dateText, timeText } from '../shell/dates';
 import { footerSpace } from '../shell/print';
 import { getPrintText } from '../shell/print-texts';
@@ -54,7 +54,7 @@ export const storeColumn = (
 export const timeColumn = (heading: string, width?: number): Column<ReportedRecord> => ({
   heading,
   width,
-  cell: ({ timestamp }) => html`${dateText(timestamp)}<br />${timeText(timestamp)}`,
+  cell: (record) => html`${dateText(doneAt(record))}<br />${timeText(doneAt(record))}`,
 });
 
 export const operatorColumn = (heading: string, width?: number): Column<ReportedRecord> => ({

@@ -1,4 +1,4 @@
-import { clockState, companyDay, companyHour, storeNow } from '../ground/clock';
+import { clockState, companyDay, companyHour, dayAfter, storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { askTheHour } from '../ground/connection';
 import { follow } from '../ground/listeners';
@@ -8,6 +8,7 @@ import { beganAt, storeRecord } from '../stores/store-record';
 import { recentChecklists } from './checklist-record';
 import { addCompleted, forgetCompleted } from './completed-today';
 import { type PhaseOver, phasesOver } from './day';
+import { lastWorkedDay } from './last-work';
 import { isRecorded, recordLostPhase } from './lost-phase-record';
 import { phaseOfRecord } from './phases';
 import { recentRecords, recordsOf } from './recent-records';
@@ -81,15 +82,25 @@ async function recordMissed(store: string) {
   if (!isRead(schedule) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || state.CURRENT_ROLE === 'lettore')
     return;
 
-  const over = phasesOver(schedule, storeNow()).filter((one) => !known.has(nameOf(one)));
-  if (over.length === 0) return;
+  const now = storeNow();
+  const notKnown = (days?: string[]) =>
+    phasesOver(schedule, now, days).filter((one) => !known.has(nameOf(one)));
+  if (notKnown().length === 0) return;
   // A device with a wrong clock would tell of phases that are still to come.
   if (!(await askTheHour()) || clockState() !== 'right') {
     if (here === stay) hasFailed.value = true;
     return;
   }
-  const since = beganAt((await readOnServer(storeRecord(store))).data());
-  for (const one of over) {
+  const today = companyDay(now);
+  const [record, lastDay] = await Promise.all([
+    readOnServer(storeRecord(store)),
+    lastWorkedDay(store, companyHour(today, 0), { type: state.CURRENT_LOCALE_TYPE, schedule }),
+  ]);
+  const since = beganAt(record.data());
+  const yesterday = dayAfter(today, -1);
+  // After days off, the last evening is still to be judged.
+  const days = lastDay && lastDay < yesterday ? [lastDay, yesterday, today] : [yesterday, today];
+  for (const one of notKnown(days)) {
     const lost = { store, phase: one.phase, hours: one.hours, day: one.day, isDaily };
     const wasThere = since <= +companyHour(one.day, one.hours.start);
     const isMissed = wasThere && !(await isRecorded(lost));

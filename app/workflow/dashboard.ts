@@ -1,5 +1,5 @@
 import { html, nothing, render } from 'lit-html';
-import { storeNow } from '../ground/clock';
+import { companyClock, storeNow } from '../ground/clock';
 import { operations } from '../ground/operations';
 import { element, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
@@ -37,7 +37,10 @@ export const dashboard = html`
 /** Shows how the open store stands at this moment. */
 export function updateDashboard() {
   const now = storeNow();
-  write('dash-clock', now.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }));
+  write(
+    'dash-clock',
+    companyClock(now).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit', timeZone: 'UTC' }),
+  );
   write('dash-date', longDayText(now));
   render(wrongClock(), element('dash-wrong-clock')!);
   if (isCheckDue()) checkDailyStatus();

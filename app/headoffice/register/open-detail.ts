@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { openStore } from '../../ground/state';
 import type { EquipmentType } from '../../readings/equipment-record';
-import { operatorName } from '../../register/register-record';
+import { doneAt, operatorName } from '../../register/register-record';
 import { dateText, timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
@@ -16,7 +16,8 @@ export function openLogDetails(position: number) {
 }
 
 export function openRecord(record: GroupRecord, machine?: EquipmentType) {
-  const { timestamp, operatore, esecutore, email } = record;
+  const { operatore, esecutore, email } = record;
+  const moment = doneAt(record);
   const store = record.locale || openStore() || spoken('Locale Ignoto', 'Unknown Store');
   const operator = operatore || esecutore || operatorName(email) || text('js_sistema');
   const { title, icon, body } = detailOf(record, machine);
@@ -25,7 +26,7 @@ export function openRecord(record: GroupRecord, machine?: EquipmentType) {
       <header>
         <p>🏢 <b>${store}</b></p>
         <p>👤 ${text('js_operatore')}: ${operator}</p>
-        <p>🕒 ${dateText(timestamp)} ${text('js_alle')} ${timeText(timestamp)}</p>
+        <p>🕒 ${dateText(moment)} ${text('js_alle')} ${timeText(moment)}</p>
       </header>
       ${body ?? nothing}
     </div>

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { recordOrigin } from '../../register/record-origin';
+import { doneAt } from '../../register/register-record';
 import { paddedDateText, timeText } from '../../shell/dates';
 import { spoken, text } from '../../shell/dictionary';
 import type { Origin } from './categories';
@@ -11,7 +12,8 @@ import { factsOf } from './row-facts';
 /** One record in the list. A press anywhere opens it, except on its photo. */
 export function registerRow(record: GroupRecord, origin: Origin, position: number) {
   const { isFine, outcome, kind, subject } = factsOf(record, origin);
-  const { timestamp, operatore, esecutore, locale } = record;
+  const { operatore, esecutore, locale } = record;
+  const moment = doneAt(record);
   const tone = isFine ? 'ok' : 'bad';
   return html`
     <li class=${tone}>
@@ -21,7 +23,7 @@ export function registerRow(record: GroupRecord, origin: Origin, position: numbe
         ${record.is_edited ? html`<span class="chip">✏️ MANUAL</span>` : nothing}
       </p>
       <p class="record-details">📍 ${locale}</p>
-      ${recordOrigin(`📅 ${paddedDateText(timestamp)} 🕒 ${timeText(timestamp)}`, `${spoken('Esecutore', 'By')}: ${operatore || esecutore || text('js_sistema')}`)}
+      ${recordOrigin(`📅 ${paddedDateText(moment)} 🕒 ${timeText(moment)}`, `${spoken('Esecutore', 'By')}: ${operatore || esecutore || text('js_sistema')}`)}
       <p class="record-outcome"><span class="chip ${tone}">${outcome}</span></p>
       ${fileLink(record.url_immagine, spoken(html`📸 Vedi Foto <span>Originale</span>`, html`📸 See <span>Original</span> Photo`), 'record-action')}
       <button type="button" class="record-open" @click=${() => openLogDetails(position)}>

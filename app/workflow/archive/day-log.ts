@@ -1,14 +1,19 @@
 import { html, nothing, render } from 'lit-html';
 import { readManyOnServer } from '../../ground/bulk';
+import { companyDay, companyHour, storeNow } from '../../ground/clock';
 import { element, show } from '../../ground/page';
+import { readOnServer } from '../../ground/reading';
 import { during } from '../../ground/selection';
 import { asText } from '../../ground/stored';
 import { doneAt, registerRecords } from '../../register/register-record';
 import { nameOf, passes } from '../../register/register-rows';
-import { dateText, endOfDay, startOfDay, timeText } from '../../shell/dates';
+import { dateText, timeText } from '../../shell/dates';
 import { label, type TextKey, text } from '../../shell/dictionary';
 import { openSheet, type Sheet } from '../../shell/sheets';
+import { storeRecord } from '../../stores/store-record';
 import { readChecklists } from '../checks-record';
+import { scheduleFrom, scheduleOf } from '../schedule-record';
+import { type Workplace, workingDay, workingHours } from '../working-day';
 import { completion, type DayRecord, PHASES, rowsOf, toneOf } from './completion';
 import './archive.css';
 
@@ -32,24 +37,40 @@ export let currentDashboardLogs: DayRecord[] = [];
 
 let openings = 0;
 
+async function readWorkplace(store: string): Promise<Workplace> {
+  const [record, schedule] = await Promise.all([
+    readOnServer(storeRecord(store)),
+    readOnServer(scheduleOf(store)),
+  ]);
+  return { type: record.data()?.type, schedule: scheduleFrom(schedule.data()) };
+}
+
+/** A phase is kept in the day to which it belongs, also where it was signed after midnight. */
+const dayOf = ({ type, timestamp }: DayRecord, workplace: Workplace) =>
+  type === 'checklist' ? companyDay(Number(timestamp)) : workingDay(Number(timestamp), workplace);
+
 export async function openLocaleChecklist(store: string) {
   const mine = ++openings;
-  const today = new Date();
   const write = (words: string) => render(words, element('day-log-store')!);
-  write(`${store} • ${text('js_oggi')}, ${dateText(today)}`);
+  write(store);
   drawPhases(null);
   show('day-log-records', false);
   openSheet(dayLog.id);
   try {
+    const workplace = await readWorkplace(store);
+    const today = workingDay(storeNow(), workplace);
+    if (mine !== openings) return;
+    write(`${store} • ${text('js_oggi')}, ${dateText(today)}`);
+    const end = workingHours(today, workplace)[1];
     const [checklists, rows] = await Promise.all([
       readChecklists(store),
       readManyOnServer<DayRecord>({
         from: registerRecords(),
-        where: [['locale', '==', store], ...during(startOfDay(today).getTime(), endOfDay(today).getTime())],
+        where: [['locale', '==', store], ...during(companyHour(today, 0).getTime(), end.getTime())],
       }),
     ]);
     if (mine !== openings) return;
-    currentDashboardLogs = rows.map(({ data }) => data);
+    currentDashboardLogs = rows.map(({ data }) => data).filter((one) => dayOf(one, workplace) === today);
     drawPhases(completion(currentDashboardLogs, checklists));
   } catch (error) {
     console.warn(error);

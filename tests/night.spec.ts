@@ -1,0 +1,107 @@
+import type { Page } from '@playwright/test';
+import { ACCOUNTS } from './accounts';
+import { expect, STORE, test } from './fixture';
+import { press } from './steps';
+
+// A pizzeria closes after midnight, on the night on which the clock is put forward, and then has two days off.
+
+const at = (moment: string) => new Date(`2026-${moment}`);
+const question = (text: string) => ({ text, type: 'standard' });
+
+const RECORDS = {
+  'config/turni': { APERTURA: { start: 17, end: 19 }, CHIUSURA: { start: 23, end: 2 } },
+  'config/checklist': {
+    APERTURA: [question('Forno acceso')],
+    CHIUSURA: [question('Gas chiuso'), { text: 'Freddo', type: 'temp_control' }],
+  },
+  'macchinari/1': { name: 'Cella', min: 0, max: 4, photoRule: 'NONE' },
+  'macchinari/2': { name: 'Vetrina', min: 0, max: 4, photoRule: 'NONE' },
+};
+
+async function sign(page: Page, phase: string, check: string) {
+  await press(page, `AVVIA ${phase}`);
+  await page.getByRole('group', { name: check }).getByRole('button', { name: 'SI' }).click();
+  await page.locator('#btn-save-workflow').click();
+  await expect(page.locator('#phase-card-container h2')).toHaveText(`✅ ${phase} COMPLETATA`);
+}
+
+async function measure(page: Page, machine: string) {
+  const row = page.locator('#workflow-list .machine', { hasText: machine });
+  await row.getByRole('button', { name: 'Misura' }).click();
+  await page.locator('#res-temp-input').fill('3');
+  await page.locator('#btn-save-haccp').click();
+  await expect(row).toContainText('3°C');
+}
+
+test('a pizzeria works from Saturday evening into Sunday, forgets to close the next night, and the printed register tells both days', async ({
+  backstage,
+  visit,
+  workIn,
+}) => {
+  test.slow();
+  const page = await workIn(['macchinari'], RECORDS, { at: at('03-28T17:30') });
+  await backstage.write(STORE, { creato_il: at('03-28T10:00') });
+  const closing = page.locator('#status-chiusura');
+  const goHomeAt = async (moment: string) => {
+    await page.clock.setFixedTime(at(moment));
+    await page.locator('#tab-dashboard').click();
+  };
+  await sign(page, 'APERTURA', 'Forno acceso');
+  await expect(closing).toHaveText('In Attesa');
+
+  await goHomeAt('03-28T23:50');
+  await press(page, 'AVVIA CHIUSURA');
+  await measure(page, 'Cella');
+  await goHomeAt('03-29T00:40');
+  await expect(closing).toHaveText('DA FARE');
+  await press(page, 'AVVIA CHIUSURA');
+  // What was read before midnight counts for the same evening.
+  await expect(page.locator('#workflow-list .machine', { hasText: 'Cella' })).toContainText('3°C');
+  await measure(page, 'Vetrina');
+  await goHomeAt('03-29T00:45');
+  await sign(page, 'CHIUSURA', 'Gas chiuso');
+  await expect(closing).toHaveText('COMPLETATO');
+  await page.locator('#tab-registro').click();
+  await page.locator('#btn-reg-check').click();
+  await page.locator('#local-reg-controls').getByRole('button', { name: '7gg' }).click();
+  await expect(page.locator('#checklist-records li', { hasText: 'CHIUSURA' })).toContainText(
+    '29/3/2026, 00:45',
+  );
+
+  await goHomeAt('03-29T17:10');
+  await expect(closing).toHaveText('In Attesa');
+  await sign(page, 'APERTURA', 'Forno acceso');
+  await expect.poll(async () => (await backstage.list('registri_haccp')).length).toBe(5);
+  await page.close();
+
+  // Wednesday. Nobody has closed on Sunday, nor been there since.
+  await workIn(['macchinari'], RECORDS, { at: at('04-01T17:00') });
+  const missed = async () =>
+    (await backstage.list('registri_haccp')).flatMap(({ is_lost, fase, data_str }) =>
+      is_lost ? `${fase} ${data_str}` : [],
+    );
+  await expect
+    .poll(async () => (await missed()).toSorted())
+    .toEqual(['APERTURA 2026-03-31', 'CHIUSURA 2026-03-29', 'CHIUSURA 2026-03-31']);
+
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const office = await visit('manager', { at: at('04-01T17:30') });
+  await press(office, 'VISTA GENERALE');
+  await office.evaluate(() => {
+    window.print = () => document.getElementById('print-content')!.setAttribute('data-printed', '');
+  });
+  await office.locator('#tab-report').click();
+  await office.locator('#sa-print-start').fill('2026-03-28');
+  await office.locator('#sa-print-end').fill('2026-03-29');
+  await press(office, 'Crea PDF');
+  const paper = office.locator('#print-content');
+  await expect(paper).toHaveAttribute('data-printed');
+  await office.emulateMedia({ media: 'print' });
+  const rows = await paper.locator('tr', { hasText: /APERTURA|CHIUSURA/ }).allInnerTexts();
+  expect(rows.map((row) => row.replace(/\s+/g, ' '))).toEqual([
+    expect.stringMatching(/^28.3.2026 17:30 .* APERTURA .* COMPLETATO anna/),
+    expect.stringMatching(/^29.3.2026 00:45 .* CHIUSURA .* 2.2 Macchine COMPLETATO anna/),
+    expect.stringMatching(/^29.3.2026 17:10 .* APERTURA .* COMPLETATO anna/),
+    expect.stringMatching(/^29.3.2026 23:59 .* CHIUSURA .* PERSA/),
+  ]);
+});
