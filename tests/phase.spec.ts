@@ -158,7 +158,7 @@ test('a room: two devices see to its minibar at once, an answer gets lost, and t
     await page.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).click();
   }
   await boss.getByRole('button', { name: 'Segna consumato dal cliente: Acqua B' }).click();
-  await maid.getByRole('button', { name: 'Aggiungi: Acqua' }).click();
+  await maid.getByRole('button', { name: 'Carico (Aggiungi): Acqua' }).click();
   await maid.getByRole('textbox', { name: 'Lotto: Acqua' }).last().fill('D');
   await sign(maid);
   await expect(told(maid)).toContainText('LOTTO che la SCADENZA');

@@ -31,6 +31,7 @@ export const hubScreen: Screen = {
   content: html`
     <button type="button" class="btn btn-quiet sign-on-phone" @click=${closeDocumentiHub}>🔙 ${label('doc_btn_indietro_testo')}</button>
     <button id="btn-print-docs" type="button" class="btn btn-quiet sign-on-phone" @click=${printDocumentiPDF}>🖨️ ${label('doc_btn_stampa_testo')}</button>
+    <p id="doc-store" class="muted"></p>
     <nav id="doc-tabs-container" class="tabs" aria-labelledby="heading-documenti">
       <button id="doc-tab-sds" type="button" class="tab" @click=${() => switchDocTab('sds')}>🧪 ${label('doc_tab_sds_testo')}</button>
       <button id="doc-tab-sicurezza" type="button" class="tab" @click=${() => switchDocTab('sicurezza')}>🛡️ ${label('doc_tab_sicurezza_testo')}</button>
@@ -59,6 +60,7 @@ export async function openDocumentiHub(store: string) {
   // Meanwhile somebody may have entered a store, or chosen the documents of another one.
   if (state.currentDocLocale !== store) return;
   write('topbar-locale-title', `📁 ${store}`);
+  write('doc-store', `📍 ${store}`);
   show('topbar-locale-title');
   hide('location-select-card', 'superadmin-menu-card', 'app-tabs');
   hideAllScreens();

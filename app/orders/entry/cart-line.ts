@@ -103,7 +103,7 @@ function courseButtons(line: OrderLine, position: number) {
       <button
         type="button"
         aria-pressed=${own > 4}
-        aria-label=${spoken('Altra portata', 'Another course')}
+        aria-label=${(own > 4 ? `${own}: ` : '') + spoken('Altra portata', 'Another course')}
         @click=${() => assegnaUscitaManuale(position)}
       >${own > 4 ? own : '➕'}</button>
     </span>

@@ -59,7 +59,7 @@ const destination = ({ metodo_consegna, indirizzo_via }: OpenOrder) =>
     : `🛍️ ${spoken('Ritiro al Banco', 'Pick-up')}`;
 
 const button = (sign: string, name: string, purpose: string, press: () => unknown) => html`
-  <button type="button" class="btn btn-quiet" title=${purpose} aria-label=${purpose} @click=${(event: Event) => whileAtWork(event, press())}>${sign} ${name}</button>
+  <button type="button" class="btn btn-quiet" title=${purpose} aria-label=${[name, purpose].filter(Boolean).join(': ')} @click=${(event: Event) => whileAtWork(event, press())}>${sign} ${name}</button>
 `;
 
 function paymentBadge(order: OpenOrder) {

@@ -71,7 +71,7 @@ const productBlock = (name: string, product: MinibarProduct) => html`
       <button
         type="button"
         class="btn btn-quiet"
-        aria-label="${spoken('Aggiungi', 'Add')}: ${name}"
+        aria-label="${spoken('Carico (Aggiungi)', 'Refill (Add)')}: ${name}"
         ?disabled=${isFull(product)}
         @click=${(event: Event) => refill(name, event)}
       >${spoken('➕ CARICO (Aggiungi)', '➕ REFILL (Add)')}</button>
@@ -129,7 +129,7 @@ function lotRow(name: string, lot: MinibarLot, place: number) {
     <li class="piece" ?data-lacks=${lot.error}>
       <span aria-hidden="true">${isNew ? '🆕' : '✔️'}</span>
       ${field('lotto', text('js_lotto'), 'text')} ${field('scadenza', text('js_scadenza'), 'date')}
-      <button type="button" class="btn btn-quiet" title=${hint} aria-label="${hint}: ${name} ${lotto}" @click=${() => press(name, place)}>
+      <button type="button" class="btn btn-quiet" title=${hint} aria-label="${sign} ${hint}: ${name} ${lotto}" @click=${() => press(name, place)}>
         ${sign}
       </button>
     </li>
