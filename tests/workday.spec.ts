@@ -104,6 +104,45 @@ test('a day that nobody touched is recorded as missed once, by however many devi
       .toEqual(['APERTURA true', 'APERTURA true', 'CHIUSURA true']);
 });
 
+test('tablets with a wrong clock say so, record nothing as missed, and sign with the real hour', async ({
+  backstage,
+  workIn,
+}) => {
+  const A_DAY = 86_400_000;
+  const enter = (wrongBy: number) =>
+    workIn(
+      ['macchinari'],
+      {
+        'config/turni': SCHEDULE,
+        'config/checklist': { APERTURA: [{ text: 'Freddo', type: 'temp_control' }] },
+        'macchinari/1': { name: 'Cella', min: 0, max: 4, photoRule: 'NONE' },
+      },
+      { at: on(24, 8, 30).getTime() + wrongBy, wrongBy },
+    );
+  const [ahead, behind] = [await enter(A_DAY), await enter(-365 * A_DAY)];
+  for (const page of [ahead, behind]) {
+    await expect(page.locator('#dash-wrong-clock')).toContainText('sono le 08:30 del 24/3/2026');
+    await expect(page.locator('#status-apertura')).toHaveText('DA FARE');
+  }
+  await behind.getByRole('button', { name: 'AVVIA APERTURA' }).click();
+  await behind.getByRole('button', { name: 'Misura: Cella' }).click();
+  await behind.locator('#res-temp-input').fill('3');
+  await behind.locator('#btn-save-haccp').click();
+  await expect(behind.locator('#workflow-list .machine')).toContainText('3°C');
+  await expect(behind.locator('#workflow-list')).toContainText(
+    "L'orologio di questo dispositivo è sbagliato",
+  );
+  await behind.locator('#btn-save-workflow').click();
+  await expect(ahead.locator('#status-apertura')).toHaveText('COMPLETATO');
+  const recorded = await backstage.list('registri_haccp');
+  expect(
+    recorded.map(({ type, timestamp }) => `${type} ${new Date(Number(timestamp)).toISOString()}`),
+  ).toEqual(
+    expect.arrayContaining(['temperature', 'checklist'].map((type) => `${type} 2026-03-24T07:30:00.000Z`)),
+  );
+  expect(recorded).toHaveLength(2);
+});
+
 test('a phase that was recorded as missed stays so, but the one phase of a day can still be signed, late', async ({
   backstage,
   workIn,

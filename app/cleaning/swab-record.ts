@@ -1,4 +1,5 @@
 import { addNew } from '../ground/arrival';
+import { storeNow } from '../ground/clock';
 import { type Progress, storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { onceAnswered } from '../ground/reading';
@@ -66,4 +67,4 @@ export const storeReport = async (store: string, report: File, progress?: Progre
   (await storeFile(`tamponi/${store}/${Date.now()}_${report.name}`, report, progress)).file_url;
 
 export const addSwab = (swab: Omit<SwabRecord, 'type' | 'timestamp' | 'operatore'>) =>
-  addNew(swabs(), { type: 'tampone', timestamp: Date.now(), operatore: operatorName(), ...swab });
+  addNew(swabs(), { type: 'tampone', timestamp: storeNow().getTime(), operatore: operatorName(), ...swab });

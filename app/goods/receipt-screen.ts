@@ -1,5 +1,6 @@
 import { Timestamp } from 'firebase/firestore';
 import { html } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { field } from '../ground/page';
 import { openStore } from '../ground/state';
@@ -108,7 +109,7 @@ export async function saveCartTotal() {
   if (!prodotti.length) return showCustomAlert(text('js_carrello_vuoto'), text('js_attenzione'));
   if (isMistyped(...CELLS)) return;
 
-  const moment = new Date();
+  const moment = storeNow();
   const controlli_visivi = visualChecks();
   const esito = outcomeOf(prodotti, controlli_visivi);
   const receipt: GoodsReceipt = {

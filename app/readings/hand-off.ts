@@ -1,3 +1,4 @@
+import { storeNow } from '../ground/clock';
 import { perStore } from '../ground/state';
 
 /** What the open phase shows of a reading that has just been saved. */
@@ -17,7 +18,7 @@ export const JUST_MEASURED_MACHINES = perStore<Record<string, JustMeasured>>(() 
 /** Lets the phases of today know a reading that has just been saved. */
 export function markMeasured(machine: string, reading: Omit<JustMeasured, 'done' | 'at'>) {
   const marks = Object.entries(JUST_MEASURED_MACHINES.value);
-  const mark = { ...reading, done: true, at: Date.now() } as const;
+  const mark = { ...reading, done: true, at: storeNow().getTime() } as const;
   JUST_MEASURED_MACHINES.value = Object.fromEntries([...marks, [machine, mark]]);
 }
 

@@ -1,5 +1,6 @@
 import { type DocumentReference, Timestamp } from 'firebase/firestore';
 import { newBatch } from '../ground/arrival';
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import {
   addToRegister,
@@ -40,7 +41,7 @@ export function addReading(
 ) {
   const { store, equipment, value, judgement, action, note } = reading;
   const user = auth.currentUser!;
-  const moment = new Date();
+  const moment = storeNow();
   const inBoth = {
     macchinario: equipment.name,
     cloro: reading.chlorine,

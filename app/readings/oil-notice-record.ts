@@ -1,5 +1,6 @@
 import { type CollectionReference, doc, Timestamp, updateDoc, type WriteBatch } from 'firebase/firestore';
 import { newBatch } from '../ground/arrival';
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
@@ -61,7 +62,7 @@ export const raiseOilNotice = (
 
 /** Settles what has been noticed about a fryer until now. Where only the server knows that, it may take its time. */
 export async function settleOilNotices(store: string, fryer: string) {
-  const now = Date.now();
+  const now = storeNow().getTime();
   for (const { id, macchinario, data_rilevazione } of await readOilNotices(store))
     if (macchinario === fryer && data_rilevazione.toMillis() <= now)
       updateDoc(doc(noticesOf(store), id), { risolto: true }).catch(console.warn);
@@ -70,7 +71,7 @@ export async function settleOilNotices(store: string, fryer: string) {
 /** Records that a fryer has fresh oil, which answers the notices that ask for it. */
 export async function addOilChange(store: string, fryer: string, notices: string[]) {
   const user = auth.currentUser!;
-  const moment = new Date();
+  const moment = storeNow();
   const batch = newBatch();
   batch.set(doc(readingsOf(store)), {
     uid: user.uid,

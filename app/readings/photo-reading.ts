@@ -1,4 +1,5 @@
 import { httpsCallable } from 'firebase/functions';
+import { storeNow } from '../ground/clock';
 import { functions } from '../ground/cloud';
 import { element, hide, isDisplayed, show, write } from '../ground/page';
 import { exactTimeText } from '../shell/dates';
@@ -109,7 +110,7 @@ async function recognise(photo: string): Promise<string> {
 
 /** Picks the value out of the recognised text and judges it. */
 export async function populateResults(read: string) {
-  write('res-time', `${text('js_reg_ora')} ${exactTimeText(new Date(), linguaAttuale)}`);
+  write('res-time', `${text('js_reg_ora')} ${exactTimeText(storeNow(), linguaAttuale)}`);
   show('res-time-line');
   markOverride(false);
   const equipment = chosenEquipment();

@@ -7,7 +7,7 @@ import {
 } from 'firebase/firestore';
 import { readEverywhere } from '../ground/all-stores';
 import { readManyOnServer } from '../ground/bulk';
-import { companyPeriod } from '../ground/clock';
+import { companyPeriod, storeNow } from '../ground/clock';
 import { settings } from '../ground/cloud';
 import { readOnServer } from '../ground/reading';
 import { during, select } from '../ground/selection';
@@ -234,5 +234,5 @@ const inStoreCopy = (reason: string, operator: string) => ({
   giustificata: true,
   giustificata_da: operator,
   giustificazione_note: reason,
-  timestamp_giustificazione: Date.now(),
+  timestamp_giustificazione: storeNow().getTime(),
 });

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { follow } from '../ground/listeners';
 import { element, field, show } from '../ground/page';
 import { openStore, state, stay } from '../ground/state';
@@ -134,7 +135,7 @@ export const toggleDailyH24 = (isAllDay: boolean) => show('loc-daily-window', !i
 export async function gestisciMasterSwitch(control: HTMLInputElement) {
   const { checked } = control;
   const type = state.CURRENT_LOCALE_TYPE;
-  if (!(await changeBySwitch(control, (schedule) => withStoreSwitched(schedule, type, checked, new Date()))))
+  if (!(await changeBySwitch(control, (schedule) => withStoreSwitched(schedule, type, checked, storeNow()))))
     return;
   const outcome = text(checked ? 'js_stato_attivato' : 'js_stato_disattivato');
   const store = text(type === 'mobile' ? 'js_mezzo_mobile' : 'js_sede_fissa');
@@ -152,7 +153,7 @@ export async function gestisciSwitchTurno(control: HTMLInputElement) {
 
 export async function salvaFase(phase: PhaseKey, control: HTMLInputElement) {
   const { checked } = control;
-  await changeBySwitch(control, (schedule) => withPhaseSwitched(schedule, phase, checked, new Date()));
+  await changeBySwitch(control, (schedule) => withPhaseSwitched(schedule, phase, checked, storeNow()));
 }
 
 /** Stores at once what a switch says. When that fails, the switch goes back to what is true. */
@@ -220,7 +221,7 @@ export async function salvaSoloOrari() {
   const [opening, shift, closing] = [hoursOnCard('APERTURA'), hoursOnCard('TURNO'), hoursOnCard('CHIUSURA')];
   const daily = hoursOnCard('daily');
   const [isDaily, isAllDay] = [choiceOnCard('loc-daily-mode'), choiceOnCard('loc-daily-h24')];
-  const now = Date.now();
+  const now = storeNow().getTime();
   const change = (schedule: Schedule): Schedule => {
     const { start, end } = daily({ start: schedule.daily_start, end: schedule.daily_end });
     const { APERTURA, TURNO, CHIUSURA } = schedule;

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { storeNow } from '../../ground/clock';
 import { field, isDisplayed, refill, write } from '../../ground/page';
 import { openStore, stay } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
@@ -169,7 +170,7 @@ export async function saveScarto() {
     cost: priceOf(qty, product),
     notes: field('scarti-notes').value.trim(),
     operatore: operatorName() || text('js_scarti_sconosciuto'),
-    timestamp: Date.now(),
+    timestamp: storeNow().getTime(),
     locale: store,
   };
   const mine = stay;

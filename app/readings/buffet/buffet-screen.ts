@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { listThenForm } from '../../frame/list-then-form';
+import { storeNow } from '../../ground/clock';
 import { element, field, keepFresh } from '../../ground/page';
 import { openStore, perStore, whenStoreIsLeft } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
@@ -70,7 +71,7 @@ export async function startBuffetExposure() {
     operatore_apertura: operatorName(),
     prodotto,
     temp_uscita,
-    timestamp_inizio: Date.now(),
+    timestamp_inizio: storeNow().getTime(),
     stato: 'IN_CORSO',
   };
   const started = await save({
@@ -108,7 +109,7 @@ const showExposures = () =>
   );
 
 const exposed = (exposure: ListedExposure) => {
-  const { words, isTooLong } = timeOnBuffet(exposure, Date.now());
+  const { words, isTooLong } = timeOnBuffet(exposure, storeNow().getTime());
   const start = startTime(exposure, { timeStyle: 'short' });
   return html`
     <li class="exposure ${isTooLong ? 'bad' : 'ok'}">

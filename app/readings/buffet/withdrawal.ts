@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { storeNow } from '../../ground/clock';
 import { field, write } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
@@ -51,7 +52,7 @@ export async function confirmCloseBuffet() {
   if (!store) return;
   const id = asked;
   const closing = {
-    timestamp_fine: Date.now(),
+    timestamp_fine: storeNow().getTime(),
     operatore_chiusura: operatorName(),
     azione_reso: field('buffet-close-action').value as BuffetAction,
     note_chiusura: field('buffet-close-note').value.trim(),
