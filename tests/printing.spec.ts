@@ -134,6 +134,9 @@ test('every station gets its ticket, guests get their bill, and a table is close
     ['Primi', 'Pasta'],
   ]);
   await expect.poll(async () => (await queue()).length).toBe(3);
+  await expect(card).toContainText('In attesa di stampa adesso: 0');
+  for (const _ of ['fold', 'unfold']) await card.locator('summary').click();
+  await expect(card).toContainText('In attesa di stampa adesso: 3');
   // They left together: a phone that goes back into the pocket sends nothing more.
   const left = ((await backstage.list(`${STORE}/spooler_stampe`)) as unknown as Ticket[])
     .map(({ timestamp }) => timestamp)

@@ -44,6 +44,7 @@ export interface Operations {
   loadLocalLaundryAdminConfig(): void;
   loadGasImpiantiAdmin(): void;
   loadOlioConfigAdmin(): void;
+  showPrintQueue(): void;
   loadMcsAdminConfig(): void;
   loadProductSafe(): void;
   loadGlobalProductsForDropdown(): void;

@@ -9,6 +9,7 @@ import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { CONFIG_PRINTERS, changePrinters } from './printer-record';
 import { DESTINATIONS, withPrinter } from './printer-table';
+import { countWaiting } from './queue-record';
 
 const NAME = 'printer-name';
 const ADDRESS = 'printer-ip';
@@ -51,7 +52,30 @@ export const printerCard = html`
   </form>
   <h4>${spokenLabel('Stampanti Configurate', 'Printers of this store')}</h4>
   <div id="printers-list"></div>
+  <h4>${spokenLabel('Coda del Web Server', 'Queue of the web server')}</h4>
+  <p class="muted small">
+    ${spokenLabel(
+      "Le comande dei dispositivi impostati su 'Web Server' e dei telefoni dei clienti aspettano qui. Le stampa un programma in funzione alla cassa: chi gestisce il server trova come avviarlo nel README.",
+      "Orders from devices set to 'web server' and from guests' phones wait here. A program that runs at the till prints them: whoever looks after the server finds in the README how to start it.",
+    )}
+  </p>
+  <p id="print-queue" role="status"></p>
 `;
+
+/** Says how many tickets wait now: where they become more and more, nothing prints them. */
+export async function showPrintQueue() {
+  const store = openStore();
+  if (!store) return;
+  const place = element('print-queue')!;
+  render(nothing, place);
+  const count = await countWaiting(store).catch(console.warn);
+  if (store !== openStore()) return;
+  const waiting =
+    count === undefined
+      ? spoken('Senza rete non si sa quante aspettano.', 'Without a network nobody knows how many wait.')
+      : html`${spoken('In attesa di stampa adesso:', 'Waiting to be printed now:')} <b>${count}</b>`;
+  render(waiting, place);
+}
 
 const boxes = () => [
   ...element('printer-stations')!.querySelectorAll<HTMLInputElement>('input[type="checkbox"]'),

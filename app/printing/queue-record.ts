@@ -1,4 +1,5 @@
 import { doc, setDoc, type Transaction } from 'firebase/firestore';
+import { countOnServer } from '../ground/bulk';
 import type { QueuedTicket } from '../ordering/tickets';
 import { storeCollection } from '../stores/store-record';
 
@@ -18,7 +19,12 @@ const queued = (ticket: Ticket): QueuedTicket => ({
   stato: 'da_stampare',
 });
 
-const nextIn = (store: string) => doc(storeCollection<QueuedTicket>(store, 'spooler_stampe'));
+const queueOf = (store: string) => storeCollection<QueuedTicket>(store, 'spooler_stampe');
+
+const nextIn = (store: string) => doc(queueOf(store));
+
+/** How many tickets the program at the till has not printed yet. */
+export const countWaiting = (store: string) => countOnServer({ from: queueOf(store) });
 
 /** Leaves a ticket to the program at the till, which prints it and takes it out of the queue. */
 export const queueTicket = (store: string, ticket: Ticket) => setDoc(nextIn(store), queued(ticket));

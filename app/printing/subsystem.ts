@@ -17,6 +17,7 @@ import {
   printerCard,
   removeLocalePrinter,
   renderPrintersList,
+  showPrintQueue,
 } from './printer-card';
 import { CONFIG_PRINTERS, LAST_PRINTERS_LOCALE, loadPrintersConfig } from './printer-record';
 import { apriAnteprimaMenuDigitale, apriAnteprimaMenuNoQR, stampaQRTavoli } from './table-cards';
@@ -28,6 +29,7 @@ export const printing = {
   storeValues: { CONFIG_PRINTERS },
   operations: {
     loadPrintersConfig,
+    showPrintQueue,
     apriModaleImpostazioniStampa,
     stampaQRTavoli,
     apriAnteprimaMenuDigitale,

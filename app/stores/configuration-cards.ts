@@ -40,7 +40,10 @@ const CARDS: Card[] = [
   {
     id: 'loc-config-stampanti-card',
     heading: html`🖨️ ${spokenLabel('Configurazione Stampanti (Rete IP)', 'Printers (IP Network)')}`,
-    opened: () => operations.loadPrintersConfig(),
+    opened: () => {
+      operations.loadPrintersConfig();
+      operations.showPrintQueue();
+    },
   },
 ];
 
