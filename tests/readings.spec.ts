@@ -134,7 +134,7 @@ test('the keyboard alone leads from the sign-in to a saved reading', async ({ wo
     for (const key of keys) await page.keyboard.press(key);
   };
   await expect(page.locator('#location-buttons-list summary')).toBeVisible();
-  await press('Tab', 'Enter', 'Tab', 'Enter');
+  await press('Tab', 'Tab', 'Enter');
   await expect(page.locator('#mode-dashboard')).toBeVisible();
   await page.locator('#tab-rilevazione').press('Enter');
   await expect(page.locator('#machine-tiles button')).toHaveCount(Object.keys(MACHINES).length);
@@ -429,18 +429,18 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   const question = page.locator('#sys-modal-msg', { hasText: 'ESEGUIRE IL CAMBIO OLIO ADESSO?' });
   await expect(question).toContainText('"Friggitrice"');
   await expect(question).toContainText('25%');
-  await answer(page, 'Annulla');
+  await answer(page, 'Non ora');
   await backstage.write(STORE, { indirizzo: 'Via Roma 1' });
   await expect(question).toBeVisible();
   const colleague = await workIn(['macchinari']);
   await expect(told(colleague)).toContainText('ESEGUIRE IL CAMBIO OLIO ADESSO?');
-  await answer(page, 'Conferma');
+  await answer(page, 'Sì, cambiato');
   await expect(told(page)).toContainText('registrato con successo');
 
   const settled = async () =>
     (await backstage.list(`${STORE}/avvisi_pendenti`)).filter(({ risolto }) => risolto).length;
   await expect.poll(settled).toBe(21);
-  await answer(colleague, 'Conferma');
+  await answer(colleague, 'Sì, cambiato');
   await expect(told(colleague)).toContainText('è già stato registrato');
   expect(await backstage.list('registri_haccp')).toContainEqual(
     expect.objectContaining({ esito: 'CAMBIO OLIO', macchinario: 'Friggitrice', valore: 0 }),
