@@ -28,6 +28,8 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   for (const store of ['Alfa', 'Beta'])
     await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso', features: { macchinari: true } });
   await backstage.write('anagrafica_locali/Suite', { type: 'rooms' });
+  const checks = 'anagrafica_locali/Alfa/config/checklist';
+  await backstage.write(checks, { APERTURA: [{ text: 'Carni', type: 'macchinario_Frigo <b>1</b>' }] });
   const page = await openOffice('GESTIONE TOTALE');
   const list = page.locator('#loc-mac-list');
   const equipmentOf = (store: string) => backstage.list(`anagrafica_locali/${store}/macchinari`);
@@ -86,10 +88,21 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await fridge.getByRole('button', { name: 'Modifica' }).click();
   await fill(page, { name: 'Frigo bar', max: '5' });
   await saveForm(page, '✅ Attrezzatura modificata con successo!');
+  // The opening asks for it under its new name, until it is out of use.
+  const asked = page.locator('#loc-check-list li');
+  await page.locator('#card-config-checklist > summary').click();
+  await expect(asked).toContainText('SINGOLO (Frigo bar)');
+  expect(await backstage.read(checks)).toEqual({
+    APERTURA: [{ text: 'Carni', type: 'macchinario_Frigo bar' }],
+  });
+  await expect(asked).not.toContainText('non è in uso');
   await fridge.getByRole('checkbox').uncheck();
+  await expect(told(page)).toContainText('APERTURA: Carni');
+  await answer(page);
+  await expect(asked).toContainText('non è in uso');
   await expect(fridge).toContainText('[SPENTO]');
   await fridge.getByRole('button', { name: 'Elimina' }).click();
-  await expect(told(page)).toContainText('Spostare "Frigo bar" nel Cestino?');
+  await expect(told(page)).toContainText(/Spostare "Frigo bar" nel Cestino.*APERTURA: Carni/s);
   await answer(page, 'Conferma');
   await answer(page);
   await expect(fridge).toHaveCount(0);

@@ -8,6 +8,7 @@ import { label, richText, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { save } from '../shell/saving';
 import { logAction } from '../stores/audit-record';
+import { askingPhases } from '../workflow/asking-phases';
 import { editMacchinario, equipmentForm } from './equipment-form';
 import {
   changeEquipment,
@@ -78,7 +79,9 @@ function row(equipment: ListedEquipment) {
 export async function toggleMachineActive(id: string, active: boolean) {
   const store = openStore();
   if (!store) return;
-  await save({
+  const { name = '' } = equipmentRecords.value?.find((one) => one.id === id) ?? {};
+  const asking = active ? askingPhases(name, id) : nothing;
+  const saved = await save({
     write: () => changeEquipment(store, id, { active: !active }),
     failed(error) {
       // The switch has moved already.
@@ -86,6 +89,7 @@ export async function toggleMachineActive(id: string, active: boolean) {
       showFailure('Impossibile aggiornare lo stato: ', error);
     },
   });
+  if (saved && asking !== nothing) await showCustomAlert(asking, text('js_attenzione'));
 }
 
 /** Moves equipment to the trash, from where only the technician's console brings it back. */
@@ -95,7 +99,7 @@ export async function deleteMacchinario(id: string, name = id) {
     await showCustomAlert(html`ERRORE CRITICO: CURRENT_LOCALE è null o vuoto!`, 'Errore Debug');
     return;
   }
-  const question = richText('js_conf_sposta_cestino', [name, store]);
+  const question = html`${richText('js_conf_sposta_cestino', [name, store])}${askingPhases(name, id)}`;
   if (!(await showCustomConfirm(question, text('js_titolo_elimina_attr')))) return;
   if (openStore() !== store) return;
   const moved = await save({

@@ -17,6 +17,7 @@ import {
   type ListedEquipment,
   type PhotoRule,
   POOL_LIMITS,
+  renameEquipment,
 } from './equipment-record';
 
 const POOL_FIELDS = [
@@ -225,10 +226,7 @@ export async function addLocaleMachine() {
   const changed = edited.value;
   const saved = await save({
     button: 'btn-save-macchinario',
-    write: () =>
-      changed
-        ? changeEquipment(store, changed.id, changesOf(equipment, changed))
-        : addEquipment(store, equipment),
+    write: () => (changed ? change(store, changed, equipment) : addEquipment(store, equipment)),
     // Somebody may have turned to the next record, or store.
     empty() {
       if (openStore() === store && edited.value === changed) edited.value = null;
@@ -240,6 +238,17 @@ export async function addLocaleMachine() {
   if (!saved) return;
   const outcome = changed ? '✅ Attrezzatura modificata con successo!' : '✅ Attrezzatura aggiunta!';
   await showCustomAlert(html`${outcome}`, 'Successo');
+}
+
+/** A name that two machines have stays that of the other one in the checklists. */
+function change(store: string, changed: ListedEquipment, equipment: Typed) {
+  const changes = changesOf(equipment, changed);
+  const isOnlyOne = !equipmentRecords.value?.some(
+    ({ id, name }) => name === changed.name && id !== changed.id,
+  );
+  return equipment.name !== changed.name && isOnlyOne
+    ? renameEquipment(store, changed.id, changed.name, { ...changes, name: equipment.name })
+    : changeEquipment(store, changed.id, changes);
 }
 
 type Typed = Partial<Equipment> & Pick<Equipment, 'name' | 'type'>;

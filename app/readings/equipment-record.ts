@@ -17,6 +17,7 @@ import { openStore, perStore } from '../ground/state';
 import { asLine, asNumber, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeCollection } from '../stores/store-record';
+import { renameInChecklists } from '../workflow/checks-record';
 
 const TYPES = ['freddo', 'caldo', 'olio', 'spa', 'ambiente'] as const;
 const PHOTO_RULES = ['OPTIONAL', 'MANDATORY', 'NONE'] as const;
@@ -153,6 +154,18 @@ export const addEquipment = (store: string, equipment: Partial<Equipment>) =>
 
 export const changeEquipment = (store: string, id: string, change: Partial<Equipment>) =>
   updateDoc(doc(equipmentOf(store), id), change);
+
+/** Changes equipment that gets another name by it: the phases that ask for it go on asking, under that name. */
+export const renameEquipment = (
+  store: string,
+  id: string,
+  before: string,
+  change: Partial<Equipment> & { name: string },
+) =>
+  changeOnServer(async (transaction) => {
+    await renameInChecklists(transaction, store, before, change.name);
+    transaction.update(doc(equipmentOf(store), id), change);
+  });
 
 export const moveEquipmentToTrash = (store: string, id: string) =>
   updateDoc(doc(storeCollection(store, 'macchinari'), id), { deleted: true, deletedAt: Timestamp.now() });

@@ -8,12 +8,14 @@ import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialog
 import { label, spoken, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
+import { isThere } from './asking-phases';
 import {
   type Check,
   type Checklists,
   CONFIG_CHECKLISTS,
   changeChecklists,
   checklistLoaded,
+  ONE_MACHINE,
 } from './checks-record';
 
 /** The card of a store's configuration that says what staff confirm in each phase. */
@@ -54,7 +56,7 @@ const row = (check: Check, phase: string, position: number) => html`
   <li>
     <div class="line-text">
       ${check.text}
-      <p><span class="chip">${badge(check.type)}</span></p>
+      <p>${badge(check.type)}</p>
     </div>
     ${rowButton('🗑️', spoken('Elimina', 'Delete'), check.text, () => deleteChecklistItem(phase, position))}
   </li>
@@ -70,7 +72,20 @@ function groupNames(type: string): [string, string] {
   return both(spoken('Frigo/Celle', 'Fridges/Cold Rooms'));
 }
 
+/** What a check asks for. One whose machine has gone, or is switched off, is asked by nobody: it stands out. */
 function badge(type: string) {
+  const machine = type.startsWith(ONE_MACHINE) ? type.slice(ONE_MACHINE.length) : undefined;
+  if (machine === undefined || isThere(machine)) return html`<span class="chip">${badgeText(type)}</span>`;
+  return html`
+    <span class="chip bad">${badgeText(type)}</span>
+    ${spoken(
+      'Questo macchinario non è in uso: la fase non lo chiede.',
+      'This machine is not in use: the phase does not ask for it.',
+    )}
+  `;
+}
+
+function badgeText(type: string) {
   const [, kind, subject = ''] = /^(macchinario|tipo)_(.*)$/s.exec(type) ?? [];
   if (kind === 'macchinario') return `🌡️ ${spoken('SINGOLO', 'SINGLE')} (${subject})`;
   if (kind === 'tipo')

@@ -1,3 +1,4 @@
+import type { Transaction } from 'firebase/firestore';
 import { follow } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
 import { openStore, perStore, type StoreType, state } from '../ground/state';
@@ -14,6 +15,9 @@ export interface Check {
    */
   type: string;
 }
+
+/** What a check that asks for one machine begins with; the machine's name follows. */
+export const ONE_MACHINE = 'macchinario_';
 
 /** The checks of each phase, by phase key. */
 export type Checklists = Record<string, Check[]>;
@@ -67,3 +71,26 @@ export const changeChecklists = (
     const stored = await transaction.get(record);
     transaction.set(record, change(checklistsFrom(stored.data(), type)));
   });
+
+/** The same checklists, which ask for a machine under its new name. */
+const withMachineRenamed = (lists: Checklists, before: string, name: string): Checklists =>
+  Object.fromEntries(
+    Object.entries(lists).map(([phase, checks]) => [
+      phase,
+      checks.map((check) =>
+        check.type === ONE_MACHINE + before ? { ...check, type: ONE_MACHINE + name } : check,
+      ),
+    ]),
+  );
+
+/** Changes the name of a machine in the checklists of a store, together with the machine itself. */
+export async function renameInChecklists(
+  transaction: Transaction,
+  store: string,
+  before: string,
+  name: string,
+) {
+  const record = checklistsOf(store);
+  const stored = (await transaction.get(record)).data();
+  if (stored) transaction.set(record, withMachineRenamed(checklistsFrom(stored, null), before, name));
+}
