@@ -27,7 +27,8 @@ function pickUpMoment(order: Order, now: number): number | undefined {
 export function isForLater(order: Order, now: number): boolean {
   const moment = pickUpMoment(order, now);
   if (moment === undefined || moment - now <= AHEAD) return false;
-  return !(order.forza_chiamata_asporto && workingDay(moment) === workingDay(now));
+  const isOfToday = calendarDay(moment) === calendarDay(now) || workingDay(moment) === workingDay(now);
+  return !(order.forza_chiamata_asporto && isOfToday);
 }
 
 /** Whether a customer's order is to be prepared at once. */

@@ -163,7 +163,7 @@ function storeCard({ store, hasLost, last, status, missedBefore }: StoreCard) {
   const operator =
     hasLost && status ? 'SISTEMA' : work ? work.operatore || work.esecutore || 'SISTEMA' : '--';
   return html`
-    <article class="park-machine ${hasLost ? 'bad alarm' : tone}">
+    <article class="park-machine ${hasLost ? 'bad alarm' : missedBefore.length ? 'bad' : tone}">
       <header><strong>${store}</strong> <span>${icon}</span></header>
       <p class="park-message ${tone}">${message}</p>
       ${missedBefore.length ? html`<p class="park-message bad">❌ ${spoken('IERI PERSA', 'MISSED YESTERDAY')}: ${missedBefore.map((phase) => phaseName(phase, {})).join(', ')}</p>` : nothing}
