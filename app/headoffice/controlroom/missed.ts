@@ -1,10 +1,10 @@
 import { companyHour } from '../../ground/clock';
 import { state } from '../../ground/state';
 import { beganAt, type StoreRecord } from '../../stores/store-record';
+import { lastWorkedDay } from '../../workflow/last-work';
 import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
 import type { Schedule } from '../../workflow/schedule-record';
 import { workingHours } from '../../workflow/working-day';
-import { lastDayAtWork } from '../register/presence';
 import { noActivity, type OpenPhase, openPhases } from './phases';
 
 /** A store as the company's list has it, and how it divides its day. */
@@ -49,7 +49,8 @@ export async function settleUndone(
     [...unseen].map(async ([key, { store, day }]) => {
       const { record, schedule } = stores.find(({ record }) => record.id === store)!;
       const workplace = { type: record.type, schedule };
-      if (await lastDayAtWork(store, workplace, workingHours(day, workplace))) atWork.add(key);
+      const [, end] = workingHours(day, workplace);
+      if ((await lastWorkedDay(store, end, workplace)) === day) atWork.add(key);
     }),
   );
   const missed = unknown.filter(

@@ -1,9 +1,9 @@
 import { readManyOnServer } from '../../ground/bulk';
-import { companyHour, companyPeriod, serverNow } from '../../ground/clock';
+import { companyHour, serverNow } from '../../ground/clock';
 import { type ListedStore, settleUndone, undoneOn } from '../../headoffice/controlroom/missed';
-import { lastDayAtWork } from '../../headoffice/register/presence';
 import { storeRecords } from '../../stores/store-record';
 import { closedAt } from '../../workflow/day';
+import { lastWorkedDay } from '../../workflow/last-work';
 import { readAllSchedules } from '../../workflow/schedule-record';
 import { keepsCalendarDay } from '../../workflow/working-day';
 import { daysOfMonth, type Named } from './months';
@@ -41,7 +41,7 @@ export async function recordLastMissed(month: Named): Promise<void> {
   const earlier = await Promise.all(
     shut.map(async (store) => {
       const workplace = { type: store.record.type, schedule: store.schedule };
-      const day = await lastDayAtWork(store.record.id, workplace, companyPeriod(first, last));
+      const day = await lastWorkedDay(store.record.id, companyHour(last, 0), workplace);
       return day && day >= first ? undoneOn(store, day, now) : [];
     }),
   );
