@@ -1,11 +1,11 @@
 import { html } from 'lit-html';
+import { typedNumber } from '../ground/numbers';
 import { field } from '../ground/page';
 import { perStore } from '../ground/state';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { calendarDay } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { filledText, label, text } from '../shell/dictionary';
-import { typedNumber } from '../shell/numbers';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import { noonOf } from './cylinder-texts';

@@ -1,9 +1,9 @@
 import { html, render } from 'lit-html';
+import { typedNumber } from '../ground/numbers';
 import { element, field } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { richText, spokenLabel, text } from '../shell/dictionary';
-import { typedNumber } from '../shell/numbers';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { manageNames } from './name-list';

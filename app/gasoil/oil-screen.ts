@@ -1,9 +1,9 @@
 import { html, render } from 'lit-html';
+import { typedNumber } from '../ground/numbers';
 import { element, field, refill } from '../ground/page';
 import { openStore, perStore, stay } from '../ground/state';
 import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs';
 import { label, richText, text } from '../shell/dictionary';
-import { typedNumber } from '../shell/numbers';
 import { save } from '../shell/saving';
 import { gauge } from './gauge';
 import { followNames } from './name-list-record';

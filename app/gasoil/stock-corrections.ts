@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
+import { typedNumber } from '../ground/numbers';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showNumberPrompt } from '../shell/dialogs';
 import { filledText, richText, text } from '../shell/dictionary';
-import { typedNumber } from '../shell/numbers';
 import { cylinderText } from './cylinder-texts';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { saveAsked } from './save-asked';

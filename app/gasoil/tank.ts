@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
+import { typedNumber } from '../ground/numbers';
 import { showCustomAlert, showCustomPrompt, showNumberPrompt } from '../shell/dialogs';
 import { filledText, richText, text } from '../shell/dictionary';
-import { typedNumber } from '../shell/numbers';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { readGauge, refillTank } from './line-record';
 import { saveAsked } from './save-asked';

@@ -1,10 +1,10 @@
 import { html, nothing, render } from 'lit-html';
+import { typedNumber } from '../ground/numbers';
 import { element, field } from '../ground/page';
 import { perStore } from '../ground/state';
 import { type Message, showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { closeKeypad } from '../shell/keypad';
-import { typedNumber } from '../shell/numbers';
 import { rowButton } from '../shell/row-button';
 import { needsKeypad } from '../shell/typing';
 import { isColdEnough } from './compliance';

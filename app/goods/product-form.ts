@@ -1,11 +1,11 @@
 import { html } from 'lit-html';
 import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
+import { exactNumber } from '../ground/numbers';
 import { element, field, refill } from '../ground/page';
 import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
-import { exactNumber } from '../shell/numbers';
 import { save } from '../shell/saving';
 import {
   addProduct,

@@ -1,8 +1,8 @@
 import { html, render } from 'lit-html';
+import { typedNumber } from '../ground/numbers';
 import { element, field, refill } from '../ground/page';
 import { stay } from '../ground/state';
 import { text } from '../shell/dictionary';
-import { typedNumber } from '../shell/numbers';
 import { workingDay } from '../workflow/working-day';
 import { beginCart, keepCartTrue, updateCartInputUI } from './cart';
 import type { ReceiptLine, VehicleCheck, VisualCheck } from './receipt-record';

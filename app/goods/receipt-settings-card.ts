@@ -1,10 +1,10 @@
 import { html, render } from 'lit-html';
 import { without } from '../ground/list-changes';
+import { typedNumber } from '../ground/numbers';
 import { element, field } from '../ground/page';
 import { openStore } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
-import { typedNumber } from '../shell/numbers';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import {

@@ -1,5 +1,22 @@
-import { expect, test } from 'vitest';
-import { asDay, asMap, asText, asTexts, settle } from './stored';
+import { afterEach, expect, test, vi } from 'vitest';
+import {
+  asCost,
+  asDay,
+  asDeadline,
+  asList,
+  asMap,
+  asMeasure,
+  asNumber,
+  asPrice,
+  asText,
+  asTexts,
+  changeEntries,
+  isDay,
+  settle,
+  Unreadable,
+} from './stored';
+
+const time = (moment: Date) => ({ toMillis: () => moment.getTime() });
 
 test('an odd record is read as what it is meant to be, and what it says beside that stays', () => {
   const kinds = { pin: asText, role: asText, stores: asTexts, modules: asMap };
@@ -16,9 +33,67 @@ test('an odd record is read as what it is meant to be, and what it says beside t
 test.each([
   ['2026-03-05', '2026-03-05'],
   ['2026-03-05T10:30', '2026-03-05'],
+  ['2026-03-05 10:30', '2026-03-05'],
+  ['2026-3-5', '2026-03-05'],
+  ['31/12/2024', '2024-12-31'],
+  ['5/3/2026, 09:15:00', '2026-03-05'],
+  ['31.12.2024', '2024-12-31'],
+  ['2026-03-04T23:30:00.000Z', '2026-03-05'],
+  ['2026-03-05T00:30:00+01:00', '2026-03-05'],
+  [time(new Date('2026-03-04T23:30Z')), '2026-03-05'],
+  [Date.parse('2026-03-04T23:30Z'), '2026-03-05'],
+  [{ seconds: Date.parse('2026-03-04T23:30Z') / 1000, nanoseconds: 0 }, '2026-03-05'],
   ['2026-13-05', undefined],
-  ['5/3/2026', undefined],
+  ['31/6/2026', undefined],
+  ['3/24/2026', undefined],
+  ['fine anno', undefined],
   [20260305, undefined],
-])('%s is the day %s', (stored, day) => {
+])('%j is the day %s', (stored, day) => {
+  vi.stubEnv('TZ', 'Europe/Rome');
   expect(asDay(stored)).toBe(day);
+  if (day) expect(asDeadline(stored)).toBe(day);
 });
+
+test('what cannot be read is unknown, and what is missing stays missing', () => {
+  for (const read of [asMeasure, asPrice, asCost]) {
+    for (const missing of [undefined, null, '', ' ']) expect(read(missing)).toBeUndefined();
+    for (const odd of ['max 4', '7..9', [4], {}, true, Number.POSITIVE_INFINITY]) expect(read(odd)).toBeNaN();
+    for (const zero of [0, '0']) expect(read(zero)).toBe(0);
+  }
+  expect(asNumber('max 4')).toBeUndefined();
+  expect([undefined, null, ''].map(asDeadline)).toEqual([undefined, undefined, undefined]);
+  expect(['fine anno', 20261231, ['x']].map(asDeadline)).toEqual(['fine anno', '20261231', '?']);
+  expect(['2026-12-31', 'fine anno', '31/12/2026', ''].map(isDay)).toEqual([true, false, false, false]);
+});
+
+test.each([
+  [
+    ['a', 'b'],
+    ['a', 'b'],
+  ],
+  [{ 0: 'a', 10: 'c', 2: 'b' }, ['a', 'b', 'c']],
+  [null, []],
+  ['', []],
+  ['a', undefined],
+  [7, undefined],
+  [time(new Date()), undefined],
+])('%j is the list %j', (stored, list) => {
+  expect(asList(stored)).toEqual(list);
+});
+
+test('a change of a list keeps what it could not read, and never writes over what is none', () => {
+  const read = (entry: unknown) => {
+    const name = (entry as { name?: unknown } | null)?.name;
+    return typeof name === 'string' ? { name } : undefined;
+  };
+  const [one, odd, two] = [{ name: 'one', more: 1 }, { name: 1664 }, { name: 'two' }];
+  const added = { name: 'three' };
+  const adding = (entries: { name: string }[]) => [...entries, added];
+  expect(changeEntries([one, odd, null, two], read, adding)).toEqual([one, odd, null, two, added]);
+  expect(changeEntries({ 0: one, 1: two }, read, adding)).toEqual([one, two, added]);
+  expect(changeEntries([one, odd, two], read, (entries) => entries.slice(1))).toEqual([two, odd]);
+  expect(changeEntries(undefined, read, adding)).toEqual([added]);
+  expect(() => changeEntries('one, two', read, adding)).toThrow(Unreadable);
+});
+
+afterEach(() => vi.unstubAllEnvs());

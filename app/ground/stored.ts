@@ -1,4 +1,6 @@
 import type { DocumentData, FirestoreDataConverter, Timestamp } from 'firebase/firestore';
+import { dayIn } from './days';
+import { typedCost, typedNumber, typedPrice } from './numbers';
 
 /** What the fields of a record are meant to hold; a field that can do no harm needs no mention. */
 export type Kinds<T> = { [Field in keyof T]?: (stored: unknown) => T[Field] };
@@ -53,27 +55,96 @@ export const asStory = (stored: unknown): string | undefined => asText(stored)?.
 /** The same where a record always has one: it may be empty. */
 export const asWords = (stored: unknown): string => asStory(stored) ?? '';
 
-export function asNumber(stored: unknown): number | undefined {
-  const number = typeof stored === 'string' ? Number.parseFloat(stored.replace(',', '.')) : stored;
+/** A number that is only shown: one that cannot be read is left out. */
+export const asNumber = (stored: unknown): number | undefined => readable(stored, typedNumber);
+
+/**
+ * A number on which something depends: a limit, a stock. Where something stands that nobody can read, it is unknown:
+ * `NaN`, which no comparison finds in order and no sum takes for nothing. Ask with `isUnknown`.
+ */
+export const asMeasure = (stored: unknown): number | undefined => known(stored, typedNumber);
+
+/** The same of an amount of money: "€ 1.250,00". */
+export const asPrice = (stored: unknown): number | undefined => known(stored, typedPrice);
+
+/** The same of what a kilogram or a piece costs the company: there "1.250" is 1.25. */
+export const asCost = (stored: unknown): number | undefined => known(stored, typedCost);
+
+export const isUnknown = (number: number | null | undefined) => Number.isNaN(number);
+
+type NumberReader = (text: string) => number | null;
+
+function readable(stored: unknown, read: NumberReader): number | undefined {
+  const number = typeof stored === 'string' ? read(stored) : stored;
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
 }
+
+const known = (stored: unknown, read: NumberReader) =>
+  isMissing(stored) ? undefined : (readable(stored, read) ?? Number.NaN);
+
+const isMissing = (stored: unknown) => stored == null || (typeof stored === 'string' && !stored.trim());
 
 /** Epoch milliseconds, within what a date can say. */
 export const asMoment = (stored: unknown): number | undefined =>
   Number.isFinite(new Date(asNumber(stored) ?? Number.NaN).getTime()) ? asNumber(stored) : undefined;
 
-/** A calendar day, YYYY-MM-DD, also of one that was stored with an hour. */
-export function asDay(stored: unknown): string | undefined {
-  const [day] = /^\d{4}-\d\d-\d\d/.exec(asText(stored) ?? '') ?? [];
-  return day && !Number.isNaN(Date.parse(day)) ? day : undefined;
-}
+/** A calendar day, YYYY-MM-DD, that is only shown: one that cannot be read is left out. */
+export const asDay = (stored: unknown): string | undefined => dayIn(stored) ?? undefined;
+
+/**
+ * A day on which something depends, such as the end of a paper. What stands there and is no day stays as it is, for
+ * whoever can make sense of it: ask with `isDay`.
+ */
+export const asDeadline = (stored: unknown): string | undefined =>
+  isMissing(stored) ? undefined : (dayIn(stored) ?? asText(stored)?.trim() ?? '?');
+
+export const isDay = (text: string) => dayIn(text) === text;
 
 /** Known by what it can do: the guests' page reads records before the package that has the type is there. */
 export const asTime = (stored: unknown): Timestamp | undefined =>
   typeof (stored as Timestamp | null)?.toMillis === 'function' ? (stored as Timestamp) : undefined;
 
+/**
+ * A list, also one that was stored as a map: its values, in their order. What is missing is an empty list; `undefined` is
+ * one that cannot be read.
+ */
+export function asList(stored: unknown): unknown[] | undefined {
+  if (isMissing(stored)) return [];
+  if (Array.isArray(stored)) return stored;
+  return typeof stored === 'object' && !asTime(stored) ? Object.values(stored!) : undefined;
+}
+
+/** The texts of a list. A text alone is a list of one. */
 export const asTexts = (stored: unknown): string[] =>
-  [stored].flat().filter((text): text is string => typeof text === 'string');
+  (asList(stored) ?? [stored]).filter((text): text is string => typeof text === 'string');
+
+/** The entries of a list that can be read. */
+export const asEntries = <T>(stored: unknown, read: (entry: unknown) => T | undefined): T[] =>
+  (asList(stored) ?? []).map(read).filter((entry) => entry !== undefined);
+
+/** Why something is not changed: nobody can read what stands there, and the change would write over it. */
+export class Unreadable extends Error {}
+
+/**
+ * A stored list after a change of the entries that can be read. Those that cannot stay at their place, and what the
+ * change hands on untouched stays exactly as it is stored.
+ */
+export function changeEntries<T>(
+  stored: unknown,
+  read: (entry: unknown) => T | undefined,
+  change: (entries: T[]) => T[],
+): unknown[] {
+  const list = asList(stored);
+  if (!list) throw new Unreadable('unreadable list');
+  const entries = list.map(read);
+  const originals = new Map(entries.map((entry, place) => [entry, list[place]]));
+  const after: unknown[] = change(entries.filter((entry) => entry !== undefined)).map((entry) =>
+    originals.has(entry) ? originals.get(entry) : entry,
+  );
+  for (const [place, entry] of entries.entries())
+    if (entry === undefined) after.splice(place, 0, list[place]);
+  return after;
+}
 
 export const asMap = <T extends object>(stored: unknown): T | undefined =>
   typeof stored === 'object' && !Array.isArray(stored) ? (stored as T) : undefined;

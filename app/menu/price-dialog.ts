@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { field, write } from '../ground/page';
 import { spoken, spokenLabel } from '../shell/dictionary';
-import { exactNumber } from '../shell/numbers';
+import { isMistypedPrice } from '../shell/mistyped';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { dishAt, type PressedDish, withDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
@@ -42,7 +42,7 @@ export function modificaPrezzoProdottoMenu(category: number, position: number) {
 export async function salvaModificaPrezzo() {
   const pressed = priced;
   const typed = field('price-new').value;
-  if (!pressed || exactNumber(typed) === null) return;
+  if (!pressed || !typed.trim() || isMistypedPrice('price-new')) return;
   const prezzo = typedAmount(typed);
   dismiss(DIALOG);
   await saveAndTell(

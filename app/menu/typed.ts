@@ -1,8 +1,8 @@
+import { typedPrice } from '../ground/numbers';
 import { exact } from '../ordering/account';
-import { exactNumber } from '../shell/numbers';
 
 /** An amount as typed, in whole cents: nobody can pay less. What is none, or below zero, counts as nothing. */
-export const typedAmount = (typed: string) => Math.max(0, exact(exactNumber(typed) ?? 0));
+export const typedAmount = (typed: string) => Math.max(0, exact(typedPrice(typed) ?? 0));
 
 /** A whole number as typed, and not below the least that makes sense. */
 export const typedCount = (typed: string, least = 0) => Math.max(least, Number.parseInt(typed, 10) || 0);

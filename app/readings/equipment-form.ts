@@ -1,12 +1,12 @@
 import { html } from 'lit-html';
 import { goToForm } from '../frame/list-then-form';
+import { typedNumber } from '../ground/numbers';
 import { element, field, show, write } from '../ground/page';
 import { openStore, perStore, whenStoreIsLeft } from '../ground/state';
 import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
-import { typedNumber } from '../shell/numbers';
 import { save } from '../shell/saving';
 import {
   addEquipment,

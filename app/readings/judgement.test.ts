@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { typedNumber } from '../shell/numbers';
+import { typedNumber } from '../ground/numbers';
 import { type Equipment, fromRecord } from './equipment-record';
 import { isOilChangeDue, judge, type Measured } from './judgement';
 

@@ -1,9 +1,9 @@
+import { typedNumber } from '../ground/numbers';
 import { element, field, hide, show, write } from '../ground/page';
 import type { PoolCheck, ThermalCycle } from '../register/register-record';
 import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
-import { typedNumber } from '../shell/numbers';
 import { forgetCorrection, offerCorrections } from './corrections';
 import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment-record';
 import { rangeText } from './equipment-texts';

@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { element } from '../ground/page';
 import { NoAnswer, NotRepeated } from '../ground/silence';
+import { Unreadable } from '../ground/stored';
 import { spoken, type Text, text } from './dictionary';
 import { openKeyboard } from './keyboard';
 
@@ -120,6 +121,11 @@ export function reasonOf(error: Error) {
     return spoken(
       'Il server non ha ancora risposto. Prima di ripetere, controlla se la modifica è arrivata.',
       'The server has not answered yet. Before you repeat it, check whether the change has arrived.',
+    );
+  if (error instanceof Unreadable)
+    return spoken(
+      'Quello che è salvato qui non si può leggere: non è stato cambiato nulla.',
+      'What is stored here cannot be read: nothing was changed.',
     );
   const isOffline =
     error instanceof NoAnswer || WITHOUT_NETWORK.includes((error as { code?: string }).code ?? '');

@@ -1,11 +1,11 @@
 import { html } from 'lit-html';
 import { storeNow } from '../../ground/clock';
+import { exactNumber } from '../../ground/numbers';
 import { field, isDisplayed, refill, write } from '../../ground/page';
 import { openStore, stay } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, richText, text } from '../../shell/dictionary';
-import { exactNumber } from '../../shell/numbers';
 import { save } from '../../shell/saving';
 import { offerProducts } from '../product-options';
 import { catalogue, categoriesOf, type Product, productOf } from '../product-record';

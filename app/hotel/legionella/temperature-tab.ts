@@ -1,12 +1,12 @@
 import { html, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { auth } from '../../ground/cloud';
+import { typedNumber } from '../../ground/numbers';
 import { field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
 import { locked } from '../../shell/locked';
-import { typedNumber } from '../../shell/numbers';
 import { save } from '../../shell/saving';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry } from './legionella-record';

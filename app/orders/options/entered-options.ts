@@ -1,6 +1,6 @@
+import { typedNumber } from '../../ground/numbers';
 import type { ServiceOptions } from '../../ordering/service-options';
 import { spoken } from '../../shell/dictionary';
-import { typedNumber } from '../../shell/numbers';
 
 /** The options as the dialog shows them. */
 export type EnteredOptions = Omit<ServiceOptions, 'timeout' | 'costo_coperto'> & {

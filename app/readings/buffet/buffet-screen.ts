@@ -1,13 +1,13 @@
 import { html, render } from 'lit-html';
 import { listThenForm } from '../../frame/list-then-form';
 import { storeNow } from '../../ground/clock';
+import { typedNumber } from '../../ground/numbers';
 import { element, field, keepFresh } from '../../ground/page';
 import { openStore, perStore, whenStoreIsLeft } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, text } from '../../shell/dictionary';
 import { AWAITED, listed } from '../../shell/listed';
-import { typedNumber } from '../../shell/numbers';
 import { save } from '../../shell/saving';
 import {
   addExposure,

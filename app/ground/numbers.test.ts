@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { exactNumber, typedCost, typedNumber, typedPrice } from './numbers';
+
+test.each([
+  ['7,9', 7.9],
+  [' 2.5 ', 2.5],
+  ['-18', -18],
+  ['− 18', -18],
+  ['–18', -18],
+  ['‑18', -18],
+  ['+4', 4],
+  [',5', 0.5],
+  ['3.', 3],
+  ['1.250', 1.25],
+  ['', null],
+  ['1.250,50', null],
+  ['7..9', null],
+  ['7,,9', null],
+  ['1 2', null],
+  ['12O', null],
+  ['7,9 kg', null],
+  ['1e3', null],
+  ['-', null],
+  ['--5', null],
+  ['max 4', null],
+  ['€ 5', null],
+])('%j is the number %s', (typed, number) => {
+  expect(exactNumber(typed)).toBe(number);
+  if (!typed.includes('kg')) expect(typedNumber(typed)).toBe(number);
+});
+
+test.each([
+  ['8 °C', 8],
+  ['4.5°', 4.5],
+  ['-18c', -18],
+  ['−18 °C', -18],
+  ['7,9 kg', 7.9],
+  ['12 %', 12],
+  ['°C', null],
+  ['500 g', null],
+])('%j has a unit, and is the number %s', (typed, number) => {
+  expect(typedNumber(typed)).toBe(number);
+});
+
+test.each([
+  ['25,90 €', 25.9],
+  ['€ 9,50', 9.5],
+  ['€9.5', 9.5],
+  ['12 euro', 12],
+  ['12.50 EUR', 12.5],
+  ['− € 3,00', -3],
+  ['1.250,00', 1250],
+  ['€ 1,250.00', 1250],
+  ['1.250.000', 1_250_000],
+  ['1.234.567,8', 1_234_567.8],
+  ['1.25.000', null],
+  ['1.250,000', null],
+  ['9,5O', null],
+  ['7..9', null],
+  ['€', null],
+  ['', null],
+])('%j costs %s', (typed, amount) => {
+  expect(typedPrice(typed)).toBe(amount);
+  expect(typedCost(typed)).toBe(amount);
+});
+
+test.each([
+  ['1.250', 1.25],
+  ['1,250', 1.25],
+  ['€ 0,375', 0.375],
+])('%j is ambiguous as a price, and the cost of a kilogram is %s', (typed, cost) => {
+  expect(typedPrice(typed)).toBeNull();
+  expect(typedCost(typed)).toBe(cost);
+});

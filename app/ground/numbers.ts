@@ -1,0 +1,39 @@
+const DASHES = '-‐‑‒–—−﹣－';
+const SIGNED = new RegExp(`^([${DASHES}+])?\\s*(.*)$`, 's');
+const DECIMAL = /^(\d+[.,]?\d*|[.,]\d+)$/;
+const UNIT = /\s*(°\s*C?|C|%|kg|lt?|litri|mc|min|mg\/l|ppm|lux|lx|V|dBm|pz)$/i;
+
+/**
+ * The number that was typed, with a comma or a point, and perhaps its unit; `null` where it is none. "7..9" may have been
+ * 7.9 or 79: whoever measured it knows, and a guess would make warm food cold.
+ */
+export const typedNumber = (typed: string): number | null => exactNumber(typed.trim().replace(UNIT, ''));
+
+/** The same without a unit. */
+export const exactNumber = (typed: string): number | null => signed(typed, decimal);
+
+/** What something costs: "€ 1.250,00". "1.250" may be either: it is none, and whoever typed it is asked. */
+export const typedPrice = (typed: string): number | null =>
+  amount(typed, (figures) => (/^\d*[.,]\d{3}$/.test(figures) ? null : decimal(figures)));
+
+/** What a kilogram or a piece costs the company, down to a thousandth: "1.250" is 1.25. */
+export const typedCost = (typed: string): number | null => amount(typed, decimal);
+
+const CURRENCY = /€|\beuro?\b/i;
+/** Thousands are set apart by the other sign than the decimals, or more than once. */
+const GROUPED = /^\d{1,3}(?:([.,])\d{3})(?:(?:\1\d{3})*(?!\1)[.,]\d{0,2}|(?:\1\d{3})+)$/;
+
+const amount = (typed: string, single: (figures: string) => number | null) =>
+  signed(typed.replace(CURRENCY, ' '), (figures) => {
+    const [isGrouped, separator] = GROUPED.exec(figures) ?? [];
+    return isGrouped ? decimal(figures.replaceAll(separator!, '')) : single(figures);
+  });
+
+const decimal = (figures: string) => (DECIMAL.test(figures) ? Number(figures.replace(',', '.')) : null);
+
+/** People and their phones know many dashes. */
+function signed(typed: string, read: (figures: string) => number | null): number | null {
+  const [, sign, figures] = SIGNED.exec(typed.trim())!;
+  const number = read(figures!);
+  return number !== null && sign && sign !== '+' ? 0 - number : number;
+}
