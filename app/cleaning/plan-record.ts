@@ -2,7 +2,7 @@ import type { DocumentData, DocumentReference } from 'firebase/firestore';
 import { readEach } from '../ground/all-stores';
 import { follow } from '../ground/listeners';
 import { readSoon } from '../ground/reading';
-import { asLine, asNumber, asText, readAs } from '../ground/stored';
+import { asEntries, asLine, asList, asMap, asNumber, asText, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { endOfDay } from '../shell/dates';
 import { reportId } from '../shell/print';
@@ -43,7 +43,7 @@ const planOf = (store: string): DocumentReference<CleaningPlan> =>
   storeConfig(store, 'pulizie').withConverter(readAs(planFrom));
 
 const planFrom = (stored: DocumentData): CleaningPlan => ({
-  tasks: Array.isArray(stored.tasks) ? stored.tasks.filter(Boolean).map(taskFrom) : [],
+  tasks: asEntries(stored.tasks, (task) => asMap(task) && taskFrom(task as DocumentData)),
 });
 
 const taskFrom = (stored: DocumentData): CleaningTask => ({
@@ -89,7 +89,7 @@ export const changePlan = (store: string, change: (tasks: StoredTask[]) => Store
   changeOnServer(async (transaction) => {
     const plan = storeConfig<{ tasks: StoredTask[] }>(store, 'pulizie');
     const tasks = (await transaction.get(plan)).data()?.tasks;
-    transaction.set(plan, { tasks: change(Array.isArray(tasks) ? tasks : []) }, { merge: true });
+    transaction.set(plan, { tasks: change(asList(tasks) as StoredTask[]) }, { merge: true });
   });
 
 /** A task that has not got its identifier yet. */

@@ -1,20 +1,17 @@
-import { type DocumentReference, doc } from 'firebase/firestore';
+import { doc } from 'firebase/firestore';
 import { db } from '../ground/database';
 import { follow } from '../ground/listeners';
-import { asTexts, readAs } from '../ground/stored';
+import { asEntries, asLine, changeable } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
 /** Lists of names that a store keeps: where cylinders are connected, and who may collect its oil. */
 export type NameList = 'gas_config/impianti' | 'olio_config/ditte';
 
-const listOf = (store: string, list: NameList): DocumentReference<{ lista: string[] }> =>
-  doc(db, 'anagrafica_locali', store, ...list.split('/')).withConverter(
-    readAs((stored) => ({ lista: asTexts(stored.lista).sort() })),
-  );
+const listOf = (store: string, list: NameList) => doc(db, 'anagrafica_locali', store, ...list.split('/'));
 
 /** Follows the names of a list in the order of their character codes. */
 export const followNames = (slot: string, store: string, list: NameList, show: (names: string[]) => void) =>
-  follow(slot, listOf(store, list), (found) => show(found.data()?.lista ?? []));
+  follow(slot, listOf(store, list), (found) => show(asEntries(found.data()?.lista, asLine).sort()));
 
 /** Adds a name to the list as the server has it now; `false` where it is there already. */
 export const addName = (store: string, list: NameList, name: string) =>
@@ -32,8 +29,8 @@ const changeNames = (
 ) =>
   changeOnServer(async (transaction) => {
     const place = listOf(store, list);
-    const names = (await transaction.get(place)).data()?.lista ?? [];
-    const changed = change(names);
-    transaction.set(place, { lista: changed });
-    return changed.length !== names.length;
+    const { entries, storedAs } = changeable((await transaction.get(place)).data()?.lista, asLine);
+    const changed = change(entries);
+    transaction.set(place, { lista: storedAs(changed) });
+    return changed.length !== entries.length;
   }, asked);

@@ -1,6 +1,6 @@
 import { follow, release } from '../ground/listeners';
 import { openStore, perStore } from '../ground/state';
-import { asLine, asNumber, asTexts } from '../ground/stored';
+import { asEntries, asLine, asMap, asMeasure, changeable, isUnknown } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 
@@ -52,18 +52,27 @@ export function loadMerciConfig() {
 
 /** Stored settings as the screens use them, whatever is missing or odd in them. */
 const settingsFrom = (stored: Partial<MerciSettings>): MerciSettings => ({
-  suppliers: asTexts(stored.suppliers),
-  types: Array.isArray(stored.types) ? stored.types.filter(Boolean).map(typeFrom) : [],
-  checks: asTexts(stored.checks),
+  suppliers: asEntries(stored.suppliers, asLine),
+  types: asEntries(stored.types, typeFrom),
+  checks: asEntries(stored.checks, asLine),
 });
 
-const typeFrom = ({ name, max, noTemp }: Partial<ProductType>): ProductType => ({
-  name: asLine(name) ?? '',
-  max: noTemp ? null : (asNumber(max) ?? null),
-  noTemp: Boolean(noTemp),
-});
+function typeFrom(stored: unknown): ProductType | undefined {
+  const type = asMap<Partial<ProductType>>(stored);
+  return (
+    type && {
+      name: asLine(type.name) ?? '',
+      max: type.noTemp ? null : (asMeasure(type.max) ?? null),
+      noTemp: Boolean(type.noTemp),
+    }
+  );
+}
 
-const isSame = (one: MerciSettings, other: MerciSettings) => JSON.stringify(one) === JSON.stringify(other);
+const isSame = (one: MerciSettings, other: MerciSettings) => inWords(one) === inWords(other);
+
+/** As a plain text, an unknown limit would be none. */
+const inWords = (settings: MerciSettings) =>
+  JSON.stringify(settings, (_, value) => (isUnknown(value) ? 'unknown' : value));
 
 /** A store without goods receipt has no settings to receive by. */
 export function forgetMerciConfig() {
@@ -87,6 +96,14 @@ export async function saveLocaleMerciDefault() {
 export const changeMerciSettings = (store: string, change: (settings: MerciSettings) => MerciSettings) =>
   changeOnServer(async (transaction) => {
     const record = settingsOf(store);
-    const stored = await transaction.get(record);
-    transaction.set(record, change(settingsFrom(stored.data() ?? DEFAULTS)));
+    const stored = (await transaction.get(record)).data() ?? DEFAULTS;
+    const suppliers = changeable(stored.suppliers, asLine);
+    const types = changeable(stored.types, typeFrom);
+    const checks = changeable(stored.checks, asLine);
+    const after = change({ suppliers: suppliers.entries, types: types.entries, checks: checks.entries });
+    transaction.set(record, {
+      suppliers: suppliers.storedAs(after.suppliers),
+      types: types.storedAs(after.types),
+      checks: checks.storedAs(after.checks),
+    });
   });

@@ -10,10 +10,9 @@ import {
   asPrice,
   asText,
   asTexts,
-  changeEntries,
+  changeable,
   isDay,
   settle,
-  Unreadable,
 } from './stored';
 
 const time = (moment: Date) => ({ toMillis: () => moment.getTime() });
@@ -74,26 +73,32 @@ test.each([
   [{ 0: 'a', 10: 'c', 2: 'b' }, ['a', 'b', 'c']],
   [null, []],
   ['', []],
-  ['a', undefined],
-  [7, undefined],
-  [time(new Date()), undefined],
+  ['a', ['a']],
+  [7, [7]],
 ])('%j is the list %j', (stored, list) => {
   expect(asList(stored)).toEqual(list);
 });
 
-test('a change of a list keeps what it could not read, and never writes over what is none', () => {
+test('a change of a list keeps what it could not read, whatever it was stored as', () => {
+  type Named = { name: string };
   const read = (entry: unknown) => {
     const name = (entry as { name?: unknown } | null)?.name;
     return typeof name === 'string' ? { name } : undefined;
   };
+  const change = (stored: unknown, by: (entries: Named[]) => Named[]) => {
+    const { entries, storedAs } = changeable(stored, read);
+    return storedAs(by(entries));
+  };
   const [one, odd, two] = [{ name: 'one', more: 1 }, { name: 1664 }, { name: 'two' }];
   const added = { name: 'three' };
-  const adding = (entries: { name: string }[]) => [...entries, added];
-  expect(changeEntries([one, odd, null, two], read, adding)).toEqual([one, odd, null, two, added]);
-  expect(changeEntries({ 0: one, 1: two }, read, adding)).toEqual([one, two, added]);
-  expect(changeEntries([one, odd, two], read, (entries) => entries.slice(1))).toEqual([two, odd]);
-  expect(changeEntries(undefined, read, adding)).toEqual([added]);
-  expect(() => changeEntries('one, two', read, adding)).toThrow(Unreadable);
+  const adding = (entries: Named[]) => [...entries, added];
+  expect(change([one, odd, null, two], adding)).toEqual([one, odd, null, two, added]);
+  expect(change({ 0: one, 1: two }, adding)).toEqual([one, two, added]);
+  expect(change([one, odd, two], (entries) => entries.slice(1))).toEqual([two, odd]);
+  expect(change(undefined, adding)).toEqual([added]);
+  expect(change('one, two', adding)).toEqual(['one, two', added]);
+  // What a change leaves alone may be as odd as it is.
+  expect(change('one, two', (entries) => [...entries])).toBe('one, two');
 });
 
 afterEach(() => vi.unstubAllEnvs());

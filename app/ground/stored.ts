@@ -105,46 +105,46 @@ export const asTime = (stored: unknown): Timestamp | undefined =>
   typeof (stored as Timestamp | null)?.toMillis === 'function' ? (stored as Timestamp) : undefined;
 
 /**
- * A list, also one that was stored as a map: its values, in their order. What is missing is an empty list; `undefined` is
- * one that cannot be read.
+ * A list, also one that was stored as a map: its values, in their order. What is missing is an empty list, and what is none
+ * at all its only entry: nothing is lost when the list is written back.
  */
-export function asList(stored: unknown): unknown[] | undefined {
+export function asList(stored: unknown): unknown[] {
   if (isMissing(stored)) return [];
   if (Array.isArray(stored)) return stored;
-  return typeof stored === 'object' && !asTime(stored) ? Object.values(stored!) : undefined;
+  return typeof stored === 'object' && !asTime(stored) ? Object.values(stored!) : [stored];
 }
 
-/** The texts of a list. A text alone is a list of one. */
 export const asTexts = (stored: unknown): string[] =>
-  (asList(stored) ?? [stored]).filter((text): text is string => typeof text === 'string');
+  asList(stored).filter((text): text is string => typeof text === 'string');
 
 /** The entries of a list that can be read. */
 export const asEntries = <T>(stored: unknown, read: (entry: unknown) => T | undefined): T[] =>
-  (asList(stored) ?? []).map(read).filter((entry) => entry !== undefined);
+  asList(stored)
+    .map(read)
+    .filter((entry) => entry !== undefined);
 
-/** Why something is not changed: nobody can read what stands there, and the change would write over it. */
+/** Why something is not changed: nobody can read the number that stands there, and the change would write over it. */
 export class Unreadable extends Error {}
 
 /**
- * A stored list after a change of the entries that can be read. Those that cannot stay at their place, and what the
- * change hands on untouched stays exactly as it is stored.
+ * The entries of a list that can be read, and how the list is stored after they were changed: those that cannot be read stay
+ * at their place, and what the change hands on untouched stays exactly as it was.
  */
-export function changeEntries<T>(
-  stored: unknown,
-  read: (entry: unknown) => T | undefined,
-  change: (entries: T[]) => T[],
-): unknown[] {
+export function changeable<T>(stored: unknown, read: (entry: unknown) => T | undefined) {
   const list = asList(stored);
-  if (!list) throw new Unreadable('unreadable list');
-  const entries = list.map(read);
-  const originals = new Map(entries.map((entry, place) => [entry, list[place]]));
-  const after: unknown[] = change(entries.filter((entry) => entry !== undefined)).map((entry) =>
-    originals.has(entry) ? originals.get(entry) : entry,
-  );
-  for (const [place, entry] of entries.entries())
-    if (entry === undefined) after.splice(place, 0, list[place]);
-  return after;
+  const known = list.map(read);
+  const originals = new Map(known.map((entry, place) => [entry, list[place]]));
+  const entries = known.filter((entry) => entry !== undefined);
+  const isUntouched = (after: T[]) =>
+    after.length === entries.length && after.every((entry, place) => entry === entries[place]);
+  const storedAs = (after: T[]): unknown => {
+    if (isUntouched(after)) return stored ?? [];
+    const all = after.map((entry) => (originals.has(entry) ? originals.get(entry) : entry));
+    for (const [place, entry] of known.entries()) if (entry === undefined) all.splice(place, 0, list[place]);
+    return all;
+  };
+  return { entries, storedAs };
 }
 
 export const asMap = <T extends object>(stored: unknown): T | undefined =>
-  typeof stored === 'object' && !Array.isArray(stored) ? (stored as T) : undefined;
+  typeof stored === 'object' && stored && !Array.isArray(stored) ? (stored as T) : undefined;

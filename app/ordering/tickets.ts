@@ -1,4 +1,4 @@
-import { asLine, asMap } from '../ground/stored';
+import { asLine, asList, asMap } from '../ground/stored';
 import { spelledPlainly } from '../shell/plain-letters';
 
 // What tickets are made of, for the printers of the staff's page and of the guests' phones. Printers take ESC/POS codes.
@@ -65,15 +65,20 @@ export interface Printer {
 
 /** A store's printers, in their places in its table. Older tables have another name. */
 export function printersFrom(stored: { lista?: unknown; printers?: unknown } | undefined): Printer[] {
-  const table = stored?.lista ?? stored?.printers;
-  return (Array.isArray(table) ? table : []).map((entry) => {
-    const printer = asMap<Record<keyof Printer, unknown>>(entry);
-    return {
-      name: asLine(printer?.name) ?? '',
-      ip: asLine(printer?.ip)?.trim() ?? '',
-      partite: [printer?.partite].flat().map((station) => asLine(station)?.trim().toLowerCase() ?? ''),
-    };
-  });
+  return asList(tableIn(stored)).map(printerFrom);
+}
+
+/** The table as it is stored. Older ones have another name. */
+export const tableIn = (stored: { lista?: unknown; printers?: unknown } | undefined) =>
+  stored?.lista ?? stored?.printers;
+
+export function printerFrom(stored: unknown): Printer {
+  const printer = asMap<Record<keyof Printer, unknown>>(stored);
+  return {
+    name: asLine(printer?.name) ?? '',
+    ip: asLine(printer?.ip)?.trim() ?? '',
+    partite: asList(printer?.partite).map((station) => asLine(station)?.trim().toLowerCase() ?? ''),
+  };
 }
 
 const printerOf = (printers: Printer[], station: string) =>

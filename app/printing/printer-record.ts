@@ -2,8 +2,9 @@ import type { Transaction } from 'firebase/firestore';
 import { follow, stopOf } from '../ground/listeners';
 import { inTime } from '../ground/silence';
 import { openStore, perStore } from '../ground/state';
+import { changeable } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
-import { type Printer, printersFrom } from '../ordering/tickets';
+import { type Printer, printerFrom, printersFrom, tableIn } from '../ordering/tickets';
 import { storeConfig } from '../stores/store-record';
 
 /** The printers of the open store, each with the stations that it prints for. */
@@ -57,6 +58,10 @@ export const printersWithin = async (transaction: Transaction, store: string): P
 /** Changes the table as the server has it now: two people may set up printers at once. */
 export const changePrinters = (store: string, change: (printers: Printer[]) => Printer[]) =>
   changeOnServer(async (transaction) => {
-    const stored = await transaction.get(tableOf(store));
-    transaction.set(tableOf(store), { lista: change(tableFrom(stored.data())) }, { merge: true });
+    const stored = tableIn((await transaction.get(tableOf(store))).data());
+    const { entries, storedAs } = changeable(stored, (entry) => {
+      const printer = printerFrom(entry);
+      return isPrinter(printer) ? printer : undefined;
+    });
+    transaction.set(tableOf(store), { lista: storedAs(change(entries)) }, { merge: true });
   });

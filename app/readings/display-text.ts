@@ -1,3 +1,5 @@
+import { typedNumber } from '../ground/numbers';
+import { isUnknown } from '../ground/stored';
 import type { Equipment } from './equipment-record';
 
 const DATES = [/\d{4}[-/]\d{2}[-/]\d{2}/g, /\d{2}[-/]\d{2}[-/]\d{2,4}/g];
@@ -11,9 +13,7 @@ const MARGIN = 15;
  */
 export function pickValue(read: string, equipment: Equipment | undefined): number | null {
   const withoutDates = DATES.reduce((text, date) => text.replace(date, ' '), read);
-  const candidates = (withoutDates.match(/-?\d+(?:[.,]\d+)?/g) ?? []).map((found) =>
-    Number(found.replace(',', '.')),
-  );
+  const candidates = (withoutDates.match(/-?\d+(?:[.,]\d+)?/g) ?? []).map((found) => typedNumber(found)!);
   const { above, below } = reachOf(equipment);
   const inReach = candidates.find((value) => value > above && value < below);
   if (!equipment?.locked) return inReach ?? candidates[0] ?? null;
@@ -24,6 +24,6 @@ export function pickValue(read: string, equipment: Equipment | undefined): numbe
 
 function reachOf(equipment: Equipment | undefined) {
   if (!equipment) return { above: -65, below: 65 };
-  const { min, max } = equipment;
-  return { above: min === null ? -30 : min - MARGIN, below: max === null ? 100 : max + MARGIN };
+  const [min, max] = [equipment.min, equipment.max].map((limit) => (isUnknown(limit) ? null : limit));
+  return { above: min == null ? -30 : min - MARGIN, below: max == null ? 100 : max + MARGIN };
 }

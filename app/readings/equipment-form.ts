@@ -19,6 +19,7 @@ import {
   POOL_LIMITS,
   renameEquipment,
 } from './equipment-record';
+import { limitText } from './equipment-texts';
 
 const POOL_FIELDS = [
   ['minCloro', 'Cloro Min (mg/l)'],
@@ -191,7 +192,8 @@ function fillForm(equipment: ListedEquipment | null) {
     lux: lux_max,
     ...Object.fromEntries(pool),
   };
-  for (const [id, value] of Object.entries(typed)) field(`loc-mac-${id}`).value = String(value ?? '');
+  for (const [id, value] of Object.entries(typed))
+    field(`loc-mac-${id}`).value = typeof value === 'number' ? limitText(value) : String(value ?? '');
   toggleMachineTypeUI();
   nameTheButton();
 }

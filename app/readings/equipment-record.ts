@@ -14,7 +14,7 @@ import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer, readOnServer, readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore, perStore } from '../ground/state';
-import { asLine, asNumber, readAs } from '../ground/stored';
+import { asLine, asMeasure, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeCollection } from '../stores/store-record';
 import { renameInChecklists } from '../workflow/checks-record';
@@ -30,7 +30,7 @@ export type PhotoRule = (typeof PHOTO_RULES)[number];
 export interface Equipment {
   name: string;
   type: EquipmentType;
-  /** Limits in °C; for a fryer the highest share of polar compounds, in %. */
+  /** Limits in °C; for a fryer the highest share of polar compounds, in %. One that cannot be read is unknown, as all here. */
   min: number | null;
   max: number | null;
   /** The value read from a photo may only be typed over after a confirmation. */
@@ -57,19 +57,19 @@ export const POOL_LIMITS = { minCloro: 0.7, maxCloro: 1.5, minPh: 6.5, maxPh: 7.
 export const fromRecord = (stored: DocumentData): Equipment => ({
   name: asLine(stored.name) ?? '',
   type: oneOf(TYPES, stored.type || stored.tipo),
-  min: asNumber(stored.min) ?? null,
-  max: asNumber(stored.max) ?? null,
+  min: asMeasure(stored.min) ?? null,
+  max: asMeasure(stored.max) ?? null,
   locked: stored.locked === true,
   photoRule: oneOf(PHOTO_RULES, stored.photoRule),
   active: stored.active !== false,
   iot_id: asLine(stored.iot_id) || null,
   iot_probe: oneOf(['interna', 'esterna'], stored.iot_probe),
-  minCloro: asNumber(stored.minCloro) ?? POOL_LIMITS.minCloro,
-  maxCloro: asNumber(stored.maxCloro) ?? POOL_LIMITS.maxCloro,
-  minPh: asNumber(stored.minPh) ?? POOL_LIMITS.minPh,
-  maxPh: asNumber(stored.maxPh) ?? POOL_LIMITS.maxPh,
-  umidita_max: asNumber(stored.umidita_max) ?? null,
-  lux_max: asNumber(stored.lux_max) ?? null,
+  minCloro: asMeasure(stored.minCloro) ?? POOL_LIMITS.minCloro,
+  maxCloro: asMeasure(stored.maxCloro) ?? POOL_LIMITS.maxCloro,
+  minPh: asMeasure(stored.minPh) ?? POOL_LIMITS.minPh,
+  maxPh: asMeasure(stored.maxPh) ?? POOL_LIMITS.maxPh,
+  umidita_max: asMeasure(stored.umidita_max) ?? null,
+  lux_max: asMeasure(stored.lux_max) ?? null,
   deleted: stored.deleted === true,
 });
 

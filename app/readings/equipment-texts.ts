@@ -1,3 +1,4 @@
+import { isUnknown } from '../ground/stored';
 import type { Equipment, EquipmentType } from './equipment-record';
 
 const ICONS: Record<EquipmentType, string> = {
@@ -10,20 +11,25 @@ const ICONS: Record<EquipmentType, string> = {
 
 export const equipmentIcon = (type: EquipmentType) => ICONS[type] ?? ICONS.freddo;
 
+/** A limit as it is shown, and typed: one that stands there and cannot be read is a question, for whoever knows it. */
+export const limitText = (limit: number | null | undefined) => (isUnknown(limit) ? '?' : String(limit ?? ''));
+
 /** "0° / 4°", or the one limit that is set. */
 export function rangeText(min: number | null, max: number | null, unit = '°') {
   if (min === null && max === null) return '';
-  if (min === null) return `max ${max}${unit}`;
-  return max === null ? `min ${min}${unit}` : `${min}${unit} / ${max}${unit}`;
+  if (min === null) return `max ${limitText(max)}${unit}`;
+  return max === null
+    ? `min ${limitText(min)}${unit}`
+    : `${limitText(min)}${unit} / ${limitText(max)}${unit}`;
 }
 
 /** The limits that a reading of equipment is held against. */
 export const limitsText = ({ type, min, max }: Equipment) =>
-  type === 'olio' && max !== null ? `Max: ${max}% TPM` : rangeText(min, max);
+  type === 'olio' && max !== null ? `Max: ${limitText(max)}% TPM` : rangeText(min, max);
 
 /** The same for whoever configures the equipment: a pool has more of them. */
 export function allLimitsText(equipment: Equipment) {
   if (equipment.type !== 'spa') return limitsText(equipment);
   const { minCloro, maxCloro, minPh, maxPh } = equipment;
-  return `Temp: ${limitsText(equipment)} | Cloro: ${minCloro}/${maxCloro} | pH: ${minPh}/${maxPh}`;
+  return `Temp: ${limitsText(equipment)} | Cloro: ${limitText(minCloro)}/${limitText(maxCloro)} | pH: ${limitText(minPh)}/${limitText(maxPh)}`;
 }

@@ -73,3 +73,15 @@ test.each([
 ])('"%s" is typed for %s', (typed, number) => {
   expect(typedNumber(typed)).toBe(number);
 });
+
+test.each([
+  [{ min: '−22 °C', max: '-18' }, -10, '⚠️ FUORI RANGE'],
+  [{ min: '−22', max: '−18,5' }, -19, '✅ CONFORME'],
+  [{ min: 0, max: 'max 4' }, 15, '⚠️ LIMITE ILLEGGIBILE - NON CONFORME'],
+  [{ min: 0, max: ['4'] }, 2, '⚠️ LIMITE ILLEGGIBILE - NON CONFORME'],
+  [{ type: 'olio', max: 'venticinque' }, 10, '⚠️ LIMITE ILLEGGIBILE - NON CONFORME'],
+  [{ min: '', max: null }, 15, '✅ CONFORME'],
+])('limits stored as %j, and %s degrees', (record, value, words) => {
+  const judgement = judge(fromRecord({ name: 'Frigo', ...record }), { value });
+  expect(judgement).toMatchObject({ words, compliant: words === '✅ CONFORME' });
+});

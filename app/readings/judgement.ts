@@ -1,3 +1,4 @@
+import { isUnknown } from '../ground/stored';
 import type { Equipment } from './equipment-record';
 
 /** How a reading stands. The words are stored with it, the same in every language. */
@@ -24,18 +25,26 @@ const OIL_WARNING = 3;
 /** Judges a reading by the rule of its equipment; `null` while a number is missing. */
 export function judge(equipment: Equipment, { value, chlorine, ph, cycle }: Measured): Judgement | null {
   if (value === null) return null;
+  const isWhole = equipment.type !== 'spa' || (typeof chlorine === 'number' && typeof ph === 'number');
+  if (!isWhole) return null;
+  if (limitsOf(equipment).some(isUnknown)) return bad('⚠️ LIMITE ILLEGGIBILE - NON CONFORME');
   switch (equipment.type) {
     case 'olio':
       return judgeOil(value, equipment);
     case 'spa':
-      return typeof chlorine === 'number' && typeof ph === 'number'
-        ? judgePool(value, chlorine, ph, equipment)
-        : null;
+      return judgePool(value, chlorine!, ph!, equipment);
     case 'caldo':
       return judgeCycle(value, cycle ?? '');
     default:
       return judgeTemperature(value, equipment);
   }
+}
+
+/** The limits that decide about a reading. A thermal cycle has its goal in their place. */
+function limitsOf({ type, min, max, minCloro, maxCloro, minPh, maxPh }: Equipment) {
+  if (type === 'caldo') return [];
+  if (type === 'olio') return [max];
+  return type === 'spa' ? [min, max, minCloro, maxCloro, minPh, maxPh] : [min, max];
 }
 
 function judgeOil(share: number, equipment: Equipment): Judgement {

@@ -6,7 +6,7 @@ import { richText, spoken, text } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
 import { forgetCorrection, offerCorrections } from './corrections';
 import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment-record';
-import { rangeText } from './equipment-texts';
+import { limitText, rangeText } from './equipment-texts';
 import { cycleGoal, judge } from './judgement';
 import { chosenEquipment, chosenMachine, showTiles } from './machine-choice';
 import { taken } from './taken';
@@ -85,7 +85,7 @@ function describeValue(equipment: Equipment) {
 
 function valueTexts({ type, min, max }: Equipment): [name: string, limits: string, placeholder: string] {
   if (type === 'olio')
-    return [spoken('DEGRADO OLIO', 'OIL DEGRADATION'), max === null ? '' : `Max ${max}%`, '% TPM'];
+    return [spoken('DEGRADO OLIO', 'OIL DEGRADATION'), max === null ? '' : `Max ${limitText(max)}%`, '% TPM'];
   if (type === 'caldo')
     return [spoken('TEMP. FINE CICLO', 'TEMP. AT END OF CYCLE'), spoken('Cuore', 'Core'), 'Temp °C'];
   const name = spoken('TEMPERATURA', 'TEMPERATURE');

@@ -2,6 +2,7 @@ import type { Transaction } from 'firebase/firestore';
 import { follow } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
 import { openStore, perStore, type StoreType, state } from '../ground/state';
+import { asEntries, asMap, asText, changeable } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 import { phasesOf } from './phases';
@@ -44,21 +45,20 @@ export const readChecklists = async (store: string) =>
   checklistsFrom((await readOnServer(checklistsOf(store))).data(), null);
 
 /** Stored checklists as the screens use them. In older ones, a question is a plain text. */
-function checklistsFrom(stored: Checklists | undefined, type: StoreType | null): Checklists {
-  const phases =
-    stored ?? Object.fromEntries(phasesOf(type === 'rooms' ? 'fisso' : type).map((phase) => [phase, []]));
-  return Object.fromEntries(
-    Object.entries(phases).map(([phase, checks]) => [
-      phase,
-      Array.isArray(checks) ? checks.map(checkFrom) : [],
-    ]),
-  );
-}
+const checklistsFrom = (stored: Checklists | undefined, type: StoreType | null): Checklists =>
+  ofEachPhase(stored ?? emptyLists(type), (checks) => asEntries(checks, checkFrom));
 
-const checkFrom = (stored: Partial<Check> | string | null): Check =>
-  typeof stored === 'object' && stored
-    ? { text: String(stored.text ?? ''), type: String(stored.type ?? 'standard') }
-    : { text: String(stored ?? ''), type: 'standard' };
+const emptyLists = (type: StoreType | null): Checklists =>
+  Object.fromEntries(phasesOf(type === 'rooms' ? 'fisso' : type).map((phase) => [phase, []]));
+
+const ofEachPhase = <From, To>(lists: Record<string, From>, read: (list: From, phase: string) => To) =>
+  Object.fromEntries(Object.entries(lists).map(([phase, list]) => [phase, read(list, phase)]));
+
+function checkFrom(stored: unknown): Check | undefined {
+  const { text, type } = asMap<Partial<Check>>(stored) ?? { text: stored };
+  const question = asText(text ?? (asMap(stored) && ''));
+  return question === undefined ? undefined : { text: question, type: asText(type) ?? 'standard' };
+}
 
 /** Changes the checklists of a store as the server has them now, so that what two people do at once is kept. */
 export const changeChecklists = (
@@ -68,8 +68,13 @@ export const changeChecklists = (
 ) =>
   changeOnServer(async (transaction) => {
     const record = checklistsOf(store);
-    const stored = await transaction.get(record);
-    transaction.set(record, change(checklistsFrom(stored.data(), type)));
+    const stored = (await transaction.get(record)).data() ?? emptyLists(type);
+    const lists = ofEachPhase(stored, (checks) => changeable(checks, checkFrom));
+    const after = change(ofEachPhase(lists, ({ entries }) => entries));
+    transaction.set(
+      record,
+      ofEachPhase(after, (checks, phase) => lists[phase]?.storedAs(checks) ?? checks),
+    );
   });
 
 /** The same checklists, which ask for a machine under its new name. */

@@ -1,4 +1,5 @@
 import { perStore } from '../ground/state';
+import { asEntries, asLine, asMap, asNumber, asText, changeable, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 
@@ -43,13 +44,36 @@ export const productChecksFrom = (stored: ProductChecks | undefined): ProductChe
 
 const productsFrom = (stored: Partial<PhaseProducts> | null): PhaseProducts => ({
   random: stored?.random === true,
-  items: Array.isArray(stored?.items) ? stored.items.filter((item) => typeof item?.name === 'string') : [],
+  items: asEntries(stored?.items, itemFrom),
 });
+
+function itemFrom(stored: unknown): ProductCheck | undefined {
+  const item = asMap(stored) && settle<Partial<ProductCheck>>(stored!, KINDS);
+  return item?.name == null ? undefined : (item as ProductCheck);
+}
+
+const KINDS = { name: asLine, code: asText, um1: asLine, loc: asLine, qty: asNumber };
 
 /** Changes the product checks of a store as the server has them now, so that what two people do at once is kept. */
 export const changeProductChecks = (store: string, change: (checks: ProductChecks) => ProductChecks) =>
   changeOnServer(async (transaction) => {
     const record = productChecksOf(store);
-    const stored = await transaction.get(record);
-    transaction.set(record, change(productChecksFrom(stored.data())));
+    const stored = (await transaction.get(record)).data();
+    const before = productChecksFrom(stored);
+    const lists = Object.entries(before).map(([phase, products]) => {
+      const { entries, storedAs } = changeable(stored?.[phase]?.items, itemFrom);
+      return { phase, products: { ...products, items: entries }, storedAs };
+    });
+    const after = change(Object.fromEntries(lists.map(({ phase, products }) => [phase, products])));
+    const listOf = (phase: string, items: ProductCheck[]) =>
+      lists.find((list) => list.phase === phase)?.storedAs(items) ?? items;
+    transaction.set(
+      record,
+      Object.fromEntries(
+        Object.entries(after).map(([phase, { random, items }]) => [
+          phase,
+          { random, items: listOf(phase, items) },
+        ]),
+      ),
+    );
   });

@@ -1,7 +1,7 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { followAlways } from '../../ground/listeners';
 import { readSoon } from '../../ground/reading';
-import { asLine, asMap, asTexts } from '../../ground/stored';
+import { asEntries, asLine, asMap, changeable } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { systemControl } from '../../shell/system-control-record';
 
@@ -29,8 +29,8 @@ function catalogueFrom(stored: unknown): LinenCatalogue {
   const { main_hub, items, destinations } = asMap<Partial<LinenCatalogue>>(stored) ?? {};
   return {
     main_hub: asLine(main_hub)?.trim() ?? '',
-    items: asTexts(items ?? []),
-    destinations: asTexts(destinations ?? []),
+    items: asEntries(items, asLine),
+    destinations: asEntries(destinations, asLine),
   };
 }
 
@@ -47,5 +47,18 @@ export async function readLaundries(): Promise<Pick<LinenCatalogue, 'main_hub' |
 export const changeCatalogue = (change: (catalogue: LinenCatalogue) => LinenCatalogue) =>
   changeOnServer(async (transaction) => {
     const stored = (await transaction.get(place())).data()?.lavanderia_globale;
-    transaction.set(place(), { lavanderia_globale: change(catalogueFrom(stored)) }, { merge: true });
+    const before = stored == null ? BUILT_IN : asMap<Partial<LinenCatalogue>>(stored);
+    const items = changeable(before?.items, asLine);
+    const destinations = changeable(before?.destinations, asLine);
+    const after = change({
+      ...catalogueFrom(stored),
+      items: items.entries,
+      destinations: destinations.entries,
+    });
+    const lavanderia_globale = {
+      ...after,
+      items: items.storedAs(after.items),
+      destinations: destinations.storedAs(after.destinations),
+    };
+    transaction.set(place(), { lavanderia_globale }, { merge: true });
   });

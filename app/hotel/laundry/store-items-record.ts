@@ -1,6 +1,6 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { follow } from '../../ground/listeners';
-import { asTexts } from '../../ground/stored';
+import { asEntries, asLine, changeable } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { storeConfig } from '../../stores/store-record';
 
@@ -11,7 +11,9 @@ export interface StoreLinen {
 
 const linenOf = (store: string): DocumentReference<StoreLinen> => storeConfig(store, 'lavanderia');
 
-const linenFrom = (stored: StoreLinen | undefined): StoreLinen => ({ items: asTexts(stored?.items ?? []) });
+const linenFrom = (stored: StoreLinen | undefined): StoreLinen => ({
+  items: asEntries(stored?.items, asLine),
+});
 
 export const followStoreLinen = (slot: string, store: string, show: (linen: StoreLinen) => void) =>
   follow(slot, linenOf(store), (found) => show(linenFrom(found.data())));
@@ -19,6 +21,6 @@ export const followStoreLinen = (slot: string, store: string, show: (linen: Stor
 /** Changes the list as the server has it now, so that what two people do at once is kept. */
 export const changeStoreLinen = (store: string, change: (items: string[]) => string[]) =>
   changeOnServer(async (transaction) => {
-    const { items } = linenFrom((await transaction.get(linenOf(store))).data());
-    transaction.set(linenOf(store), { items: change(items) }, { merge: true });
+    const { entries, storedAs } = changeable((await transaction.get(linenOf(store))).data()?.items, asLine);
+    transaction.set(linenOf(store), { items: storedAs(change(entries)) }, { merge: true });
   });

@@ -1,7 +1,7 @@
 import { follow } from '../../ground/listeners';
 import { readSoon } from '../../ground/reading';
 import { openStore, perStore } from '../../ground/state';
-import { asLine, asMap, asNumber } from '../../ground/stored';
+import { asEntries, asLine, asMap, asNumber, changeable } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { storeConfig } from '../../stores/store-record';
 
@@ -35,16 +35,16 @@ export function followRooms() {
 export const knownRooms = async (store: string): Promise<Room[]> =>
   areRoomsRead.value ? CONFIG_SALE.value : roomsFrom((await readSoon(roomsOf(store))).data()?.sale);
 
-export const roomsFrom = (stored: unknown): Room[] =>
-  Array.isArray(stored)
-    ? stored
-        .filter((room) => asMap(room))
-        .map((room) => ({ ...room, nome: asLine(room.nome) ?? '', tavoli: tablesFrom(room.tavoli) }))
-    : [];
+export const roomsFrom = (stored: unknown): Room[] => asEntries(stored, roomFrom);
+
+function roomFrom(stored: unknown): Room | undefined {
+  const room = asMap<Partial<Room>>(stored);
+  return room && { ...room, nome: asLine(room.nome) ?? '', tavoli: tablesFrom(room.tavoli) };
+}
 
 /** Older rooms hold the number of their tables, which are named from 1 on. */
 const tablesFrom = (stored: unknown): string[] =>
-  Array.isArray(stored) ? stored.flatMap((table) => asLine(table) ?? []) : numbered(asNumber(stored) ?? 0);
+  typeof stored === 'object' ? asEntries(stored, asLine) : numbered(asNumber(stored) ?? 0);
 
 export const numbered = (count: number) =>
   Array.from({ length: Math.min(count, MOST_TABLES) }, (_, table) => String(table + 1));
@@ -55,6 +55,6 @@ const MOST_TABLES = 500;
 export const changeRooms = (store: string, change: (rooms: Room[]) => Room[], asked?: unknown) =>
   changeOnServer(async (transaction) => {
     const record = roomsOf(store);
-    const sale = change(roomsFrom((await transaction.get(record)).data()?.sale));
-    transaction.set(record, { sale });
+    const { entries, storedAs } = changeable((await transaction.get(record)).data()?.sale, roomFrom);
+    transaction.set(record, { sale: storedAs(change(entries)) });
   }, asked);

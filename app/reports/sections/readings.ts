@@ -1,6 +1,8 @@
 import { html, nothing } from 'lit-html';
+import { isUnknown } from '../../ground/stored';
 import { says } from '../../headoffice/register/row-facts';
 import type { Equipment } from '../../readings/equipment-record';
+import { limitText } from '../../readings/equipment-texts';
 import { dateAndTimeText } from '../../shell/dates';
 import type { TextKey } from '../../shell/dictionary';
 import { printLine } from '../../shell/pdf';
@@ -22,7 +24,7 @@ export const pools = (): Section<ReportedRecord> => ({
       heading: 'T.°C',
       width: 6,
       cell: ({ valore, temperatura, machine }) =>
-        html`${measured(valore ?? temperatura)}<br /><small>(${machine?.min}°/${machine?.max}°)</small>`,
+        html`${measured(valore ?? temperatura)}<br /><small>(${limitText(machine?.min)}°/${limitText(machine?.max)}°)</small>`,
     },
     {
       heading: 'Cl. Lib',
@@ -146,7 +148,9 @@ const measured = (value: string | undefined, unit = '°C', none = '-') =>
 const subject = ({ macchinario }: ReportedRecord) => macchinario;
 
 function withLimits(value: string | undefined, min?: number, max?: number) {
-  return value === undefined ? '--' : html`${value}<br /><small>(${min}/${max})</small>`;
+  return value === undefined
+    ? '--'
+    : html`${value}<br /><small>(${limitText(min)}/${limitText(max)})</small>`;
 }
 
 const outcome = ({ esito }: ReportedRecord) => translateDBValue(esito);
@@ -181,14 +185,14 @@ const byPhoto = ({ url_immagine }: ReportedRecord) =>
 export function rangeOf(machine: Equipment | undefined): string[] {
   if (!machine) return ['-'];
   const { type, min, max, umidita_max, lux_max } = machine;
-  const [from, to] = [min ?? '', max ?? ''];
+  const [from, to] = [min, max].map(limitText);
   if (type === 'olio') return [`Max ${to}%`];
   if (type !== 'ambiente') return [`${from}° / ${to}°`];
-  const degrees = max === null ? '-' : min === null ? `Max ${max}°` : `${min}°/${max}°`;
+  const degrees = max === null ? '-' : min === null ? `Max ${to}°` : `${from}°/${to}°`;
   return [
     degrees,
-    ...(umidita_max ? [`💧Max ${umidita_max}%`] : []),
-    ...(lux_max ? [`☀️Max ${lux_max}lx`] : []),
+    ...(umidita_max || isUnknown(umidita_max) ? [`💧Max ${limitText(umidita_max)}%`] : []),
+    ...(lux_max || isUnknown(lux_max) ? [`☀️Max ${limitText(lux_max)}lx`] : []),
   ];
 }
 
