@@ -3,6 +3,7 @@ import { field } from '../ground/page';
 import { state } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
 import { label, richText, spokenLabel, text } from '../shell/dictionary';
+import { isMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { addChemical, removeChemical, replaceSheet, storeSheet } from './chemical-record';
 import { saveForm } from './form-saving';
@@ -29,7 +30,7 @@ export const chemicalForm = html`
       )}
       <label class="field">
         ${label('doc_sds_ph_scorta')}
-        <input id="sds-scorta" name="scorta_max" type="number" min="0" inputmode="decimal" />
+        <input id="sds-scorta" name="scorta_max" type="text" autocomplete="off" inputmode="decimal" />
       </label>
     </div>
     <fieldset class="stack">
@@ -66,6 +67,7 @@ export async function saveSDSProduct() {
     ),
   };
   const sheet = field('sds-file').files?.[0];
+  if (isMistyped('sds-scorta')) return;
   if (!product.nome) return showCustomAlert(text('js_nome_prod_obbl'), text('js_dati_mancanti'));
   const saved = await saveForm('btn-save-sds', {
     says: `⏳ ${text('js_creazione')}`,

@@ -6,6 +6,7 @@ import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { calendarDay } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { filledText, label, text } from '../shell/dictionary';
+import { isMistypedCount } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import { noonOf } from './cylinder-texts';
@@ -25,7 +26,7 @@ export const loadForm = html`
     <div class="pair">
       <label class="field">
         ${label('gas_lbl_quantita')}
-        <input id="gas-mag-qty" type="number" inputmode="numeric" min="1" value="1" />
+        <input id="gas-mag-qty" type="text" autocomplete="off" inputmode="numeric" value="1" />
       </label>
       <label class="field">
         ${label('gas_lbl_lotto')}
@@ -70,6 +71,7 @@ const entered = perStore<Omit<NewLoad, 'data_consegna_reale'> | null>(() => null
 
 /** Checks what was entered, and asks for the day of the delivery. */
 export function saveGasCarico() {
+  if (isMistypedCount('gas-mag-qty')) return;
   const load = {
     tipo_gas: field('gas-mag-tipo').value,
     quantita: Math.trunc(typedNumber(field('gas-mag-qty').value) ?? 0) || 1,

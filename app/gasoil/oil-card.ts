@@ -4,6 +4,7 @@ import { element, field } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { richText, spokenLabel, text } from '../shell/dictionary';
+import { isMistyped } from '../shell/mistyped';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { manageNames } from './name-list';
@@ -40,7 +41,7 @@ export const oilCard = html`
   <div id="olio-fusti-admin"></div>
   <form class="toolbar" novalidate @submit=${addOlioFustoAdmin}>
     <input id="olio-fusto-nome" type="text" autocomplete="off" placeholder="Es. Fusto Esterno" data-english-placeholder="E.g. Outdoor Drum" />
-    <input id="olio-fusto-max" type="number" inputmode="numeric" min="1" placeholder="Max Lt" data-english-placeholder="Max L" />
+    <input id="olio-fusto-max" type="text" autocomplete="off" inputmode="numeric" placeholder="Max Lt" data-english-placeholder="Max L" />
     <button id="btn-add-olio-fusto" type="submit" class="btn" data-i18n-label="opt_btn_agg_testo"><span class="sign">➕</span></button>
   </form>
   <h4>${spokenLabel('2. Ditte Autorizzate (Ritiro FIR)', '2. Authorised Firms (Collection)')}</h4>
@@ -85,6 +86,7 @@ const row = ([name, { max_litri, litri_attuali }]: [string, Drum]) => html`
 export async function addOlioFustoAdmin() {
   const store = openStore();
   const name = field('olio-fusto-nome').value.trim();
+  if (isMistyped('olio-fusto-max')) return;
   const capacity = Math.trunc(typedNumber(field('olio-fusto-max').value) ?? 0);
   const refuse = (why: 'js_olio_err_nome_fusto' | 'js_olio_err_capienza' | 'js_olio_err_fusto_esiste') =>
     showCustomAlert(text(why), text('js_attenzione'), '⚠️');

@@ -4,6 +4,7 @@ import { element, field, refill } from '../ground/page';
 import { openStore, perStore, stay } from '../ground/state';
 import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs';
 import { label, richText, text } from '../shell/dictionary';
+import { isMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { gauge } from './gauge';
 import { followNames } from './name-list-record';
@@ -19,7 +20,7 @@ export const OPERATOR_OLIO_FUSTI = perStore<Drums>(() => ({}));
 const litresField = (id: string, caption: unknown) => html`
   <label class="field">
     ${caption}
-    <input id=${id} type="number" inputmode="decimal" min="0" step="0.1" data-i18n-placeholder="smaltimento_ph_lt" />
+    <input id=${id} type="text" autocomplete="off" inputmode="decimal" data-i18n-placeholder="smaltimento_ph_lt" />
   </label>
 `;
 
@@ -150,6 +151,7 @@ const empty = (...ids: string[]) => {
 
 /** Records that a fryer was emptied into a drum. */
 export async function saveOlioTravaso() {
+  if (isMistyped('olio-litri')) return;
   const store = openStore();
   const transfer = {
     fryer: field('olio-frig').value,
@@ -185,6 +187,7 @@ export function updateRitiroMaxLitri() {
 
 /** Records that a firm has collected oil, with the number of the form that travels with it. */
 export async function saveOlioRitiro() {
+  if (isMistyped('olio-ritiro-litri')) return;
   const store = openStore();
   const pickUp = {
     drum: field('olio-ritiro-fusto').value,

@@ -12,6 +12,12 @@ export const typedNumber = (typed: string): number | null => exactNumber(typed.t
 /** The same without a unit. */
 export const exactNumber = (typed: string): number | null => signed(typed, decimal);
 
+/** A whole number, as of people or pieces. */
+export function typedCount(typed: string): number | null {
+  const number = typedNumber(typed);
+  return Number.isInteger(number) ? number : null;
+}
+
 /** What something costs: "€ 1.250,00". "1.250" may be either: it is none, and whoever typed it is asked. */
 export const typedPrice = (typed: string): number | null =>
   amount(typed, (figures) => (/^\d*[.,]\d{3}$/.test(figures) ? null : decimal(figures)));

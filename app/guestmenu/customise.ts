@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { field, hide, show, write } from '../ground/page';
+import { isUnknown } from '../ground/stored';
 import {
   type ChoiceGroup,
   type ComposedDish,
@@ -9,7 +10,7 @@ import {
   withOption,
 } from '../ordering/composed';
 import { isFormula } from '../ordering/menu';
-import { euro, tightEuro } from '../shell/prices';
+import { euro, hasPrice, tightEuro } from '../shell/prices';
 import { labelOf } from './allergens';
 import { beginDish, type CustomDish, lineOf, unitPrice, withOneMore } from './custom-dish';
 import { redraw } from './drawing';
@@ -98,7 +99,7 @@ const option = (
   isDim = false,
 ) => html`
   <button class="option ${isDim ? 'option-dim' : ''}" type="button" aria-pressed=${isChosen} @click=${toggle}>
-    ${isChosen ? '✔️' : '➕'} ${name} ${icons} ${price > 0 ? html`<span>(+${tightEuro(price)})</span>` : ''}
+    ${isChosen ? '✔️' : '➕'} ${name} ${icons} ${hasPrice(price) ? html`<span>(+${tightEuro(price)})</span>` : ''}
   </button>
 `;
 
@@ -186,6 +187,7 @@ export const toggleExtraCust = (place: number) => toggle(page.TEMP_CUSTOM_ITEM?.
 export function confermaAggiuntaPersonalizzata() {
   const dish = page.TEMP_CUSTOM_ITEM;
   if (!dish || lacksChoices(dish) || !fitsFormula(dish) || !isInStock(dish.id, dish.scorta_limite)) return;
+  if (isUnpriced(dish)) return;
   page.SELF_CART = withOneMore(page.SELF_CART, lineOf(dish, field('cust-note-libere').value));
   chiudiModaleCustomize();
   redraw('cart bar', 'menu');
@@ -198,6 +200,18 @@ function lacksChoices({ componibile, compSelected }: CustomDish): boolean {
     html`Seleziona almeno <strong>${least} ${least === 1 ? 'ingrediente' : 'ingredienti'}</strong> per comporre questo piatto.`,
     'Scelta Incompleta',
     '🧩',
+    COLOURS.staff,
+  );
+  return true;
+}
+
+/** What costs an unknown amount would be had for nothing. */
+function isUnpriced(dish: CustomDish): boolean {
+  if (!isUnknown(unitPrice(dish))) return false;
+  mostraAvvisoZelu(
+    html`Il prezzo di questa scelta non si può leggere. Chiedi al personale.`,
+    'Prezzo da Chiedere',
+    '💶',
     COLOURS.staff,
   );
   return true;

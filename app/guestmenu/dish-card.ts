@@ -1,8 +1,9 @@
 import { html, nothing } from 'lit-html';
+import { isUnknown } from '../ground/stored';
 import type { ComposedDish } from '../ordering/composed';
 import type { FormulaState } from '../ordering/formulas';
 import { type Dish, isSoldOut, stockOf } from '../ordering/menu';
-import { euro, tightEuro } from '../shell/prices';
+import { euro, hasPrice, tightEuro } from '../shell/prices';
 import { labelOf } from './allergens';
 import { apriPersonalizzaPiatto } from './customise';
 import { cambiaPostiFormulaAyce, drinksLeft, isBlocked, type TableFormulas } from './formula-banner';
@@ -44,7 +45,7 @@ export const dishCard = (dish: Dish, place: Place, terms: Terms) => {
 function priceOf({ prezzo, tipo_ayce }: Dish, { formula }: Terms) {
   if (formula)
     return html`<span class="price">${tipo_ayce === 'bibita' ? '🍹 Inclusa 1° giro' : '♾️ Incluso'}</span>`;
-  return prezzo > 0 ? html`<span class="price">${euro(prezzo)}</span>` : nothing;
+  return hasPrice(prezzo) ? html`<span class="price">${euro(prezzo)}</span>` : nothing;
 }
 
 function stockMark(dish: Dish, isGone: boolean) {
@@ -84,6 +85,7 @@ function orderButton(dish: Dish, place: Place, { formula, table }: Terms) {
     <button class="add" type="button" aria-label="${label}: ${dish.nome}"
       @click=${() => apriPersonalizzaPiatto(place.category, place.dish)}>${label}</button>
   `;
+  if (isUnknown(formula ? formula.prezzo : dish.prezzo)) return closed('🔒 Chiedi al personale');
   if (formula?.postiEffettivi === 0)
     return isBlocked(formula, table)
       ? closed('🔒 Coperti esauriti')

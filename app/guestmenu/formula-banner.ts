@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import { isUnknown } from '../ground/stored';
 import { type FormulaState, freeCovers } from '../ordering/formulas';
 import { euro } from '../shell/prices';
 import { redraw } from './drawing';
@@ -36,6 +37,8 @@ export const formulaBanner = (formula: FormulaState, table: TableFormulas) => ht
 function seatRow(formula: FormulaState, table: TableFormulas) {
   const { nome, postiDb, postiEffettivi, giriInviati } = formula;
   const free = freeCovers(table.list, table.coperti);
+  if (isUnknown(formula.prezzo))
+    return html`<p class="formula-note">🔒 Chiedi il prezzo al personale, che attiva la formula per te.</p>`;
   if (isBlocked(formula, table))
     return html`<p class="formula-note">🔒 Tutti i coperti del tavolo (${table.coperti}) hanno già attivato altre formule. Non è possibile cambiare formula.</p>`;
   // A seat that was chosen here and not sent can still be given back.

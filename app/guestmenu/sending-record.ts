@@ -1,6 +1,6 @@
 import { doc, type Firestore, type Transaction } from 'firebase/firestore';
 import type { Settings } from '../ground/settings';
-import { asTexts } from '../ground/stored';
+import { asList, asTexts } from '../ground/stored';
 import { changeAsVisitor } from '../ground/visitor';
 import { type Category, menuFrom, sell } from '../ordering/menu';
 import { type OrderLine, orderFrom, tableKey, tableRecordName } from '../ordering/order';
@@ -66,7 +66,7 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     const { fields, added, covers, seats } = guestOrder({ ...sending, cart }, menu, now, open?.data);
 
     // Line by line: whoever asks for more than is left hears how much the lines before have left.
-    const before: Category[] = Array.isArray(stored) ? stored : [];
+    const before = asList(stored) as Category[];
     const left = cart.reduce((menu, { id, qty }) => sell(menu, new Map([[id, qty]])), before);
     if (left !== before) transaction.update(at('config', 'comande_menu'), { menu: left });
 

@@ -1,12 +1,15 @@
 import { html, noChange, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { typedCount } from '../ground/numbers';
 import { field, isDisplayed } from '../ground/page';
 import { openStore } from '../ground/state';
+import { isUnknown } from '../ground/stored';
 import { categoryAt, placeOf } from '../menu/changes';
 import { CONFIG_MENU, editMenu } from '../menu/menu-record';
 import { type Category, type Dish, isSoldOut, stockOf } from '../ordering/menu';
 import { spoken, spokenLabel } from '../shell/dictionary';
+import { tellMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 import { display } from './display-state';
@@ -81,16 +84,17 @@ function stockRow(dish: Dish, category: number, position: number) {
       <label>
         ${spoken('Scorta:', 'Left:')}
         <input
-          type="number"
-          min="0"
+          type="text" autocomplete="off"
           inputmode="numeric"
           placeholder="∞"
-          .value=${typedFor === dish.id_catalogo ? noChange : live(String(stockOf(dish) ?? ''))}
+          .value=${typedFor === dish.id_catalogo ? noChange : live(isUnknown(dish.scorta_limite) ? '?' : String(stockOf(dish) ?? ''))}
           @input=${() => type(true)}
           @blur=${() => type(false)}
           @change=${({ target }: Event) => {
             type(false);
-            impostaScortaKDS(category, position, (target as HTMLInputElement).value);
+            const { value } = target as HTMLInputElement;
+            if (value.trim() && typedCount(value) === null) tellMistyped(value).then(drawStock);
+            else impostaScortaKDS(category, position, value);
           }}
         />
       </label>

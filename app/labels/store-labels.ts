@@ -6,6 +6,7 @@ import { openStore } from '../ground/state';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
+import { isMistypedCount } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { type ListedLabel, masterLabels } from './label-record';
 import { effectiveHours, type Hours, type Phase, phasesOf, typedHours } from './phases';
@@ -71,7 +72,7 @@ const hoursForm = (record: ListedLabel, hours: Hours) => html`
 const hoursField = (code: string, kind: Phase['id'] | 'ready', name: keyof Hours, hours: Hours) => html`
   <label class="field">
     <span>${text(kind === 'ready' ? 'js_pronto_h' : 'js_scade_h')}</span>
-    <input id="override-${kind}-${code}" name=${name} type="number" inputmode="numeric" value=${hours[name]!} />
+    <input id="override-${kind}-${code}" name=${name} type="text" autocomplete="off" inputmode="numeric" value=${hours[name]!} />
   </label>
 `;
 
@@ -90,6 +91,7 @@ export async function saveLocalLabelOverride(code: string) {
   const form = element(STORE_LABELS)!.querySelector<HTMLFormElement>(`form[data-code="${CSS.escape(code)}"]`);
   if (!store || !form) return;
   const fields = [...form.querySelectorAll('input')];
+  if (isMistypedCount(...fields)) return;
   const hours: Hours = Object.fromEntries(fields.map(({ name, value }) => [name, typedHours(value)]));
   const saved = await save({
     button: form.querySelector('button')!,

@@ -42,7 +42,7 @@ export const printControls = (print: (way: Way) => void, or: string) => html`
   <div class="label-quantity">
     <label for=${QUANTITY}>${text('js_quantita')}</label>
     <button type="button" class="btn btn-quiet btn-icon" aria-label="-1" @click=${() => changeLabelQty(-1)}>-</button>
-    <input id=${QUANTITY} type="number" inputmode="numeric" min="1" max=${MOST} />
+    <input id=${QUANTITY} type="text" autocomplete="off" inputmode="numeric" />
     <button type="button" class="btn btn-quiet btn-icon" aria-label="+1" @click=${() => changeLabelQty(1)}>+</button>
   </div>
   <div class="label-ways">

@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { element, field, show } from '../ground/page';
 import { type Category, isSpecial } from '../ordering/menu';
 import { spokenLabel } from '../shell/dictionary';
+import { isMistypedPrice } from '../shell/mistyped';
 import { amountField } from './pieces';
 import { saveMenuConfigToDB } from './saving';
 import { stationChoices } from './stations';
@@ -59,6 +60,7 @@ export function toggleCampiAyceNuovaCat() {
 export async function addCategoriaMenu() {
   const nome = field('new-category-name').value.trim();
   if (!nome) return;
+  if (isMistypedPrice('new-category-price')) return;
   const partita = field('new-category-station').value as Category['partita'];
   const is_ayce = isSpecial(partita) && field('new-category-ayce').checked;
   const category: Category = {

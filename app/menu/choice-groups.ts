@@ -1,14 +1,16 @@
 import { html, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { sheets } from '../allergens/catalogue';
+import { typedPrice, typedCount as wholeNumber } from '../ground/numbers';
 import { element, field, isDisplayed, refill } from '../ground/page';
 import type { ChoiceGroup, Option } from '../ordering/composed';
 import { showCustomAlert } from '../shell/dialogs';
 import { linguaAttuale, spoken, spokenLabel } from '../shell/dictionary';
+import { isMistypedPrice, tellMistyped } from '../shell/mistyped';
 import { rowButton } from '../shell/row-button';
 import { named, nameOf, rawMaterials, readingFailed } from './catalogue-choice';
 import { composition } from './composition-state';
-import { typedAmount, typedCount } from './typed';
+import { amountText, typedAmount, typedCount } from './typed';
 
 /** Where the groups of a composed dish are edited, each with the raw materials that it offers. */
 export const choiceGroups = html`
@@ -71,10 +73,8 @@ const groupCard = ({ nome, max_scelte, opzioni }: ChoiceGroup, group: number) =>
       <label class="menu-amount">
         ${spoken('Max nel gruppo (0=∞):', 'Most of this group (0=∞):')}
         <input
-          type="number"
+          type="text" autocomplete="off"
           inputmode="numeric"
-          min="0"
-          max="20"
           .value=${live(String(max_scelte))}
           @change=${typed((value) => aggiornaMetaGruppoComp(group, 'max_scelte', value))}
         />
@@ -120,7 +120,7 @@ const optionChip = ({ nome, supplemento }: Option, group: number, position: numb
         inputmode="decimal"
         autocomplete="off"
         aria-label="${spoken('Supplemento', 'Surcharge')}: ${nome}"
-        .value=${live(String(supplemento))}
+        .value=${live(amountText(supplemento))}
         @change=${typed((value) => aggiornaSupplementoOpzioneComp(group, position, value))}
       />
     </label>
@@ -140,6 +140,8 @@ export function rimuoviGruppoComponibileAdmin(group: number) {
 
 export function aggiornaMetaGruppoComp(group: number, of: 'nome' | 'max_scelte', value: string) {
   const changed = groups()[group];
+  if (of !== 'nome' && value.trim() && wholeNumber(value) === null)
+    return tellMistyped(value).then(renderGruppiComponibileAdmin);
   if (changed) Object.assign(changed, { [of]: of === 'nome' ? value : typedCount(value) });
 }
 
@@ -172,6 +174,7 @@ export async function aggiungiOpzioneGruppoComp(group: number) {
       spoken(html`Ingrediente già inserito in questo gruppo.`, html`This group has this ingredient already.`),
       spoken('Attenzione', 'Attention'),
     );
+  if (isMistypedPrice(`comp-supplement-${group}`)) return;
   const supplemento = typedAmount(field(`comp-supplement-${group}`).value);
   opzioni.push({ id_catalogo: sheet.id, nome: nameOf(sheet), supplemento });
   renderGruppiComponibileAdmin();
@@ -184,5 +187,7 @@ export function rimuoviOpzioneGruppoComp(group: number, option: number) {
 
 export function aggiornaSupplementoOpzioneComp(group: number, option: number, value: string) {
   const changed = groups()[group]?.opzioni[option];
+  if (value.trim() && typedPrice(value) === null)
+    return tellMistyped(value).then(renderGruppiComponibileAdmin);
   if (changed) changed.supplemento = typedAmount(value);
 }

@@ -4,6 +4,7 @@ import { element, field, refill, write } from '../ground/page';
 import type { ComposedDish } from '../ordering/composed';
 import { whileButtonWorks } from '../shell/busy-button';
 import { spoken, spokenLabel } from '../shell/dictionary';
+import { isMistypedCount, isMistypedPrice } from '../shell/mistyped';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { fromNowOn } from '../shell/unsaved';
 import { dishAt, type PressedDish, withDish } from './changes';
@@ -13,13 +14,14 @@ import { composition } from './composition-state';
 import { CONFIG_MENU } from './menu-record';
 import { amountField } from './pieces';
 import { saveAndTell } from './saving';
+import { amountText } from './typed';
 
 const DIALOG = 'modal-admin-componibile';
 
-const count = (id: string, least: number, caption: unknown) => html`
+const count = (id: string, caption: unknown) => html`
   <label class="field">
     <span>${caption}</span>
-    <input id=${id} type="number" inputmode="numeric" min=${least} max="30" />
+    <input id=${id} type="text" autocomplete="off" inputmode="numeric" />
   </label>
 `;
 
@@ -40,8 +42,8 @@ export const compositionDialog: Sheet = {
       <button type="button" class="btn btn-quiet" @click=${clonaConfigComponibileAdmin}>📋 ${spokenLabel('Copia', 'Copy')}</button>
     </div>
     <div class="menu-counts">
-      ${count('comp-included', 1, spokenLabel('Ingredienti Inclusi (es. 4 o 5)', 'Choices included (e.g. 4)'))}
-      ${count('comp-least', 0, spokenLabel('Minimo Obbligatorio (0 = libero)', 'At least (0 = none)'))}
+      ${count('comp-included', spokenLabel('Ingredienti Inclusi (es. 4 o 5)', 'Choices included (e.g. 4)'))}
+      ${count('comp-least', spokenLabel('Minimo Obbligatorio (0 = libero)', 'At least (0 = none)'))}
       <label class="field">
         <span>${spokenLabel('Extra oltre inclusi € (0 = blocca)', 'Each one more € (0 = no more)')}</span>
         ${amountField('comp-beyond', ['Extra oltre inclusi €', 'Each one more €'])}
@@ -67,7 +69,7 @@ export async function apriGestioneComponibileMenu(category: number, position: nu
   const pressed = dishAt(menu, category, position);
   if (!dish || !pressed) return;
   write('comp-dish', dish.nome);
-  write('comp-price', dish.prezzo.toFixed(2));
+  write('comp-price', amountText(dish.prezzo));
   sources = composedDishes(menu, { category, position });
   refill(
     'comp-source',
@@ -93,7 +95,7 @@ function edit(dish: PressedDish, composed: ComposedDish) {
   field('comp-on').checked = composed.attivo;
   field('comp-included').value = String(composed.max_inclusi);
   field('comp-least').value = String(composed.min_obbligatori);
-  field('comp-beyond').value = String(composed.prezzo_extra_oltre);
+  field('comp-beyond').value = amountText(composed.prezzo_extra_oltre);
   renderGruppiComponibileAdmin();
 }
 
@@ -107,6 +109,7 @@ export function clonaConfigComponibileAdmin() {
 export async function salvaConfigComponibileAdmin() {
   const edited = composition._COMP_ADMIN_STATE;
   if (!edited) return;
+  if (isMistypedPrice('comp-beyond') || isMistypedCount('comp-included', 'comp-least')) return;
   const entered = {
     isOn: field('comp-on').checked,
     included: field('comp-included').value,

@@ -5,7 +5,7 @@ import { element } from '../ground/page';
 import { type Category, type Dish, isSpecial } from '../ordering/menu';
 import { showCustomConfirm } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
-import { euro } from '../shell/prices';
+import { euro, hasPrice } from '../shell/prices';
 import { dishAt, withDish, withoutDish } from './changes';
 import { apriGestioneComponibileMenu } from './composition';
 import { modificaDescrizioneProdottoMenu } from './description-dialog';
@@ -140,7 +140,7 @@ function priceOf({ is_ayce, partita }: Category, dish: Dish) {
     return isSpecial(partita) && isDrink(dish)
       ? spoken('🍹 Inclusa 1° giro (Bar)', '🍹 Included, round 1 (bar)')
       : spoken('🍽️ Food Formula', '🍽️ Formula food');
-  return dish.prezzo > 0 ? euro(dish.prezzo) : spoken('Nessun prezzo', 'No price');
+  return hasPrice(dish.prezzo) ? euro(dish.prezzo) : spoken('Nessun prezzo', 'No price');
 }
 
 /** A drink of a formula is included once, its food in each round. */

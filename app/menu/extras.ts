@@ -6,6 +6,7 @@ import { isVariant, VARIANT } from '../ordering/lines';
 import type { Extra } from '../ordering/order';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken, spokenLabel } from '../shell/dictionary';
+import { isMistypedPrice } from '../shell/mistyped';
 import { euro } from '../shell/prices';
 import { rowButton } from '../shell/row-button';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
@@ -131,6 +132,7 @@ export async function aggiungiNuovoExtra() {
       ),
       spoken('Attenzione', 'Attention'),
     );
+  if (isMistypedPrice('extra-price')) return;
   add({ id_catalogo: sheet.id, nome: nameOf(sheet), prezzo: typedAmount(field('extra-price').value) });
   choice.clear();
   field('extra-price').value = '';
@@ -157,6 +159,7 @@ export async function aggiungiVarianteImpasto() {
       spoken(html`Questa variante è già presente.`, html`This name is on the list already.`),
       spoken('Attenzione', 'Attention'),
     );
+  if (isMistypedPrice('variant-price')) return;
   add({ id_catalogo: newVariant(), nome, prezzo: typedAmount(field('variant-price').value) });
   field('variant-name').value = '';
   field('variant-price').value = '';

@@ -2,11 +2,12 @@ import { html } from 'lit-html';
 import { element, field } from '../ground/page';
 import type { Category } from '../ordering/menu';
 import { spoken } from '../shell/dictionary';
+import { isMistypedPrice } from '../shell/mistyped';
 import { forgetTyped } from '../shell/unsaved';
 import { categoryAt, withCategory } from './changes';
 import { CONFIG_MENU } from './menu-record';
 import { saveAndTell } from './saving';
-import { typedAmount } from './typed';
+import { amountText, typedAmount } from './typed';
 
 /** Whether a special category is sold as a formula, and for how much a person. */
 export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category, position: number) => html`
@@ -24,7 +25,7 @@ export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category
     <div class="toolbar">
       <label class="menu-amount push">
         ${spoken('Prezzo Base €', 'Price €')}
-        <input id="formula-price" type="text" inputmode="decimal" autocomplete="off" .value=${String(prezzo_formula)} />
+        <input id="formula-price" type="text" inputmode="decimal" autocomplete="off" .value=${amountText(prezzo_formula)} />
       </label>
       <button type="submit" class="btn">💾 ${spoken('Salva', 'Save')}</button>
     </div>
@@ -34,6 +35,7 @@ export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category
 export async function salvaConfigAyceCategoria(position: number) {
   const pressed = categoryAt(CONFIG_MENU.value, position);
   if (!pressed) return;
+  if (isMistypedPrice('formula-price')) return;
   const formula = {
     is_ayce: field('formula-on').checked,
     prezzo_formula: typedAmount(field('formula-price').value),

@@ -4,6 +4,7 @@ import { field, show } from '../ground/page';
 import { type Dish, isSpecial } from '../ordering/menu';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken, spokenLabel } from '../shell/dictionary';
+import { isMistypedPrice } from '../shell/mistyped';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { catalogueChoice, nameOf } from './catalogue-choice';
 import { type PressedCategory, placeOf, withNewDish } from './changes';
@@ -102,6 +103,7 @@ export async function salvaProdottoImportato() {
       ),
       spoken('Attenzione', 'Attention'),
     );
+  if (isMistypedPrice('import-price')) return;
   const dish: Dish = {
     id_catalogo: sheet.id,
     nome: nameOf(sheet),

@@ -2,7 +2,7 @@ import { follow } from '../ground/listeners';
 import { readSoon } from '../ground/reading';
 import { openStore, perStore } from '../ground/state';
 import { changeOnServer } from '../ground/writing';
-import { type Category, menuFrom } from '../ordering/menu';
+import { type Category, changeableMenu, menuFrom } from '../ordering/menu';
 import { storeConfig } from '../stores/store-record';
 
 /** What a store sells. */
@@ -44,9 +44,9 @@ export const knownMenu = async (store: string): Promise<Category[]> =>
 const changeMenu = (store: string, change: MenuChange) =>
   changeOnServer(async (transaction) => {
     const record = menuOf(store);
-    const before = menuFrom((await transaction.get(record)).data()?.menu);
+    const { menu: before, storedAs } = changeableMenu((await transaction.get(record)).data()?.menu);
     const after = change(before);
-    transaction.set(record, { menu: after });
+    transaction.set(record, { menu: storedAs(after) });
     return { before, after };
   });
 

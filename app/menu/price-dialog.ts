@@ -7,7 +7,7 @@ import { dishAt, type PressedDish, withDish } from './changes';
 import { CONFIG_MENU } from './menu-record';
 import { amountField, cancelOr } from './pieces';
 import { saveAndTell } from './saving';
-import { typedAmount } from './typed';
+import { amountText, typedAmount } from './typed';
 
 const DIALOG = 'modal-modifica-prezzo';
 
@@ -34,7 +34,7 @@ export function modificaPrezzoProdottoMenu(category: number, position: number) {
   if (!dish) return;
   priced = dishAt(CONFIG_MENU.value, category, position);
   write('price-dish', dish.nome);
-  field('price-new').value = String(dish.prezzo);
+  field('price-new').value = amountText(dish.prezzo);
   openSheet(DIALOG, 'price-new');
   field('price-new').select();
 }

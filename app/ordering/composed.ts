@@ -1,4 +1,4 @@
-import { asLine, asMap, asNumber } from '../ground/stored';
+import { asEntries, asLine, asMap, asNumber, asPrice } from '../ground/stored';
 import type { Extra, OrderLine } from './order';
 
 /** A raw material that may be chosen, and what it costs more, also where its choice is included. */
@@ -41,7 +41,7 @@ export function composedFrom(stored: unknown): ComposedDish | undefined {
   return (
     dish && {
       ...dish,
-      attivo: dish.attivo === true && Array.isArray(dish.gruppi),
+      attivo: dish.attivo === true && dish.gruppi !== null && typeof dish.gruppi === 'object',
       max_inclusi: wholeFrom(dish.max_inclusi),
       min_obbligatori: wholeFrom(dish.min_obbligatori),
       prezzo_extra_oltre: amountFrom(dish.prezzo_extra_oltre),
@@ -60,10 +60,10 @@ export function composedFrom(stored: unknown): ComposedDish | undefined {
   );
 }
 
-const mapsIn = <T extends object>(stored: unknown): T[] =>
-  Array.isArray(stored) ? stored.filter((entry) => asMap(entry)) : [];
+const mapsIn = <T extends object>(stored: unknown): T[] => asEntries(stored, asMap<T>);
 
-const amountFrom = (stored: unknown) => Math.max(0, asNumber(stored) ?? 0);
+/** One that cannot be read stays unknown. */
+const amountFrom = (stored: unknown) => Math.max(0, asPrice(stored) ?? 0);
 const wholeFrom = (stored: unknown) => Math.trunc(amountFrom(stored));
 
 /** What a dish costs as it was put together, and how that comes about. */

@@ -1,4 +1,16 @@
-import { asLine, asMap, asNumber, asStory, asTexts, settle } from '../ground/stored';
+import {
+  asEntries,
+  asLine,
+  asList,
+  asMap,
+  asMeasure,
+  asPrice,
+  asStory,
+  asTexts,
+  changeable,
+  isUnknown,
+  settle,
+} from '../ground/stored';
 import { type ComposedDish, composedFrom } from './composed';
 import { type Extra, extrasFrom, type OrderLine } from './order';
 
@@ -13,6 +25,7 @@ export interface Dish {
   /** Its sheet in the allergen catalogue. The same one may stand in several categories. */
   id_catalogo: string;
   nome: string;
+  /** 0 for a dish without a price. One that cannot be read is unknown: nobody can order the dish until it is mended. */
   prezzo: number;
   /** In a formula: food of a round, or a drink of the first one. */
   tipo_ayce?: 'food' | 'bibita';
@@ -36,35 +49,50 @@ export interface Category {
   extra?: Extra[];
 }
 
-/** The stored menu as the screens use it, and as it is written back. */
-export const menuFrom = (stored: unknown): Category[] =>
-  Array.isArray(stored) ? stored.filter((category) => asMap(category)).map(categoryFrom) : [];
+/** The stored menu as the screens use it. */
+export const menuFrom = (stored: unknown): Category[] => asEntries(stored, categoryFrom);
 
-function categoryFrom(stored: object): Category {
-  const category = settle<Partial<Category>>(stored, {
+/** How the dishes of a category are written back. It goes with the category through all changes, and is never stored. */
+const AS_STORED = Symbol('the dishes as they are stored');
+type ReadCategory = Category & { [AS_STORED]?: (dishes: Dish[]) => unknown };
+
+/** A stored menu for a change of it: what cannot be read of it stays where it is. */
+export function changeableMenu(stored: unknown) {
+  const { entries, storedAs } = changeable(stored, categoryFrom);
+  const withAllDishes = (category: ReadCategory) =>
+    entries.includes(category)
+      ? category
+      : { ...category, prodotti: category[AS_STORED]?.(category.prodotti) ?? category.prodotti };
+  return { menu: entries, storedAs: (menu: Category[]) => storedAs(menu.map(withAllDishes) as Category[]) };
+}
+
+function categoryFrom(stored: unknown): ReadCategory | undefined {
+  if (!asMap(stored)) return;
+  const category = settle<Partial<Category>>(stored as object, {
     nome: asLine,
-    prezzo_formula: asNumber,
+    prezzo_formula: asPrice,
     extra: extrasFrom,
   });
+  const { entries, storedAs } = changeable(category.prodotti, dishFrom);
   return {
     ...category,
     nome: category.nome ?? '',
     partita: (asLine(category.partita)?.trim().toLowerCase() || 'cucina') as Category['partita'],
-    prodotti: Array.isArray(category.prodotti)
-      ? category.prodotti.filter((dish) => asMap(dish)).map(dishFrom)
-      : [],
+    prodotti: entries,
+    [AS_STORED]: storedAs,
   };
 }
 
-function dishFrom(stored: object): Dish {
-  const dish = settle<Partial<Dish>>(stored, {
+function dishFrom(stored: unknown): Dish | undefined {
+  if (!asMap(stored)) return;
+  const dish = settle<Partial<Dish>>(stored as object, {
     id_catalogo: asLine,
     nome: asLine,
-    prezzo: asNumber,
+    prezzo: asPrice,
     descrizione_menu: asStory,
     ingredienti_essenziali: asTexts,
     componibile: composedFrom,
-    scorta_limite: asNumber,
+    scorta_limite: asMeasure,
   });
   return {
     ...dish,
@@ -83,8 +111,11 @@ export const isSpecial = (station: string) => station === 'speciale_1' || statio
 /** Whether a category's dishes are sold as a formula: only its special stations make one of it. */
 export const isFormula = (category: Category) => category.is_ayce === true && isSpecial(category.partita);
 
-/** Portions left today, or `null` without a limit. */
-export const stockOf = ({ scorta_limite }: Dish) => asNumber(scorta_limite) ?? null;
+/** Portions left today, or `null` without a limit. What cannot be read is no freedom to sell: nothing is left. */
+export function stockOf({ scorta_limite }: Dish): number | null {
+  const stock = asMeasure(scorta_limite) ?? null;
+  return isUnknown(stock) ? 0 : stock;
+}
 
 export const isSoldOut = (dish: Dish) => dish.esaurito === true || stockOf(dish) === 0;
 
@@ -147,7 +178,9 @@ export function sell(menu: Category[], portions: Map<string, number>): Category[
     return { ...dish, scorta_limite: stock - sold, esaurito: stock === sold };
   };
   const left = menu.map((category) =>
-    Array.isArray(category?.prodotti) ? { ...category, prodotti: category.prodotti.map(lowered) } : category,
+    category?.prodotti
+      ? { ...category, prodotti: (asList(category.prodotti) as Dish[]).map(lowered) }
+      : category,
   );
   return isLower ? left : menu;
 }

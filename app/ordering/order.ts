@@ -1,4 +1,15 @@
-import { asDay, asLine, asMap, asMoment, asNumber, asStory, settle } from '../ground/stored';
+import {
+  asDay,
+  asEntries,
+  asLine,
+  asList,
+  asMap,
+  asMoment,
+  asNumber,
+  asPrice,
+  asStory,
+  settle,
+} from '../ground/stored';
 
 /** The room of orders that are fetched or delivered. */
 export const TAKEAWAY = 'ASPORTO';
@@ -141,7 +152,7 @@ export function orderFrom(stored: object): Order {
     sala: asLine,
     tavolo: asLine,
     coperti: asCount,
-    totale: asNumber,
+    totale: asPrice,
     operatore: asLine,
     timestamp_invio: asMoment,
     timestamp_modifica: asMoment,
@@ -178,14 +189,14 @@ export function orderFrom(stored: object): Order {
 
 /** The lines keep their places: two writers may mean the same one by its position. */
 export const linesFrom = (stored: unknown): OrderLine[] =>
-  Array.isArray(stored) ? stored.map((line) => lineFrom(asMap(line) ?? {})) : [];
+  asList(stored).map((line) => lineFrom(asMap(line) ?? {}));
 
 function lineFrom(stored: object): OrderLine {
   const line = settle<Partial<OrderLine>>(stored, {
     id: asLine,
     nome: asLine,
-    prezzo_base: asNumber,
-    prezzo: asNumber,
+    prezzo_base: asPrice,
+    prezzo: asPrice,
     qty: asCount,
     note: asStory,
     noteLibere: asStory,
@@ -208,16 +219,17 @@ function lineFrom(stored: object): OrderLine {
 }
 
 export const extrasFrom = (stored: unknown): Extra[] =>
-  Array.isArray(stored)
-    ? stored
-        .filter((extra) => asMap(extra))
-        .map((extra) => ({
-          ...extra,
-          id_catalogo: asLine(extra.id_catalogo) ?? '',
-          nome: asLine(extra.nome) ?? '',
-          prezzo: asNumber(extra.prezzo) ?? 0,
-        }))
-    : [];
+  asEntries(stored, (entry) => {
+    const extra = asMap<Partial<Extra>>(entry);
+    return (
+      extra && {
+        ...extra,
+        id_catalogo: asLine(extra.id_catalogo) ?? '',
+        nome: asLine(extra.nome) ?? '',
+        prezzo: asPrice(extra.prezzo) ?? 0,
+      }
+    );
+  });
 
 /** A name by which something is looked up. Every object has a `constructor`, which is no station and no formula. */
 const asKey = (stored: unknown) => {
@@ -231,7 +243,7 @@ const formulaFrom = (stored: unknown): FormulaEntry | undefined => {
     entry && {
       ...entry,
       posti: asCount(entry.posti) ?? 0,
-      prezzo_unitario: asNumber(entry.prezzo_unitario) ?? 0,
+      prezzo_unitario: asPrice(entry.prezzo_unitario) ?? 0,
       bevande_usate: asCount(entry.bevande_usate) ?? 0,
       giri_inviati: asCount(entry.giri_inviati) ?? 0,
       partita: asKey(entry.partita) ?? '',
@@ -270,9 +282,7 @@ const takingsFrom = ({ righe, formule, coperti, credito }: Takings): Takings => 
 });
 
 const coursesFrom = (stored: unknown): CourseMap =>
-  entriesOf(stored, (courses) =>
-    Array.isArray(courses) ? courses.flatMap((course) => asCount(course) ?? []) : undefined,
-  );
+  entriesOf(stored, (courses) => (typeof courses === 'object' ? asEntries(courses, asCount) : undefined));
 
 /** What makes sense of a stored map. A list in its place is an older form, and counts as empty. */
 const entriesOf = <T>(stored: unknown, read: (value: unknown) => T | undefined): Record<string, T> =>

@@ -1,4 +1,4 @@
-import { asLine, asNumber, asText, settle } from '../ground/stored';
+import { asLine, asNumber, asPrice, asText, settle } from '../ground/stored';
 
 /** How a store serves its tables, and what its guests may do from their phones. */
 export interface ServiceOptions {
@@ -28,7 +28,7 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
   const options = settle<Partial<ServiceOptions>>(stored, {
     metodo: (method) => (METHODS.includes(method) ? (method as ServiceOptions['metodo']) : undefined),
     timeout: asNumber,
-    costo_coperto: asNumber,
+    costo_coperto: asPrice,
     stripe_pk: asLine,
     torna_sito_url: asText,
   });

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { typedNumber, typedPrice } from '../ground/numbers';
+import { typedCount, typedNumber, typedPrice } from '../ground/numbers';
 import { field } from '../ground/page';
 import { showCustomAlert } from './dialogs';
 import { spoken, text } from './dictionary';
@@ -13,15 +13,22 @@ export const isMistyped = (...ids: string[]): boolean => isOdd(ids, typedNumber)
 /** The same of prices: one that may be two things is asked again, not guessed. */
 export const isMistypedPrice = (...ids: string[]): boolean => isOdd(ids, typedPrice);
 
-function isOdd(ids: string[], read: (typed: string) => number | null): boolean {
+/** The same of whole numbers: "1,2" are not 12 pieces. */
+export const isMistypedCount = (...ids: (string | HTMLInputElement)[]): boolean => isOdd(ids, typedCount);
+
+function isOdd(ids: (string | HTMLInputElement)[], read: (typed: string) => number | null): boolean {
   const mistyped = ids
-    .map((id) => field(id))
+    .map((id) => (typeof id === 'string' ? field(id) : id))
     .find((one) => !one.closest('.hidden') && one.value.trim() && read(one.value) === null);
-  if (!mistyped) return false;
-  const typed = html`<strong>${mistyped.value}</strong>`;
-  showCustomAlert(
-    spoken(html`${typed} non è un numero.`, html`${typed} is not a number.`),
+  if (mistyped) tellMistyped(mistyped.value).then(() => mistyped.focus());
+  return mistyped !== undefined;
+}
+
+/** Says that what somebody has typed is not taken for a number. */
+export function tellMistyped(typed: string) {
+  const what = html`<strong>${typed}</strong>`;
+  return showCustomAlert(
+    spoken(html`${what} non è un numero.`, html`${what} is not a number.`),
     text('js_attenzione'),
-  ).then(() => mistyped.focus());
-  return true;
+  );
 }

@@ -2,10 +2,12 @@ import { html, nothing, render } from 'lit-html';
 import { productOf } from '../goods/product-record';
 import { without } from '../ground/list-changes';
 import { follow } from '../ground/listeners';
+import { typedCount } from '../ground/numbers';
 import { element, field, show } from '../ground/page';
 import { openStore, state } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
+import { isMistypedCount } from '../shell/mistyped';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import {
@@ -76,8 +78,7 @@ export function renderProductConfig() {
   show('prod-cfg-phase-area', !ofRoom);
   field('prod-cfg-random').checked = random;
   const extra = field('prod-new-loc');
-  extra.type = ofRoom ? 'number' : 'text';
-  extra.min = '0';
+  extra.inputMode = ofRoom ? 'numeric' : '';
   extra.placeholder = ofRoom
     ? spoken('Quantità Giacenza Iniziale (Es. 5)', 'Full Stock (E.g. 5)')
     : spoken('Posizione (Es. Scaffale A)', 'Location (E.g. Shelf A)');
@@ -126,6 +127,7 @@ export function toggleProdAddMode() {
 /** Adds the chosen product or category to the phase. */
 export async function addProductItem() {
   if (!isLoaded()) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
+  if (isRoom() && isMistypedCount('prod-new-loc')) return;
   const phase = chosenPhase();
   const item = chosenItem();
   if (!item) return tellMissing();
@@ -146,7 +148,7 @@ export async function addProductItem() {
 function chosenItem(): ProductCheck | undefined {
   const typed = field('prod-new-loc').value.trim();
   const extra = (place: string | null) =>
-    isRoom() ? { qty: Number.parseInt(typed, 10) || 0 } : { loc: typed || (place ?? '') };
+    isRoom() ? { qty: Math.max(0, typedCount(typed) ?? 0) } : { loc: typed || (place ?? '') };
   if (addsCategory()) {
     const name = field('prod-new-category').value;
     return name ? { isCategory: true, name, ...extra('') } : undefined;

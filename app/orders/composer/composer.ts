@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { element, field, write } from '../../ground/page';
+import { isUnknown } from '../../ground/stored';
 import { withPortion } from '../../ordering/cart';
 import {
   type Choice,
@@ -14,9 +15,10 @@ import {
 import type { OrderLine } from '../../ordering/order';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
-import { tightEuro } from '../../shell/prices';
+import { hasPrice, tightEuro } from '../../shell/prices';
 import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
 import { entry, entryChanged } from '../entry/entry';
+import { refuseUnpriced } from '../entry/refusals';
 import { choicesOf, composed, priceOf, withFormerChoices } from './composition';
 import './composer.css';
 
@@ -131,7 +133,7 @@ const choiceGroup = (dish: ComposedDish, choices: Choice[], group: ChoiceGroup, 
             ?data-dim=${isDim}
             @click=${() => toggleOpzioneComponibilePOS(place, position)}
           >
-            ${isTaken ? '✔️' : '➕'} ${option.nome} ${option.supplemento > 0 ? `(+${tightEuro(option.supplemento)})` : nothing}
+            ${isTaken ? '✔️' : '➕'} ${option.nome} ${hasPrice(option.supplemento) ? `(+${tightEuro(option.supplemento)})` : nothing}
           </button>
         `;
       })}
@@ -187,6 +189,7 @@ export async function confermaComponibilePOS() {
     );
   const before = entry.CARRELLO_COMANDA;
   const made = composed(itemCfg, selected, field('compose-note').value.trim(), line);
+  if (isUnknown(made.prezzo)) return refuseUnpriced(dish.nome);
   entry.CARRELLO_COMANDA = line
     ? before.map((other) => (other === line ? { ...line, ...made } : other))
     : withPortion(before, { ...dish, ...made, qty: 1 });

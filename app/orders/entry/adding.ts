@@ -1,4 +1,5 @@
 import { operations } from '../../ground/operations';
+import { asPrice, isUnknown } from '../../ground/stored';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { withPortion } from '../../ordering/cart';
 import { INCLUDED_DRINK, mostSeats } from '../../ordering/formulas';
@@ -8,7 +9,15 @@ import { nextFreeCourse, type OrderLine } from '../../ordering/order';
 import { entry, entryChanged, isTakeawayEntry, storedOrder } from './entry';
 import { drinksOf, getStatoAycePOS, newFoodOf, unsent } from './formula-seats';
 import { hasEnded } from './line-states';
-import { refuseDrinks, refuseFood, refuseLine, refuseRound, refuseShort, refuseSoldOut } from './refusals';
+import {
+  refuseDrinks,
+  refuseFood,
+  refuseLine,
+  refuseRound,
+  refuseShort,
+  refuseSoldOut,
+  refuseUnpriced,
+} from './refusals';
 
 /** As what a dish of a formula is ordered. */
 export interface FormulaPart {
@@ -34,7 +43,8 @@ export function aggiungiAlCarrello(
   const isDrink = isIncluded && (kind ?? dish?.tipo_ayce) === 'bibita';
   if (isIncluded && !mayHaveMore(category!.nome, isDrink)) return;
 
-  const prezzo = isIncluded ? 0 : Number(price) || 0;
+  const prezzo = isIncluded ? 0 : (asPrice(price) ?? 0);
+  if (isUnknown(prezzo)) return refuseUnpriced(nome);
   const line = {
     id,
     nome,

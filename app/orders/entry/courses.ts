@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { typedCount } from '../../ground/numbers';
 import { field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { movedTo } from '../../ordering/cart';
@@ -8,6 +9,7 @@ import { smistaStampaFisica } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure, showNumberPrompt } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
+import { tellMistyped } from '../../shell/mistyped';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { changeOrder } from '../order-record';
 import { entry, entryChanged, storedOrder, tableOfEntry } from './entry';
@@ -43,7 +45,9 @@ export async function assegnaUscitaManuale(position: number) {
     '',
     spoken('Portata Speciale', 'Another course'),
   );
-  const course = Number.parseInt(typed ?? '', 10);
+  if (!typed?.trim()) return;
+  const course = typedCount(typed);
+  if (course === null) return tellMistyped(typed);
   if (line && course > 0) assegnaUscitaRiga(entry.CARRELLO_COMANDA.indexOf(line), course);
 }
 

@@ -1,7 +1,9 @@
 import { html } from 'lit-html';
+import { typedCount } from '../../ground/numbers';
 import { write } from '../../ground/page';
 import { showNumberPrompt } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
+import { tellMistyped } from '../../shell/mistyped';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { entry, entryChanged } from './entry';
 
@@ -42,8 +44,10 @@ export async function impostaCopertiManuale() {
     '',
     spoken('Gestione Coperti', 'Covers'),
   );
-  const covers = Number.parseInt(typed ?? '', 10);
-  if (covers >= 0) impostaCoperti(covers);
+  if (!typed?.trim()) return;
+  const covers = typedCount(typed);
+  if (covers === null) await tellMistyped(typed);
+  else if (covers >= 0) impostaCoperti(covers);
 }
 
 export const showCovers = () => write('comanda-coperti-numero', String(entry.COPERTI_ATTUALI));

@@ -7,7 +7,7 @@ import { freeCovers } from '../../ordering/formulas';
 import { type Category, type Dish, isFormula, isOffered, isSoldOut, stockOf } from '../../ordering/menu';
 import { spoken } from '../../shell/dictionary';
 import { drawInSightFirst, inSight } from '../../shell/in-sight';
-import { euro } from '../../shell/prices';
+import { euro, hasPrice } from '../../shell/prices';
 import { aggiungiAlCarrello, type FormulaPart } from './adding';
 import { entry, isTakeawayEntry } from './entry';
 import { cambiaPostiAycePOS, getStatoAycePOS } from './formula-seats';
@@ -109,7 +109,7 @@ function card(dish: Dish, part?: FormulaPart) {
 function priceOf({ prezzo }: Dish, part?: FormulaPart) {
   if (part?.kind === 'bibita') return spoken('🍹 1° Giro (Bar)', '🍹 1st round (bar)');
   if (part) return spoken('🍽️ Incluso Formula', '🍽️ Included');
-  return prezzo > 0 ? euro(prezzo) : nothing;
+  return hasPrice(prezzo) ? euro(prezzo) : nothing;
 }
 
 /** A formula with the seats that the table has of it, its food and the drinks of the first round. */

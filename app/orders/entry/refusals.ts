@@ -21,6 +21,17 @@ export const refuseSoldOut = () =>
     '🛑',
   );
 
+/** What has an unknown price would be sold for nothing. */
+export const refuseUnpriced = (name: string) =>
+  refuse(
+    spoken(
+      html`Il prezzo di <strong>${name}</strong> non si può leggere. Correggilo in "Menu", poi aggiungilo.`,
+      html`The price of <strong>${name}</strong> cannot be read. Correct it in "Menu", then add it.`,
+    ),
+    spoken('Prezzo Illeggibile', 'Unreadable price'),
+    '⚠️',
+  );
+
 export function refuseShort(dish: Dish) {
   const left = stockOf(dish);
   return refuse(

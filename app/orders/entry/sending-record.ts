@@ -1,7 +1,8 @@
 import { deleteField, doc, type Transaction } from 'firebase/firestore';
+import { asList } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { menuOf } from '../../menu/menu-record';
-import { menuFrom, portionsByDish, sell } from '../../ordering/menu';
+import { type Category, menuFrom, portionsByDish, sell } from '../../ordering/menu';
 import { isTakeaway, type OpenOrder, type Order, orderFrom, tableKey } from '../../ordering/order';
 import { type Sending, sent } from '../../ordering/sending';
 import { printMode } from '../../printing/print-mode';
@@ -49,7 +50,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number }: Targe
         id ? mustBeOpen(transaction, store, id) : openAtTable(transaction, store, sending, seen),
         isQueued ? printersWithin(transaction, store).catch(() => []) : [],
       ]);
-      const before = (await transaction.get(menuOf(store))).data()?.menu ?? [];
+      const before = asList((await transaction.get(menuOf(store))).data()?.menu) as Category[];
       const menu = menuFrom(before);
       const { order, added } = sent(sending, menu, now, stored?.data());
       const left = sell(before, portionsByDish(added));

@@ -3,6 +3,7 @@ import { readSheet } from '../../allergens/sheet-record';
 import { operations } from '../../ground/operations';
 import { field, show, write } from '../../ground/page';
 import { inTime } from '../../ground/silence';
+import { isUnknown } from '../../ground/stored';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { varied } from '../../ordering/cart';
 import { INCLUDED_DRINK } from '../../ordering/formulas';
@@ -11,9 +12,10 @@ import { sameExtras } from '../../ordering/lines';
 import { type Category, isFormula } from '../../ordering/menu';
 import { courseOf, type Extra, type OrderLine } from '../../ordering/order';
 import { spoken, spokenLabel } from '../../shell/dictionary';
-import { tightEuro } from '../../shell/prices';
+import { hasPrice, tightEuro } from '../../shell/prices';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { entry, entryChanged } from './entry';
+import { refuseUnpriced } from './refusals';
 
 const DIALOG = 'modal-variazioni-comanda';
 
@@ -199,7 +201,7 @@ export function disegnaListaExtraVariazioni() {
     variations.EXTRA_TEMP.map(
       ({ nome, prezzo, scelto }, position) => html`
         <button type="button" class="btn btn-quiet" aria-pressed=${scelto} @click=${() => toggleExtraVariazione(position)}>
-          ${scelto ? '✔️' : '➕'} ${nome} ${prezzo > 0 ? `(+${tightEuro(prezzo)})` : nothing}
+          ${scelto ? '✔️' : '➕'} ${nome} ${hasPrice(prezzo) ? `(+${tightEuro(prezzo)})` : nothing}
         </button>
       `,
     ),
@@ -246,6 +248,8 @@ export function salvaVariazioniIntelligenti() {
   const noteLibere = field('variazioni-note').value.trim();
   const note = [...removed.map((nome) => `Senza ${nome}`), noteLibere].filter(Boolean).join(' | ');
   const prezzo = extra_aggiunti.reduce((sum, extra) => sum + extra.prezzo, line.prezzo_base);
+  const unpriced = added.find((extra) => isUnknown(extra.prezzo));
+  if (unpriced) return refuseUnpriced(unpriced.nome);
   const isChanged =
     saidIn(note) !== saidIn(line.note) ||
     prezzo !== line.prezzo ||

@@ -1,4 +1,4 @@
-import { typedNumber } from '../../ground/numbers';
+import { typedPrice } from '../../ground/numbers';
 import type { ServiceOptions } from '../../ordering/service-options';
 import { spoken } from '../../shell/dictionary';
 
@@ -17,7 +17,7 @@ export function optionsToStore(entered: EnteredOptions): ServiceOptions {
   return {
     ...entered,
     timeout: Math.max(30, Number.parseInt(entered.timeout, 10) || 45),
-    costo_coperto: Math.max(0, typedNumber(entered.costo_coperto) ?? 0),
+    costo_coperto: Math.max(0, typedPrice(entered.costo_coperto) ?? 0),
     self_order_attivo,
     richiedi_apertura_tavolo: self_order_attivo && entered.richiedi_apertura_tavolo,
     stripe_pk: entered.stripe_pk.trim(),

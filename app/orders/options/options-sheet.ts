@@ -5,6 +5,7 @@ import { openStore } from '../../ground/state';
 import type { ServiceOptions } from '../../ordering/service-options';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
+import { isMistyped, isMistypedPrice } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { fromNowOn } from '../../shell/unsaved';
@@ -130,7 +131,7 @@ const readyDishes = html`
   </select>
   <label id="options-timeout" class="field">
     <span>${spokenLabel('Tempo di lampeggio (secondi):', 'Seconds until it ends:')}</span>
-    <input id="option-timeout" type="number" inputmode="numeric" min="30" />
+    <input id="option-timeout" type="text" autocomplete="off" inputmode="numeric" />
     <small>
       ${spokenLabel(
         'Il tavolo smetterà di lampeggiare in automatico dopo i secondi impostati, senza alcun tocco da parte del cameriere.',
@@ -210,7 +211,7 @@ function showOptions() {
   const options = CONFIG_COMANDE_PREFS.value;
   for (const option of SWITCHES) field(`option-${option}`).checked = options[option] === true;
   field('option-pay_cassa').checked = options.pay_cassa !== false;
-  for (const option of TEXTS) field(`option-${option}`).value = String(options[option]);
+  for (const option of TEXTS) field(`option-${option}`).value = shownAs(options[option]);
   field('option-timeout').value = String(options.timeout || 45);
   toggleComandeTimeout();
   toggleOpzioniMenuDigitale();
@@ -218,6 +219,10 @@ function showOptions() {
   const controls = field(DIALOG).querySelectorAll<HTMLInputElement>('input, select, #btn-save-options');
   for (const control of controls) control.disabled = !areOptionsRead.value;
 }
+
+/** A charge that cannot be read is asked for: saved as it stands, it would be none. */
+const shownAs = (option: string | number | undefined) =>
+  option === undefined || Number.isNaN(option) ? '?' : String(option);
 
 export function toggleComandeTimeout() {
   show('options-timeout', field('option-metodo').value === 'automatico');
@@ -235,6 +240,7 @@ export function toggleOpzioniMenuDigitale() {
 export async function salvaOpzioniComande() {
   const store = openStore();
   if (!store) return;
+  if (isMistypedPrice('option-costo_coperto') || isMistyped('option-timeout')) return;
   const entered = Object.fromEntries([
     ...SWITCHES.map((option) => [option, field(`option-${option}`).checked]),
     ...TEXTS.map((option) => [option, field(`option-${option}`).value]),

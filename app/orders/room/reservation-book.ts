@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { goToForm, listThenForm } from '../../frame/list-then-form';
 import { markTab } from '../../frame/tab-marks';
+import { typedCount } from '../../ground/numbers';
 import { element, field, isDisplayed, write } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
@@ -9,6 +10,7 @@ import { LAST_DAY } from '../../register/period';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
+import { isMistypedCount } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
 import { openSheet, type Sheet } from '../../shell/sheets';
 import {
@@ -67,7 +69,7 @@ export const reservationBook: Sheet = {
         <div class="pair">
           <label class="field">
             <span>${spokenLabel('N° Persone *', 'People *')}</span>
-            <input id="reservation-people" type="number" inputmode="numeric" min="1" />
+            <input id="reservation-people" type="text" autocomplete="off" inputmode="numeric" />
           </label>
           <label class="field">
             <span>${spokenLabel('Telefono', 'Phone')}</span>
@@ -203,7 +205,8 @@ export async function salvaNuovaPrenotazione() {
   const store = openStore();
   if (!store) return;
   const typed = (id: string) => field(id).value.trim();
-  const coperti = Number.parseInt(typed('reservation-people'), 10);
+  if (isMistypedCount('reservation-people')) return;
+  const coperti = typedCount(typed('reservation-people')) ?? -1;
   const entered: EnteredReservation = {
     nome_cliente: typed('reservation-name'),
     data_prenotazione: typed('reservation-day'),

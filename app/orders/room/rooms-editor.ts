@@ -1,10 +1,12 @@
 import { html, nothing, render } from 'lit-html';
+import { typedCount } from '../../ground/numbers';
 import { element, field, isDisplayed } from '../../ground/page';
 import { isManager, openStore } from '../../ground/state';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { drawInSightFirst, inSight } from '../../shell/in-sight';
+import { isMistypedCount } from '../../shell/mistyped';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { fromNowOn } from '../../shell/unsaved';
 import {
@@ -45,9 +47,8 @@ export const roomsEditor: Sheet = {
       />
       <input
         id="new-room-tables"
-        type="number"
+        type="text" autocomplete="off"
         inputmode="numeric"
-        min="1"
         aria-label="Numero di tavoli"
         data-english-aria-label="Number of tables"
         placeholder="N. Tavoli"
@@ -140,7 +141,8 @@ const roomCard = ({ nome, tavoli }: Room, position: number, last: number) => htm
 export async function addSalaComande() {
   const [name, tables] = [field('new-room-name'), field('new-room-tables')];
   const nome = name.value.trim();
-  const count = Number.parseInt(tables.value, 10);
+  if (isMistypedCount('new-room-tables')) return;
+  const count = typedCount(tables.value) ?? 0;
   if (!nome || !(count > 0))
     return showCustomAlert(
       spoken(
