@@ -46,7 +46,8 @@ export function showDispensingPoints() {
     ['', text(points?.length ? 'js_gas_seleziona_impianto' : none)],
     ...(points ?? []).map((name) => [name, `🔌 ${name}`] as const),
   ]);
-  showTiles();
+  // Somebody may have tapped a point before it was known what it is connected to.
+  pointChosen();
 }
 
 function showTiles() {

@@ -1,7 +1,7 @@
 const DASHES = '-‐‑‒–—−﹣－';
 const SIGNED = new RegExp(`^([${DASHES}+])?\\s*(.*)$`, 's');
 const DECIMAL = /^(\d+[.,]?\d*|[.,]\d+)$/;
-const UNIT = /\s*(°\s*C?|C|%|kg|lt?|litri|mc|min|mg\/l|ppm|lux|lx|V|dBm|pz)$/i;
+const UNIT = /\s*(°\s*C?|C|%|kg|lt?|litri|mc|min|mg\/l|ppm|lux|lx|V|dBm|pz|h|ore)$/i;
 
 /**
  * The number that was typed, with a comma or a point, and perhaps its unit; `null` where it is none. "7..9" may have been
@@ -16,6 +16,12 @@ export const exactNumber = (typed: string): number | null => signed(typed, decim
 export function typedCount(typed: string): number | null {
   const number = typedNumber(typed);
   return Number.isInteger(number) ? number : null;
+}
+
+/** The whole part of what was typed, as hours are counted. */
+export function typedWhole(typed: string): number | null {
+  const number = typedNumber(typed);
+  return number === null ? null : Math.trunc(number) + 0;
 }
 
 /** What something costs: "€ 1.250,00". "1.250" may be either: it is none, and whoever typed it is asked. */

@@ -5,7 +5,7 @@ import { goToForm } from '../frame/list-then-form';
 import { element, field, refill } from '../ground/page';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, type TextKey, text } from '../shell/dictionary';
-import { isMistypedCount } from '../shell/mistyped';
+import { isMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { CATEGORIES, UNSORTED } from './categories';
 import { type ListedLabel, masterLabels, saveLabel } from './label-record';
@@ -111,7 +111,7 @@ export async function createMasterLabel() {
   const { nome, categoria } = typed;
   if (!codice || !nome) return showCustomAlert(text('js_label_req_msg'), text('js_dati_mancanti'));
   const hourFields = HOUR_FIELDS.map((name) => form().elements.namedItem(name) as HTMLInputElement);
-  if (isMistypedCount(...hourFields)) return;
+  if (isMistyped(...hourFields)) return;
   const hours: Hours = Object.fromEntries(HOUR_FIELDS.map((name) => [name, typedHours(typed[name]!)]));
   if (hours.ore_scongelamento_pronto! > 0 && hours.ore_scongelamento_scadenza === 0)
     return showCustomAlert(text('js_label_thaw_msg'), text('js_attenzione'));

@@ -1,3 +1,4 @@
+import { typedWhole } from '../ground/numbers';
 import type { TextKey } from '../shell/dictionary';
 
 /** What a label can count hours for, in the order in which `startLabelWizard` is given them. */
@@ -79,5 +80,5 @@ export const phasesOf = (hours: Hours) => PHASES.filter(({ expiry }) => hours[ex
 export const effectiveHours = (ofGroup: Hours, ofStore: Hours): Hours =>
   Object.fromEntries(HOUR_FIELDS.map((field) => [field, ofStore[field] ?? ofGroup[field] ?? 0]));
 
-/** The whole hours that were typed; none where it is no number. */
-export const typedHours = (typed: string | null) => Number.parseInt(typed ?? '', 10) || 0;
+/** The whole hours that were typed; none where there are none. */
+export const typedHours = (typed: string | null) => typedWhole(typed ?? '') ?? 0;

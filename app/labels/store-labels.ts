@@ -6,7 +6,7 @@ import { openStore } from '../ground/state';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
-import { isMistypedCount } from '../shell/mistyped';
+import { isMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { type ListedLabel, masterLabels } from './label-record';
 import { effectiveHours, type Hours, type Phase, phasesOf, typedHours } from './phases';
@@ -91,7 +91,7 @@ export async function saveLocalLabelOverride(code: string) {
   const form = element(STORE_LABELS)!.querySelector<HTMLFormElement>(`form[data-code="${CSS.escape(code)}"]`);
   if (!store || !form) return;
   const fields = [...form.querySelectorAll('input')];
-  if (isMistypedCount(...fields)) return;
+  if (isMistyped(...fields)) return;
   const hours: Hours = Object.fromEntries(fields.map(({ name, value }) => [name, typedHours(value)]));
   const saved = await save({
     button: form.querySelector('button')!,

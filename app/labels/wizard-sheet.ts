@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { typedWhole } from '../ground/numbers';
 import { element, field, write } from '../ground/page';
 import { label, text } from '../shell/dictionary';
 import { canReachPrinters } from '../shell/printer';
@@ -63,6 +64,6 @@ export function changeLabelQty(change: number) {
   field(QUANTITY).value = String(withinBounds(typedQuantity() + change));
 }
 
-const typedQuantity = () => Number.parseInt(field(QUANTITY).value, 10) || 1;
+const typedQuantity = () => typedWhole(field(QUANTITY).value) || 1;
 
 const withinBounds = (quantity: number) => Math.min(Math.max(quantity, 1), MOST);

@@ -8,7 +8,7 @@ import { spoken, text } from './dictionary';
  * Whether one of these fields, which may be empty, holds something that is no number. Says so and leads to it: what was
  * measured is not left out without a word.
  */
-export const isMistyped = (...ids: string[]): boolean => isOdd(ids, typedNumber);
+export const isMistyped = (...ids: (string | HTMLInputElement)[]): boolean => isOdd(ids, typedNumber);
 
 /** The same of prices: one that may be two things is asked again, not guessed. */
 export const isMistypedPrice = (...ids: string[]): boolean => isOdd(ids, typedPrice);
