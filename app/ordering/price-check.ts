@@ -1,3 +1,4 @@
+import { isUnknown } from '../ground/stored';
 import { exact, inCents } from './account';
 import { calcolaPrezzoComponibile } from './composed';
 import { type Category, type Dish, isFormula } from './menu';
@@ -35,8 +36,10 @@ export function doubtsAbout(order: Checked, menu: Category[], perCover: number):
   };
 }
 
-const cheaper = (price: number, menuPrice: number): Doubt | undefined =>
-  inCents(price) < inCents(menuPrice) ? { menuPrice: exact(menuPrice) } : undefined;
+function cheaper(price: number, menuPrice: number): Doubt | undefined {
+  if (isUnknown(menuPrice)) return {};
+  return inCents(price) < inCents(menuPrice) ? { menuPrice: exact(menuPrice) } : undefined;
+}
 
 function doubtAboutSeats(name: string, { posti, prezzo_unitario }: FormulaEntry, menu: Category[]) {
   if (posti < 1) return;
