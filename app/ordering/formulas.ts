@@ -48,9 +48,13 @@ export function formulasAt({ menu, order, covers, chosen, holdsUp }: Table): For
         inAttesaConsegna: order?.carrello.some(isWaitingFor) ?? false,
       };
     });
-  for (const formula of formulas)
-    formula.postiEffettivi = Math.min(formula.postiEffettivi, mostSeats(formula, formulas, covers));
+  for (const formula of formulas) keepWithin(covers, formula, formulas);
   return formulas;
+}
+
+/** A table sells no more seats than it has covers: the earlier formula gives way, and what was sent stays. */
+function keepWithin(covers: number, formula: FormulaState, formulas: FormulaState[], sold = formula.postiDb) {
+  formula.postiEffettivi = Math.min(formula.postiEffettivi, mostSeats(formula, formulas, covers, sold));
 }
 
 const isDelivered = (line: OrderLine, station: string, { uscite_consegnate }: Order) =>
@@ -87,6 +91,8 @@ export class FormulaIsFull extends Error {
     readonly part: 'food' | 'bibita',
     /** Portions that may still be ordered. */
     readonly left: number,
+    /** Those of the table, where nobody has ordered of the formula and they alone are too few. */
+    readonly covers?: number,
   ) {
     super(`FORMULA_FULL|${formula}|${left}`);
   }
@@ -107,6 +113,9 @@ export function withSeatsFor(
     ...formula,
     postiEffettivi: Math.max(formula.postiEffettivi, order?.formula_ayce[formula.nome]?.posti ?? 0),
   }));
+  // Somebody else may have taken seats of another formula, or lowered the covers.
+  for (const formula of seated)
+    keepWithin(covers, formula, seated, order?.formula_ayce[formula.nome]?.posti ?? 0);
   const before = order?.carrello ?? [];
   for (const formula of seated) {
     const { nome, partita, postiDb, postiEffettivi } = formula;
@@ -121,7 +130,8 @@ export function withSeatsFor(
     ] as const) {
       const more = portionsOf(lines, counts) - portionsOf(before, counts);
       if (more <= 0) continue;
-      if (taken + more > most) throw new FormulaIsFull(nome, part, Math.max(0, most - taken));
+      if (taken + more > most)
+        throw new FormulaIsFull(nome, part, Math.max(0, most - taken), taken > 0 ? undefined : covers);
       formula.postiEffettivi = Math.max(formula.postiEffettivi, taken + more);
     }
   }

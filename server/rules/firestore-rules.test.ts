@@ -604,6 +604,12 @@ describe('a guest', () => {
       order,
       { formula_ayce: map({ Sushi: seats(2, { ...paid, prezzo_unitario: number(-1) }) }) },
     ],
+    [
+      true,
+      'take the first seat of a formula that has become cheaper',
+      { ...order, formula_ayce: map({ Sushi: seats(0, { prezzo_unitario: number(28) }) }) },
+      { formula_ayce: map({ Sushi: seats(1, { prezzo_unitario: number(25) }) }) },
+    ],
     [true, 'take one of many formulas', manyFormulas(1), manyFormulas(2)],
     [true, 'take the first of many', { ...order, formula_ayce: map({}) }, manyFormulas(2)],
     [true, 'call the waiter', order, { richiesta_cliente: text('servizio') }],

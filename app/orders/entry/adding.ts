@@ -1,13 +1,14 @@
 import { operations } from '../../ground/operations';
 import { asPrice, isUnknown } from '../../ground/stored';
 import { CONFIG_MENU } from '../../menu/menu-record';
+import { exact } from '../../ordering/account';
 import { withPortion } from '../../ordering/cart';
 import { INCLUDED_DRINK, mostSeats } from '../../ordering/formulas';
 import { withoutMarks } from '../../ordering/lines';
 import { type Category, type Dish, dishOf, isFormula, isSoldOut, stockOf } from '../../ordering/menu';
-import { nextFreeCourse, type OrderLine } from '../../ordering/order';
+import { courseOf, nextFreeCourse, type OrderLine } from '../../ordering/order';
 import { entry, entryChanged, isTakeawayEntry, storedOrder } from './entry';
-import { drinksOf, getStatoAycePOS, newFoodOf, unsent } from './formula-seats';
+import { drinksOf, getStatoAycePOS, newFoodOf, raiseSeats, unsent } from './formula-seats';
 import { hasEnded } from './line-states';
 import {
   refuseDrinks,
@@ -83,20 +84,33 @@ export function modificaQtaCarrello(position: number, change: number) {
     if (dish && isShort(dish, change)) return refuseShort(dish);
     if (!mayRaise(line)) return;
   }
+  const hasNewPrice = pricesToday(line).prezzo !== line.prezzo;
   entry.CARRELLO_COMANDA =
-    change > 0 && hasEnded(position)
-      ? withPortion(entry.CARRELLO_COMANDA, anotherOf(line))
+    change > 0 && (hasNewPrice || hasEnded(position))
+      ? withPortion(entry.CARRELLO_COMANDA, anotherOf(line, hasEnded(position)))
       : entry.CARRELLO_COMANDA.map((other) =>
           other === line ? { ...line, qty: line.qty + change } : other,
         ).filter(({ qty }) => qty > 0);
   entryChanged();
 }
 
-const anotherOf = (line: OrderLine): OrderLine => ({
+/** One more of a dish costs what the menu says now, and comes with the next course where its own has ended. */
+const anotherOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
   ...withoutMarks(line),
+  ...pricesToday(line),
   qty: 1,
-  uscita: nextFreeCourse(storedOrder()),
+  uscita: isEnded ? nextFreeCourse(storedOrder()) : courseOf(line),
 });
+
+/** What was ordered before a new price keeps the old one. A dish may have several, in several categories. */
+function pricesToday({ id, prezzo, prezzo_base, ayce_formula }: OrderLine) {
+  const prices = CONFIG_MENU.value.flatMap(({ prodotti }) =>
+    prodotti.filter(({ id_catalogo }) => id_catalogo === id).map((dish) => dish.prezzo),
+  );
+  if (ayce_formula || !prices.length || prices.includes(prezzo_base)) return { prezzo, prezzo_base };
+  const today = find(id)!.dish.prezzo;
+  return { prezzo: exact(prezzo - prezzo_base + today), prezzo_base: today };
+}
 
 const isShort = (dish: Dish, more: number) => {
   const left = stockOf(dish);
@@ -112,7 +126,7 @@ function mayHaveMore(name: string, isDrink: boolean): boolean {
   if (wanted <= formula.postiEffettivi) return true;
   if (formula.postiDb > 0 || wanted > mostSeats(formula, list, coperti, 0))
     return isDrink ? refuseDrinks(formula) : refuseFood(formula);
-  entry.AYCE_POS_POSTI[name] = wanted;
+  raiseSeats(formula, wanted);
   return true;
 }
 

@@ -21,13 +21,13 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const states = lineStates();
   const isTable = !isTakeawayEntry();
   const order = storedOrder();
-  const { account } = draft();
+  const { account, formulas } = draft();
   const { covers, seats } = account;
   // The lines are those of this device. What others have changed since is on the bill, too.
   const byOthers = exact(sumOf(account.lines, ({ cost }) => cost) - costOfLines(lines));
   const doubts =
     isTable && order
-      ? doubtsAbout({ ...order, carrello: lines }, CONFIG_MENU.value, covers.perCover)
+      ? doubtsAbout({ ...order, carrello: lines, formula_ayce: formulas }, CONFIG_MENU.value, covers.perCover)
       : undefined;
   const served = lines
     .map((line, position) => ({ line, position, course: courseOf(line) }))

@@ -1,6 +1,6 @@
 import { CONFIG_MENU } from '../../menu/menu-record';
-import { accountOf } from '../../ordering/account';
-import { isTakeaway, type OrderLine } from '../../ordering/order';
+import { type Account, accountOf } from '../../ordering/account';
+import { isTakeaway, type Order, type OrderLine } from '../../ordering/order';
 import { withPayments } from '../../ordering/payments';
 import { mergedFormulas, mergedLines } from '../../ordering/sending';
 import { perCover } from '../options/options-record';
@@ -11,7 +11,7 @@ import { getStatoAycePOS } from './formula-seats';
  * The order as it would be if it were sent now, with what others have ordered since the dialog was opened, and its account. What
  * the bill says does not change when the order is sent. The covers are the stored ones until then.
  */
-export function draft(): { lines: OrderLine[]; account: ReturnType<typeof accountOf> } {
+export function draft(): { lines: OrderLine[]; formulas: Order['formula_ayce']; account: Account } {
   const order = storedOrder();
   const table = tableOfEntry();
   const merged = mergedLines(entry.CARRELLO_COMANDA, opened.carrello, CONFIG_MENU.value, order);
@@ -22,5 +22,9 @@ export function draft(): { lines: OrderLine[]; account: ReturnType<typeof accoun
     formula_ayce: isTakeaway(table) ? {} : mergedFormulas(order?.formula_ayce, getStatoAycePOS().list, []),
   };
   const payments = withPayments(next, perCover(), order, merged.places);
-  return { lines: payments.carrello, account: accountOf({ ...next, ...payments }, perCover()) };
+  return {
+    lines: payments.carrello,
+    formulas: next.formula_ayce,
+    account: accountOf({ ...next, ...payments }, perCover()),
+  };
 }

@@ -12,6 +12,15 @@ interface TableFormulas {
   cmdDb: OpenOrder | undefined;
 }
 
+/** Seats of the formulas whose dishes have raised them, as the waiter had chosen them before. */
+let chosenBefore: Record<string, number> = {};
+
+/** The seats of a formula rise with a dish that is added, and fall with it again. */
+export function raiseSeats({ nome, postiEffettivi }: FormulaState, seats: number) {
+  chosenBefore[nome] ??= postiEffettivi;
+  entry.AYCE_POS_POSTI[nome] = seats;
+}
+
 /** Seats that were chosen for another order are forgotten; the others are brought within the covers. */
 export function getStatoAycePOS(): TableFormulas {
   const { SALA_ATTUALE, TAVOLO_ATTUALE, ID_COMANDA_ATTUALE } = entry;
@@ -21,6 +30,9 @@ export function getStatoAycePOS(): TableFormulas {
     entry.AYCE_POS_POSTI = {};
   }
   const cmdDb = ID_COMANDA_ATTUALE ? storedOrder() : undefined;
+  if (Object.keys(entry.AYCE_POS_POSTI).length === 0) chosenBefore = {};
+  for (const [nome, seats] of Object.entries(chosenBefore))
+    entry.AYCE_POS_POSTI[nome] = Math.max(seats, newFoodOf(nome), newDrinksOf(nome));
   const coperti = entry.COPERTI_ATTUALI || 1;
   const list = formulasAt({
     menu: CONFIG_MENU.value,
@@ -44,8 +56,9 @@ export const unsent = (counts: (line: OrderLine) => boolean) =>
 
 export const newFoodOf = (formula: string) => unsent((line) => isFoodOf(line, formula));
 
-export const drinksOf = ({ nome, bevandeUsate }: FormulaState) =>
-  bevandeUsate + unsent((line) => isDrinkOf(line, nome));
+const newDrinksOf = (formula: string) => unsent((line) => isDrinkOf(line, formula));
+
+export const drinksOf = ({ nome, bevandeUsate }: FormulaState) => bevandeUsate + newDrinksOf(nome);
 
 /** Changes how many guests take a formula, between what they have ordered of it and the covers that are left. */
 export function cambiaPostiAycePOS(name: string, step: number) {
@@ -55,5 +68,6 @@ export function cambiaPostiAycePOS(name: string, step: number) {
   const least = Math.max(formula.postiDb, newFoodOf(name), drinksOf(formula));
   const most = mostSeats(formula, list, coperti, least);
   entry.AYCE_POS_POSTI[name] = Math.min(most, Math.max(least, formula.postiEffettivi + step));
+  delete chosenBefore[name];
   entryChanged();
 }

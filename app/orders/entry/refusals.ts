@@ -93,25 +93,36 @@ export const refuseLine = ({ nome, postiEffettivi: seats }: FormulaState, isDrin
         '⭐',
       );
 
-/** A guest or a colleague has ordered of the formula while somebody did so here. */
-export const refuseTogether = ({ formula, part, left }: FormulaIsFull) =>
-  part === 'food'
+/** A guest or a colleague has ordered of the formula while somebody did so here, or the covers have become fewer. */
+export function refuseTogether({ formula, part, left, covers }: FormulaIsFull) {
+  const why =
+    covers === undefined
+      ? spoken(
+          `Nel frattempo il tavolo ha ordinato altro da ${formula}`,
+          `Meanwhile the table has ordered more of ${formula}`,
+        )
+      : spoken(
+          `Coperti del tavolo, per tutte le formule: ${covers}. Da ${formula}`,
+          `Covers of the table, for all formulas: ${covers}. Of ${formula}`,
+        );
+  return part === 'food'
     ? refuse(
         spoken(
-          html`Nel frattempo il tavolo ha ordinato altro da ${formula}: piatti rimasti per questo giro: ${left}. Aumenta i coperti della formula o riduci la quantità.`,
-          html`Meanwhile the table has ordered more of ${formula}: dishes left in this round: ${left}. Raise the covers of the formula, or lower the number.`,
+          html`${why}: piatti rimasti per questo giro: ${left}. Aumenta i coperti o riduci la quantità.`,
+          html`${why}: dishes left in this round: ${left}. Raise the covers, or lower the number.`,
         ),
         spoken('Limite Formula', 'Limit of the formula'),
         '⭐',
       )
     : refuse(
         spoken(
-          html`Nel frattempo il tavolo ha ordinato altro da ${formula}: bevande incluse rimaste: ${left}. Aumenta i coperti della formula o riduci la quantità.`,
-          html`Meanwhile the table has ordered more of ${formula}: included drinks left: ${left}. Raise the covers of the formula, or lower the number.`,
+          html`${why}: bevande incluse rimaste: ${left}. Aumenta i coperti o riduci la quantità.`,
+          html`${why}: included drinks left: ${left}. Raise the covers, or lower the number.`,
         ),
         spoken('Limite Bevande', 'Limit of drinks'),
         '🍹',
       );
+}
 
 /** Both changes would be cooked and paid. Neither is dropped unseen: somebody may be allergic. */
 export const refuseSecondChange = ({ dish }: ChangedTwice) =>

@@ -134,10 +134,13 @@ async function print(sent: Printout[]) {
       );
 }
 
-/** An empty order opens a free table, so that its guests may order from their phones. */
+/**
+ * An empty order opens a free table, so that its guests may order from their phones. An open table may lose its only dish, or
+ * change its covers before it has one.
+ */
 async function maySend() {
-  if (entry.CARRELLO_COMANDA.length) return true;
-  if (!isTakeawayEntry() && !entry.ID_COMANDA_ATTUALE) {
+  if (entry.CARRELLO_COMANDA.length || (!isTakeawayEntry() && entry.ID_COMANDA_ATTUALE)) return true;
+  if (!isTakeawayEntry()) {
     const { TAVOLO_ATTUALE: table, COPERTI_ATTUALI: covers } = entry;
     return showCustomConfirm(
       spoken(

@@ -133,7 +133,9 @@ function paymentBadge(order: OpenOrder) {
       class="table-payment"
       title=${isPaid ? spoken('Clicca per segnare Da Pagare', 'Press to mark as unpaid') : spoken('Clicca per segnare come Pagato', 'Press to mark as paid')}
       @click=${() => operations.cambiaStatoPagamento(order.id, isPaid ? 'da_pagare' : 'pagato')}
-    >${isPaid ? '✅' : '💶'} <span class="unseen">${isPaid ? spoken('PAGATO', 'PAID') : spoken('DA PAGARE', 'TO PAY')}</span></button>
+    >
+      <span aria-hidden="true">${isPaid ? '✅' : '💶'}</span> ${isPaid ? spoken('PAGATO', 'PAID') : spoken('DA PAGARE', 'TO PAY')}
+    </button>
   `;
 }
 

@@ -1,0 +1,151 @@
+import { devices, type Page } from '@playwright/test';
+import { expect, STORE, STORE_NAME, test } from './fixture';
+import { answer, pressAtTill, sendOrder, till, told } from './steps';
+
+// What a table has paid, and what it still owes: on the guest's phone, at the till, on the map and on paper.
+
+const dish = (id_catalogo: string, prezzo: number, more = {}) => ({
+  id_catalogo,
+  nome: id_catalogo,
+  prezzo,
+  ...more,
+});
+
+const menu = (pasta: number) => ({
+  menu: [
+    { nome: 'Piatti', partita: 'cucina', prodotti: [dish('Pasta', pasta), dish('Caffè', 1.5)] },
+    {
+      nome: 'Sushi',
+      partita: 'speciale_1',
+      is_ayce: true,
+      prezzo_formula: 25,
+      prodotti: [dish('Roll', 0, { tipo_ayce: 'food' })],
+    },
+  ],
+});
+
+const RECORDS = {
+  'config/comande_menu': menu(10),
+  'config/comande_sale': { sale: [{ nome: 'Sala', tavoli: ['1'] }] },
+  'config/comande_prefs': { self_order_attivo: true, costo_coperto: 2, pay_stripe: true, stripe_pk: 'pk' },
+};
+
+interface Order {
+  id: string;
+  carrello: { nome: string; qty: number; prezzo: number; pagato_online?: boolean }[];
+  pagamenti: { importo: number; righe: number[] }[];
+}
+
+const openTable = (page: Page) => page.locator('.table-open').click();
+const badge = (page: Page) => page.locator('.table-payment');
+const sums = (page: Page) => page.locator('#comanda-totali');
+const tap = (page: Page, name: string) =>
+  page.locator('#comanda-piatti').getByRole('button', { name }).click();
+
+/** The till takes no second tap for one on the line that has moved up. */
+const takeOut = (page: Page, name: string) =>
+  expect(async () => {
+    const line = page.locator('.till-line', { hasText: name });
+    await line.getByRole('button', { name: 'Uno in meno' }).click({ timeout: 1000 });
+    await expect(line).toHaveCount(0, { timeout: 200 });
+  }).toPass();
+
+test('Phone, till, map and paper agree on what is paid, whoever changes what', async ({
+  address,
+  backstage,
+  browser,
+  workIn,
+}) => {
+  const waiter = await workIn(['comande'], RECORDS);
+  await waiter.locator('#tab-comande').click();
+  const order = async () => ((await backstage.list(`${STORE}/comande_attive`)) as unknown as Order[])[0]!;
+
+  // A guest pays online just what the cart has shown. The payment service marks it.
+  const context = await browser.newContext({ ...devices['iPhone 13'], locale: 'it-IT' });
+  const guest = await context.newPage();
+  const atTable = `${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=1`;
+  const asked: number[] = [];
+  await guest.route('**/createStripeCheckoutSession', async (route) => {
+    const { data } = route.request().postDataJSON() as { data: { importo: number; comandaId: string } };
+    asked.push(data.importo);
+    const { carrello, pagamenti } = await order();
+    const isPaid = (place: number) => pagamenti.at(-1)!.righe.includes(place);
+    await backstage.write(`${STORE}/comande_attive/${data.comandaId}`, {
+      carrello: carrello.map((line, place) => (isPaid(place) ? { ...line, pagato_online: true } : line)),
+    });
+    await route.fulfill({ json: { result: { url: atTable } } });
+  });
+  await guest.goto(atTable);
+  await guest.getByRole('button', { name: ': Pasta' }).click();
+  await guest.locator('#btn-confirm-customize').click();
+  await guest.locator('#btn-open-cart').click();
+  await guest.getByLabel('Paga Ora Online').check();
+  await expect(guest.locator('#cart-modal-body')).toContainText(/Coperto \(2 persone x € 2\.00\)\s*€ 4\.00/);
+  await expect(guest.locator('#cart-modal-body .sum-total')).toContainText('€ 14.00');
+  await guest.locator('#btn-send-self-order').click();
+  await expect.poll(() => asked).toEqual([14]);
+  await expect(badge(waiter)).toContainText('PAGATO');
+
+  // Who only looks changes nothing. Another cover is owed, and no mark of the service could tell of it.
+  await openTable(waiter);
+  await expect(sums(waiter)).toContainText('CONTO TOTALMENTE SALDATO');
+  await sendOrder(waiter);
+  await expect(badge(waiter)).toContainText('PAGATO');
+  await openTable(waiter);
+  await pressAtTill(waiter, 'Coperti:');
+  await waiter.locator('#modal-coperti-comanda').getByRole('button', { name: '3', exact: true }).click();
+  await sendOrder(waiter);
+  await expect(badge(waiter)).toContainText('DA PAGARE');
+  await guest.locator('#md-btn-conto-live').click();
+  const bill = guest.locator('#conto-live-modal-body');
+  await expect(bill).toContainText('DA SALDARE: €2.00');
+  await expect(bill).not.toContainText('PAGA ORA ONLINE');
+
+  // Settled at the till, it is paid for everybody, and what comes afterwards is owed alone.
+  await badge(waiter).click();
+  await answer(waiter);
+  await expect(badge(waiter)).toContainText('✅ PAGATO');
+  await expect(bill).toContainText('TUTTO SALDATO');
+  await expect(bill).not.toContainText('ONLINE');
+  await openTable(waiter);
+  await tap(waiter, 'Caffè');
+  await sendOrder(waiter);
+  await expect(bill).toContainText('PAGA ORA ONLINE (€ 1.50)');
+  await openTable(waiter);
+  await expect(sums(waiter)).toContainText(/Già Pagato:\s*€ 16\.00\s*🔴 DA SALDARE:\s*€ 1\.50/);
+  await pressAtTill(waiter, 'Pre-Conto');
+  await expect(waiter.locator('#preconto-print-area')).toContainText(
+    /GIÀ PAGATO: € 16\.00\s*DA SALDARE: € 1\.50/,
+  );
+  await waiter.keyboard.press('Escape');
+
+  // More of a dish costs what it costs now.
+  await backstage.write(`${STORE}/config/comande_menu`, menu(12));
+  await waiter.waitForFunction(() => JSON.stringify(Reflect.get(globalThis, 'CONFIG_MENU')).includes('12'));
+  const pasta = waiter.locator('.till-line', { hasText: 'Pasta' });
+  await pasta.getByRole('button', { name: 'Uno in più' }).click();
+  await expect(pasta).toHaveCount(2);
+  await expect(pasta.last()).toContainText('€ 12.00');
+  await pasta.last().getByRole('button', { name: 'Uno in meno' }).click();
+
+  // A seat comes and goes with its dish, unless somebody has chosen it.
+  await waiter.locator('#comanda-categorie').getByRole('button', { name: 'Sushi' }).click();
+  await tap(waiter, 'Roll');
+  await expect(sums(waiter)).toContainText('€ 42.50');
+  await takeOut(waiter, 'Roll');
+  await expect(sums(waiter)).toContainText('€ 17.50');
+
+  // All dishes go back: what was paid for them is given back, and the covers stay paid.
+  for (const name of ['Pasta', 'Caffè']) await takeOut(waiter, name);
+  await sendOrder(waiter);
+  await openTable(waiter);
+  await expect(sums(waiter)).toContainText(/DA RESTITUIRE:\s*€ 10\.00/);
+  await pressAtTill(waiter, 'Pre-Conto');
+  await expect(waiter.locator('#preconto-print-area')).toContainText(/DA RESTITUIRE\s*€ 10\.00/);
+  await waiter.keyboard.press('Escape');
+  await pressAtTill(waiter, 'Annulla Esci');
+  await expect(till(waiter)).toBeHidden();
+  await expect(told(waiter)).toBeHidden();
+  expect((await order()).carrello).toEqual([]);
+  await context.close();
+});
