@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import { expect, STORE, signIn, test } from './fixture';
-import { answer, pickStore, remembered, told } from './steps';
+import { answer, pickStore, remembered, told, unfoldGroup } from './steps';
 
 // Everybody's way from the sign-in card to the place where they work.
 
@@ -113,7 +113,7 @@ test('the front desk finds its rooms, and a reader the group', async ({ backstag
   await expect(desk.getByRole('button', { name: 'GESTIONE TOTALE' })).toBeHidden();
   await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await expect(desk.locator('#location-buttons-list summary')).toHaveCount(1);
-  await desk.locator('#location-buttons-list summary').click();
+  await unfoldGroup(desk, 'Camera 7');
   await expect(desk.locator('.store')).toContainText('LIBERA (Da Pulire');
   await expect(desk.locator('button.store-body')).toHaveCount(0);
 
@@ -249,7 +249,7 @@ test('while the server is silent the cache opens the store', async ({ backstage,
   await backstage.write('registri_haccp/2', { fase: 5, timestamp: Date.now() });
   await backstage.hire('anna@example.com', { role: 'utente' });
   const cook = await visit('anna@example.com');
-  await cook.locator('#location-buttons-list summary', { hasText: 'Strutture' }).click();
+  await unfoldGroup(cook, 'Camera 7');
   const room = cook.locator('.store .chip');
   await expect(room).toContainText('Pronta');
 
@@ -270,7 +270,7 @@ test('while the server is silent the cache opens the store', async ({ backstage,
   // Left alone, the client package waits ten seconds and more for each single answer.
   const start = Date.now();
   await cook.reload({ waitUntil: 'commit' });
-  await cook.locator('#location-buttons-list summary', { hasText: 'Sedi Fisse' }).click();
+  await unfoldGroup(cook, 'Alfa');
   expect(Date.now() - start).toBeLessThan(8000);
   const tapped = Date.now();
   await cook.getByRole('button', { name: 'Alfa' }).first().click();

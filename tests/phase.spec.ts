@@ -1,6 +1,6 @@
 import { devices, type Locator, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, pickStore, told, unfoldGroup } from './steps';
 
 // Phases of the day: what they ask for, what is entered, and what their signature leaves in the records.
 
@@ -83,8 +83,7 @@ test('the day of a store: opened too early, answered with a reload in between, s
   await expect(page.locator('.machine', { hasText: 'Congelatore' })).toContainText('-19°C');
 
   await page.reload();
-  await page.locator('#location-buttons-list summary').click();
-  await page.locator('.store-body').click();
+  await pickStore(page, 'Trattoria');
   await page.getByRole('button', { name: 'AVVIA APERTURA' }).click();
   await expect(page.getByPlaceholder('Motivazione')).toHaveValue('Caldaia guasta');
   expect(await Promise.all((await rows.all()).map(entered))).toEqual(sample);
@@ -194,7 +193,7 @@ test('a room: two devices see to its minibar at once, an answer gets lost, and t
 
   await boss.locator('#btn-back-sa-app').click();
   await boss.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
-  await boss.locator('#location-buttons-list summary').click();
+  await unfoldGroup(boss, 'Camera 101');
   await boss.getByRole('button', { name: 'Conto Minibar / Consumazioni: Camera 101' }).click();
   await expect(told(boss)).toContainText(/Maria Bianchi.*Acqua.*x 2/s);
 });

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { ACCOUNTS, PASSWORD } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, type Fixtures, test } from './fixture';
-import { answer, remembered, told } from './steps';
+import { answer, remembered, told, unfoldGroup } from './steps';
 
 // The company manager's work with the people: accounts, rights, certificates.
 
@@ -50,7 +50,7 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   await expect(rowOf(manager, ACCOUNTS.manager)).toContainText('(Tu)');
   const cook = await visit('Cook@Example.com');
   await cook.locator('#btn-privacy-accept').click();
-  await cook.locator('#location-buttons-list summary').click();
+  await unfoldGroup(cook, STORE);
   await expect(cook.locator('.store')).toHaveCount(1);
   await expect(cook.locator('.store')).toContainText(STORE);
 
@@ -87,13 +87,13 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   await create(manager, 'cook@example.com');
   await expect(told(manager)).toContainText('L’utente esiste già.');
   await expect(told(manager)).not.toContainText('un’altra password');
-  await answer(manager, 'Annulla');
+  await answer(manager, 'Lascia com’è');
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
   await create(manager, 'cook@example.com', 'something else');
   await expect(told(manager)).toContainText('L’account ha un’altra password');
-  await answer(manager, 'Annulla');
+  await answer(manager, 'Lascia com’è');
   await create(manager, 'cook@example.com');
-  await answer(manager, 'Conferma');
+  await answer(manager, 'Sì, aggiorna');
   await answer(manager);
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });
 });

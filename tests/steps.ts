@@ -9,11 +9,16 @@ export async function enterStore(page: Page, store: string) {
   await expect(page.locator('#mode-dashboard')).toBeVisible();
 }
 
+/** Unfolds the group of a store in the picker. That of a single store is open already. */
+export async function unfoldGroup(page: Page, store: string) {
+  const group = page.locator('#location-buttons-list details', { hasText: store });
+  if ((await group.getAttribute('open')) === null) await group.locator('summary').click();
+  return group;
+}
+
 /** Taps a store in the picker, which may then ask for its PIN. */
 export async function pickStore(page: Page, store: string) {
-  const group = page.locator('#location-buttons-list details', { hasText: store });
-  // The group of a single store is open.
-  if ((await group.getAttribute('open')) === null) await group.locator('summary').click();
+  const group = await unfoldGroup(page, store);
   await group.locator('.store-body', { hasText: store }).first().click();
 }
 

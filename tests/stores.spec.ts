@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { PASSWORD } from './accounts';
 import { expect, IN_CLOUD, test } from './fixture';
-import { answer, enterStore, told } from './steps';
+import { answer, enterStore, pickStore, told } from './steps';
 
 // The head office builds up its stores, and takes one down again.
 
@@ -77,9 +77,7 @@ test('a store of each kind is created with what it needs, under a name of its ow
   for (const [name] of stores) {
     await manager.locator('#btn-back-sa-app').click();
     await manager.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
-    const group = manager.locator('#location-buttons-list details', { hasText: name });
-    await group.locator('summary').click();
-    await group.locator('button.store-body').click();
+    await pickStore(manager, name);
     await expect(manager.locator('#topbar-locale-title')).toContainText(name);
     await expect(manager.locator('#mode-dashboard')).toBeVisible();
   }
@@ -244,8 +242,7 @@ test("a store's administrator configures that store, and it stays open", async (
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', features: { macchinari: true } });
   await backstage.hire('boss@example.com', { role: 'admin' });
   const boss = await visit('boss@example.com');
-  await boss.locator('#location-buttons-list summary').click();
-  await boss.getByRole('button', { name: 'Alfa' }).first().click();
+  await pickStore(boss, 'Alfa');
   await boss.locator('#tab-opzioni').click();
   await expect(boss.locator('#config-locale-title')).toHaveText('🏢 Configurazione: Alfa');
   await expect(boss.locator('#btn-back-locali-list')).toBeHidden();
