@@ -6,7 +6,7 @@ import type { ManagementView } from '../frame/subsystem';
 import type { Listed } from '../ground/group-list';
 import { operations } from '../ground/operations';
 import { element, field, isDisplayed } from '../ground/page';
-import { isHeadOffice } from '../ground/state';
+import { may } from '../ground/rights';
 import { asMoment } from '../ground/stored';
 import { minutesSince } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
@@ -55,7 +55,7 @@ export const catalogueView: ManagementView = {
 };
 
 export function openAllergeniManagement() {
-  if (!isHeadOffice()) return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'));
+  if (!may('manageCatalogues')) return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'));
   showManagementView('admin-view-allergeni');
   renderEuAllergens();
   resetAlgForm();

@@ -2,7 +2,8 @@ import { html, nothing, render } from 'lit-html';
 import { markTab } from '../frame/tab-marks';
 import { operations } from '../ground/operations';
 import { element, field, refill, show, write } from '../ground/page';
-import { isManager, state, workingStore } from '../ground/state';
+import { may } from '../ground/rights';
+import { workingStore } from '../ground/state';
 import { filters } from '../register/filters';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel, type TextKey, text } from '../shell/dictionary';
@@ -107,7 +108,7 @@ export function loadLocalAllergeni() {
   if (!store) return;
   field('local-alg-search').value = '';
   for (const box of dangerBoxes()) box.checked = false;
-  show('local-alg-link', isManager());
+  show('local-alg-link', may('setUpStore'));
   followStoreSheets(store);
   setLocalAlgCatFilter(ALL);
   offerSheets();
@@ -176,7 +177,7 @@ const row = ({ id, nome, categoria = 'Singolo Piatto', is_digital, standing }: S
             : nothing
         }
         ${
-          ['superadmin', 'admin'].includes(state.CURRENT_ROLE)
+          may('unlinkSheets')
             ? rowButton('✕', spoken('Scollega dal locale', 'Unlink from the store'), nome, () =>
                 removeAllergeneFromLocale(id),
               )
@@ -191,7 +192,7 @@ const list = longList('local-alg-list', row, () => text('js_nessuna_scheda_trova
 
 /** Offers the sheets of the group to whoever may give them to the store. */
 export function offerSheets() {
-  if (!isManager()) return;
+  if (!may('setUpStore')) return;
   const offered = offeredSheets().map(({ id, nome, categoria, is_digital }) => {
     const name = `${is_digital ? '📱' : '📄'} ${nome || text('js_senza_nome')}`;
     return [id, `${name} (${categoria || text('js_varie')})`] as const;

@@ -1,16 +1,15 @@
 import { byName, groupList, type Listed } from '../ground/group-list';
-import { openStore, type Role, state } from '../ground/state';
+import { may } from '../ground/rights';
+import { openStore, state } from '../ground/state';
 import { mayEnter } from '../shell/role-record';
 import { type StoreRecord, storeRecords } from '../stores/store-record';
 
-/** Who answers for many stores, and talks with each of them. */
-const OFFICE: readonly Role[] = ['superadmin', 'admin', 'tech', 'receptionist'];
-
-export const isOffice = () => OFFICE.includes(state.CURRENT_ROLE);
+/** Who answers for many stores talks with each of them. */
+export const isOffice = () => may('talkToStores');
 
 /** Who answers for every store of the company. */
 export const seesAllStores = () =>
-  isOffice() && state.CURRENT_ROLE !== 'admin' && Boolean(state.CURRENT_USER_LOCALS?.includes('ALL'));
+  isOffice() && may('seeGroup') && Boolean(state.CURRENT_USER_LOCALS?.includes('ALL'));
 
 /** The store in which somebody works. Who only configures one stands above it. */
 export const storeAtWork = () => (state.SUPERADMIN_MODE === 'FULL' ? null : openStore());

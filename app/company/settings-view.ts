@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { showManagementView } from '../frame/screens';
 import { element, field, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
+import { may } from '../ground/rights';
 import { type Language, state } from '../ground/state';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
@@ -75,7 +76,7 @@ export const settingsView = html`
 
 /** Opens the company's settings, to the company manager alone. */
 export function openCompanySettings() {
-  if (state.CURRENT_ROLE !== 'superadmin')
+  if (!may('setUpCompany'))
     return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'), '🚫');
   showManagementView('admin-view-company-settings');
   showLogo();

@@ -3,6 +3,7 @@ import { listThenForm } from '../frame/list-then-form';
 import { follow, release } from '../ground/listeners';
 import { element, field, refill, show } from '../ground/page';
 import { isAnswer } from '../ground/reading';
+import { may } from '../ground/rights';
 import { state } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { filledText, label, spoken, text } from '../shell/dictionary';
@@ -20,7 +21,6 @@ import {
   readCentralStores,
   readSupply,
 } from './chemical-record';
-import { isStaff } from './listing';
 import { forEachPictogram } from './pictograms';
 
 /** The chemicals of a store, each with its safety data sheet. */
@@ -97,7 +97,7 @@ export async function loadSDSData() {
   // What is chosen before the store's own choice is shown would be lost.
   const supply = field<HTMLDetailsElement>('sds-admin-config');
   supply.inert = true;
-  show('sds-admin-config', !isStaff());
+  show('sds-admin-config', may('managePapers'));
   show('sds-master-panel', false);
   put(html`<p class="empty">⏳ ${text('js_caricamento_chimici')}</p>`);
   try {
@@ -106,14 +106,15 @@ export async function loadSDSData() {
     const isMaster = mode === 'MASTER';
     field('sds-locale-mode').value = mode;
     supply.open = !isMaster && !served_by;
-    show('sds-master-panel', isMaster && !isStaff());
+    show('sds-master-panel', isMaster && may('managePapers'));
     show('sds-master-select-wrapper', !isMaster);
     if (!isMaster) await populateMasterDropdown(served_by);
     if (isLeft()) return;
     supply.inert = false;
-    if (isMaster) renderSDSCatalog(store, !isStaff());
+    if (isMaster) renderSDSCatalog(store, may('managePapers'));
     else if (served_by) renderSDSSelection(served_by);
-    else put(html`<p class="empty">🔗 ${isStaff() ? notChosen() : text('js_sel_magazzino_sds')}</p>`);
+    else
+      put(html`<p class="empty">🔗 ${may('managePapers') ? text('js_sel_magazzino_sds') : notChosen()}</p>`);
   } catch (error) {
     console.warn(error);
     if (isLeft()) return;
@@ -203,9 +204,8 @@ const selection = (store: string, products: ListedChemical[], used: Map<string, 
     'records',
   )}
   ${
-    isStaff()
-      ? nothing
-      : html`
+    may('managePapers')
+      ? html`
           <h3>📋 ${text('js_cat_master_scegli')}</h3>
           ${listed(
             products,
@@ -214,6 +214,7 @@ const selection = (store: string, products: ListedChemical[], used: Map<string, 
             'records',
           )}
         `
+      : nothing
   }
 `;
 

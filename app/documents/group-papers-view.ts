@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
-import { isHeadOffice } from '../ground/state';
+import { may } from '../ground/rights';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
@@ -57,7 +57,8 @@ export const groupPapersView: ManagementView = {
 };
 
 export function openGlobalDocsManagement() {
-  if (!isHeadOffice()) return showCustomAlert(text('js_glob_doc_err_admin'), text('js_accesso_negato'), '🚫');
+  if (!may('manageCatalogues'))
+    return showCustomAlert(text('js_glob_doc_err_admin'), text('js_accesso_negato'), '🚫');
   showManagementView(VIEW);
   loadGlobalSicurezzaDocsAdmin();
 }

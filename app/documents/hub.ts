@@ -4,13 +4,13 @@ import type { Screen } from '../frame/subsystem';
 import { markTab, unmarkAllTabs } from '../frame/tab-marks';
 import { element, goOnAt, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
+import { may } from '../ground/rights';
 import { state, whenStoreIsLeft } from '../ground/state';
 import { label, spokenLabel } from '../shell/dictionary';
 import { storeRecord } from '../stores/store-record';
 import { chemicalsTab, loadSDSData } from './chemicals-tab';
 import { exportDocuments } from './export';
 import { type HubTab, isPrinted, tabsOf } from './hub-tabs';
-import { isStaff } from './listing';
 import { pestTab, showPestControl } from './pest-tab';
 import { initSicurezzaUI, safetyTab } from './safety-tab';
 import { loadMezzoDocsList, vehicleTab } from './vehicle-view';
@@ -96,12 +96,12 @@ export function loadDocumentiData() {
   const store = state.currentDocLocale;
   if (!store) return;
   if (currentDocTab === 'pest') {
-    show('pest-admin-panel', !isStaff());
-    show('btn-pest-map', !isStaff());
+    show('pest-admin-panel', may('managePapers'));
+    show('btn-pest-map', may('managePapers'));
     showPestControl(store);
   }
   if (currentDocTab === 'mezzo') {
-    show('mezzo-admin-panel', !isStaff());
+    show('mezzo-admin-panel', may('managePapers'));
     loadMezzoDocsList(store);
   }
 }

@@ -5,12 +5,8 @@ import type { Listed } from '../ground/group-list';
 import { follow, followAlways } from '../ground/listeners';
 import { element } from '../ground/page';
 import { isAnswer } from '../ground/reading';
-import { state } from '../ground/state';
 import { text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
-
-/** Store staff read, and add where a tab lets them. */
-export const isStaff = () => state.CURRENT_ROLE === 'utente';
 
 interface Listing<T> {
   /** The element that shows the list. */

@@ -2,13 +2,13 @@ import { html, nothing, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { element, field, show } from '../ground/page';
+import { may } from '../ground/rights';
 import { state } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
-import { isStaff } from './listing';
 import { removeWithPassword } from './password-removal';
 import { removeTrapMap, replaceTrapMap, storeTrapMap, trapMapOf } from './pest-record';
 
@@ -80,7 +80,7 @@ export function showTrapMap(store: string) {
             <a class="btn btn-quiet push" href=${fileAddress(map.file_url) ?? nothing} target="_blank" rel="noopener">
               📄 ${text('js_vedi_mappa')}
             </a>
-            ${isStaff() ? nothing : rowButton('🗑️', text('js_elimina_btn'), text('js_planimetria_trappole'), () => deletePestMap(map.file_path))}
+            ${may('managePapers') ? rowButton('🗑️', text('js_elimina_btn'), text('js_planimetria_trappole'), () => deletePestMap(map.file_path)) : nothing}
           `
         : html`<span class="muted">${text('js_nessuna_mappa')}</span>`,
       place,

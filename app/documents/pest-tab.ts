@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import type { Listed } from '../ground/group-list';
 import { field } from '../ground/page';
+import { may } from '../ground/rights';
 import { state } from '../ground/state';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { dateText } from '../shell/dates';
@@ -11,7 +12,7 @@ import { inField, storePhoto } from '../shell/photo-storage';
 import { compressImageFile } from '../shell/pictures';
 import { rowButton } from '../shell/row-button';
 import { saveForm } from './form-saving';
-import { fileLink, isStaff, latestFirst, showList } from './listing';
+import { fileLink, latestFirst, showList } from './listing';
 import { removeWithPassword } from './password-removal';
 import { openPestMapModal, showTrapMap } from './pest-map';
 import {
@@ -97,7 +98,7 @@ function row(check: Listed<PestCheck>) {
     <li class="paper ${isNegative(esito) ? 'ok' : 'bad'}">
       <span class="push"><strong>${name}</strong> <span>${outcome ? text(outcome) : esito}</span></span>
       ${fileLink(file_url, name, '📄', 'btn btn-quiet btn-icon')}
-      ${isStaff() ? nothing : rowButton('🗑️', text('js_elimina_btn'), name, () => deletePestIntervento(id, file_path))}
+      ${may('managePapers') ? rowButton('🗑️', text('js_elimina_btn'), name, () => deletePestIntervento(id, file_path)) : nothing}
     </li>
   `;
 }

@@ -2,13 +2,14 @@ import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import type { Listed } from '../ground/group-list';
 import { field } from '../ground/page';
+import { may } from '../ground/rights';
 import { workingStore } from '../ground/state';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { calendarDay, dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 import { saveForm } from './form-saving';
-import { isStaff, latestFirst, showList } from './listing';
+import { latestFirst, showList } from './listing';
 import { deleteButton } from './safety-deletion';
 import { addDelivery, type Delivery, deliveries } from './safety-record';
 
@@ -71,7 +72,7 @@ const row = (delivery: Listed<Delivery>) => html`
       <span>🧤 ${delivery.tipo_dpi}</span>
       <span class="muted small">${text('js_sic_consegnato_il')} ${dayOr(delivery.data_consegna)}</span>
     </span>
-    ${isStaff() ? nothing : deleteButton('sicurezza_dpi', delivery, delivery.dipendente)}
+    ${may('managePapers') ? deleteButton('sicurezza_dpi', delivery, delivery.dipendente) : nothing}
   </li>
 `;
 

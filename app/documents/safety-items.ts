@@ -3,6 +3,7 @@ import { listThenForm } from '../frame/list-then-form';
 import type { Listed } from '../ground/group-list';
 import { inOrder } from '../ground/in-order';
 import { field } from '../ground/page';
+import { may } from '../ground/rights';
 import { workingStore } from '../ground/state';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { calendarDay, dateText } from '../shell/dates';
@@ -10,7 +11,7 @@ import { showCustomAlert } from '../shell/dialogs';
 import { label, spokenLabel, text } from '../shell/dictionary';
 import { expiryOn } from './expiry';
 import { saveForm } from './form-saving';
-import { isStaff, showList } from './listing';
+import { showList } from './listing';
 import { deleteButton } from './safety-deletion';
 import { addSafetyItem, type SafetyItem, safetyItems } from './safety-record';
 
@@ -69,7 +70,7 @@ function row(item: Listed<SafetyItem>) {
           ${standing ? html`<span class="chip ${standing.look}">${standing.words()}</span>` : nothing}
         </span>
       </span>
-      ${isStaff() ? nothing : deleteButton('sicurezza_presidi', item, nome)}
+      ${may('managePapers') ? deleteButton('sicurezza_presidi', item, nome) : nothing}
     </li>
   `;
 }

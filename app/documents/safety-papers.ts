@@ -3,12 +3,13 @@ import { listThenForm } from '../frame/list-then-form';
 import type { Listed } from '../ground/group-list';
 import { field } from '../ground/page';
 import { auth } from '../ground/project';
+import { may } from '../ground/rights';
 import { workingStore } from '../ground/state';
 import { dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, type Text, text } from '../shell/dictionary';
 import { upload } from './form-saving';
-import { fileLink, isStaff, latestFirst, showList } from './listing';
+import { fileLink, latestFirst, showList } from './listing';
 import { type Archive, groupSafetyPapers, type Paper, storeSafetyPapers } from './paper-record';
 import { deleteButton } from './safety-deletion';
 
@@ -49,7 +50,11 @@ export function showSafetyPapers(store: string) {
     from: storeSafetyPapers(store).papers,
     order: latestFirst,
     row: (paper) =>
-      safetyPaper(paper, 'info', isStaff() ? nothing : deleteButton('sicurezza_docs', paper, paper.nome)),
+      safetyPaper(
+        paper,
+        'info',
+        may('managePapers') ? deleteButton('sicurezza_docs', paper, paper.nome) : nothing,
+      ),
     reading: text('js_sic_caricamento_doc_loc'),
     none: text('js_sic_no_doc_loc'),
     look: 'records',

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { field } from '../ground/page';
+import { may } from '../ground/rights';
 import { state, workingStore } from '../ground/state';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { dateText } from '../shell/dates';
@@ -39,7 +40,7 @@ export const vehicleTab = listThenForm({
 /** Shows the papers of a vehicle: the one whose documents are open or in which somebody works, where none is named. */
 export function loadMezzoDocsList(store = workingStore()) {
   if (!store) return;
-  const mayDelete = state.CURRENT_ROLE === 'superadmin' || state.CURRENT_ROLE === 'admin';
+  const mayDelete = may('deleteVehiclePapers');
   showList({
     place: 'mezzo-docs-list',
     from: vehiclePapers(store).papers,

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { GroupList } from '../ground/group-list';
-import { isManager } from '../ground/state';
+import { may } from '../ground/rights';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
 
@@ -8,7 +8,7 @@ import { label, text } from '../shell/dictionary';
 
 /** Only the administration changes what all stores share; anybody else is told so. */
 export function isTurnedAway() {
-  const turnedAway = !isManager();
+  const turnedAway = !may('manageSuppliersAndProducts');
   if (turnedAway) showCustomAlert(text('js_gp_err_admin'), text('js_gp_accesso_negato'), '🚫');
   return turnedAway;
 }

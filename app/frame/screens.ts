@@ -1,7 +1,8 @@
 import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, goOnAt, hide, isDisplayed, show } from '../ground/page';
-import { isHeadOffice, isInsideOperationalUnit, openStore, state } from '../ground/state';
+import { may } from '../ground/rights';
+import { isInsideOperationalUnit, openStore, state } from '../ground/state';
 import { leaveForms } from '../ground/unanswered';
 import { entryActions } from './subsystem';
 import { markTab, unmarkAllTabs } from './tab-marks';
@@ -56,11 +57,11 @@ export function showManagementView(view: string) {
 /** A store's administrator configures that store; the head office gets the list of all stores. */
 export function openOptions() {
   const store = openStore();
-  const ofOneStore = state.CURRENT_ROLE === 'admin' && store !== null;
+  const ofOneStore = may('setUpStore') && !may('manageStores') && store !== null;
   if (ofOneStore) operations.configureLocale(store);
   else {
-    if (isHeadOffice() && state.SUPERADMIN_MODE !== 'FULL') leaveStoreForManagement();
-    if (isHeadOffice() || state.SUPERADMIN_MODE === 'FULL') showManagementView('admin-view-locali');
+    if (may('manageStores') && state.SUPERADMIN_MODE !== 'FULL') leaveStoreForManagement();
+    if (may('manageStores') || state.SUPERADMIN_MODE === 'FULL') showManagementView('admin-view-locali');
   }
   show('btn-back-locali-list', !ofOneStore);
 }
@@ -89,6 +90,5 @@ export function applyRolePermissions() {
   if (isTillOnly(now) && (isDisplayed('mode-dashboard') || (hadHome && isDisplayed('mode-opzioni'))))
     setTimeout(() => isTillOnly(standing()) && setMode('comande'), 150);
   if (now.mode === 'FULL' && entries.has('tab-opzioni') && !isDisplayed('mode-opzioni')) setMode('opzioni');
-  if (now.mode !== 'LOCALE')
-    show('tile-user-management', now.role !== 'admin' && now.role !== 'receptionist');
+  if (now.mode !== 'LOCALE') show('tile-user-management', may('manageStaff', now.role));
 }

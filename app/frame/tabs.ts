@@ -1,8 +1,7 @@
 import { show } from '../ground/page';
+import { may } from '../ground/rights';
 import {
-  isHeadOffice,
   isInsideOperationalUnit,
-  isManager,
   type ModuleMap,
   openStore,
   type Role,
@@ -82,12 +81,11 @@ export const isTillOnly = ({ mode, inStore, modules }: Standing) =>
 /** The entries of the sidebar that somebody sees. */
 export function sidebarFor(standing: Standing): Set<string> {
   const { role, mode } = standing;
-  const manages = isManager(role);
-  const above = isHeadOffice(role) || role === 'receptionist';
+  const manages = may('setUpStore', role);
   const entries = new Set<string>();
-  if (above) entries.add('btn-back-sa-app');
+  if (may('chooseWorkspace', role)) entries.add('btn-back-sa-app');
 
-  if (mode === 'VIEW' && (above || role === 'lettore'))
+  if (mode === 'VIEW' && may('seeGroup', role))
     return entries.add('tab-parco').add('tab-registro').add('tab-report');
   if (mode === 'FULL' && manages) return entries.add('tab-opzioni');
 

@@ -1,7 +1,8 @@
 import { html, nothing, render } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { element, field, refill } from '../ground/page';
-import { isManager, perStore } from '../ground/state';
+import { may } from '../ground/rights';
+import { perStore } from '../ground/state';
 import { dayFilter, filters } from '../register/filters';
 import { dateText, dayAndMonthText, timeText } from '../shell/dates';
 import { showCustomAlert, showCustomPrompt, showFailure, showPassingAlert } from '../shell/dialogs';
@@ -97,7 +98,7 @@ function row(operation: ListedOperation) {
         <p class="muted small">${dayAndMonthText(timestamp)} ${timeText(timestamp)} - 👤 ${operatore}</p>
       </div>
       ${
-        isManager() && !isCancelled && !is_lettura
+        may('cancelGas') && !isCancelled && !is_lettura
           ? html`<button type="button" class="btn btn-quiet" @click=${() => annullaGasSostituzione(id)}>🗑️ ${text('sys_modal_annulla')}</button>`
           : nothing
       }
@@ -134,7 +135,7 @@ const cancellation = ({ cancellato_da, cancellato_il, nota_cancellazione }: Line
 /** Takes back a replacement or a refill, for a reason that the inspectors will read. */
 export async function annullaGasSostituzione(id: string) {
   const store = gasStore.value;
-  if (!store || !isManager()) return;
+  if (!store || !may('cancelGas')) return;
   const reason = await showCustomPrompt(
     text('js_gas_prompt_annullo_msg'),
     text('js_gas_prompt_annullo_ph'),

@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { fileAddress } from '../ground/files';
 import { element, field } from '../ground/page';
-import { state } from '../ground/state';
+import { may } from '../ground/rights';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, spoken, type TextKey, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
@@ -54,11 +54,11 @@ function row({ id, tipo_intervento, ditta, timestamp, file_url, file_path }: Lis
       </div>
       ${address ? html`<a class="btn btn-quiet" href=${address} target="_blank" rel="noopener">${text('js_apri_btn')}</a>` : nothing}
       ${
-        state.CURRENT_ROLE === 'utente'
-          ? nothing
-          : rowButton('🗑️', spoken('Elimina', 'Delete'), tipo_intervento, () =>
+        may('managePapers')
+          ? rowButton('🗑️', spoken('Elimina', 'Delete'), tipo_intervento, () =>
               deleteGasDoc('gas_manutenzioni', id, file_path),
             )
+          : nothing
       }
     </li>
   `;

@@ -60,12 +60,6 @@ export const openStore = () => (state.CURRENT_LOCALE === WHOLE_GROUP ? null : st
 /** The store that papers and sheets belong to: the one whose documents are open, else the one where somebody works. */
 export const workingStore = () => state.currentDocLocale ?? openStore();
 
-/** Whether a role manages the whole company. */
-export const isHeadOffice = (role = state.CURRENT_ROLE) => role === 'superadmin' || role === 'tech';
-
-/** Whether a role configures stores and deletes what was recorded there, as the access rules have it too. */
-export const isManager = (role = state.CURRENT_ROLE) => isHeadOffice(role) || role === 'admin';
-
 /** Whether the user works inside a store, as its staff do, and not above the stores. */
 export const isInsideOperationalUnit = () =>
   openStore() !== null && state.SUPERADMIN_MODE !== 'FULL' && state.SUPERADMIN_MODE !== 'VIEW';

@@ -4,7 +4,7 @@ import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
 import type { ManagementView } from '../frame/subsystem';
 import { element, field, isDisplayed } from '../ground/page';
-import { isHeadOffice } from '../ground/state';
+import { may } from '../ground/rights';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
@@ -53,7 +53,7 @@ export const labelView: ManagementView = {
 };
 
 export function openLabelsManagement() {
-  if (!isHeadOffice())
+  if (!may('manageCatalogues'))
     return void showCustomAlert(text('js_access_denied_msg'), text('js_access_denied'), '🚫');
   showManagementView('admin-view-labels');
   cancelEditMasterLabel();

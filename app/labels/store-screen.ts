@@ -1,7 +1,8 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { element, field, show } from '../ground/page';
-import { isManager, openStore } from '../ground/state';
+import { may } from '../ground/rights';
+import { openStore } from '../ground/state';
 import { label, spoken, text } from '../shell/dictionary';
 import { safely } from '../shell/listed';
 import { isFound } from './catalogue-view';
@@ -42,8 +43,8 @@ export const labelScreen = html`
 export function loadLocalLabelsConfig() {
   const store = openStore();
   if (!store) return;
-  show('btn-config-labels', isManager());
-  if (!isManager()) showConfiguration(false);
+  show('btn-config-labels', may('setUpStore'));
+  if (!may('setUpStore')) showConfiguration(false);
   ascoltaIPStampanteEtichette();
   masterLabels.follow().catch(console.warn);
   followStoreLabels(store);

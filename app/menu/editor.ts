@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { sheets } from '../allergens/catalogue';
 import { element, isDisplayed, show, write } from '../ground/page';
-import { isManager } from '../ground/state';
+import { may } from '../ground/rights';
 import { type Category, isOffered } from '../ordering/menu';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { spoken, spokenLabel } from '../shell/dictionary';
@@ -59,7 +59,7 @@ export const menuEditor: Sheet = {
 };
 
 export async function openConfiguraProdotti() {
-  if (!isManager())
+  if (!may('setUpStore'))
     return showCustomAlert(
       spoken(
         html`Non hai i permessi per configurare il menu.`,

@@ -2,7 +2,8 @@ import { html } from 'lit-html';
 import { markTab } from '../frame/tab-marks';
 import { operations } from '../ground/operations';
 import { element, isDisplayed, show } from '../ground/page';
-import { isManager, openStore } from '../ground/state';
+import { may } from '../ground/rights';
+import { openStore } from '../ground/state';
 import { caricaConfigMenu } from '../menu/menu-record';
 import { spokenLabel } from '../shell/dictionary';
 import { CURRENT_COMANDA_TAB, type OrdersTab } from './current-tab';
@@ -57,7 +58,7 @@ export const ordersScreen = html`
 /** Starts all that the orders live on, and shows the open sub-tab. */
 export function initComandeUI() {
   if (!openStore()) return;
-  show('btn-comande-opzioni', isManager());
+  show('btn-comande-opzioni', may('setUpStore'));
   // Tables and orders first: they are what somebody waits for.
   followRooms();
   startComandeAttiveListener();

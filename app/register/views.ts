@@ -2,6 +2,7 @@ import type { RegisterView } from '../frame/subsystem';
 import { markTab } from '../frame/tab-marks';
 import { operations } from '../ground/operations';
 import { element, hide, keepFresh, show } from '../ground/page';
+import { may } from '../ground/rights';
 import { state } from '../ground/state';
 import { isDayOver, type Preset, registerDays } from './period';
 
@@ -53,9 +54,7 @@ const OF_GROUP = ['sa-register-controls', 'sa-global-graph-panel'];
 
 /** The register of the open store, or of all stores in the group view; both begin with the temperatures. */
 export function openRegister() {
-  const ofGroup =
-    state.SUPERADMIN_MODE === 'VIEW' &&
-    ['superadmin', 'tech', 'lettore', 'receptionist'].includes(state.CURRENT_ROLE);
+  const ofGroup = state.SUPERADMIN_MODE === 'VIEW' && may('seeGroup');
   for (const id of OF_STORE) show(id, !ofGroup);
   for (const id of OF_GROUP) show(id, ofGroup);
   if (ofGroup) {

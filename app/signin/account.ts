@@ -10,6 +10,7 @@ import { followAlways } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, goOnAt, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
+import { may } from '../ground/rights';
 import { pause } from '../ground/silence';
 import { type Role, state } from '../ground/state';
 import { keptSince } from '../ground/writing';
@@ -172,8 +173,8 @@ export function _finalizeUserLogin(role: Role) {
       hide('location-select-card', 'app-tabs');
       hideAllScreens();
       show('superadmin-menu-card');
-      show('sa-card-full', role !== 'receptionist');
-      if (role !== 'receptionist') setTimeout(() => operations.checkMonthlyReportsBacklog(), 1500);
+      show('sa-card-full', may('manageStores', role));
+      if (may('archiveMonths', role)) setTimeout(() => operations.checkMonthlyReportsBacklog(), 1500);
       operations.loadAdminLocalesList();
       goOnAt('#superadmin-menu-card h1');
       return;

@@ -9,8 +9,9 @@ import { auth } from '../ground/cloud';
 import { operations } from '../ground/operations';
 import { element, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
+import { may } from '../ground/rights';
 import { showSoon } from '../ground/silence';
-import { isHeadOffice, isManager, type StoreType, state } from '../ground/state';
+import { type StoreType, state } from '../ground/state';
 import { asText } from '../ground/stored';
 import { type RegisterRecord, registerRecords } from '../register/register-record';
 import { calendarDay, startOfDay } from '../shell/dates';
@@ -51,7 +52,7 @@ export async function loadLocalesForSelection(isLookedAt = false) {
   const number = ++draws;
   const put = (content: unknown) => number === draws && render(content, list);
 
-  show('btn-back-sa-list', isHeadOffice() || state.CURRENT_ROLE === 'receptionist');
+  show('btn-back-sa-list', may('chooseWorkspace'));
   if (!isLookedAt) {
     cleaned = undefined;
     put(html`
@@ -150,7 +151,7 @@ function tile(store: Store, frontDesk: boolean) {
   const { name, record } = store;
   const room = isRoom(store);
   const status = room && cleaned ? roomStatus(record, cleaned.has(name), calendarDay()) : null;
-  const serves = isManager() || frontDesk;
+  const serves = may('serveRooms');
   const body = html`
     <span aria-hidden="true">${storeIcon(record.type)}</span>
     <strong>${name}</strong>

@@ -6,7 +6,8 @@ import { clearAllListeners } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, goOnAt, hide, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
-import { isHeadOffice, state, stay, WHOLE_GROUP, type WorkspaceMode } from '../ground/state';
+import { may } from '../ground/rights';
+import { state, stay, WHOLE_GROUP, type WorkspaceMode } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { CENTRAL_WAREHOUSE, storeRecords } from '../stores/store-record';
@@ -67,7 +68,7 @@ export async function backToSuperadminMenu() {
 export function backToStoreChoice() {
   leaveStore();
   hide('superadmin-menu-card');
-  if (isHeadOffice() || state.CURRENT_ROLE === 'receptionist') state.SUPERADMIN_MODE = 'LOCALE';
+  if (may('chooseWorkspace')) state.SUPERADMIN_MODE = 'LOCALE';
   openStoreChoice();
 }
 

@@ -1,4 +1,5 @@
-import { type Role, state } from '../ground/state';
+import { may } from '../ground/rights';
+import type { Role } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { type TextKey, text } from '../shell/dictionary';
 import type { RoleRecord } from '../shell/role-record';
@@ -18,7 +19,7 @@ export const offeredRole = ({ role }: RoleRecord) => (role && role in OFFERED_RO
 
 /** A store's administrator does not manage the staff, and is told so. */
 export function isTurnedAway() {
-  const turnedAway = state.CURRENT_ROLE === 'admin';
+  const turnedAway = !may('manageStaff');
   if (turnedAway) showCustomAlert(text('js_azione_riservata_sa'), text('js_accesso_negato'), '🚫');
   return turnedAway;
 }

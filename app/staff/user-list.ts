@@ -4,7 +4,7 @@ import { readMany } from '../ground/bulk';
 import { followAlways } from '../ground/listeners';
 import { element } from '../ground/page';
 import { auth, settings } from '../ground/project';
-import { state } from '../ground/state';
+import { may } from '../ground/rights';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, richText, spoken, text } from '../shell/dictionary';
 import { assignedStores, type RoleRecord, revokeRights, roleRecords } from '../shell/role-record';
@@ -30,7 +30,7 @@ let followed = false;
 
 /** Lists everybody who has a role, and follows them for as long as the page lives. */
 export function loadUsersList() {
-  if (followed || state.CURRENT_ROLE === 'admin') return;
+  if (followed || !may('manageStaff')) return;
   followed = true;
   let known = 0;
   // A device needs seconds to store its first thousand users before it follows them: nobody has to wait for that.

@@ -1,22 +1,21 @@
-import { type Role, state } from '../ground/state';
+import { may, type Right } from '../ground/rights';
+import { state } from '../ground/state';
 import { spoken } from '../shell/dictionary';
 import { changeTicket, TICKET_STATES, type Ticket, type TicketState } from './ticket-record';
 
 const { open, inCharge, assigned, repaired, verified } = TICKET_STATES;
-const OFFICE: Role[] = ['superadmin', 'tech'];
 
 /** What can be done with a ticket: in which states, and by whom. A closed one stays as it is. */
 const STEPS = {
-  takeCharge: { from: [open], by: OFFICE },
-  report: { from: [assigned], by: ['manutentore'] },
-  verify: { from: [repaired], by: ['admin', 'utente'] },
-  close: { from: [inCharge, assigned, repaired, verified], by: OFFICE },
-} satisfies Record<string, { from: TicketState[]; by: Role[] }>;
+  takeCharge: { from: [open], by: 'takeChargeOfTicket' },
+  report: { from: [assigned], by: 'reportOnTicket' },
+  verify: { from: [repaired], by: 'verifyTicket' },
+  close: { from: [inCharge, assigned, repaired, verified], by: 'closeTicket' },
+} satisfies Record<string, { from: TicketState[]; by: Right }>;
 
 export type Step = keyof typeof STEPS;
 
-export const mayTake = (step: Step, role = state.CURRENT_ROLE) =>
-  (STEPS[step].by as readonly Role[]).includes(role);
+export const mayTake = (step: Step, role = state.CURRENT_ROLE) => may(STEPS[step].by, role);
 
 /** A step that the ticket does not have before it, or not for this user. */
 export class Refused extends Error {}

@@ -3,6 +3,7 @@ import { auth } from '../ground/cloud';
 import { askTheHour } from '../ground/connection';
 import { follow } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
+import { may } from '../ground/rights';
 import { openStore, perStore, state, stay } from '../ground/state';
 import { beganAt, storeRecord } from '../stores/store-record';
 import { recentChecklists } from './checklist-record';
@@ -79,8 +80,7 @@ async function recordMissed(store: string) {
   const isDaily = schedule.daily_mode === true;
   const known = settled.value;
   const here = stay;
-  if (!isRead(schedule) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || state.CURRENT_ROLE === 'lettore')
-    return;
+  if (!isRead(schedule) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || !may('record')) return;
 
   const now = storeNow();
   const notKnown = (days?: string[]) =>

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { setMode } from '../frame/screens';
-import { isManager } from '../ground/state';
+import { may } from '../ground/rights';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { openStoreBegan } from '../stores/store-record';
@@ -32,7 +32,7 @@ function closedCard() {
     tone: 'quiet',
     content: html`
       <p>${text('js_oggi_no_attivita')}</p>
-      ${isManager() ? nextStep(way, () => setMode('opzioni'), 'btn-quiet') : html`<p class="muted small">${way}</p>`}
+      ${may('setUpStore') ? nextStep(way, () => setMode('opzioni'), 'btn-quiet') : html`<p class="muted small">${way}</p>`}
     `,
   });
 }

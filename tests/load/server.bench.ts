@@ -148,9 +148,12 @@ test('a full house that orders by phone', async ({ address, backstage }) => {
     return { isDone: answer.ok, content: await answer.json() };
   };
 
-  /** Sells a dish as the pages do: whoever finds the menu changed since it was read begins anew. */
+  /**
+   * Sells a dish as the pages do: whoever finds the menu changed since it was read begins anew. A waiter goes on with the order
+   * of a table.
+   */
   async function order(table: string, token?: string) {
-    const id = crypto.randomUUID();
+    const id = token ? table : crypto.randomUUID();
     const began = performance.now();
     for (let tries = 1; ; tries++) {
       const { content } = await post(
@@ -192,7 +195,7 @@ test('a full house that orders by phone', async ({ address, backstage }) => {
   let isOver = false;
   const waiter = (async () => {
     const times: number[] = [];
-    for (let number = 0; !isOver; number++) times.push(await order(`waiter ${number}`, token));
+    for (let number = 0; !isOver; number++) times.push(await order(`waiter ${number % 50}`, token));
     return times;
   })();
   const guests = await Promise.all(

@@ -1,5 +1,5 @@
 import { companyHour } from '../../ground/clock';
-import { state } from '../../ground/state';
+import { may } from '../../ground/rights';
 import { beganAt, type StoreRecord } from '../../stores/store-record';
 import { lastWorkedDay } from '../../workflow/last-work';
 import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
@@ -65,6 +65,6 @@ export async function settleUndone(
       [...unseen].some(([key, { store }]) => store === id && !atWork.has(key)),
     ),
     /** The control room does not wait for the writing. */
-    written: state.CURRENT_ROLE === 'lettore' ? Promise.resolve() : recordLostPhases(missed),
+    written: may('record') ? recordLostPhases(missed) : Promise.resolve(),
   };
 }

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { isManager } from '../../ground/state';
+import { may } from '../../ground/rights';
 import { nameOf, passes } from '../../register/register-rows';
 import { spoken, text } from '../../shell/dictionary';
 import { type Detail, passage, quoted, toneOf } from './detail-parts';
@@ -10,7 +10,7 @@ import { phaseOf } from './row-facts';
 export function lostPhase(record: GroupRecord): Detail {
   const { giustificata, giustificata_da, operatore, note, giustificazione_note } = record;
   const title = spoken('Fase Non Eseguita', 'Phase Not Done');
-  const waits = isManager()
+  const waits = may('justifyMissed')
     ? justificationForm(record)
     : passage(
         title,

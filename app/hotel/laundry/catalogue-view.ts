@@ -4,7 +4,7 @@ import type { ManagementView } from '../../frame/subsystem';
 import { without } from '../../ground/list-changes';
 import { element, field, refill } from '../../ground/page';
 import { readSoon } from '../../ground/reading';
-import { isHeadOffice } from '../../ground/state';
+import { may } from '../../ground/rights';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../../shell/dictionary';
 import { rowButton } from '../../shell/row-button';
@@ -91,7 +91,7 @@ export const linenCatalogueView: ManagementView = {
 };
 
 export async function openLaundryManagement() {
-  if (!isHeadOffice()) return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'));
+  if (!may('manageCatalogues')) return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'));
   showManagementView(VIEW);
   renderGlobalLaundryItems();
   const found = await readSoon(storeRecords()).catch(() => null);

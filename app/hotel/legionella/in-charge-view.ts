@@ -3,7 +3,7 @@ import { showManagementView } from '../../frame/screens';
 import type { ManagementView } from '../../frame/subsystem';
 import { element, field } from '../../ground/page';
 import { readSoon } from '../../ground/reading';
-import { isHeadOffice } from '../../ground/state';
+import { may } from '../../ground/rights';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, spokenLabel, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
@@ -31,7 +31,7 @@ export const inChargeView: ManagementView = {
 };
 
 export function openLegionellaManagement() {
-  if (!isHeadOffice()) return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'));
+  if (!may('manageCatalogues')) return showCustomAlert(text('js_accesso_ris_sa'), text('js_accesso_negato'));
   showManagementView(VIEW);
   return initLegionellaAdminConfig(PANEL);
 }

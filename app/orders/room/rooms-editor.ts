@@ -1,7 +1,8 @@
 import { html, nothing, render } from 'lit-html';
 import { typedCount } from '../../ground/numbers';
 import { element, field, isDisplayed } from '../../ground/page';
-import { isManager, openStore } from '../../ground/state';
+import { may } from '../../ground/rights';
+import { openStore } from '../../ground/state';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
@@ -66,7 +67,7 @@ export const roomsEditor: Sheet = {
 };
 
 export async function openConfiguraTavoli() {
-  if (!isManager())
+  if (!may('setUpStore'))
     return showCustomAlert(
       spoken(
         html`Non hai i permessi per configurare le sale.`,

@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { operations } from '../../ground/operations';
-import { isManager, openStore } from '../../ground/state';
+import { may } from '../../ground/rights';
+import { openStore } from '../../ground/state';
 import { accountOf } from '../../ordering/account';
 import { isGuestOrder, type OpenOrder, tableKey } from '../../ordering/order';
 import { minutesSince } from '../../shell/dates';
@@ -41,7 +42,7 @@ export function renderViewSala(place: HTMLElement) {
 }
 
 const noRooms = () =>
-  isManager()
+  may('setUpStore')
     ? spoken(
         html`Nessuna sala configurata.<br />Vai in ⚙️ OPZIONI (in alto a destra) per configurare i tavoli.`,
         html`There is no room yet.<br />Set up the tables in ⚙️ OPTIONS (top right).`,

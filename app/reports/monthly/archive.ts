@@ -3,8 +3,8 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { serverNow } from '../../ground/clock';
 import { auth } from '../../ground/cloud';
 import { element, refill } from '../../ground/page';
+import { may } from '../../ground/rights';
 import { pause } from '../../ground/silence';
-import { isHeadOffice } from '../../ground/state';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { save } from '../../shell/saving';
@@ -44,7 +44,7 @@ const POSTPONED = 'zelu_skip_report_alert';
 
 /** Shows the head office, after signing in, which months are still to be archived, and reminds of the oldest. */
 export async function checkMonthlyReportsBacklog() {
-  if (!auth.currentUser || !isHeadOffice()) return;
+  if (!auth.currentUser || !may('archiveMonths')) return;
   try {
     [GLOBAL_REPORTS_STATUS, began, closed] = await Promise.all([
       readArchivedMonths(),

@@ -1,0 +1,49 @@
+import { type Role, state } from './state';
+
+const only =
+  (...roles: Role[]) =>
+  (role: Role) =>
+    roles.includes(role);
+
+const HEAD_OFFICE = ['tech', 'superadmin'] as const;
+const managers = only(...HEAD_OFFICE, 'admin');
+const headOffice = only(...HEAD_OFFICE);
+
+/**
+ * What each role may do (permissions). The screens offer what stands here; `firestore.rules` decide on the server, and a
+ * test finds what they would refuse.
+ */
+const RIGHTS = {
+  // Inside a store.
+  record: (role: Role) => role !== 'lettore',
+  setUpStore: managers,
+  unlinkSheets: only('superadmin', 'admin'),
+  cancelGas: managers,
+  managePapers: managers,
+  deleteVehiclePapers: only('superadmin', 'admin'),
+  useMasterPin: managers,
+  serveRooms: only(...HEAD_OFFICE, 'admin', 'receptionist'),
+
+  // Above the stores.
+  chooseWorkspace: only(...HEAD_OFFICE, 'receptionist'),
+  seeGroup: only(...HEAD_OFFICE, 'receptionist', 'lettore'),
+  justifyMissed: managers,
+  manageStores: headOffice,
+  manageStaff: headOffice,
+  manageSuppliersAndProducts: managers,
+  manageCatalogues: headOffice,
+  archiveMonths: headOffice,
+  setUpCompany: only('superadmin'),
+  talkToStores: only(...HEAD_OFFICE, 'admin', 'receptionist'),
+
+  // The steps of a repair.
+  takeChargeOfTicket: headOffice,
+  reportOnTicket: only('manutentore'),
+  verifyTicket: only('admin', 'utente'),
+  closeTicket: headOffice,
+} satisfies Record<string, (role: Role) => boolean>;
+
+export type Right = keyof typeof RIGHTS;
+
+/** Whether somebody may do this: the signed-in user, unless another role is named. */
+export const may = (right: Right, role = state.CURRENT_ROLE) => RIGHTS[right](role);
