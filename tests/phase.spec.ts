@@ -54,6 +54,7 @@ test('the day of a store: opened too early, answered with a reload in between, s
           random: true,
           items: PRODUCTS.map((name) => ({ isCategory: false, name, code: name.toUpperCase() })),
         },
+        CHIUSURA: { random: false, items: [{ isCategory: false, name: 'Panna', code: 'P' }] },
       },
       'macchinari/1': frozen,
       'macchinari/2': { name: 'Cella', min: 0, max: 4 },
@@ -121,6 +122,8 @@ test('the day of a store: opened too early, answered with a reload in between, s
   );
   expect(inRegister).toMatchObject({ esito: 'COMPLETED', operatore: 'anna' });
 
+  // Where lots are no longer kept, nobody is asked for any.
+  await backstage.write(STORE, { features: { macchinari: true, prodotti: false } });
   await page.clock.setFixedTime(at(15, 30));
   await goHome(page);
   await page.getByRole('button', { name: 'Forza Chiusura Anticipata' }).click();

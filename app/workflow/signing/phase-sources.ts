@@ -18,7 +18,7 @@ import {
 import { CONFIG_FASI, isRead } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
 import type { Opening, PhaseSources } from './open-phase';
-import { asksForMachines } from './phase-tasks';
+import { asksForMachines, isQuestion } from './phase-tasks';
 
 const SHORT = 1000;
 const LONG = 6000;
@@ -37,23 +37,38 @@ const namesCategory = ({ items }: PhaseProducts) => items.some(({ isCategory }) 
 const knowsMachines = (phase: string) =>
   equipmentRecords.value !== null || !asksForMachines(CONFIG_CHECKLISTS.value[phase] ?? []);
 
+/**
+ * Whether a module of the open store is switched off: nobody may be asked for what could only be taken off the list in its
+ * hidden card. As long as nobody knows what the store uses, nothing is off.
+ */
+const isOff = (module: 'macchinari' | 'prodotti') => {
+  const modules = state.CURRENT_LOCALE_FEATURES;
+  return modules !== null && !modules[module];
+};
+
+/** A room is asked for its readings and its minibar whatever it uses. */
+const isAskedFor = (module: 'macchinari' | 'prodotti') =>
+  state.CURRENT_LOCALE_TYPE === 'rooms' || !isOff(module);
+
 /** Reads the catalogue as soon as a store asks for whole categories of it: that takes a while. */
 export const readCategories = (products: ProductChecks) =>
   Object.values(products).some(namesCategory) && catalogue.follow().catch(console.warn);
 
 /**
  * Waits a moment for what the store has configured, and says whether it is there: a phase that asks for nothing, because
- * nothing is known yet, could be signed. A module that is switched off is waited for, but not insisted on.
+ * nothing is known yet, could be signed. What a room has switched off is waited for, but not insisted on.
  */
 export async function isConfigured(phase: string): Promise<boolean> {
-  const modules = state.CURRENT_LOCALE_FEATURES ?? {};
   const insisted = () =>
     isRead(CONFIG_FASI.value) &&
     checklistLoaded.value &&
-    (productConfigLoaded.value || !modules.prodotti) &&
-    (catalogue.isRead || !namesCategory(productsOf(phase))) &&
-    (knowsMachines(phase) || !modules.macchinari);
-  const all = () => insisted() && productConfigLoaded.value && knowsMachines(phase);
+    (productConfigLoaded.value || isOff('prodotti')) &&
+    (catalogue.isRead || !namesCategory(productsOf(phase)) || !isAskedFor('prodotti')) &&
+    (knowsMachines(phase) || isOff('macchinari'));
+  const all = () =>
+    insisted() &&
+    (productConfigLoaded.value || !isAskedFor('prodotti')) &&
+    (knowsMachines(phase) || !isAskedFor('macchinari'));
 
   if (!productConfigLoaded.value) operations.loadProductConfig();
   operations.loadMacchinariConfig();
@@ -65,6 +80,7 @@ export async function isConfigured(phase: string): Promise<boolean> {
 /** What the open store asks for in a phase, and what is known of it now. */
 export async function sourcesOf({ store, phase, since, day }: Opening): Promise<PhaseSources> {
   const isRoom = state.CURRENT_LOCALE_TYPE === 'rooms';
+  const checks = CONFIG_CHECKLISTS.value[phase] ?? [];
   const from = readingsCountFrom(phase, CONFIG_FASI.value, day, since);
   const counting = select({ from: readingsOf(store), where: [['timestamp', '>=', from]] });
   const [readings, room] = await Promise.all([
@@ -72,8 +88,8 @@ export async function sourcesOf({ store, phase, since, day }: Opening): Promise<
     isRoom ? readRoom(store).catch(console.warn) : undefined,
   ]);
   return {
-    checks: CONFIG_CHECKLISTS.value[phase] ?? [],
-    products: productsOf(phase),
+    checks: isAskedFor('macchinari') ? checks : checks.filter(isQuestion),
+    products: isAskedFor('prodotti') ? productsOf(phase) : { random: false, items: [] },
     catalogue: catalogue.records,
     equipment: inUse(CONFIG_MACCHINARI.value),
     statuses: machineStatuses(

@@ -63,7 +63,7 @@ export interface MachineBlock {
 const ALL_MACHINES = 'temp_control';
 const MACHINES_OF_TYPE = 'tipo_';
 
-const isQuestion = ({ type }: Check) =>
+export const isQuestion = ({ type }: Check) =>
   type !== ALL_MACHINES && !type.startsWith(ONE_MACHINE) && !type.startsWith(MACHINES_OF_TYPE);
 
 export const asksForMachines = (checks: readonly Check[]) => !checks.every(isQuestion);
