@@ -1,8 +1,13 @@
 import { html, nothing } from 'lit-html';
-import { beforeAll, describe, expect, test } from 'vitest';
+import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
+import { companyHour, hearTheHour, serverNow } from '../ground/clock';
+import { startOfPeriod } from '../headoffice/controlroom/waste-period';
 import { groupRecordFrom } from '../headoffice/register/group-record';
 import { type EquipmentType, fromRecord } from '../readings/equipment-record';
+import { legalDateText } from '../shell/dates';
 import { loadAllTables } from '../shell/dictionary';
+import { closedAt } from '../workflow/day';
+import { DEFAULT_SCHEDULE, type Schedule } from '../workflow/schedule-record';
 import { daysOf, type PrintPreset } from './chosen';
 import type { ReportedRecord, ReportedStore } from './gathering';
 import { markupOf } from './markup';
@@ -32,6 +37,37 @@ test.each<[PrintPreset, string, string | undefined, string[] | undefined]>([
   expect(daysOf(preset, year, new Date(now))).toEqual(days);
 });
 
+describe.each([
+  ['in Rome', 'Europe/Rome', 0],
+  ['in Bangkok', 'Asia/Bangkok', 0],
+  ['that is five hours ahead', 'Europe/Rome', 5],
+  ['that is a day ahead', 'Europe/Rome', 24],
+  ['that is a year behind', 'America/New_York', -365 * 24],
+])('on a device %s the head office goes by the calendar of the company', (_, zone, hours) => {
+  afterEach(() => {
+    vi.unstubAllEnvs();
+    vi.useRealTimers();
+  });
+
+  test.each([
+    // In the last night of March the clock has been changed already; 2028 has a 29 February.
+    ['2026-03-31T21:30Z', '2026-03-31', '2026-03-01', '2026_02', ['2026-02-01', '2026-02-28']],
+    ['2026-03-31T22:20Z', '2026-04-01', '2026-04-01', '2026_03', ['2026-03-01', '2026-03-31']],
+    ['2026-01-31T23:40Z', '2026-02-01', '2026-02-01', '2026_01', ['2026-01-01', '2026-01-31']],
+    ['2028-02-29T23:30Z', '2028-03-01', '2028-03-01', '2028_02', ['2028-02-01', '2028-02-29']],
+  ])('at %s', (moment, today, firstOfMonth, month, days) => {
+    vi.stubEnv('TZ', zone);
+    vi.useFakeTimers({ now: Date.parse(moment) + hours * 3_600_000 });
+    hearTheHour(new Headers({ date: new Date(moment).toUTCString() }), Date.now());
+    expect(daysOf('oggi')).toEqual([today, today]);
+    expect(startOfPeriod('oggi')).toEqual(companyHour(today, 0));
+    expect(startOfPeriod('mese')).toEqual(companyHour(firstOfMonth, 0));
+    expect(monthBefore(serverNow()).key).toBe(month);
+    expect(daysOfMonth(monthBefore(serverNow()))).toEqual(days);
+    expect(legalDateText(companyHour(today, 1), 'it')).toContain(', 01:00:00');
+  });
+});
+
 describe('months to archive', () => {
   test('are those that are over and not marked, from January 2026 on', () => {
     const keys = (archived: object, now: string, began = 0) =>
@@ -42,6 +78,18 @@ describe('months to archive', () => {
     expect(keys({}, '2027-01-31')).toHaveLength(12);
     expect(keys({}, '2026-12-01', new Date('2026-10-31T23:00').getTime())).toEqual(['2026_10', '2026_11']);
     expect(keys({}, '2026-12-01', Number.POSITIVE_INFINITY)).toEqual([]);
+  });
+
+  test.each<[string, Schedule, until: string]>([
+    ['a restaurant', DEFAULT_SCHEDULE, '2026-02-01T04:00'],
+    ['a pizzeria', { CHIUSURA: { start: 23, end: 2 } }, '2026-02-01T04:00'],
+    ['a bar that closes at four', { CHIUSURA: { start: 1, end: 4 } }, '2026-02-01T06:00'],
+    ['a bakery', { APERTURA: { start: 3, end: 6 }, CHIUSURA: { start: 13, end: 15 } }, '2026-02-01T03:00'],
+    ['a store that never closes', { daily_mode: true }, '2026-02-01T04:00'],
+  ])('are offered once %s can sign no more for the last day', (_, schedule, until) => {
+    const closed = closedAt('2026-01-31', schedule);
+    const keys = (now: number) => monthsDue({}, 0, new Date(now), closed).map(({ key }) => key);
+    expect([keys(Date.parse(until) - 1), keys(Date.parse(until))]).toEqual([[], ['2026_01']]);
   });
 
   test('have all their days, and a name', () => {
