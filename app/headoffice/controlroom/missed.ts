@@ -27,6 +27,26 @@ export const undoneOn = (
     .filter(({ hours }) => beganAt(record) <= +companyHour(day, hours.start))
     .map((open) => ({ ...open, store: record.id, day, isDaily: schedule.daily_mode === true }));
 
+/** On which days that are over somebody was in which store: that does not change, and is asked for each of them. */
+const presences = new Map<string, Promise<boolean>>();
+
+const dayOf = ({ store, day }: LostPhase) => `${day} ${store}`;
+
+function wasAnybodyThere(phase: UndonePhase, stores: ListedStore[]) {
+  const { store, day } = phase;
+  const { record, schedule } = stores.find(({ record }) => record.id === store)!;
+  const workplace = { type: record.type, schedule };
+  const key = dayOf(phase);
+  const known = presences.get(key);
+  if (known) return known;
+  const answer = lastWorkedDay(store, workingHours(day, workplace)[1], workplace).then(
+    (last) => last === day,
+  );
+  presences.set(key, answer);
+  answer.catch(() => presences.delete(key));
+  return answer;
+}
+
 /**
  * What is really undone of these phases: the stores' own records know it before the register does. What nobody can do any
  * more is written down, except by who may only read. Of a day that is over, a store that nobody entered has missed nothing.
@@ -37,7 +57,6 @@ export async function settleUndone(
   isOver: (phase: UndonePhase) => boolean,
 ) {
   const found = await whatIsRecorded(undone);
-  const dayOf = ({ store, day }: LostPhase) => `${day} ${store}`;
   const atWork = new Set(undone.filter((_, place) => found[place] === 'signed').map(dayOf));
   const unknown = undone.filter((_, place) => !found[place]);
   const unseen = new Map(
@@ -46,11 +65,8 @@ export async function settleUndone(
       .map((phase) => [dayOf(phase), phase]),
   );
   await Promise.all(
-    [...unseen].map(async ([key, { store, day }]) => {
-      const { record, schedule } = stores.find(({ record }) => record.id === store)!;
-      const workplace = { type: record.type, schedule };
-      const [, end] = workingHours(day, workplace);
-      if ((await lastWorkedDay(store, end, workplace)) === day) atWork.add(key);
+    [...unseen].map(async ([key, phase]) => {
+      if (await wasAnybodyThere(phase, stores)) atWork.add(key);
     }),
   );
   const missed = unknown.filter(
