@@ -10,6 +10,7 @@ import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
 import { type Backstage, type Fields, openBackstage } from './backstage';
 import { type CloudProject, openCloudProject } from './cloud-project';
 import { installedServer, signedInBefore } from './installation';
+import { keepHours } from './load/hours';
 import type { Server } from './server';
 
 export { expect };
@@ -57,6 +58,8 @@ export interface Fixtures {
 interface Device extends BrowserContextOptions {
   /** The time at which its clock stands still. */
   at?: string | number | Date;
+  /** Whether the test lets its hours pass, with `pass`. */
+  isDriven?: boolean;
   /** By how many milliseconds it is ahead of the server, or behind it. Else both show the same hour. */
   wrongBy?: number;
   /** Whether the head office is reminded there of months to archive: over any other journey that would open at some moment. */
@@ -105,7 +108,7 @@ export const test = base.extend<Fixtures>({
   visit: async ({ server, address, browser }, use) => {
     const faults: string[] = [];
     const opened: BrowserContext[] = [];
-    await use(async (as, { at, wrongBy = 0, isReminded, ...device } = {}) => {
+    await use(async (as, { at, isDriven, wrongBy = 0, isReminded, ...device } = {}) => {
       const email = as && as in ACCOUNTS ? ACCOUNTS[as as keyof typeof ACCOUNTS] : as;
       const context = await browser.newContext({
         locale: 'it-IT',
@@ -114,6 +117,7 @@ export const test = base.extend<Fixtures>({
       });
       opened.push(context);
       if (at) await context.clock.setFixedTime(at);
+      if (isDriven) await context.addInitScript(keepHours);
       await context.addInitScript(showServerTheHour, wrongBy);
       if (!isReminded)
         await context.addInitScript(() => sessionStorage.setItem('zelu_skip_report_alert', 'true'));

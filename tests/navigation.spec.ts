@@ -240,21 +240,23 @@ test('of two stores tapped one after the other the second one wins', async ({ ba
 test('while the server is silent the cache opens the store', async ({ backstage, server, visit }) => {
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso' });
   await backstage.write('anagrafica_locali/Camera 7', { type: 'rooms' });
+  // One odd record does not keep the state of the rooms from anybody.
+  await backstage.write('registri_haccp/2', { fase: 5, locale: 'Camera 7', timestamp: Date.now() });
+  await backstage.hire('anna@example.com', { role: 'utente' });
+  const cook = await visit('anna@example.com');
+  await unfoldGroup(cook, 'Camera 7');
+  const room = cook.locator('.store .chip');
+  await expect(room).toContainText('Da Pulire');
+
+  // This device does not know who has cleaned the room: the server's answer counts, however late it is.
+  await cook.context().setOffline(true);
   await backstage.write('registri_haccp/1', {
     fase: 'HK_FERMATA',
     locale: 'Camera 7',
     timestamp: Date.now(),
   });
-  // One odd record does not keep the state of the rooms from anybody.
-  await backstage.write('registri_haccp/2', { fase: 5, timestamp: Date.now() });
-  await backstage.hire('anna@example.com', { role: 'utente' });
-  const cook = await visit('anna@example.com');
-  await unfoldGroup(cook, 'Camera 7');
-  const room = cook.locator('.store .chip');
-  await expect(room).toContainText('Pronta');
-
-  // This device does not know who has cleaned the room: the server's answer counts, however late it is.
   server.freeze();
+  await cook.context().setOffline(false);
   await cook.evaluate('void loadLocalesForSelection()');
   await expect(room).toContainText('Da Pulire');
   server.thaw();

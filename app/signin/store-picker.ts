@@ -4,21 +4,19 @@ import { getDoc, getDocFromCache, getDocs, getDocsFromCache } from 'firebase/fir
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { drawInTurns } from '../frame/whole-page';
-import { readMany } from '../ground/bulk';
 import { auth } from '../ground/cloud';
+import { follow, stopOf } from '../ground/listeners';
 import { operations } from '../ground/operations';
-import { element, show } from '../ground/page';
+import { element, isDisplayed, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { may } from '../ground/rights';
-import { showSoon } from '../ground/silence';
+import { pause, showSoon } from '../ground/silence';
 import { type StoreType, state } from '../ground/state';
-import { asText } from '../ground/stored';
-import { type RegisterRecord, registerRecords } from '../register/register-record';
 import { calendarDay, startOfDay } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { assignedStores, mayEnter, roleRecord } from '../shell/role-record';
 import { type StoreRecord, storeIcon, storeRecords } from '../stores/store-record';
-import { tellsOfCleaning } from '../workflow/room-state';
+import { followCleanedRooms } from '../workflow/cleaned-rooms-record';
 import { roomStatus } from './room-status';
 import { selectLocale } from './store-entry';
 
@@ -35,46 +33,51 @@ const GROUPS: { type: StoreType; heading: () => string }[] = [
 
 let draws = 0;
 
-/** The rooms that have been made ready today, as it was last told; of a list without rooms nobody asks. */
-let cleaned: Set<string> | undefined;
+/** The stores as they are shown; null where the company has none, undefined before they are known. */
+let stores: Store[] | null | undefined;
 
-/** A front desk has the list before it all day, while housekeeping goes from room to room. */
-export const refreshRooms = () => cleaned && loadLocalesForSelection(true);
+/** The rooms among them that have been made ready today, as it was last told, and of which rooms and day that is. */
+let cleaned: Set<string> | undefined;
+let followed = '';
+
+const SLOT = 'unsubStoreChoice';
+
+/** A front desk has the list before it for days. Whoever turns back at a store's PIN has it before them again. */
+export const refreshRooms = () =>
+  followed && (!stopOf(SLOT) || !followed.startsWith(calendarDay())) && loadLocalesForSelection(true);
 
 /**
  * Lists the stores that the signed-in user may enter. The draw that was begun last is the one that is shown. Who has
- * rooms to choose from sees how each stands as soon as today's register has told it; nobody waits for that. A list that
- * is being looked at stays as it is until its news are there.
+ * rooms to choose from sees how each stands as soon as today's register has told it; nobody waits for that. From then on
+ * the list follows what colleagues enter, until a store is opened. One that is being looked at stays as it is until its
+ * news are there; one that nobody sees is read when it is opened.
  */
 export async function loadLocalesForSelection(isLookedAt = false) {
   const list = element('location-buttons-list');
-  if (!list) return;
+  if (!list || (isLookedAt && !isDisplayed('location-select-card'))) return;
   const number = ++draws;
   const put = (content: unknown) => number === draws && render(content, list);
 
   show('btn-back-sa-list', may('chooseWorkspace'));
   if (!isLookedAt) {
+    stores = undefined;
     cleaned = undefined;
     put(html`
       <div class="awaited" role="status"><span class="unseen">${text('js_caricamento')}</span><i></i><i></i><i></i></div>
     `);
   }
+  if (!isLookedAt || !stopOf(SLOT)) followed = '';
 
-  let stores: Store[] | null = null;
-  const draw = () => {
-    put(stores ? groups(stores) : emptyRegistry());
-    drawInTurns();
-  };
-  const showCleaned = (found: Set<string>) => {
-    cleaned = found;
-    draw();
-  };
   const showStores = (found: Store[] | null) => {
+    if (number !== draws) return;
     stores = found;
     draw();
-    if (found?.some(isRoom))
-      showSoon(cleanedToday(), async () => cleaned ?? new Set<string>(), showCleaned).catch(console.warn);
+    followRooms(found?.filter(isRoom).map(({ name }) => name) ?? []);
   };
+  // What is read below is heard by the same listener: nothing is read twice.
+  follow(SLOT, storeRecords(), ({ metadata }) => {
+    if (stores !== undefined && !metadata.fromCache) openStores(DEVICE).then(showStores, console.warn);
+  });
   try {
     await showSoon(openStores(SERVER), () => openStores(DEVICE), showStores);
   } catch (error) {
@@ -89,6 +92,28 @@ export async function loadLocalesForSelection(isLookedAt = false) {
     }, console.warn);
   }
 }
+
+function draw() {
+  if (stores === undefined) return;
+  render(stores ? groups(stores) : emptyRegistry(), element('location-buttons-list')!);
+  drawInTurns();
+}
+
+function followRooms(rooms: string[]) {
+  const wanted = [calendarDay(), ...rooms].join('/');
+  if (!rooms.length || followed === wanted) return;
+  followed = wanted;
+  const showCleaned = (found: Set<string>) => {
+    if (followed !== wanted) return;
+    cleaned = found;
+    draw();
+  };
+  followCleanedRooms(rooms, startOfDay(), showCleaned);
+  pause(PATIENCE).then(() => cleaned || showCleaned(new Set()));
+}
+
+/** How long a silent server keeps the state of the rooms from being shown as far as it is known. */
+const PATIENCE = 1000;
 
 const SERVER = { document: getDoc, documents: getDocs };
 const DEVICE: typeof SERVER = { document: getDocFromCache, documents: getDocsFromCache };
@@ -105,15 +130,6 @@ async function openStores(ask: typeof SERVER): Promise<Store[] | null> {
   return records.docs
     .map((document) => ({ name: document.id, record: document.data() }))
     .filter((store) => mayEnter(assigned, store.name));
-}
-
-/** The stores of which today's register tells that they have been made ready. */
-async function cleanedToday(): Promise<Set<string>> {
-  const today = await readMany({
-    from: registerRecords<RegisterRecord & { fase?: string }>({ fase: asText }),
-    where: [['timestamp', '>=', startOfDay().getTime()]],
-  });
-  return new Set(today.filter((row) => tellsOfCleaning(row.data.fase)).map((row) => row.data.locale));
 }
 
 const isRoom = ({ record }: Store) => record.type === 'rooms';

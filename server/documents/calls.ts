@@ -3,6 +3,7 @@ import type { Caller, Identify } from '../caller';
 import { readJson, type Service, sendPacked, tokenOf } from '../http';
 import { Refusal } from '../refusal';
 import { nextTurn } from '../turns';
+import { charge, chargeCount, chargeQuery, chargeRules } from './charge';
 import type { Documents, Guard, Query, Value } from './model';
 import { demand, demandTogether } from './permission';
 import { shapeOf } from './queries/matching';
@@ -49,7 +50,9 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
 
   function permittedQuery(caller: Caller | null, parentName: string, structuredQuery: unknown): Query {
     const query = parseQuery(parentName, structuredQuery, !caller?.hasRole);
-    demand(guard.query(caller, shapeOf(query), documents.find));
+    const verdict = guard.query(caller, shapeOf(query), documents.find);
+    chargeRules(verdict.reads);
+    demand(verdict);
     return query;
   }
 
@@ -66,7 +69,10 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
         if (size > 0) await nextTurn(!caller?.hasRole);
         const path = documentPathOf(name);
         const document = documents.find(path);
-        demandNext(guard.read(caller, path, document, documents.find));
+        const verdict = guard.read(caller, path, document, documents.find);
+        chargeRules(verdict.reads);
+        demandNext(verdict);
+        charge(path, 1);
         const answer = document ? `"found":${wireText(document)}` : `"missing":${JSON.stringify(name)}`;
         answers.push(`{${answer},${readTime()}}`);
         size += answer.length;
@@ -81,7 +87,9 @@ export function documentCalls({ documents, guard, identify }: Settings): Service
     },
 
     async runQuery(caller, body, parentName, isWanted) {
-      const results = await documents.run(permittedQuery(caller, parentName, body.structuredQuery), isWanted);
+      const query = permittedQuery(caller, parentName, body.structuredQuery);
+      const results = await documents.run(query, isWanted);
+      chargeQuery(query, results.length);
       const time = readTime();
       const answers = results.map((document) => `{"document":${wireText(document)},${time}}`);
       return asList(answers.length > 0 ? answers : [`{${time}}`]);
@@ -148,6 +156,7 @@ async function aggregate(
     for (const [index, value] of values.entries()) if (isNumber(value)) numbers[index]!.push(value);
   }
   const count = fields.length > 0 ? complete : await documents.count(query, isWanted);
+  chargeCount(query, count);
 
   const answer = (field: string[] | undefined, isMean: boolean): Value => {
     if (!field) return { integerValue: String(count) };

@@ -39,13 +39,13 @@ const write = ([path, plain]: Document) => ({
   update: { name: nameOf(path), fields: fields(plain as Parameters<typeof fields>[0]) },
 });
 
-/** Writes the whole company into the folder of a server that is not running. */
-export async function foundCompany(folder: string) {
+/** Writes the whole company into the folder of a server that is not running, with so many records in its register. */
+export async function foundCompany(folder: string, records = RECORDS) {
   const midnight = new Date().setHours(0, 0, 0, 0);
   const documents = [...stores(), ...users(), ...catalogues(), ...richStore(midnight)];
   await fillDatabase(folder, documents.length, (number) => write(documents[number]!));
-  const earlier = RECORDS - TODAY;
-  await fillDatabase(folder, RECORDS, (number) => {
+  const earlier = records - TODAY;
+  await fillDatabase(folder, records, (number) => {
     const timestamp =
       number < earlier
         ? midnight - 1 - Math.floor(((earlier - number - 1) * 730 * DAY) / earlier)

@@ -1,6 +1,7 @@
 import type { Caller } from '../../caller';
 import { asRefusal, Refusal } from '../../refusal';
 import type { Channel, Stream } from '../channel/session';
+import { charge, chargeQuery } from '../charge';
 import type { Documents, Guard, Lookup, Micros, Query, StoredDocument } from '../model';
 import { demand } from '../permission';
 import { matches, shapeOf } from '../queries/matching';
@@ -46,6 +47,7 @@ export function openListenStream(
   function tellNews({ path, document, within, left }: News, time: Micros) {
     if (document === null) channel.send(say.documentDeleted(path, left, time));
     else if (document && (within.length > 0 || mayRead(path, document))) {
+      charge(path, 1);
       channel.send(say.documentIs(document, within, left));
     } else channel.send(say.documentLeft(path, left, time));
   }
@@ -110,6 +112,7 @@ export function openListenStream(
       return { ...verdict, lookedUp: [...verdict.lookedUp, path] };
     });
     const document = documents.find(path);
+    charge(path, 1);
     channel.send(document ? say.documentIs(document, [id]) : say.documentDeleted(path, [id], documents.time));
   }
 
@@ -132,9 +135,12 @@ export function openListenStream(
 
     follow(id, queryTopic(query, results, documents), judge);
     if (!goesOn && (asked.resumeToken || asked.readTime)) channel.send(say.reset(id));
+    let sent = results.length;
     for (const { path, document } of missed ?? []) {
       if (document && matches(query, document)) {
-        if (goesOn) channel.send(say.documentIs(document, [id]));
+        if (!goesOn) continue;
+        sent++;
+        channel.send(say.documentIs(document, [id]));
       } else if (mayRead(path, document)) {
         tellNews({ path, document: document ?? null, within: [], left: [id] }, documents.time);
       }
@@ -142,6 +148,7 @@ export function openListenStream(
     // This also betrays what the page held and may not hear of any more, be it only by name.
     if (goesOn) channel.send(say.resultCount(id, count));
     for (const document of results) channel.send(say.documentIs(document, [id]));
+    chargeQuery(query, sent);
   }
 
   /** What became of the query's collection while the page was away; undefined when that is unknown or too much. */

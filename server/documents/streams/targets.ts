@@ -1,4 +1,5 @@
 import { asRefusal, Refusal } from '../../refusal';
+import { chargeRules } from '../charge';
 import type { Change, Commit, Documents, Lookup, Micros, StoredDocument, Verdict } from '../model';
 import { demand } from '../permission';
 import { type Outcome, placesOf, type Topic } from './topics';
@@ -58,6 +59,7 @@ export class LiveTargets {
   /** Begins to follow. */
   add(target: Target): void {
     const verdict = target.judge(this.documents.find);
+    chargeRules(verdict.reads);
     demand(verdict);
 
     const followed = this.#followed.get(target.topic.key) ?? { topic: target.topic, targets: new Set() };

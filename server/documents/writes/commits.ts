@@ -3,6 +3,7 @@ import { complain } from '../../cannot-start';
 import type { Database } from '../../database';
 import { isFaultOfMachine } from '../../machine-faults';
 import { asRefusal, Refusal } from '../../refusal';
+import { chargeRules } from '../charge';
 import type {
   Change,
   Commit,
@@ -143,7 +144,11 @@ export function openCommits(
     // Only now, since a rule may ask what the whole commit leaves behind.
     if (caller !== 'server') {
       const demand = demandTogether();
-      for (const step of steps) demand(judge(caller, step, findAfter));
+      for (const step of steps) {
+        const verdict = judge(caller, step, findAfter);
+        chargeRules(verdict.reads);
+        demand(verdict);
+      }
     }
     const objection = steps.at(-1)?.objection;
     if (objection) throw objection;

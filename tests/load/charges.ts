@@ -1,0 +1,67 @@
+import { closeSync, fstatSync, openSync, readSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Charge } from '../../server/documents/charge';
+import type { Server } from '../server';
+
+/** How many documents were read, by collection. */
+export type Reads = Map<string, number>;
+
+/** How long nothing is read before a screen counts as complete. */
+const SILENCE = 1500;
+const LONGEST = 30_000;
+
+/** Starts a server that notes the documents it reads. */
+export async function startCounting(server: Server) {
+  const file = join(server.folder, '../', `charges-${process.pid}`);
+  writeFileSync(file, '');
+  const noting = pathToFileURL(join(import.meta.dirname, 'note-charges.mjs'));
+  await server.start({ NODE_OPTIONS: `--import ${noting}`, CHARGES: file });
+  const log = openSync(file, 'r');
+  let place = 0;
+
+  /** What was read since the last question, by collection. */
+  function take(): Reads {
+    const size = fstatSync(log).size - place;
+    const text = Buffer.alloc(size);
+    readSync(log, text, 0, size, place);
+    place += size;
+    const counts = new Map<string, number>();
+    for (const line of text.toString().split('\n').filter(Boolean)) {
+      const { place, documents }: Charge = JSON.parse(line);
+      const kind = kindOf(place);
+      counts.set(kind, (counts.get(kind) ?? 0) + documents);
+    }
+    return counts;
+  }
+
+  async function silence() {
+    const began = Date.now();
+    for (let size = -1, since = began; Date.now() - since < SILENCE && Date.now() - began < LONGEST; ) {
+      const now = fstatSync(log).size;
+      if (now !== size) since = Date.now();
+      size = now;
+      await new Promise((next) => setTimeout(next, 50));
+    }
+  }
+
+  return {
+    /** What is read because of something, by collection. */
+    async after(act: () => Promise<unknown>) {
+      await silence();
+      take();
+      await act();
+      await silence();
+      return take();
+    },
+    end: () => closeSync(log),
+  };
+}
+
+/** The collection of a document or a query, whichever store it belongs to. */
+function kindOf(place: string) {
+  const names = place.split('/');
+  return names.findLast((_, index) => index % 2 === 0) ?? place;
+}
+
+export const sumOf = (reads: Reads) => [...reads.values()].reduce((sum, one) => sum + one, 0);

@@ -1,0 +1,40 @@
+import type { Page } from '@playwright/test';
+
+/** What a page does again and again, and how often: kept where a test can let hours pass that nobody has to wait for. */
+interface Hours {
+  pass(time: number): void;
+}
+
+/** Runs in the page before all else. Only what is repeated is hurried: its talk with the server takes its own time. */
+export function keepHours() {
+  const repeated = new Map<number, { run: () => void; every: number; left: number }>();
+  const begin = globalThis.setInterval;
+  const end = globalThis.clearInterval;
+  Object.assign(globalThis, {
+    setInterval(run: () => void, every: number) {
+      const id = begin(run, every) as unknown as number;
+      if (every >= 1000) repeated.set(id, { run, every, left: every });
+      return id;
+    },
+    clearInterval(id: number) {
+      repeated.delete(id);
+      end(id);
+    },
+    hours: {
+      pass(time) {
+        for (const task of repeated.values()) {
+          task.left -= time;
+          if (task.left > 0) continue;
+          task.left = task.every;
+          task.run();
+        }
+      },
+    } satisfies Hours,
+  });
+}
+
+/** Lets so many milliseconds pass in a page, up to a moment. */
+export async function pass(page: Page, time: number, moment: number) {
+  await page.clock.setFixedTime(moment);
+  await page.evaluate((time) => (globalThis as unknown as { hours: Hours }).hours.pass(time), time);
+}

@@ -1,0 +1,203 @@
+import type { Page } from '@playwright/test';
+import { ACCOUNTS, STAFF } from './accounts';
+import type { Backstage } from './backstage';
+import { STORE_NAME, test } from './fixture';
+import { type Reads, startCounting, sumOf } from './load/charges';
+import { each, foundCompany, MODULES, storeAt, TODAY } from './load/company';
+import { pass } from './load/hours';
+import { openScreen, SCREENS } from './load/screens';
+
+// What a day costs a large company on a cloud project, which charges for each document that is read: 300 stores that
+// record 10,000 things a day, 1,000 allergen sheets, 2,000 products.
+
+const RECORDS = 100_000;
+const HOUR = 3_600_000;
+const STEP = 30_000;
+
+/** What the company records in an hour of its day comes in so many portions. */
+const PORTIONS = 12;
+const PORTION = Math.round(TODAY / 12 / PORTIONS);
+
+const noon = new Date().setHours(12, 0, 0, 0);
+
+/** Lets an hour pass in front of a page that nobody touches, while others go on recording. */
+async function leaveOpen(page: Page, backstage: Backstage, what: string) {
+  for (let passed = 0; passed < HOUR; passed += STEP) {
+    if (passed % (HOUR / PORTIONS) === 0) {
+      await backstage.writeMany(
+        each(PORTION, (number) => [
+          `registri_haccp/${what} ${passed} ${number}`,
+          {
+            type: number % 10 ? 'temperature' : 'checklist',
+            locale: storeAt(number + passed / STEP),
+            macchinario: 'Frigo 1',
+            valore: 3,
+            esito: '✅ CONFORME',
+            operatore: 'anna',
+            timestamp: noon + passed,
+          },
+        ]),
+      );
+    }
+    await pass(page, STEP, noon + passed);
+    await new Promise((next) => setTimeout(next, 20));
+  }
+}
+
+interface Cost {
+  what: string;
+  first: Reads;
+  again: Reads;
+  hour: Reads;
+}
+
+/** A day of the company: how many people begin with something, how often each comes back to it, and how long it stays open. */
+const DAY: Record<string, [people: number, again: number, hours: number]> = {
+  'a guest’s phone': [6000, 3, 1],
+  'the front desk': [60, 20, 10],
+  'a room attendant': [120, 3, 1],
+  'the control room': [20, 10, 8],
+  'entering a store': [600, 0, 0],
+};
+/** Each store has two devices, on which every screen is opened, most of them several times. */
+const SCREEN: (typeof DAY)[string] = [600, 4, 0.6];
+
+const AIM = 10_000_000;
+
+test('documents read', async ({ backstage, server, visit, address, workIn }) => {
+  test.setTimeout(1_500_000);
+  await server.stop();
+  await foundCompany(server.folder, RECORDS);
+  const log = await startCounting(server);
+  const device = { at: noon, isDriven: true };
+  const costs: Cost[] = [];
+
+  /** Opens something for the first time, opens it again, and leaves it open for an hour. */
+  async function measure(
+    what: string,
+    open: () => Promise<Page>,
+    openAgain: (page: Page) => Promise<unknown>,
+  ) {
+    let page!: Page;
+    const first = await log.after(async () => {
+      page = await open();
+    });
+    const again = await log.after(() => openAgain(page));
+    const hour = await log.after(() => leaveOpen(page, backstage, what));
+    costs.push({ what, first, again, hour });
+    return page;
+  }
+
+  const guest = await measure(
+    'a guest’s phone',
+    async () => {
+      const page = await visit(undefined, device);
+      await page.goto(`${address}/menu_digitale?locale=${STORE_NAME}&sala=Veranda&tavolo=50`);
+      await page.locator('.dish').first().waitFor();
+      return page;
+    },
+    takeOutAgain,
+  );
+  await guest.context().close();
+
+  await backstage.hire(STAFF.receptionist, { role: 'receptionist' });
+  const openRooms = async (page: Page) => {
+    await page.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
+    await page.locator('#location-buttons-list summary').click();
+    await page.locator('#location-buttons-list .store .chip').first().waitFor();
+  };
+  const desk = await measure(
+    'the front desk',
+    async () => {
+      const page = await visit(STAFF.receptionist, device);
+      await openRooms(page);
+      return page;
+    },
+    async (page) => {
+      await page.locator('#btn-back-sa-list').click();
+      await openRooms(page);
+    },
+  );
+  await desk.context().close();
+
+  const rooms = each(5, (number) => storeAt(number * 5 + 5));
+  await backstage.hire(STAFF.utente, { role: 'utente', locali_assegnati: rooms });
+  const attendant = await measure(
+    'a room attendant',
+    async () => {
+      const page = await visit(STAFF.utente, device);
+      await page.locator('#location-buttons-list summary').click();
+      await page.locator('#location-buttons-list .store .chip').first().waitFor();
+      return page;
+    },
+    (page) => page.reload(),
+  );
+  await attendant.context().close();
+
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const office = await measure(
+    'the control room',
+    async () => {
+      const page = await visit('manager', device);
+      await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
+      return page;
+    },
+    (page) => page.locator('.park-head button').click(),
+  );
+  await office.context().close();
+
+  let store!: Page;
+  const entering = await log.after(async () => {
+    store = await workIn(MODULES, {}, { role: 'admin', at: noon, device });
+  });
+  costs.push({ what: 'entering a store', first: entering, again: new Map(), hour: new Map() });
+  const open = async (tab: string) => {
+    await openScreen(store, tab);
+    return store;
+  };
+  for (const tab of Object.keys(SCREENS))
+    await measure(
+      tab.slice(4),
+      () => open(tab),
+      async () => {
+        await open(tab === 'tab-dashboard' ? 'tab-rilevazione' : 'tab-dashboard');
+        await open(tab);
+      },
+    );
+  log.end();
+
+  const day = costs.reduce((sum, cost) => sum + ofDay(cost), 0);
+  console.log(`
+Documents read, as a cloud project charges for them (access rules included)
+  ${''.padEnd(18)}${['first', 'again', 'in an hour', 'in a day'].map((title) => title.padStart(12)).join('')}
+${costs.map(lineOf).join('\n')}
+  A day of 300 stores  ${figure(day)}   aim: ${figure(AIM).trim()}
+`);
+});
+
+function ofDay({ what, first, again, hour }: Cost) {
+  const [people, times, hours] = DAY[what] ?? SCREEN;
+  return people * (sumOf(first) + times * sumOf(again) + hours * sumOf(hour));
+}
+
+const figure = (reads: number) => Math.round(reads).toLocaleString('en').padStart(12);
+
+/** What was read most of. */
+const most = (reads: Reads) =>
+  [...reads]
+    .sort(([, one], [, other]) => other - one)
+    .slice(0, 3)
+    .map(([kind, count]) => `${kind} ${count}`)
+    .join(', ');
+
+const lineOf = (cost: Cost) =>
+  `  ${cost.what.padEnd(18)}${[sumOf(cost.first), sumOf(cost.again), sumOf(cost.hour), ofDay(cost)].map(figure).join('')}   ${most(cost.first)}${cost.again.size ? `; again ${most(cost.again)}` : ''}`;
+
+/** The guest puts the phone away, and takes it out again. */
+const takeOutAgain = (page: Page) =>
+  page.evaluate(() => {
+    for (const isHidden of [true, false]) {
+      Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }
+  });
