@@ -1,5 +1,4 @@
 import { addNew } from '../ground/arrival';
-import { readMany } from '../ground/bulk';
 import { dayAfter } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { follow } from '../ground/listeners';
@@ -7,6 +6,7 @@ import { readOnServer } from '../ground/reading';
 import { during, type Selection, select } from '../ground/selection';
 import { perStore } from '../ground/state';
 import { asLine } from '../ground/stored';
+import { readWatched } from '../ground/watched';
 import { operatorName, type RegisterRecord, registerRecords } from '../register/register-record';
 import { calendarDay, startOfDay } from '../shell/dates';
 
@@ -89,7 +89,7 @@ export async function readDay(store: string, from: Date, to: Date) {
 /** The records that decide whether the tasks of all stores are due, or those of one. */
 export async function readLatest(store?: string) {
   const where: Conditions = [...(store ? ofStore(store) : OF_ALL), ['timestamp', '>=', cycleStart()]];
-  const rows = await readMany({ from: cleanings(), where });
+  const rows = await readWatched('cleaning', { from: cleanings(), where });
   return rows.map(({ data }) => data);
 }
 

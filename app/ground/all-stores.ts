@@ -2,24 +2,22 @@ import type { CollectionReference, DocumentReference } from 'firebase/firestore'
 import { asRecord, conditionsOf, quickClient, type Row, unlessSilent } from './bulk';
 import type { EverywhereSelection, Selection } from './selection';
 import { NoAnswer } from './silence';
+import { readWatched } from './watched';
 
 /*
  * What hundreds of stores have, read on the server with a few questions in place of hundreds. Each is about all
- * collections of one name, so only who sees the whole company may ask. Without a network it fails.
+ * collections of one name, so only who sees the whole company may ask. Whoever asks again hears what has changed. Without
+ * a network it fails.
  */
 
 /** Reads records of all stores, each with its path. */
 export const readEverywhere = <T>(selection: EverywhereSelection<T>) => read(selection);
 
-async function read<T>(selection: Selection<T>, places?: string[]) {
+async function read<T>(selection: Selection<T>) {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   const { client, database } = await quickClient();
   const answer = client.getDocs(
-    client.query(
-      client.collectionGroup(database, selection.from.id),
-      ...conditionsOf(client, selection),
-      ...(places ? [client.where(client.documentId(), 'in', places)] : []),
-    ),
+    client.query(client.collectionGroup(database, selection.from.id), ...conditionsOf(client, selection)),
   );
   return (await unlessSilent(answer)).docs.map((found) => ({
     path: found.ref.path,
@@ -29,12 +27,10 @@ async function read<T>(selection: Selection<T>, places?: string[]) {
 
 /** Reads all that some collections of one name hold: the records of each. */
 export async function readAllOfEach<T>(collections: CollectionReference<T>[]): Promise<Row<T>[][]> {
-  const found = collections[0] ? await read({ from: collections[0] }) : [];
+  const [from] = collections;
+  const found = from ? await readWatched(from.id, { everywhere: true, from }) : [];
   const rows = new Map(collections.map(({ path }): [string, Row<T>[]] => [path, []]));
-  for (const { path, data } of found) {
-    const end = path.lastIndexOf('/');
-    rows.get(path.slice(0, end))?.push({ id: path.slice(end + 1), data });
-  }
+  for (const { id, path, data } of found) rows.get(path.slice(0, path.lastIndexOf('/')))?.push({ id, data });
   return collections.map(({ path }) => rows.get(path)!);
 }
 
@@ -47,9 +43,10 @@ export async function readEach<T>(places: DocumentReference<T>[]): Promise<(T | 
     places.slice(portion * MOST_PLACES, (portion + 1) * MOST_PLACES),
   );
   const found = await Promise.all(
-    portions.map((portion) =>
-      read(
-        { from: portion[0]!.parent },
+    portions.map((portion, number) =>
+      readWatched(
+        `${portion[0]!.id} ${number}`,
+        { everywhere: true, from: portion[0]!.parent },
         portion.map(({ path }) => path),
       ),
     ),

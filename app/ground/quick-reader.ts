@@ -3,6 +3,7 @@ import {
   collection,
   type DocumentData,
   doc,
+  documentId,
   getDoc,
   getDocs,
   initializeFirestore,
@@ -10,6 +11,9 @@ import {
   where,
 } from 'firebase/firestore/lite';
 import { ownPlace, type Settings } from './settings';
+
+/** So many documents can be named in one question. */
+const MOST_NAMES = 30;
 
 /**
  * Reads once, and is there at once: for a page that has to show something before the client is loaded that can follow
@@ -24,6 +28,16 @@ export function openQuickReader({ own }: Settings) {
       const conditions = Object.entries(values).map(([field, value]) => where(field, '==', value));
       const found = await getDocs(query(collection(db, path), ...conditions));
       return found.docs.map((one) => ({ id: one.id, data: one.data() }));
+    },
+    /** Those of these names that exist. */
+    async named(path: string, names: string[]) {
+      const portions = Array.from({ length: Math.ceil(names.length / MOST_NAMES) }, (_, portion) =>
+        names.slice(portion * MOST_NAMES, (portion + 1) * MOST_NAMES),
+      );
+      const ask = (portion: string[]) =>
+        getDocs(query(collection(db, path), where(documentId(), 'in', portion)));
+      const found = await Promise.all(portions.map(ask));
+      return found.flatMap(({ docs }) => docs.map((one) => ({ id: one.id, data: one.data() })));
     },
   };
 }

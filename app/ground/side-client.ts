@@ -13,7 +13,7 @@ let count = 0;
  * nothing else meanwhile: no record has to wait behind one.
  */
 export const sideClient = () => {
-  opened ??= open();
+  opened ??= separateClient();
   return opened;
 };
 
@@ -22,7 +22,8 @@ export const leaveSideClient = () => {
   opened = undefined;
 };
 
-async function open() {
+/** A client that stores nothing and keeps nobody waiting, signed in as this page is. */
+export async function separateClient(): Promise<Firestore> {
   const app = initializeApp(settings.project, `side-${++count}`);
   await updateCurrentUser(signInService(app, false), auth.currentUser);
   return initializeFirestore(app, { localCache: memoryLocalCache(), ...(settings.own && ownPlace()) });

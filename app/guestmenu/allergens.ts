@@ -41,14 +41,17 @@ export function entryOf(sheet: Record<string, unknown>): SheetEntry {
   return { ingredienti, allergeni, tracce: found.tracce.filter((key) => !allergeni.includes(key)) };
 }
 
+/** The names of the sheets of all that is in a dish. */
+export const partsOf = (sheet: Record<string, unknown> | undefined) =>
+  [sheet?.componenti_ricetta].flat().flatMap((part) => asLine(Object(part).id) ?? []);
+
 /** All stored sheets as the guests see them. A dish holds what its ingredients hold, whatever its own sheet says. */
 export function entriesOf(sheets: ReadonlyMap<string, Record<string, unknown>>): Map<string, SheetEntry> {
   const own = new Map([...sheets].map(([id, sheet]) => [id, entryOf(sheet)]));
-  const partsOf = (id: string) =>
-    [sheets.get(id)?.componenti_ricetta].flat().flatMap((part) => asLine(Object(part).id) ?? []);
+  const partsIn = (id: string) => partsOf(sheets.get(id));
   return new Map(
     [...own].map(([id, entry]) => {
-      const all = [entry, ...allParts(partsOf(id), partsOf).flatMap((part) => own.get(part) ?? [])];
+      const all = [entry, ...allParts(partsIn(id), partsIn).flatMap((part) => own.get(part) ?? [])];
       const allergeni = once(all.flatMap((one) => one.allergeni));
       const tracce = once(all.flatMap((one) => one.tracce)).filter((key) => !allergeni.includes(key));
       return [id, { ...entry, allergeni, tracce }];

@@ -2,7 +2,7 @@ import { asLine } from '../ground/stored';
 import { menuFrom } from '../ordering/menu';
 import { type OpenOrder, type Order, orderFrom } from '../ordering/order';
 import { optionsFrom } from '../ordering/service-options';
-import { entriesOf, type SheetEntry } from './allergens';
+import { entriesOf, partsOf, type SheetEntry } from './allergens';
 import { reader } from './connection';
 import { configPlace, ordersPlace } from './places';
 
@@ -31,8 +31,20 @@ export const lastOpen = (orders: OpenOrder[]) => orders.findLast(isOpen) ?? null
 export const readCompanyName = async () =>
   asLine((await reader.document('configurazione/azienda'))?.ragione_sociale)?.trim();
 
-/** The allergen sheets of the whole catalogue, withdrawn ones too. */
-export async function readAllergenSheets(): Promise<ReadonlyMap<string, SheetEntry>> {
-  const sheets = await reader.documents('allergeni_catalogo');
-  return entriesOf(new Map(sheets.map(({ id, data }) => [id, data])));
+/**
+ * The allergen sheets of these names and of all that is in them, withdrawn ones too. The company's catalogue has many more,
+ * and every guest would read them all.
+ */
+export async function readAllergenSheets(names: Iterable<string>): Promise<ReadonlyMap<string, SheetEntry>> {
+  const sheets = new Map<string, Record<string, unknown>>();
+  const asked = new Set<string>();
+  const wantedOf = (all: Iterable<string>) =>
+    [...new Set(all)].filter((name) => name && !name.includes('/') && !asked.has(name));
+  for (let wanted = wantedOf(names); wanted.length > 0; ) {
+    for (const name of wanted) asked.add(name);
+    const found = await reader.named('allergeni_catalogo', wanted);
+    for (const { id, data } of found) sheets.set(id, data);
+    wanted = wantedOf(found.flatMap(({ data }) => partsOf(data)));
+  }
+  return entriesOf(sheets);
 }

@@ -24,14 +24,14 @@ export async function start(store: string) {
   write('md-nome-locale', store);
   await connect();
 
-  // All is asked for at once. The menu is drawn when the allergens of its dishes are known.
+  // All is asked for at once, but for the allergens: the menu says of which dishes. It is drawn when they are known.
   const reads = [
     opening.readServiceOptions(store).then(takeOptions),
     opening.readMenu(store).then(takeMenu),
     table && opening.readTable(store, table).then(takeOrder),
   ];
   opening.readCompanyName().then(takeCompany, console.warn);
-  await Promise.race([Promise.allSettled([caricaCatalogoAllergeni(), ...reads]), pause(PATIENCE)]);
+  await Promise.race([Promise.allSettled(reads), pause(PATIENCE)]);
   awaited.delete('first answers');
   redraw('menu');
 
@@ -44,14 +44,36 @@ export async function start(store: string) {
   document.addEventListener('visibilitychange', () => document.hidden || refreshSheets());
 }
 
+/** The menu as it was last heard; it is shown when the allergens of its dishes are known. */
+let heard: Category[] = [];
+
+/** The sheets that have been read, or do not exist. */
+const asked = new Set<string>();
+
+/** The sheets that a menu names: of its dishes, and of all that can be chosen with them. */
+function sheetsIn(menu: Category[]) {
+  const names = new Set<string>();
+  JSON.stringify(menu, (field, value) => {
+    if (field === 'id_catalogo') names.add(value);
+    return value;
+  });
+  return names;
+}
+
+async function readSheets(names: Set<string>) {
+  const found = await opening.readAllergenSheets(names);
+  page.MD_CATALOGO_MAP = new Map([...page.MD_CATALOGO_MAP, ...found]);
+  for (const name of names) asked.add(name);
+  page.areAllergensKnown = [...sheetsIn(heard)].every((name) => asked.has(name));
+}
+
 /**
  * Reads the allergens anew for a guest who takes the phone out again: since then head office may have written that a dish
  * holds something else. What was known stays where there is no network.
  */
 async function refreshSheets() {
   try {
-    page.MD_CATALOGO_MAP = await opening.readAllergenSheets();
-    page.areAllergensKnown = true;
+    await readSheets(sheetsIn(heard));
     redraw('menu');
   } catch (error) {
     console.warn('Allergeni:', error);
@@ -59,26 +81,30 @@ async function refreshSheets() {
 }
 
 /**
- * Ends when the allergens are known, or cannot be had for now: before, nobody sees a dish. It goes on trying then, since a
- * guest who must not eat something relies on them.
+ * Ends when the allergens of all dishes are known, or cannot be had for now: before, nobody sees a dish. It goes on trying
+ * then, since a guest who must not eat something relies on them.
  */
 export const caricaCatalogoAllergeni = () =>
   new Promise<void>((ended) => {
+    let isOver = false;
     const end = (areKnown: boolean) => {
       const isNew = awaited.delete('sheets') || areKnown;
+      isOver = true;
       page.areAllergensKnown = areKnown;
       ended();
       if (isNew) redraw('menu');
     };
     const read = async () => {
-      page.MD_CATALOGO_MAP = await opening.readAllergenSheets();
+      const names = sheetsIn(heard);
+      const missing = new Set([...names].filter((name) => !asked.has(name)));
+      if (missing.size) await readSheets(missing);
       end(true);
     };
     untilItWorks(read, (error) => {
       console.warn('Allergeni:', error);
       end(false);
     });
-    pause(PATIENCE).then(() => awaited.has('sheets') && end(false));
+    pause(PATIENCE).then(() => isOver || end(false));
   });
 
 export async function avviaListenerTavoloAttivo(store = CURRENT_LOCALE) {
@@ -99,10 +125,13 @@ function takeOptions(options: Partial<ServiceOptions> | undefined) {
   redraw('footer', 'cart bar', 'menu');
 }
 
-function takeMenu(categories: Category[]) {
+async function takeMenu(categories: Category[]) {
   // What is followed begins with what has been read already.
-  const isKnown = !awaited.delete('menu') && JSON.stringify(categories) === JSON.stringify(page.MD_MENU);
-  if (isKnown) return;
+  if (heard.length && JSON.stringify(categories) === JSON.stringify(heard)) return;
+  heard = categories;
+  await caricaCatalogoAllergeni();
+  if (heard !== categories) return;
+  awaited.delete('menu');
   page.MD_MENU = categories;
   redraw('categories', 'chips', 'menu');
 }

@@ -1,8 +1,8 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
 import { newBatch } from '../../ground/arrival';
-import { readManyOnServer } from '../../ground/bulk';
 import { storeLog } from '../../ground/store-log';
 import { asLine, asNumber, asStory, readAs } from '../../ground/stored';
+import { readWatched } from '../../ground/watched';
 import { addToRegister, type RegisterRecord, registerRecords } from '../../register/register-record';
 import { filledText } from '../../shell/dictionary';
 import { storeCollection } from '../../stores/store-record';
@@ -84,7 +84,7 @@ export function addWaste(waste: Waste) {
 
 /** What all stores have lost since a moment, the latest first, as the group register has it. */
 export async function readWasteSince(from: Date): Promise<WasteRecord[]> {
-  const found = await readManyOnServer({
+  const found = await readWatched('waste', {
     from: registerRecords<WasteRecord>(),
     where: [
       ['type', '==', 'scarti'],

@@ -1,11 +1,11 @@
 import { html } from 'lit-html';
 import { groupFigures, loadSaMcsDashboard } from '../../cleaning/group-figures';
-import { readMany } from '../../ground/bulk';
 import { companyHour, serverNow } from '../../ground/clock';
 import { operations } from '../../ground/operations';
 import { write } from '../../ground/page';
 import { pause } from '../../ground/silence';
 import { openStore, stay } from '../../ground/state';
+import { readWatched } from '../../ground/watched';
 import { readAllEquipmentEver } from '../../readings/equipment-record';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { startOfDay } from '../../shell/dates';
@@ -79,8 +79,8 @@ async function refresh(isWanted: () => boolean) {
   if (!isWanted()) return;
   const midnight = startOfDay();
   const night = companyHour(workingDay(serverNow(), { type: 'fisso', schedule: DEFAULT_SCHEDULE }), 0);
-  const recorded = readGroupSince(night, 'control room');
-  const known = readMany({ from: storeRecords() }).then((rows) => {
+  const recorded = readGroupSince(night);
+  const known = readWatched('stores', { from: storeRecords() }).then((rows) => {
     const stores = rows.map(({ id, data }) => ({ ...data, id }));
     const names = stores.map(({ id }) => id);
     // They come while thousands of records of today are still on their way.

@@ -1,7 +1,7 @@
 import { type CollectionReference, collection } from 'firebase/firestore';
-import { readMany } from '../../ground/bulk';
 import { db } from '../../ground/database';
 import { asLine, asMoment, asNumber, settled } from '../../ground/stored';
+import { readWatched } from '../../ground/watched';
 
 /** How a sensor is doing, as its feed writes it. All of it may be missing. */
 export interface Sensor {
@@ -33,7 +33,7 @@ const sensors = (): CollectionReference<Sensor> =>
 /** All sensors of the company, by store. */
 export async function readSensors(): Promise<Sensor[]> {
   const { compare } = new Intl.Collator();
-  const rows = await readMany({ from: sensors() });
+  const rows = await readWatched('sensors', { from: sensors() });
   return rows
     .map(({ data }) => data)
     .sort((one, other) => compare(one.locale_id ?? '', other.locale_id ?? ''));

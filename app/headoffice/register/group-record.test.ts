@@ -1,22 +1,26 @@
 import { expect, test, vi } from 'vitest';
-import { readManyOnServer } from '../../ground/bulk';
+import { readWatched } from '../../ground/watched';
 import { readGroupSince } from './group-record';
 
-vi.mock('../../ground/bulk', () => ({ readManyOnServer: vi.fn() }));
+vi.mock('../../ground/watched', () => ({ readWatched: vi.fn() }));
 vi.mock('../../register/register-record', () => ({ registerRecords: () => ({ withConverter() {} }) }));
 
-test('who goes on to the control room takes the answer to the menu along, and who refreshes it asks anew', async () => {
-  let recorded = 0;
-  vi.mocked(readManyOnServer).mockImplementation(async () => {
-    const found = Array.from({ length: recorded }, (_, id) => ({ id: String(id), data: { timestamp: id } }));
-    await new Promise((answer) => setTimeout(answer, 20));
-    return found as never;
+test('who goes on from the menu to the control room asks nothing new, and sees no more than the own hours', async () => {
+  const DAY = 86_400_000;
+  const midnight = +new Date(2026, 2, 2);
+  const recorded = [midnight - DAY, midnight + 1, midnight + 2, midnight + DAY + 1];
+  const questions: unknown[] = [];
+  vi.mocked(readWatched).mockImplementation(async (_, { where = [] }) => {
+    const since = where[0]![2] as unknown as number;
+    questions.push((since - midnight) / DAY);
+    return recorded
+      .filter((timestamp) => timestamp >= since)
+      .map((timestamp) => ({ id: `${timestamp}`, path: '', data: { timestamp } })) as never;
   });
-  const midnight = new Date(2026, 2, 2);
-  const asked = (['menu', 'control room', 'control room', 'control room', 'menu'] as const).map((by) => {
-    const answer = readGroupSince(midnight, by);
-    recorded++;
-    return answer;
-  });
-  expect((await Promise.all(asked)).map(({ length }) => length)).toEqual([0, 0, 2, 3, 3]);
+  const found = [];
+  // The menu and the control room, by day and in the night before; two days later nobody needs the first any more.
+  for (const days of [0, 0, -1, 0, 1, 2])
+    found.push((await readGroupSince(new Date(midnight + days * DAY))).length);
+  expect(found).toEqual([3, 3, 4, 3, 1, 0]);
+  expect(questions).toEqual([0, 0, -1, -1, 1, 1]);
 });

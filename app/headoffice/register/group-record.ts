@@ -1,9 +1,8 @@
 import type { DocumentData } from 'firebase/firestore';
 import { type Row, readManyOnServer } from '../../ground/bulk';
-import { follow } from '../../ground/listeners';
-import { during, type Selection, select } from '../../ground/selection';
-import { pause } from '../../ground/silence';
+import { during, type Selection } from '../../ground/selection';
 import { asLine, asStory, asText, filled, type Kinds, readAs } from '../../ground/stored';
+import { readWatched, whenWatchedChanges } from '../../ground/watched';
 import { type RegisterRecord, registerRecordFrom, registerRecords } from '../../register/register-record';
 import type { StoredRow } from '../../register/register-rows';
 
@@ -144,59 +143,27 @@ export async function* readGroupRegister(
   }
 }
 
-type Asker = 'menu' | 'control room';
+/** Under this name the latest days of the company are read. */
+const LATEST = 'group register';
 
-/** The question that has just been asked, until its answer is there or somebody else has taken it along. */
-let asked: { by: Asker; from: number; answer: Promise<Row<GroupRecord>[]> } | undefined;
+/** The moment from which on they are known. */
+let knownSince = Number.POSITIVE_INFINITY;
 
 /**
- * All that any store has recorded since a moment, newest first. These are thousands of records, and the menu of the head
- * office wants them in the very second in which somebody goes on to the control room: they come once for both. Who asks
- * for a second time wants what has been recorded since.
+ * All that any store has recorded since a moment of today or yesterday, newest first. These are thousands of records, and
+ * the head office looks at them all day: each comes once.
  */
-export async function readGroupSince(moment: Date, by: Asker) {
+export async function readGroupSince(moment: Date): Promise<GroupRecord[]> {
   const from = moment.getTime();
-  if (asked?.from === from && asked.by !== by) {
-    const { answer } = asked;
-    asked = undefined;
-    return listed(await answer);
-  }
-  const answer = readManyOnServer({ from: groupRecords(), where: [['timestamp', '>=', from]] });
-  const mine = { by, from, answer };
-  asked = mine;
-  const forget = () => {
-    if (asked === mine) asked = undefined;
-  };
-  // A question that hangs is no reason for the next one to hang as well.
-  Promise.race([answer, pause(2000)]).then(forget, forget);
-  return listed(await answer);
+  if (!(knownSince <= from && from < knownSince + 2 * A_DAY)) knownSince = from;
+  const found = await readWatched(LATEST, { from: groupRecords(), where: [['timestamp', '>=', knownSince]] });
+  return listed(found.filter(({ data }) => data.timestamp >= from));
 }
 
-/** So many of the newest are followed: to store thousands would keep the page busy for seconds. */
-const FOLLOWED = 300;
-
-/** Follows what any store records from a moment on: `show` hears of each record, and of each change. */
-export const followGroupSince = (slot: string, from: Date, show: (records: GroupRecord[]) => void) =>
-  follow(
-    slot,
-    select({
-      from: groupRecords(),
-      where: [['timestamp', '>=', from.getTime()]],
-      orderBy: [['timestamp', 'desc']],
-      limit: FOLLOWED,
-    }),
-    (found) =>
-      show(
-        found
-          .docChanges()
-          .filter(({ type }) => type !== 'removed')
-          .map(({ doc }) => ({ ...doc.data(), docId: doc.id })),
-      ),
-  );
+/** Tells whenever a store has recorded something, or a record has changed, once they are read. */
+export const whenGroupRecords = (tell: () => void) => whenWatchedChanges(LATEST, tell);
 
 const groupRecords = () => registerRecords().withConverter(readAs(groupRecordFrom));
 
 const listed = (rows: Row<GroupRecord>[]) =>
-  rows
-    .map(({ id, data }) => Object.assign(data, { docId: id }))
-    .sort((one, other) => other.timestamp - one.timestamp);
+  rows.map(({ id, data }) => ({ ...data, docId: id })).sort((one, other) => other.timestamp - one.timestamp);

@@ -6,6 +6,7 @@ import { follow } from '../../ground/listeners';
 import { isAnswer, readKnown } from '../../ground/reading';
 import { type Selection, select } from '../../ground/selection';
 import { asLine, asMap, asNumber } from '../../ground/stored';
+import { readWatched } from '../../ground/watched';
 import {
   addToRegister,
   operatorName,
@@ -177,22 +178,21 @@ let known = new Map<string, LinenRecord>();
 let readAt = 0;
 
 /**
- * The same for who looks again and again. Movements are never changed, so only the latest are read anew; where the server
+ * The same for who looks again and again. Movements are never changed, so only the latest are followed; where the server
  * counts more or fewer than are known by then, some have come late or are gone, and all are.
  */
 export async function readMovementsAgain(): Promise<LinenRecord[]> {
   const from = linenRecords();
   const since = readAt - DAY;
-  const now = Date.now();
   if (known.size) {
     const [latest, count] = await Promise.all([
-      readManyOnServer({ from, where: [...EVER, ['timestamp', '>=', since]] }),
+      readWatched('linen', { from, where: [...EVER, ['timestamp', '>=', since]] }),
       countOnServer({ from, where: EVER }),
     ]);
     for (const { id, data } of latest) known.set(id, data);
-    readAt = now;
     if (known.size === count) return oldestFirst([...known.values()]);
   }
+  const now = Date.now();
   const rows = await readManyOnServer({ from, where: EVER });
   known = new Map(rows.map(({ id, data }) => [id, data]));
   readAt = now;
