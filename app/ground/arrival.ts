@@ -74,7 +74,10 @@ export async function arrivedBefore<T>(record: DocumentReference<T>, refusal: Er
     return await untilAnswered(look());
   } catch (error) {
     if (!isSilence(error as Error)) throw refusal;
-    throw new NoAnswer('unknown', lookAgain(look));
+    const later = pause(AGAIN).then(() => untilKnown(look));
+    // Not everybody waits for it.
+    later.catch(() => {});
+    throw new NoAnswer('unknown', later);
   }
 }
 
@@ -83,13 +86,14 @@ export const isSilence = (error: Error) =>
 
 const AGAIN = 3000;
 
-async function lookAgain<T>(look: () => Promise<T>): Promise<T> {
+/** Asks until there is an answer, for what nobody waits for and what has to be known all the same. */
+export async function untilKnown<T>(ask: () => Promise<T>): Promise<T> {
   for (;;) {
-    await pause(AGAIN);
     try {
-      return await look();
+      return await ask();
     } catch (error) {
       if (!isSilence(error as Error)) throw error;
     }
+    await pause(AGAIN);
   }
 }

@@ -1,5 +1,6 @@
 import { getDocsFromCache, waitForPendingWrites } from 'firebase/firestore';
 import { html } from 'lit-html';
+import { untilKnown } from '../ground/arrival';
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
@@ -21,7 +22,7 @@ export async function tellOfRefused(since: number) {
   const latest = select({ from: registerRecords(), where: [['timestamp', '>=', since - DAY]] });
   const waiting = (await getDocsFromCache(latest)).docs.filter(({ metadata }) => metadata.hasPendingWrites);
   await waitForPendingWrites(db);
-  const answers = await Promise.all(waiting.map(({ ref }) => readOnServer(ref)));
+  const answers = await Promise.all(waiting.map(({ ref }) => untilKnown(() => readOnServer(ref))));
   forgetKept();
   const refused = waiting.filter((_, place) => !answers[place]!.exists()).map((record) => record.data());
   if (!refused.length) return;
