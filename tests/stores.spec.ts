@@ -312,3 +312,26 @@ test('a store goes with its configuration, but only with the right password; its
   await expect(boss.locator('#config-locale-title')).toHaveText("🛏️ Configurazione: L'Angolo");
   await expect(configuration).toBeVisible();
 });
+
+test('what was ticked for one store and not added there does not count for the next', async ({
+  backstage,
+  openOffice,
+}) => {
+  for (const store of ['Alfa', 'Beta'])
+    await backstage.write(`anagrafica_locali/${store}`, {
+      type: 'fisso',
+      features: { pulizie: true, merci: true },
+    });
+  const page = await openOffice('GESTIONE TOTALE');
+  const configure = (store: string) => page.getByRole('button', { name: `Opzioni Store: ${store}` }).click();
+  const [photo, without] = [page.locator('#mcs-new-photo'), page.locator('#loc-merci-notemp')];
+  await configure('Alfa');
+  for (const card of ['loc-config-pulizie-card', 'loc-config-merci-card'])
+    await page.locator(`#${card} > summary`).click();
+  for (const choice of [photo, without]) await choice.check();
+  await expect(page.locator('#loc-merci-max')).toBeDisabled();
+  await page.locator('#btn-back-locali-list').click();
+  await configure('Beta');
+  for (const choice of [photo, without]) await expect(choice).not.toBeChecked();
+  await expect(page.locator('#loc-merci-max')).toBeEnabled();
+});

@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { storeNow } from '../ground/clock';
 import { element, field, refill, show, write } from '../ground/page';
-import { openStore, perStore, stay } from '../ground/state';
+import { openStore, perStore, stay, whenStoreIsLeft } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
@@ -119,6 +119,8 @@ export function toggleMcsFreqUI() {
 }
 
 export function showPlan() {
+  // Else the next store's tasks would ask for the photo that was ticked here.
+  whenStoreIsLeft(() => field('mcs-new-name').form!.reset());
   LOCAL_MCS_CONFIG.whenSet(renderMcsAdminConfig);
   unsaved.whenSet(renderMcsAdminConfig);
   countUnsaved(() => unsaved.value.length > 0);

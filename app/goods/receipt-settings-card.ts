@@ -131,6 +131,12 @@ export function toggleLocaleTempInput() {
   if (max.disabled) max.value = '';
 }
 
+/** What was ticked for a type of one store would leave the next one's types without a limit. */
+export function forgetTypeWithoutTemperature() {
+  field('loc-merci-notemp').checked = false;
+  toggleLocaleTempInput();
+}
+
 export function addLocaleCheck() {
   const typed = field('loc-merci-check');
   const name = typed.value.trim();

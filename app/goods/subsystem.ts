@@ -1,4 +1,5 @@
 import type { Subsystem } from '../frame/subsystem';
+import { whenStoreIsLeft } from '../ground/state';
 import { countUnsaved } from '../shell/unsaved';
 import { addToCart, CART_ITEMS, removeFromCart, renderCart, updateCartInputUI } from './cart';
 import { generateNonConformancePDF } from './complaint-letter';
@@ -18,6 +19,7 @@ import {
   addLocaleCheck,
   addLocaleSupplier,
   addLocaleType,
+  forgetTypeWithoutTemperature,
   receiptSettingsCard,
   removeLocaleItem,
   renderLocaleMerciConfig,
@@ -93,6 +95,7 @@ export const goods = {
   ready() {
     CONFIG_MERCI.whenSet(renderLocaleMerciConfig);
     CONFIG_MERCI.whenSet(initMerciUI);
+    whenStoreIsLeft(forgetTypeWithoutTemperature);
     CART_ITEMS.whenSet(renderCart);
     countUnsaved(() => CART_ITEMS.value.length > 0);
   },
