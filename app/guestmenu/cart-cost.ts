@@ -1,45 +1,51 @@
-import { accountOf, costOfLines, exact } from '../ordering/account';
+import { accountOf, costOfLines, exact, sumOf } from '../ordering/account';
 import { checkoutOf } from '../ordering/checkout';
+import type { FormulaState } from '../ordering/formulas';
+import type { Order } from '../ordering/order';
 import { paidSoFar } from '../ordering/payments';
 import { mergedFormulas } from '../ordering/sending';
-import { coverCharge } from '../ordering/service-options';
-import { SALA_QR } from './address';
-import { calcolaCostoNuoveFormuleAyce, getStatoAyceTavolo, newSeats } from './formulas';
-import { ownCheckouts } from './own-checkouts';
-import { page } from './state';
+import type { GuestSending } from './guest-order';
+
+/** What a guest is about to send, and what the table has ordered so far. */
+interface Chosen extends Pick<GuestSending, 'sala' | 'cart' | 'covers' | 'perCover' | 'method'> {
+  order: Order | null | undefined;
+  /** The formulas of which this cart takes seats, and how many. */
+  sold: { formula: FormulaState; posti: number }[];
+  now: number;
+  /** Checkouts of this phone. */
+  own: number[];
+}
 
 /**
- * What the cart costs, row by row. Who pays online sees just what the checkout will ask for; at the till the covers are paid with
+ * What a cart costs, row by row. Who pays online sees just what the checkout will ask for; at the till the covers are paid with
  * the first dishes of a table.
  */
-export function cartCost() {
-  const { SELF_CART: cart, COMANDA_TAVOLO_ESISTENTE: order, MD_PREFS } = page;
-  const perCover = coverCharge(MD_PREFS);
-  const sold = getStatoAyceTavolo().list.filter((formula) => newSeats(formula) > 0);
-  const seats = sold.map((formula) => {
-    const { nome, prezzo } = formula;
-    const posti = newSeats(formula);
-    return { nome, posti, prezzo, cost: exact(posti * prezzo) };
-  });
+export function costOfCart({ order, cart, sold, perCover, now, own, ...chosen }: Chosen) {
+  const seats = sold.map(({ formula: { nome, prezzo }, posti }) => ({
+    nome,
+    posti,
+    prezzo,
+    cost: exact(posti * prezzo),
+  }));
   const before = order?.carrello ?? [];
+  const formulas = sold.map(({ formula }) => formula);
   const after = {
-    sala: SALA_QR,
-    coperti: order?.coperti ?? page.COPERTI_TAVOLO,
+    sala: chosen.sala,
+    coperti: order?.coperti ?? chosen.covers,
     carrello: [...before, ...cart],
-    formula_ayce: mergedFormulas(order?.formula_ayce, sold, []),
+    formula_ayce: mergedFormulas(order?.formula_ayce, formulas, []),
     ...paidSoFar(order, perCover),
   };
-  if (page.METODO_PAGAMENTO_SCELTO === 'stripe') {
+  if (chosen.method === 'stripe') {
     const wish = {
       places: cart.map((_, place) => before.length + place),
       seats: Object.fromEntries(seats.map(({ nome, posti }) => [nome, posti])),
     };
-    const { importo, coperti, credito } = checkoutOf(after, perCover, Date.now(), wish, ownCheckouts());
+    const { importo, coperti, credito } = checkoutOf(after, perCover, now, wish, own);
     return { seats, covers: coversAt(coperti, perCover), credit: credito, total: importo };
   }
-  const { covers } = accountOf(after, perCover);
-  const cost = before.length ? 0 : covers.owed;
-  const total = exact(costOfLines(cart) + calcolaCostoNuoveFormuleAyce() + cost);
+  const cost = before.length ? 0 : accountOf(after, perCover).covers.owed;
+  const total = exact(costOfLines(cart) + sumOf(seats, (formula) => formula.cost) + cost);
   return { seats, covers: coversAt(cost, perCover), credit: 0, total };
 }
 

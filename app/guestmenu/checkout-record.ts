@@ -23,7 +23,8 @@ export async function noteCheckout(
   { order, perCover, sent }: Paying,
   least: number,
 ): Promise<number> {
-  const now = Date.now();
+  // By its moment a checkout is known. Two phones may have the same millisecond.
+  const now = Date.now() + Math.random();
   const amount = await changeAsVisitor(settings, async (transaction, db) => {
     const record = doc(db, 'anagrafica_locali', store, 'comande_attive', order);
     const stored = (await transaction.get(record)).data();

@@ -27,7 +27,12 @@ export function apriPersonalizzaPiatto(idxCat: number, idxProd: number) {
   if (!category || !product || !isSelfOrdered(category)) return;
   const formula = isFormula(category) ? getStatoAyceTavolo().byNome.get(category.nome) : undefined;
   const dish = {
-    ...beginDish(product, category, Boolean(formula), sheetOf(product.id_catalogo).ingredienti),
+    ...beginDish(
+      product,
+      formula ? { ...category, nome: formula.nome } : category,
+      Boolean(formula),
+      sheetOf(product.id_catalogo).ingredienti,
+    ),
     idxCat,
     idxProd,
   };

@@ -1,8 +1,12 @@
-import { type FormulaState, formulasAt, isDrinkOf, isFoodOf, mostSeats } from '../ordering/formulas';
+import { byNames, type FormulaState, formulasAt, isDrinkOf, isFoodOf, mostSeats } from '../ordering/formulas';
 import { portionsOf } from '../ordering/lines';
 import { stationOf } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';
+import { coverCharge } from '../ordering/service-options';
+import { SALA_QR } from './address';
+import { costOfCart } from './cart-cost';
 import { canOrder } from './offer';
+import { ownCheckouts } from './own-checkouts';
 import { page } from './state';
 
 /** The covers of the table: those that the staff have recorded, else those that the guest says. */
@@ -18,13 +22,14 @@ export function getStatoAyceTavolo() {
   const list = formulasAt({
     menu: page.MD_MENU,
     order: page.COMANDA_TAVOLO_ESISTENTE,
+    cart: page.SELF_CART,
     covers: coperti,
     chosen: page.AYCE_POSTI_SCELTI,
     holdsUp: (line, { nome, partita }) =>
       !line.is_ayce_drink_inclusa &&
       (line.ayce_formula ? line.ayce_formula === nome : getPartitaDaMenu(line.id, line) === partita),
   });
-  const byNome = new Map(list.map((formula) => [formula.nome, formula]));
+  const byNome = new Map(Object.entries(byNames(list, page.MD_MENU)));
   for (const { nome, postiEffettivi } of list) page.AYCE_POSTI_SCELTI[nome] = postiEffettivi;
   return { coperti, list, byNome };
 }
@@ -37,11 +42,24 @@ const drinksInCart = (formula: string) => portionsOf(page.SELF_CART, (line) => i
 export const drinksTaken = ({ nome, bevandeUsate }: FormulaState) => bevandeUsate + drinksInCart(nome);
 
 /** Seats that this cart adds to a formula. Those of a formula from which nothing is ordered cost nothing yet. */
-export const newSeats = ({ nome, postiEffettivi, postiDb }: FormulaState) =>
+const newSeats = ({ nome, postiEffettivi, postiDb }: FormulaState) =>
   foodInCart(nome) + drinksInCart(nome) > 0 ? Math.max(0, postiEffettivi - postiDb) : 0;
 
-export const calcolaCostoNuoveFormuleAyce = () =>
-  getStatoAyceTavolo().list.reduce((sum, formula) => sum + newSeats(formula) * formula.prezzo, 0);
+/** What the cart costs, as it is paid for. */
+export const cartCost = () =>
+  costOfCart({
+    sala: SALA_QR,
+    order: page.COMANDA_TAVOLO_ESISTENTE,
+    cart: page.SELF_CART,
+    covers: page.COPERTI_TAVOLO,
+    perCover: coverCharge(page.MD_PREFS),
+    method: page.METODO_PAGAMENTO_SCELTO,
+    sold: getStatoAyceTavolo()
+      .list.map((formula) => ({ formula, posti: newSeats(formula) }))
+      .filter(({ posti }) => posti > 0),
+    now: Date.now(),
+    own: ownCheckouts(),
+  });
 
 /** Chooses one seat more or less for a formula; `false` where its limits leave it as it is. */
 export function chooseSeats(name: string, change: 1 | -1): boolean {

@@ -48,6 +48,7 @@ export function guestOrder(
   const formulas = formulasAt({
     menu,
     order,
+    cart,
     covers: covers || 1,
     chosen: sending.seats,
     holdsUp: () => false,

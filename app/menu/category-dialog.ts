@@ -65,6 +65,10 @@ export function apriModificaCategoria(position: number) {
   openSheet(DIALOG, 'edit-category-name');
 }
 
+/** Tables that have begun with a formula know it by the name of then. */
+const namesOf = ({ is_ayce, nome, nomi_precedenti = [] }: Category): Partial<Category> =>
+  is_ayce === true ? { nomi_precedenti: [...nomi_precedenti.filter((name) => name !== nome), nome] } : {};
+
 export async function salvaModificaCategoria() {
   const pressed = edited;
   const nome = field('edit-category-name').value.trim();
@@ -80,7 +84,8 @@ export async function salvaModificaCategoria() {
   const changed = Object.fromEntries(
     Object.entries(fields).filter(([name, value]) => value !== before[name as keyof typeof fields]),
   );
-  const renamed = (menu: Category[]) => withCategory(menu, pressed, () => changed);
+  const renamed = (menu: Category[]) =>
+    withCategory(menu, pressed, (stored) => ({ ...changed, ...(changed.nome && namesOf(stored)) }));
   const chosen = selection.position;
   dismiss(DIALOG);
   if (chosen !== null && placeOf(CONFIG_MENU.value, pressed) >= 0)

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
+import { costOfCart } from '../guestmenu/cart-cost';
 import { guestOrder } from '../guestmenu/guest-order';
+import { billNote, printedLines } from '../orders/bill/bill';
 import { accountOf, exact } from './account';
 import { withPortion } from './cart';
 import { checkoutOf, placesOf } from './checkout';
-import { FormulaIsFull, formulasAt } from './formulas';
+import { FormulaIsFull, type FormulaState, formulasAt } from './formulas';
 import { type Category, menuFrom } from './menu';
 import { type Order, type OrderLine, orderFrom } from './order';
 import { settledAtTill } from './payments';
@@ -25,6 +27,9 @@ function randomly(seed: number) {
   return { below, oneOf: <T>(things: readonly T[]): T => things[below(things.length)]! };
 }
 
+const withAll = (cart: OrderLine[], dishes: OrderLine[]) =>
+  dishes.reduce((all, dish) => withPortion(all, dish), cart);
+
 /** An evening at one table, with the money that has really been handed over. */
 class Evening {
   readonly random;
@@ -36,6 +41,8 @@ class Evening {
   /** Whether something was taken away, or paid in two places at once: only then there is money to give back. */
   mayBeTooMuch = false;
   prices = { pasta: 8, pizza: 10.5, Sushi: 25 };
+  /** All that the formula has been called so far. */
+  names = ['Sushi'];
   readonly asking: { quando: number; importo: number; phone: number }[] = [];
   readonly dialogs: { order?: Order; cart: OrderLine[]; covers: number }[] = [];
 
@@ -53,7 +60,8 @@ class Evening {
         ],
       },
       {
-        nome: 'Sushi',
+        nome: this.names.at(-1),
+        nomi_precedenti: this.names.slice(0, -1),
         partita: 'speciale_1',
         is_ayce: true,
         prezzo_formula: this.prices.Sushi,
@@ -71,7 +79,14 @@ class Evening {
     this.stored = JSON.parse(JSON.stringify({ ...this.stored, ...fields }));
   }
 
-  dish(): OrderLine {
+  /** The formula at a table that has ordered this. */
+  formula(order = this.order, seats = 0, covers = order?.coperti || 2) {
+    const at = (chosen: Record<string, number>) =>
+      formulasAt({ menu: this.menu, order, covers, chosen, holdsUp: () => false })[0]!;
+    return at({ [at({}).nome]: seats });
+  }
+
+  dish(order = this.order): OrderLine {
     const id = this.random.oneOf(['pasta', 'pizza', 'roll', 'bread'] as const);
     const isRoll = id === 'roll';
     const prezzo = id === 'pasta' || id === 'pizza' ? this.prices[id] : 0;
@@ -84,7 +99,7 @@ class Evening {
       note: '',
       uscita: 1,
       is_ayce_item: isRoll,
-      ...(isRoll && { ayce_formula: 'Sushi', ayce_partita: 'speciale_1' }),
+      ...(isRoll && { ayce_formula: this.formula(order).nome, ayce_partita: 'speciale_1' }),
     };
   }
 
@@ -92,31 +107,34 @@ class Evening {
     const cart = [this.dish(), ...(this.random.below(2) ? [this.dish()] : [])];
     const isOnline = this.random.below(2) === 1;
     const phone = this.random.below(3);
-    const seats = { Sushi: (this.order?.formula_ayce.Sushi?.posti ?? 0) + this.random.below(3) };
-    const {
-      fields,
-      added,
-      seats: sold,
-    } = guestOrder(
-      {
-        sala: 'Sala',
-        tavolo: '1',
-        cart,
-        covers: 2,
-        perCover: PER_COVER,
-        method: isOnline ? 'stripe' : 'cassa',
-        seats,
-      },
-      this.menu,
-      this.now,
-      this.stored as Record<string, unknown>,
-    );
-    this.store(fields);
+    const { order } = this;
+    const now = this.formula(order);
+    const formula = this.formula(order, now.postiDb + this.random.below(3));
+    const seats = { [formula.nome]: formula.postiEffettivi };
+    const posti = cart.some(({ ayce_formula }) => ayce_formula)
+      ? formula.postiEffettivi - formula.postiDb
+      : 0;
+    const own = this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
+    const table = { sala: 'Sala', covers: 2, perCover: PER_COVER };
+    const sold = posti > 0 ? [{ formula, posti }] : [];
+    const shown = costOfCart({ ...table, order, cart, method: 'stripe', sold, now: this.now, own });
+    const sent = this.sendsFromPhone(cart, seats, isOnline ? 'stripe' : 'cassa');
     if (!isOnline) return;
-    this.pays(phone, { places: placesOf(added, this.order!, this.now), seats: sold });
+    const places = placesOf(sent.added, this.order!, this.now, own);
+    // The phone puts no more dishes of a formula into a cart than it has seats.
+    const isAsShown = (sent.seats[formula.nome] ?? 0) === posti;
+    const wish = { places, seats: sent.seats, covers: shown.covers.cost };
+    this.pays(phone, wish, isAsShown ? shown.total : undefined);
   }
 
-  pays(phone: number, wish?: Parameters<typeof checkoutOf>[3]) {
+  sendsFromPhone(cart: OrderLine[], seats: Record<string, number>, method: 'cassa' | 'stripe' = 'cassa') {
+    const sending = { sala: 'Sala', tavolo: '1', cart, covers: 2, perCover: PER_COVER, method, seats };
+    const sent = guestOrder(sending, this.menu, this.now, this.stored as Record<string, unknown>);
+    this.store(sent.fields);
+    return sent;
+  }
+
+  pays(phone: number, wish?: Parameters<typeof checkoutOf>[3], shown?: number) {
     // Who asks again has left the payment before.
     const own = this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
     for (const quando of own)
@@ -127,6 +145,7 @@ class Evening {
     const order = this.order!;
     const checkout = checkoutOf(order, PER_COVER, this.now, wish, own);
     expect(checkout.importo).toBeLessThanOrEqual(accountOf(order, PER_COVER).due);
+    if (shown !== undefined) expect(checkout.importo, 'asked as shown').toBe(shown);
     if (checkout.importo < 0.5) return;
     this.store({ pagamenti: [...(order.pagamenti ?? []), checkout] });
     this.asking.push({ quando: this.now, importo: checkout.importo, phone });
@@ -171,7 +190,7 @@ class Evening {
     const change = this.random.below(7);
     const replace = (line: Partial<OrderLine>) =>
       cart.map((one, position) => (position === place ? { ...one, ...line } : one));
-    if (change < 2) cart = withPortion(cart, this.dish());
+    if (change < 2) cart = withPortion(cart, this.dish(opened));
     else if (change === 2 && cart[place]) {
       cart = replace({ qty: cart[place].qty - 1 }).filter(({ qty }) => qty > 0);
       this.mayBeTooMuch = true;
@@ -183,23 +202,34 @@ class Evening {
       menu: this.menu,
       order: opened,
       covers: coperti || 1,
-      chosen: { Sushi: this.random.below(3) },
+      cart,
+      chosen: { [this.formula(opened).nome]: this.random.below(3) },
       holdsUp: () => false,
     });
+    const before = this.order?.coperti ?? 0;
+    this.sendsFromTill(opened, cart, coperti, formulas, covers);
+    if (this.order!.coperti < before) this.mayBeTooMuch = true;
+  }
+
+  sendsFromTill(
+    opened: Order | undefined,
+    carrello: OrderLine[],
+    coperti: number,
+    formulas: FormulaState[],
+    covers = coperti,
+  ) {
     const sending = {
       sala: 'Sala',
       tavolo: '1',
       coperti,
-      carrello: cart,
+      carrello,
       operatore: 'anna',
       opened: { carrello: opened?.carrello ?? [], coperti: covers },
       formulas,
       perCover: PER_COVER,
       customer: {},
     };
-    const before = this.order?.coperti ?? 0;
     this.store(sent(sending, this.menu, this.now, this.order).order);
-    if (this.order!.coperti < before) this.mayBeTooMuch = true;
   }
 
   kitchenCooks() {
@@ -223,8 +253,13 @@ class Evening {
     this.prices = { pasta: 7 + this.random.below(3), pizza: 10.5, Sushi: 24 + this.random.below(3) };
   }
 
+  /** The boss gives the formula another name. */
+  formulaIsRenamed() {
+    this.names.push(`Sushi ${this.names.length}`);
+  }
+
   step() {
-    this.now += this.random.below(2 * MINUTE);
+    this.now += 1 + this.random.below(2 * MINUTE);
     const what = this.random.oneOf([
       'guestOrders',
       'guestOrders',
@@ -236,9 +271,10 @@ class Evening {
       'kitchenCooks',
       'tillSettles',
       'pricesChange',
+      'formulaIsRenamed',
       'guestPaysAll',
     ] as const);
-    if (!this.stored && !['guestOrders', 'waiterOpens', 'waiterSends', 'pricesChange'].includes(what)) return;
+    if (!this.stored && !/guestOrders|waiter|pricesChange|isRenamed/i.test(what)) return;
     this.story.push(what);
     try {
       if (what === 'guestPaysAll') this.pays(this.random.below(3));
@@ -266,24 +302,70 @@ class Evening {
       surplus: exact(Math.max(0, paid - had)),
     });
     if (!this.mayBeTooMuch) expect(surplus).toBe(0);
+    if (order.stato_pagamento === 'pagato') expect(due, 'said to be paid').toBe(0);
+    const sold = Object.values(formula_ayce).filter(({ posti }) => posti > 0);
+    expect(sold.length, 'a formula is charged once').toBeLessThan(2);
+    this.checkPaper(order);
+  }
+
+  /** What is printed adds up to the same. */
+  checkPaper(order: Order) {
+    const account = accountOf(order, PER_COVER);
+    const table = { sala: 'Sala', tavolo: '1', company: '', lines: order.carrello, account };
+    const note = billNote(table);
+    const covers = note.copertiQuantita! * note.copertoCostoUnitario!;
+    const lines = printedLines(table).reduce((sum, { prezzo, qty }) => sum + prezzo * qty, covers);
+    expect([exact(lines), note.totaleGiaPagato, note.totaleDaSaldare]).toEqual([
+      account.total,
+      exact(account.online + account.cassa),
+      account.due,
+    ]);
   }
 }
 
 /** `EVENINGS` draws more of them, and `SEED` the one that has failed. */
-test('Whatever happens at a table, what it had and what it has paid is known to the cent', () => {
+function drawn(spend: (evening: Evening) => void) {
   const first = Number(process.env.SEED) || Date.now() % 1_000_000_000;
   const evenings = Number(process.env.EVENINGS) || (process.env.SEED ? 1 : 400);
   for (let seed = first; seed < first + evenings; seed++) {
     const evening = new Evening(seed);
     try {
-      for (let step = 0; step < 25; step++) {
-        evening.step();
-        evening.check();
-      }
+      spend(evening);
     } catch (error) {
       throw new Error(`SEED=${seed}: ${evening.story.join(', ')}\n${(error as Error).message}`);
     }
   }
+}
+
+test('Whatever happens at a table, what it had and what it has paid is known to the cent', () => {
+  drawn((evening) => {
+    for (let step = 0; step < 25; step++) {
+      evening.step();
+      evening.check();
+    }
+  });
+});
+
+test('The same dishes cost the same, whoever sends them and in how many orders', () => {
+  drawn((evening) => {
+    const { random } = evening;
+    const dishes = Array.from({ length: 1 + random.below(6) }, () => ({ ...evening.dish(), qty: 1 }));
+    const together = new Evening(0);
+    const send = (table: Evening, cart: OrderLine[], isGuest: boolean) => {
+      const seats = table.formula(table.order, cart.some(({ id }) => id === 'roll') ? 2 : 0);
+      if (isGuest) table.sendsFromPhone(cart, { [seats.nome]: seats.postiEffettivi });
+      else table.sendsFromTill(table.order, withAll(table.order?.carrello ?? [], cart), 2, [seats]);
+      // The next round of a formula begins when the one before is on the table.
+      const carrello = table.order!.carrello.map((line) => ({ ...line, stato_kds: 'consegnato' }));
+      table.store({ carrello });
+    };
+    const rolls = dishes.filter(({ id }) => id === 'roll');
+    const all = dishes.filter((dish) => !rolls.slice(2).includes(dish));
+    send(together, all, random.below(2) === 1);
+    for (const dish of all) send(evening, [dish], random.below(2) === 1);
+    const [once, often] = [together, evening].map(({ order }) => accountOf(order!, PER_COVER).total);
+    expect(often).toBe(once);
+  });
 });
 
 test('What was paid online is not due again, nor are the covers that were paid with it', () => {

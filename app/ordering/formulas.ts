@@ -1,9 +1,10 @@
 import { portionsOf } from './lines';
-import type { Category } from './menu';
+import { type Category, isCalled } from './menu';
 import { courseOf, type Order, type OrderLine } from './order';
 
 /** An all-you-can-eat formula as a table has it. */
 export interface FormulaState {
+  /** That of the category, unless the table has begun under an earlier one. */
   nome: string;
   partita: string;
   /** Seats that were sent, and those with what somebody has chosen on this device since. */
@@ -21,6 +22,8 @@ interface Table {
   menu: Category[];
   /** What the table has ordered so far. */
   order: Order | null | undefined;
+  /** What is ordered here and not sent yet. */
+  cart?: OrderLine[];
   covers: number;
   /** Seats chosen on this device and not yet sent, by the formula's name. */
   chosen: Readonly<Record<string, number>>;
@@ -29,10 +32,13 @@ interface Table {
 }
 
 /** The formulas of a menu at a table, brought within its covers. Seats that were sent stay. */
-export function formulasAt({ menu, order, covers, chosen, holdsUp }: Table): FormulaState[] {
+export function formulasAt({ menu, order, cart = [], covers, chosen, holdsUp }: Table): FormulaState[] {
+  const begun = [...Object.keys(order?.formula_ayce ?? {}), ...cart.map(({ ayce_formula }) => ayce_formula)];
   const formulas = menu
     .filter(({ is_ayce }) => is_ayce === true)
-    .map(({ nome, partita, prezzo_formula = 0 }): FormulaState => {
+    .map((category): FormulaState => {
+      const { partita, prezzo_formula = 0 } = category;
+      const nome = nameAtTable(category, begun, menu);
       const sent = order?.formula_ayce[nome];
       const postiDb = sent?.posti ?? 0;
       const isWaitingFor = (line: OrderLine) =>
@@ -51,6 +57,50 @@ export function formulasAt({ menu, order, covers, chosen, holdsUp }: Table): For
   for (const formula of formulas) keepWithin(covers, formula, formulas);
   return formulas;
 }
+
+/** A formula that was renamed during the service would be charged again under its new name. */
+function nameAtTable(formula: Category, begun: (string | null | undefined)[], menu: Category[]): string {
+  const isOther = (name: string) => menu.some(({ nome }) => nome === name);
+  const before = formula.nomi_precedenti?.findLast((name) => begun.includes(name) && !isOther(name));
+  return begun.includes(formula.nome) ? formula.nome : (before ?? formula.nome);
+}
+
+/**
+ * What was entered of the formulas, under the names that they have at the table: somebody else may have begun it since, before
+ * or after a formula was renamed.
+ */
+export function asAtTable(
+  formulas: FormulaState[],
+  lines: OrderLine[],
+  menu: Category[],
+  order?: Order,
+): { formulas: FormulaState[]; lines: OrderLine[] } {
+  const begun = Object.keys(order?.formula_ayce ?? {});
+  const names = new Map(
+    formulas.map(({ nome }) => {
+      const category = menu.find((one) => one.is_ayce === true && isCalled(one, nome));
+      return [nome, category && !begun.includes(nome) ? nameAtTable(category, begun, menu) : nome];
+    }),
+  );
+  if ([...names].every(([entered, known]) => entered === known)) return { formulas, lines };
+  return {
+    formulas: formulas.map((formula) => ({ ...formula, nome: names.get(formula.nome)! })),
+    lines: lines.map((line) => {
+      const known = line.ayce_formula && names.get(line.ayce_formula);
+      return known ? { ...line, ayce_formula: known } : line;
+    }),
+  };
+}
+
+/** The same formulas by their names: those of the menu, and those at the table. */
+export const byNames = (formulas: FormulaState[], menu: Category[]): Record<string, FormulaState> =>
+  Object.fromEntries([
+    ...menu.flatMap((category) => {
+      const formula = category.is_ayce === true && formulas.find(({ nome }) => isCalled(category, nome));
+      return formula ? [[category.nome, formula]] : [];
+    }),
+    ...formulas.map((formula) => [formula.nome, formula]),
+  ]);
 
 /** A table sells no more seats than it has covers: the earlier formula gives way, and what was sent stays. */
 function keepWithin(covers: number, formula: FormulaState, formulas: FormulaState[], sold = formula.postiDb) {

@@ -40,6 +40,8 @@ export interface Dish {
 /** A category of the menu. One that is a formula is sold at a price per person. */
 export interface Category {
   nome: string;
+  /** Names of a formula that tables may have begun with. */
+  nomi_precedenti?: string[];
   partita: Station | typeof NO_STATION;
   abilitato_asporto?: boolean | string;
   abilitato_self_order?: boolean | string;
@@ -70,6 +72,7 @@ function categoryFrom(stored: unknown): ReadCategory | undefined {
   if (!asMap(stored)) return;
   const category = settle<Partial<Category>>(stored as object, {
     nome: asLine,
+    nomi_precedenti: asTexts,
     prezzo_formula: asPrice,
     extra: extrasFrom,
   });
@@ -111,6 +114,10 @@ export const isSpecial = (station: string) => station === 'speciale_1' || statio
 /** Whether a category's dishes are sold as a formula: only its special stations make one of it. */
 export const isFormula = (category: Category) => category.is_ayce === true && isSpecial(category.partita);
 
+/** Whether a formula is meant by a name. A table keeps that with which it began. */
+export const isCalled = ({ nome, nomi_precedenti }: Category, name: string | null | undefined) =>
+  nome === name || Boolean(name && nomi_precedenti?.includes(name));
+
 /** Portions left today, or `null` without a limit. What cannot be read is no freedom to sell: nothing is left. */
 export function stockOf({ scorta_limite }: Dish): number | null {
   const stock = asMeasure(scorta_limite) ?? null;
@@ -131,7 +138,7 @@ type FormulaPart = Pick<OrderLine, 'is_ayce_drink_inclusa' | 'ayce_partita' | 'a
 export function stationOf(menu: Category[], id: string, line?: FormulaPart): string {
   if (line?.is_ayce_drink_inclusa || line?.tipo_ayce === 'bibita') return 'bar';
   if (line?.ayce_partita) return line.ayce_partita;
-  const formula = line?.ayce_formula && menu.find(({ nome }) => nome === line.ayce_formula);
+  const formula = line?.ayce_formula && menu.find((category) => isCalled(category, line.ayce_formula));
   if (formula) return formula.partita;
   return stationsOf(menu).get(id) ?? 'cucina';
 }

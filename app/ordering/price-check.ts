@@ -1,7 +1,7 @@
 import { isUnknown } from '../ground/stored';
 import { exact, inCents } from './account';
 import { calcolaPrezzoComponibile } from './composed';
-import { type Category, type Dish, isFormula } from './menu';
+import { type Category, type Dish, isCalled, isFormula } from './menu';
 import { type FormulaEntry, isGuestOrder, type Order, type OrderLine } from './order';
 
 // What an order costs is what the guests' phones have written there, and anybody can let them write something else. So the
@@ -38,13 +38,14 @@ export function doubtsAbout(order: Checked, menu: Category[], perCover: number):
 
 function cheaper(price: number, menuPrice: number): Doubt | undefined {
   if (isUnknown(menuPrice)) return {};
-  return inCents(price) < inCents(menuPrice) ? { menuPrice: exact(menuPrice) } : undefined;
+  // A price that cannot be read is none.
+  return inCents(price) >= inCents(menuPrice) ? undefined : { menuPrice: exact(menuPrice) };
 }
 
 function doubtAboutSeats(name: string, { posti, prezzo_unitario }: FormulaEntry, menu: Category[]) {
   if (posti < 1) return;
   const prices = menu
-    .filter(({ is_ayce, nome }) => is_ayce === true && nome === name)
+    .filter((category) => category.is_ayce === true && isCalled(category, name))
     .map(({ prezzo_formula = 0 }) => prezzo_formula);
   return prices.length ? cheaper(prezzo_unitario, Math.min(...prices)) : {};
 }
@@ -62,8 +63,8 @@ function doubtAbout(line: OrderLine, menu: Category[], { formula_ayce }: Checked
   const prices = known.flatMap(({ category, dish }) => {
     const isPaidBySeats =
       isFormula(category) &&
-      category.nome === line.ayce_formula &&
-      (formula_ayce[category.nome]?.posti ?? 0) > 0 &&
+      isCalled(category, line.ayce_formula) &&
+      (formula_ayce[line.ayce_formula ?? '']?.posti ?? 0) > 0 &&
       (dish.tipo_ayce === 'bibita' ? line.is_ayce_drink_inclusa : line.is_ayce_item);
     // Nobody has a dish of a formula for nothing who has no seat in it.
     if (isFormula(category) && !isPaidBySeats && dish.prezzo <= 0) return [];

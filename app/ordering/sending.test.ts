@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { accountOf } from './account';
-import { formulasAt } from './formulas';
+import { byNames, formulasAt } from './formulas';
 import { menuFrom } from './menu';
 import { type Order, type OrderLine, orderFrom } from './order';
 import { mergedLines, type Sending, sent } from './sending';
@@ -289,6 +289,28 @@ test.each([
     else expect(send).toThrow(outcome);
   },
 );
+
+test('A formula that is renamed during the service stays the one that the table has paid for', () => {
+  const renamed = menuFrom([
+    { nome: 'Cena', nomi_precedenti: ['Sushi'], is_ayce: true, partita: 'speciale_1', prezzo_formula: 30 },
+  ]);
+  const formula_ayce = { Sushi: { posti: 2, prezzo_unitario: 25 } };
+  const order = orderFrom({ coperti: 3, formula_ayce });
+  const at = (menu: typeof renamed, stored: Order | null, cart: OrderLine[] = []) =>
+    formulasAt({ menu, order: stored, cart, covers: 3, chosen: { Sushi: 1 }, holdsUp: () => false });
+  const [formula] = at(renamed, order);
+  expect(formula).toMatchObject({ nome: 'Sushi', postiDb: 2, prezzo: 25 });
+  expect(byNames([formula!], renamed)).toEqual({ Cena: formula, Sushi: formula });
+  // A new table knows the new name alone, unless it has ordered under the old one.
+  const roll = dish('roll', 1, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
+  expect([at(renamed, null)[0]!.nome, at(renamed, null, [roll])[0]!.nome]).toEqual(['Cena', 'Sushi']);
+  // A guest has opened the table under the new name meanwhile.
+  const begun = orderFrom({ coperti: 3, formula_ayce: { Cena: { posti: 1, prezzo_unitario: 30 } } });
+  const late = sending({ coperti: 3, carrello: [roll], formulas: at(renamed, null, [roll]) });
+  const { carrello, formula_ayce: seats } = sent(late, renamed, 5, begun).order;
+  expect(Object.keys(seats)).toEqual(['Cena']);
+  expect(carrello[0]!.ayce_formula).toBe('Cena');
+});
 
 test('Formulas share the covers: the earlier one gives way, and what is stored stays', () => {
   const menu = menuFrom([

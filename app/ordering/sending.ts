@@ -1,6 +1,6 @@
 import { accountOf, exact } from './account';
 import { withPortion } from './cart';
-import { type FormulaState, withSeatsFor } from './formulas';
+import { asAtTable, type FormulaState, withSeatsFor } from './formulas';
 import { counterparts, portionsOf, withoutMarks } from './lines';
 import { type Category, stationOf } from './menu';
 import {
@@ -30,17 +30,18 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
   const { coperti, opened, customer, perCover } = sending;
   // The name and time of a takeaway order may have been changed since: they are what it is called by.
   const { sala, tavolo } = stored ?? sending;
+  const entered = asAtTable(sending.formulas, sending.carrello, menu, stored);
   const {
     carrello: lines,
     places,
     added,
     changedTwice,
-  } = mergedLines(sending.carrello, opened.carrello, menu, stored);
+  } = mergedLines(entered.lines, opened.carrello, menu, stored);
   if (changedTwice) throw new ChangedTwice(changedTwice.nome);
   const isForTable = !isTakeaway(sending);
   const covers = stored && coperti === opened.coperti ? stored.coperti : coperti;
   const formulas = isForTable
-    ? mergedFormulas(stored?.formula_ayce, withSeatsFor(lines, sending.formulas, covers || 1, stored), added)
+    ? mergedFormulas(stored?.formula_ayce, withSeatsFor(lines, entered.formulas, covers || 1, stored), added)
     : (stored?.formula_ayce ?? {});
   const next = { sala, coperti: covers, carrello: lines, formula_ayce: formulas };
   const kept = withPayments(next, perCover, stored, places);

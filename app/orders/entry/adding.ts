@@ -5,7 +5,15 @@ import { exact } from '../../ordering/account';
 import { withPortion } from '../../ordering/cart';
 import { INCLUDED_DRINK, mostSeats } from '../../ordering/formulas';
 import { withoutMarks } from '../../ordering/lines';
-import { type Category, type Dish, dishOf, isFormula, isSoldOut, stockOf } from '../../ordering/menu';
+import {
+  type Category,
+  type Dish,
+  dishOf,
+  isCalled,
+  isFormula,
+  isSoldOut,
+  stockOf,
+} from '../../ordering/menu';
 import { courseOf, nextFreeCourse, type OrderLine } from '../../ordering/order';
 import { entry, entryChanged, isTakeawayEntry, storedOrder } from './entry';
 import { drinksOf, getStatoAycePOS, newFoodOf, raiseSeats, unsent } from './formula-seats';
@@ -39,10 +47,11 @@ export function aggiungiAlCarrello(
   if (dish && isSoldOut(dish)) return refuseSoldOut();
   if (dish && isShort(dish, 1)) return refuseShort(dish);
 
-  const category = CONFIG_MENU.value.find((one) => one.nome === formulaName) ?? found?.category;
+  const category = CONFIG_MENU.value.find((one) => isCalled(one, formulaName)) ?? found?.category;
   const isIncluded = Boolean(category && isFormula(category) && !isTakeawayEntry());
   const isDrink = isIncluded && (kind ?? dish?.tipo_ayce) === 'bibita';
-  if (isIncluded && !mayHaveMore(category!.nome, isDrink)) return;
+  const formula = isIncluded ? getStatoAycePOS().byNome[category!.nome]! : undefined;
+  if (formula && !mayHaveMore(formula.nome, isDrink)) return;
 
   const prezzo = isIncluded ? 0 : (asPrice(price) ?? 0);
   if (isUnknown(prezzo)) return refuseUnpriced(nome);
@@ -54,7 +63,7 @@ export function aggiungiAlCarrello(
     is_ayce_item: isIncluded && !isDrink,
     is_ayce_drink_inclusa: isDrink,
     ayce_partita: isIncluded ? category!.partita : null,
-    ayce_formula: isIncluded ? category!.nome : null,
+    ayce_formula: formula?.nome ?? null,
   };
   if (dish?.componibile?.attivo) {
     operations.apriCompositorePiattoPOS({ ...line, componibile: dish.componibile });
@@ -84,9 +93,10 @@ export function modificaQtaCarrello(position: number, change: number) {
     if (dish && isShort(dish, change)) return refuseShort(dish);
     if (!mayRaise(line)) return;
   }
-  const hasNewPrice = pricesToday(line).prezzo !== line.prezzo;
+  const { prezzo } = pricesToday(line);
+  if (change > 0 && isUnknown(prezzo)) return refuseUnpriced(line.nome);
   entry.CARRELLO_COMANDA =
-    change > 0 && (hasNewPrice || hasEnded(position))
+    change > 0 && (prezzo !== line.prezzo || hasEnded(position))
       ? withPortion(entry.CARRELLO_COMANDA, anotherOf(line, hasEnded(position)))
       : entry.CARRELLO_COMANDA.map((other) =>
           other === line ? { ...line, qty: line.qty + change } : other,

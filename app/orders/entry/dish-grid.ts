@@ -113,9 +113,10 @@ function priceOf({ prezzo }: Dish, part?: FormulaPart) {
 }
 
 /** A formula with the seats that the table has of it, its food and the drinks of the first round. */
-function formulaPanel({ nome, prodotti }: Category) {
+function formulaPanel(category: Category) {
+  const { prodotti } = category;
   const { coperti, list, byNome } = getStatoAycePOS();
-  const { prezzo, postiEffettivi: seats, inAttesaConsegna } = byNome[nome]!;
+  const { nome, prezzo, postiEffettivi: seats, inAttesaConsegna } = byNome[category.nome]!;
   const drinks = prodotti.filter(({ tipo_ayce }) => tipo_ayce === 'bibita');
   const free = freeCovers(list, coperti);
   const step = (by: number, sign: string, name: string) => html`

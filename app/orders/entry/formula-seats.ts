@@ -1,5 +1,12 @@
 import { CONFIG_MENU } from '../../menu/menu-record';
-import { type FormulaState, formulasAt, isDrinkOf, isFoodOf, mostSeats } from '../../ordering/formulas';
+import {
+  byNames,
+  type FormulaState,
+  formulasAt,
+  isDrinkOf,
+  isFoodOf,
+  mostSeats,
+} from '../../ordering/formulas';
 import { portionsOf } from '../../ordering/lines';
 import type { OpenOrder, OrderLine } from '../../ordering/order';
 import { entry, entryChanged, opened, storedOrder } from './entry';
@@ -37,12 +44,13 @@ export function getStatoAycePOS(): TableFormulas {
   const list = formulasAt({
     menu: CONFIG_MENU.value,
     order: cmdDb,
+    cart: entry.CARRELLO_COMANDA,
     covers: coperti,
     chosen: entry.AYCE_POS_POSTI,
     holdsUp,
   });
   entry.AYCE_POS_POSTI = Object.fromEntries(list.map(({ nome, postiEffettivi }) => [nome, postiEffettivi]));
-  return { coperti, list, byNome: Object.fromEntries(list.map((formula) => [formula.nome, formula])), cmdDb };
+  return { coperti, list, byNome: byNames(list, CONFIG_MENU.value), cmdDb };
 }
 
 /** Older lines name only the station of their formula. */

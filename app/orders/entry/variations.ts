@@ -9,7 +9,7 @@ import { varied } from '../../ordering/cart';
 import { INCLUDED_DRINK } from '../../ordering/formulas';
 import { ingredientsOf, partsOfNote } from '../../ordering/ingredients';
 import { sameExtras } from '../../ordering/lines';
-import { type Category, isFormula } from '../../ordering/menu';
+import { type Category, isCalled, isFormula } from '../../ordering/menu';
 import { courseOf, type Extra, type OrderLine } from '../../ordering/order';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { hasPrice, tightEuro } from '../../shell/prices';
@@ -108,7 +108,7 @@ export function notaRigaCarrello(position: number) {
 
 /** Whether a line is sold as its category sells it now: by the formula of that name, or by none. */
 const isOf = ({ ayce_formula }: OrderLine, category: Category) =>
-  ayce_formula ? ayce_formula === category.nome : !isFormula(category);
+  ayce_formula ? isCalled(category, ayce_formula) : !isFormula(category);
 
 /** What was chosen in a dish while it was composed stays in it, also when the menu composes it no longer. */
 const choicesOf = ({ extra_aggiunti = [] }: OrderLine) =>
