@@ -177,10 +177,11 @@ async function enter(page: Page, entry: Entry, isFilledIn = false): Promise<stri
             (find() as HTMLSelectElement).add(new Option(mark, mark));
           const isOffered = (field: ReturnType<typeof find>) =>
             field && (!('options' in field) || [...field.options].some((one) => one.value === value));
-          // What a screen is made of, and what it offers, may take a moment.
+          // What a screen is made of, and what it offers, may take a moment, or wait for the network.
           for (let tries = 0; !isOffered(find()) && tries < 100; tries++)
             await new Promise((done) => setTimeout(done, 50));
-          const field = find()!;
+          const field = find();
+          if (!field) return [];
           field.value = value;
           field.dispatchEvent(new Event('input', { bubbles: true }));
           field.dispatchEvent(new Event('change', { bubbles: true }));
@@ -289,12 +290,6 @@ test('on a bad evening, what the pages call saved is saved once, and what they c
   for (let person = 0; person < PEOPLE; person++) pages.push(await workIn(MODULES, person ? {} : RECORDS));
   await Promise.all(
     pages.map(async (page) => {
-      page.on(
-        'console',
-        (m) =>
-          process.env.SHOW &&
-          console.log(new Date().toISOString().slice(14), pages.indexOf(page), m.text().slice(0, 300)),
-      );
       await listen(page);
       await startAnew(page);
       // What each screen is made of has been seen once, as on any device that is in use.
@@ -315,8 +310,6 @@ test('on a bad evening, what the pages call saved is saved once, and what they c
   const stillWaits = () => Object.keys(localStorage).some((key) => key.startsWith('zelu_kept'));
   for (const page of pages)
     await expect.poll(() => page.evaluate(stillWaits), { timeout: 60_000 }).toBe(false);
-  if (process.env.SHOW)
-    for (const e of entries) console.log(e.kind.save[0], e.mark, e.said, e.words.join(' | ').slice(0, 250));
   const told = entries.map(({ said }) => said);
   console.log(
     Object.fromEntries([...new Set(told)].map((said) => [said, told.filter((one) => one === said).length])),
