@@ -143,7 +143,7 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   await anna.getByRole('button', { name: 'CHIAMA PORTATA 2' }).click();
   await expect(told(anna)).toContainText('Hai chiamato la Portata 2');
   await answer(anna);
-  expect((await stored())[0]).toMatchObject({ ultima_chiamata: 'uscita_2', chiamate_uscite: { 1: 5, 2: 2 } });
+  expect((await stored())[0]).toMatchObject({ ultima_chiamata: 'uscita_2', chiamate_uscite: { 1: 5, 2: 1 } });
   await pressAtTill(anna, 'Annulla Esci');
   await expect(told(anna)).toContainText('Uscire annullando queste modifiche?');
   await answer(anna, 'Sì, esci');
@@ -310,4 +310,75 @@ test('The till marks what a phone has ordered for less than the menu asks, also 
   await expect(mark('Formula Regalo')).toContainText('Non è nel menu');
   await expect(mark('Coperto')).toContainText('Nel menu: € 2.00');
   await expect(mark('Tagliata')).toHaveCount(0);
+});
+
+test('What is typed while the kitchen works is neither lost nor taken for sent, and the cook reads what has changed', async ({
+  workIn,
+  backstage,
+}) => {
+  const place = `${STORE}/comande_attive/uno`;
+  const stored = () =>
+    backstage.read(place) as Promise<Record<string, unknown> & { carrello: Order['carrello'] }>;
+  const sold = {
+    ...{ sala: 'Sala', tavolo: 'Uno', stato: 'in_attesa', operatore: 'anna', coperti: 1 },
+    totale: 36,
+  };
+  const page = await workIn(['comande'], {
+    ...RECORDS,
+    'config/stampanti': { lista: [{ name: 'Cucina', ip: '10.0.0.1', partite: ['cucina'] }] },
+    'comande_attive/uno': {
+      ...sold,
+      carrello: [
+        { ...dish('Tagliata', 20), id: 'Tagliata', qty: 1, uscita: 1 },
+        { ...dish('Pasta', 10), id: 'Pasta', qty: 1, uscita: 2 },
+        { ...dish('Tiramisù', 6), id: 'Tiramisù', qty: 2, uscita: 3 },
+      ],
+    },
+  });
+  await page.evaluate(() => Object.assign(globalThis, { CURRENT_PRINT_MODE: 'web' }));
+  await toTables(page);
+  await openTable(page, 'Uno');
+  await tap(page, 'Pasta');
+  const unsent = page.locator('.till-line', { hasText: 'da inviare' });
+  await expect(unsent).toHaveCount(1);
+  await expect(unsent).toContainText('1 da inviare');
+
+  // The cook finishes the first course: its button comes beside the other, and takes nothing with it.
+  await backstage.write(place, { uscite_smarcate: { cucina: [1] } });
+  await expect(till(page).getByRole('button', { name: 'RITIRA' })).toBeVisible();
+  await pressAtTill(page, 'RITIRA P. 1');
+  await expect(till(page).getByRole('button', { name: 'RITIRA' })).toBeHidden();
+  await expect(unsent).toHaveCount(1);
+  await pressAtTill(page, 'Pre-Conto');
+  await expect(page.locator('#preconto-note')).toContainText('Non ancora inviati: 1x Pasta');
+  await page.locator('#modal-preconto').getByRole('button', { name: 'Annulla' }).click();
+  await pressAtTill(page, 'Libera Tavolo');
+  await expect(told(page)).toContainText('Non ancora inviati: 1x Pasta');
+  await expect(told(page)).toContainText('Non ancora pronti: 1x Pasta, 2x Tiramisù');
+  await answer(page, "Torna all'ordine");
+
+  // What was sent is changed and dropped; the new dish comes too late for its course.
+  await line(page, 'Tiramisù').getByRole('button', { name: 'Uno in meno' }).click();
+  await line(page, 'Tiramisù').getByRole('button', { name: '4', exact: true }).click();
+  await tap(page, 'Tagliata');
+  await line(page, 'Tagliata').last().getByRole('button', { name: '2', exact: true }).click();
+  await backstage.write(place, { uscite_smarcate: { cucina: [1, 2] }, uscite_consegnate: { cucina: [1] } });
+  await pressAtTill(page, 'AGGIORNA');
+  await expect(told(page)).toContainText('1x Tagliata');
+  await answer(page, '🔔 CHIAMA PORTATA 3');
+  await expect(told(page)).toContainText('Hai chiamato la Portata 3');
+  await answer(page);
+  expect(await stored()).toMatchObject({ ultima_chiamata: 'uscita_3' });
+  const tickets = (await backstage.list(`${STORE}/spooler_stampe`))
+    .sort((one, other) => Number(one.timestamp) - Number(other.timestamp))
+    .map(({ payload_base64 }) => {
+      const ticket = Buffer.from(payload_base64 as string, 'base64').toString();
+      return [/>>> (\w+) <<</.exec(ticket)?.[1], ...ticket.match(/PORTATA \d|\d+x \w+/g)!].join(' ').trim();
+    });
+  expect(tickets).toEqual([
+    'ANNULLATO PORTATA 3 1x Tiramisu',
+    'MODIFICA PORTATA 4 1x Tiramisu',
+    'PORTATA 3 1x Pasta 1x Tagliata',
+    'CHIAMATA PORTATA 3 1x Pasta 1x Tagliata',
+  ]);
 });

@@ -3,7 +3,7 @@ import { accountOf } from './account';
 import { byNames, formulasAt } from './formulas';
 import { menuFrom } from './menu';
 import { type Order, type OrderLine, orderFrom } from './order';
-import { mergedLines, type Sending, sent } from './sending';
+import { mergedLines, type Sending, sent, slipsOf } from './sending';
 
 const MENU = menuFrom([
   { nome: 'Piatti', partita: 'cucina', prodotti: [{ id_catalogo: 'pasta' }, { id_catalogo: 'pesce' }] },
@@ -66,7 +66,7 @@ test.each([
   ['the kitchen is ready meanwhile', '2 pasta', '2 pasta', '2 pasta!', '2 pasta!', ''],
   ['one more of what is ready meanwhile', '2 pasta', '3 pasta', '2 pasta!', '2 pasta!, 1 pasta', '1 pasta'],
   ['one more of what is paid meanwhile', '1 pasta', '2 pasta', '1 pasta€', '1 pasta€, 1 pasta', '1 pasta'],
-  ['one less, and one less by a colleague', '3 pasta', '2 pasta', '2 pasta', '1 pasta', ''],
+  ['one less, and one less by a colleague', '3 pasta', '2 pasta', '2 pasta', '1 pasta', 'ANNULLATO 1 pasta'],
   ['taken away by both', '1 pasta, 1 pesce', '1 pesce', '1 pesce', '1 pesce', ''],
   [
     'taken away, but paid meanwhile',
@@ -82,9 +82,9 @@ test.each([
     '1 pasta!',
     '1 pasta!, 1 pasta',
     '1 pasta!',
-    '',
+    'ANNULLATO 1 pasta',
   ],
-  ['another course is another line', '2 pasta', '2 pasta/2', '2 pasta', '2 pasta/2', '2 pasta/2'],
+  ['another course is another line', '2 pasta', '2 pasta/2', '2 pasta', '2 pasta/2', 'MODIFICA 2 pasta/2'],
   [
     'what is ready is made anew for another course',
     '1 pasta!',
@@ -100,7 +100,7 @@ test.each([
     '1 pasta/2€, 1 pasta/2',
     '=',
     '1 pasta/2, 1 pasta/2€',
-    '1 pasta/2€',
+    'MODIFICA 1 pasta/2€',
   ],
   [
     'beside the same that is paid',
@@ -108,7 +108,7 @@ test.each([
     '1 pasta/2, 1 pasta/2€',
     '=',
     '1 pasta/2€, 1 pasta/2',
-    '1 pasta/2',
+    'MODIFICA 1 pasta/2',
   ],
   [
     'one more after the paid one was moved',
@@ -116,17 +116,25 @@ test.each([
     '1 pasta/2€, 1 pasta',
     '=',
     '1 pasta/2€, 1 pasta',
-    '1 pasta/2€, 1 pasta',
+    'MODIFICA 1 pasta/2€, 1 pasta',
   ],
-  ['of two guests the first wants nothing', '1 pasta, 2 pasta', '2 pasta', '=', '2 pasta', ''],
+  [
+    'of two guests the first wants nothing',
+    '1 pasta, 2 pasta',
+    '2 pasta',
+    '=',
+    '2 pasta',
+    'ANNULLATO 1 pasta',
+  ],
 ])('Sending keeps what others have done: %s', (_what, opened, cart, stored, expected, printed) => {
   const order = {
     carrello: lines(stored === '=' ? opened : stored),
     uscite_smarcate: {},
     uscite_consegnate: {},
   };
-  const { carrello, added } = mergedLines(lines(cart), lines(opened), MENU, order);
-  expect([written(carrello), written(added)]).toEqual([expected, printed]);
+  const { carrello, ...news } = mergedLines(lines(cart), lines(opened), MENU, order);
+  const slips = slipsOf(news).map(({ says = '', lines }) => [says, written(lines)].join(' ').trim());
+  expect([written(carrello), slips.join(', ')]).toEqual([expected, printed]);
 });
 
 test.each([

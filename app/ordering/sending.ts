@@ -1,9 +1,10 @@
 import { accountOf, exact } from './account';
 import { withPortion } from './cart';
 import { asAtTable, type FormulaState, withSeatsFor } from './formulas';
-import { counterparts, portionsOf, withoutMarks } from './lines';
-import { type Category, stationOf } from './menu';
+import { counterparts, isSameLine, portionsOf, withoutMarks } from './lines';
+import { type Category, NO_STATION, stationOf } from './menu';
 import {
+  type CourseMap,
   courseOf,
   type FormulaEntry,
   isGuestOrder,
@@ -25,7 +26,30 @@ export interface Sending extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'ca
 
 type Finished = Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>;
 
-/** Fields of the order after a sending, and the portions that it adds: they are printed and taken from the stock. */
+/** What the kitchen has to know of a sending. */
+interface KitchenNews {
+  /** To be cooked, and taken from the stock. */
+  added: OrderLine[];
+  /** Ordered before, and to be made otherwise or with another course: as they are now. */
+  changed: OrderLine[];
+  removed: OrderLine[];
+}
+
+/** What one station reads on one ticket. Without a word of its own it is what has to be cooked. */
+export interface Slip {
+  says?: 'MODIFICA' | 'ANNULLATO';
+  lines: OrderLine[];
+}
+
+/** What is dropped comes first: a cook who is told late has begun with it. */
+export const slipsOf = ({ added, changed, removed }: KitchenNews): Slip[] =>
+  [
+    { says: 'ANNULLATO', lines: removed } as const,
+    { says: 'MODIFICA', lines: changed } as const,
+    { lines: added },
+  ].filter(({ lines }) => lines.length > 0);
+
+/** Fields of the order after a sending, and what it tells the kitchen. */
 export function sent(sending: Sending, menu: Category[], now: number, stored?: Order) {
   const { coperti, opened, customer, perCover } = sending;
   // The name and time of a takeaway order may have been changed since: they are what it is called by.
@@ -34,14 +58,19 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
   const {
     carrello: lines,
     places,
-    added,
+    moved,
     changedTwice,
+    ...news
   } = mergedLines(entered.lines, opened.carrello, menu, stored);
   if (changedTwice) throw new ChangedTwice(changedTwice.nome);
   const isForTable = !isTakeaway(sending);
   const covers = stored && coperti === opened.coperti ? stored.coperti : coperti;
   const formulas = isForTable
-    ? mergedFormulas(stored?.formula_ayce, withSeatsFor(lines, entered.formulas, covers || 1, stored), added)
+    ? mergedFormulas(
+        stored?.formula_ayce,
+        withSeatsFor(lines, entered.formulas, covers || 1, stored),
+        news.added,
+      )
     : (stored?.formula_ayce ?? {});
   const next = { sala, coperti: covers, carrello: lines, formula_ayce: formulas };
   const kept = withPayments(next, perCover, stored, places);
@@ -62,7 +91,7 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
     ...(!isForTable && customer),
     ...(!stored && { timestamp_invio: now, ...firstCall(lines) }),
   } satisfies Partial<Order>;
-  return { order, added };
+  return { order, news, moved };
 }
 
 /** The first course counts as called as soon as there is an order. */
@@ -95,9 +124,10 @@ export function mergedLines(
   carrello: OrderLine[];
   /** Where the lines were before, as far as they were there: another way to make a dish takes the place of the one before. */
   places: (number | undefined)[];
-  added: OrderLine[];
+  /** Portions whose course a station has finished meanwhile: they come with the next one. */
+  moved: OrderLine[];
   changedTwice?: OrderLine;
-} {
+} & KitchenNews {
   const lines = stored?.carrello ?? [];
   // Somebody may be paying for them at this moment: what is added would be paid with them.
   const asked = new Set(stored?.pagamenti?.flatMap(({ righe }) => righe.map((place) => lines[place])));
@@ -111,12 +141,17 @@ export function mergedLines(
   const added: OrderLine[] = [];
   const apart: OrderLine[] = [];
   const gone: OrderLine[] = [];
+  const less: OrderLine[] = [];
+  const moved: OrderLine[] = [];
 
   const lower = (known: OrderLine, by: number) => {
     const there = now.get(known);
     // Nobody takes away what a guest has paid for in the meantime.
     const isPaidSince = there?.pagato_online && !known.pagato_online;
-    if (there && !isPaidSince) changes.set(there, -by);
+    if (there && !isPaidSince) {
+      changes.set(there, -by);
+      less.push({ ...there, qty: by });
+    }
     if (!there || isPaidSince || there.qty < by) gone.push(known);
   };
   for (const [position, line] of cart.entries()) {
@@ -131,6 +166,7 @@ export function mergedLines(
     );
     const there = known && now.get(known);
     added.push(portions);
+    if (courseOf(portions) !== courseOf(line)) moved.push(portions);
     if (there && isOpen(there) && portions.uscita === courseOf(there)) changes.set(there, more);
     else apart.push(portions);
   }
@@ -159,10 +195,51 @@ export function mergedLines(
   return {
     carrello,
     places: carrello.map((line, position) => left[position]?.place ?? placeBefore(line)),
-    added,
+    ...kitchenNews(
+      added,
+      less.filter((line) => !isCooked(line, menu, stored)),
+    ),
+    moved,
     changedTwice: gone.find((known) => portionsIn(added, known) > 0 || isKept(known)),
   };
 }
+
+/**
+ * Of the same dish as many portions less as more are a change: they are cooked already, or will be, and are made otherwise. A
+ * new price is nothing to a cook.
+ */
+function kitchenNews(more: OrderLine[], less: OrderLine[]): KitchenNews {
+  const left = less.map((line) => ({ ...line }));
+  const news: KitchenNews = { added: [], changed: [], removed: [] };
+  for (const portions of more) {
+    let { qty } = portions;
+    for (const before of left) {
+      const same = before.id === portions.id ? Math.min(qty, before.qty) : 0;
+      before.qty -= same;
+      qty -= same;
+      if (same && !isSameLine(portions, before)) news.changed.push({ ...portions, qty: same });
+    }
+    if (qty) news.added.push({ ...portions, qty });
+  }
+  news.removed = left.filter(({ qty }) => qty > 0);
+  return news;
+}
+
+/** What is ready, or on the table, can neither be changed nor dropped any more: another one is made. */
+function isCooked(line: OrderLine, menu: Category[], stored?: Finished) {
+  const station = stationOf(menu, line.id, line);
+  const isIn = (courses?: CourseMap) => courses?.[station]?.includes(courseOf(line));
+  return Boolean(line.stato_kds || isIn(stored?.uscite_smarcate) || isIn(stored?.uscite_consegnate));
+}
+
+/** What the stations of an order still have to make. */
+export const inTheKitchen = (order: Order, menu: Category[]) =>
+  order.carrello.filter(
+    (line) => stationOf(menu, line.id, line) !== NO_STATION && !isCooked(line, menu, order),
+  );
+
+/** 2x Pasta, 1x Lasagna */
+export const namesOf = (lines: OrderLine[]) => lines.map(({ qty, nome }) => `${qty}x ${nome}`).join(', ');
 
 /** A dish that comes otherwise or in another course is made anew, and stays paid. */
 function toBeMade({ stato_kds: _ready, ...line }: OrderLine): OrderLine {

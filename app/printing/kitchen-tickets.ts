@@ -10,10 +10,12 @@ const roomName = (room: string) => `${centre}Sala: ${printable(room)}\n`;
 
 /** What a station has to make. */
 export function kitchenTicket({ header, items }: PrintJob): string {
-  const { sala, tavolo, data, operatore } = header;
+  const { sala, tavolo, data, operatore, note } = header;
+  const { variazione } = noteFrom(note);
   return [
     reset,
     buzzer,
+    variazione ? `${centre}${bold}${large}>>> ${printable(variazione)} <<<\n${plain}${normal}` : '',
     sala === TAKEAWAY ? customerName(tavolo) : tableName(tavolo),
     roomName(sala),
     RULE,

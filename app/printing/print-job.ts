@@ -60,6 +60,8 @@ export interface TicketNote {
   /** `pagato` where the whole order was settled at the till. */
   statoPagamento: string;
   numeroUscita: number;
+  /** That the dishes were ordered before, and are changed or dropped. */
+  variazione: string;
 }
 
 const KINDS: Kinds<Partial<TicketNote>> = {
@@ -78,6 +80,7 @@ const KINDS: Kinds<Partial<TicketNote>> = {
   totaleDaSaldare: asNumber,
   daRestituire: asNumber,
   numeroUscita: asNumber,
+  variazione: asLine,
 };
 
 export function noteFrom(note: string): Partial<TicketNote> {

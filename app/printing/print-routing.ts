@@ -6,6 +6,7 @@ import { isSaved } from '../ground/writing';
 import { knownMenu } from '../menu/menu-record';
 import type { Category } from '../ordering/menu';
 import type { Order, OrderLine } from '../ordering/order';
+import type { Slip } from '../ordering/sending';
 import { encoded, type Printer, tillPrinter } from '../ordering/tickets';
 import { dateAndTimeText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
@@ -80,18 +81,33 @@ export function queueOrder(
   transaction: Transaction,
   store: string,
   { sala, tavolo, operatore }: Pick<Order, 'sala' | 'tavolo' | 'operatore'>,
-  lines: OrderLine[],
+  slips: Slip[],
   table: Printer[],
   menu: Category[],
 ) {
-  const header = { sala, tavolo, operatore, data: dateAndTimeText(Date.now(), 'it'), note: '' };
-  for (const job of stationJobs({ type: 'comanda', header, lines }, table.filter(isPrinter), menu))
-    queueWithin(
-      transaction,
-      store,
-      queuedTicket(job),
-      table.findIndex(({ ip }) => ip === job.printerIp),
-    );
+  const data = dateAndTimeText(Date.now(), 'it');
+  const printers = table.filter(isPrinter);
+  for (const { says, lines } of slips) {
+    const header = { sala, tavolo, operatore, data, note: noteOf(says) };
+    for (const job of stationJobs({ type: 'comanda', header, lines }, printers, menu))
+      queueWithin(
+        transaction,
+        store,
+        queuedTicket(job),
+        table.findIndex(({ ip }) => ip === job.printerIp),
+      );
+  }
+}
+
+const noteOf = (variazione: Slip['says']) => (variazione ? JSON.stringify({ variazione }) : '');
+
+/** Prints what an order tells its stations, one thing after the other. What fails is told here. */
+export async function printSlips(
+  { sala, tavolo, operatore }: Pick<Order, 'sala' | 'tavolo' | 'operatore'>,
+  slips: Slip[],
+) {
+  for (const { says, lines } of slips)
+    await smistaStampaFisica(lines, sala, tavolo, operatore, noteOf(says), 'comanda').catch(console.warn);
 }
 
 async function printInTurn(jobs: PrintJob[]) {

@@ -1,4 +1,4 @@
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { element } from '../../ground/page';
 import type { OrderLine } from '../../ordering/order';
 import type { TicketKind } from '../../printing/print-job';
@@ -28,6 +28,7 @@ export const billSheet: Sheet = {
   id: DIALOG,
   heading: html`🧾 ${spokenLabel('Anteprima Pre-conto', 'Preview of the bill')}`,
   content: html`
+    <div id="preconto-note"></div>
     <div id="preconto-print-area" class="receipt" lang="it"></div>
     <div class="toolbar">
       <button type="button" class="btn btn-quiet" data-i18n="js_annulla_btn" @click=${chiudiModalePreconto}></button>
@@ -37,9 +38,10 @@ export const billSheet: Sheet = {
   close: chiudiModalePreconto,
 };
 
-/** Shows what a customer gets. Without a job it is printed already, or by somebody else. */
-export function showBill(preview: TemplateResult, job: PendingJob | null = null) {
+/** Shows what a customer gets, and what is to be said to the waiter alone. Without a job it is printed already, or by somebody else. */
+export function showBill(preview: TemplateResult, job: PendingJob | null = null, note: unknown = nothing) {
   pending.PENDING_PRINT_JOB = job;
+  render(note, element('preconto-note')!);
   render(preview, element('preconto-print-area')!);
   openSheet(DIALOG);
 }

@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { nameOnPaper } from '../../company/name-on-paper';
 import { openStore } from '../../ground/state';
 import { isTakeaway } from '../../ordering/order';
+import type { Slip } from '../../ordering/sending';
 import type { TicketNote } from '../../printing/print-job';
 import { showCustomConfirm, showFailure, showPassingAlert, whileBusy } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
@@ -12,9 +13,10 @@ import { entry, storedOrder, tableOfEntry } from '../entry/entry';
 import { billNote, printedLines, type Served } from './bill';
 import { showBill } from './bill-sheet';
 import { billPreview, copyPreview } from './preview';
+import { cookingNote, unsentNote } from './warnings';
 
 /** What is served at the open table, or `undefined` where there is nothing to put on paper. */
-async function served(): Promise<Served | undefined> {
+async function served(): Promise<(Served & { unsent: Slip[] }) | undefined> {
   const id = entry.ID_COMANDA_ATTUALE;
   const { lines, account } = draft();
   // Also without a dish: what was paid for one that was taken away is given back.
@@ -31,14 +33,18 @@ export async function stampaPreConto() {
   const table = await served();
   if (!table) return;
   const { sala, tavolo, order } = table;
-  showBill(billPreview(table), {
-    carrello: printedLines(table),
-    sala,
-    tavolo: isTakeaway(table) ? `${order?.cliente_nome ?? ''} - ${order?.orario_ritiro ?? ''}` : tavolo,
-    operatore: operatorOf(table),
-    extraJson: JSON.stringify(billNote(table)),
-    tipo: 'preconto',
-  });
+  showBill(
+    billPreview(table),
+    {
+      carrello: printedLines(table),
+      sala,
+      tavolo: isTakeaway(table) ? `${order?.cliente_nome ?? ''} - ${order?.orario_ritiro ?? ''}` : tavolo,
+      operatore: operatorOf(table),
+      extraJson: JSON.stringify(billNote(table)),
+      tipo: 'preconto',
+    },
+    unsentNote(table.unsent),
+  );
 }
 
 /** Shows what was ordered, without prices, to be printed and left on the table. */
@@ -51,14 +57,18 @@ export async function stampaComandaCliente() {
     isAsporto: false,
     copertiQuantita: account.covers.coperti,
   };
-  showBill(copyPreview(table), {
-    carrello: lines,
-    sala,
-    tavolo,
-    operatore: operatorOf(table),
-    extraJson: JSON.stringify(note),
-    tipo: 'comanda_cliente',
-  });
+  showBill(
+    copyPreview(table),
+    {
+      carrello: lines,
+      sala,
+      tavolo,
+      operatore: operatorOf(table),
+      extraJson: JSON.stringify(note),
+      tipo: 'comanda_cliente',
+    },
+    unsentNote(table.unsent),
+  );
 }
 
 /** Closes the order of the open table, and frees it for the next guests. */
@@ -66,14 +76,7 @@ export async function chiudiELiberaTavolo() {
   const store = openStore();
   const id = entry.ID_COMANDA_ATTUALE;
   if (!store || !id) return;
-  const isSure = await showCustomConfirm(
-    spoken(
-      html`Sei sicuro di voler chiudere questo tavolo? L'ordine verrà rimosso dalla mappa e archiviato nello storico.`,
-      html`Do you really want to close this table? Its order leaves the map and goes into the archive.`,
-    ),
-    spoken('Libera Tavolo', 'Clear table'),
-  );
-  if (!isSure) return;
+  if (!(await mayClose())) return;
   try {
     const says = spoken('Libera Tavolo', 'Clear table');
     await whileBusy(archiveOrder(store, id), spoken(html`Salvataggio...`, html`Saving...`), says);
@@ -87,4 +90,26 @@ export async function chiudiELiberaTavolo() {
     spoken('Fatto', 'Done'),
     '🧹',
   );
+}
+
+/** What is not sent yet would be lost, and what is not ready yet would be cooked for nobody. */
+function mayClose() {
+  const { unsent } = draft();
+  const question = html`
+    ${spoken(
+      "Sei sicuro di voler chiudere questo tavolo? L'ordine verrà rimosso dalla mappa e archiviato nello storico.",
+      'Do you really want to close this table? Its order leaves the map and goes into the archive.',
+    )}
+    <div class="stack">${unsentNote(unsent)} ${cookingNote(storedOrder())}</div>
+  `;
+  const title = spoken('Libera Tavolo', 'Clear table');
+  return unsent.length
+    ? showCustomConfirm(
+        question,
+        title,
+        '⚠️',
+        spoken('Chiudi senza inviare', 'Close without sending'),
+        spoken("Torna all'ordine", 'Back to the order'),
+      )
+    : showCustomConfirm(question, title);
 }

@@ -6,11 +6,15 @@ import { nameOfStation } from '../../ordering/stations';
 import { spoken } from '../../shell/dictionary';
 import { euro } from '../../shell/prices';
 import { chiamaUscitaKDS } from './courses';
+import { isToBeSent } from './draft';
 import { entry, isTakeawayEntry, storedOrder } from './entry';
 import { confermaRitiroPiatti } from './pick-up';
 import { inviaComanda, isSending } from './sending';
 
-/** What the order comes to, and the next steps: while dishes wait to be collected, that is the next one. */
+/**
+ * What the order comes to, and the next steps: while dishes wait to be collected, that is the next one. What has not been
+ * sent keeps its button in its place.
+ */
 export function cartFooter(account: Account) {
   const isOpen = entry.ID_COMANDA_ATTUALE !== null;
   const order = isOpen ? storedOrder() : undefined;
@@ -23,7 +27,8 @@ export function cartFooter(account: Account) {
           ? html`<button type="button" class="btn btn-quiet" @click=${chiamaUscitaKDS}>🔔 ${spoken('CHIAMA', 'CALL')}</button>`
           : nothing
       }
-      ${Object.keys(waiting).length ? pickUp(waiting) : send(isOpen)}
+      ${Object.keys(waiting).length ? pickUp(waiting) : nothing}
+      ${isToBeSent() || !Object.keys(waiting).length ? send(isOpen) : nothing}
     </div>
   `;
 }

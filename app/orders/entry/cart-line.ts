@@ -78,7 +78,14 @@ function details({ note, extra_aggiunti = [], qty }: OrderLine, position: number
   `;
 }
 
-function badge({ is, station }: LineState, position: number) {
+function badge(state: LineState, position: number) {
+  const { unsent } = state;
+  const toBeSent = html`<span class="chip warn">📤 ${unsent} ${spoken('da inviare', 'to be sent')}</span>`;
+  if (state.is === 'unsent') return toBeSent;
+  return html`${progress(state, position)} ${unsent ? toBeSent : nothing}`;
+}
+
+function progress({ is, station }: LineState, position: number) {
   const name = nameOfStation(station).toUpperCase();
   if (is === 'collected') return html`<span class="chip">✔️ ${spoken('Preso', 'Picked up')}</span>`;
   if (is === 'ready')

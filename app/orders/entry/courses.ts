@@ -4,15 +4,17 @@ import { field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { movedTo } from '../../ordering/cart';
 import { portionsOf } from '../../ordering/lines';
-import { courseOf } from '../../ordering/order';
+import { courseOf, type Order } from '../../ordering/order';
 import { smistaStampaFisica } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure, showNumberPrompt } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { tellMistyped } from '../../shell/mistyped';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
+import { unsentNote } from '../bill/warnings';
 import { changeOrder } from '../order-record';
-import { entry, entryChanged, storedOrder, tableOfEntry } from './entry';
+import { draft } from './draft';
+import { entry, entryChanged, opened, storedOrder } from './entry';
 
 const DIALOG = 'modal-chiama-uscita';
 
@@ -51,16 +53,21 @@ export async function assegnaUscitaManuale(position: number) {
   if (line && course > 0) assegnaUscitaRiga(entry.CARRELLO_COMANDA.indexOf(line), course);
 }
 
-const linesOf = (course: number) => entry.CARRELLO_COMANDA.filter((line) => courseOf(line) === course);
+const linesOf = ({ carrello }: Pick<Order, 'carrello'>, course: number) =>
+  carrello.filter((line) => courseOf(line) === course);
 
-/** Offers the courses of the order, those too that have been called: they may have grown since. */
+/**
+ * Offers the courses of the order, those too that have been called: they may have grown since. The kitchen does not know
+ * what has not been sent.
+ */
 export function chiamaUscitaKDS() {
   if (!entry.ID_COMANDA_ATTUALE) return;
-  const called = storedOrder()?.chiamate_uscite ?? {};
-  const courses = [...new Set(entry.CARRELLO_COMANDA.map(courseOf))].sort((one, other) => one - other);
+  // A colleague may have closed it: the call says so.
+  const order: Pick<Order, 'carrello'> & Partial<Order> = storedOrder() ?? opened;
+  const courses = [...new Set(order.carrello.map(courseOf))].sort((one, other) => one - other);
   const button = (course: number) => {
-    const before = called[course] ?? 0;
-    return before > 0 && portionsOf(linesOf(course)) <= before
+    const before = order.chiamate_uscite?.[course] ?? 0;
+    return before > 0 && portionsOf(linesOf(order, course)) <= before
       ? html`<button type="button" class="btn" disabled>✅ ${spoken('PORTATA', 'COURSE')} ${course} ${spoken('CHIAMATA', 'CALLED')}</button>`
       : html`
           <button type="button" class="btn till-call" @click=${() => confermaChiamataUscita(course)}>
@@ -70,32 +77,40 @@ export function chiamaUscitaKDS() {
         `;
   };
   const none = html`<p class="empty">${spoken("Nessuna portata presente nell'ordine.", 'The order has no course.')}</p>`;
-  render(courses.length ? courses.map(button) : none, field('chiama-uscita-portate'));
+  render(
+    [unsentNote(draft().unsent), courses.length ? courses.map(button) : none],
+    field('chiama-uscita-portate'),
+  );
   openSheet(DIALOG);
 }
 
-/** Tells the kitchen to start a course. */
+/** Tells the kitchen to start a course of the open table. */
 export async function confermaChiamataUscita(course: number) {
   closeSheet(DIALOG);
   const store = openStore();
   const id = entry.ID_COMANDA_ATTUALE;
-  if (!store || !id) return;
-  const lines = linesOf(course);
-  const { sala, tavolo } = tableOfEntry();
+  if (store && id) await callCourse(store, id, course);
+}
+
+/** Tells the kitchen to start a course, with the dishes that it knows. */
+export async function callCourse(store: string, id: string, course: number) {
+  let called: Order;
   try {
-    await changeOrder(store, id, () => ({
+    const { order } = await changeOrder(store, id, (order) => ({
       ultima_chiamata: `uscita_${course}`,
-      [`chiamate_uscite.${course}`]: portionsOf(lines),
+      [`chiamate_uscite.${course}`]: portionsOf(linesOf(order, course)),
     }));
+    called = order;
   } catch (error) {
     console.warn(error);
     return showFailure(spoken('Errore: ', 'Error: '), error, spoken('Errore di Rete', 'Network error'), '❌');
   }
+  const lines = linesOf(called, course);
   if (lines.length)
     smistaStampaFisica(
       lines,
-      sala,
-      tavolo,
+      called.sala,
+      called.tavolo,
       operatorName() || 'Cameriere',
       JSON.stringify({ numeroUscita: course }),
       'chiamata',

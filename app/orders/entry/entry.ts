@@ -33,6 +33,9 @@ export let opened: Pick<Order, 'carrello' | 'coperti'> = { carrello: [], coperti
 export let sendingNumber = 0;
 export const numberAnew = () => void sendingNumber++;
 
+/** The order that was open here has been closed: whoever sits at the table now are other guests. */
+export let isLeftOver = false;
+
 /** Who gets the stored order that was opened. */
 let customer: Partial<Order> | undefined;
 
@@ -52,6 +55,7 @@ export function beginEntry(
     AYCE_POS_POSTI: {},
   });
   opened = { carrello, coperti: covers };
+  isLeftOver = false;
   customer = order && { ...order, stato_pagamento: undefined };
   numberAnew();
   leaveWithoutQuestion();
@@ -70,6 +74,7 @@ export function beginAnew() {
     qty: line.qty - (before[position]?.qty ?? 0),
   })).filter(({ qty }) => qty > 0);
   entry.ID_COMANDA_ATTUALE = null;
+  isLeftOver = true;
   opened = { carrello: [], coperti: entry.COPERTI_ATTUALI };
   if (customer && isTakeawayEntry()) rememberTakeaway(customer);
   entryChanged();
@@ -83,17 +88,22 @@ export function leaveWithoutQuestion() {
 export const hasUnsentLines = () =>
   JSON.stringify(entry.CARRELLO_COMANDA) !== (entry.CARRELLO_ORIGINALE_JSON || '[]');
 
+/** How many portions of each line have not been sent: all of one that is to be made otherwise. */
+export function unsentPortions() {
+  const before = counterparts(entry.CARRELLO_COMANDA, opened.carrello);
+  return entry.CARRELLO_COMANDA.map(({ qty }, position) => Math.max(0, qty - (before[position]?.qty ?? 0)));
+}
+
 export const tableOfEntry = () => ({ sala: entry.SALA_ATTUALE ?? '', tavolo: entry.TAVOLO_ATTUALE ?? '' });
 
 export const isTakeawayEntry = () => isTakeaway(tableOfEntry());
 
 /** The order as the server has it. A table's may have come from a guest since the dialog was opened. */
 export const storedOrder = (): OpenOrder | undefined =>
-  entry.ID_COMANDA_ATTUALE
-    ? openOrder(entry.ID_COMANDA_ATTUALE)
-    : isTakeawayEntry()
-      ? undefined
-      : COMANDE_ATTIVE_MAP.value[tableKey(tableOfEntry())];
+  entry.ID_COMANDA_ATTUALE ? openOrder(entry.ID_COMANDA_ATTUALE) : isLeftOver ? undefined : orderAtTable();
+
+export const orderAtTable = (): OpenOrder | undefined =>
+  isTakeawayEntry() ? undefined : COMANDE_ATTIVE_MAP.value[tableKey(tableOfEntry())];
 
 const columns: ((added?: OrderLine) => void)[] = [];
 

@@ -2,12 +2,14 @@ import { CONFIG_MENU } from '../../menu/menu-record';
 import { counterparts } from '../../ordering/lines';
 import { stationOf } from '../../ordering/menu';
 import { courseOf, type OrderLine } from '../../ordering/order';
-import { entry, storedOrder } from './entry';
+import { entry, storedOrder, unsentPortions } from './entry';
 
 /** How far a line has come: with its station, ready by itself or with its course, or on the table. */
 export interface LineState {
   station: string;
-  is: 'waiting' | 'ready' | 'finished' | 'collected';
+  is: 'unsent' | 'waiting' | 'ready' | 'finished' | 'collected';
+  /** Portions that are still to be sent. */
+  unsent: number;
   isPaid: boolean;
 }
 
@@ -28,15 +30,19 @@ export function lineStates(): LineState[] {
   const order = entry.ID_COMANDA_ATTUALE && storedOrder();
   if (!order) return [];
   const stored = storedLines(entry.CARRELLO_COMANDA, order.carrello);
+  const unsent = unsentPortions();
   return entry.CARRELLO_COMANDA.map((line, position) => {
-    const { stato_kds, pagato_online } = stored[position] ?? line;
+    const there = stored[position];
+    const { stato_kds, pagato_online } = there ?? line;
     const station = stationOf(CONFIG_MENU.value, line.id, line);
     const isIn = (courses: Record<string, number[]>) => courses[station]?.includes(courseOf(line));
     const isCollected = stato_kds === 'consegnato' || isIn(order.uscite_consegnate);
     const isFinished = isIn(order.uscite_smarcate) ? 'finished' : 'waiting';
+    const hasCome = isCollected ? 'collected' : stato_kds === 'pronto' ? 'ready' : isFinished;
     return {
       station,
-      is: isCollected ? 'collected' : stato_kds === 'pronto' ? 'ready' : isFinished,
+      is: there ? hasCome : 'unsent',
+      unsent: unsent[position] ?? 0,
       isPaid: pagato_online === true,
     };
   });
@@ -45,5 +51,5 @@ export function lineStates(): LineState[] {
 /** Whether what is added to a line would count as paid, or never be cooked. */
 export function hasEnded(position: number) {
   const state = lineStates()[position];
-  return state !== undefined && (state.isPaid || state.is !== 'waiting');
+  return state !== undefined && (state.isPaid || !['waiting', 'unsent'].includes(state.is));
 }

@@ -1,9 +1,10 @@
-import type { Order, OrderLine } from '../../ordering/order';
+import type { Order } from '../../ordering/order';
+import type { Slip } from '../../ordering/sending';
 
 /** An order that has been sent, and what is still to be printed of it: nothing where its tickets went with it. */
 export interface Printout {
   order: Pick<Order, 'sala' | 'tavolo' | 'operatore'>;
-  unprinted: OrderLine[];
+  unprinted: Slip[];
 }
 
 /** A sending that may have arrived, with what each of its tries would print, and the mark by which the server knows it. */
@@ -14,7 +15,7 @@ interface OnItsWay {
 }
 
 /** It outlives a new start of the page, which is what people try when the network is gone. */
-const KEPT_AS = 'comanda_in_viaggio';
+const KEPT_AS = 'comanda_senza_risposta';
 
 export const onItsWay = () => JSON.parse(sessionStorage.getItem(KEPT_AS) ?? 'null') as OnItsWay | null;
 

@@ -6,10 +6,11 @@ import { spoken } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { changeOrder } from '../order-record';
 import { chiudiModaleComanda } from './closing';
-import { entry, entryChanged, isTakeawayEntry, leaveWithoutQuestion } from './entry';
+import { isToBeSent } from './draft';
+import { entry, entryChanged, isTakeawayEntry } from './entry';
 import { storedLines } from './line-states';
 
-/** Records that the waiter has taken the courses that are ready. A table is left then, with what was not sent. */
+/** Records that the waiter has taken the courses that are ready. A table is left then, unless something is to be sent. */
 export async function confermaRitiroPiatti(collected: CourseMap | string) {
   const courses: CourseMap = typeof collected === 'string' ? JSON.parse(collected) : collected;
   const store = openStore();
@@ -33,11 +34,8 @@ export async function confermaRitiroPiatti(collected: CourseMap | string) {
   };
   const isSaved = await save({ write: () => changeOrder(store, id, collect) });
   if (!isSaved || id !== entry.ID_COMANDA_ATTUALE) return;
-  if (!isTakeawayEntry()) {
-    leaveWithoutQuestion();
-    return chiudiModaleComanda();
-  }
   entryChanged();
+  if (!isTakeawayEntry()) return isToBeSent() ? undefined : chiudiModaleComanda();
   showCustomAlert(
     spoken(
       html`Piatti ritirati! Puoi procedere al pagamento.`,

@@ -3,8 +3,15 @@ import { asList } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { menuOf } from '../../menu/menu-record';
 import { type Category, menuFrom, portionsByDish, sell } from '../../ordering/menu';
-import { isTakeaway, type OpenOrder, type Order, orderFrom, tableKey } from '../../ordering/order';
-import { type Sending, sent } from '../../ordering/sending';
+import {
+  isTakeaway,
+  type OpenOrder,
+  type Order,
+  type OrderLine,
+  orderFrom,
+  tableKey,
+} from '../../ordering/order';
+import { type Sending, sent, slipsOf } from '../../ordering/sending';
 import { printMode } from '../../printing/print-mode';
 import { queueOrder } from '../../printing/print-routing';
 import { isPrinter, printersWithin } from '../../printing/printer-record';
@@ -16,15 +23,22 @@ export interface Sent extends Printout {
   id: string;
   order: OpenOrder;
   sending: Sending;
+  /** What comes with a later course than it was ordered for. */
+  moved: OrderLine[];
 }
 
 /** `id` is that of the open order, `seen` that of one that has meanwhile come up at the table. */
-interface Target {
+export interface Target {
   id: string | null;
   seen?: string;
   /** Sent again under the same number, it is the same sending. */
   number: number;
+  /** Whose order at the table is meant, once the one that was open here is closed. */
+  joins: 'the same guests' | 'nobody' | 'new guests';
 }
+
+/** Other guests have sat down at the table, with an order of their own. */
+export class TableIsTaken extends Error {}
 
 /**
  * Stores an order, takes its new dishes from the stock, and queues their tickets where this device prints through the
@@ -41,7 +55,7 @@ export async function sendOrder(store: string, sending: Sending, target: Target)
   }
 }
 
-function storeOrder(store: string, sending: Sending, { id, seen, number }: Target, isQueued: boolean) {
+function storeOrder(store: string, sending: Sending, { id, seen, number, joins }: Target, isQueued: boolean) {
   const fresh = doc(openOrdersOf(store));
   const now = Date.now();
   const change = changeOnServer(
@@ -50,10 +64,11 @@ function storeOrder(store: string, sending: Sending, { id, seen, number }: Targe
         id ? mustBeOpen(transaction, store, id) : openAtTable(transaction, store, sending, seen),
         isQueued ? printersWithin(transaction, store).catch(() => []) : [],
       ]);
+      if (stored && !id && joins === 'nobody') throw new TableIsTaken();
       const before = asList((await transaction.get(menuOf(store))).data()?.menu) as Category[];
       const menu = menuFrom(before);
-      const { order, added } = sent(sending, menu, now, stored?.data());
-      const left = sell(before, portionsByDish(added));
+      const { order, news, moved } = sent(sending, menu, now, stored?.data());
+      const left = sell(before, portionsByDish(news.added));
 
       if (stored)
         transaction.update(stored.ref, {
@@ -67,11 +82,12 @@ function storeOrder(store: string, sending: Sending, { id, seen, number }: Targe
       if (left !== before) transaction.update(menuOf(store), { menu: left });
       const whole = { ...orderFrom({ ...stored?.data(), ...order }), id: record.id };
       const arePrinted = printers.some(isPrinter);
-      if (arePrinted) queueOrder(transaction, store, whole, added, printers, menu);
+      const slips = slipsOf(news);
+      if (arePrinted) queueOrder(transaction, store, whole, slips, printers, menu);
       // Without printers here, whoever prints afterwards looks once more, and tells if there are none.
-      const unprinted = arePrinted ? [] : added;
+      const unprinted = arePrinted ? [] : slips;
       if (mark) keepOnItsWay(store, mark, { order: whole, unprinted });
-      return { id: record.id, order: whole, unprinted, sending };
+      return { id: record.id, order: whole, unprinted, sending, moved };
     },
     ['comanda', number],
     true,

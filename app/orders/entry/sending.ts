@@ -5,30 +5,33 @@ import { openStore } from '../../ground/state';
 import { arrivedTry } from '../../ground/writing';
 import { FormulaIsFull, type FormulaState } from '../../ordering/formulas';
 import { OutOfStock } from '../../ordering/menu';
-import { ChangedTwice } from '../../ordering/sending';
-import { smistaStampaFisica } from '../../printing/print-routing';
+import { calledCourse, courseOf } from '../../ordering/order';
+import { ChangedTwice, namesOf } from '../../ordering/sending';
+import { printSlips } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { perCover } from '../options/options-record';
 import { OrderIsClosed } from '../order-record';
 import { chiudiModaleComanda } from './closing';
+import { callCourse } from './courses';
 import {
   beginAnew,
   compareWith,
   entry,
   entryChanged,
+  isLeftOver,
   isTakeawayEntry,
   numberAnew,
   opened,
+  orderAtTable,
   sendingNumber,
-  storedOrder,
   tableOfEntry,
 } from './entry';
 import { getStatoAycePOS } from './formula-seats';
 import { forgetOnItsWay, onItsWay, type Printout } from './on-its-way';
 import { refuseSecondChange, refuseTogether } from './refusals';
-import { type Sent, sendOrder } from './sending-record';
+import { type Sent, sendOrder, TableIsTaken, type Target } from './sending-record';
 import { forgetTakeaway, takeawayFields, takeawayPayment } from './takeaway-values';
 
 /** While an order is on its way nothing is added to it. */
@@ -37,11 +40,14 @@ export let isSending = false;
 /** Sends what has been changed, and leaves the table. */
 export async function inviaComanda() {
   const store = openStore();
-  if (!store || isSending || !(await maySend())) return;
+  if (store && !isSending && (await maySend())) await send(store, isLeftOver ? 'nobody' : 'the same guests');
+}
+
+async function send(store: string, joins: Target['joins']) {
   const sent: Sent[] = [];
   works(true);
   try {
-    await sendAll(store, isTakeawayEntry() ? [] : getStatoAycePOS().list, sent);
+    await sendAll(store, isTakeawayEntry() ? [] : getStatoAycePOS().list, sent, joins);
     works(false);
     if (store !== openStore()) return;
     forgetTakeaway();
@@ -49,9 +55,46 @@ export async function inviaComanda() {
     chiudiModaleComanda(true);
   } catch (error) {
     works(false);
-    tellWhyNot(error as Error);
+    if (error instanceof TableIsTaken) {
+      if (await isMeantForNewGuests()) await send(store, 'new guests');
+    } else tellWhyNot(error as Error);
   }
   await print(sent);
+  for (const one of sent) await tellOfNextCourse(store, one);
+}
+
+const isMeantForNewGuests = () =>
+  showCustomConfirm(
+    spoken(
+      html`A questo tavolo ora c'è l'ordine di altri clienti. Aggiungere questi piatti al loro conto?`,
+      html`Other guests have an order at this table now. Put these dishes on their bill?`,
+    ),
+    spoken('Tavolo Occupato', 'The table is taken'),
+    '👥',
+    spoken('Sì, al loro conto', 'Yes, on their bill'),
+    spoken('No, aspetta', 'No, wait'),
+  );
+
+/** A station has finished a course while dishes were added to it: they come with the next one, which nobody has called. */
+async function tellOfNextCourse(store: string, { id, order, moved }: Sent) {
+  const [first] = moved;
+  if (!first || store !== openStore()) return;
+  const course = courseOf(first);
+  const isCalled = calledCourse(order) >= course;
+  const said = spoken(
+    html`La cucina aveva appena finito la portata: <b>${namesOf(moved)}</b> esce con la portata ${course}.`,
+    html`The kitchen had just finished the course: <b>${namesOf(moved)}</b> comes with course ${course}.`,
+  );
+  const title = `${order.tavolo} - ${order.sala}`;
+  if (isCalled) return showCustomAlert(said, title, '🍳');
+  const calls = await showCustomConfirm(
+    said,
+    title,
+    '🍳',
+    `🔔 ${spoken('CHIAMA PORTATA', 'CALL COURSE')} ${course}`,
+    spoken('Più tardi', 'Later'),
+  );
+  if (calls) await callCourse(store, id, course);
 }
 
 /** Seconds between the questions what has become of a sending: the network may take its time. */
@@ -100,7 +143,7 @@ function works(isAtWork: boolean) {
  * An earlier try without an answer may have arrived after all, with what was in the cart then. What has been changed
  * since is sent after it.
  */
-async function sendAll(store: string, formulas: FormulaState[], done: Sent[]) {
+async function sendAll(store: string, formulas: FormulaState[], done: Sent[], joins: Target['joins']) {
   const sending = {
     ...tableOfEntry(),
     coperti: entry.COPERTI_ATTUALI,
@@ -113,8 +156,9 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[]) {
   };
   const sent = await sendOrder(store, sending, {
     id: entry.ID_COMANDA_ATTUALE,
-    seen: storedOrder()?.id,
+    seen: orderAtTable()?.id,
     number: sendingNumber,
+    joins,
   });
   numberAnew();
   forgetOnItsWay();
@@ -122,16 +166,12 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[]) {
   if (sent.sending === sending) return;
   entry.ID_COMANDA_ATTUALE = sent.id;
   compareWith(sent.sending);
-  await sendAll(store, formulas, done);
+  await sendAll(store, formulas, done, joins);
 }
 
 /** What is printed fails by itself: the order is stored. */
 async function print(sent: Printout[]) {
-  for (const { unprinted, order } of sent)
-    if (unprinted.length)
-      await smistaStampaFisica(unprinted, order.sala, order.tavolo, order.operatore, '', 'comanda').catch(
-        console.warn,
-      );
+  for (const { unprinted, order } of sent) await printSlips(order, unprinted);
 }
 
 /**

@@ -4,6 +4,7 @@ import { accountOf } from '../../ordering/account';
 import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
+import { cookingNote } from '../bill/warnings';
 import { openOrder } from '../order-record';
 
 /** Hands an order over, and puts it into the archive. Who has not paid is asked for. */
@@ -13,17 +14,20 @@ export async function archiviaAsportoVeloce(id: string) {
   if (!store || !order) return;
   const isSure = await (accountOf(order, 0).isPaid
     ? showCustomConfirm(
-        spoken(
-          html`Sei sicuro di voler consegnare e archiviare l'ordine?`,
-          html`Hand over the order and close it?`,
-        ),
+        html`
+          ${spoken("Sei sicuro di voler consegnare e archiviare l'ordine?", 'Hand over the order and close it?')}
+          ${cookingNote(order)}
+        `,
         spoken('Consegna Asporto ✔️', 'Hand over ✔️'),
       )
     : showCustomConfirm(
-        spoken(
-          html`ATTENZIONE! L'ordine NON risulta pagato.<br />Vuoi archiviarlo comunque?`,
-          html`CAREFUL! The order is NOT paid.<br />Close it all the same?`,
-        ),
+        html`
+          ${spoken(
+            html`ATTENZIONE! L'ordine NON risulta pagato.<br />Vuoi archiviarlo comunque?`,
+            html`CAREFUL! The order is NOT paid.<br />Close it all the same?`,
+          )}
+          ${cookingNote(order)}
+        `,
         spoken('Ordine Non Pagato ❌', 'Not paid ❌'),
       ));
   if (!isSure) return;
