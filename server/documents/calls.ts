@@ -46,7 +46,7 @@ const asList = (entries: string[]) => [
 
 /** Serves `POST /v1/<name of the root or of a document>:<call>`: transactions, counts, and reading in bulk. */
 export function documentCalls({ documents, guard, identify }: Settings): Service {
-  const readTime = () => `"readTime":"${timeText(documents.time)}"`;
+  const readTime = () => `"readTime":"${timeText(documents.timeOfAnswer())}"`;
 
   function permittedQuery(caller: Caller | null, parentName: string, structuredQuery: unknown): Query {
     const query = parseQuery(parentName, structuredQuery, !caller?.hasRole);

@@ -16,7 +16,7 @@ export type Value =
 
 export type Fields = { [name: string]: Value };
 
-/** Microseconds since 1970, as a safe integer. The server's clock only ever rises. */
+/** Microseconds since 1970, as a safe integer. */
 export type Micros = number;
 
 /** Paths start at the database's root and have no leading slash: `anagrafica_locali/Bar Centrale/macchinari/12`. */
@@ -133,8 +133,10 @@ export interface Query {
 
 /** The document database, as the streams, the access rules and the other services use it. */
 export interface Documents {
-  /** The time of the latest commit; a document never carries a later one. */
+  /** The latest time that was given to a commit or an answer; a document never carries a later one. */
   readonly time: Micros;
+  /** A time later than all before it, for an answer that tells how things are now. Each later commit has a later one. */
+  timeOfAnswer(): Micros;
   find: Lookup;
   /**
    * The results in order, as they are in the moment in which the promise settles. Refuses when a real project would

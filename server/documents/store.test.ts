@@ -287,7 +287,6 @@ describe('a commit', () => {
   test('is refused for the time being when the disk is full, and nobody hears of it', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     await write(set('a/1', { n: 1 }));
-    const { time } = documents;
     const told = vi.fn();
     documents.follow(told);
     const pages = database.pragma('page_count', { simple: true });
@@ -298,23 +297,40 @@ describe('a commit', () => {
     ]);
     expect(outcomes).toEqual(Array(2).fill({ status: 'rejected', reason: refused('UNAVAILABLE') }));
     expect(read('a/1')).toEqual(fields({ n: 1 }));
-    expect([documents.time, told.mock.calls]).toEqual([time, []]);
+    expect(told).not.toHaveBeenCalled();
 
     database.pragma('max_page_count = 1000000');
     await write(set('a/1', { n: 3 }));
     expect(read('a/1')).toEqual(fields({ n: 3 }));
   });
 
-  test('never carries an earlier time than the one before it, not even after a restart', async () => {
+  test('carries a later time than every commit and answer before it, whatever the clock says and after a crash', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-01') });
-    const first = await write(set('a/1', {}));
-    vi.setSystemTime(new Date('2029-01-01'));
-    database.close();
-    open();
-    const second = await write(set('a/1', {}));
+    const times: number[] = [];
+    const store = async () => times.push((await write(set('a/1', {}))).time);
+    const answer = () => times.push(documents.timeOfAnswer());
+    const clocks = ['2030-01-01T00:00', '2030-01-01T00:02', '2031-01-01', '2029-01-01', '2029-01-01T00:02'];
+    for (const clock of clocks) {
+      vi.setSystemTime(new Date(clock));
+      for (const step of [answer, answer, store, answer, store, answer]) await step();
+      // All that a crash leaves behind is what is in the file.
+      database.close();
+      open();
+    }
     vi.useRealTimers();
-    expect(second.time).toBe(first.time + 1);
-    expect(documents.find('a/1')).toMatchObject({ createTime: first.time, updateTime: second.time });
+    expect(times).toEqual([...new Set(times)].sort((a, b) => a - b));
+    expect(documents.find('a/1')).toMatchObject({ createTime: times[2], updateTime: times.at(-2) });
+  });
+
+  test('stores the real moment, also after the clock was wrong for a while', async () => {
+    const now = { fieldPath: 'at', setToServerValue: 'REQUEST_TIME' };
+    vi.useFakeTimers({ toFake: ['Date'] });
+    for (const clock of ['2030-01-02T01:00', '2030-01-01T00:00', '2030-01-01T00:05']) {
+      vi.setSystemTime(new Date(clock));
+      await write(set('a/1', {}, { updateTransforms: [now] }));
+      expect(read('a/1')).toEqual(fields({ at: new Date(clock) }));
+    }
+    vi.useRealTimers();
   });
 });
 

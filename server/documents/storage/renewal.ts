@@ -1,9 +1,6 @@
 import type { Database } from '../../database';
 import type { Micros } from '../model';
-
-/** The time of the latest commit. */
-export const clockOf = (database: Database): Micros =>
-  database.prepare<[], Micros>('SELECT time FROM clock').pluck().get()!;
+import { clockOf } from './clock';
 
 /**
  * Dates every document later than anything a page can have seen. Pages keep the newest state of a document that they

@@ -35,6 +35,7 @@ interface Message {
     targetChangeType?: string;
     targetIds?: number[];
     resumeToken?: string;
+    readTime?: string;
     cause?: { code: number };
   };
   documentChange?: {
@@ -155,6 +156,22 @@ test('every target holds its results after whatever happens, and after every abs
     page.disconnect();
     for (let missed = random(4); missed > 0; missed--) await commit(change());
   }
+});
+
+test('no two answers bear the same time: the other tabs of a browser take only what is newer than all they know', async () => {
+  await commit(set('bars/one/sales/s1', 1), set('bars/two/sales/s1', 1));
+  const times: string[] = [];
+  const pages = [new Page(), new Page()];
+  for (const page of pages) page.connect();
+  for (const target of [1, 2, 3]) {
+    for (const page of pages) {
+      page.heard = [];
+      await page.follow(target, queryOf('sales', {}, `${ROOT}/bars/${target}`));
+      times.push(...page.heard.flatMap(({ targetChange }) => targetChange?.readTime ?? []));
+    }
+  }
+  expect(times).toHaveLength(12);
+  expect(times).toEqual([...new Set(times)].sort());
 });
 
 describe('a page that returns', () => {

@@ -29,7 +29,6 @@ export function openListenStream(
   { documents, guard, live }: { documents: Documents; guard: Guard; live: LiveTargets },
 ): Stream {
   const targets = new Map<number, Target>();
-  let toldTime = 0;
   let toldSoon = false;
   let closed = false;
 
@@ -57,8 +56,7 @@ export function openListenStream(
 
   function tellConsistent() {
     toldSoon = false;
-    toldTime = documents.time;
-    channel.send(say.consistent(toldTime));
+    channel.send(say.consistent(documents.timeOfAnswer()));
   }
 
   /** A page that has just loaded adds many targets at once, and shows their results together. */
@@ -68,7 +66,7 @@ export function openListenStream(
   }
 
   const reassurance = setInterval(() => {
-    if (targets.size > 0 && documents.time > toldTime) tellConsistent();
+    if (targets.size > 0) tellConsistent();
   }, REASSURANCE).unref();
 
   async function addTarget(input: Record<string, unknown>) {
@@ -78,7 +76,7 @@ export function openListenStream(
       if (targets.size >= (caller?.hasRole ? MOST_TARGETS : MOST_TARGETS_OF_STRANGERS)) throw tooMany();
       if (input.documents) followDocument(id, input.documents);
       else await followQuery(id, input.query, input);
-      channel.send(say.current(id, documents.time));
+      channel.send(say.current(id, documents.timeOfAnswer()));
       tellConsistentSoon();
     } catch (error) {
       removeTarget(id);

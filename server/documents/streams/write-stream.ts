@@ -26,7 +26,7 @@ export function openWriteStream(channel: Channel, caller: Caller | null, documen
       }
       const { time, writeResults } = writes.length
         ? await documents.commit(caller, writes)
-        : { time: documents.time, writeResults: [] };
+        : { time: documents.timeOfAnswer(), writeResults: [] };
       channel.send(JSON.stringify({ streamToken: STREAM_TOKEN, writeResults, commitTime: timeText(time) }));
     },
     close() {},

@@ -16,6 +16,7 @@ import type {
   Verdict,
 } from '../model';
 import { demandTogether } from '../permission';
+import { openClock } from '../storage/clock';
 import { timeText } from '../values/times';
 import { openRoomForGuests } from './room-for-guests';
 import { applyWrite, objectionTo, parseWrite, type Write, workOf } from './write';
@@ -57,9 +58,8 @@ export function openCommits(
   guard: Guard,
   find: Lookup,
   save: (change: Change, time: Micros) => void,
-): Pick<Documents, 'time' | 'commit' | 'follow'> {
-  const saveTime = database.prepare('UPDATE clock SET time = ?');
-  let time = database.prepare<[], Micros>('SELECT time FROM clock').pluck().get()!;
+): Pick<Documents, 'time' | 'timeOfAnswer' | 'commit' | 'follow'> {
+  const clock = openClock(database);
   const room = openRoomForGuests(database);
   const waiting: Request[] = [];
   const followers = new Set<(commit: Commit) => void>();
@@ -81,12 +81,10 @@ export function openCommits(
   function commitWaiting(): void {
     const requests: Request[] = [];
     const changes = new Map<string, Change>();
-    const timeBefore = time;
     let outcomes: (CommitAnswer | Refusal)[];
     try {
       outcomes = applyWaiting(requests, changes);
     } catch (error) {
-      time = timeBefore;
       room.forget();
       complain(error);
       const refusal = new Refusal('UNAVAILABLE', 'The database cannot be written at the moment.');
@@ -95,7 +93,10 @@ export function openCommits(
     } finally {
       if (waiting.length > 0) setImmediate(commitWaiting);
     }
-    tell({ time, changes: [...changes.values()].filter(({ before, after }) => before || after) });
+    tell({
+      time: clock.latest,
+      changes: [...changes.values()].filter(({ before, after }) => before || after),
+    });
     for (const [index, outcome] of outcomes.entries()) {
       if (outcome instanceof Refusal) requests[index]!.reject(outcome);
       else requests[index]!.resolve(outcome);
@@ -118,13 +119,14 @@ export function openCommits(
         outcomes.push(asRefusal(error));
       }
     } while (waiting.length > 0 && performance.now() < turnEnds);
-    if (outcomes.some((outcome) => !(outcome instanceof Refusal))) saveTime.run(time);
+    if (outcomes.some((outcome) => !(outcome instanceof Refusal))) clock.keep();
     return outcomes;
   });
 
   /** Being a transaction inside the common one, it leaves nothing behind when it fails. */
   const apply = database.transaction(({ caller, isStranger, writes }: Request) => {
-    const now = Math.max(Date.now() * 1000, time + 1);
+    const time = clock.next();
+    const now = Date.now() * 1000;
     const changes = new Map<string, Change>();
     const findAfter: Lookup = (path) => (changes.has(path) ? changes.get(path)!.after : find(path));
     let workLeft = isStranger ? MOST_WORK_OF_STRANGERS : MOST_WORK;
@@ -134,7 +136,7 @@ export function openCommits(
       workLeft -= workOf(write, before);
       if (workLeft < 0)
         throw new Refusal('INVALID_ARGUMENT', 'These documents are too large for one commit.');
-      const { after, transformResults } = applyWrite(write, before, now);
+      const { after, transformResults } = applyWrite(write, before, time, now);
       const objection = objectionTo(write, before, after, isStranger);
       steps.push({ write, change: { path: write.path, before, after }, transformResults, objection });
       if (objection) break;
@@ -154,11 +156,10 @@ export function openCommits(
     if (objection) throw objection;
 
     const changed = [...changes.values()].filter(({ before, after }) => before || after);
-    room.take(changed, isStranger, now);
-    for (const change of changed) save(change, now);
-    time = now;
+    room.take(changed, isStranger, time);
+    for (const change of changed) save(change, time);
     const writeResults = steps.map(({ change: { after }, transformResults }) => ({
-      updateTime: timeText(after?.updateTime ?? now),
+      updateTime: timeText(after?.updateTime ?? time),
       transformResults,
     }));
     return { answer: { time, writeResults }, changed };
@@ -183,8 +184,9 @@ export function openCommits(
 
   return {
     get time() {
-      return time;
+      return clock.latest;
     },
+    timeOfAnswer: clock.nextForAnswer,
     commit,
     follow(listener) {
       followers.add(listener);

@@ -9,7 +9,7 @@ import { timeText } from '../values/times';
 /** A change of one field that depends on what the field holds, or on when it happens. */
 export interface Transform {
   field: string[];
-  apply: (present: Value | undefined, time: Micros) => Value;
+  apply: (present: Value | undefined, now: Micros) => Value;
   /** Lists are not sent back to the page. */
   isList: boolean;
 }
@@ -25,7 +25,7 @@ export function parseTransform(input: unknown): Transform {
         return {
           field,
           isList: false,
-          apply: (_, time) => ({ timestampValue: timeText(time - (time % 1000)) }),
+          apply: (_, now) => ({ timestampValue: timeText(now) }),
         };
       case 'increment':
         return numeric(field, readValue(operand), add);

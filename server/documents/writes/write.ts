@@ -70,11 +70,12 @@ const BYTES_PER_VALUE = 250;
 
 const workIn = (fields: Fields): number => fieldsSize(fields) + valuesIn(fields) * BYTES_PER_VALUE;
 
-/** What a write makes of a document. */
+/** What a write makes of a document. The time of its commit tells new from old; a field is given the real one, `now`. */
 export function applyWrite(
   { path, action }: Write,
   before: StoredDocument | undefined,
   time: Micros,
+  now: Micros,
 ): { after?: StoredDocument; transformResults?: Value[] } {
   if (action === 'verify') return { after: before };
   if (action === 'delete') return {};
@@ -82,7 +83,7 @@ export function applyWrite(
   const { fields, set } = copyToChange(action.mask ? (before?.fields ?? {}) : action.fields);
   for (const field of action.mask ?? []) set(field, readField(action.fields, field));
   const transformResults = action.transforms.map(({ field, apply, isList }): Value => {
-    const value = apply(readField(fields, field), time);
+    const value = apply(readField(fields, field), now);
     set(field, value);
     return isList ? { nullValue: null } : value;
   });
