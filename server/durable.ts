@@ -21,7 +21,7 @@ export async function syncFolder(folder: string): Promise<void> {
   });
 }
 
-async function sync(path: string, flags: string): Promise<void> {
+export async function sync(path: string, flags: string): Promise<void> {
   const file = await open(path, flags);
   await file.sync().finally(() => file.close());
 }

@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { CannotStart, RESTORE } from './cannot-start';
 import { DATABASE_FILE } from './database';
 import { FILES_FOLDER } from './files/store';
+import { isFaultOfMachine } from './machine-faults';
 
 /**
  * Takes the data folder for this process, until it ends in whatever way: the lock is one of the operating system.
@@ -33,21 +34,35 @@ function openLock(folder: string) {
 
 const held: Database.Database[] = [];
 
+/** Reminds the data folder that it was in use, also when its database is gone. */
+const IN_USE = 'in-use.txt';
+
+export function noteInUse(folder: string): void {
+  try {
+    const text = `This folder holds the data of an installation. If ${DATABASE_FILE} is lost: ${RESTORE}\n`;
+    if (!existsSync(join(folder, IN_USE))) writeFileSync(join(folder, IN_USE), text);
+  } catch (error) {
+    // The server starts on a full disk too.
+    if (!isFaultOfMachine(error)) throw error;
+  }
+}
+
 /**
- * Files without a database show that it was lost: a server that began anew would look as if there had never been anything.
- * It is not even opened, or what SQLite notes beside it would get into the one that is put in its place.
+ * Refuses a folder that was in use and has no database: a server that began anew would look as if there had never been
+ * anything. It is not even opened, or what SQLite notes beside it would get into the one that is put in its place.
  */
 export function refuseLostDatabase(folder: string): void {
   const contents = join(folder, FILES_FOLDER);
   const found = existsSync(contents) ? readdirSync(contents).length : 0;
-  if (found === 0 || hasFileRecords(join(folder, DATABASE_FILE))) return;
+  if (found === 0 && !existsSync(join(folder, IN_USE))) return;
+  if (hasTables(join(folder, DATABASE_FILE))) return;
   throw new CannotStart(
-    `The database is missing or empty, but there are ${found} uploaded files in ${contents}. Nothing has been changed. ` +
-      `Put the latest backup in its place: ${RESTORE}. To begin anew, move these files away.`,
+    `The database is missing or empty, but ${folder} was in use: there are ${found} uploaded files. Nothing has been ` +
+      `changed. Put the latest backup in its place: ${RESTORE}. To begin anew, move this folder away.`,
   );
 }
 
-function hasFileRecords(file: string): boolean {
+function hasTables(file: string): boolean {
   if (!existsSync(file)) return false;
   const database = new Database(file, { readonly: true });
   const table = database.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'files'").get();
@@ -59,11 +74,8 @@ export type Installation = ReturnType<typeof openInstallation>;
 
 /** The few values that this installation has made up for itself, by name. */
 export function openInstallation(database: Database.Database) {
-  database.exec(
-    'CREATE TABLE IF NOT EXISTS installation (name TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT, WITHOUT ROWID',
-  );
   const read = database.prepare<[string], string>('SELECT value FROM installation WHERE name = ?').pluck();
-  const write = database.prepare('INSERT OR REPLACE INTO installation VALUES (?, ?)');
+  const write = database.prepare('INSERT OR REPLACE INTO installation (name, value) VALUES (?, ?)');
 
   const set = (name: string, value: string) => void write.run(name, value);
   return {

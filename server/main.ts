@@ -5,7 +5,7 @@ import { openAccounts } from './accounts/accounts';
 import { accountCalls } from './accounts/calls';
 import { openSessions } from './accounts/sessions';
 import { complain, endWithReason } from './cannot-start';
-import { DATABASE_FILE, openDatabase } from './database';
+import { DATABASE_FILE, dropReplaced, openDatabase } from './database';
 import { health, projectConfiguration, publicSettings } from './deployment';
 import { documentCalls } from './documents/calls';
 import { openDocuments } from './documents/store';
@@ -15,7 +15,7 @@ import { FILES_FOLDER, openFiles } from './files/store';
 import { ensureFirstAccount } from './first-accounts';
 import { analyzeImage } from './functions/analyze-image';
 import { callableFunctions } from './functions/functions';
-import { openInstallation, refuseLostDatabase, takeFolder } from './installation';
+import { noteInUse, openInstallation, refuseLostDatabase, takeFolder } from './installation';
 import { listen } from './listen';
 import { keepMasterPin } from './master-pin';
 import { pages } from './pages';
@@ -60,6 +60,7 @@ const first = { installation, accounts, documents };
 const technician = await ensureFirstAccount('tech', settings.technician, first);
 await ensureFirstAccount('superadmin', settings.superadmin, first);
 await keepMasterPin(documents, settings.masterPin);
+noteInUse(settings.dataFolder);
 
 const signIn = accountCalls(accounts, sessions, ({ email }) => takeRole(documents, email));
 
@@ -86,6 +87,7 @@ console.log(`Ready: ${server.address}`);
 
 const check = new Worker(join(import.meta.dirname, 'database-check.js'), { workerData: database.name });
 check.on('error', complain).unref();
+check.on('exit', (fault) => fault || dropReplaced(settings.dataFolder));
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, async () => {

@@ -217,10 +217,65 @@ test('a backup taken from a running server brings everything back, newer than al
   expect(await file.text()).toBe('right');
 });
 
+test('a damaged backup is refused before anything is touched, and the next one mends it', async () => {
+  const backup = join(folder, 'backup');
+  const data = join(folder, 'data');
+  await start({ ADMIN_PASSWORD: 'password' });
+  const { idToken } = await signIn('password');
+  for (let number = 0; number < 10; number++) await write(`${number}`, 'x'.repeat(10_000), idToken);
+  await upload('evidence', idToken);
+  await run('backup', backup);
+  await stop();
+  const [photo = ''] = readdirSync(join(data, 'files'));
+  const contents = () =>
+    [join(data, 'database.sqlite'), join(data, 'files', photo)].map((file) => readFileSync(file));
+  const before = contents();
+
+  const sums = join(backup, 'SHA256SUMS');
+  const noted = readFileSync(sums);
+  const pageOverwritten = (content: Buffer) => Buffer.from(content).fill('x', 8192, 12_288);
+  const damages: [file: string, damage: (content: Buffer) => Buffer, isOlder?: boolean][] = [
+    // One letter of a text, which no look at the database alone would find.
+    [
+      'database.sqlite',
+      (content) => Buffer.from(content).fill('y', content.lastIndexOf('xxx'), content.lastIndexOf('xxx') + 1),
+    ],
+    ['database.sqlite', pageOverwritten, true],
+    [`files/${photo}`, () => Buffer.from('evil ence')],
+    [`files/${photo}`, (content) => content.subarray(3), true],
+  ];
+  for (const [name, damage, isOlder] of damages) {
+    const file = join(backup, name);
+    const whole = readFileSync(file);
+    writeFileSync(file, damage(whole));
+    if (isOlder) rmSync(sums);
+    expect(await run('restore', backup), `${name}, ${isOlder}`).toMatch(/damaged.*Nothing has been changed/s);
+    expect(contents()).toEqual(before);
+    writeFileSync(file, whole);
+    writeFileSync(sums, noted);
+  }
+
+  writeFileSync(join(backup, 'files', photo), 'evil');
+  expect(await run('restore', backup, '--incomplete')).toContain('in place');
+  expect(contents()[1]).toEqual(before[1]);
+  expect(readdirSync(data)).toContain('replaced.sqlite');
+  await start();
+  await expect.poll(() => readdirSync(data)).not.toContain('replaced.sqlite');
+  await run('backup', backup);
+  expect(readFileSync(join(backup, 'files', photo))).toEqual(before[1]);
+  expect(await run('backup', backup)).toContain('1 files');
+});
+
 test('without its database, or with a partly damaged one, the server touches nothing and says what helps', async () => {
   const data = join(folder, 'data');
   const file = join(data, 'database.sqlite');
   await start({ ADMIN_PASSWORD: 'password' });
+  await stop();
+  renameSync(file, `${file}.lost`);
+  expect(await run('main')).toMatch(/was in use.*npm run restore/s);
+  renameSync(`${file}.lost`, file);
+
+  await start();
   const { idToken } = await signIn('password');
   await upload('evidence', idToken);
   for (let number = 0; number < 10; number++) await write(`${number}`, 'x'.repeat(100_000), idToken);

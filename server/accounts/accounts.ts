@@ -24,13 +24,6 @@ interface Row extends Account {
 export type Accounts = ReturnType<typeof openAccounts>;
 
 export function openAccounts(database: Database) {
-  database.exec(`
-    CREATE TABLE IF NOT EXISTS accounts (
-      uid TEXT PRIMARY KEY, email TEXT NOT NULL UNIQUE, password TEXT NOT NULL,
-      name TEXT, photo TEXT, role TEXT,
-      created INTEGER NOT NULL, lastLogin INTEGER NOT NULL, passwordSet INTEGER NOT NULL
-    ) STRICT, WITHOUT ROWID`);
-
   const byUid = database.prepare<[string], Row>('SELECT * FROM accounts WHERE uid = ?');
   const byEmail = database.prepare<[string], Row>('SELECT * FROM accounts WHERE email = ?');
   const insert = database.prepare(`

@@ -36,16 +36,6 @@ export function openSessions(
   secret: Uint8Array,
   hasRoleRecord: (email: string) => boolean,
 ) {
-  database.exec(`
-    CREATE TABLE IF NOT EXISTS sessions (
-      id TEXT PRIMARY KEY, uid TEXT NOT NULL, signedIn INTEGER NOT NULL, used INTEGER NOT NULL
-    ) STRICT, WITHOUT ROWID;
-    CREATE INDEX IF NOT EXISTS sessions_of_account ON sessions (uid);
-    -- In one step with the account itself: not even a crash can leave a session that outlives its password.
-    CREATE TRIGGER IF NOT EXISTS sessions_end_with_password AFTER UPDATE OF password ON accounts
-    BEGIN DELETE FROM sessions WHERE uid = OLD.uid; END;
-    CREATE TRIGGER IF NOT EXISTS sessions_end_with_account AFTER DELETE ON accounts
-    BEGIN DELETE FROM sessions WHERE uid = OLD.uid; END;`);
   database.prepare('DELETE FROM sessions WHERE used < ?').run(Date.now() - UNUSED_DAYS * 86_400_000);
 
   const byId = database.prepare<[string], Session>('SELECT * FROM sessions WHERE id = ?');

@@ -4,10 +4,12 @@ import { CannotStart, endWithReason } from '../cannot-start';
 import { clearBeside, DATABASE_FILE, openDatabase } from '../database';
 import { copyDurably, syncFolder } from '../durable';
 import { FILES_FOLDER } from '../files/store';
+import { checksumOf, readChecksums, writeChecksums } from './checksums';
+import { type Content, checksumIfWhole, contentsOf } from './contents';
 import { existingData } from './existing-data';
 
 // `npm run backup -- folder`: copies everything, while the server goes on working. The same folder can be used again
-// and again: then only new files are copied.
+// and again: then only files are copied that are new, or whose copy is no longer whole.
 
 process.on('uncaughtException', endWithReason);
 
@@ -18,46 +20,72 @@ const data = existingData();
 
 const files = join(folder, FILES_FOLDER);
 mkdirSync(files, { recursive: true, mode: 0o700 });
+const database = join(folder, DATABASE_FILE);
 const unfinished = join(folder, 'unfinished.sqlite');
+const noted = readChecksums(folder);
+const checksums = new Map<string, string[]>();
 
-let wanted = takeDatabase();
+let wanted: Content[];
+let lacking: string[] = [];
+let lackingBefore: string[];
 // Users go on deleting files: one that vanished meanwhile is no longer in the next copy of the database.
-for (let attempt = 1; !(await copyFiles(wanted)); attempt++) {
-  if (attempt === 10)
-    throw new CannotStart('Some files are missing in the data folder: the backup is incomplete.');
+do {
+  lackingBefore = lacking;
   wanted = takeDatabase();
-}
+  lacking = await copyFiles(wanted);
+} while (lacking.some((path) => !lackingBefore.includes(path)));
 await syncFolder(files);
-renameSync(unfinished, join(folder, DATABASE_FILE));
+
+// Broken off at any point, the folder holds the backup of before or this one, and the checksums that belong to it.
+const before = existsSync(database) ? (noted.get(DATABASE_FILE) ?? [await checksumOf(database)]) : [];
+const now = [await checksumOf(unfinished)];
+await writeChecksums(folder, new Map([...noted, ...checksums, [DATABASE_FILE, [...before, ...now]]]));
+renameSync(unfinished, database);
 await syncFolder(folder);
-for (const old of readdirSync(files)) if (!wanted.has(old)) rmSync(join(files, old));
-console.log(`Everything is in ${folder}: the database and ${wanted.size} files.`);
+const names = new Set(wanted.map(({ name }) => name));
+const whole = [...checksums].filter(([name]) => names.has(name));
+await writeChecksums(folder, new Map([[DATABASE_FILE, now], ...whole]));
+for (const old of readdirSync(files)) if (!names.has(`${FILES_FOLDER}/${old}`)) rmSync(join(files, old));
+if (lacking.length > 0) {
+  throw new CannotStart(
+    `The backup in ${folder} is incomplete: ${lacking.length} of ${wanted.length} files are missing or damaged in the data ` +
+      `folder, such as ${lacking[0]}. Everything else is in it.`,
+  );
+}
+console.log(`Everything is in ${folder}: the database and ${wanted.length} files.`);
 
 /** Copies the database as it is at one moment, and tells which files belong to it. */
-function takeDatabase(): Set<string> {
+function takeDatabase(): Content[] {
   rmSync(unfinished, { force: true });
   clearBeside(unfinished);
   const source = openDatabase(data.databaseFile);
   source.prepare('VACUUM INTO ?').run(unfinished);
   source.close();
   const copy = openDatabase(unfinished);
-  const contents = copy.prepare<[], string>('SELECT content FROM files').pluck().all();
+  const contents = contentsOf(copy);
   copy.pragma('journal_mode = DELETE');
   copy.close();
-  return new Set(contents);
+  return contents;
 }
 
-async function copyFiles(contents: Set<string>): Promise<boolean> {
-  let complete = true;
+/** Returns the paths of those that cannot be had. */
+async function copyFiles(contents: Content[]): Promise<string[]> {
+  const lacking: string[] = [];
   for (const content of contents) {
-    const copy = join(files, content);
-    if (existsSync(copy)) continue;
-    try {
-      await copyDurably(join(data.folder, FILES_FOLDER, content), copy);
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-      complete = false;
-    }
+    const { name, path } = content;
+    if (checksums.has(name)) continue;
+    const sum = (await checksumIfWhole(folder, content, noted)) ?? (await copy(content));
+    if (sum) checksums.set(name, [sum]);
+    else lacking.push(path);
   }
-  return complete;
+  return lacking;
+}
+
+async function copy(content: Content): Promise<string | undefined> {
+  try {
+    await copyDurably(join(data.folder, content.name), join(folder, content.name));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+  }
+  return checksumIfWhole(folder, content);
 }

@@ -1,7 +1,8 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, renameSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { CannotStart, endWithReason } from '../cannot-start';
-import { clearBeside, DATABASE_FILE, openDatabase } from '../database';
+import Database from 'better-sqlite3';
+import { CannotStart, endWithReason, RESTORE } from '../cannot-start';
+import { BESIDE, clearBeside, DATABASE_FILE, openDatabase, REPLACED_FILE } from '../database';
 import type { Micros } from '../documents/model';
 import { clockOf } from '../documents/storage/clock';
 import { renewDocuments } from '../documents/storage/renewal';
@@ -9,10 +10,15 @@ import { copyDurably, syncFolder } from '../durable';
 import { FILES_FOLDER } from '../files/store';
 import { takeFolder } from '../installation';
 import { readSettings } from '../settings';
+import { checksumOf, readChecksums } from './checksums';
+import { type Content, checksumIfWhole, contentsOf } from './contents';
 
 // `npm run restore -- folder`: puts a backup in the place of everything that is there. The server must not be running.
 
 process.on('uncaughtException', endWithReason);
+
+/** Goes on without the files that a damaged backup lacks. */
+const INCOMPLETE = '--incomplete';
 
 const source = resolve(process.argv[3] ?? '');
 if (!process.argv[3]) throw new CannotStart('From where? npm run restore -- /path/to/the/backup');
@@ -20,16 +26,28 @@ if (!existsSync(join(source, DATABASE_FILE))) throw new CannotStart(`There is no
 
 const { dataFolder } = readSettings(process.env);
 takeFolder(dataFolder);
-const present = join(dataFolder, DATABASE_FILE);
-const restored = join(dataFolder, 'restored.sqlite');
-const latestSeen = existsSync(present) ? closePresent() : 0;
 
-const files = join(dataFolder, FILES_FOLDER);
-mkdirSync(files, { recursive: true, mode: 0o700 });
-for (const file of readdirSync(join(source, FILES_FOLDER))) {
-  await copyDurably(join(source, FILES_FOLDER, file), join(files, file));
+// Nothing is touched before all of the backup has been read.
+const checksums = readChecksums(source);
+const contents = await readDatabase(join(source, DATABASE_FILE));
+const whole: Content[] = [];
+for (const content of contents) if (await checksumIfWhole(source, content, checksums)) whole.push(content);
+const lacking = contents.filter((content) => !whole.includes(content));
+if (lacking.length > 0 && !process.argv.includes(INCOMPLETE)) {
+  throw new CannotStart(
+    `The backup is damaged: ${lacking.length} of ${contents.length} files are missing or broken, such as ` +
+      `${lacking[0]!.path}. Nothing has been changed. Take another backup, or go on without them: ${RESTORE} ${INCOMPLETE}`,
+  );
 }
-await syncFolder(files);
+
+const present = join(dataFolder, DATABASE_FILE);
+const replaced = join(dataFolder, REPLACED_FILE);
+const restored = join(dataFolder, 'restored.sqlite');
+const latestSeen = Math.max(...[present, replaced].map(closeDatabase));
+
+mkdirSync(join(dataFolder, FILES_FOLDER), { recursive: true, mode: 0o700 });
+for (const { name } of whole) await copyDurably(join(source, name), join(dataFolder, name));
+await syncFolder(join(dataFolder, FILES_FOLDER));
 
 clearBeside(restored);
 copyFileSync(join(source, DATABASE_FILE), restored);
@@ -37,30 +55,54 @@ const database = openDatabase(restored);
 renewDocuments(database, latestSeen);
 database.close();
 
+// Of two backups that are tried in a row, the first has replaced what people had worked with.
+if (existsSync(present) && !existsSync(replaced)) {
+  for (const ending of ['', ...BESIDE])
+    if (existsSync(present + ending)) renameSync(present + ending, replaced + ending);
+}
 clearBeside(present);
 renameSync(restored, present);
 await syncFolder(dataFolder);
 console.log(`The backup of ${source} is in place. Start the server again.`);
+if (existsSync(replaced)) console.log(`Until it has started, the database of before stays in ${replaced}.`);
+
+/** Tells which files belong to the database of a backup, if it is whole. */
+async function readDatabase(file: string): Promise<Content[]> {
+  const noted = checksums.get(DATABASE_FILE);
+  try {
+    const database = new Database(file, { readonly: true });
+    const isWhole = noted
+      ? noted.includes(await checksumOf(file))
+      : database.pragma('integrity_check(1)', { simple: true }) === 'ok';
+    if (isWhole) return contentsOf(database);
+  } catch (error) {
+    console.error((error as Error).message);
+  }
+  throw new CannotStart(
+    `The backup is damaged: its database is not as it was saved. Nothing has been changed. Take another backup.`,
+  );
+}
 
 /**
- * Leaves the present database as one closed file, and returns the time of its latest commit: pages keep what they have
- * seen last, and believe only what is newer than that.
+ * Leaves a database of this folder as one closed file, and returns a time that is later than all that its pages have seen:
+ * they believe only what is newer than that.
  */
-function closePresent(): Micros {
+function closeDatabase(file: string): Micros {
+  if (!existsSync(file)) return 0;
+  let time = 0;
+  let database: Database.Database | undefined;
   try {
-    const database = openDatabase(present);
-    const time = clockOf(database);
+    database = new Database(file);
+    time = clockOf(database);
     // Fails while somebody else works with it.
     database.pragma('journal_mode = DELETE');
-    database.close();
-    return time;
   } catch (error) {
-    const { code = '' } = error as { code?: string };
-    if (code === 'SQLITE_BUSY') {
+    if ((error as { code?: string }).code === 'SQLITE_BUSY') {
       throw new CannotStart('Another command is working with the data. Try again when it is done.');
     }
     // A damaged database is what backups are for.
-    if (/CORRUPT|NOTADB/.test(code)) return 0;
-    throw error;
+  } finally {
+    database?.close();
   }
+  return time;
 }

@@ -4,7 +4,6 @@ import type { IndexDefinitions } from './queries/indexes';
 import { openLists } from './storage/lists';
 import { openReading } from './storage/reading';
 import { openResults } from './storage/results';
-import { TABLES } from './storage/rows';
 import { openSaving } from './storage/saving';
 import { openCommits } from './writes/commits';
 
@@ -16,7 +15,6 @@ interface Settings {
 
 /** Opens the document database in the server's one SQLite database. */
 export function openDocuments({ database, indexes, guard }: Settings): Documents {
-  database.exec(TABLES);
   const lists = openLists(database, indexes);
   const { collectionsOf, ...reading } = openReading(database);
   const commits = openCommits(database, guard, reading.find, openSaving(database, lists));

@@ -46,12 +46,6 @@ const LAST_SIGN = '\u{10ffff}';
 /** The files: their contents in a folder, and a record of each in the database, without which it does not exist. */
 export function openFiles(database: Database, contents: string) {
   mkdirSync(contents, { recursive: true });
-  database.exec(`
-    CREATE TABLE IF NOT EXISTS files (
-      path TEXT PRIMARY KEY, content TEXT NOT NULL, token TEXT NOT NULL,
-      size INTEGER NOT NULL, contentType TEXT NOT NULL, metadata TEXT NOT NULL,
-      created INTEGER NOT NULL, updated INTEGER NOT NULL
-    ) STRICT, WITHOUT ROWID`);
   const byPath = database.prepare<[string], StoredFile & { metadata: string }>(
     'SELECT * FROM files WHERE path = ?',
   );
