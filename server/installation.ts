@@ -5,7 +5,7 @@ import Database from 'better-sqlite3';
 import { CannotStart, RESTORE } from './cannot-start';
 import { DATABASE_FILE } from './database';
 import { FILES_FOLDER } from './files/store';
-import { isFaultOfMachine } from './machine-faults';
+import { writeIfPossible } from './machine-faults';
 
 /**
  * Takes the data folder for this process, until it ends in whatever way: the lock is one of the operating system.
@@ -38,13 +38,9 @@ const held: Database.Database[] = [];
 const IN_USE = 'in-use.txt';
 
 export function noteInUse(folder: string): void {
-  try {
-    const text = `This folder holds the data of an installation. If ${DATABASE_FILE} is lost: ${RESTORE}\n`;
-    if (!existsSync(join(folder, IN_USE))) writeFileSync(join(folder, IN_USE), text);
-  } catch (error) {
-    // The server starts on a full disk too.
-    if (!isFaultOfMachine(error)) throw error;
-  }
+  if (existsSync(join(folder, IN_USE))) return;
+  const text = `This folder holds the data of an installation. If ${DATABASE_FILE} is lost: ${RESTORE}\n`;
+  writeIfPossible(() => writeFileSync(join(folder, IN_USE), text));
 }
 
 /**

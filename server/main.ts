@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { openAccounts } from './accounts/accounts';
 import { accountCalls } from './accounts/calls';
+import { knownDevices } from './accounts/known-devices';
 import { openSessions } from './accounts/sessions';
 import { complain, endWithReason } from './cannot-start';
 import { DATABASE_FILE, dropReplaced, openDatabase } from './database';
@@ -30,6 +31,10 @@ import { openPhotoReader } from './thermometer/photo-reader';
 
 /** A file that a real cloud project is given too. */
 const projectFile = (name: string) => readFileSync(join(import.meta.dirname, '../..', name), 'utf8');
+
+// Whoever looks for the cause of a fault knows when somebody met it.
+const print = console.error;
+console.error = (...complaint) => print(new Date().toISOString(), ...complaint);
 
 let started = false;
 process.on('uncaughtException', (error) => {
@@ -62,7 +67,9 @@ await ensureFirstAccount('superadmin', settings.superadmin, first);
 await keepMasterPin(documents, settings.masterPin);
 noteInUse(settings.dataFolder);
 
-const signIn = accountCalls(accounts, sessions, ({ email }) => takeRole(documents, email));
+const signIn = accountCalls(accounts, sessions, knownDevices(installation.secret()), ({ email }) =>
+  takeRole(documents, email),
+);
 
 const readPhoto = openPhotoReader(() => new Worker(join(import.meta.dirname, 'photo-worker.js')));
 const functions = { analyzeImage: analyzeImage(readPhoto) };

@@ -3,16 +3,24 @@ import { openDatabase } from '../database';
 import { type Listening, listen } from '../listen';
 import { openAccounts } from './accounts';
 import { accountCalls } from './calls';
+import { knownDevices } from './known-devices';
 import { openSessions } from './sessions';
 
 const database = openDatabase(':memory:');
 const accounts = openAccounts(database);
-const sessions = openSessions(database, accounts, Buffer.alloc(32, 'secret'), () => false);
+const secret = Buffer.alloc(32, 'secret');
+const open = () => openSessions(database, accounts, secret, () => false);
+const sessions = open();
 const forgotten: string[] = [];
 let server: Listening;
 
 beforeAll(async () => {
-  const calls = accountCalls(accounts, sessions, async ({ email }) => void forgotten.push(email));
+  const calls = accountCalls(
+    accounts,
+    sessions,
+    knownDevices(secret),
+    async ({ email }) => void forgotten.push(email),
+  );
   server = await listen({ host: '127.0.0.1', port: 0 }, [['/', calls]]);
 });
 afterAll(() => server.stop());
@@ -46,16 +54,31 @@ test('an account is created once, signs in under any spelling of its address, an
   expect(await sessions.identify(renewed.id_token)).toMatchObject({ uid: created.localId });
 });
 
-test('a sign-in lasts while nothing can be written, but none begins', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  const account = { email: 'bruno@example.com', password: 'password' };
-  const { refreshToken } = await call('signUp', account);
+test('on a full disk people sign in and stay so, and their sessions end like all others', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  const { refreshToken } = await call('signUp', { email: 'bruno@example.com', password: 'password' });
+  const { begin, identify, renew: renewHere } = open();
+  const signIn = async (password: string) => begin((await accounts.signIn('bruno@example.com', password))!);
+  const bruno = { email: 'bruno@example.com' };
+  const ended = { kind: 'UNAUTHENTICATED' };
+
   database.pragma('query_only = ON');
   expect(await renew(refreshToken!)).toHaveProperty('id_token');
-  expect(await call('signInWithPassword', account)).toMatchObject({ error: { status: 'UNAVAILABLE' } });
+  const { idToken, refreshToken: held } = await signIn('password');
+  expect(await identify((await renewHere(held)).idToken)).toMatchObject(bruno);
+  await expect(open().identify(idToken)).rejects.toMatchObject(ended);
   database.pragma('query_only = OFF');
-  expect(await call('signInWithPassword', account)).toHaveProperty('idToken');
-  vi.restoreAllMocks();
+  vi.advanceTimersByTime(30_000);
+  expect(await open().identify(idToken)).toMatchObject(bruno);
+
+  database.pragma('query_only = ON');
+  const other = await signIn('password');
+  database.pragma('query_only = OFF');
+  await accounts.setPassword(other.uid, 'another');
+  for (const token of [idToken, other.idToken]) await expect(identify(token)).rejects.toMatchObject(ended);
+  vi.advanceTimersByTime(30_000);
+  await expect(open().identify(other.idToken)).rejects.toMatchObject(ended);
+  vi.useRealTimers();
 });
 
 test.each([
@@ -109,4 +132,31 @@ test('many wrong passwords at once are mostly not even compared', async () => {
   expect(reason(await call('signInWithPassword', { email: 'anna@example.com', password: 'one two' }))).toBe(
     undefined,
   );
+});
+
+test('whoever guesses passwords locks out no device that has signed in to the account before', async () => {
+  const account = { email: 'gina@example.com', password: 'password' };
+  // All at one moment, when nobody remembers the attempts of the tests before.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  await call('signUp', account);
+  const signIn = (password: string, cookie = '') =>
+    fetch(`${server.address}/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword`, {
+      method: 'POST',
+      headers: { cookie },
+      body: JSON.stringify({ ...account, password }),
+    });
+  const cookie = (await signIn('password')).headers.get('set-cookie')!.split(';')[0]!;
+  await Promise.all(Array.from({ length: 40 }, (_, n) => signIn(`guess ${n}`)));
+  const forged = cookie.replace(/=./, (first) => (first === '=x' ? '=y' : '=x'));
+  const answers = [
+    await signIn('password'),
+    await signIn('password', forged),
+    await signIn('password', cookie),
+  ];
+  expect(answers.map(({ status }) => status)).toEqual([400, 400, 200]);
+
+  const guesses = await Promise.all(Array.from({ length: 12 }, (_, n) => signIn(`guess ${n}`, cookie)));
+  const reasons = await Promise.all(guesses.map(async (answer) => reason((await answer.json()) as Answer)));
+  expect(reasons.filter((text) => text === 'TOO_MANY_ATTEMPTS_TRY_LATER')).toHaveLength(2);
+  vi.useRealTimers();
 });

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { Database } from '../database';
+import { writeIfPossible } from '../machine-faults';
 import { Refusal } from '../refusal';
 import { hashPassword, isEmail, isPassword, SHORTEST_PASSWORD } from './passwords';
 
@@ -56,7 +57,7 @@ export function openAccounts(database: Database) {
       const right = await isPassword(password, account?.password);
       // The password may have been changed while the old one was being compared.
       if (!right || byUid.get(account?.uid ?? '')?.password !== account?.password) return undefined;
-      loggedIn.run(Date.now(), account!.uid);
+      writeIfPossible(() => loggedIn.run(Date.now(), account!.uid));
       return byUid.get(account!.uid);
     },
 

@@ -1,10 +1,11 @@
-import type { HttpRequest, Service } from '../http';
+import type { HttpRequest, HttpResponse, Service } from '../http';
 import { addressOf, readBody, readJson, sendJson } from '../http';
 import { oneAtATime } from '../one-at-a-time';
 import { PROJECT } from '../project';
 import { Refusal } from '../refusal';
 import type { Account, Accounts } from './accounts';
 import { allowance } from './allowance';
+import type { KnownDevices } from './known-devices';
 import { isEmail } from './passwords';
 import { type Sessions, signedInAt, TOKEN_SECONDS, type Tokens } from './sessions';
 
@@ -22,6 +23,7 @@ const RECENT_MS = 5 * 60_000;
 export function accountCalls(
   accounts: Accounts,
   sessions: Sessions,
+  devices: KnownDevices,
   beforeDeletion: (account: Account) => Promise<void>,
 ): Service {
   // A guest on the restaurant's network who guesses passwords must not lock the manager out: the narrow limit is
@@ -29,6 +31,8 @@ export function accountCalls(
   const guesses = allowance(10, 30_000);
   const guessesAtAccount = allowance(100, 5_000);
   const guessesFromAddress = allowance(100, 5_000);
+  // Whoever knew a password once may have made many devices known.
+  const guessesOfKnownDevices = allowance(100, 5_000);
   // To compare a right password is hard work too, with which nobody may keep the server busy.
   const signIns = allowance(30, 1_000);
   const newAccounts = allowance(30, 30_000);
@@ -42,21 +46,28 @@ export function accountCalls(
     return { kind: 'identitytoolkit#SignupNewUserResponse', ...(await signedIn(account)) };
   }
 
-  async function signInWithPassword(input: Input, request: HttpRequest) {
+  async function signInWithPassword(input: Input, request: HttpRequest, response: HttpResponse) {
     const email = text(input.email).trim().toLowerCase();
     if (!isEmail(email)) throw new Refusal('INVALID_ARGUMENT', 'INVALID_EMAIL');
-    const address = addressOf(request);
+    // A device that has signed in to this account before shares nothing with the strangers at its address.
+    const device = devices.recognize(request, email);
+    const sender = device ?? addressOf(request);
     const limits = [
-      [guesses, `${email} ${address}`],
-      [guessesAtAccount, email],
-      [guessesFromAddress, address],
+      [guesses, `${email} ${sender}`],
+      ...(device
+        ? ([[guessesOfKnownDevices, email]] as const)
+        : ([
+            [guessesAtAccount, email],
+            [guessesFromAddress, sender],
+          ] as const)),
     ] as const;
     // Counted before the password is compared, or many guesses at once would all slip through.
-    if (!signIns.take(address) || !limits.every(([limit, key]) => limit.take(key))) throw tooMany();
+    if (!signIns.take(sender) || !limits.every(([limit, key]) => limit.take(key))) throw tooMany();
     const password = text(input.password);
-    const account = await inTurn(address, () => accounts.signIn(email, password));
+    const account = await inTurn(sender, () => accounts.signIn(email, password));
     if (!account) throw new Refusal('INVALID_ARGUMENT', 'INVALID_LOGIN_CREDENTIALS');
     for (const [limit, key] of limits) limit.giveBack(key);
+    devices.remember(response, email, device);
     return { kind: 'identitytoolkit#VerifyPasswordResponse', registered: true, ...(await signedIn(account)) };
   }
 
@@ -85,7 +96,8 @@ export function accountCalls(
 
     mustBeRecent(signedInSince);
     await accounts.setPassword(account.uid, text(input.password));
-    return { ...describe(accounts.find(account.uid)!), ...(await signedIn(account)) };
+    const changed = accounts.find(account.uid)!;
+    return { ...describe(changed), ...(await signedIn(changed)) };
   }
 
   async function remove(input: Input) {
@@ -127,7 +139,10 @@ export function accountCalls(
     return { account, signedInSince: signedInAt(caller) };
   }
 
-  const calls: Record<string, (input: Input, request: HttpRequest) => Promise<object>> = {
+  const calls: Record<
+    string,
+    (input: Input, request: HttpRequest, response: HttpResponse) => Promise<object>
+  > = {
     signUp,
     signInWithPassword,
     lookup,
@@ -142,7 +157,7 @@ export function accountCalls(
     const name = /^\/identitytoolkit\.googleapis\.com\/v1\/accounts:(\w+)$/.exec(url.pathname)?.[1] ?? '';
     const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
     if (!call) throw new Refusal('NOT_FOUND', 'OPERATION_NOT_ALLOWED');
-    sendJson(response, await call(await readJson(request, LARGEST_CALL), request));
+    sendJson(response, await call(await readJson(request, LARGEST_CALL), request, response));
   };
 }
 

@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { errors, jwtVerify, SignJWT } from 'jose';
 import type { Caller, Identify } from '../caller';
 import type { Database } from '../database';
-import { isFaultOfMachine } from '../machine-faults';
+import { writeIfPossible } from '../machine-faults';
 import { PROJECT } from '../project';
 import { Refusal } from '../refusal';
 import type { Account, Accounts } from './accounts';
@@ -27,6 +27,13 @@ interface Session {
   signedIn: number;
 }
 
+/** A session that the disk has no room for. It ends with the password that began it, as the stored ones do. */
+interface HeldSession extends Session {
+  passwordSet: number;
+}
+
+const STORE_AGAIN = 30_000;
+
 export type Sessions = ReturnType<typeof openSessions>;
 
 /** One session for each sign-in. It lasts until the password changes or nobody has used it for a year. */
@@ -36,11 +43,32 @@ export function openSessions(
   secret: Uint8Array,
   hasRoleRecord: (email: string) => boolean,
 ) {
-  database.prepare('DELETE FROM sessions WHERE used < ?').run(Date.now() - UNUSED_DAYS * 86_400_000);
+  const expire = database.prepare('DELETE FROM sessions WHERE used < ?');
+  writeIfPossible(() => expire.run(Date.now() - UNUSED_DAYS * 86_400_000));
 
   const byId = database.prepare<[string], Session>('SELECT * FROM sessions WHERE id = ?');
-  const insert = database.prepare('INSERT INTO sessions VALUES (@id, @uid, @signedIn, @signedIn)');
+  const insert = database.prepare(`
+    INSERT INTO sessions (id, uid, signedIn, used)
+    SELECT @id, uid, @signedIn, @signedIn FROM accounts WHERE uid = @uid AND passwordSet = @passwordSet`);
   const use = database.prepare('UPDATE sessions SET used = ? WHERE id = ?');
+
+  const held = new Map<string, HeldSession>();
+
+  function store(session: HeldSession): boolean {
+    const isStored = writeIfPossible(() => insert.run(session));
+    if (isStored) held.delete(session.id);
+    else held.set(session.id, session);
+    return isStored;
+  }
+  setInterval(() => [...held.values()].every(store), STORE_AGAIN).unref();
+
+  function find(id: string): { session: Session; account: Account } | undefined {
+    const waiting = held.get(id);
+    const session = waiting ?? byId.get(id);
+    const account = session && accounts.find(session.uid);
+    if (!account || (waiting && waiting.passwordSet !== account.passwordSet)) return undefined;
+    return { session, account };
+  }
 
   const sign = (account: Account, session: Session) => {
     const seconds = Math.floor(Date.now() / 1000);
@@ -72,8 +100,7 @@ export function openSessions(
       if (error instanceof errors.JOSEError) throw new Refusal('UNAUTHENTICATED', 'The token is not valid.');
       throw error;
     });
-    const session = byId.get(String(payload.session));
-    const account = session && accounts.find(session.uid);
+    const account = find(String(payload.session))?.account;
     if (!account) throw new Refusal('UNAUTHENTICATED', 'The session has ended.');
     const { role: _, ...claims } = payload;
     return {
@@ -86,30 +113,22 @@ export function openSessions(
     };
   };
 
-  function noteUse(session: string) {
-    try {
-      use.run(Date.now(), session);
-    } catch (error) {
-      // Whoever is signed in stays so on a full disk, and can go on reading.
-      if (!isFaultOfMachine(error)) throw error;
-    }
-  }
-
   return {
     identify,
 
     async begin(account: Account): Promise<Tokens> {
       const refreshToken = randomBytes(32).toString('base64url');
-      const session = { id: fingerprint(refreshToken), uid: account.uid, signedIn: Date.now() };
-      insert.run(session);
-      return { uid: account.uid, idToken: await sign(account, session), refreshToken };
+      const { uid, passwordSet } = account;
+      const session = { id: fingerprint(refreshToken), uid, passwordSet, signedIn: Date.now() };
+      store(session);
+      return { uid, idToken: await sign(account, session), refreshToken };
     },
 
     async renew(refreshToken: string): Promise<Tokens> {
-      const session = byId.get(fingerprint(refreshToken));
-      const account = session && accounts.find(session.uid);
-      if (!account) throw new Refusal('INVALID_ARGUMENT', 'TOKEN_EXPIRED');
-      noteUse(session.id);
+      const found = find(fingerprint(refreshToken));
+      if (!found) throw new Refusal('INVALID_ARGUMENT', 'TOKEN_EXPIRED');
+      const { session, account } = found;
+      writeIfPossible(() => use.run(Date.now(), session.id));
       return { uid: account.uid, idToken: await sign(account, session), refreshToken };
     },
   };

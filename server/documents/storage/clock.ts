@@ -1,5 +1,5 @@
 import type { Database } from '../../database';
-import { isFaultOfMachine } from '../../machine-faults';
+import { writeIfPossible } from '../../machine-faults';
 import type { Micros } from '../model';
 
 /** For so long the times of answers need no disk. Where the clock is ahead of the real time, a bit more has to do. */
@@ -39,13 +39,7 @@ export function openClock(database: Database) {
       const time = next();
       if (time <= reserved) return time;
       const ahead = Math.max(Date.now() * 1000 + RESERVED, time + RESERVED_AHEAD);
-      try {
-        store.run(ahead);
-        reserved = ahead;
-      } catch (error) {
-        // On a full disk people go on reading.
-        if (!isFaultOfMachine(error)) throw error;
-      }
+      if (writeIfPossible(() => store.run(ahead))) reserved = ahead;
       return time;
     },
   };
