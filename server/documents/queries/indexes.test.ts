@@ -27,6 +27,7 @@ const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
   ['oggetti_smarriti', { where: where('stato', 'EQUAL', 'x'), orderBy: [by('timestamp', 'DESCENDING')] }],
   ['registrazioni', { where: and(where('macchinario', 'EQUAL', 'x'), since) }],
   [register, { where: and(oneStore, since) }],
+  [register, { where: and(oneStore, since), orderBy: [by('timestamp', 'DESCENDING')] }],
   [register, { where: and(oneStore, oneKind, since) }],
   [register, { where: and(oneStore, oneKind, since), orderBy: [by('timestamp', 'DESCENDING')] }],
   [register, { where: and(oneKind, since) }],
@@ -41,7 +42,7 @@ const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
 ];
 
 /** One store's records of one kind, oldest first: two other indexes, merged, would serve them too. */
-const REPLACEABLE = 8;
+const REPLACEABLE = 9;
 
 test('each composite index serves its query, which fails without it', () => {
   expect(definitions.indexes).toHaveLength(SERVED.length);
@@ -79,7 +80,7 @@ test.each([
   ['an equality and an order', { where: where('utente', 'EQUAL', 'x'), orderBy: [by('timestamp')] }],
   ['two orders', { orderBy: [by('timestamp'), by('locale')] }],
   ['the last names first', { orderBy: [by('__name__', 'DESCENDING')] }],
-  ['an order against the index', { where: oneStore, orderBy: [by('timestamp', 'DESCENDING')] }],
+  ['an order against the index', { where: oneKind, orderBy: [by('timestamp', 'DESCENDING')] }],
   ['a list and an order', { where: where('locale', 'ARRAY_CONTAINS', 'x'), orderBy: [by('timestamp')] }],
   [
     'one alternative',
