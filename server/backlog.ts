@@ -13,7 +13,7 @@ let waiting: (() => void)[] = [];
 /**
  * What is held for one client. Whoever asks for much and reads nothing, or begins long requests and never ends them,
  * would take the memory from everybody: when it becomes too much, nothing large is prepared any more, and those who
- * leave most lying are dropped.
+ * leave most lying are dropped. (Backpressure)
  */
 export class Backlog {
   #size = 0;

@@ -2,7 +2,7 @@ import type { Refusal } from './refusal';
 
 /**
  * Has one task at a time done for each (an account, an address), and the next ones wait for it: whoever wants much
- * holds up nobody else. More than `mostWaiting` are refused.
+ * holds up nobody else. More than `mostWaiting` are refused. (Queue, mutex)
  */
 export function oneAtATime(mostWaiting: number, tooMany: () => Refusal) {
   const waiting = new Map<string, Promise<unknown>[]>();

@@ -10,7 +10,7 @@ const strangers: (() => void)[] = [];
 
 /**
  * Long work asks for this between its steps. Of all that wait, one goes on at a time, the staff's first, and none while
- * too much lies ready that nobody takes.
+ * too much lies ready that nobody takes. (So the event loop is never blocked.)
  */
 export async function nextTurn(isStranger: boolean): Promise<void> {
   if (performance.now() < turnEnds && isRoom()) return;

@@ -88,12 +88,12 @@ test('a device that knows no store yet does not say that there is none', async (
     shared._finalizeUserLogin('superadmin');
   });
   await page.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
-  await page.waitForTimeout(1000);
-  await expect(stores).toContainText('Caricamento');
-  await expect(told(page)).toBeHidden();
   await page.locator('#btn-back-sa-app').click();
   await page.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await expect(page.locator('#location-buttons-list')).toContainText('Errore di connessione');
+  // By now the list that was asked for first has been waited for at least as long.
+  await expect(stores).toContainText('Caricamento');
+  await expect(told(page)).toBeHidden();
 
   await page.context().setOffline(false);
   await expect(page.locator('#location-buttons-list summary')).toBeVisible();

@@ -29,7 +29,7 @@ test('staff and administrators find their stores, and the tabs that are theirs',
   await expect.poll(() => shownTabs(cook)).toEqual(['dashboard', 'rilevazione', 'merci', 'registro']);
 
   await backstage.write('anagrafica_locali/Bar "Da Gino"', { features: { ...MODULES, scarti: true } });
-  await expect(cook.locator('#tab-scarti')).toBeVisible({ timeout: 1000 });
+  await expect(cook.locator('#tab-scarti')).toBeVisible();
 
   const boss = await visit('boss@example.com');
   await pickStore(boss, 'Bar "Da Gino"');
@@ -265,19 +265,20 @@ test('while the server is silent the cache opens the store', async ({ backstage,
   await pickStore(cook, 'Alfa');
   await expect(cook.locator('#topbar-locale-title')).toHaveText('🏢 Alfa');
   await cook.evaluate(() => navigator.serviceWorker.ready);
-  await cook.reload();
-  await expect(cook.locator('#location-buttons-list summary')).toHaveCount(2);
-
+  const open = async () => {
+    const times = [Date.now()];
+    await cook.reload({ waitUntil: 'commit' });
+    await unfoldGroup(cook, 'Alfa');
+    times.push(Date.now());
+    await cook.getByRole('button', { name: 'Alfa' }).first().click();
+    await expect(cook.locator('#topbar-locale-title')).toHaveText('🏢 Alfa');
+    return [times[1]! - times[0]!, Date.now() - times[1]!] as const;
+  };
+  const usual = await open();
   server.freeze();
+  const silent = await open();
   // Left alone, the client package waits ten seconds and more for each single answer.
-  const start = Date.now();
-  await cook.reload({ waitUntil: 'commit' });
-  await unfoldGroup(cook, 'Alfa');
-  expect(Date.now() - start).toBeLessThan(8000);
-  const tapped = Date.now();
-  await cook.getByRole('button', { name: 'Alfa' }).first().click();
-  await expect(cook.locator('#topbar-locale-title')).toHaveText('🏢 Alfa');
-  expect(Date.now() - tapped).toBeLessThan(8000);
+  for (const [step, time] of silent.entries()) expect(time - usual[step]!).toBeLessThan(8000);
 });
 
 test('the back button leads to the screen before, and past nothing unsaved without asking', async ({

@@ -35,11 +35,15 @@ test('one visit is enough to start without a network, with what is only loaded l
 test('a silent network holds the start up for a moment only', async ({ visit, server }) => {
   const page = await visit();
   await installed(page);
+  const start = async () => {
+    const asked = Date.now();
+    await page.reload();
+    await expect(page.locator('#btn-login')).toBeEnabled();
+    return Date.now() - asked;
+  };
+  const usual = await start();
   server.freeze();
-  const asked = Date.now();
-  await page.reload();
-  await expect(page.locator('#btn-login')).toBeEnabled();
-  expect(Date.now() - asked).toBeLessThan(8000);
+  expect((await start()) - usual).toBeLessThan(8000);
   server.thaw();
 });
 

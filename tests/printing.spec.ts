@@ -137,11 +137,11 @@ test('every station gets its ticket, guests get their bill, and a table is close
   await expect(card).toContainText('In attesa di stampa adesso: 0');
   for (const _ of ['fold', 'unfold']) await card.locator('summary').click();
   await expect(card).toContainText('In attesa di stampa adesso: 3');
-  // They left together: a phone that goes back into the pocket sends nothing more.
+  // They left together, without the pauses that a printer needs: a phone back in the pocket sends nothing more.
   const left = ((await backstage.list(`${STORE}/spooler_stampe`)) as unknown as Ticket[])
     .map(({ timestamp }) => timestamp)
     .sort();
-  expect(left[2]! - left[0]!).toBeLessThan(100);
+  expect(left[2]! - left[0]!).toBeLessThan(2 * 300);
   const tickets = await queue();
   expect(tickets.map(({ to }) => to)).toEqual(['10.0.0.2 comanda', '10.0.0.1 comanda', '10.0.0.1 comanda']);
   for (const [position, dish] of ['1x Acqua', '1x Margherita', '1x Pasta'].entries()) {

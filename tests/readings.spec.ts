@@ -27,6 +27,21 @@ const save = async (page: Page) => {
   await answer(page);
 };
 
+/** Shortly after somebody has come in, the store asks about the notices that it has by then, and asks no more. */
+const OLD_NOTICE = {
+  'avvisi_pendenti/old': {
+    tipo: 'CAMBIO_OLIO',
+    macchinario: 'Cuocipasta',
+    valore_tpm: 22,
+    data_rilevazione: new Date(0),
+    risolto: false,
+  },
+};
+const putOffOldNotice = async (page: Page) => {
+  await expect(told(page)).toContainText('Cuocipasta');
+  await answer(page, 'Non ora');
+};
+
 /** Has the display on every photo read as this. */
 const showOnDisplay = (page: Page, rawText: string) =>
   page
@@ -398,7 +413,6 @@ test('a photo waits for a lost server, also over a new visit', async ({ backstag
     .route('**/v0/b/**', (route) => (isLost ? route.fulfill({ status: 400 }) : route.continue()));
   await page.reload();
   await enterStore(page, 'Trattoria');
-  await page.waitForTimeout(4000);
   isLost = false;
   await server.start();
   const photo = async () => (await backstage.list(`${STORE}/registrazioni`))[0]?.url_immagine;
@@ -406,9 +420,8 @@ test('a photo waits for a lost server, also over a new visit', async ({ backstag
 });
 
 test('oil near its limit is asked about until it has been changed', async ({ backstage, workIn }) => {
-  const page = await workIn(['macchinari'], MACHINES);
-  // A second after somebody has come in, the store asks about the notices that it has by then.
-  await page.waitForTimeout(1500);
+  const page = await workIn(['macchinari'], { ...MACHINES, ...OLD_NOTICE });
+  await putOffOldNotice(page);
   await choose(page, 'Friggitrice');
   await page.locator('#res-temp-input').fill('25');
   await save(page);
@@ -455,13 +468,13 @@ test('what was typed for another machine, or this morning, is no part of a readi
 }) => {
   const page = await workIn(['macchinari'], {
     ...MACHINES,
+    ...OLD_NOTICE,
     'macchinari/Idromassaggio': { ...MACHINES['macchinari/Piscina'], name: 'Idromassaggio' },
   });
   const value = page.locator('#res-temp-input');
   const saved = () => backstage.list(`${STORE}/registrazioni`);
 
-  // A second after somebody has come in, the store asks about the notices that it has by then.
-  await page.waitForTimeout(1500);
+  await putOffOldNotice(page);
   // The oil was not changed: the choice belongs to a value that was mistyped.
   await choose(page, 'Friggitrice');
   await value.fill('24');
@@ -507,7 +520,9 @@ test('what was typed for another machine, or this morning, is no part of a readi
     expect.objectContaining({ macchinario: 'Frigo banco', note: '', url_immagine: null }),
   );
   const notices = await backstage.list(`${STORE}/avvisi_pendenti`);
-  expect(notices.map(({ risolto }) => risolto)).toEqual([false]);
+  expect(notices.filter(({ macchinario }) => macchinario === 'Friggitrice')).toMatchObject([
+    { risolto: false },
+  ]);
 });
 
 test('a photo that is not saved holds back who leaves, and proves no reading of hours later', async ({

@@ -81,8 +81,9 @@ test('the register is filtered by day and machine, and follows what is recorded'
   // Whoever changes the days quickly gets those of the last choice.
   for (const name of ['7gg', '30gg', '7gg', '30gg', 'Oggi']) await preset(name).click();
   await expect(rows).toHaveCount(1);
-  await page.waitForTimeout(1000);
-  await expect(rows).toHaveCount(1);
+  // What is written now is heard of after all that was asked for before.
+  await read(backstage, 0, { macchinario: 'Cella', temperatura: 2 });
+  await expect(rows).toHaveCount(2);
   await page.locator('#filter-date-end').fill('2020-01-01');
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
 });
@@ -276,7 +277,6 @@ test('the buffet goes on without a network', async ({ backstage, server, visit }
   });
   server.freeze();
   await page.getByRole('button', { name: 'Aggiorna' }).click();
-  await page.waitForTimeout(2000);
   server.thaw();
   await expect(page.locator('#buffet-active-list')).toContainText('Latte');
 

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
+import { latestOnly } from '../ground/latest';
 import { element, field, isDisplayed, refill } from '../ground/page';
 import { state } from '../ground/state';
 import { isSaved } from '../ground/writing';
@@ -31,16 +32,16 @@ const setUrgent = (urgent: boolean) => {
 
 export const toggleUrgent = () => setUrgent(!isUrgent());
 
-let fillings = 0;
+const nextFilling = latestOnly();
 
 /** Offers the colleagues whom a message can be meant for. */
 export async function populateTagDropdown() {
-  const mine = ++fillings;
+  const isLatest = nextFilling();
   const everybody = [TO_ALL, `📣 ${text('js_chat_tag_tutti')}`] as const;
   refill('chat-tag', [everybody], TO_ALL);
   try {
     const colleagues = await readColleagues('@');
-    if (mine === fillings) refill('chat-tag', [everybody, ...colleagues]);
+    if (isLatest()) refill('chat-tag', [everybody, ...colleagues]);
   } catch (error) {
     console.warn('Impossibile caricare utenti per il tag.', (error as Error).message);
   }

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { latestOnly } from '../ground/latest';
 import { field, refill, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { showCustomAlert } from '../shell/dialogs';
@@ -50,11 +51,11 @@ type FoundTask = CleaningTask & { store: string };
 const found: Record<GroupStatus, FoundTask[]> = { late: [], today: [], done: [] };
 
 /** A refresh and a change of the store may overlap: what was asked for last counts. */
-let readings = 0;
+const nextReading = latestOnly();
 
 /** Works out the figures of all stores, or of the chosen one. */
 export async function loadSaMcsDashboard() {
-  const mine = ++readings;
+  const isLatest = nextReading();
   for (const { status } of BOXES) write(`sa-mcs-kpi-${status}`, '...');
   try {
     const all = await offerStores();
@@ -66,7 +67,7 @@ export async function loadSaMcsDashboard() {
       readAllPlans(stores),
       readAllSchedules(stores),
     ]);
-    if (mine !== readings) return;
+    if (!isLatest()) return;
     const judged = types.map(([store, type], position) =>
       evaluateMcsTasksGlobal(
         plans[position]!.map((task) => ({ ...task, store })),

@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { storeNow } from '../ground/clock';
+import { latestOnly } from '../ground/latest';
 import { element, field, refill, show, write } from '../ground/page';
 import { openStore, perStore, stay, whenStoreIsLeft } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
@@ -249,11 +250,11 @@ export async function saveMcsConfig(
 }
 
 const AT_A_GLANCE = 1500;
-let saves = 0;
+const nextSave = latestOnly();
 
 function showSaved() {
   const { dataset } = element('btn-add-mcs-task')!;
-  const mine = ++saves;
+  const isLatest = nextSave();
   dataset.saved = '';
-  setTimeout(() => mine === saves && delete dataset.saved, AT_A_GLANCE);
+  setTimeout(() => isLatest() && delete dataset.saved, AT_A_GLANCE);
 }

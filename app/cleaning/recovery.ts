@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { companyHour, dayAfter } from '../ground/clock';
+import { latestOnly } from '../ground/latest';
 import { element, hide, keepFresh, show, write } from '../ground/page';
 import { readOnServer } from '../ground/reading';
 import { pause } from '../ground/silence';
@@ -32,18 +33,18 @@ const yesterday = () => dayAfter(workingDay(), -1);
 const examined = perStore(() => '');
 
 /** Only what was found last counts, and nothing that was looked up before an answer. */
-let checks = 0;
+const nextCheck = latestOnly();
 
 /** Looks for daily tasks that nobody recorded yesterday, and asks about them. */
 export async function checkMissedDailyTasks() {
   const store = openStore();
   if (!store) return;
-  const mine = ++checks;
+  const isLatest = nextCheck();
   const here = stay;
   const day = yesterday();
   try {
     const missed = await findMissed(store, day);
-    if (here !== stay || mine !== checks) return;
+    if (here !== stay || !isLatest()) return;
     examined.value = day;
     MISSED_DAILY_TASKS.value = missed.map((task) => ({ ...task, store, day }));
     if (missed.length) showNextMissedTask();
@@ -128,7 +129,7 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   const [task, ...rest] = MISSED_DAILY_TASKS.value;
   if (!task) return;
   if (task.day !== yesterday()) return askOfNewDay();
-  checks++;
+  nextCheck();
   MISSED_DAILY_TASKS.value = rest;
   hide(QUESTION);
   const known = answerOf(task);

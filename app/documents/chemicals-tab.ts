@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
+import { latestOnly } from '../ground/latest';
 import { follow, release } from '../ground/listeners';
 import { element, field, refill, show } from '../ground/page';
 import { isAnswer } from '../ground/reading';
@@ -84,14 +85,14 @@ const put = (content: unknown) => render(content, element('sds-list-container')!
 const putFailure = (what: string, error: Error) =>
   put(html`<p class="notice bad" role="alert">${what}${error.message}</p>`);
 
-let loads = 0;
+const nextLoad = latestOnly();
 
 /** Shows the products of the store whose documents are open, from its own catalogue or that of the store that serves it. */
 export async function loadSDSData() {
   const store = state.currentDocLocale;
   if (!store) return;
-  const mine = ++loads;
-  const isLeft = () => mine !== loads || state.currentDocLocale !== store;
+  const isLatest = nextLoad();
+  const isLeft = () => !isLatest() || state.currentDocLocale !== store;
   for (const slot of SLOTS) release(slot);
   draw = () => {};
   // What is chosen before the store's own choice is shown would be lost.

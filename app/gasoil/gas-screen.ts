@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { markTab } from '../frame/tab-marks';
+import { latestOnly } from '../ground/latest';
 import { release } from '../ground/listeners';
 import { element, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
@@ -80,17 +81,17 @@ const SLOTS = [
   'unsubGasManutenzioni',
 ];
 
-let loading = 0;
+const nextLoad = latestOnly();
 
 /** Follows what the open tab shows of the store, and of the one that serves it. */
 export async function loadGasDati() {
   const name = workingStore();
   if (!name) return;
-  const [mine, myStay] = [++loading, stay];
+  const [isLatest, here] = [nextLoad(), stay];
   if (gasStore.value?.name !== name) forgetOther(name);
   try {
     const record = await readSoon(storeRecord(name));
-    if (mine !== loading || myStay !== stay) return;
+    if (!isLatest() || here !== stay) return;
     CURRENT_DOC_FEATURES.value = record.data()?.features ?? {};
   } catch (error) {
     return console.warn('Errore caricamento base gas:', error);

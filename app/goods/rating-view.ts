@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import type { RegisterView } from '../frame/subsystem';
+import { latestOnly } from '../ground/latest';
 import { element, field, refill } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { calendarDay, dateText, endOfDay, startOfDay } from '../shell/dates';
@@ -58,15 +59,15 @@ const returnsLine = (count: number, words: string) =>
     ? html`<p class="small bad">⚠️ ${count} ${words}</p>`
     : html`<p class="small ok">✅ ${text('js_zero_nc')}</p>`;
 
-let asked = 0;
+const nextRating = latestOnly();
 
 /** Rates the suppliers of one store for the head office, in the list of the group's register. */
 export async function loadSAAlboFornitori(store: string) {
   const here = stay;
-  const mine = ++asked;
+  const isLatest = nextRating();
   const show = (content: unknown) => {
     // Another store may have been chosen meanwhile.
-    if (here === stay && mine === asked) render(content, element('list')!);
+    if (here === stay && isLatest()) render(content, element('list')!);
   };
   if (store === 'ALL') return show(html`<p class="empty">⚠️ ${text('js_seleziona_locale_albo')}</p>`);
   const [first, last] = [field('sa-reg-start'), field('sa-reg-end')];

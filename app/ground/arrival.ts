@@ -14,7 +14,7 @@ import { inTime, NoAnswer, pause } from './silence';
 /*
  * Whether something has been saved is for the server to say. A device whose answer was lost sends the same again, and may
  * be refused then: the record is there already, or a colleague has gone on with it. Whoever hears of a failure enters it
- * twice. So new records are written by these three, which ask for the record before they believe a refusal.
+ * twice. So new records are written by these three, which ask for the record before they believe a refusal. (Retry)
  */
 
 /** Writes a new record under an identifier of its own. Where it exists, it is this very one. */

@@ -12,7 +12,7 @@ export let isServerLost = false;
 /**
  * Watches the server, and tells the database when it goes and when it is back. Left alone, the package waits ten
  * seconds for a lost server before it answers from the device, and up to half a minute before it tries again.
- * `looked` hears after each look whether the server is lost.
+ * `looked` hears after each look whether the server is lost. (Health check, reconnect)
  */
 export function watchServer(looked: (isLost: boolean) => void) {
   let known: string | undefined;

@@ -44,7 +44,7 @@ const TRIES = 3;
 
 /**
  * Sends a file, however slowly. An upload that is cut off on its way, as by a server that starts again, the package gives
- * up at once, and a server that has started again knows nothing of it: the file is sent anew then.
+ * up at once, and a server that has started again knows nothing of it: the file is sent anew then. (Retry)
  */
 async function send(file: Blob, place: StorageReference, metadata: UploadMetadata, progress?: Progress) {
   for (let left = TRIES; ; ) {

@@ -1,8 +1,13 @@
 import type { StoreValue } from './state';
 
 /**
- * The page's global object carries the given operations and shared values under their given names: the Android
- * shell, a technician at the console and tests from outside reach them there. Our own code imports what it calls.
+ * The page's global object carries the given operations and shared values under their given names, for those outside:
+ *
+ * - the journeys in `tests/` enter a store or open a screen by them (look for `globalThis as unknown as`);
+ * - a technician at the browser's console looks at the shared values, and calls an operation by hand;
+ * - the Android shell runs in this page, with releases of its own: a name that it may know is neither changed nor dropped.
+ *
+ * Our own code imports what it calls.
  */
 export const expose = (names: object) => addNames(globalThis, names);
 

@@ -1,6 +1,6 @@
 /**
  * A list without one entry: the one at its position, or, where others have changed the list meanwhile, the first that
- * says the same. When there is none any more, the list stays as it is.
+ * says the same. When there is none any more, the list stays as it is. (Conflict)
  */
 export function without<T extends object | string>(list: T[] = [], gone: T, position: number): T[] {
   const at = isSame(list[position], gone) ? position : list.findIndex((entry) => isSame(entry, gone));

@@ -14,14 +14,21 @@ import {
 import { inTime, soon } from './silence';
 
 /*
- * There are five ways to read. What is done with the answer decides:
+ * All ways to read. What is done with the answer decides:
  *
  *   It stays on the screen           `follow` (listeners.ts): what this device knows at once, and every change.
+ *     as long as the page lives      `followAlways`; `followServer` where only the server's word counts.
+ *     a period with its records      `followPeriod` (period-records.ts)
+ *     a log that grows for years     `storeLog` (store-log.ts): the latest entries, and the rest when asked for.
+ *     a list with hundreds of rows   `followList` (whole-list.ts) of a store, `groupList` (group-list.ts) of the company.
  *   It is needed now, once           `readSoon`: the server's word, or after a second what this device knows;
- *                                    `readKnown` where that may be nothing.
- *   It is thousands of records       `readMany` (bulk.ts); `readManyOnServer` where none of them may be missing.
+ *                                    `readKnown` where that may be nothing, `isKnown` for whether there is a document.
+ *   It is thousands of records       `readMany` (bulk.ts); `readManyOnServer` where none of them may be missing;
+ *                                    `countOnServer` where only their number counts.
  *   Hundreds of stores have it       `readEach`, `readAllOfEach`, `readEverywhere` (all-stores.ts): a few questions.
  *   It decides what will be written  `readOnServer`: the server's word, or a failure within seconds.
+ *   It must not stay on this device  any of them, asked through `sideClient` (side-client.ts).
+ *   The page has nothing else yet    `openQuickReader` (quick-reader.ts), for the guests' menu.
  */
 
 /**

@@ -11,7 +11,7 @@ let silent = visit !== undefined && visit.responseStart > PATIENCE;
 
 /**
  * Takes the server's answer, or after a moment of silence the one that is kept on this device. A network that
- * drops packets still counts as online, and the client package would wait ten seconds and more for it.
+ * drops packets still counts as online, and the client package would wait ten seconds and more for it. (Timeout, stale)
  */
 export async function soon<T>(fromServer: Promise<T>, keptHere: () => Promise<T>): Promise<T> {
   let answered = false;

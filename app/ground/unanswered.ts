@@ -1,7 +1,7 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { auth } from './project';
 
-/** A change, and what came of each try. A mark that is stored with it says which of them has arrived. */
+/** A change, and what came of each try. A mark (idempotency key) stored with it says which of them has arrived. */
 export interface Change<T> {
   asked?: string;
   /** Whoever has not signed in has no place for one. */

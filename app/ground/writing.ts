@@ -127,7 +127,7 @@ function changeFor<T>(wish: unknown, isNumbered: boolean): Change<T> {
 
 /**
  * Changes records as the server has them at this moment, so that what two people do at once is kept of both. It takes
- * a network: without one, and with a silent server, it fails within seconds.
+ * a network: without one, and with a silent server, it fails within seconds. (Transaction, conflict, retry)
  *
  * It counts once, also where its answer is lost and the client tries again by itself. `asked` says what somebody wants:
  * pressed again after a silence in a form that nobody has touched, it is still the same change, and has the outcome of the

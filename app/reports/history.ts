@@ -1,5 +1,6 @@
 import type { QueryDocumentSnapshot, QuerySnapshot } from 'firebase/firestore';
 import { html, render } from 'lit-html';
+import { latestOnly } from '../ground/latest';
 import { element, field } from '../ground/page';
 import { isInsideOperationalUnit, openStore } from '../ground/state';
 import { findPrintLogs, type PrintLog, readPrintLogs } from '../register/print-log-record';
@@ -45,18 +46,18 @@ export function searchReportById() {
 }
 
 /** The answer to an earlier question must not take the place of a later one. */
-let asked = 0;
+const nextList = latestOnly();
 
 async function list(says: string, none: string, read: () => Promise<QueryDocumentSnapshot<PrintLog>[]>) {
-  const mine = ++asked;
+  const isLatest = nextList();
   const area = element('sa-history-list')!;
   render(html`<p class="empty">${says}</p>`, area);
   try {
     const found = await read();
-    if (mine === asked) renderHistoryList(found, area, none);
+    if (isLatest()) renderHistoryList(found, area, none);
   } catch (error) {
     console.warn('Report archive:', error);
-    if (mine === asked) render(html`<p class="notice bad">${text('js_errore_caricamento_dati')}</p>`, area);
+    if (isLatest()) render(html`<p class="notice bad">${text('js_errore_caricamento_dati')}</p>`, area);
   }
 }
 

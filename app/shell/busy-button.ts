@@ -10,7 +10,7 @@ export const isButtonWorking = () => working > 0;
 /**
  * Shows on a button, given by its identifier or as it was pressed, that its work goes on, and takes no second press
  * until it has ended. Work that sends a file tells the button how far it is. Whoever pressed it hears of a failure that
- * the work itself has no words for.
+ * the work itself has no words for. (Double submission)
  */
 export async function whileButtonWorks(
   pressed: string | HTMLButtonElement,

@@ -19,7 +19,7 @@ export const WAITING_FOR_NETWORK = 'in_attesa_di_rete';
 /** The photos that this visit has tried to send. */
 const tried = new Set<string>();
 
-/** Keeps a photo on this device until the network carries it. An attempt to send it may still be going on. */
+/** Keeps a photo here (outbox) until the network carries it. An attempt to send it may still be going on. */
 export async function queueOfflinePhoto(photo: OfflinePhoto, attempt?: Promise<string>) {
   const key = await addPhoto(photo);
   if (!attempt) return;

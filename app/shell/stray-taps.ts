@@ -6,7 +6,7 @@ const NEAR = 30;
 
 /**
  * Lets the second tap of a double tap count only on what the first one has met. It would press unseen what the first has
- * just opened there, or put in the place of its button.
+ * just opened there, or put in the place of its button. (Debounce)
  */
 export function ignoreStrayTaps() {
   const tapsSoFar = countTaps();

@@ -2,7 +2,7 @@ import { leaveForms } from '../ground/unanswered';
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
-/** What somebody has typed, chosen or ticked and not saved yet, and what each field held before. */
+/** What somebody has typed, chosen or ticked and not saved yet (dirty fields), and what each field held before. */
 const entered = new Map<Field, () => string>();
 
 const FORMS = '.mode, .sheet';

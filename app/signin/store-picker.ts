@@ -1,3 +1,4 @@
+import { latestOnly } from '../ground/latest';
 import './store-picker.css';
 // biome-ignore lint/style/noRestrictedImports: both documents are needed from the same side, which showSoon chooses
 import { getDoc, getDocFromCache, getDocs, getDocsFromCache } from 'firebase/firestore';
@@ -31,7 +32,7 @@ const GROUPS: { type: StoreType; heading: () => string }[] = [
   { type: 'mobile', heading: () => text('js_mezzi_mobili') },
 ];
 
-let draws = 0;
+const nextDraw = latestOnly();
 
 /** The stores as they are shown; null where the company has none, undefined before they are known. */
 let stores: Store[] | null | undefined;
@@ -55,8 +56,8 @@ export const refreshRooms = () =>
 export async function loadLocalesForSelection(isLookedAt = false) {
   const list = element('location-buttons-list');
   if (!list || (isLookedAt && !isDisplayed('location-select-card'))) return;
-  const number = ++draws;
-  const put = (content: unknown) => number === draws && render(content, list);
+  const isLatest = nextDraw();
+  const put = (content: unknown) => isLatest() && render(content, list);
 
   show('btn-back-sa-list', may('chooseWorkspace'));
   if (!isLookedAt) {
@@ -69,7 +70,7 @@ export async function loadLocalesForSelection(isLookedAt = false) {
   if (!isLookedAt || !stopOf(SLOT)) followed = '';
 
   const showStores = (found: Store[] | null) => {
-    if (number !== draws) return;
+    if (!isLatest()) return;
     stores = found;
     draw();
     followRooms(found?.filter(isRoom).map(({ name }) => name) ?? []);
@@ -88,7 +89,7 @@ export async function loadLocalesForSelection(isLookedAt = false) {
     drawInTurns();
     // Nobody has to ask a second time: the list comes with the server.
     readSoon(storeRecords()).then(() => {
-      if (number === draws) loadLocalesForSelection();
+      if (isLatest()) loadLocalesForSelection();
     }, console.warn);
   }
 }

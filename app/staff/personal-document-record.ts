@@ -1,6 +1,7 @@
 import { type CollectionReference, collection, doc, type QuerySnapshot } from 'firebase/firestore';
 import { db } from '../ground/database';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
+import { latestOnly } from '../ground/latest';
 import { follow, release } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
 import { select } from '../ground/selection';
@@ -29,7 +30,7 @@ const documentsOf = (user: string, database = db): CollectionReference<PersonalD
   );
 
 const SLOT = 'unsubUserDocs';
-let wanted = 0;
+const nextPerson = latestOnly();
 
 /**
  * Follows somebody's documents, the latest upload first, and leaves none of them on this device: without a network
@@ -40,17 +41,16 @@ export async function followDocuments(
   show: (documents: QuerySnapshot<PersonalDocument>) => void,
   nobodyKnows: () => void,
 ) {
-  stopFollowing();
-  const mine = wanted;
+  const isLatest = stopFollowing();
   const documents = documentsOf(user, await sideClient());
-  if (mine !== wanted) return;
+  if (!isLatest()) return;
   const latestFirst = select({ from: documents, orderBy: [['timestamp', 'desc']] });
   follow(SLOT, latestFirst, (found) => (isAnswer(found) ? show(found) : nobodyKnows()));
 }
 
 export function stopFollowing() {
-  wanted++;
   release(SLOT);
+  return nextPerson();
 }
 
 /** Stores the file of a document. The browser is not to keep it either. */

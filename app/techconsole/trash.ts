@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { latestOnly } from '../ground/latest';
 import { operations } from '../ground/operations';
 import { openStore } from '../ground/state';
 import { type ListedEquipment, readTrash, takeOutOfTrash } from '../readings/equipment-record';
@@ -7,14 +8,14 @@ import { _resetSysModal, reasonOf, showCustomAlert, whileBusy } from '../shell/d
 import { richText, spoken, text } from '../shell/dictionary';
 import { chosenStore } from './target';
 
-/** Counts the lists that were opened: one that gives way to the next does not lead back to the console. */
-let lists = 0;
+/** A list that gives way to the next does not lead back to the console. */
+const nextList = latestOnly();
 
 /** Shows the equipment that was deleted in the chosen store, and brings any of it back. */
 export async function openTrashPanel() {
   const store = await chosenStore();
   if (!store) return;
-  const list = leaveList();
+  const isLatest = leaveList();
   const title = `${spoken('CESTINO', 'TRASH')}: ${store}`;
   const content = await whileBusy(
     readTrash(store),
@@ -32,13 +33,12 @@ export async function openTrashPanel() {
     (error) => html`${text('js_errore')}${reasonOf(error)}`,
   );
   await showCustomAlert(content, title, '🗑️', spoken('CHIUDI', 'CLOSE'));
-  if (list === lists) operations.openTechPanel();
+  if (isLatest()) operations.openTechPanel();
 }
 
 function leaveList() {
-  lists++;
   _resetSysModal();
-  return lists;
+  return nextList();
 }
 
 const row = ({ id, name }: ListedEquipment, store: string) => html`

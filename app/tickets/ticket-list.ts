@@ -1,3 +1,4 @@
+import { latestOnly } from '../ground/latest';
 import { inTime } from '../ground/silence';
 import { openStore, perStore } from '../ground/state';
 import { type ClosedFilter, daysOfFilter } from './closed-period';
@@ -20,18 +21,18 @@ export const getClosedTicketDateRange = () => daysOfFilter(chosen.closed);
 /** What the board lists: nothing while it is being read, or why it could not be. */
 export const shownTickets = perStore<ListedTicket[] | Error | null>(() => null);
 
-let loads = 0;
+const nextLoad = latestOnly();
 
 /** Reads the chosen tickets anew. Only what was chosen last is shown, however late its answer comes. */
 export async function loadTickets() {
-  const mine = ++loads;
+  const isLatest = nextLoad();
   shownTickets.value = null;
   const reading =
     chosen.tab === 'aperti'
       ? readOpenTickets()
       : readChangedTickets(...getClosedTicketDateRange(), TICKET_STATES.closed);
   const found = await inTime(reading).catch((error: Error) => error);
-  if (mine === loads) shownTickets.value = Array.isArray(found) ? found.filter(isWanted) : found;
+  if (isLatest()) shownTickets.value = Array.isArray(found) ? found.filter(isWanted) : found;
 }
 
 const isWanted = ({ locale }: ListedTicket) => {

@@ -1,4 +1,4 @@
-/** Lets each key (an address, an account) do something so many times at once, and then once every so often. */
+/** Rate limit: lets each key (an address, an account) do something so many times at once, then once every so often. */
 export function allowance(atOnce: number, everyMs: number) {
   /** For each key the time at which everything it has used is given back. */
   const restored = new Map<string, number>();

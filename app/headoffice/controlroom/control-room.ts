@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { groupFigures, loadSaMcsDashboard } from '../../cleaning/group-figures';
 import { companyHour, serverNow } from '../../ground/clock';
+import { latestOnly } from '../../ground/latest';
 import { operations } from '../../ground/operations';
 import { write } from '../../ground/page';
 import { pause } from '../../ground/silence';
@@ -59,16 +60,16 @@ function refreshPressed({ currentTarget }: Event) {
 }
 
 /** Who enters the group view asks several times in a row, and who is in a hurry presses again: the last time counts. */
-let asked = 0;
+const nextLook = latestOnly();
 
 /** Shows how the company stands now. Whoever saves a delivery inside a store sees none of it, and waits for nothing. */
 export async function loadParkDashboard() {
   if (openStore()) return;
-  const mine = ++asked;
+  const isLatest = nextLook();
   const here = stay;
   await pause(0);
   try {
-    await refresh(() => mine === asked && here === stay);
+    await refresh(() => isLatest() && here === stay);
   } catch (error) {
     tellLog(error);
   }

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { costOf, readWasteSince, type WasteRecord } from '../../goods/waste/waste-record';
+import { latestOnly } from '../../ground/latest';
 import { field, write } from '../../ground/page';
 import { dateAndTimeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
@@ -35,7 +36,7 @@ export const wasteFigures = html`
 let waste: WasteRecord[] = [];
 
 /** The period may be changed while records are on their way: the last choice counts. */
-let readings = 0;
+const nextReading = latestOnly();
 
 function showFigures(items: string, euro = items) {
   write('park-kpi-scarti-items', items);
@@ -43,17 +44,17 @@ function showFigures(items: string, euro = items) {
 }
 
 export async function loadDashboardScarti() {
-  const mine = ++readings;
+  const isLatest = nextReading();
   showFigures('...');
   try {
     const found = await readWasteSince(startOfPeriod(field('park-scarti-time-filter').value as WastePeriod));
-    if (mine !== readings) return;
+    if (!isLatest()) return;
     waste = found;
     const total = waste.reduce((sum, record) => sum + costOf(record), 0);
     showFigures(String(waste.length), `${total.toFixed(2)} €`);
   } catch (error) {
     console.warn('Errore calcolo scarti dashboard:', error);
-    if (mine === readings) showFigures('Err');
+    if (isLatest()) showFigures('Err');
   }
 }
 

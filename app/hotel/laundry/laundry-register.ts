@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { latestOnly } from '../../ground/latest';
 import { element, field, isDisplayed } from '../../ground/page';
 import { pause } from '../../ground/silence';
 import { openStore } from '../../ground/state';
@@ -38,7 +39,7 @@ function filterChosen() {
 
 const put = (content: unknown) => render(content, element('laundry-registry-list')!);
 
-let loads = 0;
+const nextLoad = latestOnly();
 
 /**
  * Shows the movements of a period, or those of one kind. Today's are followed; the thousands before them do not change any
@@ -51,7 +52,7 @@ export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   field('laundry-filter-period').value = period;
   put(html`<p class="empty">${text('js_ricerca_mov_corso')}</p>`);
 
-  const load = ++loads;
+  const isLatest = nextLoad();
   const today = startOfDay();
   let latest: ListedMovement[] | undefined;
   let older: ListedMovement[] | undefined;
@@ -59,7 +60,7 @@ export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
   [found, drawn] = [[], AT_ONCE];
   // What one of them has found does not wait for the other: the server may be silent for long.
   const show = () => {
-    if (load !== loads) return;
+    if (!isLatest()) return;
     found = movementsOf(store, [...(latest ?? []), ...(older ?? [])], outcome);
     isSearching = !latest || !isWhole;
     draw();
@@ -81,7 +82,7 @@ export function loadRegistroLaundry(outcome = 'ALL', period: Period = '30') {
     show();
     if (isWhole) return;
     await pause(AGAIN);
-    if (load === loads && isDisplayed('laundry-registry-list')) await findOlder();
+    if (isLatest() && isDisplayed('laundry-registry-list')) await findOlder();
   };
   findOlder().catch(console.warn);
 }

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { latestOnly } from '../../ground/latest';
 import { element, field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { LAST_DAY } from '../../register/period';
@@ -58,10 +59,11 @@ export const lostItemForm: Sheet = {
 };
 
 /** Each time it is opened it is for another item, also while the last one is still on its way. */
-let openings = 0;
+const nextItem = latestOnly();
+let isOpen = nextItem();
 
 export function openAddOggettoModal() {
-  openings++;
+  isOpen = nextItem();
   element(FIELDS)!.inert = false;
   field('lf-data').value = calendarDay();
   for (const id of [...WORDS, 'lf-foto']) field(id).value = '';
@@ -83,8 +85,7 @@ export async function saveOggettoSmarrito() {
     return showCustomAlert(text('js_alert_compila_campi_lf'), text('js_dati_mancanti'));
 
   const record = newLostItem(store);
-  const opening = openings;
-  const isAtNext = () => opening !== openings;
+  const isStillOpen = isOpen;
   const saved = await locked(element(FIELDS)!, () =>
     save({
       button: 'btn-save-oggetto',
@@ -98,7 +99,7 @@ export async function saveOggettoSmarrito() {
       write: (file) =>
         addLostItem(store, record, { data_ritrovamento, camera, descrizione, posizione_magazzino, ...file }),
       failed: (error) => {
-        const title = isAtNext() ? `${text('js_errore')}: ${descrizione}` : text('js_errore');
+        const title = isStillOpen() ? text('js_errore') : `${text('js_errore')}: ${descrizione}`;
         return showFailure(text('js_errore_salvataggio'), error, title, '❌');
       },
     }),
@@ -106,7 +107,7 @@ export async function saveOggettoSmarrito() {
   if (!saved) return;
   loadOggettiSmarriti();
   // A success told now would be taken for that of the item that somebody is entering.
-  if (isAtNext()) return;
+  if (!isStillOpen()) return;
   showCustomAlert(text('js_oggetto_salvato_ok'), text('js_operazione_completata'), '🧸');
   closeAddOggettoModal();
 }

@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { fileAddress } from '../../ground/files';
+import { latestOnly } from '../../ground/latest';
 import { element, field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { dateText } from '../../shell/dates';
@@ -36,11 +37,11 @@ export const lostItems = (register: () => void) => html`
 
 const put = (content: unknown) => render(content, element('lf-list')!);
 
-let draws = 0;
+const nextDraw = latestOnly();
 
 /** Each room begins with what is in storage, and with nothing of the room before. */
 export function forgetLostItems() {
-  draws++;
+  nextDraw();
   field('lf-filter-stato').value = 'IN_GIACENZA';
   put(nothing);
 }
@@ -48,15 +49,15 @@ export function forgetLostItems() {
 export async function loadOggettiSmarriti() {
   const store = openStore();
   if (!store) return;
-  const number = ++draws;
+  const isLatest = nextDraw();
   put(html`<p class="empty">${text('js_caricamento_archivio')}</p>`);
   const wanted = field('lf-filter-stato').value as LostState | 'ALL';
   try {
     const found = await readLostItems(store, wanted === 'ALL' ? undefined : wanted);
-    if (number === draws) put(listed(found, row, text('js_nessun_oggetto_filtri'), 'records'));
+    if (isLatest()) put(listed(found, row, text('js_nessun_oggetto_filtri'), 'records'));
   } catch (error) {
     console.warn(error);
-    if (number === draws) put(html`<p class="notice bad" role="alert">${text('js_errore_caricamento')}</p>`);
+    if (isLatest()) put(html`<p class="notice bad" role="alert">${text('js_errore_caricamento')}</p>`);
   }
 }
 

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
+import { latestOnly } from '../../ground/latest';
 import { operations } from '../../ground/operations';
 import { element, field } from '../../ground/page';
 import { openStore } from '../../ground/state';
@@ -25,12 +26,12 @@ const put = (content: unknown) => render(content, element(ROOM_VIEW)!);
 
 /** The room whose card is drawn, with the booking that it shows. */
 let shown: { room: string; booking: RoomBooking } | undefined;
-let draws = 0;
+const nextDraw = latestOnly();
 
 /** The next room must not be taken for the last one while it is being read. */
 export function forgetRoom() {
   shown = undefined;
-  draws++;
+  nextDraw();
   put(html`<p class="empty">${text('js_caricamento_planimetria')}</p>`);
 }
 
@@ -38,11 +39,11 @@ export function forgetRoom() {
 export async function loadRoomsGrid(isTypedOn = fromNowOn()) {
   const room = openStore();
   if (!room) return;
-  const number = ++draws;
+  const isLatest = nextDraw();
   if (shown?.room !== room) put(html`<p class="empty">⏳ ${text('js_caricamento_camera')}</p>`);
   try {
     const [booking, isCleaned] = await Promise.all([readBooking(room), isCleanedToday(room)]);
-    if (number !== draws || isTypedOn(element(ROOM_VIEW)!)) return;
+    if (!isLatest() || isTypedOn(element(ROOM_VIEW)!)) return;
     shown = { room, booking };
     const card = roomCard(booking, isCleaned, {
       save: () => saveRoomBooking(room),
@@ -51,10 +52,10 @@ export async function loadRoomsGrid(isTypedOn = fromNowOn()) {
       cancel: () => clearRoomBooking(room),
     });
     // Drawn anew, its fields hold what is stored and not what was typed before.
-    put(keyed(number, card));
+    put(keyed(isLatest, card));
   } catch (error) {
     console.warn(error);
-    if (number !== draws) return;
+    if (!isLatest()) return;
     shown = undefined;
     const what = spoken('Errore caricamento camera: ', 'The room could not be loaded: ');
     put(html`<p class="notice bad" role="alert">${what}${(error as Error).message}</p>`);

@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { goToForm, listThenForm } from '../../frame/list-then-form';
 import { markTab } from '../../frame/tab-marks';
+import { latestOnly } from '../../ground/latest';
 import { typedCount } from '../../ground/numbers';
 import { element, field, isDisplayed, write } from '../../ground/page';
 import { openStore } from '../../ground/state';
@@ -128,7 +129,8 @@ function goOnWithCalendar() {
 }
 
 /** Whose reservation the form holds now: a save that ends later must not empty it. */
-let filled = 0;
+const nextFilling = latestOnly();
+let isFilledAsNow = nextFilling();
 
 /** The day stays, for the next guest of the same evening. */
 function emptyForm() {
@@ -158,7 +160,7 @@ function goOnWith(id: string | null, saved?: typeof typedOn) {
 }
 
 function fillForm(id: string | null, reservation: Omit<EnteredReservation, 'data_prenotazione'>) {
-  filled++;
+  isFilledAsNow = nextFilling();
   goOnWith(id);
   field('reservation-name').value = reservation.nome_cliente;
   field('reservation-time').value = reservation.ora_prenotazione;
@@ -225,11 +227,11 @@ export async function salvaNuovaPrenotazione() {
 
   const name = entered.nome_cliente;
   const before = ID_PRENOTAZIONE_IN_MODIFICA ?? (typedOn?.name === name ? typedOn.id : null);
-  const [mine, id] = [filled, before ?? nextReservation(store)];
+  const [isAsSent, id] = [isFilledAsNow, before ?? nextReservation(store)];
   const isKept = await save({
     button: 'btn-save-reservation',
     write: () => (before ? changeReservation : addReservation)(store, id, entered),
-    empty: () => mine === filled && emptyForm(),
+    empty: () => isAsSent() && emptyForm(),
     failed(error) {
       console.warn(error);
       return showCustomAlert(
@@ -240,7 +242,7 @@ export async function salvaNuovaPrenotazione() {
     },
   });
   if (!isKept) return;
-  if (mine === filled) goOnWith(null, { id, name });
+  if (isAsSent()) goOnWith(null, { id, name });
   readAllIfShown();
 }
 

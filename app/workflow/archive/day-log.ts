@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { readManyOnServer } from '../../ground/bulk';
 import { companyDay, companyHour, storeNow } from '../../ground/clock';
+import { latestOnly } from '../../ground/latest';
 import { element, show } from '../../ground/page';
 import { readOnServer } from '../../ground/reading';
 import { during } from '../../ground/selection';
@@ -35,7 +36,7 @@ export const dayLog: Sheet = {
 /** The register's records of that day. */
 export let currentDashboardLogs: DayRecord[] = [];
 
-let openings = 0;
+const nextOpening = latestOnly();
 
 async function readWorkplace(store: string): Promise<Workplace> {
   const [record, schedule] = await Promise.all([
@@ -50,7 +51,7 @@ const dayOf = ({ type, timestamp }: DayRecord, workplace: Workplace) =>
   type === 'checklist' ? companyDay(Number(timestamp)) : workingDay(Number(timestamp), workplace);
 
 export async function openLocaleChecklist(store: string) {
-  const mine = ++openings;
+  const isLatest = nextOpening();
   const write = (words: string) => render(words, element('day-log-store')!);
   write(store);
   drawPhases(null);
@@ -59,7 +60,7 @@ export async function openLocaleChecklist(store: string) {
   try {
     const workplace = await readWorkplace(store);
     const today = workingDay(storeNow(), workplace);
-    if (mine !== openings) return;
+    if (!isLatest()) return;
     write(`${store} • ${text('js_oggi')}, ${dateText(today)}`);
     const end = workingHours(today, workplace)[1];
     const [checklists, rows] = await Promise.all([
@@ -69,12 +70,12 @@ export async function openLocaleChecklist(store: string) {
         where: [['locale', '==', store], ...during(companyHour(today, 0).getTime(), end.getTime())],
       }),
     ]);
-    if (mine !== openings) return;
+    if (!isLatest()) return;
     currentDashboardLogs = rows.map(({ data }) => data).filter((one) => dayOf(one, workplace) === today);
     drawPhases(completion(currentDashboardLogs, checklists));
   } catch (error) {
     console.warn(error);
-    if (mine === openings) write(text('js_errore_calcolo_dati'));
+    if (isLatest()) write(text('js_errore_calcolo_dati'));
   }
 }
 

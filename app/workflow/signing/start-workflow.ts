@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { setMode } from '../../frame/screens';
 import { storeNow } from '../../ground/clock';
+import { latestOnly } from '../../ground/latest';
 import { openStore, state, stay } from '../../ground/state';
 import { showCustomAlert, showCustomPrompt, showFailure, whileBusy } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
@@ -39,18 +40,18 @@ async function askForPlace(phase: string) {
   return typed?.trim().toUpperCase() || null;
 }
 
-let openings = 0;
+const nextOpening = latestOnly();
 
 /** Opens a phase for the first time, or again after a reading: then nobody is asked twice what they have said. */
 export async function openWith(wanted: Omit<Opening, 'day'>) {
   const { store, phase, place } = wanted;
   const shown = openPhase.value;
   if (shown?.isBeingSigned && shown.phase === phase && shown.place === place) return setMode('workflow');
-  const mine = ++openings;
+  const isLatest = nextOpening();
   const here = stay;
   const cameFrom = shownScreen();
   // Another phase, another store or another screen may be wanted by the time that an answer comes.
-  const isWanted = () => mine === openings && here === stay && cameFrom === shownScreen();
+  const isWanted = () => isLatest() && here === stay && cameFrom === shownScreen();
 
   const isReady = await whileBusy(
     isConfigured(phase),

@@ -26,6 +26,7 @@ const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
   ],
   ['oggetti_smarriti', { where: where('stato', 'EQUAL', 'x'), orderBy: [by('timestamp', 'DESCENDING')] }],
   ['registrazioni', { where: and(where('macchinario', 'EQUAL', 'x'), since) }],
+  [register, { where: and(oneStore, where('fase', 'IN', ['x', 'y']), since) }],
   [register, { where: and(oneStore, since) }],
   [register, { where: and(oneStore, since), orderBy: [by('timestamp', 'DESCENDING')] }],
   [register, { where: and(oneStore, oneKind, since) }],
@@ -42,7 +43,7 @@ const SERVED: [collection: string, query: object, ofAllStores?: boolean][] = [
 ];
 
 /** One store's records of one kind, oldest first: two other indexes, merged, would serve them too. */
-const REPLACEABLE = 9;
+const REPLACEABLE = 10;
 
 test('each composite index serves its query, which fails without it', () => {
   expect(definitions.indexes).toHaveLength(SERVED.length);

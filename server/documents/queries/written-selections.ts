@@ -80,15 +80,14 @@ function* nodesIn(node: unknown, around: Node[] = []): Generator<Place> {
 const isNode = (value: unknown): value is Node =>
   typeof value === 'object' && value !== null && 'type' in value && 'start' in value;
 
-/** Nothing else in the application has parts of these names. */
-const isSelection = (node: Node) =>
-  node.type === 'ObjectExpression' &&
-  node.properties.some(
-    (part) =>
-      part.type === 'Property' &&
-      part.key.type === 'Identifier' &&
-      ['where', 'orderBy'].includes(part.key.name),
+/** A selection says where its records come `from`; with neither conditions nor an order it needs no index. */
+const isSelection = (node: Node) => {
+  if (node.type !== 'ObjectExpression') return false;
+  const parts = node.properties.flatMap((part) =>
+    part.type === 'Property' && part.key.type === 'Identifier' ? part.key.name : [],
   );
+  return parts.includes('from') && (parts.includes('where') || parts.includes('orderBy'));
+};
 
 const isFunction = (node: Node): boolean => 'params' in node && 'body' in node;
 
