@@ -240,7 +240,7 @@ test('what one writes in the morning the next one needs at noon, and the report 
   await enterStore(boss, 'Hotel');
   await boss.locator('#tab-laundry').click();
   await boss.locator('#laundry-type').selectOption('USCITA_SPORCO');
-  await boss.getByRole('spinbutton', { name: 'Asciugamani' }).fill('6');
+  await boss.getByRole('textbox', { name: 'Asciugamani' }).fill('6');
   await office.locator('#btn-back-sa-app').click();
   await press(office, 'GESTIONE TOTALE');
   await press(office, 'Catalogo Lavanderia Globale');

@@ -220,10 +220,10 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   const move = async (page: Page, kind: string, place: string, towels?: number) => {
     await page.locator('#laundry-type').selectOption(kind);
     await page.locator('#laundry-provider').selectOption(place);
-    if (towels) await page.getByRole('spinbutton', { name: 'Asciugamani' }).fill(String(towels));
+    if (towels) await page.getByRole('textbox', { name: 'Asciugamani' }).fill(String(towels));
     await page.locator('#btn-save-laundry').click();
     await expect(told(page)).toContainText('Registrato!');
-    await expect(page.getByRole('spinbutton', { name: 'Asciugamani' })).toHaveValue('0');
+    await expect(page.getByRole('textbox', { name: 'Asciugamani' })).toHaveValue('0');
   };
   const latest = (page: Page) => page.locator('#laundry-registry-list li').first();
 
@@ -245,7 +245,7 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
     /Sporco Inviato.*Hotel.*Centro.*Asciugamani x5.*Accappatoi x1.*: 6/s,
   );
   await expect(washer.locator('#laundry-provider option')).toHaveText(['🏭 Esterna: Lavanderia Esterna']);
-  await expect(washer.getByRole('spinbutton', { name: 'Asciugamani' })).toBeVisible();
+  await expect(washer.getByRole('textbox', { name: 'Asciugamani' })).toBeVisible();
   await washer.locator('#laundry-type').selectOption('USCITA_SPORCO');
   // Head office finds another laundry while the stock is looked up.
   const lookUp = await hold(washer, /documents:runQuery/);
@@ -256,7 +256,7 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   });
   await expect(washer.locator('#laundry-provider option')).toHaveCount(2);
   lookUp();
-  await expect(washer.getByRole('spinbutton', { name: 'Asciugamani' })).toHaveValue('5');
+  await expect(washer.getByRole('textbox', { name: 'Asciugamani' })).toHaveValue('5');
   await move(washer, 'USCITA_SPORCO', 'Lavanderia Esterna');
   await washer.clock.setFixedTime(at(24, 15));
   await move(washer, 'RIENTRO_PULITO', 'Lavanderia Esterna', 5);
@@ -293,12 +293,12 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   // What is counted while a movement is on its way belongs to the next one, and only that.
   server.freeze();
   // A tap may leave the cursor before the 0.
-  await maid.getByRole('spinbutton', { name: 'Asciugamani' }).click({ position: { x: 3, y: 9 } });
+  await maid.getByRole('textbox', { name: 'Asciugamani' }).click({ position: { x: 3, y: 9 } });
   await maid.keyboard.type('5');
   await maid.locator('#btn-save-laundry').click();
   await maid.getByRole('button', { name: '+ Accappatoi' }).click();
-  await expect(maid.getByRole('spinbutton', { name: 'Accappatoi' })).toHaveValue('1');
-  await expect(maid.getByRole('spinbutton', { name: 'Asciugamani' })).toHaveValue('0');
+  await expect(maid.getByRole('textbox', { name: 'Accappatoi' })).toHaveValue('1');
+  await expect(maid.getByRole('textbox', { name: 'Asciugamani' })).toHaveValue('0');
   await maid.locator('#laundry-filter-period').selectOption('7');
   await expect(latest(maid)).toContainText('Asciugamani x5');
   server.thaw();
@@ -308,7 +308,7 @@ test('linen goes dirty from a hotel to the laundry, on to another one, and comes
   await backstage.write('system_control/config', { lavanderia_globale: { destinations: ['Sole'] } });
   await expect(maid.locator('#laundry-provider')).toContainText('Sole');
   await expect(maid.locator('#laundry-provider')).toHaveValue('');
-  await expect(maid.getByRole('spinbutton', { name: 'Accappatoi' })).toHaveValue('1');
+  await expect(maid.getByRole('textbox', { name: 'Accappatoi' })).toHaveValue('1');
   // Who leaves the store is asked about what was counted, though no key was pressed for it.
   await maid.goBack();
   await expect(maid.locator('#mode-dashboard')).toBeVisible();

@@ -1,5 +1,5 @@
 import type { CollectionReference } from 'firebase/firestore';
-import { asDay, asStory, settled } from '../ground/stored';
+import { asDeadline, asStory, settled } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 
 /** What somebody who works in a store has to renew. It is kept elsewhere, and only printed here. */
@@ -16,7 +16,7 @@ export const certificatesOf = (store: string): CollectionReference<Certificates>
     settled<Certificates>({
       nome: asStory as () => string,
       mansione: asStory as () => string,
-      scadenza_haccp: asDay as () => string,
-      scadenza_visita: asDay as () => string,
+      scadenza_haccp: asDeadline as () => string,
+      scadenza_visita: asDeadline as () => string,
     }),
   );

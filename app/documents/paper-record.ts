@@ -2,7 +2,7 @@ import { type CollectionReference, collection, doc, Timestamp } from 'firebase/f
 import { addNew } from '../ground/arrival';
 import { db } from '../ground/database';
 import { type Progress, type StoredFile, storeFile } from '../ground/files';
-import { asDay, asLine, asMoment, asText, readAs } from '../ground/stored';
+import { asDeadline, asLine, asMoment, asText, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 import { removeWithFile } from './removal-record';
 
@@ -28,7 +28,7 @@ const asPapers = (place: CollectionReference) =>
     readAs(({ nome, timestamp, scadenza, file_url, file_path }) => ({
       nome: asLine(nome) ?? '',
       timestamp: asMoment(timestamp instanceof Timestamp ? timestamp.toMillis() : timestamp),
-      scadenza: asDay(scadenza) ?? null,
+      scadenza: asDeadline(scadenza) ?? null,
       file_url: asText(file_url) ?? '',
       file_path: asText(file_path) ?? '',
     })),

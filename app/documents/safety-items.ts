@@ -5,6 +5,7 @@ import { inOrder } from '../ground/in-order';
 import { field } from '../ground/page';
 import { may } from '../ground/rights';
 import { workingStore } from '../ground/state';
+import { isDay } from '../ground/stored';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { calendarDay, dateText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
@@ -58,10 +59,10 @@ const STANDINGS = {
 
 function row(item: Listed<SafetyItem>) {
   const { nome, ubicazione, scadenza } = item;
-  const expiry = scadenza && expiryOn(calendarDay(), scadenza);
+  const expiry = isDay(scadenza) && expiryOn(calendarDay(), scadenza);
   const standing = expiry ? STANDINGS[expiry] : null;
   return html`
-    <li class="paper ${standing?.look ?? (scadenza ? 'ok' : 'warn')}">
+    <li class="paper ${standing?.look ?? (isDay(scadenza) ? 'ok' : 'warn')}">
       <span class="push">
         <strong>🧯 ${nome}</strong>
         <span>📍 ${text('js_sic_pos')} ${ubicazione}</span>

@@ -1,7 +1,7 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
 import { addNew } from '../ground/arrival';
 import { auth } from '../ground/cloud';
-import { asDay, asMoment, asWords, readAs } from '../ground/stored';
+import { asDay, asDeadline, asMoment, asWords, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 import { removeWithFile } from './removal-record';
 
@@ -31,7 +31,7 @@ export const safetyItems = (store: string): CollectionReference<SafetyItem> =>
     readAs((stored) => ({
       nome: asWords(stored.nome),
       ubicazione: asWords(stored.ubicazione),
-      scadenza: asDay(stored.scadenza) ?? '',
+      scadenza: asDeadline(stored.scadenza) ?? '',
       timestamp: asMoment(stored.timestamp) ?? 0,
     })),
   );

@@ -1,12 +1,10 @@
-import { asDay } from '../ground/stored';
+import { asBeginning } from '../ground/stored';
 import { dateText } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { type Cylinder, daysHeld } from './stock';
 
-/** A day as it was typed, in the legal date format; what is no day stays as it is. */
-export const dayText = (day: string) => (asDay(day) === day ? dateText(day) : day);
-
-export const knownDate = (moment: number | null | undefined) => (moment ? dateText(moment) : 'N/D');
+export const knownDate = (moment: number | null | undefined) =>
+  asBeginning(moment) ? dateText(moment!) : 'N/D';
 
 export const today = () => spoken('Oggi', 'Today');
 
@@ -23,10 +21,10 @@ export const lot = () => spoken('Lot', 'Batch');
 export const serial = () => spoken('Mat', 'S/N');
 
 /** Lot: A1 - Scad: 31/12/2026 - Mat: 77 */
-export const cylinderText = ({ lotto = 'N/D', scadenza, matricola }: Cylinder) =>
+export const cylinderText = ({ lotto, scadenza, matricola }: Cylinder) =>
   [
-    `${lot()}: ${lotto}`,
-    scadenza && `${text('js_gas_scad')} ${dayText(scadenza)}`,
+    `${lot()}: ${lotto || 'N/D'}`,
+    scadenza && `${text('js_gas_scad')} ${dateText(scadenza)}`,
     matricola && `${serial()}: ${matricola}`,
   ]
     .filter(Boolean)

@@ -8,7 +8,7 @@ import { dateText, dayAndMonthText, timeText } from '../shell/dates';
 import { showCustomAlert, showCustomPrompt, showFailure, showPassingAlert } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
-import { dayText, serial } from './cylinder-texts';
+import { serial } from './cylinder-texts';
 import { isBetween } from './days';
 import { gasStore } from './gas-store';
 import { cancelOperation, type LineOperation, type ListedOperation } from './line-record';
@@ -120,7 +120,7 @@ function detail({
     return `${text('js_gas_rilevati')} ${quantita_kg} Kg (${text('js_gas_consumo')} ${consumo_rilevato} Kg)`;
   const lot = `${text('js_gas_lotto')} ${lotto || 'N/D'}`;
   if (is_bulk) return `${text('js_gas_carico_lbl')} +${quantita_kg} Kg | ${lot}`;
-  const expiry = scadenza ? ` (${text('js_gas_scad')} ${dayText(scadenza)})` : '';
+  const expiry = scadenza ? ` (${text('js_gas_scad')} ${dateText(scadenza)})` : '';
   return lot + expiry + (matricola ? ` | ${serial()}: ${matricola}` : '');
 }
 

@@ -1,10 +1,11 @@
 import { html, nothing, render } from 'lit-html';
 import { element, field, refill } from '../ground/page';
 import { perStore } from '../ground/state';
+import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
-import { dayText, lot, serial } from './cylinder-texts';
+import { lot, serial } from './cylinder-texts';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { replaceCylinder } from './line-record';
 import { type Cylinder, checkIsBulk, inOrder } from './stock';
@@ -66,7 +67,7 @@ const tile = (name: string, isChosen: boolean) => html`
 `;
 
 const connectedText = (connected: ConnectedCylinder | undefined) =>
-  connected && `${connected.tipo_gas} • ${lot()}: ${connected.lotto}`;
+  connected && `${connected.tipo_gas} • ${lot()}: ${connected.lotto || 'N/D'}`;
 
 function choosePoint(name: string) {
   const select = field('gas-sost-impianto');
@@ -128,7 +129,7 @@ function group([gas, full]: [string, Cylinder[]]) {
 const optionText = ({ lotto, scadenza, matricola }: Cylinder) =>
   [
     `${text('js_gas_lotto')} ${lotto || 'N/D'}`,
-    scadenza ? ` - ${text('js_gas_scad')} ${dayText(scadenza)}` : '',
+    scadenza ? ` - ${text('js_gas_scad')} ${dateText(scadenza)}` : '',
     matricola ? ` [${serial()}: ${matricola}]` : '',
   ].join('');
 
@@ -147,7 +148,7 @@ export async function saveGasSostituzione() {
   const question = html`
     ${text('js_gas_conf_uso')}<br />
     ${spoken('Tipo', 'Type')}: <b>${gas}</b><br />
-    ${text('js_gas_lotto')} <b>${cylinder.lotto}</b><br />
+    ${text('js_gas_lotto')} <b>${cylinder.lotto || 'N/D'}</b><br />
     ${cylinder.matricola ? html`${spoken('Matricola', 'Serial no.')}: <b>${cylinder.matricola}</b><br />` : nothing}
     <br />${emptyNotice}<br /><br />${text('js_procedere')}
   `;

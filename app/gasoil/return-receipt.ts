@@ -5,7 +5,7 @@ import { state } from '../ground/state';
 import { dateAndTimeText, dateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import { footerSpace, type Paper } from '../shell/print';
-import { daysText, dayText, knownDate, today } from './cylinder-texts';
+import { daysText, knownDate, today } from './cylinder-texts';
 import type { Return } from './delivery-record';
 import { daysHeld, type EmptyCylinder } from './stock';
 
@@ -80,7 +80,7 @@ const emptyRow = (empty: EmptyCylinder, store: string, moment: number) => html`
   <tr>
     <td><b>${empty.lotto || 'N/D'}</b></td>
     <td><b class="serial">${empty.matricola || 'N/D'}</b></td>
-    <td>${empty.scadenza ? dayText(empty.scadenza) : 'N/D'}</td>
+    <td>${empty.scadenza ? dateText(empty.scadenza) : 'N/D'}</td>
     <td>${knownDate(empty.data_consegna)}</td>
     <td class="print-danger">${chargedDays(empty, moment)}</td>
     <td>${empty.locale_origine || store}</td>

@@ -137,6 +137,20 @@ test('a screen that is older than the choice of the warehouse neither hides nor 
   expect((await stockIn('Pub'))[GAS]!.pieni).toHaveLength(1);
 });
 
+test('what nobody can read of a stock stays in it when it is changed', async () => {
+  const kiosk = await serve('Edicola');
+  const stored = {
+    [GAS]: { pieni: { 0: { lotto: 'A' }, 1: 'lotto B, vedi bolla', 2: { lotto: 'C' } } },
+    Elio: 'due bombole',
+  };
+  await setDoc(doc(storeCollection('Edicola', 'gas_config'), 'giacenze'), stored);
+  await replaceCylinder(kiosk, { gas: GAS, cylinder: { lotto: 'A' }, point: 'Spina 1', leavesEmpty: false });
+  expect(await stockIn('Edicola')).toMatchObject({
+    [GAS]: { pieni: [{ lotto: 'C' }, 'lotto B, vedi bolla'] },
+    Elio: 'due bombole',
+  });
+});
+
 test('a change whose answer is lost counts once, and is told as done', async () => {
   const inn = await serve('Inn');
   let losing = true;

@@ -2,7 +2,18 @@ import { type DocumentData, type DocumentReference, doc, type Transaction } from
 import { readAllOfEach } from '../ground/all-stores';
 import { type Row, readManyOnServer } from '../ground/bulk';
 import { follow } from '../ground/listeners';
-import { asLine, asMap, asMoment, asNumber, filled, type Kinds, readAs, settle } from '../ground/stored';
+import {
+  asEntries,
+  asLine,
+  asMap,
+  asMoment,
+  asNumber,
+  changeable,
+  filled,
+  type Kinds,
+  readAs,
+  settle,
+} from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { spoken } from '../shell/dictionary';
 import { storeCollection, storeRecord } from '../stores/store-record';
@@ -25,21 +36,23 @@ import {
 
 const MOST_UNKNOWN_EMPTIES = 1000;
 
-const cylindersFrom = (stored: unknown): EmptyCylinder[] =>
-  (Array.isArray(stored) ? stored : []).filter(asMap).map((cylinder) =>
-    settle<EmptyCylinder>(cylinder, {
-      lotto: asLine,
-      scadenza: asLine,
-      matricola: asLine,
-      data_consegna: asMoment,
-      locale_origine: asLine,
-    }),
-  );
+function cylinderFrom(stored: unknown): EmptyCylinder | undefined {
+  if (!asMap(stored)) return;
+  return settle<EmptyCylinder>(stored!, {
+    lotto: asLine,
+    scadenza: asLine,
+    matricola: asLine,
+    data_consegna: asMoment,
+    locale_origine: asLine,
+  });
+}
+
+const LISTS = ['pieni', 'vuoti_list'] as const;
 
 const entryFrom = (stored: object): StockEntry =>
   settle<StockEntry>(filled(stored), {
-    pieni: cylindersFrom,
-    vuoti_list: cylindersFrom,
+    pieni: (cylinders) => asEntries(cylinders, cylinderFrom),
+    vuoti_list: (cylinders) => asEntries(cylinders, cylinderFrom),
     vuoti: (count) => Math.min(Math.trunc(asNumber(count) ?? 0), MOST_UNKNOWN_EMPTIES),
     max_kg: asNumber,
     current_kg: asNumber,
@@ -106,9 +119,43 @@ function gasFrom(found: Row<DocumentData>[]) {
   };
 }
 
-/** Changes the stock of a store as one step of a transaction, which has read all else that it needs before. */
+/**
+ * Changes the stock of a store as one step of a transaction, which has read all else that it needs before. What cannot be
+ * read of it stays as it is stored.
+ */
 export async function changeStock(transaction: Transaction, store: string, change: (stock: Stock) => Stock) {
-  transaction.set(stockOf(store), change((await transaction.get(stockOf(store))).data() ?? {}));
+  const record = gasConfig(store, 'giacenze');
+  const stored = (await transaction.get(record)).data() ?? {};
+  const gases = Object.entries(stored).map(([name, gas]) => ({
+    name,
+    gas,
+    read: asMap(gas) && changeableEntry(gas),
+  }));
+  const before = Object.fromEntries(gases.flatMap(({ name, read }) => (read ? [[name, read.entry]] : [])));
+  const after = change(before);
+  const unreadable = gases.filter(({ read }) => !read).map(({ name, gas }) => [name, gas]);
+  const changed = Object.entries(after).map(([name, entry]) => {
+    const read = gases.find((one) => one.name === name)?.read;
+    return [name, read ? read.storedAs(entry) : entry];
+  });
+  transaction.set(record, Object.fromEntries([...unreadable, ...changed]));
+}
+
+function changeableEntry(stored: DocumentData) {
+  const lists = LISTS.filter((name) => stored[name] != null).map(
+    (name) => [name, changeable(stored[name], cylinderFrom)] as const,
+  );
+  const entry: StockEntry = {
+    ...entryFrom(stored),
+    ...Object.fromEntries(lists.map(([name, { entries }]) => [name, entries])),
+  };
+  const storedAs = (after: StockEntry) => ({
+    ...after,
+    ...Object.fromEntries(
+      lists.flatMap(([name, list]) => (after[name] ? [[name, list.storedAs(after[name])]] : [])),
+    ),
+  });
+  return { entry, storedAs };
 }
 
 /** A store as its record has it now: a screen that stays open does not know who serves it since. */

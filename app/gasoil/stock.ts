@@ -1,4 +1,5 @@
 import { without } from '../ground/list-changes';
+import { asBeginning } from '../ground/stored';
 
 /** A cylinder with all that tells it from others. Two of one delivery without serial numbers are the same. */
 export interface Cylinder {
@@ -108,8 +109,10 @@ export function withoutEmpties(entry: StockEntry | undefined, gone: EmptyCylinde
 const DAY = 24 * 60 * 60 * 1000;
 
 /** For how many whole days a cylinder has been held, for which its supplier takes rent; `null` where nobody knows. */
-export const daysHeld = ({ data_consegna }: Cylinder, now: number) =>
-  data_consegna ? Math.floor(Math.abs(now - data_consegna) / DAY) : null;
+export function daysHeld({ data_consegna }: Cylinder, now: number): number | null {
+  const since = asBeginning(data_consegna);
+  return since === undefined ? null : Math.floor(Math.abs(now - since) / DAY);
+}
 
 // Tanks
 

@@ -5,7 +5,7 @@ import type { Listed } from '../ground/group-list';
 import { follow } from '../ground/listeners';
 import { followPeriod } from '../ground/period-records';
 import { during, select } from '../ground/selection';
-import { asLine, asMap, asNumber, asStory, readAs } from '../ground/stored';
+import { asLine, asMap, asNumber, asRecords, asStory, readAs } from '../ground/stored';
 import { addToRegister, type RegisterRecord } from '../register/register-record';
 import { startOfDay } from '../shell/dates';
 import { storeCollection } from '../stores/store-record';
@@ -90,7 +90,8 @@ export const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
   bi: asLine(stored.bi) ?? '',
   info_mezzo: vehicleFrom(asMap(stored.info_mezzo), asMap(stored.vehicle_temps)),
   ...(asMap(stored.gestione_reso) && { gestione_reso: handlingFrom(stored.gestione_reso) }),
-  prodotti: [stored.prodotti ?? []].flat().filter(asMap).map(lineFrom),
+  prodotti: asRecords<ReceiptLine>(stored.prodotti).map(lineFrom),
+  controlli_visivi: asRecords<VisualCheck>(stored.controlli_visivi),
 });
 
 const vehicleFrom = (

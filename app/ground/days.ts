@@ -5,7 +5,7 @@ const BY_DAY = /^(\d\d?)([-/.])(\d\d?)\2(\d{4})(?!\d)/;
 /** A point in time that says by itself how far from Greenwich it was meant. */
 const EXACT = /^\d{4}-\d\d-\d\dT\d\d:\d\d.*(Z|[+-]\d\d:?\d\d)$/;
 /** No calendar day was ever noted as such a number: 20261231 is none of the year 1970. */
-const FIRST_MILLISECOND = 1e11;
+export const FIRST_MILLISECOND = 1e11;
 
 /**
  * The calendar day, YYYY-MM-DD, that somebody has typed or another program has stored: with an hour behind it, as people

@@ -1,5 +1,5 @@
 import type { DocumentData, FirestoreDataConverter, Timestamp } from 'firebase/firestore';
-import { dayIn } from './days';
+import { dayIn, FIRST_MILLISECOND } from './days';
 import { typedCost, typedNumber, typedPrice } from './numbers';
 
 /** What the fields of a record are meant to hold; a field that can do no harm needs no mention. */
@@ -88,6 +88,12 @@ const isMissing = (stored: unknown) => stored == null || (typeof stored === 'str
 export const asMoment = (stored: unknown): number | undefined =>
   Number.isFinite(new Date(asNumber(stored) ?? Number.NaN).getTime()) ? asNumber(stored) : undefined;
 
+/** The same where time is counted from then on: nobody has kept anything since the year 1970. */
+export function asBeginning(stored: unknown): number | undefined {
+  const moment = asMoment(stored);
+  return moment !== undefined && moment >= FIRST_MILLISECOND ? moment : undefined;
+}
+
 /** A calendar day, YYYY-MM-DD, that is only shown: one that cannot be read is left out. */
 export const asDay = (stored: unknown): string | undefined => dayIn(stored) ?? undefined;
 
@@ -122,6 +128,9 @@ export const asEntries = <T>(stored: unknown, read: (entry: unknown) => T | unde
   asList(stored)
     .map(read)
     .filter((entry) => entry !== undefined);
+
+/** The same of entries that are records themselves. */
+export const asRecords = <T extends object>(stored: unknown): T[] => asEntries(stored, asMap<T>);
 
 /** Why something is not changed: nobody can read the number that stands there, and the change would write over it. */
 export class Unreadable extends Error {}

@@ -1,4 +1,4 @@
-import { asMap } from '../ground/stored';
+import { asList, asMap } from '../ground/stored';
 import { accountOf } from '../ordering/account';
 import { type FormulaState, formulasAt, isDrinkOf, isFoodOf, withSeatsFor } from '../ordering/formulas';
 import { counterparts, portionsOf } from '../ordering/lines';
@@ -72,7 +72,7 @@ export function guestOrder(
   const totale = costOf({ carrello: lines, formula_ayce });
   const isFree = order && totale <= costOf({ carrello: order.carrello, formula_ayce: order.formula_ayce });
   const fields = {
-    carrello: [...listIn(stored?.carrello), ...added] as OrderLine[],
+    carrello: [...asList(stored?.carrello), ...added] as OrderLine[],
     formula_ayce: { ...formula_ayce, ...Object.fromEntries(others) },
     totale,
     operatore: '📱 Cliente QR',
@@ -107,8 +107,6 @@ function withSeatsNoted(lines: OrderLine[], seats: Record<string, number>): Orde
     first.includes(line) ? { ...line, posti_formula: seats[line.ayce_formula!]! } : line,
   );
 }
-
-const listIn = (stored: unknown): unknown[] => (Array.isArray(stored) ? stored : []);
 
 const isOrdered = (cart: OrderLine[], formula: string) =>
   cart.some((line) => isFoodOf(line, formula) || isDrinkOf(line, formula));

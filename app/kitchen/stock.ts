@@ -1,3 +1,4 @@
+import { typedWhole } from '../ground/numbers';
 import type { Category, Dish } from '../ordering/menu';
 
 /** A dish by what it is: its place may have changed on the server. */
@@ -18,6 +19,6 @@ export function withStock(menu: Category[], { category, dish }: StockedDish, sto
 
 /** Portions as typed: whole ones. Without a number, or below zero, there is no limit. */
 export function typedStock(typed: string): number | null {
-  const portions = Number.parseInt(typed, 10);
-  return portions >= 0 ? portions : null;
+  const portions = typedWhole(typed);
+  return portions !== null && portions >= 0 ? portions : null;
 }

@@ -1,4 +1,4 @@
-import { typedPrice } from '../ground/numbers';
+import { typedPrice, typedWhole } from '../ground/numbers';
 import { isUnknown } from '../ground/stored';
 import { exact } from '../ordering/account';
 
@@ -9,4 +9,4 @@ export const typedAmount = (typed: string) => Math.max(0, exact(typedPrice(typed
 export const amountText = (amount: number) => (isUnknown(amount) ? '?' : String(amount));
 
 /** A whole number as typed, and not below the least that makes sense. */
-export const typedCount = (typed: string, least = 0) => Math.max(least, Number.parseInt(typed, 10) || 0);
+export const typedCount = (typed: string, least = 0) => Math.max(least, typedWhole(typed) ?? 0);

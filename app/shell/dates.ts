@@ -1,5 +1,6 @@
 import { companyClock, companyHour, companyPeriod, storeNow } from '../ground/clock';
 import { type Language, state } from '../ground/state';
+import { isDay } from '../ground/stored';
 
 /** A point in time, or a calendar day as the records keep it: `YYYY-MM-DD`. */
 type Moment = Date | number | string | Timed;
@@ -11,8 +12,9 @@ type Timed = { toDate(): Date };
  * dates.
  */
 
-/** 24/3/2026 */
+/** 24/3/2026. A stored day that is none stays as it is, for whoever can make sense of it. */
 export function dateText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
+  if (typeof moment === 'string' && !isDay(moment)) return moment;
   const date = shown(moment);
   return inOrder(date.getUTCDate(), date.getUTCMonth() + 1, language, date.getUTCFullYear());
 }

@@ -6,7 +6,7 @@ import { follow, release } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { sideClient } from '../ground/side-client';
-import { asDay, asText, settled } from '../ground/stored';
+import { asDeadline, asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
 /** A certificate or licence of somebody who works here. */
@@ -23,7 +23,7 @@ const documentsOf = (user: string, database = db): CollectionReference<PersonalD
   collection(database, 'users', user, 'documenti').withConverter(
     settled<PersonalDocument>({
       nome: (stored) => asText(stored) ?? '',
-      scadenza: (stored) => asDay(stored) ?? null,
+      scadenza: (stored) => asDeadline(stored) ?? null,
       file_url: (stored) => asText(stored) ?? '',
       file_path: (stored) => asText(stored) ?? '',
     }),

@@ -9,7 +9,7 @@ import {
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
 import { type ModuleMap, perStore, type StoreType } from '../ground/state';
-import { asMap, asText, asTime, changesOf, settled } from '../ground/stored';
+import { asDeadline, asLine, asMap, asText, asTime, changesOf, settled } from '../ground/stored';
 import { changeOnServer, inPortions } from '../ground/writing';
 import { completed } from './modules';
 
@@ -49,6 +49,9 @@ export const storeRecords = (): CollectionReference<StoreRecord> =>
       azzerato_il: asTime,
       security_pin: asText,
       indirizzo: asText,
+      guest: asLine,
+      checkIn: asDeadline,
+      checkOut: asDeadline,
     }),
   );
 

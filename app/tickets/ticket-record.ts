@@ -5,7 +5,7 @@ import { db } from '../ground/database';
 import { follow, followAlways } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
 import { type Selection, select } from '../ground/selection';
-import { asNumber, asText, filled, type Kinds, readAs, settle } from '../ground/stored';
+import { asMoment, asNumber, asText, filled, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
 /** The states of a ticket. They are compared as whole texts, signs included. */
@@ -95,14 +95,14 @@ const TEXTS = [
   'note_chiusura',
 ] satisfies (keyof Ticket)[];
 
-/** Epoch milliseconds, or 0 for what is no point in time. */
-const asMoment = (stored: unknown) => new Date(Number(stored)).getTime() || 0;
+/** 0 for what is no point in time. */
+const asWhen = (stored: unknown) => asMoment(stored) ?? 0;
 
 const KINDS: Kinds<Ticket> = {
   ...Object.fromEntries(TEXTS.map((field) => [field, asText as () => string])),
   temperatura_rilevata: asNumber,
-  timestamp_apertura: asMoment,
-  timestamp_ultimo_agg: asMoment,
+  timestamp_apertura: asWhen,
+  timestamp_ultimo_agg: asWhen,
 };
 
 const tickets = (): CollectionReference<Ticket> =>

@@ -1,9 +1,11 @@
 import { html, nothing } from 'lit-html';
 import { may } from '../../ground/rights';
+import { isManager } from '../../ground/state';
+import { asRecords } from '../../ground/stored';
 import { nameOf, passes } from '../../register/register-rows';
 import { spoken, text } from '../../shell/dictionary';
 import { type Detail, passage, quoted, toneOf } from './detail-parts';
-import type { CheckRow, GroupRecord } from './group-record';
+import type { CheckRow, GroupRecord, Lot } from './group-record';
 import { justificationForm } from './justification';
 import { phaseOf } from './row-facts';
 
@@ -67,8 +69,9 @@ function checkRow(row: CheckRow) {
 }
 
 function lotsOf({ lotti, lotto, scadenza }: CheckRow) {
-  if (Array.isArray(lotti) && lotti.length)
-    return lotti.map((lot) => html`<small>[L: ${lot?.lotto || '--'} S: ${lot?.scadenza || '--'}]</small>`);
+  const lots = asRecords<Lot>(lotti);
+  if (lots.length)
+    return lots.map((lot) => html`<small>[L: ${lot.lotto || '--'} S: ${lot.scadenza || '--'}]</small>`);
   if (!lotto && !scadenza) return nothing;
   return html`<small>${text('js_lotto_lbl')} ${lotto || '--'} | ${spoken('Scad', 'Exp')}: ${scadenza || '--'}</small>`;
 }

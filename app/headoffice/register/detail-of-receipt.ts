@@ -32,8 +32,8 @@ export function receipt(record: GroupRecord): Detail {
       <section>
         <h4>👁️ ${text('js_check_visivi')}</h4>
         ${
-          Array.isArray(seen) && seen.length
-            ? html`<ul>${seen.map((check) => html`<li>${check?.checked ? '✅' : '❌'} ${check?.name}</li>`)}</ul>`
+          seen.length
+            ? html`<ul>${seen.map((check) => html`<li>${check.checked ? '✅' : '❌'} ${check.name}</li>`)}</ul>`
             : text('js_no_check_visivi')
         }
       </section>

@@ -3,6 +3,10 @@ import { type Row, readManyOnServer } from '../../ground/bulk';
 import { during, type Selection } from '../../ground/selection';
 import { asLine, asStory, asText, filled, type Kinds, readAs } from '../../ground/stored';
 import { readWatched, whenWatchedChanges } from '../../ground/watched';
+import { follow } from '../../ground/listeners';
+import { during, type Selection, select } from '../../ground/selection';
+import { pause } from '../../ground/silence';
+import { asLine, asRecords, asStory, asText, filled, type Kinds, readAs } from '../../ground/stored';
 import { type RegisterRecord, registerRecordFrom, registerRecords } from '../../register/register-record';
 import type { StoredRow } from '../../register/register-rows';
 
@@ -78,22 +82,24 @@ export interface GroupRecord
 export interface CheckRow extends StoredRow {
   lotto?: string;
   scadenza?: string;
-  lotti?: { lotto?: string; scadenza?: string }[];
+  lotti?: Lot[];
+}
+
+export interface Lot {
+  lotto?: string;
+  scadenza?: string;
 }
 
 const all = <Field extends string>(fields: readonly Field[], kind: (stored: unknown) => string | undefined) =>
   Object.fromEntries(fields.map((field) => [field, kind])) as Record<Field, typeof kind>;
-
-const asEntries = <Entry>(stored: unknown) =>
-  [stored].flat().filter((entry): entry is Entry => typeof entry === 'object' && entry !== null);
 
 const KINDS: Kinds<GroupRecord> = {
   ...all(LINES, asLine),
   ...all(STORIES, asStory),
   ...all(FILES, asText),
   locale: (stored) => asLine(stored) ?? '',
-  dati: asEntries<CheckRow>,
-  dettaglio_capi: asEntries<LinenItem>,
+  dati: asRecords<CheckRow>,
+  dettaglio_capi: asRecords<LinenItem>,
 };
 
 export const groupRecordFrom = (stored: DocumentData) =>

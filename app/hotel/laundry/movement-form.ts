@@ -1,12 +1,14 @@
 import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { auth } from '../../ground/cloud';
+import { typedCount } from '../../ground/numbers';
 import { element, field, isDisplayed, show } from '../../ground/page';
 import { pause } from '../../ground/silence';
 import { openStore, stay } from '../../ground/state';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { locked } from '../../shell/locked';
+import { isMistypedCount } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
 import { changeField } from '../../shell/typing';
 import { GLOBAL_LAUNDRY_CATALOG } from './catalogue';
@@ -144,7 +146,7 @@ const quantity = (name: string, position: number) => {
       <label class="push" for=${id}>${name}</label>
       <span class="laundry-count">
         ${step('-', -1)}
-        <input id=${id} type="number" inputmode="numeric" min="0" step="1" value="0" data-item=${name} @click=${replace} />
+        <input id=${id} type="text" autocomplete="off" inputmode="numeric" value="0" data-item=${name} @click=${replace} />
         ${step('+', 1)}
       </span>
     </li>
@@ -155,11 +157,11 @@ const quantity = (name: string, position: number) => {
 const replace = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
 
 const counters = () => [...element('laundry-card')!.querySelectorAll<HTMLInputElement>('[data-item]')];
-const countOf = ({ value }: HTMLInputElement) => Math.max(0, Number.parseInt(value, 10) || 0);
+const countOf = ({ value }: HTMLInputElement) => Math.max(0, typedCount(value) ?? 0);
 
 /** Changes a count by one, which is as good as typed. */
 export function modQty(id: string, step: number) {
-  changeField(field(id), String(Math.max(0, (Number.parseInt(field(id).value, 10) || 0) + step)));
+  changeField(field(id), String(Math.max(0, countOf(field(id)) + step)));
 }
 
 const chosenKind = () => field('laundry-type').value as MovementKind;
@@ -208,6 +210,7 @@ export async function autoFillHubStock() {
 export async function saveLaundryMovement() {
   const store = openStore();
   if (!store || !auth.currentUser) return;
+  if (isMistypedCount(...counters())) return;
   const here = stay;
   const movement = {
     store,

@@ -1,7 +1,7 @@
 import { type DocumentReference, deleteField, type UpdateData } from 'firebase/firestore';
 import { readKnown } from '../../ground/reading';
 import { select } from '../../ground/selection';
-import { asLine, changesOf } from '../../ground/stored';
+import { changesOf } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { startOfDay } from '../../shell/dates';
 import { checklistsOf } from '../../workflow/checklist-record';
@@ -24,9 +24,9 @@ interface BookedRoom extends RoomRecord {
 }
 
 const bookingOf = (room: RoomRecord | undefined): RoomBooking => ({
-  guest: asLine(room?.guest) ?? '',
-  checkIn: asLine(room?.checkIn) ?? '',
-  checkOut: asLine(room?.checkOut) ?? '',
+  guest: room?.guest ?? '',
+  checkIn: room?.checkIn ?? '',
+  checkOut: room?.checkOut ?? '',
   isCheckedIn: room?.isCheckedIn === true,
 });
 

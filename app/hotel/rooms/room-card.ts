@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import { isDay } from '../../ground/stored';
 import { LAST_DAY } from '../../register/period';
 import { calendarDay } from '../../shell/dates';
 import { type TextKey, text } from '../../shell/dictionary';
@@ -36,6 +37,9 @@ interface Steps {
   cancel: () => void;
 }
 
+/** A date field shows no day that is none. */
+const unreadable = (day: string) => (day && !isDay(day) ? html`<small>⚠️ ${day}</small>` : nothing);
+
 /** A room as the reception has it before it: how it stands, who has booked it, and what comes next. */
 export function roomCard(booking: RoomBooking, isCleaned: boolean, steps: Steps) {
   const { guest, checkIn, checkOut, isCheckedIn } = booking;
@@ -54,10 +58,12 @@ export function roomCard(booking: RoomBooking, isCleaned: boolean, steps: Steps)
           <label class="field">
             <span>${text('js_data_in')}</span>
             <input id="room-check-in" type="date" max=${LAST_DAY} value=${checkIn} />
+            ${unreadable(checkIn)}
           </label>
           <label class="field">
             <span>${text('js_data_out')}</span>
             <input id="room-check-out" type="date" max=${LAST_DAY} value=${checkOut} />
+            ${unreadable(checkOut)}
           </label>
         </div>
         <button id="btn-room-save" type="submit" class="btn ${isBooked ? 'btn-quiet' : ''}">

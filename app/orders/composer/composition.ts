@@ -1,3 +1,4 @@
+import { asPrice } from '../../ground/stored';
 import {
   type Choice,
   type ComposedDish,
@@ -21,7 +22,7 @@ export const choicesOf = ({ extra_aggiunti = [] }: OrderLine): Choice[] =>
     .map(({ id_catalogo, nome, supplemento_base, gruppo }) => ({
       id_catalogo,
       nome: nome.replace(BEYOND, ''),
-      supplemento: Number(supplemento_base) || 0,
+      supplemento: asPrice(supplemento_base) ?? 0,
       gruppo: gruppo ?? '',
     }));
 

@@ -1,4 +1,4 @@
-import { typedPrice } from '../../ground/numbers';
+import { typedPrice, typedWhole } from '../../ground/numbers';
 import type { ServiceOptions } from '../../ordering/service-options';
 import { spoken } from '../../shell/dictionary';
 
@@ -16,7 +16,7 @@ export function optionsToStore(entered: EnteredOptions): ServiceOptions {
   const address = entered.torna_sito_url.trim();
   return {
     ...entered,
-    timeout: Math.max(30, Number.parseInt(entered.timeout, 10) || 45),
+    timeout: Math.max(30, typedWhole(entered.timeout) || 45),
     costo_coperto: Math.max(0, typedPrice(entered.costo_coperto) ?? 0),
     self_order_attivo,
     richiedi_apertura_tavolo: self_order_attivo && entered.richiedi_apertura_tavolo,

@@ -3,7 +3,7 @@ import { newBatch, setNew } from '../../ground/arrival';
 import { follow } from '../../ground/listeners';
 import { onceAnswered, readSoon } from '../../ground/reading';
 import { select } from '../../ground/selection';
-import { asLine, asNumber, readAs } from '../../ground/stored';
+import { asBeginning, asLine, asNumber, readAs } from '../../ground/stored';
 import { addToRegister, type RegisterRecord, type RegisterRow } from '../../register/register-record';
 import { calendarDay } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
@@ -54,7 +54,7 @@ const exposuresOf = (store: string): CollectionReference<StoredExposure> =>
       locale: store,
       prodotto: asLine(stored.prodotto) ?? '',
       temp_uscita: asNumber(stored.temp_uscita) ?? null,
-      timestamp_inizio: asNumber(stored.timestamp_inizio) ?? 0,
+      timestamp_inizio: asBeginning(stored.timestamp_inizio) ?? 0,
     })),
   );
 

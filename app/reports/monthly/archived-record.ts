@@ -1,6 +1,7 @@
 import { collection, type DocumentReference, doc, setDoc } from 'firebase/firestore';
 import { readManyOnServer } from '../../ground/bulk';
 import { db } from '../../ground/database';
+import { asMoment } from '../../ground/stored';
 import { registerRecords } from '../../register/register-record';
 import { storeRecords } from '../../stores/store-record';
 import type { ArchivedMonths } from './months';
@@ -31,7 +32,7 @@ export async function readBeginning(): Promise<number> {
   ]);
   return Math.min(
     ...stores.map(({ data }) => data.creato_il?.toMillis() ?? 0),
-    ...records.map(({ data }) => Number(data.timestamp) || 0),
+    ...records.map(({ data }) => asMoment(data.timestamp) ?? 0),
   );
 }
 

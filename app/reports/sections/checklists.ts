@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
-import type { CheckRow } from '../../headoffice/register/group-record';
+import { asRecords } from '../../ground/stored';
+import type { CheckRow, Lot } from '../../headoffice/register/group-record';
 import { says } from '../../headoffice/register/row-facts';
 import { nameOf, passes } from '../../register/register-rows';
 import { printLine } from '../../shell/pdf';
@@ -124,7 +125,8 @@ const minibarProduct = (row: CheckRow) => html`
 `;
 
 function lotsOf({ lotti, lotto, scadenza }: CheckRow) {
-  if (Array.isArray(lotti) && lotti.length) return lotti.map((lot) => lot ?? {});
+  const lots = asRecords<Lot>(lotti);
+  if (lots.length) return lots;
   return lotto || scadenza ? [{ lotto, scadenza }] : [];
 }
 

@@ -50,10 +50,10 @@ export const deliveries = (): Section<ReportedRecord> => ({
       width: 14,
       cell(record) {
         const { controlli_visivi: checks } = receiptFrom(record);
-        if (!Array.isArray(checks)) return '-';
+        if (!checks.length) return '-';
         return checks.map(
           (check) =>
-            html`<span class="line">${asLine(check?.name)}: <b>${check?.checked === true ? 'OK' : 'NO'}</b></span>`,
+            html`<span class="line">${asLine(check.name)}: <b>${check.checked === true ? 'OK' : 'NO'}</b></span>`,
         );
       },
     },

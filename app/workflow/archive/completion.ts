@@ -1,3 +1,4 @@
+import { asMap, asRecords } from '../../ground/stored';
 import type { RegisterRecord } from '../../register/register-record';
 import { nameOf, passes, type StoredRow } from '../../register/register-rows';
 import type { Checklists } from '../checks-record';
@@ -14,7 +15,8 @@ export const PHASES = ['APERTURA', 'TURNO', 'CHIUSURA'] as const;
 type Phase = (typeof PHASES)[number];
 
 /** The lines of a record, or nothing for a record of a kind that has none. */
-export const rowsOf = ({ dati }: DayRecord) => (Array.isArray(dati) ? dati.filter(Boolean) : undefined);
+export const rowsOf = ({ dati }: DayRecord) =>
+  asMap(dati) || Array.isArray(dati) ? asRecords<StoredRow>(dati) : undefined;
 
 const plain = (text: string) => text.trim().toLowerCase();
 

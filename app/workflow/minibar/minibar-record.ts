@@ -1,5 +1,6 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { readSoon } from '../../ground/reading';
+import { asDeadline, asLine, asList, asMap, asNumber } from '../../ground/stored';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
 import type { Bill, Fridge, Lot } from './minibar';
 
@@ -16,7 +17,7 @@ export const roomRecord = (room: string) => storeRecord(room) as DocumentReferen
 export const readRoom = async (room: string) => (await readSoon(roomRecord(room))).data();
 
 export const fridgeOf = (room: RoomRecord | undefined): Fridge => ({
-  inventory: mapped(room?.minibar_inventory, (lots) => (Array.isArray(lots) ? lots.map(lotFrom) : [])),
+  inventory: mapped(room?.minibar_inventory, (lots) => asList(lots).map(lotFrom)),
   bill: billOf(room),
   arrival: String(room?.checkIn ?? ''),
   guest: String(room?.guest ?? ''),
@@ -25,13 +26,13 @@ export const fridgeOf = (room: RoomRecord | undefined): Fridge => ({
 export const billOf = (room: RoomRecord | undefined): Bill =>
   mapped(room?.minibar_consumo_attuale, (charge) => ({
     code: String(charge?.code ?? ''),
-    qty: Number(charge?.qty) || 0,
+    qty: asNumber(charge?.qty) ?? 0,
   }));
 
-const lotFrom = (stored: Partial<Lot> | null): Lot => ({
-  lotto: String(stored?.lotto ?? ''),
-  scadenza: String(stored?.scadenza ?? ''),
-});
+function lotFrom(stored: unknown): Lot {
+  const { lotto, scadenza } = asMap<Partial<Lot>>(stored) ?? { lotto: stored };
+  return { lotto: asLine(lotto) ?? '', scadenza: asDeadline(scadenza) ?? '' };
+}
 
 const mapped = <Stored, T>(map: Record<string, Stored> | undefined, change: (stored: Stored) => T) =>
   Object.fromEntries(Object.entries(map ?? {}).map(([name, stored]) => [name, change(stored)]));
