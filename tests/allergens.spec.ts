@@ -122,6 +122,17 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await lupins.click();
   await boss.locator('.alg-dangers').getByText('Latte').click();
   await expect(sheet).toBeVisible();
+  // A dish of the menu that nobody has linked may hold milk as well.
+  await expect(boss.locator('#local-alg-unknown')).toBeHidden();
+  const linked = await boss
+    .locator('#local-alg-select option', { hasText: 'Tiramisù' })
+    .getAttribute('value');
+  const prodotti = [
+    { id_catalogo: linked, nome: 'Tiramisù', prezzo: 6 },
+    { id_catalogo: 'panna', nome: 'Panna cotta', prezzo: 5 },
+  ];
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Dolci', prodotti }] });
+  await expect(boss.locator('#local-alg-unknown-names')).toHaveText('Panna cotta');
   await expect(boss.locator('#local-alg-alert')).toBeVisible();
 
   // Turned into a raw material at head office, it no longer has a recipe; the store hears of it and reads it anew.

@@ -185,8 +185,11 @@ test('two guests who order at once share one order, and the last portion goes to
 test('a formula goes by rounds, and is paid online', async ({ address, backstage, sitDown }) => {
   const page = await sitDown();
   // Who does not eat gluten sees no pasta, and no such choice in a dish that stays.
+  const truffle = page.locator('.dish', { hasText: 'Tagliolini' });
+  await expect(truffle).not.toContainText('non dichiarati');
   await page.locator('#btn-toggle-allergeni').click();
   await page.getByRole('button', { name: '🌾 Glutine' }).click();
+  await expect(truffle).toContainText('Allergeni non dichiarati: chiedi al personale');
   await expect(page.locator('#md-content')).not.toContainText('Tagliatelle');
   await expect(page.locator('#md-content')).toContainText('Base: Riso');
   await expect(page.locator('#md-content')).not.toContainText('Farro');

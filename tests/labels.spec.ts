@@ -190,7 +190,9 @@ test('head office says how long a dish lasts, and its allergen labels say when i
   const wizard = page.getByRole('dialog');
   await expect(wizard).toContainText('LOTTO: L.050126-0930');
   await expect(wizard).toContainText('SCADENZA: 06/01 - 09:30');
-  expect(await page.evaluate('currentAlgPrintJob.allergeniStr')).toBe('GLUTINE/CEREALI, EGGS, LATTE, SEDANO');
+  expect(await page.evaluate('currentAlgPrintJob.allergeniStr')).toBe(
+    'GLUTINE/CEREALI, UOVA, LATTE/LATTOSIO, SEDANO',
+  );
   await wizard.getByLabel('Quantità').fill('3');
   await wizard.getByRole('button', { name: 'STAMPA DA MOBILE' }).click();
   const { at, labels } = await printedBy(page);

@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest';
 import english from '../translation/en.json';
 import italian from '../translation/it.json';
-import { afterChange, allergenOf, allergensIn, EU_ALLERGENS } from './eu-allergens';
+import {
+  afterChange,
+  allergenOf,
+  allergensIn,
+  EU_ALLERGENS,
+  entriesAfter,
+  entriesFrom,
+  entryIn,
+  UNREADABLE,
+} from './eu-allergens';
 
 test('an allergen is recognised in whatever language its sheet was saved', () => {
   for (const { id, icon, name } of EU_ALLERGENS)
@@ -24,6 +33,37 @@ test.each([
   ['🍓 Fragole', undefined],
   ['', undefined],
 ])('"%s" means %s', (entry, id) => expect(allergenOf(entry)?.id).toBe(id));
+
+test.each([
+  // As stored, to an Italian reader, to an English one
+  ['🌰 Tree Nuts', '🌰 Frutta a guscio', '🌰 Tree Nuts'],
+  ['🥛 Latte, uova', '🥛 Latte/Lattosio, 🥚 Uova', '🥛 Milk/Lactose, 🥚 Eggs'],
+  ['Latte e uova', 'Latte e uova', '🥚 Eggs, 🥛 Milk/Lactose (Latte e uova)'],
+  ['🥛 Lait', '🥛 Latte/Lattosio (Lait)', '🥛 Milk/Lactose (Lait)'],
+  [
+    'Frutta a guscio (noci, mandorle)',
+    'Frutta a guscio (noci, mandorle)',
+    '🌰 Tree Nuts (Frutta a guscio (noci, mandorle))',
+  ],
+  ['🌱 Lupini', '🫘 Lupini', '🫘 Lupin'],
+  ['🍓 Fragole, soy', '🍓 Fragole, 🌱 Soia', '🍓 Fragole, 🌱 Soy'],
+])('everybody reads "%s" in the own language, and nothing of it is lost', (entry, italian, english) => {
+  expect([entryIn('it', entry), entryIn('en', entry)]).toEqual([italian, english]);
+});
+
+test('allergens in another shape than a list of texts are not taken for none', () => {
+  expect(entriesFrom({ 0: '🥛', 1: { id: 7, nome: 'Uova' } })).toEqual(['🥛 Latte/Lattosio', '7 Uova']);
+  expect(entriesFrom('Latte, uova')).toEqual(['Latte, uova']);
+  expect(entriesFrom([true])).toEqual([UNREADABLE]);
+  expect([null, '', []].map(entriesFrom)).toEqual([[], [], []]);
+});
+
+test('a sheet that is saved again keeps what says more than a box', () => {
+  const entries = ['🥛 Milk, eggs', '🍓 Fragole', 'Frutta a guscio (noci)', 'Soy'];
+  const after = (...ticked: string[]) => entriesAfter(entries, ticked, ({ name }) => name);
+  expect(after('latte', 'frutta_guscio')).toEqual(['Latte/Lattosio', '🍓 Fragole', 'Frutta a guscio (noci)']);
+  expect(after('soia', 'pesce')).toEqual(['Pesce', 'Soia', '🍓 Fragole']);
+});
 
 test('the same allergen in two languages is one', () => {
   expect([...allergensIn(['🥛 Milk/Lactose', '🥛 Latte/Lattosio', '🥚 Eggs'])]).toEqual(['latte', 'uova']);

@@ -1,3 +1,6 @@
+import type { Language } from '../ground/state';
+import { asLine, asList, asMap } from '../ground/stored';
+
 // The 14 allergens that have to be declared, and how a stored one is recognised. Staff and guests share it: no page,
 // no database, no dictionary here.
 
@@ -29,24 +32,103 @@ export const EU_ALLERGENS = [
 
 export type AllergenId = (typeof EU_ALLERGENS)[number]['id'];
 
-const namesOf = ({ name, english }: Allergen) =>
-  [name, english].flatMap((both) => both.toLowerCase().split('/'));
+const nameIn = ({ name, english }: Allergen, language: Language) => (language === 'en' ? english : name);
+
+const halves = (name: string) => name.toLowerCase().split('/');
+const namesOf = ({ name, english }: Allergen) => [...halves(name), ...halves(english)];
+
+const isName = (allergen: Allergen, words: string) =>
+  [allergen.name, allergen.english].some((name) => name.toLowerCase() === words) ||
+  namesOf(allergen).includes(words);
+
+/** An entry without the pictogram before it. */
+export const withoutSign = (entry: string) => entry.replace(/^\P{L}+/u, '').trim();
 
 /**
- * The allergen that an entry of a sheet means, such as "🥛 Milk/Lactose". Its name is in the language of whoever saved
- * the sheet, so the pictogram decides, and the name only where there is none of ours.
+ * The allergen that an entry of a sheet means, such as "🥛 Milk/Lactose". Its name is in the language of whoever saved the
+ * sheet: where it is none of ours the pictogram decides, and then what is named beside other words.
  */
-export function allergenOf(entry: string) {
-  const words = entry.trim().toLowerCase();
-  return (
-    EU_ALLERGENS.find(({ icon }) => words.startsWith(icon)) ??
-    EU_ALLERGENS.find((allergen) => namesOf(allergen).some((name) => words.includes(name)))
-  );
+export const allergenOf = (entry: string) => meantBy(entry)[0];
+
+/** A part of an entry, between two commas, may name several: "Latte e uova". */
+function meantBy(part: string) {
+  const words = withoutSign(part).toLowerCase();
+  const exact = EU_ALLERGENS.find((allergen) => isName(allergen, words));
+  if (exact) return [exact];
+  const pictured = EU_ALLERGENS.filter(({ icon }) => part.trim().startsWith(icon));
+  const named = EU_ALLERGENS.filter((allergen) => namesOf(allergen).some((name) => words.includes(name)));
+  return [...new Set([...pictured, ...named])];
 }
 
-/** The allergens that the entries of a sheet mean, each once. An entry that was written by hand may list several. */
+/** An entry that was written by hand may list several; what stands in brackets belongs to one of them. */
+const partsOf = (entry: string) =>
+  entry
+    .split(/,(?![^(]*\))/)
+    .map((part) => part.trim())
+    .filter(Boolean);
+
+/** The allergens that the entries of a sheet mean, each once. */
 export const allergensIn = (entries: readonly string[]): Set<AllergenId> =>
-  new Set(entries.flatMap((entry) => entry.split(',')).flatMap((entry) => allergenOf(entry)?.id ?? []));
+  new Set(entries.flatMap(partsOf).flatMap((part) => meantBy(part).map(({ id }) => id)));
+
+/**
+ * An entry for who reads it, in whatever language it was saved. Nothing of it is lost: what is no mere name stands behind
+ * the allergen, and what is none of the 14 stays as it was written.
+ */
+export const entryIn = (language: Language, entry: string) =>
+  partsOf(entry)
+    .map((part) => partIn(language, part))
+    .join(', ');
+
+function partIn(language: Language, part: string) {
+  const meant = meantBy(part);
+  const words = withoutSign(part);
+  const isTold = (allergen: Allergen) =>
+    halves(nameIn(allergen, language)).some((name) => words.toLowerCase().includes(name));
+  const isMereName = !words || meant.some((allergen) => isName(allergen, words.toLowerCase()));
+  if (!isMereName && meant.every(isTold)) return part;
+  const names = meant.map((allergen) => `${allergen.icon} ${nameIn(allergen, language)}`).join(', ');
+  return isMereName ? names || part : `${names} (${words})`;
+}
+
+/** What cannot be read there may be any allergen, and is not taken for none. */
+export const UNREADABLE = '⚠️ ?';
+
+/** The entries of a sheet as they are stored, each as a text. */
+export const entriesFrom = (stored: unknown): string[] =>
+  asList(stored).map((entry) => {
+    const words =
+      asLine(entry) ??
+      Object.values(asMap(entry) ?? {})
+        .flatMap((word) => asLine(word) ?? [])
+        .join(' ');
+    return words.trim() ? inWords(words) : UNREADABLE;
+  });
+
+/** The entries of a sheet whose boxes are ticked anew. What says more than a box does stays as it was written. */
+export function entriesAfter(
+  entries: readonly string[],
+  ticked: readonly string[],
+  entryOf: (allergen: Allergen) => string,
+) {
+  const kept = withoutAllergens(entries, (id) => !ticked.includes(id)).filter(saysMore);
+  const told = allergensIn(kept);
+  return [...EU_ALLERGENS.filter(({ id }) => ticked.includes(id) && !told.has(id)).map(entryOf), ...kept];
+}
+
+const saysMore = (entry: string) =>
+  !partsOf(entry).every((part) => {
+    const words = withoutSign(part).toLowerCase();
+    return meantBy(part).some((allergen) => isName(allergen, words));
+  });
+
+/** Of an entry that names several, the others stay. */
+function withoutAllergens(entries: readonly string[], isGone: (id: AllergenId) => boolean) {
+  const holdsGone = (entry: string) => [...allergensIn([entry])].some(isGone);
+  return entries.flatMap((entry) =>
+    holdsGone(entry) ? partsOf(entry).filter((part) => !holdsGone(part)) : [entry],
+  );
+}
 
 /**
  * The allergens of a sheet after somebody has changed the list that they had before them. What a colleague has added
@@ -56,9 +138,13 @@ export function afterChange(stored: string[], before: string[], now: string[]): 
   if (String(stored) === String(before)) return now;
   const has = allergensIn(now);
   const taken = [...allergensIn(before)].filter((id) => !has.has(id));
-  const isIn = (ids: Iterable<string>, entry: string) => [...ids].includes(allergenOf(entry)?.id ?? '');
-  const left = stored.filter((entry) => !isIn(taken, entry));
-  return [...left, ...now.filter((entry) => !isIn(allergensIn(left), entry))];
+  const left = withoutAllergens(stored, (id) => taken.includes(id));
+  const known = allergensIn(left);
+  const isThere = (entry: string) => {
+    const meant = [...allergensIn([entry])];
+    return meant.length ? meant.every((id) => known.has(id)) : left.includes(entry);
+  };
+  return [...left, ...now.filter((entry) => !isThere(entry))];
 }
 
 /** All that a recipe is made of, and what that is made of, by their identifiers. */

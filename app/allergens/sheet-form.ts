@@ -12,7 +12,7 @@ import { locked } from '../shell/locked';
 import { save } from '../shell/saving';
 import { sheets } from './catalogue';
 import { declarationBoxes, entryOf, tick, tickedIn } from './declaration-boxes';
-import { allergensIn, EU_ALLERGENS } from './eu-allergens';
+import { allergensIn, entriesAfter } from './eu-allergens';
 import { isRawMaterial } from './recipe';
 import { filterRecipeBuilder, recipeBuilder, tickedComponents, tickSheets } from './recipe-builder';
 import {
@@ -196,7 +196,7 @@ export async function saveGlobalAllergene() {
   const before = edited;
   const asked = wanted;
   const isDigital = currentAlgMode === 'digital';
-  const written = { nome, categoria, is_digital: isDigital, ...(isDigital && digitalPart(typed)) };
+  const written = { nome, categoria, is_digital: isDigital, ...(isDigital && digitalPart(typed, before)) };
   const file = field('alg-file').files?.[0];
   const saved = await locked(form(), () =>
     save({
@@ -229,12 +229,14 @@ export async function saveGlobalAllergene() {
  * What only a sheet has that is written here. What belongs to another category goes; what could not be chosen, since its
  * list has not arrived, stays.
  */
-function digitalPart({ categoria, ingredienti, tracce, magazzino_ref }: Typed): Partial<AllergenSheet> {
-  const allergens = tickedIn('alg-eu-allergens');
+function digitalPart(
+  { categoria, ingredienti, tracce, magazzino_ref }: Typed,
+  before: AllergenSheet | undefined,
+): Partial<AllergenSheet> {
   return {
     ingredienti: ingredienti ?? '',
     tracce: tracce ?? '',
-    allergeni_list: EU_ALLERGENS.filter(({ id }) => allergens.includes(id)).map(entryOf),
+    allergeni_list: entriesAfter(before?.allergeni_list ?? [], tickedIn('alg-eu-allergens'), entryOf),
     stati_lavorazione: tickedIn('alg-processing'),
     ...(isRawMaterial({ categoria })
       ? {

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { dateText } from '../shell/dates';
-import { spoken, text } from '../shell/dictionary';
+import { linguaAttuale, spoken, text } from '../shell/dictionary';
+import { entryIn } from './eu-allergens';
 import type { Part } from './parts';
 import type { AllergenSheet, Component } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
@@ -54,7 +55,7 @@ function allergensOf(sheet: AllergenSheet) {
   const { allergeni_list: entries = [], is_digital } = sheet;
   const warning = trustNote(sheet);
   if (entries.length)
-    return html`<ul class="alg-pills">${entries.map((entry) => html`<li>${entry}</li>`)}</ul> ${warning}`;
+    return html`<ul class="alg-pills">${entries.map((entry) => html`<li>${entryIn(linguaAttuale, entry)}</li>`)}</ul> ${warning}`;
   if (warning !== nothing) return warning;
   if (is_digital) return html`<p class="notice ok">✅ ${text('js_nessun_allergene')}</p>`;
   // Its file has said it, and is not there.

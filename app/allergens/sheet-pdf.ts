@@ -1,3 +1,4 @@
+import { state } from '../ground/state';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
@@ -14,6 +15,7 @@ import {
   writeText,
 } from '../shell/pdf';
 import { getPrintText } from '../shell/print-texts';
+import { entryIn } from './eu-allergens';
 import { type Part, partsOf } from './parts';
 import { isWarning } from './processing';
 import { type AllergenSheet, readSheet } from './sheet-record';
@@ -99,10 +101,12 @@ export function writeSheet(pdf: Pdf, sheet: AllergenSheet, parts: Part[]) {
     skip(5);
   }
 
-  const names = withoutSymbols(allergens.join(' | ')) || getPrintText('js_nessun_allergene');
+  const names =
+    withoutSymbols(allergens.map((entry) => entryIn(state.COMPANY_LEGAL_LANG, entry)).join(' | ')) ||
+    getPrintText('js_nessun_allergene');
   const red: Look = { ...HEADING, colour: [220, 38, 38] };
   write(`${getPrintText('js_allergeni_lbl_reg')} ${names}`, red, 5);
-  const { known, unknown } = unsaid(sheet);
+  const { known, unknown } = unsaid(sheet, undefined, state.COMPANY_LEGAL_LANG);
   for (const [words, names] of [...known, ...unknown])
     write(`${words} ${withoutSymbols(names.join(' | '))}`, red, 5);
   if (tracce)

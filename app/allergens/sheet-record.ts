@@ -14,7 +14,7 @@ import type { Listed } from '../ground/group-list';
 import { readOnServer, readSoon } from '../ground/reading';
 import { asLine, asMoment, asStory, asTexts, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
-import { afterChange, inWords } from './eu-allergens';
+import { afterChange, entriesFrom } from './eu-allergens';
 
 const CATEGORIES = ['Singolo Piatto', 'Materia Prima', 'Menù Completo'] as const;
 export type SheetCategory = (typeof CATEGORIES)[number];
@@ -71,7 +71,7 @@ const SHEET_FIELDS: Kinds<AllergenSheet> = {
   file_url: asStory,
   ingredienti: asStory,
   tracce: asStory,
-  allergeni_list: (stored) => asTexts(stored).map(inWords),
+  allergeni_list: entriesFrom,
   stati_lavorazione: asTexts,
   componenti_ricetta: asComponents,
 };

@@ -11,12 +11,13 @@ import { longList } from '../shell/long-list';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { offeredSheets, sheets } from './catalogue';
-import { ALL, DANGERS, hasTraces, isWanted } from './dangers';
+import { ALL, DANGERS, hasTraces, isWanted, type Wanted } from './dangers';
 import { linkSheet, unlinkSheet } from './linked-sheet-record';
 import { readSheet } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
 import {
   areSheetsRead,
+  dishesWithoutSheet,
   followStoreSheets,
   LOCAL_ALLERGENI_DATA,
   type Standing,
@@ -83,6 +84,16 @@ export const storeScreen = html`
         'Some sheets, or one of their ingredients, are only a file (📄): they may be missing here. Open them to know their allergens.',
       )}
     </p>
+    <details id="local-alg-unknown" class="notice warn hidden">
+      <summary>
+        ⚠️
+        ${spokenLabel(
+          'Piatti del menu senza scheda in questo locale: qui non si trovano, chiedi al responsabile.',
+          'Dishes on the menu without a sheet in this store: they are not found here, ask the manager.',
+        )}
+      </summary>
+      <strong id="local-alg-unknown-names"></strong>
+    </details>
     <nav class="tabs">
       ${CATEGORY_TABS.map(
         ([category, id, icon, caption]) => html`
@@ -138,7 +149,26 @@ export function filterLocalAllergeni() {
     'local-alg-files',
     missing.some(({ isUnknown }) => isUnknown),
   );
+  tellUnknownDishes(wanted);
   renderLocalAllergeniList(found);
+}
+
+/** So many names are read at a glance. */
+const FEW = 12;
+
+/** Whoever looks for something learns which dishes nobody can find here. */
+function tellUnknownDishes({ words, dangers }: Wanted) {
+  const sought = words.trim().toLowerCase();
+  const unknown =
+    areSheetsRead() && (sought || dangers.length)
+      ? dishesWithoutSheet().filter((name) => name.toLowerCase().includes(sought))
+      : [];
+  const names = unknown.join(', ');
+  // Whoever has opened or closed a list finds it so until it is another one.
+  if (element('local-alg-unknown-names')!.textContent !== names)
+    element<HTMLDetailsElement>('local-alg-unknown')!.open = unknown.length <= FEW;
+  write('local-alg-unknown-names', names);
+  show('local-alg-unknown', unknown.length > 0);
 }
 
 export function renderLocalAllergeniList(found: readonly StoreSheet[]) {

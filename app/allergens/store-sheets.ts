@@ -1,5 +1,8 @@
 import type { Listed } from '../ground/group-list';
+import { follow } from '../ground/listeners';
 import { perStore } from '../ground/state';
+import { menuOf } from '../menu/menu-record';
+import { type Dish, menuFrom } from '../ordering/menu';
 import { byNome, sheets, sheetsById } from './catalogue';
 import { followLinkedSheets, type LinkedSheet } from './linked-sheet-record';
 import { undeclared } from './recipe';
@@ -40,6 +43,16 @@ export const isOlder = (copy: LinkedSheet, { timestamp_modifica: saved }: Allerg
 
 const copies = perStore<Listed<LinkedSheet>[] | undefined>(() => undefined);
 
+/** What the store has on its menu. */
+export const menuDishes = perStore<Dish[]>(() => []);
+
+/** The dishes on the menu of whose sheets the store has no copy: a search among the copies does not find them. */
+export function dishesWithoutSheet(): string[] {
+  const known = new Set(copies.value?.map(({ id }) => id));
+  const without = menuDishes.value.filter(({ id_catalogo }) => !known.has(id_catalogo));
+  return [...new Set(without.map(({ nome }) => nome))].sort(new Intl.Collator().compare);
+}
+
 /** Before that an empty list says nothing. */
 export const areSheetsRead = () => copies.value !== undefined;
 
@@ -50,6 +63,9 @@ export function followStoreSheets(store: string) {
   followLinkedSheets(store, (found) => {
     copies.value = found;
     compareWithCatalogue();
+  });
+  follow('unsubAllergeniMenu', menuOf(store), (stored) => {
+    menuDishes.value = menuFrom(stored.data()?.menu).flatMap(({ prodotti }) => prodotti);
   });
   sheets.follow().catch(console.warn);
 }

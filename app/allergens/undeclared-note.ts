@@ -1,23 +1,24 @@
 import { html, nothing } from 'lit-html';
-import { spoken } from '../shell/dictionary';
+import { linguaAttuale, spoken } from '../shell/dictionary';
 import { sheets, sheetsById } from './catalogue';
-import { entryOf } from './declaration-boxes';
+import { entryIn } from './eu-allergens';
 import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
 /** What a sheet keeps quiet about, each with the words before it: on the screen and on paper. */
-export function unsaid(sheet: AllergenSheet, byId = sheetsById()) {
+export function unsaid(sheet: AllergenSheet, byId = sheetsById(), language = linguaAttuale) {
+  const said = (italian: string, english: string) => (language === 'en' ? english : italian);
   const { allergens, traces, files } = undeclared(sheet, byId);
   const known: [words: string, names: string[]][] = [
     [
-      spoken('Non dichiarati, ma presenti negli ingredienti:', 'Not declared, but in its ingredients:'),
-      allergens.map(entryOf),
+      said('Non dichiarati, ma presenti negli ingredienti:', 'Not declared, but in its ingredients:'),
+      allergens.map((allergen) => entryIn(language, allergen.name)),
     ],
-    [spoken('Tracce negli ingredienti, non dichiarate:', 'Traces in its ingredients, not declared:'), traces],
+    [said('Tracce negli ingredienti, non dichiarate:', 'Traces in its ingredients, not declared:'), traces],
   ];
   const unknown: typeof known = [
     [
-      spoken(
+      said(
         'Ingredienti di cui c’è solo il file (leggi lì i loro allergeni):',
         'Ingredients that are only a file (read their allergens there):',
       ),

@@ -60,3 +60,20 @@ test('What may be there in traces is hidden too', () => {
   expect(holdsExcluded(bread, new Set(['Sesamo']))).toBe(true);
   expect(holdsExcluded(bread, new Set(['Latte']))).toBe(false);
 });
+
+test('Whoever reads only a file, or nothing, knows no allergens of a dish', () => {
+  const written = { is_digital: true };
+  const madeOf = (id: string) => ({ ...written, componenti_ricetta: [{ id, nome: id }] });
+  const entries = entriesOf(
+    new Map<string, Record<string, unknown>>([
+      ['Acqua', written],
+      ['Pesto', { is_digital: false, file_url: 'https://example.com/pesto.pdf' }],
+      ['Trofie', madeOf('Pesto')],
+      ['Menu della festa', madeOf('Trofie')],
+      ['Tè', madeOf('Acqua')],
+      ['Pane', { ...written, allergeni_list: [7, true] }],
+    ]),
+  );
+  const undeclared = [...entries].filter(([, { isUndeclared }]) => isUndeclared).map(([name]) => name);
+  expect(undeclared).toEqual(['Pesto', 'Trofie', 'Menu della festa', 'Pane']);
+});

@@ -1,6 +1,6 @@
-import { allergensIn, allParts } from '../allergens/eu-allergens';
+import { allergensIn, allParts, entriesFrom, UNREADABLE } from '../allergens/eu-allergens';
 import { type AllergenKey, DEFINIZIONE_ALLERGENI, meantBy } from '../allergens/words';
-import { asLine, asMap, asStory, asTexts } from '../ground/stored';
+import { asLine, asMap, asStory } from '../ground/stored';
 import { ingredientsOf } from '../ordering/ingredients';
 
 /** What guests learn of a dish from its allergen sheet. */
@@ -9,10 +9,12 @@ export interface SheetEntry {
   allergeni: AllergenKey[];
   /** What it may hold in traces, beside its allergens. */
   tracce: AllergenKey[];
+  /** Whether nobody has written here what it holds: a file says it, or nothing does. */
+  isUndeclared: boolean;
 }
 
 /** What a dish holds whose sheet nobody has written: nothing that is known. */
-export const NO_SHEET: SheetEntry = { ingredienti: [], allergeni: [], tracce: [] };
+export const NO_SHEET: SheetEntry = { ingredienti: [], allergeni: [], tracce: [], isUndeclared: true };
 
 const once = <T>(values: T[]) => [...new Set(values)];
 
@@ -33,12 +35,18 @@ export function entryOf(sheet: Record<string, unknown>): SheetEntry {
     ingredienti.join(', '),
     asStory(sheet.tracce) ?? '',
   );
-  const ticked = allergensIn(asTexts(sheet.allergeni_list));
+  const entries = entriesFrom(sheet.allergeni_list);
+  const ticked = allergensIn(entries);
   const allergeni = once([
     ...found.allergeni,
     ...DEFINIZIONE_ALLERGENI.filter(({ official }) => ticked.has(official)).map(({ key }) => key),
   ]);
-  return { ingredienti, allergeni, tracce: found.tracce.filter((key) => !allergeni.includes(key)) };
+  return {
+    ingredienti,
+    allergeni,
+    tracce: found.tracce.filter((key) => !allergeni.includes(key)),
+    isUndeclared: sheet.is_digital !== true || entries.includes(UNREADABLE),
+  };
 }
 
 /** The names of the sheets of all that is in a dish. */
@@ -54,7 +62,7 @@ export function entriesOf(sheets: ReadonlyMap<string, Record<string, unknown>>):
       const all = [entry, ...allParts(partsIn(id), partsIn).flatMap((part) => own.get(part) ?? [])];
       const allergeni = once(all.flatMap((one) => one.allergeni));
       const tracce = once(all.flatMap((one) => one.tracce)).filter((key) => !allergeni.includes(key));
-      return [id, { ...entry, allergeni, tracce }];
+      return [id, { ...entry, allergeni, tracce, isUndeclared: all.some((one) => one.isUndeclared) }];
     }),
   );
 }

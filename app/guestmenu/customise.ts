@@ -17,7 +17,7 @@ import { redraw } from './drawing';
 import { getStatoAyceTavolo } from './formulas';
 import { canOpen, isFull, isInStock, tellDrinksFull, tellRoundFull } from './limits';
 import { COLOURS, mostraAvvisoZelu } from './notice';
-import { isExcluded, isSelfOrdered, sheetOf } from './offer';
+import { isExcluded, isSelfOrdered, isToAsk, sheetOf } from './offer';
 import { page } from './state';
 
 /** Opens a dish, so that the guest says how it is wanted. It comes into the cart from there alone. */
@@ -70,8 +70,17 @@ export function renderCorpoModaleCustomize() {
       }
       ${
         extras.length
-          ? optionList('Aggiunte e Varianti disponibili:', extras, ({ extra: { nome, prezzo }, place }) =>
-              option(nome, prezzo, dish.extraSet.has(place), () => toggleExtraCust(place)),
+          ? optionList(
+              'Aggiunte e Varianti disponibili:',
+              extras,
+              ({ extra: { id_catalogo, nome, prezzo }, place }) =>
+                option(
+                  nome,
+                  prezzo,
+                  dish.extraSet.has(place),
+                  () => toggleExtraCust(place),
+                  warningOf(id_catalogo),
+                ),
             )
           : nothing
       }
@@ -136,11 +145,13 @@ function choiceGroup(dish: ComposedDish, group: ChoiceGroup, place: number) {
       supplemento,
       isTaken,
       () => toggleComponibileCust(place, position),
-      iconsOf(id_catalogo),
+      iconsOf(id_catalogo) + warningOf(id_catalogo),
       !isTaken && limitReached(dish, compSelected, group) !== undefined,
     );
   });
 }
+
+const warningOf = (id: string) => (isToAsk(id) ? ' ⚠️ allergeni non dichiarati' : '');
 
 const iconsOf = (id: string) =>
   sheetOf(id)

@@ -7,7 +7,7 @@ import { euro, hasPrice, tightEuro } from '../shell/prices';
 import { labelOf } from './allergens';
 import { apriPersonalizzaPiatto } from './customise';
 import { cambiaPostiFormulaAyce, drinksLeft, isBlocked, type TableFormulas } from './formula-banner';
-import { isExcluded, sheetOf } from './offer';
+import { isExcluded, isToAsk, sheetOf } from './offer';
 
 /** Where a dish stands in the menu as the store has it, whatever the guest has filtered. */
 interface Place {
@@ -31,6 +31,7 @@ export const dishCard = (dish: Dish, place: Place, terms: Terms) => {
       ${dish.descrizione_menu ? html`<p class="dish-story">${dish.descrizione_menu}</p>` : nothing}
       ${ingredienti.length ? html`<p class="dish-base"><b>Base:</b> ${ingredienti.join(', ')}</p>` : nothing}
       ${dish.componibile?.attivo ? preview(dish.componibile) : nothing}
+      ${undeclaredNote(dish)}
       <div class="dish-foot">
         <p class="marks">
           ${stockMark(dish, isGone)} ${allergeni.map((key) => html`<span class="mark">${labelOf(key)}</span>`)}
@@ -41,6 +42,15 @@ export const dishCard = (dish: Dish, place: Place, terms: Terms) => {
     </li>
   `;
 };
+
+function undeclaredNote({ id_catalogo, componibile }: Dish) {
+  const options = componibile?.attivo ? componibile.gruppi.flatMap(({ opzioni }) => opzioni) : [];
+  const names = options.filter((option) => isToAsk(option.id_catalogo)).map(({ nome }) => nome);
+  const isWhole = isToAsk(id_catalogo);
+  return isWhole || names.length
+    ? html`<p class="dish-undeclared">⚠️ Allergeni non dichiarati${isWhole ? '' : ` di ${names.join(', ')}`}: chiedi al personale</p>`
+    : nothing;
+}
 
 function priceOf({ prezzo, tipo_ayce }: Dish, { formula }: Terms) {
   if (formula)

@@ -12,5 +12,9 @@ export const isSelfOrdered = ({ abilitato_self_order }: Category) =>
 /** What is known of a dish or an option. */
 export const sheetOf = (id: string) => page.MD_CATALOGO_MAP.get(id) ?? NO_SHEET;
 
+/** Whether a guest who must not eat something has to ask: nobody has declared what this holds. */
+export const isToAsk = (id: string) =>
+  page.ALLERGENI_ESCLUSI.size > 0 && page.areAllergensKnown && sheetOf(id).isUndeclared && !isExcluded(id);
+
 /** Whether it holds what the guest has excluded. Without a sheet nobody can say so. */
 export const isExcluded = (id: string) => holdsExcluded(sheetOf(id), page.ALLERGENI_ESCLUSI);

@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { sheetsById } from '../allergens/catalogue';
-import { entryOf } from '../allergens/declaration-boxes';
+import { entryIn, withoutSign } from '../allergens/eu-allergens';
 import { undeclared } from '../allergens/recipe';
 import type { AllergenSheet } from '../allergens/sheet-record';
-import { workingStore } from '../ground/state';
-import { spoken, text } from '../shell/dictionary';
+import { state, workingStore } from '../ground/state';
+import { text } from '../shell/dictionary';
 import { operator } from './expiry-label';
 import { batchCode, HOUR, shortDate, shortDateAndTime } from './label-date';
 
@@ -30,9 +30,17 @@ export function allergenJobAt(
   sheets = sheetsById(),
 ): AllergenPrintJob {
   const unsaid = undeclared(sheet, sheets);
+  const language = state.COMPANY_LEGAL_LANG;
+  const onPaper = (entry: string) =>
+    entryIn(language, entry)
+      .split(', ')
+      .map((one) => withoutSign(one) || one)
+      .join(', ');
   const allergens = [
-    ...[...(sheet.allergeni_list ?? []), ...unsaid.allergens.map(entryOf)].map(withoutSign).filter(Boolean),
-    ...unsaid.files.map((name) => spoken(`vedi la scheda di ${name}`, `see the sheet of ${name}`)),
+    ...[...(sheet.allergeni_list ?? []), ...unsaid.allergens.map(({ name }) => name)].map(onPaper),
+    ...unsaid.files.map((name) =>
+      language === 'en' ? `see the sheet of ${name}` : `vedi la scheda di ${name}`,
+    ),
   ];
   return {
     nomeProdotto: sheet.nome.toUpperCase(),
@@ -46,9 +54,6 @@ export function allergenJobAt(
     operatore: operator(10),
   };
 }
-
-/** An allergen without its pictogram. One that was written without any keeps its name whole. */
-const withoutSign = (entry: string) => entry.replace(/^\P{L}+/u, '').trim();
 
 /** The ingredients, the allergens, and how the product was made: a label each. */
 export const allergenLabels = (job: AllergenPrintJob): TemplateResult[] => [

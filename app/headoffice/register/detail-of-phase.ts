@@ -1,6 +1,5 @@
 import { html, nothing } from 'lit-html';
 import { may } from '../../ground/rights';
-import { isManager } from '../../ground/state';
 import { asRecords } from '../../ground/stored';
 import { nameOf, passes } from '../../register/register-rows';
 import { spoken, text } from '../../shell/dictionary';

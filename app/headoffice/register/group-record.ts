@@ -1,12 +1,8 @@
 import type { DocumentData } from 'firebase/firestore';
 import { type Row, readManyOnServer } from '../../ground/bulk';
 import { during, type Selection } from '../../ground/selection';
-import { asLine, asStory, asText, filled, type Kinds, readAs } from '../../ground/stored';
-import { readWatched, whenWatchedChanges } from '../../ground/watched';
-import { follow } from '../../ground/listeners';
-import { during, type Selection, select } from '../../ground/selection';
-import { pause } from '../../ground/silence';
 import { asLine, asRecords, asStory, asText, filled, type Kinds, readAs } from '../../ground/stored';
+import { readWatched, whenWatchedChanges } from '../../ground/watched';
 import { type RegisterRecord, registerRecordFrom, registerRecords } from '../../register/register-record';
 import type { StoredRow } from '../../register/register-rows';
 
