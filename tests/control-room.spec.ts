@@ -143,7 +143,7 @@ test('the head office sees how the company stands, and follows an alarm to its p
   await cook.locator('#cameraInput').setInputFiles('app/public/icona_app_192.png');
   await cook.locator('#btn-save-haccp').click();
   await answer(cook);
-  await expect(cook.locator('#mode-registro')).toBeVisible();
+  await expect(cook.locator('#res-area')).toBeHidden();
 
   await page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(page.locator('#park-kpi-alarms')).toHaveText('2');

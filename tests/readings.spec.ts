@@ -89,7 +89,7 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
     await expect(page.locator('#res-status')).toHaveText(outcome);
     if (action) await page.locator('#res-correction').selectOption(action);
     await save(page);
-    await expect(page.locator('#mode-registro')).toBeVisible();
+    await expect(page.locator('#res-area')).toBeHidden();
   }
 
   const expected = cases.map(([macchinario, , outcome, action = null]) => ({ macchinario, outcome, action }));
@@ -138,7 +138,7 @@ test('on a phone four taps and the digits record a reading', async ({ backstage,
   await expect(page.locator('#res-status')).toHaveText('✅ CONFORME');
   await expect(page.locator('#res-status')).toBeInViewport();
   await page.locator('#btn-save-haccp').tap();
-  await expect(page.locator('#mode-registro')).toBeVisible();
+  await expect(page.locator('#res-area')).toBeHidden();
   expect(await backstage.list('registri_haccp')).toHaveLength(1);
 });
 
@@ -164,6 +164,9 @@ test('the keyboard alone leads from the sign-in to a saved reading', async ({ wo
   await page.locator('#btn-save-haccp').press('Enter');
   await expect(told(page)).toContainText('Salvato');
   await press('Enter');
+  await expect(page.locator('#heading-rilevazione')).toBeFocused();
+  await expect(page.getByRole('button', { name: 'Frigo banco' })).toContainText('✅');
+  await page.locator('#tab-registro').press('Enter');
   await expect(page.locator('#heading-registro')).toBeFocused();
   await expect(page.locator('#list')).toContainText('Frigo banco');
 });
@@ -208,7 +211,7 @@ test('a value that belongs to the photo is typed only by somebody who answers fo
   await answer(page, 'Conferma');
   await value.fill('2');
   await save(page);
-  await expect(page.locator('#mode-registro')).toBeVisible();
+  await expect(page.locator('#res-area')).toBeHidden();
 
   // The next round: the reading before was taken long ago.
   await page.clock.setFixedTime(Date.now() + 4 * 3_600_000);
@@ -217,7 +220,7 @@ test('a value that belongs to the photo is typed only by somebody who answers fo
   await answer(page, 'Conferma');
   await value.fill('1');
   await save(page);
-  await expect(page.locator('#mode-registro')).toBeVisible();
+  await expect(page.locator('#res-area')).toBeHidden();
 
   const readings = (await backstage.list(`${STORE}/registrazioni`)).map(
     ({ temperatura, temp_ocr, is_edited, url_immagine }) => [
@@ -254,13 +257,14 @@ test(
     await expect(page.locator('#mode-rilevazione')).toBeVisible();
     await page.locator('#res-correction').selectOption('Regolazione termostato');
     await save(page);
-    await expect(page.locator('#mode-registro')).toBeVisible();
+    await expect(page.locator('#res-area')).toBeHidden();
 
     await page.reload();
     await enterStore(page, 'Trattoria');
     await choose(page, 'Friggitrice');
     await page.locator('#res-temp-input').fill('12');
     await save(page);
+    await page.locator('#tab-registro').click();
     await expect(page.locator('#mode-registro')).toContainText('Frigo banco');
     expect(await backstage.list(`${STORE}/registrazioni`)).toEqual([]);
     await page.context().setOffline(false);
@@ -380,6 +384,8 @@ test('a network that answers nothing holds nobody up, and the photo follows by i
   await answer(page);
   await expect(page.locator('#res-temp-input')).toHaveValue('12');
   await page.locator('#btn-save-haccp').click();
+  await expect(page.locator('#res-area')).toBeHidden();
+  await page.locator('#tab-registro').click();
   await expect(page.locator('#mode-registro')).toContainText('Friggitrice');
   await expect(page.locator('#mode-registro')).toContainText('Frigo banco');
   await expect(page.locator('#offline-badge')).toBeVisible();
@@ -425,7 +431,7 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   await choose(page, 'Friggitrice');
   await page.locator('#res-temp-input').fill('25');
   await save(page);
-  await expect(page.locator('#mode-registro')).toBeVisible();
+  await expect(page.locator('#res-area')).toBeHidden();
   const earlier = {
     tipo: 'CAMBIO_OLIO',
     macchinario: 'Friggitrice',

@@ -22,5 +22,12 @@ export function markMeasured(machine: string, reading: Omit<JustMeasured, 'done'
   JUST_MEASURED_MACHINES.value = Object.fromEntries([...marks, [machine, mark]]);
 }
 
+/** So long a round through a store's equipment may take. */
+const A_ROUND = 60 * 60_000;
+
+/** Whether a machine has been read on the round that somebody is making. */
+export const isJustRead = (machine: string) =>
+  storeNow().getTime() - (JUST_MEASURED_MACHINES.value[machine]?.at ?? 0) < A_ROUND;
+
 /** Opens the phase again that has asked for a reading. */
 export const waitingPhase = perStore<(() => Promise<void>) | null>(() => null);

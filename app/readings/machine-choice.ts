@@ -1,10 +1,11 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { element, field, refill, show } from '../ground/page';
+import { element, field, goOnAt, refill, show } from '../ground/page';
 import { spoken, text } from '../shell/dictionary';
 import { needsKeypad } from '../shell/typing';
 import { CONFIG_MACCHINARI, type Equipment, equipmentRecords, inUse } from './equipment-record';
 import { equipmentIcon, limitsText } from './equipment-texts';
+import { isJustRead } from './hand-off';
 
 const select = () => field<HTMLSelectElement>('haccp-machine-select');
 
@@ -12,7 +13,7 @@ export const chosenMachine = () => select().value;
 export const chosenEquipment = (): Equipment | undefined => CONFIG_MACCHINARI.value[chosenMachine()];
 
 /** Chooses equipment as a tap on it does. A name that is not offered leaves none chosen. */
-export function chooseMachine(name: string) {
+function chooseMachine(name: string) {
   select().value = name;
   if (select().selectedIndex < 0) select().value = '';
   announceChoice();
@@ -54,17 +55,34 @@ export function showTiles() {
 
 const tile = ([name, equipment]: [string, Equipment]) => html`
   <li>
-    <button type="button" class="tile" aria-pressed=${name === chosenMachine()} @click=${() => pick(name)}>
+    <button type="button" class="tile" aria-pressed=${name === chosenMachine()} @click=${() => beginReading(name)}>
       <strong>${equipmentIcon(equipment.type)} ${name}</strong>
-      <span class="muted small">${limitsText(equipment)}</span>
+      <span class="muted small">${isJustRead(name) ? '✅ ' : nothing}${limitsText(equipment)}</span>
     </button>
   </li>
 `;
 
 /** On a phone the form lies below the tiles; where there is a real keyboard the value can be typed at once. */
-function pick(name: string) {
+export function beginReading(name: string) {
   chooseMachine(name);
   element('reading-form')?.scrollIntoView({ behavior: 'smooth', block: 'start' });
   if (matchMedia('(pointer: fine)').matches && !needsKeypad())
     field('res-temp-input').focus({ preventScroll: true });
+}
+
+/** Leads to the next machine of a round, after the one that was just read. Without one the round is over. */
+export function goToNextMachine(before: string): boolean {
+  const names = inUse(CONFIG_MACCHINARI.value).map(([name]) => name);
+  const next = nextAfter(before, names, (name) => !isJustRead(name));
+  if (next === undefined) return false;
+  chooseMachine('');
+  goOnAt('#mode-rilevazione > h1');
+  element('machine-tiles')!.children[names.indexOf(next)]?.scrollIntoView({ block: 'center' });
+  return true;
+}
+
+/** The next one that is left in a list, which goes on at its beginning. */
+export function nextAfter<T>(before: T, all: T[], isLeft: (one: T) => boolean): T | undefined {
+  const place = all.indexOf(before) + 1;
+  return [...all.slice(place), ...all.slice(0, place)].find(isLeft);
 }

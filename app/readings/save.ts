@@ -14,7 +14,7 @@ import { fromNowOn } from '../shell/unsaved';
 import { chosenCorrection } from './corrections';
 import { markMeasured, waitingPhase } from './hand-off';
 import { judge } from './judgement';
-import { chosenEquipment, chosenMachine } from './machine-choice';
+import { chosenEquipment, chosenMachine, goToNextMachine } from './machine-choice';
 import { addReading, type NewReading } from './new-reading-record';
 import { settleOilNotices } from './oil-notice-record';
 import {
@@ -109,7 +109,7 @@ async function saveReading(reading: NewReading) {
   if (mine !== stay || chosenMachine() !== machine || isTypedOn(element('res-area')!)) return;
   forgetReading();
   // Somebody in a hurry has opened the screen again, for the next one.
-  if (beginnings === taken.value.beginnings) await goOn();
+  if (beginnings === taken.value.beginnings) await goOn(machine);
   else machineChosen();
 }
 
@@ -136,11 +136,14 @@ const tellSaved = (photoWaits: boolean) =>
       )
     : showCustomAlert(spoken(html`✅ Salvato!`, html`✅ Saved!`), text('js_successo'), '🎉');
 
-/** Back to the phase that has asked for the reading, or on to the register that now shows it: not for who has left. */
-async function goOn() {
+/**
+ * Back to the phase that has asked for the reading, or on to the next machine; after the last one, to the register that now
+ * shows them all. Not for who has left.
+ */
+async function goOn(machine: string) {
   const openPhase = waitingPhase.value;
   waitingPhase.value = null;
   if (!isDisplayed('mode-rilevazione')) return;
   if (openPhase) await openPhase();
-  else setMode('registro');
+  else if (!goToNextMachine(machine)) setMode('registro');
 }

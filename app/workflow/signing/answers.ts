@@ -1,6 +1,6 @@
 import { setMode } from '../../frame/screens';
 import { waitingPhase } from '../../readings/hand-off';
-import { chooseMachine } from '../../readings/machine-choice';
+import { beginReading, nextAfter } from '../../readings/machine-choice';
 import type { Answer, ProductRow } from './open-phase';
 import { autoSaveWorkflow, enter, openPhase } from './opened-phase';
 import { openWith } from './start-workflow';
@@ -20,15 +20,21 @@ export function enterLot(row: number, typed: Partial<ProductRow>) {
 const answer = (question: string, given: Answer) =>
   enter({ answers: new Map([...(openPhase.value?.answers ?? []), [question, given]]) });
 
-/** Leads to the reading of a machine. Once it is saved, the phase opens again where it was left. */
+/** Leads to the reading of a machine. Once it is saved, the phase opens again where the next one is. */
 export function goToRilevazioneMachine(machine: string) {
   autoSaveWorkflow();
   waitingPhase.value = async () => {
     if (!openPhase.value) return;
     await openWith(openPhase.value);
     const rows = [...document.querySelectorAll<HTMLElement>('#workflow-list [data-machine]')];
-    rows.find((row) => row.dataset.machine === machine)?.scrollIntoView({ block: 'center' });
+    const read = rows.find((row) => row.dataset.machine === machine);
+    const next = nextAfter(
+      read,
+      rows,
+      (row) => !openPhase.value?.machines.get(row!.dataset.machine!)?.status,
+    );
+    (next ?? read)?.scrollIntoView({ block: 'center' });
   };
   setMode('rilevazione');
-  chooseMachine(machine);
+  beginReading(machine);
 }
