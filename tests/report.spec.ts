@@ -385,9 +385,14 @@ test('a month is offered once its last evening is over, and holds what was misse
       timestamp: +timestamp,
     });
   }
-  const early = await visit('manager', { at: '2026-02-01T02:00', isReminded: true });
-  await expect(early.locator('#badge-welcome-nc')).toHaveText('0');
-  await expect(early.locator('#sa-welcome-message-zone')).toHaveText('');
+  for (const at of ['2026-01-31T23:50', '2026-02-01T02:00']) {
+    const early = await visit('manager', { at, isReminded: true });
+    await expect(early.locator('#badge-welcome-nc')).toHaveText('0');
+    await expect(early.locator('#sa-welcome-message-zone')).toHaveText('');
+    // The menu is left open over night.
+    await early.clock.setFixedTime('2026-02-01T08:00');
+    await expect(early.locator('#sa-welcome-message-zone')).toContainText('Gennaio 2026');
+  }
 
   const page = await visit('manager', { at: '2026-02-01T08:30', isReminded: true });
   await watchPrinter(page);

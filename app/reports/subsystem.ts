@@ -7,6 +7,7 @@ import {
   checkMonthlyReportsBacklog,
   executeForcedMonthlyDownload,
   GLOBAL_REPORTS_STATUS,
+  keepMonthsTrue,
   markReportAsDownloaded,
   refreshSuperadminWelcomeZone,
 } from './monthly/archive';
@@ -34,7 +35,10 @@ export const reports = {
     },
   ],
   operations: { checkMonthlyReportsBacklog },
-  ready: goOnCounting,
+  ready() {
+    goOnCounting();
+    keepMonthsTrue();
+  },
   outside: {
     initSuperadminPrintUI,
     setSAPrintPreset,

@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { serverNow } from '../../ground/clock';
 import { auth } from '../../ground/cloud';
-import { element, refill } from '../../ground/page';
+import { element, keepFresh, refill } from '../../ground/page';
 import { may } from '../../ground/rights';
 import { pause } from '../../ground/silence';
 import { whileButtonWorks } from '../../shell/busy-button';
@@ -37,6 +37,19 @@ let began = 0;
 /** Until when the stores can still sign for the last day of last month, in epoch milliseconds. */
 let closed = 0;
 
+/** The month that was over when this was read, by its key. */
+let readAfter: string | undefined;
+
+async function readDuty() {
+  const last = monthBefore(serverNow());
+  [GLOBAL_REPORTS_STATUS, began, closed] = await Promise.all([
+    readArchivedMonths(),
+    readBeginning(),
+    readLastClosing(last),
+  ]);
+  readAfter = last.key;
+}
+
 const dueNow = () => monthsDue(GLOBAL_REPORTS_STATUS, began, serverNow(), closed);
 
 /** For as long as the tab is open, nobody is reminded again. */
@@ -46,11 +59,7 @@ const POSTPONED = 'zelu_skip_report_alert';
 export async function checkMonthlyReportsBacklog() {
   if (!auth.currentUser || !may('archiveMonths')) return;
   try {
-    [GLOBAL_REPORTS_STATUS, began, closed] = await Promise.all([
-      readArchivedMonths(),
-      readBeginning(),
-      readLastClosing(monthBefore(serverNow())),
-    ]);
+    await readDuty();
   } catch (error) {
     console.warn('Archived months:', error);
     return;
@@ -75,8 +84,24 @@ const isWanted = (month: Month) =>
     '📋',
   );
 
+/** Whoever leaves the menu open over the end of a month finds that month there, once its closings are over. */
+export const keepMonthsTrue = () =>
+  keepFresh(
+    'superadmin-menu-card',
+    async () => {
+      if (!readAfter) return;
+      if (readAfter !== monthBefore(serverNow()).key) await readDuty().catch(console.warn);
+      if (dueNow().length !== shown) refreshSuperadminWelcomeZone();
+    },
+    2000,
+  );
+
+/** How many months are shown. */
+let shown = 0;
+
 /** Shows which months are still to be archived, and begins to count for the menu. */
 export function refreshSuperadminWelcomeZone(due = dueNow()) {
+  shown = due.length;
   const zone = element('sa-welcome-message-zone');
   if (!zone) return;
   const lastMonth = monthBefore(serverNow());
