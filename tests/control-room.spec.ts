@@ -235,20 +235,27 @@ test('in the morning the head office reads which evening nobody has closed, also
   visit,
 }) => {
   const schedule = { APERTURA: { start: 7, end: 11 }, CHIUSURA: { start: 18, end: 2 } };
-  // The second one was shut: nobody recorded anything there.
-  for (const store of ['Bar', 'Osteria']) {
+  const open = async (store: string) => {
     await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso' });
     await backstage.write(`anagrafica_locali/${store}/config/turni`, schedule);
-  }
+  };
+  await open('Bar');
   const timestamp = new Date('2026-03-02T08:00');
   await backstage.write('anagrafica_locali/Bar/checklist/1', { fase: 'APERTURA', timestamp });
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const page = await visit('manager', {
-    at: '2026-03-03T12:30',
+    at: '2026-03-03T07:30',
     wrongBy: 5 * 3_600_000,
     timezoneId: 'Asia/Bangkok',
   });
   await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  // In Rome it is half past two, and the evening can still be closed.
+  await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Rit.');
+
+  // Another one was shut: nobody recorded anything there.
+  await open('Osteria');
+  await page.clock.setFixedTime('2026-03-03T12:30');
+  await page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Perse');
   await page.locator('#kpi-phasestatus-box').click();
   await expect(told(page)).toHaveText(/^\s*❌ FASI PERSE IERI:\s*Bar: CHIUSURA\s*$/);
