@@ -6,7 +6,7 @@ import { expect, test } from './fixture';
 import { follow, openWriter, signIn } from './load/client';
 import { each, foundCompany, MODULES, storeAt } from './load/company';
 import { nameOf } from './load/page-stream';
-import { PHONE, SLOWNESS, slowDown } from './load/phone';
+import { PHONE, SLOWNESS, slowDown, timeFixedWork, timeText } from './load/phone';
 import { openScreen, SCREENS } from './load/screens';
 import type { Server } from './server';
 
@@ -106,7 +106,7 @@ async function time(
       const isThere = async () =>
         (await client.send('Runtime.evaluate', { expression: condition })).result.value;
       await expect.poll(isThere, { intervals: [50], timeout: 120_000 }).toBe(true);
-      return `${name} ${Date.now() - began} ms`;
+      return `${name} ${timeText(Date.now() - began).trim()}`;
     }),
   );
   await page.waitForTimeout(500);
@@ -195,28 +195,31 @@ test('a company at work', async ({ address, backstage, server, visit, workIn }) 
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const sendHome = await startDevices(address);
 
-  const times = new Map<string, number[]>(Object.keys(SCREENS).map((tab) => [tab, []]));
+  const times = new Map<string, string[]>(Object.keys(SCREENS).map((tab) => [tab, []]));
   for (const device of [undefined, PHONE]) {
     const page = await workIn(MODULES, {}, { role: 'admin', device });
     if (device) await slowDown(page);
+    await timeFixedWork(page);
     for (const _ of ['first', 'again']) {
       for (const [tab, taken] of times) {
         await page.waitForTimeout(1000);
-        taken.push(await openScreen(page, tab));
+        taken.push(timeText(await openScreen(page, tab)));
       }
     }
     await page.context().close();
   }
-  await openOffice({ page: await visit('manager'), server });
+  const office = await visit('manager');
+  await timeFixedWork(office);
+  await openOffice({ page: office, server });
   const answers = sendHome();
 
-  const figure = (time: number) => `${Math.round(time)}`.padStart(8);
+  const figure = (time: number) => String(Math.round(time));
   const screens = [...times].map(
-    ([tab, taken]) => `  ${tab.slice(4).padEnd(14)}${taken.map(figure).join('')} ms   aim: 1000 ms`,
+    ([tab, taken]) => `  ${tab.slice(4).padEnd(14)}${taken.join('')}   aim: 1000 ms`,
   );
   console.log(`
 A large company at work (${loadavg()[0]!.toFixed(1)} busy programs on ${cpus().length} processors)
-  ${DEVICES} devices that save a reading every ${PAUSE / 1000} s: ${answers.length} answers, median ${figure(answers[answers.length >> 1]!).trim()} ms, slowest ${figure(answers.at(-1)!).trim()} ms   aim: 30 ms, 1000 ms
+  ${DEVICES} devices that save a reading every ${PAUSE / 1000} s: ${answers.length} answers, median ${figure(answers[answers.length >> 1]!)} ms, slowest ${figure(answers.at(-1)!)} ms   aim: 30 ms, 1000 ms
 A store's screens: at a desk, first and again; on a phone (${SLOWNESS}), first and again
 ${screens.join('\n')}
 The head office

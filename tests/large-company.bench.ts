@@ -2,6 +2,7 @@ import { cpus, loadavg } from 'node:os';
 import type { Locator, Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
+import { timeFixedWork, timeText } from './load/phone';
 
 // How long people wait for the lists of a large company: 300 stores, 1,000 users, 5,000 records of today in the
 // group's register, one store with 50,000 readings, and 2,200 tickets.
@@ -21,7 +22,7 @@ async function time(what: string, press: () => Promise<unknown>, shown: Locator)
   const began = Date.now();
   await press();
   await shown.waitFor();
-  lines.push(`  ${what.padEnd(52)}${String(Date.now() - began).padStart(6)} ms   aim: 1000 ms`);
+  lines.push(`  ${what.padEnd(52)}${timeText(Date.now() - began)}   aim: 1000 ms`);
 }
 
 test('a large company', async ({ backstage, visit }) => {
@@ -81,6 +82,7 @@ test('a large company', async ({ backstage, visit }) => {
   );
 
   const manager = await visit('manager');
+  await timeFixedWork(manager);
   await manager.locator('#superadmin-menu-card').waitFor();
   for (const visit of ['first', 'again']) {
     const picked = manager.locator('#location-buttons-list summary').first();

@@ -4,6 +4,7 @@ import { STAFF } from './accounts';
 import type { Fields } from './backstage';
 import { expect, STORE, STORE_NAME, test } from './fixture';
 import { follow, signIn } from './load/client';
+import { timeFixedWork, timeText } from './load/phone';
 import { enterStore } from './steps';
 
 // A full house: how soon the till follows a tap on a slow tablet, and an order is on everybody's device.
@@ -71,8 +72,10 @@ const press = (page: Page, button: string) =>
 function print(title: string, figures: [what: string, times: number[], aim: number][]) {
   const lines = figures.map(([what, times, aim]) => {
     const sorted = times.toSorted((one, other) => one - other);
-    const [middle, longest] = [sorted[Math.floor(sorted.length / 2)]!, sorted.at(-1)!].map(Math.round);
-    return `  ${what.padEnd(44)}${`${middle} ms, at most ${longest} ms`.padEnd(26)}aim: ${aim} ms`;
+    const [middle, longest] = [sorted[Math.floor(sorted.length / 2)]!, sorted.at(-1)!].map((time) =>
+      timeText(time),
+    );
+    return `  ${what.padEnd(32)}${middle}, at most ${longest}   aim: ${aim} ms`;
   });
   console.log(`\n${title} (load of the machine: ${loadavg()[0]!.toFixed(1)})\n${lines.join('\n')}`);
 }
@@ -83,6 +86,7 @@ test('a slow tablet in a full house', async ({ workIn }) => {
   await expect(page.locator('.table-tile')).toHaveCount(TABLES);
   const device = await page.context().newCDPSession(page);
   await device.send('Emulation.setCPUThrottlingRate', { rate: SLOWED });
+  await timeFixedWork(page);
 
   const [tables, categories, dishes, rooms]: number[][] = [[], [], [], []];
   for (const time of numbers(10)) {
@@ -117,6 +121,7 @@ test('an order on the devices of everybody', async ({ address, workIn, visit }) 
   // Twenty browsers on one machine would wait for each other: most devices are only the connection that they keep.
   const [SCREENS, CONNECTIONS] = [3, 17];
   const waiter = await workIn(['comande'], FULL_HOUSE, { role: 'admin' });
+  await timeFixedWork(waiter);
   const screens: Page[] = [];
   for (const _ of numbers(SCREENS)) {
     const page = await visit(STAFF.admin);

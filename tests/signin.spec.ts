@@ -1,5 +1,6 @@
-import { ACCOUNTS, PASSWORD } from './accounts';
+import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
 import { expect, signIn, test } from './fixture';
+import { answer, hold, told } from './steps';
 
 test('the sign-in card speaks the chosen language and says in a sentence what went wrong', async ({
   server,
@@ -107,4 +108,58 @@ test('who signs out with unsent records is told that they stay behind', async ({
   await page.locator('#logout-btn').click();
   await expect(page.locator('#login-card')).toBeVisible();
   await expect(waiting).toBeHidden();
+});
+
+test('whoever comes back sees the first screen before the application has arrived, and nobody else does', async ({
+  backstage,
+  visit,
+}) => {
+  for (const store of ['Bar <b>', 'Mensa'])
+    await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso' });
+  const booking = { checkIn: '2026-01-01', checkOut: '2099-01-01', isCheckedIn: true };
+  await backstage.write('anagrafica_locali/Camera 7', { type: 'rooms', ...booking });
+  await backstage.hire(STAFF.utente, { role: 'utente' });
+  const page = await visit(STAFF.utente);
+  const list = page.locator('#location-buttons-list');
+  const picture = () => page.evaluate(() => localStorage.getItem('zelu_first_screen'));
+  const isKept = () => expect.poll(picture).toContain('Camera 7');
+  await expect(list.locator('.store .chip')).toContainText('IN FERMATA');
+  await isKept();
+  // How a room stands may be over by the next start.
+  expect(await picture()).not.toContain('FERMATA');
+
+  /** Starts the page anew while the application is held back: the worker would have it at hand. */
+  const startSlowly = async () => {
+    await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
+    const letGo = await hold(page, /assets\/application/);
+    await page.reload({ waitUntil: 'commit' });
+    return letGo;
+  };
+  const bar = list.getByRole('button', { name: 'Bar <b>' }).first();
+  const pressBar = async () => {
+    await list.locator('summary', { hasText: 'Sedi Fisse' }).click();
+    await bar.click();
+    await expect(bar).toHaveAttribute('aria-busy', 'true');
+  };
+
+  // What is pressed in the picture is done once it has become the screen.
+  let letGo = await startSlowly();
+  await pressBar();
+  await expect(page.locator('#mode-dashboard')).toBeHidden();
+  letGo();
+  await expect(page.locator('#topbar-locale-title')).toHaveText('🏢 Bar <b>');
+
+  // Who has been shut out meanwhile gets no further than the picture, and leaves none behind.
+  await page.reload();
+  await isKept();
+  letGo = await startSlowly();
+  await pressBar();
+  await backstage.fire(STAFF.utente);
+  letGo();
+  await expect(told(page)).toContainText('Accesso revocato.');
+  await expect(page.locator('#app')).toBeHidden();
+  await Promise.all([page.waitForEvent('load'), answer(page)]);
+  await expect(page.locator('#login-card')).toBeVisible();
+  await expect(page.locator('#app')).toBeHidden();
+  expect(await picture()).toBeNull();
 });

@@ -3,7 +3,7 @@ import type { BrowserContext, Page } from '@playwright/test';
 import { PASSWORD, STAFF } from './accounts';
 import type { Fields } from './backstage';
 import { test } from './fixture';
-import { PHONE, SLOWNESS, slowDown } from './load/phone';
+import { PHONE, SLOWNESS, slowDown, timeFixedWork, timeText } from './load/phone';
 
 // How long somebody in front of a phone waits for the sign-in card and for what follows it, and what is loaded for that.
 
@@ -15,6 +15,14 @@ interface Start {
   /** Milliseconds of work of the page's main thread, by kind. */
   work: Record<string, number>;
 }
+
+test.beforeEach(async ({ browser, address }) => {
+  const page = await browser.newPage(PHONE);
+  await page.goto(address);
+  await slowDown(page);
+  await timeFixedWork(page);
+  await page.close();
+});
 
 test('start', async ({ browser, address }) => {
   // The server compresses a file when it is first asked for.
@@ -30,12 +38,7 @@ test('start', async ({ browser, address }) => {
     again.push(await start(context, address, '#btn-login:enabled'));
     await context.close();
   }
-  report(
-    'Sign-in card',
-    first,
-    450,
-    `from the device     ${figure(middle(again).usable, 'ms')}   aim:  500 ms`,
-  );
+  report('Sign-in card', first, 450, `from the device     ${timeText(middle(again).usable)}   aim:  500 ms`);
 });
 
 test('first screen', async ({ backstage, browser, address }) => {
@@ -47,6 +50,7 @@ test('first screen', async ({ backstage, browser, address }) => {
     'after 3 s': [],
     later: [],
     'still signed in': [],
+    'and what is pressed happens': [],
   };
   for (let visit = 0; visit < VISITS; visit++) {
     for (const typing of ['at once', 'after 3 s']) {
@@ -60,6 +64,7 @@ test('first screen', async ({ backstage, browser, address }) => {
         await page.close();
         waits['still signed in']!.push((await start(context, address, FIRST_SCREEN)).usable);
         const [signedIn] = context.pages();
+        waits['and what is pressed happens']!.push(await signedIn!.evaluate(untilItWorks));
         await signedIn!.evaluate(() => void (globalThis as unknown as SignedIn).auth.signOut());
         await signedIn!.locator('#btn-login:enabled').waitFor();
         await signedIn!.close();
@@ -72,17 +77,29 @@ test('first screen', async ({ backstage, browser, address }) => {
     }
   }
   const middleOf = (what: string) =>
-    figure(waits[what]!.toSorted((one, other) => one - other)[Math.floor(VISITS / 2)]!, 'ms');
+    timeText(waits[what]!.toSorted((one, other) => one - other)[Math.floor(VISITS / 2)]!);
   console.log(`
 First screen on a phone, from the press on the button (the middle of ${VISITS} visits)
   first visit, password filled in by the browser at once  ${middleOf('at once')}
   first visit, password typed in 3 s                      ${middleOf('after 3 s')}   aim: 1500 ms
   a later visit                                           ${middleOf('later')}   aim:  800 ms
   still signed in, from the start of the page             ${middleOf('still signed in')}   aim:  800 ms
+  ... until what is pressed there happens                 ${middleOf('and what is pressed happens')}
 `);
 });
 
 const FIRST_SCREEN = '#location-buttons-list summary';
+
+/** Settles when the stores themselves stand in the place of their picture, with the time since the start of the page. */
+const untilItWorks = () =>
+  new Promise<number>((done) => {
+    const look = () => {
+      if (document.querySelector('#location-buttons-list:not([data-picture]) summary'))
+        done(performance.now());
+      else setTimeout(look, 10);
+    };
+    look();
+  });
 
 interface SignedIn {
   auth: { signOut(): Promise<void> };
@@ -160,7 +177,7 @@ function report(what: string, first: Start[], most: number, more = '') {
   const largest = files.sort((one, other) => other.size - one.size).slice(0, 4);
   console.log(`
 ${what} on a phone (${SLOWNESS}; the middle of ${VISITS} visits)
-  first visit         ${figure(middle(first).usable, 'ms')}   aim: 1500 ms
+  first visit         ${timeText(middle(first).usable)}   aim: 1500 ms
   loaded until then   ${figure(size / 1000, 'kB')}   aim:  ${most} kB, compressed
   ${more}
   largest files       ${largest.map(({ name, size }) => `${name} ${Math.round(size / 1000)} kB`).join(', ')}

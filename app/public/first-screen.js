@@ -1,8 +1,45 @@
-// Runs before anything is drawn: whoever is signed in on this device sees the frame at once, and no sign-in card.
-if (localStorage.getItem('zelu_signed_in')) {
-  document.documentElement.classList.add('starting');
+// Runs before anything is drawn: whoever is signed in on this device sees the first screen at once, as it was left, and no
+// sign-in card. It is a picture: what is pressed there waits until the application has taken its place.
+const account = localStorage.getItem('zelu_signed_in');
+if (account) {
+  const root = document.documentElement;
+  root.classList.add('starting');
   const next = document.createElement('link');
   next.rel = 'modulepreload';
   next.href = document.currentScript.dataset.next;
   document.head.append(next);
+
+  const picture = JSON.parse(localStorage.getItem('zelu_first_screen'));
+  if (picture?.account === account) {
+    const show = () => {
+      const card = document.getElementById(picture.card);
+      root.lang = picture.language;
+      for (const [id, isHidden] of picture.hidden)
+        document.getElementById(id)?.classList.toggle('hidden', isHidden);
+      for (const [key, text] of picture.texts)
+        for (const marked of card.querySelectorAll(`[data-i18n="${key}"]`)) marked.textContent = text;
+      const list = document.getElementById('location-buttons-list');
+      if (picture.list) {
+        list.innerHTML = picture.list;
+        list.dataset.picture = '';
+      }
+      card.classList.remove('hidden');
+      document.getElementById('app').classList.remove('hidden');
+    };
+    document.addEventListener('readystatechange', show, { once: true });
+
+    const hold = (event) => {
+      const button = event.target.closest('button');
+      if (!button || !(root.classList.contains('starting') || button.closest('[data-picture]'))) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      for (const other of document.querySelectorAll('[data-pressed]')) {
+        delete other.dataset.pressed;
+        other.ariaBusy = null;
+      }
+      button.dataset.pressed = '';
+      button.ariaBusy = 'true';
+    };
+    document.addEventListener('click', hold, true);
+  }
 }

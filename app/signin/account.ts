@@ -26,7 +26,7 @@ import { handleSystemStatus, systemAdminMessage, systemStatus } from '../shell/s
 import { storeRecords } from '../stores/store-record';
 import { showExitGhostButton } from '../techconsole/impersonation';
 import { openTechPanel } from '../techconsole/panel';
-import { endStart, rememberSignIn } from './first-screen';
+import { endStart, forgetPicture, keepPicture, rememberSignIn } from './first-screen';
 import { noteLeftRecords } from './left-behind';
 import { openPrivacyModal } from './privacy-gate';
 import { loadLocalesForSelection } from './store-picker';
@@ -37,7 +37,7 @@ let signedIn = false;
 /** Runs whenever the signed-in account changes: routes it to the place where its work is. */
 export async function accountChanged(account: User | null) {
   // Nothing of a user who has left, perhaps in another tab, may lie open for the next one.
-  rememberSignIn(account !== null);
+  rememberSignIn(account?.uid);
   if (!account) endImpersonation();
   if (signedIn) return location.reload();
   if (!account) return drawInTurns();
@@ -164,6 +164,7 @@ export function _finalizeUserLogin(role: Role) {
   });
   show('app');
   hide('login-card');
+  forgetPicture();
 
   switch (role) {
     case 'superadmin':
@@ -177,6 +178,7 @@ export function _finalizeUserLogin(role: Role) {
       if (may('archiveMonths', role)) setTimeout(() => operations.checkMonthlyReportsBacklog(), 1500);
       operations.loadAdminLocalesList();
       goOnAt('#superadmin-menu-card h1');
+      keepPicture('superadmin-menu-card');
       return;
     case 'lettore':
       return enterSuperadminMode('VIEW');

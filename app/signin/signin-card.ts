@@ -5,7 +5,7 @@ import { inTime, NoAnswer } from '../ground/silence';
 import { linguaAttuale, loadTable, spoken, text } from '../shell/dictionary';
 import { isKiosk, toggleKioskMode } from '../shell/kiosk';
 import { applicaTraduzioni, startLanguage } from '../shell/language';
-import { endStart } from './first-screen';
+import { takePictureDown } from './first-screen';
 import { tellOfLeftRecords } from './left-behind';
 import { supportLetter } from './support';
 
@@ -82,7 +82,7 @@ async function signIn() {
  * asks for a lost part only when the page starts again.
  */
 export function offerNewStart() {
-  endStart();
+  takePictureDown();
   const again = document.createElement('button');
   again.type = 'button';
   again.className = 'btn';

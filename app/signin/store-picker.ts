@@ -1,11 +1,10 @@
-import { latestOnly } from '../ground/latest';
-import './store-picker.css';
 // biome-ignore lint/style/noRestrictedImports: both documents are needed from the same side, which showSoon chooses
 import { getDoc, getDocFromCache, getDocs, getDocsFromCache } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { drawInTurns } from '../frame/whole-page';
 import { auth } from '../ground/cloud';
+import { latestOnly } from '../ground/latest';
 import { follow, stopOf } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, isDisplayed, show } from '../ground/page';
@@ -18,6 +17,7 @@ import { spoken, text } from '../shell/dictionary';
 import { assignedStores, mayEnter, roleRecord } from '../shell/role-record';
 import { type StoreRecord, storeIcon, storeRecords } from '../stores/store-record';
 import { followCleanedRooms } from '../workflow/cleaned-rooms-record';
+import { isPicture, keepPicture, replacePicture } from './first-screen';
 import { roomStatus } from './room-status';
 import { selectLocale } from './store-entry';
 
@@ -57,13 +57,14 @@ export async function loadLocalesForSelection(isLookedAt = false) {
   const list = element('location-buttons-list');
   if (!list || (isLookedAt && !isDisplayed('location-select-card'))) return;
   const isLatest = nextDraw();
-  const put = (content: unknown) => isLatest() && render(content, list);
+  const put = (content: unknown) => isLatest() && replacePicture(list, () => render(content, list));
 
   show('btn-back-sa-list', may('chooseWorkspace'));
   if (!isLookedAt) {
     stores = undefined;
     cleaned = undefined;
-    put(html`
+    if (!isPicture(list))
+      put(html`
       <div class="awaited" role="status"><span class="unseen">${text('js_caricamento')}</span><i></i><i></i><i></i></div>
     `);
   }
@@ -96,9 +97,17 @@ export async function loadLocalesForSelection(isLookedAt = false) {
 
 function draw() {
   if (stores === undefined) return;
-  render(stores ? groups(stores) : emptyRegistry(), element('location-buttons-list')!);
+  const list = element('location-buttons-list')!;
+  replacePicture(list, () => render(stores ? groups(stores) : emptyRegistry(), list));
   drawInTurns();
+  clearTimeout(picturing);
+  if (!may('chooseWorkspace')) picturing = setTimeout(() => keepPicture('location-select-card'), A_MOMENT);
 }
+
+let picturing: ReturnType<typeof setTimeout> | undefined;
+
+/** Nobody waits for the picture of the list, and its news come several at once. */
+const A_MOMENT = 100;
 
 function followRooms(rooms: string[]) {
   const wanted = [calendarDay(), ...rooms].join('/');

@@ -6,6 +6,32 @@ const MEGABIT = 1_000_000 / 8;
 export const PHONE = { viewport: { width: 390, height: 844 } };
 export const SLOWNESS = `processor ${SLOWED} times slowed, 10 Mbit/s with 40 ms`;
 
+/**
+ * How long a page takes for a fixed piece of work, in milliseconds: the middle of some tries. Machines differ, and so does
+ * one machine from hour to hour. A figure that is told as a multiple of this can be compared.
+ */
+export async function timeFixedWork(page: Page) {
+  fixedWork = await page.evaluate(() => {
+    const times = Array.from({ length: 7 }, () => {
+      const began = performance.now();
+      const words = Array.from({ length: 20_000 }, (_, number) => `${(number * 7919) % 20_011} parola`);
+      const counted = new Map(
+        words.sort().map((word) => [word, JSON.stringify({ word, length: word.length })]),
+      );
+      if (JSON.parse(`[${[...counted.values()]}]`).length !== counted.size) throw new Error('Miscounted.');
+      return performance.now() - began;
+    });
+    return times.sort((one, other) => one - other)[3]!;
+  });
+  console.log(`\nA fixed piece of work takes this page ${fixedWork.toFixed(1)} ms`);
+}
+
+let fixedWork = Number.NaN;
+
+/** A time, and how many times the fixed work that is which was timed last. */
+export const timeText = (time: number) =>
+  `${`${Math.round(time)} ms`.padStart(8)} ${`(${(time / fixedWork).toFixed(1)}x)`.padStart(8)}`;
+
 /** Makes a page as slow as it is on a middling phone with a middling connection. */
 export async function slowDown(page: Page): Promise<CDPSession> {
   const device = await page.context().newCDPSession(page);
