@@ -2,7 +2,7 @@ import { devices, type Page } from '@playwright/test';
 import { setLogLevel } from 'firebase/app';
 import { STAFF } from './accounts';
 import { type Fields, openBackstage } from './backstage';
-import { expect, STORE, test } from './fixture';
+import { expect, STORE, STORE_NAME, test } from './fixture';
 import { answer, told } from './steps';
 
 // The team talks where it works: across a store, across the company, and two by two.
@@ -63,6 +63,15 @@ test('an urgent message reaches a colleague, who confirms it and answers without
   await expect(anna.locator('#chat-input-text')).toHaveValue('E adesso?');
   await expect(bubble(anna, 'E adesso?')).toHaveCount(0);
   expect(await backstage.list(`${STORE}/chat_messages`)).toHaveLength(3);
+
+  // Whoever has got another role meanwhile speaks in that one.
+  await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'admin', locali_assegnati: [STORE_NAME] });
+  await anna.waitForFunction(
+    (store) => String(Reflect.get(globalThis, 'CURRENT_USER_LOCALS')) === store,
+    STORE_NAME,
+  );
+  await anna.locator('#chat-input-text').press('Enter');
+  await expect(bubble(boss, 'E adesso?')).toContainText('anna (ADMIN)');
 });
 
 test('two colleagues who ask for each other at once share one room, and a morning begins with what the night has brought', async ({

@@ -10,6 +10,8 @@ export const chat = {
   chatUnsubscribe: null as (() => void) | null,
   /** Stops following what the user may do. */
   unsubMyPermissions: null as (() => void) | null,
+  /** The user's role as the server has it now, which a message names; the technician speaks in that of others. */
+  senderRole: null as string | null,
   /** How many messages are unread, by place and channel. */
   CHAT_UNREAD_COUNTS: {} as Record<string, Record<string, number>>,
   MY_PRIVATE_CHATS: [] as ListedRoom[],

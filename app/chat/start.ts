@@ -1,4 +1,4 @@
-import { auth } from '../ground/cloud';
+import { auth, isTechnicianAccount } from '../ground/cloud';
 import { followAlways } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, hide, isDisplayed, show } from '../ground/page';
@@ -29,6 +29,7 @@ export function initTeamChat() {
     const before = String(state.CURRENT_USER_LOCALS);
     state.CURRENT_USER_LOCALS = assignedStores(record);
     state.CURRENT_USER_CHAT_GLOBAL = record?.chat_globale !== false;
+    chat.senderRole = isTechnicianAccount() ? null : (record?.role ?? null);
     clearTimeout(counting);
     counting = setTimeout(startGlobalChatListener, begin - Date.now());
     if (before !== String(state.CURRENT_USER_LOCALS) && isDisplayed('location-select-card'))

@@ -57,7 +57,7 @@ export async function sendChatMessage() {
     channel,
     text: written,
     senderEmail: sender,
-    senderRole: state.CURRENT_ROLE || 'utente',
+    senderRole: (chat.senderRole ?? state.CURRENT_ROLE) || 'utente',
     isUrgent: isUrgent(),
     taggedUser: isDisplayed('chat-tag') ? field('chat-tag').value : TO_ALL,
     timestamp: Date.now(),
