@@ -7,7 +7,7 @@ import { withPortion } from './cart';
 import { checkoutOf, placesOf } from './checkout';
 import { FormulaIsFull, type FormulaState, formulasAt } from './formulas';
 import { type Category, menuFrom } from './menu';
-import { type Order, type OrderLine, orderFrom } from './order';
+import { type Order, type OrderLine, orderFrom, TAKEAWAY } from './order';
 import { settledAtTill } from './payments';
 import { ChangedTwice, sent } from './sending';
 
@@ -44,9 +44,12 @@ class Evening {
   /** All that the formula has been called so far. */
   names = ['Sushi'];
   readonly asking: { quando: number; importo: number; phone: number }[] = [];
-  readonly dialogs: { order?: Order; cart: OrderLine[]; covers: number }[] = [];
+  readonly dialogs: { order?: Order; opened: OrderLine[]; cart: OrderLine[]; covers: number }[] = [];
 
-  constructor(seed: number) {
+  constructor(
+    seed: number,
+    readonly sala = 'Sala',
+  ) {
     this.random = randomly(seed);
   }
 
@@ -68,6 +71,10 @@ class Evening {
         prodotti: [{ id_catalogo: 'roll' }],
       },
     ]);
+  }
+
+  get isTakeaway() {
+    return this.sala === TAKEAWAY;
   }
 
   get order(): Order | undefined {
@@ -135,8 +142,9 @@ class Evening {
   }
 
   pays(phone: number, wish?: Parameters<typeof checkoutOf>[3], shown?: number) {
-    // Who asks again has left the payment before.
-    const own = this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
+    // Who asks again has left the payment before. Who has opened the page anew does not know of it.
+    const isNew = shown === undefined && !this.random.below(5);
+    const own = isNew ? [] : this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
     for (const quando of own)
       this.asking.splice(
         this.asking.findIndex((one) => one.quando === quando),
@@ -178,19 +186,20 @@ class Evening {
 
   waiterOpens() {
     const { order } = this;
-    this.dialogs.push({ order, cart: structuredClone(order?.carrello ?? []), covers: order?.coperti ?? 2 });
+    const opened = order?.carrello ?? [];
+    this.dialogs.push({ order, opened, cart: structuredClone(opened), covers: order?.coperti ?? 2 });
   }
 
   waiterSends() {
     const [dialog] = this.dialogs.splice(this.random.below(this.dialogs.length), 1);
     if (!dialog) return this.waiterOpens();
-    const { order: opened, covers } = dialog;
+    const { order, opened, covers } = dialog;
     let { cart } = dialog;
     const place = this.random.below(cart.length || 1);
     const change = this.random.below(7);
     const replace = (line: Partial<OrderLine>) =>
       cart.map((one, position) => (position === place ? { ...one, ...line } : one));
-    if (change < 2) cart = withPortion(cart, this.dish(opened));
+    if (change < 2) cart = withPortion(cart, this.dish(order));
     else if (change === 2 && cart[place]) {
       cart = replace({ qty: cart[place].qty - 1 }).filter(({ qty }) => qty > 0);
       this.mayBeTooMuch = true;
@@ -200,36 +209,41 @@ class Evening {
     const coperti = this.random.below(4) ? covers : this.random.below(5);
     const formulas = formulasAt({
       menu: this.menu,
-      order: opened,
+      order,
       covers: coperti || 1,
       cart,
-      chosen: { [this.formula(opened).nome]: this.random.below(3) },
+      chosen: { [this.formula(order).nome]: this.random.below(3) },
       holdsUp: () => false,
     });
     const before = this.order?.coperti ?? 0;
     this.sendsFromTill(opened, cart, coperti, formulas, covers);
     if (this.order!.coperti < before) this.mayBeTooMuch = true;
+    // Without an answer the dialog stays open, and sends what is changed after that.
+    if (!this.random.below(4)) this.dialogs.push({ order: this.order, opened: cart, cart, covers: coperti });
   }
 
   sendsFromTill(
-    opened: Order | undefined,
+    opened: OrderLine[],
     carrello: OrderLine[],
     coperti: number,
     formulas: FormulaState[],
     covers = coperti,
   ) {
+    // Whoever fetches the food may pay when ordering.
+    const isPaid = this.isTakeaway && !this.stored && !this.random.below(3);
     const sending = {
-      sala: 'Sala',
+      sala: this.sala,
       tavolo: '1',
-      coperti,
+      coperti: this.isTakeaway ? 0 : coperti,
       carrello,
       operatore: 'anna',
-      opened: { carrello: opened?.carrello ?? [], coperti: covers },
+      opened: { carrello: opened, coperti: covers },
       formulas,
       perCover: PER_COVER,
-      customer: {},
+      customer: isPaid ? ({ stato_pagamento: 'pagato' } as const) : {},
     };
     this.store(sent(sending, this.menu, this.now, this.order).order);
+    if (isPaid) this.cash = accountOf(this.order!, PER_COVER).total;
   }
 
   kitchenCooks() {
@@ -275,6 +289,7 @@ class Evening {
       'guestPaysAll',
     ] as const);
     if (!this.stored && !/guestOrders|waiter|pricesChange|isRenamed/i.test(what)) return;
+    if (this.isTakeaway && /guest|payment/.test(what)) return;
     this.story.push(what);
     try {
       if (what === 'guestPaysAll') this.pays(this.random.below(3));
@@ -289,10 +304,9 @@ class Evening {
     const { order } = this;
     if (!order) return;
     const { carrello, formula_ayce, coperti } = order;
-    const had =
-      carrello.reduce((sum, { prezzo, qty }) => sum + prezzo * qty, 0) +
-      Object.values(formula_ayce).reduce((sum, one) => sum + one.posti * one.prezzo_unitario, 0) +
-      coperti * PER_COVER;
+    const seats = Object.values(formula_ayce).reduce((sum, one) => sum + one.posti * one.prezzo_unitario, 0);
+    const atTable = this.isTakeaway ? 0 : seats + coperti * PER_COVER;
+    const had = carrello.reduce((sum, { prezzo, qty }) => sum + prezzo * qty, atTable);
     const paid = this.online + this.cash;
     const { total, online, cassa, due, surplus } = accountOf(order, PER_COVER);
     expect({ total, paid: exact(online + cassa), due, surplus }).toEqual({
@@ -311,7 +325,7 @@ class Evening {
   /** What is printed adds up to the same. */
   checkPaper(order: Order) {
     const account = accountOf(order, PER_COVER);
-    const table = { sala: 'Sala', tavolo: '1', company: '', lines: order.carrello, account };
+    const table = { sala: this.sala, tavolo: '1', company: '', lines: order.carrello, account };
     const note = billNote(table);
     const covers = note.copertiQuantita! * note.copertoCostoUnitario!;
     const lines = printedLines(table).reduce((sum, { prezzo, qty }) => sum + prezzo * qty, covers);
@@ -328,7 +342,7 @@ function drawn(spend: (evening: Evening) => void) {
   const first = Number(process.env.SEED) || Date.now() % 1_000_000_000;
   const evenings = Number(process.env.EVENINGS) || (process.env.SEED ? 1 : 400);
   for (let seed = first; seed < first + evenings; seed++) {
-    const evening = new Evening(seed);
+    const evening = new Evening(seed, seed % 8 ? 'Sala' : TAKEAWAY);
     try {
       spend(evening);
     } catch (error) {
@@ -350,11 +364,12 @@ test('The same dishes cost the same, whoever sends them and in how many orders',
   drawn((evening) => {
     const { random } = evening;
     const dishes = Array.from({ length: 1 + random.below(6) }, () => ({ ...evening.dish(), qty: 1 }));
-    const together = new Evening(0);
+    const [together, apart] = [new Evening(0), new Evening(0)];
     const send = (table: Evening, cart: OrderLine[], isGuest: boolean) => {
       const seats = table.formula(table.order, cart.some(({ id }) => id === 'roll') ? 2 : 0);
+      const lines = table.order?.carrello ?? [];
       if (isGuest) table.sendsFromPhone(cart, { [seats.nome]: seats.postiEffettivi });
-      else table.sendsFromTill(table.order, withAll(table.order?.carrello ?? [], cart), 2, [seats]);
+      else table.sendsFromTill(lines, withAll(lines, cart), 2, [seats]);
       // The next round of a formula begins when the one before is on the table.
       const carrello = table.order!.carrello.map((line) => ({ ...line, stato_kds: 'consegnato' }));
       table.store({ carrello });
@@ -362,10 +377,53 @@ test('The same dishes cost the same, whoever sends them and in how many orders',
     const rolls = dishes.filter(({ id }) => id === 'roll');
     const all = dishes.filter((dish) => !rolls.slice(2).includes(dish));
     send(together, all, random.below(2) === 1);
-    for (const dish of all) send(evening, [dish], random.below(2) === 1);
-    const [once, often] = [together, evening].map(({ order }) => accountOf(order!, PER_COVER).total);
+    for (const dish of all) send(apart, [dish], random.below(2) === 1);
+    const [once, often] = [together, apart].map(({ order }) => accountOf(order!, PER_COVER).total);
     expect(often).toBe(once);
   });
+});
+
+test('Whoever has paid a dish owes only what is added to it, and gets back what is taken away', () => {
+  const pasta = { id: 'pasta', prezzo: 10, qty: 2, pagato_online: true };
+  const varied = { ...pasta, qty: 1, prezzo: 11.5, note: 'Doppio' };
+  const cases: [
+    what: string,
+    stored: object,
+    cart: object[],
+    due: number,
+    surplus: number,
+    online: number,
+  ][] = [
+    ['nothing is changed', {}, [pasta], 0, 0, 0],
+    ['one of two is varied', {}, [{ ...pasta, qty: 1 }, varied], 1.5, 0, 1.5],
+    ['one is taken away', {}, [{ ...pasta, qty: 1 }], 0, 10, 0],
+    ['all is taken away', {}, [], 0, 20, 0],
+    [
+      'it was settled at the till',
+      { stato_pagamento: 'pagato' },
+      [{ ...pasta, qty: 1 }, varied],
+      1.5,
+      0,
+      1.5,
+    ],
+  ];
+  for (const [what, payment, cart, due, surplus, online] of cases) {
+    const isAtTill = 'stato_pagamento' in payment;
+    const line = { ...pasta, pagato_online: !isAtTill };
+    const stored = orderFrom({ sala: 'Sala', coperti: 2, carrello: [line], ...payment });
+    const carrello = orderFrom({ carrello: cart }).carrello.map((one) => ({
+      ...one,
+      pagato_online: !isAtTill,
+    }));
+    const opened = { carrello: stored.carrello, coperti: 2 };
+    const table = { sala: 'Sala', tavolo: '1', coperti: 2, operatore: 'anna', formulas: [], customer: {} };
+    const { order } = sent({ ...table, carrello, opened, perCover: PER_COVER }, [], 5, stored);
+    const account = accountOf(order, PER_COVER);
+    expect([account.due, account.surplus], what).toEqual([due, surplus]);
+    expect(account.covers.owed, what).toBe(0);
+    expect(checkoutOf(orderFrom(order), PER_COVER, 6).importo, what).toBe(online);
+    if (isAtTill) expect(account.online, what).toBe(0);
+  }
 });
 
 test('What was paid online is not due again, nor are the covers that were paid with it', () => {
