@@ -113,7 +113,9 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await expect(status(desk)).toHaveText('🟠 LIBERA / DA PULIRE');
   const left = await backstage.read(ROOM);
   expect(Object.keys(left!).sort()).toEqual(
-    ['creato_il', 'features', 'minibar_inventory', 'type', 'updatedAt'].filter((name) => name in left!),
+    ['creato_il', 'features', 'minibar_inventory', 'type', 'ultimo_ospite', 'updatedAt'].filter(
+      (name) => name in left!,
+    ),
   );
 
   const lostItem = (page: Page) => page.locator('#lf-list li', { hasText: 'Telefono nero' });

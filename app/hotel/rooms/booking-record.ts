@@ -102,9 +102,14 @@ const nobody = () => ({
   isCheckedIn: deleteField(),
 });
 
-/** Ends a stay: the next guest begins with an empty bill. */
+/** Ends a stay: the next guest begins with an empty bill. What is still found in the room is this one's. */
 export const checkOut = (room: string, seen: RoomBooking) =>
-  change(room, seen, NOBODY, () => ({ ...nobody(), minibar_consumo_attuale: deleteField() }));
+  change(room, seen, NOBODY, () => ({
+    ...nobody(),
+    minibar_consumo_attuale: deleteField(),
+    minibar_ospiti_partiti: deleteField(),
+    ultimo_ospite: seen.guest,
+  }));
 
 /** Cancels a booking. What has been taken from the minibar is still owed. */
 export const cancelBooking = (room: string, seen: RoomBooking) => change(room, seen, NOBODY, nobody);

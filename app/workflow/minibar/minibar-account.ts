@@ -3,7 +3,7 @@ import { dateText } from '../../shell/dates';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import type { Bill } from './minibar';
-import { billOf, type RoomRecord, readRoom } from './minibar-record';
+import { billOf, departedFrom, type RoomRecord, readRoom } from './minibar-record';
 
 /** Shows the reception what the guest of a room has taken from the minibar so far. */
 export async function openMinibarAccount(room: string) {
@@ -33,6 +33,15 @@ function account(room: RoomRecord) {
       </p>
       <h3>${spoken('Addebiti Minibar Maturati:', 'Minibar Charges So Far:')}</h3>
       ${charges(bill)}
+      ${departedFrom(room).map(
+        ({ ospite, consumo }) => html`
+          <h3>
+            ${spoken('Trovati dopo la partenza di', 'Found after the departure of')}
+            ${ospite || spoken('un ospite precedente', 'an earlier guest')}:
+          </h3>
+          ${charges(consumo)}
+        `,
+      )}
       <p>
         ${spoken('Totale Pezzi Consumati:', 'Total Pieces Taken:')}
         <strong>${Object.values(bill).reduce((total, { qty }) => total + qty, 0)}</strong>

@@ -2,7 +2,7 @@ import type { DocumentReference } from 'firebase/firestore';
 import { readSoon } from '../../ground/reading';
 import { asDeadline, asLine, asList, asMap, asNumber } from '../../ground/stored';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
-import type { Bill, Fridge, Lot } from './minibar';
+import type { Bill, Departed, Fridge, Lot } from './minibar';
 
 /** A room is a store, whose record also keeps its minibar. Checking out deletes the bill. */
 export interface RoomRecord extends StoreRecord {
@@ -10,6 +10,10 @@ export interface RoomRecord extends StoreRecord {
   minibar_inventory?: Record<string, Lot[]>;
   /** What the guest has taken so far. */
   minibar_consumo_attuale?: Bill;
+  /** What was found after a guest had checked out. */
+  minibar_ospiti_partiti?: Departed[];
+  /** Who checked out last. */
+  ultimo_ospite?: string;
 }
 
 export const roomRecord = (room: string) => storeRecord(room) as DocumentReference<RoomRecord>;
@@ -21,10 +25,21 @@ export const fridgeOf = (room: RoomRecord | undefined): Fridge => ({
   bill: billOf(room),
   arrival: String(room?.checkIn ?? ''),
   guest: String(room?.guest ?? ''),
+  isOccupied: room?.isCheckedIn === true,
+  lastGuest: String(room?.ultimo_ospite ?? ''),
+  departed: departedFrom(room),
 });
 
-export const billOf = (room: RoomRecord | undefined): Bill =>
-  mapped(room?.minibar_consumo_attuale, (charge) => ({
+export const departedFrom = (room: RoomRecord | undefined): Departed[] =>
+  asList(room?.minibar_ospiti_partiti).map((stored) => {
+    const { ospite, consumo } = asMap<Departed>(stored) ?? {};
+    return { ospite: String(ospite ?? ''), consumo: billFrom(consumo) };
+  });
+
+export const billOf = (room: RoomRecord | undefined): Bill => billFrom(room?.minibar_consumo_attuale);
+
+const billFrom = (stored: Bill | undefined): Bill =>
+  mapped(stored, (charge) => ({
     code: String(charge?.code ?? ''),
     qty: asNumber(charge?.qty) ?? 0,
   }));

@@ -1,7 +1,7 @@
 import { expect, it, test } from 'vitest';
 import {
   type Bill,
-  chargedBill,
+  chargedBills,
   type Fridge,
   type Inventory,
   inventoryOf,
@@ -33,7 +33,7 @@ function see(known: Inventory, taken: string[], added: string[], stored = known,
   for (const one of lots) one.consumed = taken.includes(one.lotto);
   lots.push(...added.map((lotto) => ({ ...lot(lotto), consumed: false, isNew: true })));
   const settled = settle(minibar, before, now);
-  return { settled, inventory: inventoryOf(settled), bill: chargedBill(settled, before, now) };
+  return { settled, inventory: inventoryOf(settled), bill: chargedBills(settled, before, now).bill };
 }
 
 const opened = { Acqua: [lot('A'), lot('B')] };
@@ -82,7 +82,7 @@ test.each([
     for (let put = 0; put < added; put++)
       minibar.Acqua!.lots.push({ ...lot('A'), consumed: false, isNew: true });
     const settled = settle(minibar, known, now);
-    return fridge(inventoryOf(settled), chargedBill(settled, known, now));
+    return fridge(inventoryOf(settled), chargedBills(settled, known, now).bill);
   };
   const { bill, inventory } = sign(second, sign(first, known));
   expect([bill.Acqua?.qty, inventory.Acqua?.length]).toEqual([charged, left]);
@@ -96,9 +96,30 @@ test.each([
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.consumed = true;
   const settled = settle(minibar, before, now);
-  expect(chargedBill(settled, before, now)).toEqual(now.bill);
+  const rossi = { ospite: 'Rossi', consumo: { Acqua: { code: 'H2O', qty: 1 } } };
+  expect(chargedBills(settled, before, now)).toEqual({ bill: now.bill, departed: [rossi] });
   expect(inventoryOf(settled)).toEqual({ Acqua: [lot('B')] });
 });
+
+test.each([
+  ['free', '', false],
+  ['booked', 'Bianchi', false],
+  ['taken since', 'Bianchi', true],
+])(
+  'what is found in a room that is %s belongs to who left last, and is charged once',
+  (_, guest, isOccupied) => {
+    const before = { ...fridge(opened, {}, '', ''), isOccupied: false, lastGuest: 'Rossi' };
+    const sign = (now: Fridge) => {
+      const minibar = minibarOf([water], opened);
+      minibar.Acqua!.lots[0]!.consumed = true;
+      const settled = settle(minibar, before, now);
+      return { ...now, inventory: inventoryOf(settled), ...chargedBills(settled, before, now) };
+    };
+    const once = sign({ ...before, guest, arrival: '2026-03-24', isOccupied });
+    expect(once).toMatchObject({ bill: {}, departed: [{ ospite: 'Rossi', consumo: { Acqua: { qty: 1 } } }] });
+    expect(sign(once).departed).toEqual(once.departed);
+  },
+);
 
 test.each([
   ['day of arrival', fridge(opened, {}, '2026-03-22')],
@@ -107,7 +128,7 @@ test.each([
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.consumed = true;
   const before = fridge(opened);
-  expect(chargedBill(settle(minibar, before, now), before, now).Acqua?.qty).toBe(1);
+  expect(chargedBills(settle(minibar, before, now), before, now).bill.Acqua?.qty).toBe(1);
 });
 
 it('knows a piece again whose lot was corrected', () => {

@@ -38,6 +38,17 @@ export interface Fridge {
   bill: Bill;
   arrival: string;
   guest: string;
+  /** Whether the guest has arrived; not said by what was begun long ago. */
+  isOccupied?: boolean;
+  /** Who left last. */
+  lastGuest?: string;
+  /** What was found after a guest had left. */
+  departed?: Departed[];
+}
+
+export interface Departed {
+  ospite: string;
+  consumo: Bill;
 }
 
 /**
@@ -47,6 +58,18 @@ export interface Fridge {
 export const isSameGuest = (before: Fridge, now: Fridge) =>
   (before.arrival === now.arrival || (now.guest !== '' && before.guest === now.guest)) &&
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
+
+/**
+ * Who pays for what is found: the guest who was there when somebody began to look, or in a room that was free or only booked
+ * the one who left last. None is the guest who still stays, and has the current bill.
+ */
+function departedPayer(before: Fridge, now: Fridge): string | undefined {
+  if (before.isOccupied === false) return before.lastGuest ?? '';
+  return isSameGuest(before, now) ? undefined : before.guest;
+}
+
+const billOfPayer = ({ bill, departed = [] }: Fridge, payer: string | undefined): Bill =>
+  payer === undefined ? bill : (departed.find(({ ospite }) => ospite === payer)?.consumo ?? {});
 
 const charged = (bill: Bill, name: string) => own(bill, name)?.qty ?? 0;
 
@@ -90,8 +113,10 @@ export interface Settled {
  * same room since it was opened: what they have put in stays, and a piece that they have charged is not charged again.
  * Pieces of one lot are all alike, so those are counted.
  */
-export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[] =>
-  Object.entries(minibar).map(([name, { code, maxQty, lots }]) => {
+export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[] => {
+  const payer = departedPayer(before, now);
+  const chargedIn = (fridge: Fridge, name: string) => charged(billOfPayer(fridge, payer), name);
+  return Object.entries(minibar).map(([name, { code, maxQty, lots }]) => {
     const known = own(before.inventory, name) ?? [];
     const pieces = lots
       .filter(({ isNew }) => !isNew)
@@ -106,7 +131,7 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
       if (found) found.seen = lot;
     }
     const gone = pieces.length - there.filter(({ seen }) => seen).length;
-    const chargedSince = isSameGuest(before, now) ? charged(now.bill, name) - charged(before.bill, name) : 0;
+    const chargedSince = Math.max(0, chargedIn(now, name) - chargedIn(before, name));
     // What somebody has charged without its being gone was refilled from the same lot.
     const taken = there.filter(({ seen }) => seen?.consumed).slice(Math.max(0, chargedSince - gone));
     const left = there
@@ -122,6 +147,7 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
       restocked: added.length,
     };
   });
+};
 
 const isThere = ({ lot }: { lot: MinibarLot }) => !lot.consumed;
 const plain = ({ lotto, scadenza }: Lot): Lot => ({ lotto, scadenza });
@@ -133,19 +159,32 @@ export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));
 
 /**
- * The guest's bill with what was taken now. The code of a product stays as it was first charged. Nobody pays for what
- * the guest before has taken.
+ * The bills of a room with what was taken now. The code of a product stays as it was first charged. Nobody pays for what the
+ * guest before has taken.
  */
-export const chargedBill = (settled: readonly Settled[], before: Fridge, now: Fridge): Bill =>
-  Object.fromEntries([
-    ...Object.entries(now.bill),
-    ...settled
-      .filter(({ taken }) => taken && isSameGuest(before, now))
-      .map(({ name, code, taken }) => {
-        const entry = { code: own(now.bill, name)?.code ?? code, qty: charged(now.bill, name) + taken };
-        return [name, entry] as const;
+export function chargedBills(
+  settled: readonly Settled[],
+  before: Fridge,
+  now: Fridge,
+): Required<Pick<Fridge, 'bill' | 'departed'>> {
+  const payer = departedPayer(before, now);
+  const { bill, departed = [] } = now;
+  const known = billOfPayer(now, payer);
+  const taken = settled.filter((product) => product.taken);
+  const charged = {
+    ...known,
+    ...Object.fromEntries(
+      taken.map(({ name, code, taken: qty }) => {
+        const entry = own(known, name);
+        return [name, { code: entry?.code ?? code, qty: (entry?.qty ?? 0) + qty }];
       }),
-  ]);
+    ),
+  };
+  if (payer === undefined) return { bill: charged, departed };
+  if (!taken.length) return { bill, departed };
+  const others = departed.filter(({ ospite }) => ospite !== payer);
+  return { bill, departed: [...others, { ospite: payer, consumo: charged }] };
+}
 
 /** The products of a room in the records of the signed phase. */
 export const minibarRows = (settled: readonly Settled[]): RegisterRow[] =>

@@ -6,7 +6,7 @@ import { NoAnswer } from '../../ground/silence';
 import { changeOnServer } from '../../ground/writing';
 import { registerRecords, type Writes } from '../../register/register-record';
 import { type ChecklistRecord, checklistsOf, type StoredChecklist } from '../checklist-record';
-import { chargedBill, inventoryOf, settle } from '../minibar/minibar';
+import { chargedBills, inventoryOf, settle } from '../minibar/minibar';
 import { fridgeOf, roomRecord } from '../minibar/minibar-record';
 import type { Schedule } from '../schedule-record';
 import type { OpenPhase } from './open-phase';
@@ -40,10 +40,12 @@ export const signRoom = (open: OpenPhase, schedule: Schedule, signer: Signer, mo
     const now = fridgeOf(room.data());
     const before = open.fridgeBefore ?? now;
     const settled = settle(minibar ?? {}, before, now);
+    const { bill, departed } = chargedBills(settled, before, now);
     if (room.exists())
       transaction.update(room.ref, {
-        minibar_consumo_attuale: chargedBill(settled, before, now),
+        minibar_consumo_attuale: bill,
         minibar_inventory: inventoryOf(settled),
+        ...(departed.length && { minibar_ospiti_partiti: departed }),
       });
     addRecords(transaction, open, signedRecords(open, schedule, signer, moment, settled));
   }).catch((error) => unlessSigned(error, open, moment));
