@@ -559,7 +559,8 @@ describe('a guest', () => {
     ),
   });
   const added = (...more: Value[]) => ({ carrello: list(line('pizza', paid), line('cola'), ...more) });
-  const checkout = (quando: number) => map({ quando: number(quando), righe: list(number(0)) });
+  const checkout = (quando: number, credito = 0) =>
+    map({ quando: number(quando), righe: list(number(0)), credito: number(credito) });
   const place = `${store}/comande_attive/1`;
 
   it.each<[expected: boolean, what: string, before: Fields | undefined, change: Fields]>([
@@ -627,6 +628,7 @@ describe('a guest', () => {
       { ...order, pagamenti: list(checkout(1)) },
       { pagamenti: list(checkout(1), checkout(2)) },
     ],
+    [false, 'have money given back', order, { pagamenti: list(checkout(1, -500)) }],
     [
       false,
       'drop what another pays',

@@ -92,7 +92,7 @@ function payment({ online, cassa, due, isPaid }: Account, isAsporto: boolean) {
   return html`<p class="receipt-payment"><b>${says}</b></p>`;
 }
 
-const totals = ({ total, online, cassa, due, surplus }: Account) => html`
+export const totals = ({ total, online, cassa, due, surplus }: Account) => html`
   <div class="receipt-totals">
     ${
       online + cassa > 0

@@ -1,14 +1,14 @@
 import { html, nothing } from 'lit-html';
 import { nameOnPaper } from '../../company/name-on-paper';
 import { openStore } from '../../ground/state';
-import { accountOf } from '../../ordering/account';
+import { type Account, accountOf } from '../../ordering/account';
 import { type OpenOrder, type OrderLine, TAKEAWAY } from '../../ordering/order';
 import type { TicketNote } from '../../printing/print-job';
 import { smistaStampaFisica } from '../../printing/print-routing';
 import { euro } from '../../shell/prices';
 import { customerNote, isDelivered, takeawayTitle } from '../bill/bill';
 import { showBill } from '../bill/bill-sheet';
-import { address, detail, receipt, row } from '../bill/preview';
+import { address, detail, receipt, row, totals } from '../bill/preview';
 import { openOrder } from '../order-record';
 import { whenText } from './takeaway-orders';
 
@@ -35,23 +35,27 @@ export async function stampaPreContoVeloce(id: string) {
   );
 }
 
+/** Whether something was ordered or taken away after the customer had paid. */
+const hasChanged = ({ cassa, due, surplus }: Account) => cassa > 0 && (due > 0 || surplus > 0);
+
 function noteOf(order: OpenOrder, company: string): Partial<TicketNote> {
-  const { isPaid, cassa, due } = accountOf(order, 0);
+  const account = accountOf(order, 0);
+  const { isPaid, cassa, due, surplus } = account;
   return {
     nomeAzienda: company,
     isAsporto: true,
     titoloAsporto: takeawayTitle(order),
     ...customerNote(order),
     statoPagamento: isPaid ? 'pagato' : 'da_pagare',
-    // Something was ordered after the customer had paid.
-    ...(cassa > 0 && due > 0 && { totaleGiaPagato: cassa, totaleDaSaldare: due }),
+    ...(hasChanged(account) && { totaleGiaPagato: cassa, totaleDaSaldare: due, daRestituire: surplus }),
     copertiQuantita: order.coperti || 1,
     copertoCostoUnitario: 0,
   };
 }
 
 function preview(order: OpenOrder, company: string) {
-  const { isPaid, cassa, due, total } = accountOf(order, 0);
+  const account = accountOf(order, 0);
+  const { isPaid, cassa, due, total } = account;
   const owes = cassa > 0 ? `GIÀ PAGATO: ${euro(cassa)} - DA SALDARE: ${euro(due)}` : 'DA PAGARE';
   const content = html`
     <p class="receipt-title">${takeawayTitle(order)}<b>${whenText(order)}</b></p>
@@ -61,7 +65,7 @@ function preview(order: OpenOrder, company: string) {
     <hr />
     ${order.carrello.map(dish)}
     <hr />
-    <div class="receipt-totals">${row('TOTALE', euro(total))}</div>
+    ${hasChanged(account) ? totals(account) : html`<div class="receipt-totals">${row('TOTALE', euro(total))}</div>`}
     ${isDelivered(order) ? address(order) : nothing}
   `;
   return receipt(company, 'PRE-CONTO NON FISCALE', content, 'Grazie e arrivederci!');
