@@ -11,7 +11,7 @@ import { save } from '../shell/saving';
 import { storeRecord } from '../stores/store-record';
 import { workingDay, workingHours } from '../workflow/working-day';
 import { CURRENT_PULIZIE_LOGS, openBoard, processMcsKanban } from './board';
-import { addCleaning, readDay } from './cleaning-record';
+import { addCleaning, type CleaningRecord, readDay } from './cleaning-record';
 import { missedOn } from './missed';
 import { type CleaningTask, readPlan } from './plan-record';
 
@@ -120,8 +120,14 @@ const ANSWERS = {
 } as const;
 
 /** What is recorded of a task by now: a colleague may have been asked the same. A day has one answer. */
-const answerOf = ({ id, day }: MissedTask) =>
-  CURRENT_PULIZIE_LOGS.value?.find(({ taskId, timestamp }) => taskId === id && workingDay(timestamp) === day);
+async function readAnswer({ id, store, day }: MissedTask) {
+  const isIt = ({ taskId, timestamp }: CleaningRecord) => taskId === id && workingDay(timestamp) === day;
+  const known = CURRENT_PULIZIE_LOGS.value?.find(isIt);
+  if (known) return known;
+  // Without a network, what this device knows has to do.
+  const recorded = await readDay(store, ...workingHours(day)).catch(() => []);
+  return recorded.find(isIt);
+}
 
 /** Enters the answer into the register of the day that it is about. */
 export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
@@ -132,8 +138,9 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   nextCheck();
   MISSED_DAILY_TASKS.value = rest;
   hide(QUESTION);
-  const known = answerOf(task);
+  const known = await readAnswer(task);
   if (known) {
+    if (here !== stay) return;
     const words = spoken(
       html`${task.nome}: ha già risposto ${known.operatore}.`,
       html`${task.nome}: ${known.operatore} has answered already.`,
