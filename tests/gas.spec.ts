@@ -148,8 +148,8 @@ test('a served store draws from its warehouse, where the last cylinder goes to o
   await Promise.all([anna, boss].map((page) => answer(page, 'Conferma')));
   const words = await Promise.all(
     [anna, boss].map(async (page) => {
-      await expect(told(page)).toContainText(/con successo|nel frattempo/);
-      return /con successo/.test(await told(page).innerText());
+      await expect(told(page)).toContainText(/eseguiti con successo|nel frattempo/);
+      return /eseguiti con successo/.test(await told(page).innerText());
     }),
   );
   expect([...words].sort()).toEqual([false, true]);

@@ -23,6 +23,35 @@ async function addOnPhone(page: Page, type: string, figures: string) {
   await page.getByRole('button', { name: 'Aggiungi' }).click();
 }
 
+test('the next delivery begins with an empty form, also in fields that the form has only just got', async ({
+  workIn,
+}) => {
+  const page = await workIn(['merci']);
+  await page.locator('#tab-merci').click();
+  await page
+    .locator('.receiving form')
+    .first()
+    .evaluate((form) =>
+      form.insertAdjacentHTML(
+        'beforeend',
+        `<input aria-label="Targa"><input type="checkbox" aria-label="Resi">
+       <select aria-label="Porta"><option>Nord<option>Sud</select>`,
+      ),
+    );
+  await page.getByLabel('Targa', { exact: true }).fill('AB 123 CD');
+  await page.getByLabel('Resi', { exact: true }).check();
+  await page.getByLabel('Porta', { exact: true }).selectOption('Sud');
+  await page.locator('#cart-supplier').selectOption('MARR');
+  await page.locator('#cart-type').selectOption('SECCHI');
+  await page.locator('#btn-save-merci').click();
+  await expect(told(page)).toHaveText('✅ REGISTRATO');
+  await expect(page.getByLabel('Targa', { exact: true })).toHaveValue('');
+  await expect(page.getByLabel('Resi', { exact: true })).not.toBeChecked();
+  await expect(page.getByLabel('Porta', { exact: true })).toHaveValue('Nord');
+  await expect(page.locator('#cart-supplier')).toHaveValue('');
+  await expect(page.locator('#merci-checks').getByLabel('Confezioni Integre')).toBeChecked();
+});
+
 test('a delivery is recorded on a phone, and the next one without a network', async ({
   backstage,
   workIn,

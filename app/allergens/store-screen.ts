@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { markTab } from '../frame/tab-marks';
 import { operations } from '../ground/operations';
-import { element, field, refill, show, write } from '../ground/page';
+import { element, emptyFields, field, refill, show, write } from '../ground/page';
 import { may } from '../ground/rights';
 import { workingStore } from '../ground/state';
 import { filters } from '../register/filters';
@@ -244,9 +244,7 @@ export async function linkAllergeneToLocale() {
       return sheet;
     },
     write: (sheet) => linkSheet(store, id, sheet),
-    empty: () => {
-      field('local-alg-select').value = '';
-    },
+    empty: emptyFields,
     failed: (error) => showFailure(text('js_errore_assegnazione'), error),
   });
   if (linked) showCustomAlert(html`✅ ${text('js_scheda_agg_locale_ok')}`, text('js_successo'));

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
-import { field, show } from '../ground/page';
+import { emptyFields, field, show } from '../ground/page';
 import { openStore, whenStoreIsLeft } from '../ground/state';
 import { dayFilter } from '../register/filters';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
@@ -107,8 +107,7 @@ export async function saveTampone() {
 
 /** Makes room for the next result, which is often of the same kind. */
 function emptyForm() {
-  for (const id of ['tamp-data', 'tamp-punto', 'tamp-file']) field(id).value = '';
-  field('tamp-esito').value = 'CONFORME';
+  emptyFields(field('tamp-data').form!, ['tamp-tipo']);
   toggleTamponeAzioni();
 }
 

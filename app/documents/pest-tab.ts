@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import type { Listed } from '../ground/group-list';
-import { field } from '../ground/page';
+import { emptyFields, field } from '../ground/page';
 import { may } from '../ground/rights';
 import { state } from '../ground/state';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
@@ -132,9 +132,7 @@ export async function savePestIntervento() {
       return { file_path, file_url: await storePhoto(small, file_path, [inField(record, 'file_url')]) };
     },
     write: (stored) => addPestCheck(store, record, { ...check, ...stored }),
-    empty() {
-      for (const typed of [pest, notes, chosen]) typed.value = '';
-    },
+    empty: (form) => emptyFields(form, ['pest-data', 'pest-ditta', 'pest-esito']),
   });
   if (saved) await showCustomAlert(html`✅ ${text('js_registrato_ok')}`, text('js_successo'));
 }

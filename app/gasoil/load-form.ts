@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { typedNumber } from '../ground/numbers';
-import { field } from '../ground/page';
+import { emptyFields, field } from '../ground/page';
 import { perStore } from '../ground/state';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { calendarDay } from '../shell/dates';
@@ -100,10 +100,7 @@ async function confirmLoad() {
     button: 'btn-save-gas-carico',
     says: '⏳...',
     write: () => loadCylinders(store.name, load),
-    empty() {
-      for (const id of ['gas-mag-lotto', 'gas-mag-scadenza', 'gas-mag-matricola']) field(id).value = '';
-      field('gas-mag-qty').value = '1';
-    },
+    empty: (form) => emptyFields(form, ['gas-mag-tipo']),
   });
   if (!saved) return;
   await showCustomAlert(

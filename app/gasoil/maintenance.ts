@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { fileAddress } from '../ground/files';
-import { element, field } from '../ground/page';
+import { element, emptyFields, field } from '../ground/page';
 import { may } from '../ground/rights';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, spoken, type TextKey, text } from '../shell/dictionary';
@@ -77,9 +77,7 @@ export async function saveGasManutenzione() {
     says: text('js_caricamento'),
     prepare: () => beginMaintenance(store.name, file),
     write: (begun) => fileMaintenance(store.name, begun, kind, company),
-    empty() {
-      for (const id of ['gas-man-ditta', 'gas-man-file']) field(id).value = '';
-    },
+    empty: (form) => emptyFields(form, ['gas-man-tipo']),
   });
   if (!filed) return;
   await showCustomAlert(html`✅ ${text('js_gas_manutenzione_ok')}`, text('js_successo'));

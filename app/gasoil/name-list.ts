@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { element, field } from '../ground/page';
+import { element, emptyFields, field } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
 import { label, type TextKey, text } from '../shell/dictionary';
@@ -66,9 +66,7 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
         button: `${id}-add`,
         says: '⏳',
         write,
-        empty() {
-          if (isNew) field(input).value = '';
-        },
+        empty: (form) => isNew && emptyFields(form),
       });
     if (!isNew) return showCustomAlert(text(exists), text('js_attenzione'), '⚠️');
   }

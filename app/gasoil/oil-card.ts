@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { typedNumber } from '../ground/numbers';
-import { element, field } from '../ground/page';
+import { element, emptyFields, field } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { richText, spokenLabel, text } from '../shell/dictionary';
@@ -101,9 +101,7 @@ export async function addOlioFustoAdmin() {
     write: async () => {
       isNew = await addDrum(store, name, capacity);
     },
-    empty() {
-      if (isNew) for (const id of ['olio-fusto-nome', 'olio-fusto-max']) field(id).value = '';
-    },
+    empty: (form) => isNew && emptyFields(form),
     failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),
   });
   if (saved && !isNew) refuse('js_olio_err_fusto_esiste');

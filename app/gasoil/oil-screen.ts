@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { typedNumber } from '../ground/numbers';
-import { element, field, refill } from '../ground/page';
+import { element, emptyFields, field, refill } from '../ground/page';
 import { openStore, perStore, stay } from '../ground/state';
 import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs';
 import { label, richText, text } from '../shell/dictionary';
@@ -145,10 +145,6 @@ function tank([name, drum]: [string, Drum]) {
 /** Litres as they were typed; 0 where there are none. */
 const typedLitres = (id: string) => typedNumber(field(id).value) ?? 0;
 
-const empty = (...ids: string[]) => {
-  for (const id of ids) field(id).value = '';
-};
-
 /** Records that a fryer was emptied into a drum. */
 export async function saveOlioTravaso() {
   if (isMistyped('olio-litri')) return;
@@ -171,7 +167,7 @@ export async function saveOlioTravaso() {
     button: 'btn-olio-travaso',
     says: `⏳ ${text('js_olio_lavorazione')}`,
     write: () => transferOil(store, transfer),
-    empty: () => empty('olio-frig', 'olio-fusto', 'olio-litri'),
+    empty: emptyFields,
     failed: (error) => showFailure(text('js_olio_err_travaso'), error, text('js_errore'), '❌'),
   });
   if (!saved) return;
@@ -204,8 +200,7 @@ export async function saveOlioRitiro() {
     says: `⏳ ${text('js_olio_archiviazione')}`,
     prepare: () => storeFormCopy(store, file),
     write: (copy) => collectOil(store, pickUp, copy),
-    empty: () =>
-      empty('olio-ritiro-fusto', 'olio-ritiro-ditta', 'olio-ritiro-litri', 'olio-fir', 'olio-fir-file'),
+    empty: emptyFields,
     failed: (error) => showFailure(text('js_olio_err_fir'), error, text('js_errore'), '❌'),
   });
   if (!saved) return;

@@ -1,5 +1,5 @@
 import { html, nothing, render } from 'lit-html';
-import { element, field, refill } from '../ground/page';
+import { element, emptyFields, field, refill } from '../ground/page';
 import { perStore } from '../ground/state';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
@@ -157,10 +157,9 @@ export async function saveGasSostituzione() {
     button: 'btn-save-gas-sost',
     says: '⏳...',
     write: () => replaceCylinder(store, { gas, cylinder, point, leavesEmpty }),
-    empty() {
-      for (const id of ['gas-sost-impianto', 'gas-sost-bombola']) field(id).value = '';
+    empty(form) {
       // A first installation leaves no empty. The next cylinder does, and its deposit is not to be lost.
-      field('gas-sost-vuoto').checked = true;
+      emptyFields(form);
       pointChosen();
     },
     failed: (error) => showFailure(text('js_errore_salvataggio'), error, text('js_errore')),

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { element } from '../ground/page';
+import { element, emptyFields } from '../ground/page';
 import { type TextKey, text } from '../shell/dictionary';
 
 /** What a screen is for, and the button beside its heading that loads it anew. */
@@ -16,10 +16,6 @@ const FORMS = ['#mode-gas', '#mode-smaltimento', '#loc-config-gas-card', '#loc-c
 
 /** What was begun in one store is not saved in the next. */
 export function emptyForms() {
-  for (const form of document.querySelectorAll<HTMLFormElement>(
-    FORMS.map((place) => `${place} form`).join(),
-  )) {
-    form.reset();
-    for (const choice of form.querySelectorAll<HTMLOptionElement>('option[value=""]')) choice.selected = true;
-  }
+  for (const form of document.querySelectorAll<HTMLFormElement>(FORMS.map((place) => `${place} form`).join()))
+    emptyFields(form);
 }

@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { typedNumber } from '../ground/numbers';
-import { element, field, refill } from '../ground/page';
+import { element, emptyFields, field, refill } from '../ground/page';
 import { stay } from '../ground/state';
 import { text } from '../shell/dictionary';
 import { workingDay } from '../workflow/working-day';
@@ -49,7 +49,7 @@ function offerTypes(types: ProductType[]) {
 }
 
 const checkSwitch = (name: string) => html`
-  <label class="switch"><span>${name}</span><input type="checkbox" value=${name} /></label>
+  <label class="switch"><span>${name}</span><input type="checkbox" value=${name} checked /></label>
 `;
 
 const checkBoxes = () => element('merci-checks')!.querySelectorAll('input');
@@ -74,20 +74,9 @@ export function toggleVehicleUI() {
   }
 }
 
-const TYPED = [
-  'cart-supplier',
-  'merci-ddt',
-  'merci-bi',
-  'cart-type',
-  'cart-add-temp',
-  'cart-add-lot',
-  ...CELLS,
-];
-
 /** Makes room for the next delivery. What has been entered for it already, while this one was being saved, stays. */
 export function emptyForm(saved?: ReceiptLine[], isOfNext: (field: Element) => boolean = () => false) {
-  for (const input of TYPED.map((id) => field(id))) if (!isOfNext(input)) input.value = '';
-  for (const box of [field('vehicle-check'), ...checkBoxes()]) if (!isOfNext(box)) box.checked = true;
+  emptyFields(document.querySelector('.receiving')!, isOfNext);
   toggleVehicleUI();
   updateCartInputUI();
   beginCart(saved);

@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { without } from '../ground/list-changes';
 import { typedNumber } from '../ground/numbers';
-import { element, field } from '../ground/page';
+import { element, emptyFields, field } from '../ground/page';
 import { openStore } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
@@ -101,9 +101,7 @@ export function addLocaleSupplier() {
     ...rest,
     suppliers: suppliers.includes(name) ? suppliers : [...suppliers, name],
   });
-  saveLocaleMerciConfig(adding, 'btn-add-merci-supp', () => {
-    field('loc-merci-supp').value = '';
-  });
+  saveLocaleMerciConfig(adding, 'btn-add-merci-supp', emptyFields);
 }
 
 export function addLocaleType() {
@@ -116,9 +114,8 @@ export function addLocaleType() {
     ...rest,
     types: [...types, { name, max, noTemp }],
   });
-  saveLocaleMerciConfig(adding, 'btn-add-merci-type', () => {
-    for (const id of ['loc-merci-type', 'loc-merci-max']) field(id).value = '';
-    field('loc-merci-notemp').checked = false;
+  saveLocaleMerciConfig(adding, 'btn-add-merci-type', (form) => {
+    emptyFields(form);
     toggleLocaleTempInput();
   });
 }
@@ -138,13 +135,10 @@ export function forgetTypeWithoutTemperature() {
 }
 
 export function addLocaleCheck() {
-  const typed = field('loc-merci-check');
-  const name = typed.value.trim();
+  const name = field('loc-merci-check').value.trim();
   if (!name) return;
   const adding = ({ checks, ...rest }: MerciSettings) => ({ ...rest, checks: [...checks, name] });
-  saveLocaleMerciConfig(adding, 'btn-add-merci-check', () => {
-    typed.value = '';
-  });
+  saveLocaleMerciConfig(adding, 'btn-add-merci-check', emptyFields);
 }
 
 /** Removes an entry, after a question. Meanwhile it may have moved, or be gone. */
@@ -165,7 +159,7 @@ export async function removeLocaleItem(list: keyof MerciSettings, position: numb
 export async function saveLocaleMerciConfig(
   change: (settings: MerciSettings) => MerciSettings = () => CONFIG_MERCI.value,
   button?: string,
-  empty?: () => void,
+  empty?: (form: HTMLFormElement) => void,
 ) {
   const store = openStore();
   if (!store) return false;

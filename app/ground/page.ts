@@ -62,6 +62,24 @@ export function goOnAt(heading: string) {
 /** Nothing is sent where a form says: what pressing its button or Enter does is up to its screen. */
 export const keepFormsHere = () => document.addEventListener('submit', (event) => event.preventDefault());
 
+/**
+ * Empties a form, or another part of the page, as a whole: each field says what it said at first, also one that the form
+ * gets one day. What stays for the next record is named: by the fields' identifiers, or by a rule.
+ */
+export function emptyFields(place: Element, stays: string[] | ((field: Element) => boolean) = []) {
+  const isKept = typeof stays === 'function' ? stays : ({ id }: Element) => stays.includes(id);
+  for (const field of place.querySelectorAll<HTMLInputElement>('input, textarea, select')) {
+    if (isKept(field)) continue;
+    if (field instanceof HTMLSelectElement)
+      field.selectedIndex = Math.max(
+        0,
+        [...field.options].findIndex(({ defaultSelected }) => defaultSelected),
+      );
+    else if (['checkbox', 'radio'].includes(field.type)) field.checked = field.defaultChecked;
+    else field.value = field.type === 'file' ? '' : field.defaultValue;
+  }
+}
+
 /** Gives a select its options anew. What was chosen stays chosen; where it is gone, the first option is. */
 export function refill(
   id: string,
@@ -70,6 +88,6 @@ export function refill(
 ) {
   const select = element<HTMLSelectElement>(id);
   select?.replaceChildren(
-    ...options.map(([value, label]) => new Option(label, value, value === chosen, value === chosen)),
+    ...options.map(([value, label]) => new Option(label, value, false, value === chosen)),
   );
 }

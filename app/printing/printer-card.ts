@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { without } from '../ground/list-changes';
-import { element, field } from '../ground/page';
+import { element, emptyFields, field } from '../ground/page';
 import { openStore, whenStoreIsLeft } from '../ground/state';
 import type { Printer } from '../ordering/tickets';
 import { showCustomAlert, showCustomConfirm } from '../shell/dialogs';
@@ -103,7 +103,7 @@ function fillForm({ name, ip, partite }: Printer) {
   for (const box of boxes()) box.checked = partite.includes(box.value);
 }
 
-const emptyForm = () => fillForm({ name: '', ip: '', partite: [] });
+const emptyForm = () => emptyFields(field(NAME).form!);
 
 whenStoreIsLeft(() => {
   edited = null;

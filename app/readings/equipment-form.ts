@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { goToForm } from '../frame/list-then-form';
 import { typedNumber } from '../ground/numbers';
-import { element, field, show, write } from '../ground/page';
+import { element, emptyFields, field, show, write } from '../ground/page';
 import { openStore, perStore, whenStoreIsLeft } from '../ground/state';
 import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
@@ -161,7 +161,7 @@ export function editMacchinario(id: string) {
 export function followEdited() {
   edited.whenSet(fillForm);
   whenStoreIsLeft(() => {
-    element<HTMLFormElement>('loc-mac-form')!.reset();
+    emptyFields(element('loc-mac-form')!);
     fillForm(null);
     // A hotel room offers nothing but pools: the next store has its own first choice.
     field('loc-mac-type').value = '';
@@ -173,8 +173,12 @@ export function followEdited() {
   });
 }
 
-/** Fills the form, or makes it ready for new equipment. Type, photo rule, lock and channel mostly stay the same then. */
+/** What mostly stays the same for the next machine. */
+const STAYS = ['loc-mac-type', 'loc-mac-photo', 'loc-mac-locked', 'loc-mac-probe'];
+
+/** Fills the form, or makes it ready for new equipment. */
 function fillForm(equipment: ListedEquipment | null) {
+  emptyFields(element('loc-mac-form')!, equipment ? [] : STAYS);
   if (equipment) {
     field('loc-mac-type').value = equipment.type;
     field('loc-mac-photo').value = equipment.photoRule;

@@ -20,8 +20,8 @@ interface Saving<Prepared> {
   prepare?: (progress?: Progress) => Promise<Prepared>;
   /** Writes, at once: a function of the record's own file. */
   write: (prepared: Prepared) => Promise<unknown>;
-  /** Empties the form of the button once it is safe, unless somebody has typed on in it meanwhile. */
-  empty?: () => void;
+  /** Empties the form of the button, which it is given, once it is safe, unless somebody has typed on in it meanwhile. */
+  empty?: (form: HTMLFormElement) => unknown;
   /** Tells of a failure, also when it comes after somebody has gone on; without it, a dialog does. */
   failed?: (error: Error) => unknown;
 }
@@ -40,12 +40,12 @@ export async function save<Prepared = void>({
 }: Saving<Prepared>): Promise<boolean> {
   let saved = false;
   const pressed = typeof button === 'string' ? element(button) : button;
-  const form = (pressed as HTMLButtonElement | null)?.form;
+  const form = (pressed as HTMLButtonElement | null)?.form as HTMLFormElement;
   const isTypedOn = fromNowOn();
   const leaveForm = () => {
     if (form && isTypedOn(form)) return;
     if (pressed) forgetTyped(pressed);
-    empty?.();
+    empty?.(form);
   };
   const tell = (error: Error) => {
     if (!isUndecided(error) && !(error instanceof NotRepeated)) return failed(error);

@@ -1,7 +1,7 @@
 import type { QueryDocumentSnapshot } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
-import { element, field, show, write } from '../ground/page';
+import { element, emptyFields, field, show, write } from '../ground/page';
 import { auth } from '../ground/project';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
 import { dateText } from '../shell/dates';
@@ -109,9 +109,7 @@ const row = ({ nome, scadenza, file_url }: PersonalDocument, remove: (() => void
   </li>
 `;
 
-function emptyPanel() {
-  for (const id of ['user-doc-name', 'user-doc-expiry', 'user-doc-file']) field(id).value = '';
-}
+const emptyPanel = () => emptyFields(element('user-docs-admin-panel')!);
 
 /** Files the chosen document under the user whose documents are open. */
 export async function uploadUserDocument() {

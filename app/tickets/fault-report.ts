@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
-import { field } from '../ground/page';
+import { element, emptyFields, field } from '../ground/page';
 import { openStore } from '../ground/state';
 import { legalDateText } from '../shell/dates';
 import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
@@ -44,9 +44,7 @@ export function openManualTicketModal() {
   openSheet(faultReport.id, 'tck-man-oggetto');
 }
 
-function emptyForm() {
-  for (const id of ['tck-man-oggetto', 'tck-man-desc']) field(id).value = '';
-}
+const emptyForm = () => emptyFields(element('tck-man-form')!);
 
 export async function saveManualTicket() {
   const store = openStore();

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { auth } from '../ground/cloud';
-import { field } from '../ground/page';
+import { element, emptyFields, field } from '../ground/page';
 import { legalDateText } from '../shell/dates';
 import { showCustomAlert, showPassingAlert } from '../shell/dialogs';
 import { label, type Text, text } from '../shell/dictionary';
@@ -48,9 +48,8 @@ export const interventionReport: Sheet = {
 };
 
 export function openMaintenanceModal(ticket: string) {
+  emptyFields(element('maint-action-form')!);
   field('maint-action-ticket').value = ticket;
-  field('maint-action-esito').value = SOLVED;
-  field('maint-action-note').value = '';
   field('maint-action-firma').value = auth.currentUser?.displayName ?? '';
   openSheet(interventionReport.id);
 }

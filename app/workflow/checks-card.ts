@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { without } from '../ground/list-changes';
-import { element, field, refill } from '../ground/page';
+import { element, emptyFields, field, refill } from '../ground/page';
 import { openStore, state } from '../ground/state';
 import { type EquipmentType, equipmentRecords } from '../readings/equipment-record';
 import { equipmentIcon } from '../readings/equipment-texts';
@@ -132,10 +132,9 @@ export async function addLocaleCheckitem() {
   const check: Check = { text: typed.value.trim(), type: field('loc-check-type').value };
   if (!check.text) return showCustomAlert(text('js_check_req_nome'), text('js_dati_mancanti'));
   const adding = (lists: Checklists) => ({ ...lists, [phase]: [...(lists[phase] ?? []), check] });
-  await saveChecklistToDB(adding, 'btn-add-check', () => {
-    typed.value = '';
+  await saveChecklistToDB(adding, 'btn-add-check', (form) => {
+    emptyFields(form);
     typed.focus();
-    offerTypes('standard');
   });
 }
 
@@ -154,7 +153,7 @@ export async function deleteChecklistItem(phase: string, position: number) {
 export async function saveChecklistToDB(
   change: (lists: Checklists) => Checklists = () => CONFIG_CHECKLISTS.value,
   button?: string,
-  empty?: () => void,
+  empty?: (form: HTMLFormElement) => void,
 ) {
   const store = openStore();
   if (!store) return false;

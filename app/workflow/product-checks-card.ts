@@ -3,7 +3,7 @@ import { productOf } from '../goods/product-record';
 import { without } from '../ground/list-changes';
 import { follow } from '../ground/listeners';
 import { typedCount } from '../ground/numbers';
-import { element, field, show } from '../ground/page';
+import { element, emptyFields, field, show } from '../ground/page';
 import { openStore, state } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
@@ -139,9 +139,7 @@ export async function addProductItem() {
     if (stored.items.some((other) => isSame(other, item))) return checks;
     return { ...checks, [phase]: { ...stored, items: [...stored.items, item] } };
   };
-  await saveProductDB(adding, 'btn-add-product', () => {
-    for (const id of ['prod-new-select', 'prod-new-category', 'prod-new-loc']) field(id).value = '';
-  });
+  await saveProductDB(adding, 'btn-add-product', (form) => emptyFields(form, ['prod-add-mode']));
 }
 
 /** What the form describes. A product stands where it is sold, unless something else is typed. */
@@ -207,7 +205,7 @@ export async function saveProductGlobalSettings() {
 export async function saveProductDB(
   change: (checks: ProductChecks) => ProductChecks = () => CONFIG_PRODUCTS.value,
   button?: string,
-  empty?: () => void,
+  empty?: (form: HTMLFormElement) => void,
 ) {
   const store = openStore();
   if (!store || !productConfigLoaded.value) return false;

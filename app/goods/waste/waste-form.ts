@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { storeNow } from '../../ground/clock';
 import { exactNumber } from '../../ground/numbers';
-import { field, isDisplayed, refill, write } from '../../ground/page';
+import { emptyFields, field, isDisplayed, refill, write } from '../../ground/page';
 import { openStore, stay } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
@@ -180,7 +180,6 @@ export async function saveScarto() {
     write: () => addWaste(waste),
     empty() {
       if (mine !== stay) return;
-      // The reason stays: several losses often have the same one.
       forgetTyped();
       offerCatalogue();
     },
@@ -192,7 +191,5 @@ export async function saveScarto() {
   showCustomAlert(done, text('js_scarti_titolo_registrato'), '🗑️');
 }
 
-export function forgetTyped() {
-  field('scarti-qty').value = '';
-  field('scarti-notes').value = '';
-}
+/** The reason stays: several losses often have the same one. */
+export const forgetTyped = () => emptyFields(field('scarti-qty').form!, ['scarti-reason']);

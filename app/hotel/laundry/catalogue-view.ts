@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { showManagementView } from '../../frame/screens';
 import type { ManagementView } from '../../frame/subsystem';
 import { without } from '../../ground/list-changes';
-import { element, field, refill } from '../../ground/page';
+import { element, emptyFields, field, refill } from '../../ground/page';
 import { readSoon } from '../../ground/reading';
 import { may } from '../../ground/rights';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../../shell/dialogs';
@@ -153,9 +153,7 @@ async function add(list: List, input: string, button: string) {
   const name = field(input).value.trim();
   if (!name) return;
   const adding = (catalogue: LinenCatalogue) => ({ ...catalogue, [list]: [...catalogue[list], name] });
-  await saveGlobalLaundryCatalog(adding, button, () => {
-    field(input).value = '';
-  });
+  await saveGlobalLaundryCatalog(adding, button, emptyFields);
 }
 
 export const removeGlobalLaundryItem = (position: number) =>
@@ -184,7 +182,7 @@ async function hubChosen() {
 export async function saveGlobalLaundryCatalog(
   change: (catalogue: LinenCatalogue) => LinenCatalogue = () => GLOBAL_LAUNDRY_CATALOG,
   button?: string,
-  empty?: () => void,
+  empty?: (form: HTMLFormElement) => void,
 ) {
   const saved = await save({
     button,

@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { auth } from '../../ground/cloud';
-import { field } from '../../ground/page';
+import { emptyFields, field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { type TextKey, text } from '../../shell/dictionary';
@@ -85,10 +85,8 @@ export async function saveLegionellaDoc() {
           },
           record,
         ),
-      empty() {
-        // The next paper is often of the same kind.
-        for (const typed of [outcome, chosen]) typed.value = '';
-      },
+      // The next paper is often of the same kind.
+      empty: (form) => emptyFields(form, ['leg-doc-type']),
       failed: (error) => showFailure(text('js_errore_salvataggio'), error),
     }),
   );

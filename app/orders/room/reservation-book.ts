@@ -3,7 +3,7 @@ import { goToForm, listThenForm } from '../../frame/list-then-form';
 import { markTab } from '../../frame/tab-marks';
 import { latestOnly } from '../../ground/latest';
 import { typedCount } from '../../ground/numbers';
-import { element, field, isDisplayed, write } from '../../ground/page';
+import { element, emptyFields, field, isDisplayed, write } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { isSaved } from '../../ground/writing';
 import { tableKey } from '../../ordering/order';
@@ -134,14 +134,7 @@ let isFilledAsNow = nextFilling();
 
 /** The day stays, for the next guest of the same evening. */
 function emptyForm() {
-  fillForm(null, {
-    nome_cliente: '',
-    ora_prenotazione: '',
-    coperti: 2,
-    telefono: '',
-    note: '',
-    tavolo_assegnato: '',
-  });
+  fillForm(null);
   unchosenDay = getOggiLocaleIso();
 }
 
@@ -159,15 +152,17 @@ function goOnWith(id: string | null, saved?: typeof typedOn) {
   );
 }
 
-function fillForm(id: string | null, reservation: Omit<EnteredReservation, 'data_prenotazione'>) {
+function fillForm(id: string | null, reservation?: Omit<EnteredReservation, 'data_prenotazione'>) {
   isFilledAsNow = nextFilling();
   goOnWith(id);
+  emptyFields(element('reservation-form')!, ['reservation-day']);
+  field('reservation-people').value = String(reservation?.coperti || 2);
+  offerTables(reservation?.tavolo_assegnato ?? '');
+  if (!reservation) return;
   field('reservation-name').value = reservation.nome_cliente;
   field('reservation-time').value = reservation.ora_prenotazione;
-  field('reservation-people').value = String(reservation.coperti || 2);
   field('reservation-phone').value = reservation.telefono;
   field('reservation-note').value = reservation.note;
-  offerTables(reservation.tavolo_assegnato);
 }
 
 /** Offers the tables of all rooms. One that is gone leaves the reservation without a table. */

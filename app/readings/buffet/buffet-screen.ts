@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { listThenForm } from '../../frame/list-then-form';
 import { storeNow } from '../../ground/clock';
 import { typedNumber } from '../../ground/numbers';
-import { element, field, keepFresh } from '../../ground/page';
+import { element, emptyFields, field, keepFresh } from '../../ground/page';
 import { openStore, perStore, whenStoreIsLeft } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
@@ -85,9 +85,7 @@ export async function startBuffetExposure() {
   await showCustomAlert(html`Esposizione per ${prodotto} avviata!`, 'Avviata', '⏱️');
 }
 
-const emptyForm = () => {
-  for (const id of ['buffet-prodotto', 'buffet-temp']) field(id).value = '';
-};
+const emptyForm = () => emptyFields(field('buffet-prodotto').form!);
 
 /** `null` until somebody can say what stands there: an empty list would leave food out that nobody looks at. */
 const exposures = perStore<ListedExposure[] | null>(() => null);
