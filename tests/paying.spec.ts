@@ -149,3 +149,37 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   expect((await order()).carrello).toEqual([]);
   await context.close();
 });
+
+test('Of two guests who pay online at once, one pays the covers, and each sees before what will be asked', async ({
+  address,
+  backstage,
+  browser,
+}) => {
+  const records = Object.entries(RECORDS);
+  await Promise.all(records.map(([place, fields]) => backstage.write(`${STORE}/${place}`, fields)));
+  const asked: number[] = [];
+  const sitDown = async () => {
+    const context = await browser.newContext({ ...devices['iPhone 13'], locale: 'it-IT' });
+    const page = await context.newPage();
+    await page.route('**/createStripeCheckoutSession', (route) => {
+      const { data } = route.request().postDataJSON() as { data: { importo: number } };
+      asked.push(data.importo);
+      return route.fulfill({ json: { result: { url: `${address}/menu_digitale?locale=${STORE_NAME}` } } });
+    });
+    await page.goto(`${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=1`);
+    await page.getByRole('button', { name: ': Pasta' }).click();
+    await page.locator('#btn-confirm-customize').click();
+    await page.locator('#btn-open-cart').click();
+    await page.getByLabel('Paga Ora Online').check();
+    await expect(page.locator('#cart-modal-body .sum-total')).toContainText('€ 14.00');
+    return page;
+  };
+  const [first, second] = [await sitDown(), await sitDown()];
+  await first.locator('#btn-send-self-order').click();
+  await expect.poll(() => asked).toEqual([14]);
+  await expect(second.locator('#cart-modal-body .sum-total')).toContainText('€ 10.00');
+  await expect(second.locator('#cart-modal-body')).not.toContainText('Coperto (');
+  await second.locator('#btn-send-self-order').click();
+  await expect.poll(() => asked).toEqual([14, 10]);
+  for (const page of [first, second]) await page.context().close();
+});

@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
-import { element, field, hide, show, write } from '../ground/page';
+import { element, field, hide, isDisplayed, show, write } from '../ground/page';
 import { portionsOf } from '../ordering/lines';
 import { courseOf, type OrderLine } from '../ordering/order';
 import { coverCharge, takesOnlinePayment } from '../ordering/service-options';
@@ -18,7 +18,12 @@ export function aggiornaBarraCarrelloUI() {
   write('md-cart-count', `${portions} ${portions === 1 ? 'piatto selezionato' : 'piatti selezionati'}`);
   write('md-cart-total', euro(cartCost().total));
 }
-drawWith('cart bar', aggiornaBarraCarrelloUI);
+
+drawWith('cart bar', () => {
+  aggiornaBarraCarrelloUI();
+  // Another phone may be paying the covers by now.
+  if (isDisplayed('md-modal-cart')) renderModaleCarrelloCliente();
+});
 
 export function apriModaleCarrelloCliente() {
   if (!canOrder()) return;

@@ -133,5 +133,5 @@ async function takeMenu(categories: Category[]) {
   if (heard !== categories) return;
   awaited.delete('menu');
   page.MD_MENU = categories;
-  redraw('categories', 'chips', 'menu');
+  redraw('categories', 'chips', 'menu', 'cart bar');
 }
