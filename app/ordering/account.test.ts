@@ -70,6 +70,13 @@ class Evening {
         prezzo_formula: this.prices.Sushi,
         prodotti: [{ id_catalogo: 'roll' }],
       },
+      {
+        nome: 'Carne',
+        partita: 'speciale_2',
+        is_ayce: true,
+        prezzo_formula: 30,
+        prodotti: [{ id_catalogo: 'steak' }],
+      },
     ]);
   }
 
@@ -86,16 +93,17 @@ class Evening {
     this.stored = JSON.parse(JSON.stringify({ ...this.stored, ...fields }));
   }
 
-  /** The formula at a table that has ordered this. */
-  formula(order = this.order, seats = 0, covers = order?.coperti || 2) {
+  /** The formulas at a table that has ordered this, with so many seats more. */
+  formulas(order = this.order, more: () => number = () => 0) {
     const at = (chosen: Record<string, number>) =>
-      formulasAt({ menu: this.menu, order, covers, chosen, holdsUp: () => false })[0]!;
-    return at({ [at({}).nome]: seats });
+      formulasAt({ menu: this.menu, order, covers: order?.coperti || 2, chosen, holdsUp: () => false });
+    return at(Object.fromEntries(at({}).map(({ nome, postiDb }) => [nome, postiDb + more()])));
   }
 
   dish(order = this.order): OrderLine {
-    const id = this.random.oneOf(['pasta', 'pizza', 'roll', 'bread'] as const);
-    const isRoll = id === 'roll';
+    const id = this.random.oneOf(['pasta', 'pizza', 'roll', 'steak', 'bread'] as const);
+    const formula = id === 'roll' ? 0 : id === 'steak' ? 1 : undefined;
+    const { nome: ayce_formula, partita: ayce_partita } = this.formulas(order)[formula ?? 0]!;
     const prezzo = id === 'pasta' || id === 'pizza' ? this.prices[id] : 0;
     return {
       id,
@@ -105,8 +113,8 @@ class Evening {
       qty: 1 + this.random.below(2),
       note: '',
       uscita: 1,
-      is_ayce_item: isRoll,
-      ...(isRoll && { ayce_formula: this.formula(order).nome, ayce_partita: 'speciale_1' }),
+      is_ayce_item: formula !== undefined,
+      ...(formula !== undefined && { ayce_formula, ayce_partita }),
     };
   }
 
@@ -115,21 +123,23 @@ class Evening {
     const isOnline = this.random.below(2) === 1;
     const phone = this.random.below(3);
     const { order } = this;
-    const now = this.formula(order);
-    const formula = this.formula(order, now.postiDb + this.random.below(3));
-    const seats = { [formula.nome]: formula.postiEffettivi };
-    const posti = cart.some(({ ayce_formula }) => ayce_formula)
-      ? formula.postiEffettivi - formula.postiDb
-      : 0;
+    const formulas = this.formulas(order, () => this.random.below(3));
+    const seats = Object.fromEntries(formulas.map(({ nome, postiEffettivi }) => [nome, postiEffettivi]));
+    const isOrdered = ({ nome }: FormulaState) => cart.some(({ ayce_formula }) => ayce_formula === nome);
     const own = this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
     const table = { sala: 'Sala', covers: 2, perCover: PER_COVER };
-    const sold = posti > 0 ? [{ formula, posti }] : [];
+    const sold = formulas
+      .map((formula) => ({ formula, posti: formula.postiEffettivi - formula.postiDb }))
+      .filter(({ formula, posti }) => posti > 0 && isOrdered(formula));
     const shown = costOfCart({ ...table, order, cart, method: 'stripe', sold, now: this.now, own });
     const sent = this.sendsFromPhone(cart, seats, isOnline ? 'stripe' : 'cassa');
     if (!isOnline) return;
     const places = placesOf(sent.added, this.order!, this.now, own);
     // The phone puts no more dishes of a formula into a cart than it has seats.
-    const isAsShown = (sent.seats[formula.nome] ?? 0) === posti;
+    const isAsShown = formulas.every(
+      ({ nome }) =>
+        (sent.seats[nome] ?? 0) === (sold.find(({ formula }) => formula.nome === nome)?.posti ?? 0),
+    );
     const wish = { places, seats: sent.seats, covers: shown.covers.cost };
     this.pays(phone, wish, isAsShown ? shown.total : undefined);
   }
@@ -212,7 +222,7 @@ class Evening {
       order,
       covers: coperti || 1,
       cart,
-      chosen: { [this.formula(order).nome]: this.random.below(3) },
+      chosen: Object.fromEntries(this.formulas(order).map(({ nome }) => [nome, this.random.below(3)])),
       holdsUp: () => false,
     });
     const before = this.order?.coperti ?? 0;
@@ -272,6 +282,10 @@ class Evening {
     this.names.push(`Sushi ${this.names.length}`);
   }
 
+  get seats() {
+    return Object.values(this.order?.formula_ayce ?? {}).reduce((sum, { posti }) => sum + posti, 0);
+  }
+
   step() {
     this.now += 1 + this.random.below(2 * MINUTE);
     const what = this.random.oneOf([
@@ -291,6 +305,7 @@ class Evening {
     if (!this.stored && !/guestOrders|waiter|pricesChange|isRenamed/i.test(what)) return;
     if (this.isTakeaway && /guest|payment/.test(what)) return;
     this.story.push(what);
+    const { seats } = this;
     try {
       if (what === 'guestPaysAll') this.pays(this.random.below(3));
       else this[what]();
@@ -298,6 +313,8 @@ class Evening {
       if (!(error instanceof FormulaIsFull || error instanceof ChangedTwice)) throw error;
       this.story.push('refused');
     }
+    if (this.seats > seats)
+      expect(this.seats, 'seats of a table').toBeLessThanOrEqual(this.order!.coperti || 1);
   }
 
   check() {
@@ -317,7 +334,9 @@ class Evening {
     });
     if (!this.mayBeTooMuch) expect(surplus).toBe(0);
     if (order.stato_pagamento === 'pagato') expect(due, 'said to be paid').toBe(0);
-    const sold = Object.values(formula_ayce).filter(({ posti }) => posti > 0);
+    const sold = Object.keys(formula_ayce).filter(
+      (name) => /Sushi/.test(name) && formula_ayce[name]!.posti > 0,
+    );
     expect(sold.length, 'a formula is charged once').toBeLessThan(2);
     this.checkPaper(order);
   }
@@ -366,16 +385,24 @@ test('The same dishes cost the same, whoever sends them and in how many orders',
     const dishes = Array.from({ length: 1 + random.below(6) }, () => ({ ...evening.dish(), qty: 1 }));
     const [together, apart] = [new Evening(0), new Evening(0)];
     const send = (table: Evening, cart: OrderLine[], isGuest: boolean) => {
-      const seats = table.formula(table.order, cart.some(({ id }) => id === 'roll') ? 2 : 0);
+      const isEaten = cart.some(({ id }) => id === 'roll');
+      const [seats] = formulasAt({
+        menu: evening.menu,
+        order: table.order,
+        covers: 2,
+        chosen: { Sushi: isEaten ? 2 : 0 },
+        holdsUp: () => false,
+      });
       const lines = table.order?.carrello ?? [];
-      if (isGuest) table.sendsFromPhone(cart, { [seats.nome]: seats.postiEffettivi });
-      else table.sendsFromTill(lines, withAll(lines, cart), 2, [seats]);
+      if (isGuest) table.sendsFromPhone(cart, { Sushi: seats!.postiEffettivi });
+      else table.sendsFromTill(lines, withAll(lines, cart), 2, [seats!]);
       // The next round of a formula begins when the one before is on the table.
       const carrello = table.order!.carrello.map((line) => ({ ...line, stato_kds: 'consegnato' }));
       table.store({ carrello });
     };
     const rolls = dishes.filter(({ id }) => id === 'roll');
-    const all = dishes.filter((dish) => !rolls.slice(2).includes(dish));
+    const all = dishes.filter((dish) => dish.id !== 'steak' && !rolls.slice(2).includes(dish));
+    if (!all.length) return;
     send(together, all, random.below(2) === 1);
     for (const dish of all) send(apart, [dish], random.below(2) === 1);
     const [once, often] = [together, apart].map(({ order }) => accountOf(order!, PER_COVER).total);
