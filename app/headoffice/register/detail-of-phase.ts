@@ -6,7 +6,8 @@ import { spoken, text } from '../../shell/dictionary';
 import { type Detail, passage, quoted, toneOf } from './detail-parts';
 import type { CheckRow, GroupRecord, Lot } from './group-record';
 import { justificationForm } from './justification';
-import { phaseOf } from './row-facts';
+import { machineOf } from './listed-records';
+import { isFryer, phaseOf } from './row-facts';
 
 export function lostPhase(record: GroupRecord): Detail {
   const { giustificata, giustificata_da, operatore, note, giustificazione_note } = record;
@@ -44,19 +45,19 @@ export const signedPhase = (record: GroupRecord): Detail => ({
     <h3>${text('js_fase_lbl')} ${phaseOf(record) || 'N/D'}</h3>
     <section>
       <h4>${text('js_op_eseguite')}</h4>
-      <ul class="detail-rows">${record.dati?.map(checkRow)}</ul>
+      <ul class="detail-rows">${record.dati?.map((row) => checkRow(row, record))}</ul>
     </section>
     ${passage(`📝 ${text('js_note_gen_work')}`, quoted(record.note))}
   `,
 });
 
-function checkRow(row: CheckRow) {
+function checkRow(row: CheckRow, record: GroupRecord) {
   const name = nameOf(row) || text('js_controllo');
   const value = row.valore ? String(row.valore) : '';
   const tone = toneOf(passes(row));
   if (row.tipo === 'macchinari') {
-    const isFryer = /friggi|olio/i.test(name);
-    return html`<li class=${isFryer ? 'warn' : 'info'}>${isFryer ? '🍟' : '❄️'} ${name}: ${value}</li>`;
+    const isOil = isFryer(name, machineOf({ ...record, macchinario: name }));
+    return html`<li class=${isOil ? 'warn' : 'info'}>${isOil ? '🍟' : '❄️'} ${name}: ${value}</li>`;
   }
   if (row.tipo === 'prodotto') return html`<li class=${tone}>📦 ${name} ${value} ${lotsOf(row)}</li>`;
   return html`

@@ -153,13 +153,17 @@ export const routeOf = ({ mittente, destinatario }: GroupRecord, arrow = '') =>
 /** A water record is only fine when it says so, in either language. */
 export const isWaterSafe = (record: GroupRecord) => record.esito !== '' && !says(record, 'NON', 'RISCHIO');
 
+/** Whether a machine is a fryer. Its name decides only where it no longer exists. */
+export const isFryer = (name: string, machine?: EquipmentType) =>
+  machine ? machine === 'olio' : /friggi|olio/i.test(name);
+
 /** What kind of machine was measured. Only where it no longer exists, the values tell it, or its name. */
 export function measuredOf(record: GroupRecord, machine?: EquipmentType): EquipmentType {
   if (machine) return machine;
   const { type, macchinario = '', ph, cloro, prodotto_lavorato, tipo_ciclo } = record;
   if (ph || cloro) return 'spa';
   if (prodotto_lavorato || tipo_ciclo) return 'caldo';
-  if (/friggi|olio/i.test(macchinario)) return 'olio';
+  if (isFryer(macchinario)) return 'olio';
   return type === 'ambiente' ? 'ambiente' : 'freddo';
 }
 

@@ -1,5 +1,5 @@
 import type { GroupRecord } from '../../headoffice/register/group-record';
-import { says } from '../../headoffice/register/row-facts';
+import { isFryer, says } from '../../headoffice/register/row-facts';
 import type { EquipmentType } from '../../readings/equipment-record';
 
 type Counted = Pick<GroupRecord, 'type' | 'locale' | 'esito' | 'macchinario' | 'fase' | 'is_late'>;
@@ -21,8 +21,5 @@ export function alarmsIn<Record extends Counted>(
   return alarms;
 }
 
-/** The name decides only for a machine that no longer exists. */
 const isAboutOil = (record: Counted, machine?: EquipmentType) =>
-  machine
-    ? machine === 'olio'
-    : /friggi|olio/i.test(record.macchinario || record.fase || '') || says(record, 'OLIO');
+  isFryer(record.macchinario || record.fase || '', machine) || (!machine && says(record, 'OLIO'));

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { asRecords } from '../../ground/stored';
 import type { CheckRow, Lot } from '../../headoffice/register/group-record';
-import { says } from '../../headoffice/register/row-facts';
+import { isFryer, says } from '../../headoffice/register/row-facts';
 import { nameOf, passes } from '../../register/register-rows';
 import { printLine } from '../../shell/pdf';
 import { getPrintText } from '../../shell/print-texts';
@@ -144,8 +144,7 @@ function phaseCheck(row: CheckRow) {
   const name = checkName(row);
   if (tipo === 'prodotto')
     return html`<li>📦 <b>${name}</b> <span class="quiet">(Lot: ${lotto || '--'} | Scad: ${scadenza || '--'})</span></li>`;
-  if (tipo === 'macchinari')
-    return html`<li>${/friggi|olio/i.test(name) ? '🍟' : '❄️'} <b>${name}</b>: ${valore}</li>`;
+  if (tipo === 'macchinari') return html`<li>${isFryer(name) ? '🍟' : '❄️'} <b>${name}</b>: ${valore}</li>`;
   return tick(row);
 }
 
