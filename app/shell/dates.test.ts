@@ -49,6 +49,13 @@ test.each(['Pacific/Honolulu', 'Europe/Rome', 'Pacific/Auckland'])(
   },
 );
 
+test('a day that is still being typed, or was emptied, disturbs nobody', () => {
+  expect([startOfDay(''), endOfDay('')].map(Number)).toEqual([Number.NaN, Number.NaN]);
+  expect(+endOfDay('0020-03-04')).toBeLessThan(+startOfDay('2000-01-01'));
+  expect(calendarDay('0020-03-04')).toBe('0020-03-04');
+  expect(calendarDay(Number.NaN)).toContain('NaN');
+});
+
 test.each([
   ['2026-09-01', '2026-10-30', 60],
   ['2026-03-01', '2026-03-31', 31],

@@ -1,4 +1,4 @@
-import { companyClock, companyHour, companyPeriod, storeNow } from '../ground/clock';
+import { companyClock, companyHour, storeNow } from '../ground/clock';
 import { type Language, state } from '../ground/state';
 import { isDay } from '../ground/stored';
 
@@ -78,14 +78,18 @@ export const longDayText = (moment: Moment, language = state.COMPANY_LEGAL_LANG)
 /** The calendar day of a moment, `YYYY-MM-DD`. */
 export function calendarDay(moment: Moment = storeNow()) {
   const date = shown(moment);
-  return [date.getUTCFullYear(), twoDigits(date.getUTCMonth() + 1), twoDigits(date.getUTCDate())].join('-');
+  const year = String(date.getUTCFullYear()).padStart(4, '0');
+  return [year, twoDigits(date.getUTCMonth() + 1), twoDigits(date.getUTCDate())].join('-');
 }
 
+/** A day as it was typed stays as it is: while somebody types a year it is the year 20, and an empty one is none. */
+const dayOf = (moment: Moment) => (typeof moment === 'string' ? moment : calendarDay(moment));
+
 /** The midnight at which the day of a moment begins. */
-export const startOfDay = (moment: Moment = storeNow()) => companyHour(calendarDay(moment), 0);
+export const startOfDay = (moment: Moment = storeNow()) => companyHour(dayOf(moment), 0);
 
 /** The last millisecond of the day of a moment. */
-export const endOfDay = (moment: Moment = storeNow()) => companyPeriod(calendarDay(moment))[1];
+export const endOfDay = (moment: Moment = storeNow()) => new Date(+companyHour(dayOf(moment), 24) - 1);
 
 /** How many calendar days lie from one moment to another. The nights of the clock change make one of them longer or shorter. */
 export const daysBetween = (earlier: Date, later: Date) =>

@@ -1,3 +1,4 @@
+import { companyDay, companyHour, companyPeriod, dayAfter, storeNow } from '../../ground/clock';
 import type { TextKey } from '../../shell/dictionary';
 
 /** °C at the three points where the water is measured; `null` where nobody has. */
@@ -30,14 +31,13 @@ export const sentenceOf = ({ boiler, ritorno, fredda }: WaterTemperatures) =>
 /** All records, those of the last days, or those of a year. */
 export type Period = 'ALL' | number | `YEAR_${string}`;
 
-/** The first and the last millisecond of a period, by the local calendar. */
-export function boundsOf(period: Period, now = new Date()): { from: number; to: number } {
+/** The first and the last millisecond of a period, by the calendar of the company. */
+export function boundsOf(period: Period, now = storeNow()): { from: number; to: number } {
   const [start, end] = [0, Number.MAX_SAFE_INTEGER];
   if (period === 'ALL') return { from: start, to: end };
-  if (typeof period === 'number') {
-    const first = new Date(now.getFullYear(), now.getMonth(), now.getDate() - period);
-    return { from: first.getTime(), to: end };
-  }
-  const year = Number(period.slice('YEAR_'.length));
-  return { from: new Date(year, 0, 1).getTime(), to: new Date(year + 1, 0, 1).getTime() - 1 };
+  if (typeof period === 'number')
+    return { from: companyHour(dayAfter(companyDay(now), -period), 0).getTime(), to: end };
+  const year = period.slice('YEAR_'.length);
+  const [from, to] = companyPeriod(`${year}-01`, `${year}-12`);
+  return { from: from.getTime(), to: to.getTime() };
 }
