@@ -12,7 +12,7 @@ import {
 import { db } from '../ground/database';
 import type { Listed } from '../ground/group-list';
 import { readOnServer, readSoon } from '../ground/reading';
-import { asLine, asMoment, asStory, asTexts, type Kinds, readAs, settle } from '../ground/stored';
+import { asLine, asMoment, asRecords, asStory, asTexts, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { afterChange, entriesFrom } from './eu-allergens';
 
@@ -55,12 +55,13 @@ export interface AllergenSheet {
 
 /** One without a sheet of its own still has a name, under which waiters and guests leave it out. */
 const asComponents = (stored: unknown): Component[] =>
-  [stored].flat().flatMap((part) => {
-    const { id, nome, categoria } = Object(part);
-    return asLine(id) || asLine(nome)
-      ? [{ id: asLine(id) ?? '', nome: asLine(nome) ?? '', categoria: asLine(categoria) ?? '' }]
-      : [];
-  });
+  asRecords<Partial<Component>>(stored)
+    .map(({ id, nome, categoria }) => ({
+      id: asLine(id) ?? '',
+      nome: asLine(nome) ?? '',
+      categoria: asLine(categoria) ?? '',
+    }))
+    .filter(({ id, nome }) => id || nome);
 
 const SHEET_FIELDS: Kinds<AllergenSheet> = {
   categoria: (stored) => asLine(stored) as SheetCategory | undefined,

@@ -1,7 +1,7 @@
 import { type CollectionReference, deleteField, doc, FieldPath } from 'firebase/firestore';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
-import { asLine, asMoment, asNumber, asStory, settled } from '../ground/stored';
+import { asLine, asMoment, asNumber, asStory, isUnknown, settled, Unreadable } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister, operatorName } from '../register/register-record';
 import { dateText } from '../shell/dates';
@@ -197,6 +197,7 @@ function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
 /** Records what a supplier has filled into a tank: no more than there is room for. Tells how much it was. */
 export const refillTank = (store: string, tank: string, lotto: string, kilograms: number) =>
   recordTankStep(store, tank, ['refill', lotto, kilograms], (entry) => {
+    if (isUnknown(levelOf(entry))) throw new Unreadable();
     const filled = Math.min(kilograms, roomIn(entry));
     return {
       level: levelOf(entry) + filled,
@@ -209,7 +210,8 @@ export const refillTank = (store: string, tank: string, lotto: string, kilograms
 export const readGauge = (store: string, tank: string, shown: number) =>
   recordTankStep(store, tank, ['gauge', shown], (entry) => {
     const level = Math.min(shown, capacityOf(entry));
-    const used = levelOf(entry) - level;
+    const before = levelOf(entry);
+    const used = isUnknown(before) ? 0 : before - level;
     return {
       level,
       record: { is_lettura: true, quantita_kg: level, consumo_rilevato: used },

@@ -9,6 +9,7 @@ import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { manageNames } from './name-list';
 import type { Drum, Drums } from './oil';
+import { levelText } from './oil';
 import { addDrum, followDrums, removeDrum } from './oil-record';
 import { saveAsked } from './save-asked';
 import { showLoading } from './screen-head';
@@ -70,12 +71,12 @@ export function renderOlioFustiAdmin() {
   );
 }
 
-const row = ([name, { max_litri, litri_attuali }]: [string, Drum]) => html`
+const row = ([name, drum]: [string, Drum]) => html`
   <li>
     <div class="line-text">
       <strong>🛢️ ${name}</strong>
       <p class="muted small">
-        ${text('js_olio_max')} ${max_litri} ${text('js_olio_lt')} | ${text('js_olio_attuali')} ${litri_attuali}
+        ${text('js_olio_max')} ${drum.max_litri} ${text('js_olio_lt')} | ${text('js_olio_attuali')} ${levelText(drum)}
         ${text('js_olio_lt')}
       </p>
     </div>

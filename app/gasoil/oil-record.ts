@@ -12,7 +12,17 @@ import { storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { readOnServer, readSoon } from '../ground/reading';
 import { storeLog } from '../ground/store-log';
-import { asLine, asMap, asNumber, asText, readAs, settled } from '../ground/stored';
+import {
+  asLine,
+  asMap,
+  asMeasure,
+  asNumber,
+  asText,
+  isUnknown,
+  readAs,
+  settled,
+  Unreadable,
+} from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister, operatorName, type RegisterRecord } from '../register/register-record';
 import { filledText, spoken } from '../shell/dictionary';
@@ -26,7 +36,7 @@ const drumFrom = (stored: object): Drum => {
   return {
     ...rest,
     max_litri: asNumber(max_litri) ?? 0,
-    litri_attuali: inTenths(asNumber(litri_attuali) ?? 0),
+    litri_attuali: inTenths(asMeasure(litri_attuali) ?? 0),
   };
 };
 
@@ -118,7 +128,8 @@ export const transferOil = (store: string, transfer: Transfer) => {
   return recordMovement(store, transfer, {
     drum,
     level: (present) =>
-      filledUp(present, litres) ?? refuse('nel fusto non c’è più spazio.', 'the drum has no room left.'),
+      filledUp(known(present), litres) ??
+      refuse('nel fusto non c’è più spazio.', 'the drum has no room left.'),
     movement: { tipo_movimento: 'TRAVASO', sorgente: fryer, destinazione: drum, litri: litres },
     inRegister: {
       esito: 'TRAVASO INTERNO',
@@ -188,6 +199,12 @@ async function changeLevel(
   const found = await transaction.get(drumsOf(store));
   const drum = found.data()?.[name] ?? refuse('il fusto non esiste più.', 'the drum is no longer there.');
   transaction.update(found.ref, new FieldPath(name, 'litri_attuali'), change(drum));
+}
+
+/** Nobody knows how much fits into a drum whose level cannot be read. A firm that empties it makes it known again. */
+function known(drum: Drum): Drum {
+  if (isUnknown(drum.litri_attuali)) throw new Unreadable();
+  return drum;
 }
 
 function refuse(italian: string, english: string): never {

@@ -2,13 +2,14 @@ import { html, render } from 'lit-html';
 import { typedNumber } from '../ground/numbers';
 import { element, emptyFields, field, refill } from '../ground/page';
 import { openStore, perStore, stay } from '../ground/state';
+import { isUnknown } from '../ground/stored';
 import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs';
 import { label, richText, text } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { gauge } from './gauge';
 import { followNames } from './name-list-record';
-import { type Drum, type Drums, filledUp, fillOf, inTenths, roomInDrum } from './oil';
+import { type Drum, type Drums, filledUp, fillOf, inTenths, levelText, roomInDrum } from './oil';
 import { LOCAL_OLIO_LOGS_DATA, loadMovements, movementList } from './oil-movements';
 import { collectOil, followDrums, readFryers, storeFormCopy, transferOil } from './oil-record';
 import { screenHead, showLoading } from './screen-head';
@@ -116,9 +117,9 @@ async function offerFryers(store: string) {
 }
 
 function offerDrums(drums: Drums) {
-  const choices = inOrder(drums).map(([name, { litri_attuali, max_litri }]): [string, string] => [
+  const choices = inOrder(drums).map(([name, drum]): [string, string] => [
     name,
-    `${name} (${text('js_olio_attuali')} ${litri_attuali}/${max_litri}${text('js_olio_lt')})`,
+    `${name} (${text('js_olio_attuali')} ${levelText(drum)}/${drum.max_litri}${text('js_olio_lt')})`,
   ]);
   for (const id of ['olio-fusto', 'olio-ritiro-fusto'])
     refill(id, [['', text('js_olio_sel_fusto')], ...choices]);
@@ -137,7 +138,7 @@ function tank([name, drum]: [string, Drum]) {
   const { filled, tone } = fillOf(drum);
   return html`
     <article class="card">
-      ${gauge(`🛢️ ${name}`, `${drum.litri_attuali} / ${drum.max_litri} ${text('js_olio_lt')}`, filled, tone)}
+      ${gauge(`🛢️ ${name}`, `${levelText(drum)} / ${drum.max_litri} ${text('js_olio_lt')}`, filled, tone)}
     </article>
   `;
 }
@@ -178,7 +179,7 @@ export async function saveOlioTravaso() {
 /** A firm empties a drum as a rule: its level stands ready, to be corrected. */
 export function updateRitiroMaxLitri() {
   const drum = OPERATOR_OLIO_FUSTI.value[field('olio-ritiro-fusto').value];
-  field('olio-ritiro-litri').value = drum ? String(drum.litri_attuali) : '';
+  field('olio-ritiro-litri').value = drum && !isUnknown(drum.litri_attuali) ? String(drum.litri_attuali) : '';
 }
 
 /** Records that a firm has collected oil, with the number of the form that travels with it. */

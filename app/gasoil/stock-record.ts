@@ -6,6 +6,7 @@ import {
   asEntries,
   asLine,
   asMap,
+  asMeasure,
   asMoment,
   asNumber,
   changeable,
@@ -55,7 +56,7 @@ const entryFrom = (stored: object): StockEntry =>
     vuoti_list: (cylinders) => asEntries(cylinders, cylinderFrom),
     vuoti: (count) => Math.min(Math.trunc(asNumber(count) ?? 0), MOST_UNKNOWN_EMPTIES),
     max_kg: asNumber,
-    current_kg: asNumber,
+    current_kg: asMeasure,
   });
 
 const gasConfig = (store: string, name: string) => doc(gasConfigs(store), name);

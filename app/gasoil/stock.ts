@@ -1,5 +1,5 @@
 import { without } from '../ground/list-changes';
-import { asBeginning } from '../ground/stored';
+import { asBeginning, isUnknown } from '../ground/stored';
 
 /** A cylinder with all that tells it from others. Two of one delivery without serial numbers are the same. */
 export interface Cylinder {
@@ -121,9 +121,11 @@ const wholeOr = (number: number | undefined, other: number) => Math.trunc(number
 /** How many kilograms a tank takes. */
 export const capacityOf = ({ max_kg }: StockEntry) => Math.max(0, wholeOr(max_kg, 0)) || 100;
 
-export const levelOf = ({ current_kg }: StockEntry) => wholeOr(current_kg, 0);
+/** Unknown where it cannot be read: the next look at the gauge tells. */
+export const levelOf = ({ current_kg }: StockEntry) =>
+  isUnknown(current_kg) ? Number.NaN : wholeOr(current_kg, 0);
 
-export const roomIn = (tank: StockEntry) => Math.max(0, capacityOf(tank) - levelOf(tank));
+export const roomIn = (tank: StockEntry) => Math.max(0, capacityOf(tank) - (levelOf(tank) || 0));
 
 /** How full something is, in whole percent. */
 export const share = (level: number, capacity: number) =>

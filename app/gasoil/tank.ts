@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { typedNumber } from '../ground/numbers';
+import { isUnknown } from '../ground/stored';
 import { showCustomAlert, showCustomPrompt, showNumberPrompt } from '../shell/dialogs';
 import { filledText, richText, text } from '../shell/dictionary';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
@@ -50,7 +51,9 @@ export async function scaricaBulk(tank: string) {
   const store = gasStore.value;
   const entry = LOCAL_GAS_STOCK.value[tank];
   if (!store || !entry) return;
-  const question = richText('js_gas_prmpt_lettura', { curr: levelOf(entry) });
+  const question = richText('js_gas_prmpt_lettura', {
+    curr: isUnknown(levelOf(entry)) ? '?' : levelOf(entry),
+  });
   const typed = await showNumberPrompt(question, text('js_gas_es_80'), text('js_gas_lettura_mano'));
   if (!typed) return;
   const shown = kilograms(typed);

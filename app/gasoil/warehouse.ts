@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { listThenForm } from '../frame/list-then-form';
 import { element, refill, show } from '../ground/page';
+import { isUnknown } from '../ground/stored';
 import { label, text } from '../shell/dictionary';
 import { safely } from '../shell/listed';
 import { rowButton } from '../shell/row-button';
@@ -77,7 +78,7 @@ function tankCard(name: string, tank: StockEntry) {
       </header>
       ${gauge(
         text('js_gas_liv_cisterna'),
-        `${level} / ${capacity} Kg (${filled}%)`,
+        isUnknown(level) ? `? / ${capacity} Kg` : `${level} / ${capacity} Kg (${filled}%)`,
         filled,
         filled <= 20 ? 'bad' : filled <= 50 ? 'warn' : 'ok',
       )}

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
-import { exactNumber } from '../ground/numbers';
+import { typedCost } from '../ground/numbers';
 import { element, field, refill } from '../ground/page';
 import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
@@ -142,7 +142,7 @@ export async function saveGlobalProduct() {
   const { name, category, um1 } = typed;
   if (!code || !name || !typed.class || !category || !um1 || !typed.unit_cost)
     return showCustomAlert(text('js_gp_err_campi'), text('js_dati_mancanti'));
-  const unit_cost = exactNumber(typed.unit_cost);
+  const unit_cost = typedCost(typed.unit_cost);
   if (unit_cost === null || unit_cost < 0)
     return showCustomAlert(text('js_gp_err_prezzo'), text('js_gp_titolo_err_prezzo'));
 

@@ -12,7 +12,7 @@ import { db } from '../ground/database';
 import { byName, groupList, type Listed } from '../ground/group-list';
 import { readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asLine, asNumber, readAs } from '../ground/stored';
+import { asCost, asLine, readAs } from '../ground/stored';
 
 export type ProductClass = 'Food (Alimentari)' | 'Beverage (Bevande)' | 'Non-Food (Chimica/Pack)';
 
@@ -49,7 +49,7 @@ const productRecords = (): CollectionReference<Product> =>
       category: asLine(stored.category)?.trim() ?? '',
       um1: asLine(stored.um1) ?? '',
       um2: asLine(stored.um2) ?? null,
-      unit_cost: asNumber(stored.unit_cost) ?? 0,
+      unit_cost: asCost(stored.unit_cost) ?? 0,
       pos_mag: asLine(stored.pos_mag) ?? null,
       pos_ven: asLine(stored.pos_ven) ?? null,
       supplier: asLine(stored.supplier) ?? null,

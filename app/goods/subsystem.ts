@@ -95,6 +95,7 @@ export const goods = {
   ready() {
     CONFIG_MERCI.whenSet(renderLocaleMerciConfig);
     CONFIG_MERCI.whenSet(initMerciUI);
+    CONFIG_MERCI.whenSet(updateMerciFilterOptions);
     whenStoreIsLeft(forgetTypeWithoutTemperature);
     CART_ITEMS.whenSet(renderCart);
     countUnsaved(() => CART_ITEMS.value.length > 0);

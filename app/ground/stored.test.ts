@@ -8,6 +8,7 @@ import {
   asMeasure,
   asNumber,
   asPrice,
+  asRecords,
   asText,
   asTexts,
   changeable,
@@ -102,3 +103,10 @@ test('a change of a list keeps what it could not read, whatever it was stored as
 });
 
 afterEach(() => vi.unstubAllEnvs());
+
+test('records are read from a list, from a map of them, and from a single one', () => {
+  const record = { id: 'a', nome: 'Latte' };
+  for (const stored of [[record, null, 'x'], { 0: record, 1: 7 }, record])
+    expect(asRecords(stored), JSON.stringify(stored)).toEqual([record]);
+  for (const stored of [undefined, null, {}, [], 'x']) expect(asRecords(stored)).toEqual([]);
+});

@@ -129,8 +129,12 @@ export const asEntries = <T>(stored: unknown, read: (entry: unknown) => T | unde
     .map(read)
     .filter((entry) => entry !== undefined);
 
-/** The same of entries that are records themselves. */
-export const asRecords = <T extends object>(stored: unknown): T[] => asEntries(stored, asMap<T>);
+/** The same of entries that are records themselves. A single one may stand there without a list around it. */
+export function asRecords<T extends object>(stored: unknown): T[] {
+  const values = Object.values(asMap(stored) ?? {});
+  const isOne = values.length > 0 && !values.some((value) => asMap(value));
+  return asEntries(isOne ? [stored] : stored, asMap<T>);
+}
 
 /** Why something is not changed: nobody can read the number that stands there, and the change would write over it. */
 export class Unreadable extends Error {}

@@ -1,6 +1,6 @@
 import { allergensIn, allParts, entriesFrom, UNREADABLE } from '../allergens/eu-allergens';
 import { type AllergenKey, DEFINIZIONE_ALLERGENI, meantBy } from '../allergens/words';
-import { asLine, asMap, asStory } from '../ground/stored';
+import { asLine, asRecords, asStory } from '../ground/stored';
 import { ingredientsOf } from '../ordering/ingredients';
 
 /** What guests learn of a dish from its allergen sheet. */
@@ -51,7 +51,7 @@ export function entryOf(sheet: Record<string, unknown>): SheetEntry {
 
 /** The names of the sheets of all that is in a dish. */
 export const partsOf = (sheet: Record<string, unknown> | undefined) =>
-  [sheet?.componenti_ricetta].flat().flatMap((part) => asLine(Object(part).id) ?? []);
+  asRecords<{ id: unknown }>(sheet?.componenti_ricetta).flatMap(({ id }) => asLine(id) ?? []);
 
 /** All stored sheets as the guests see them. A dish holds what its ingredients hold, whatever its own sheet says. */
 export function entriesOf(sheets: ReadonlyMap<string, Record<string, unknown>>): Map<string, SheetEntry> {
@@ -68,8 +68,8 @@ export function entriesOf(sheets: ReadonlyMap<string, Record<string, unknown>>):
 }
 
 const componentsIn = (stored: unknown) =>
-  [stored].flat().flatMap((component) => {
-    const nome = asLine(asMap<{ nome: unknown }>(component)?.nome)?.trim();
+  asRecords<{ nome: unknown }>(stored).flatMap((component) => {
+    const nome = asLine(component.nome)?.trim();
     return nome ? [{ nome }] : [];
   });
 

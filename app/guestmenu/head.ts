@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { field, show, write } from '../ground/page';
+import { isUnknown } from '../ground/stored';
 import { coverCharge } from '../ordering/service-options';
 import { euro } from '../shell/prices';
 import { isModalitaTavoloQR, SALA_QR, TAVOLO_QR } from './address';
@@ -32,6 +33,7 @@ export function aggiornaFooterInfo() {
   const charge = coverCharge(page.MD_PREFS);
   render(
     html`
+      ${isUnknown(page.MD_PREFS.costo_coperto) ? html`<p><strong>🍽️ Coperto: chiedi il prezzo al personale</strong></p>` : nothing}
       ${charge > 0 ? html`<p><strong>🍽️ Coperto: ${euro(charge)} a persona</strong></p>` : nothing}
       <p>Le informazioni circa la presenza di sostanze o prodotti che provocano allergie o intolleranze sono aggiornate in tempo reale dal nostro Catalogo HACCP (Reg. UE 1169/2011). In caso di allergie gravi, informa sempre anche il personale di sala.</p>
     `,

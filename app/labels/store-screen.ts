@@ -72,6 +72,12 @@ export function showLabels() {
 let category = EVERY;
 export const currentOperativeFilter = () => category;
 
+/** What was looked for in one store may hide all that the next one has. */
+export function forgetLabelFilters() {
+  category = EVERY;
+  field('search-operative-labels').value = '';
+}
+
 export function filterOperativeLabels(chosen: string) {
   category = chosen;
   searchOperativeLabels();

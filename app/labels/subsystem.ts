@@ -40,6 +40,7 @@ import { saveLocalLabelOverride, toggleLocalLabel } from './store-labels';
 import {
   currentOperativeFilter,
   filterOperativeLabels,
+  forgetLabelFilters,
   labelScreen,
   loadLocalLabelsConfig,
   searchOperativeLabels,
@@ -106,7 +107,7 @@ export const labels = {
     },
   },
   ready() {
-    for (const forget of [closeWizard, forgetTypedAddress]) whenStoreIsLeft(forget);
+    for (const forget of [closeWizard, forgetTypedAddress, forgetLabelFilters]) whenStoreIsLeft(forget);
     masterLabels.whenChanged(searchAdminLabels);
     masterLabels.whenChanged(showLabels);
     sheets.whenChanged(offerNames);

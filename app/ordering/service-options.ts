@@ -1,4 +1,4 @@
-import { asLine, asNumber, asPrice, asText, settle } from '../ground/stored';
+import { asLine, asNumber, asPrice, asText, isUnknown, settle } from '../ground/stored';
 
 /** How a store serves its tables, and what its guests may do from their phones. */
 export interface ServiceOptions {
@@ -35,8 +35,9 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
   return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== null));
 }
 
-/** What a guest pays for the cover. */
-export const coverCharge = ({ costo_coperto = 0 }: Partial<ServiceOptions>) => Math.max(0, costo_coperto);
+/** What a cover adds to a bill. Where nobody can read the charge, the screens say so: no order waits for it. */
+export const coverCharge = ({ costo_coperto = 0 }: Partial<ServiceOptions>) =>
+  isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto);
 
 /** Whether guests can pay online. */
 export const takesOnlinePayment = ({ pay_stripe, stripe_pk }: Partial<ServiceOptions>) =>

@@ -3,6 +3,7 @@ import { storeNow } from '../../ground/clock';
 import { exactNumber } from '../../ground/numbers';
 import { emptyFields, field, isDisplayed, refill, write } from '../../ground/page';
 import { openStore, stay } from '../../ground/state';
+import { isUnknown } from '../../ground/stored';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, richText, text } from '../../shell/dictionary';
@@ -145,7 +146,7 @@ const quantityTyped = () => exactNumber(field('scarti-qty').value);
 /** Shows what the loss that is being entered costs. */
 export function calcScartoCostLive() {
   const cost = priceOf(quantityTyped(), productOf(field('scarti-product').value));
-  write('scarti-cost', `${cost.toFixed(2)} €`);
+  write('scarti-cost', `${isUnknown(cost) ? '?' : cost.toFixed(2)} €`);
 }
 
 export async function saveScarto() {
@@ -167,7 +168,7 @@ export async function saveScarto() {
     um: product.um1,
     qty,
     reason,
-    cost: priceOf(qty, product),
+    cost: priceOf(qty, product) || 0,
     notes: field('scarti-notes').value.trim(),
     operatore: operatorName() || text('js_scarti_sconosciuto'),
     timestamp: storeNow().getTime(),

@@ -1,6 +1,7 @@
-import { type Drum, type Drums, inTenths } from '../../gasoil/oil';
+import { type Drum, type Drums, inTenths, levelText } from '../../gasoil/oil';
 import { emptiesOf, inOrder, isTank, type Stock, type StockEntry } from '../../gasoil/stock';
 import type { ConnectedCylinder } from '../../gasoil/stock-record';
+import { isUnknown } from '../../ground/stored';
 import { spoken } from '../../shell/dictionary';
 
 /** What one store has of gas and used oil. */
@@ -59,15 +60,15 @@ const drumLine = (store: string, name: string, drum: Drum, tone: StockLine['tone
   store,
   name: `🛢️ ${name}`,
   amount: drum.litri_attuali,
-  says: `${drum.litri_attuali} Lt`,
-  more: `${spoken('su', 'of')} ${drum.max_litri || 1} Lt (${Math.round(fillOf(drum))}%)`,
+  says: `${levelText(drum)} Lt`,
+  more: `${spoken('su', 'of')} ${drum.max_litri || 1} Lt (${isUnknown(drum.litri_attuali) ? '?' : Math.round(fillOf(drum))}%)`,
   tone,
 });
 
 export const drumLines = ({ store, drums }: StoreStock): StockLine[] =>
   inOrder(drums).map(([name, drum]) => {
     const fill = fillOf(drum);
-    return drumLine(store, name, drum, fill >= 90 ? 'bad' : fill > 75 ? 'warn' : 'ok');
+    return drumLine(store, name, drum, fill >= 90 ? 'bad' : fill <= 75 ? 'ok' : 'warn');
   });
 
 /** From this on a drum has to be collected soon. */

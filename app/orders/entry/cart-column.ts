@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { field } from '../../ground/page';
+import { isUnknown } from '../../ground/stored';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { costOfLines, exact, sumOf } from '../../ordering/account';
 import { courseOf, type OrderLine } from '../../ordering/order';
@@ -7,6 +8,7 @@ import { doubtsAbout } from '../../ordering/price-check';
 import { spoken } from '../../shell/dictionary';
 import { inSight } from '../../shell/in-sight';
 import { euro } from '../../shell/prices';
+import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { cartFooter } from './cart-footer';
 import { cartLine, doubtMark } from './cart-line';
 import { draft } from './draft';
@@ -67,6 +69,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
           )
         : nothing
     }
+    ${isTable && isUnknown(CONFIG_COMANDE_PREFS.value.costo_coperto) ? unknownCharge() : nothing}
   `;
   const nothingYet = spoken(
     'Carrello vuoto. Seleziona i piatti dalla griglia centrale.',
@@ -79,6 +82,16 @@ export function renderCarrelloPOS(added?: OrderLine) {
   render(cartFooter(account), field('comanda-totali'));
   if (added) bringIntoSight(entry.CARRELLO_COMANDA.indexOf(added));
 }
+
+const unknownCharge = () => html`
+  <p class="till-charge">
+    ⚠️
+    ${spoken(
+      'Il costo del coperto non si può leggere e manca nel totale: correggilo nelle Opzioni.',
+      'The cover charge cannot be read and is missing in the total: correct it in the options.',
+    )}
+  </p>
+`;
 
 /** Shows whoever taps dishes where the last one has gone. */
 function bringIntoSight(position: number) {
