@@ -29,6 +29,11 @@ vi.mock('../ground/side-client', async () => ({
   sideClient: async () => (await import('../ground/database')).db,
   leaveSideClient() {},
 }));
+// However long a busy machine takes: that nobody waits for ever is tried elsewhere.
+vi.mock('../ground/silence', async (original) => ({
+  ...(await original<object>()),
+  inTime: (answer: Promise<unknown>) => answer,
+}));
 const { signedIn } = vi.hoisted(() => ({
   signedIn: { auth: { currentUser: { uid: 'anna', email: 'anna@example.com' } }, settings: {} },
 }));
