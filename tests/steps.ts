@@ -87,7 +87,7 @@ export async function loseAnswer(page: Page) {
   });
   await pressAtTill(page, /INVIA|AGGIORNA/);
   const alert = page.locator('#sys-modal').filter({ visible: true });
-  await expect(alert).toContainText("Errore di connessione durante l'invio.");
+  await expect(alert).toContainText('Non si sa ancora');
   await page.unroute(COMMITS);
   await page.context().setOffline(false);
   await answer(page);

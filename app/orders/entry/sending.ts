@@ -9,7 +9,7 @@ import { calledCourse, courseOf } from '../../ordering/order';
 import { ChangedTwice, namesOf } from '../../ordering/sending';
 import { printSlips } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
-import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
+import { isUndecided, showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { perCover } from '../options/options-record';
 import { OrderIsClosed } from '../order-record';
@@ -215,6 +215,15 @@ function tellWhyNot(error: Error) {
     );
   }
   console.warn(error);
+  if (isUndecided(error))
+    return showCustomAlert(
+      spoken(
+        html`Il server non ha ancora risposto: l'ordine può essere già arrivato. Premi di nuovo INVIA, conta una volta sola.`,
+        html`The server has not answered yet: the order may have arrived. Press SEND again, it counts once.`,
+      ),
+      spoken('Non si sa ancora', 'Not known yet'),
+      '⏳',
+    );
   return showCustomAlert(
     spoken(
       html`Errore di connessione durante l'invio. Riprova.`,
