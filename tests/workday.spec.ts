@@ -66,6 +66,29 @@ test('the home screen says what is due, what a colleague has done, and begins ea
   await expect(given).toHaveCount(0);
 });
 
+test('what a colleague has done in the meantime is not offered for a moment', async ({
+  backstage,
+  workIn,
+}) => {
+  const yesterday = { 'checklist/1': { fase: 'APERTURA', timestamp: on(23, 8) } };
+  const page = await workIn([], { 'config/turni': SCHEDULE, ...yesterday }, { at: on(24, 8, 5) });
+  const title = page.locator('#phase-card-container h2');
+  await expect(title).toHaveText('☀️ FASE APERTURA');
+  await page.evaluate(() => (globalThis as unknown as Named).clearAllListeners());
+  await backstage.write(`${STORE}/checklist/2`, { fase: 'APERTURA', timestamp: on(24, 8, 6) });
+  const offered = await page.evaluateHandle((store) => {
+    const seen = new Set<string>();
+    const card = document.getElementById('phase-card-container')!;
+    new MutationObserver(() => seen.add(card.querySelector('h2')?.textContent ?? '')).observe(card, {
+      ...{ childList: true, subtree: true, characterData: true },
+    });
+    (globalThis as unknown as Named).selectLocale(store);
+    return seen;
+  }, STORE_NAME);
+  await expect(title).toHaveText('✅ APERTURA COMPLETATA');
+  expect(await offered.evaluate((seen) => [...seen])).not.toContain('☀️ FASE APERTURA');
+});
+
 test('who closes a little after midnight closes the evening before, once', async ({ backstage, workIn }) => {
   const checks = { CHIUSURA: [{ text: 'Gas chiuso', type: 'standard' }] };
   const page = await workIn(
@@ -260,5 +283,6 @@ test('a manager sets hours, checks and products, while a colleague does the same
 });
 
 interface Named {
+  clearAllListeners(): void;
   selectLocale(store: string): Promise<void>;
 }

@@ -1,12 +1,13 @@
+import type { QuerySnapshot } from 'firebase/firestore';
 import { clockState, companyDay, companyHour, dayAfter, storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { askTheHour } from '../ground/connection';
 import { follow } from '../ground/listeners';
-import { readOnServer } from '../ground/reading';
+import { readKnown, readOnServer } from '../ground/reading';
 import { may } from '../ground/rights';
 import { openStore, perStore, state, stay } from '../ground/state';
 import { beganAt, storeRecord } from '../stores/store-record';
-import { recentChecklists } from './checklist-record';
+import { recentChecklists, type StoredChecklist } from './checklist-record';
 import { addCompleted, forgetCompleted } from './completed-today';
 import { type PhaseOver, phasesOver } from './day';
 import { lastWorkedDay } from './last-work';
@@ -20,6 +21,12 @@ import { keepsCalendarDay, workingDay } from './working-day';
 const followedDays = perStore<string | null>(() => null);
 const settled = perStore(() => new Set<string>());
 const hasFailed = perStore(() => false);
+
+/**
+ * Whether the server has been asked what is done today, and has said so or is silent. Before that, this device remembers
+ * what was due when it looked last: it would offer what a colleague has done since.
+ */
+export const hasLooked = perStore(() => false);
 
 /** Learns which phases of the open store are done today, and records those that nobody has done in time. */
 export async function checkDailyStatus() {
@@ -49,16 +56,30 @@ function followCompleted(store: string) {
   if (followedDays.value === days) return;
   followedDays.value = days;
   const today = workingDay();
+  const here = stay;
+  const records = recentChecklists(store);
+  let isTaken = false;
+  const take = (found: QuerySnapshot<StoredChecklist>) => {
+    isTaken = true;
+    const before = doneOn(today);
+    recentRecords.value = new Map(found.docs.map((record) => [record.id, record.data()]));
+    if (workingDay() !== today) return;
+    const done = doneOn(today);
+    forgetCompleted(...before.filter((phase) => !done.includes(phase)));
+    addCompleted(...done);
+  };
+  readKnown(records)
+    .catch(console.warn)
+    .then((found) => {
+      if (here !== stay || followedDays.value !== days) return;
+      if (found && !isTaken) take(found);
+      hasLooked.value = true;
+    });
   follow(
     'unsubCompletedToday',
-    recentChecklists(store),
+    records,
     (found) => {
-      const before = doneOn(today);
-      recentRecords.value = new Map(found.docs.map((record) => [record.id, record.data()]));
-      if (workingDay() !== today) return;
-      const done = doneOn(today);
-      forgetCompleted(...before.filter((phase) => !done.includes(phase)));
-      addCompleted(...done);
+      if (hasLooked.value || !found.metadata.fromCache) take(found);
     },
     () => {
       followedDays.value = null;

@@ -8,7 +8,7 @@ import { longDayText } from '../shell/dates';
 import { label, text } from '../shell/dictionary';
 import { storeRecord } from '../stores/store-record';
 import { COMPLETED_TODAY, isSignedHere } from './completed-today';
-import { checkDailyStatus, isCheckDue } from './daily-status';
+import { checkDailyStatus, hasLooked, isCheckDue } from './daily-status';
 import type { Home, Tone } from './home';
 import { homeOfSite } from './home-fixed';
 import { homeOfRoom } from './home-room';
@@ -34,6 +34,8 @@ export const dashboard = html`
   </div>
 `;
 
+const aligning = html`<p class="empty">⏳ Allineamento Dati in corso...</p>`;
+
 /** Shows how the open store stands at this moment. */
 export function updateDashboard() {
   const now = storeNow();
@@ -47,10 +49,15 @@ export function updateDashboard() {
 
   const type = state.CURRENT_LOCALE_TYPE;
   const schedule = CONFIG_FASI.value;
-  if (!type || !isRead(schedule)) draw({ card: html`<p class="empty">⏳ Allineamento Dati in corso...</p>` });
+  const isKnown = hasLooked.value || COMPLETED_TODAY.value !== null;
+  if (!type || !isRead(schedule)) draw({ card: aligning });
+  else if (type === 'mobile' && !isKnown) draw({ card: aligning });
   else if (type === 'mobile') draw(homeOfVehicle(schedule, COMPLETED_TODAY.value ?? []));
   else if (type === 'rooms') drawRoom();
-  else draw(homeOfSite(schedule, COMPLETED_TODAY.value && isSignedHere, now));
+  else {
+    const home = homeOfSite(schedule, COMPLETED_TODAY.value && isSignedHere, now);
+    draw(isKnown ? home : { ...home, card: aligning });
+  }
 }
 
 async function drawRoom() {

@@ -45,6 +45,15 @@ it('knows nothing of a day before its records have come, and keeps what is done 
   expect(phasesOfDay(DEFAULT_SCHEDULE, signed('APERTURA 2026-03-24'), at(12))[0]?.state).toBe('completed');
 });
 
+it('sees to what is due before what is done', () => {
+  const overlapping: Schedule = { ...withShift, TURNO: { start: 10, end: 12 } };
+  const done = ['APERTURA 2026-03-24', 'TURNO 2026-03-24'];
+  const phases = [[], done.slice(0, 1), done].map((ofDay) =>
+    phaseNow(overlapping, at(10, 30), signed(...ofDay)),
+  );
+  expect(phases).toEqual(['APERTURA', 'TURNO', 'APERTURA']);
+});
+
 it('tells a store that opened in the afternoon of no phase missed in the morning', () => {
   const [first] = phasesOfDay(DEFAULT_SCHEDULE, nothing, at(17), at(16).getTime());
   expect(first?.phase).toBe('CHIUSURA');

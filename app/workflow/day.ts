@@ -64,14 +64,14 @@ export function phasesOfDay(
   });
 }
 
-/** The phase that a fixed store should see to now, or `null` between two phases. */
+/** The phase that a fixed store should see to now, before one that is done, or `null` between two phases. */
 export function phaseNow(schedule: Schedule, now: Date, isSigned: IsSigned): FixedPhase | null {
   if (schedule.daily_mode) return 'APERTURA';
-  const isOpen = (phase: FixedPhase) => {
-    const day = dayOfPhase(phase, schedule, now, isSigned);
-    return ['due', 'late'].includes(stateOn(day, hoursIn(schedule, phase), now));
-  };
-  return inUse(schedule).find(isOpen) ?? null;
+  const dayOf = (phase: FixedPhase) => dayOfPhase(phase, schedule, now, isSigned);
+  const open = inUse(schedule).filter((phase) =>
+    ['due', 'late'].includes(stateOn(dayOf(phase), hoursIn(schedule, phase), now)),
+  );
+  return open.find((phase) => !isSigned(phase, dayOf(phase))) ?? open[0] ?? null;
 }
 
 /** From when on nobody can sign anything for a day of a fixed store any more. */

@@ -16,7 +16,7 @@ import {
 } from './checks-card';
 import { CONFIG_CHECKLISTS, checklistLoaded, loadChecklistConfig } from './checks-record';
 import { COMPLETED_TODAY } from './completed-today';
-import { checkDailyStatus, judgeAgain } from './daily-status';
+import { checkDailyStatus, hasLooked, judgeAgain } from './daily-status';
 import { dashboard, markPhaseComplete, resetChips, updateDashboard } from './dashboard';
 import { updatePhaseDropdowns } from './phase-selects';
 import {
@@ -119,7 +119,8 @@ export const workflow = {
     CONFIG_FASI.whenSet(judgeAgain);
     whenClockIsKnown(judgeAgain);
     whenClockIsKnown(updateDashboard);
-    for (const shown of [CONFIG_FASI, COMPLETED_TODAY, recentRecords]) shown.whenSet(updateDashboard);
+    for (const shown of [CONFIG_FASI, COMPLETED_TODAY, recentRecords, hasLooked])
+      shown.whenSet(updateDashboard);
     for (const shown of [CONFIG_CHECKLISTS, checklistLoaded, equipmentRecords])
       shown.whenSet(renderChecklistAdmin);
     for (const shown of [CONFIG_PRODUCTS, productConfigLoaded]) shown.whenSet(renderProductConfig);
