@@ -1,5 +1,6 @@
 import { doc } from 'firebase/firestore';
 import type { Settings } from '../ground/settings';
+import { asList } from '../ground/stored';
 import { changeAsVisitor } from '../ground/visitor';
 import { checkoutOf, placesOf } from '../ordering/checkout';
 import { orderFrom } from '../ordering/order';
@@ -43,7 +44,7 @@ export async function noteCheckout(
       covers: sent.covers,
     };
     const checkout = checkoutOf(table, perCover, now, wish, ownCheckouts());
-    const before: unknown[] = Array.isArray(stored.pagamenti) ? stored.pagamenti : [];
+    const before = asList(stored.pagamenti);
     if (checkout.importo >= least) transaction.update(record, { pagamenti: [...before, checkout] });
     return checkout.importo;
   });

@@ -254,12 +254,12 @@ const formulaFrom = (stored: unknown): FormulaEntry | undefined => {
 const amountIn = (stored: unknown) => Math.max(0, asNumber(stored) ?? 0);
 
 const checkoutsFrom = (stored: unknown): Checkout[] =>
-  (Array.isArray(stored) ? stored : []).map((checkout) => {
+  asList(stored).map((checkout) => {
     const { quando, importo, righe, formule, coperti, credito } = asMap<Checkout>(checkout) ?? {};
     return {
       quando: asMoment(quando) ?? 0,
       importo: amountIn(importo),
-      righe: Array.isArray(righe) ? righe.flatMap((place) => asCount(place) ?? []) : [],
+      righe: asEntries(righe, asCount),
       formule: entriesOf(formule, (entry) => {
         const formula = asMap<Checkout['formule'][string]>(entry);
         return formula && { importo: amountIn(formula.importo), segnata: formula.segnata === true };
@@ -275,7 +275,7 @@ const receivedFrom = (stored: unknown): Received => {
 };
 
 const takingsFrom = ({ righe, formule, coperti, credito }: Takings): Takings => ({
-  righe: Array.isArray(righe) ? righe.map(receivedFrom) : [],
+  righe: asList(righe).map(receivedFrom),
   formule: entriesOf(formule, receivedFrom),
   coperti: receivedFrom(coperti),
   credito: receivedFrom(credito),

@@ -4,7 +4,7 @@ import { readMany } from '../../ground/bulk';
 import { follow } from '../../ground/listeners';
 import { select } from '../../ground/selection';
 import { openStore, perStore } from '../../ground/state';
-import { asLine, asNumber, asStory, readAs, settle } from '../../ground/stored';
+import { asDeadline, asLine, asNumber, asStory, readAs, settle } from '../../ground/stored';
 import { calendarDay } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
 
@@ -52,7 +52,7 @@ const reservationsOf = (store: string) =>
 function reservationFrom(stored: object): Reservation {
   const reservation = settle<Partial<Reservation>>(stored, {
     nome_cliente: asLine,
-    data_prenotazione: asLine,
+    data_prenotazione: asDeadline,
     ora_prenotazione: asLine,
     coperti: asNumber,
     tavolo_assegnato: asLine,
@@ -90,10 +90,11 @@ export async function readEarlierReservations() {
   if (!store) return;
   const found = await readMany({ from: reservationsOf(store) });
   if (store !== openStore()) return;
-  const { since } = followed.value;
-  earlier.value = byIdentifier(
-    found.filter(({ data }) => !data.data_prenotazione || data.data_prenotazione < since),
-  );
+  const { since, reservations } = followed.value;
+  // A day that was stored as people write it is not found among those that are followed, be it still to come.
+  const isFollowed = ({ id, data }: (typeof found)[number]) =>
+    data.data_prenotazione >= since && Object.hasOwn(reservations, id);
+  earlier.value = byIdentifier(found.filter((one) => !isFollowed(one)));
   putTogether();
 }
 
