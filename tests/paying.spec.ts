@@ -101,7 +101,13 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await expect(bill).toContainText('DA SALDARE: €2.00');
   await expect(bill).not.toContainText('PAGA ORA ONLINE');
 
-  // Settled at the till, it is paid for everybody, and what comes afterwards is owed alone.
+  // Settled at the till, it is paid for everybody, and what comes afterwards is owed alone. A slip is taken back.
+  for (const says of ['✅ PAGATO', '💶 DA PAGARE']) {
+    await badge(waiter).click();
+    await answer(waiter);
+    await expect(badge(waiter)).toContainText(says);
+  }
+  await expect(bill).toContainText('DA SALDARE: €2.00');
   await badge(waiter).click();
   await answer(waiter);
   await expect(badge(waiter)).toContainText('✅ PAGATO');
@@ -182,4 +188,34 @@ test('Of two guests who pay online at once, one pays the covers, and each sees b
   await second.locator('#btn-send-self-order').click();
   await expect.poll(() => asked).toEqual([14, 10]);
   for (const page of [first, second]) await page.context().close();
+});
+
+test('A formula that gets another name during the service is paid once', async ({ workIn }) => {
+  const boss = await workIn(['comande'], RECORDS, { role: 'admin' });
+  const openFormula = async (name: string) => {
+    await openTable(boss);
+    await boss.locator('#comanda-categorie').getByRole('button', { name }).click();
+  };
+  await boss.locator('#tab-comande').click();
+  await openFormula('Sushi');
+  await tap(boss, 'Roll');
+  await sendOrder(boss);
+
+  await boss.locator('#btn-comande-opzioni').click();
+  await boss.getByRole('button', { name: '🍔 Menu' }).filter({ visible: true }).click();
+  const category = boss.locator('.menu-card', { hasText: 'Sushi' });
+  await category.getByTitle('Modifica Categoria').click();
+  await boss.locator('#edit-category-name').fill('Cena');
+  await boss.locator('#edit-category-name').press('Enter');
+  await expect(category).toHaveCount(0);
+  await boss.keyboard.press('Escape');
+
+  await openFormula('Cena');
+  await expect(boss.locator('#comanda-piatti .formula-seats')).toContainText(/-\s*1\s*\+/);
+  await tap(boss, 'Roll');
+  await expect(told(boss)).toContainText('Attendi che il giro precedente');
+  await answer(boss);
+  await sendOrder(boss);
+  await openTable(boss);
+  await expect(sums(boss)).toContainText(/Totale Complessivo:\s*€ 27\.00/);
 });
