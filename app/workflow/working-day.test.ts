@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
-import { dayOfPhase } from './day';
+import { companyDay } from '../ground/clock';
+import { dayOfPhase, phaseNow, phasesOfDay, phasesOver } from './day';
+import { lostPhaseRecords } from './lost-phase-record';
+import { deadlineOf } from './phases';
 import { DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
 import { type Workplace, workingDay, workingHours } from './working-day';
 
@@ -65,3 +68,33 @@ test.each<[string, keyof typeof PLACES, 'APERTURA' | 'CHIUSURA', now: string, da
   const { schedule } = PLACES[name];
   expect(dayOfPhase(phase, schedule, new Date(`2026-03-${now}`), isSigned)).toBe(`2026-03-${day}`);
 });
+
+const HALF_AN_HOUR = 30 * 60_000;
+
+// Each half hour from noon to noon: an evening, the end of a month, a leap day and both nights of the clock change.
+test.each(['2026-03-24', '2026-01-31', '2028-02-29', '2026-03-28', '2026-10-24'])(
+  'what a store has to do on %s can be signed until it is recorded as missed, and then no more',
+  (day) => {
+    const from = new Date(`${day}T12:00`).getTime();
+    const moments = Array.from({ length: 60 }, (_, place) => new Date(from + place * HALF_AN_HOUR));
+    for (const [name, { type, schedule }] of Object.entries(PLACES)) {
+      if (type !== 'fisso') continue;
+      const duties = phasesOver(schedule, new Date(from + 200 * HALF_AN_HOUR), [day]);
+      for (const { phase, hours } of duties)
+        for (const now of moments) {
+          const isOver = phasesOver(schedule, now, [day]).some((one) => one.phase === phase);
+          const canBeSigned =
+            now < deadlineOf(day, hours) && dayOfPhase(phase, schedule, now, () => false) === day;
+          expect([name, phase, now, isOver]).toEqual([name, phase, now, !canBeSigned]);
+          // What the home screen offers is what its list shows as open.
+          const offered = phaseNow(schedule, now, () => false);
+          const line = phasesOfDay(schedule, () => false, now).find((one) => one.phase === offered);
+          if (offered && !schedule.daily_mode) expect(line?.state).toMatch(/due|late/);
+        }
+      for (const { phase, hours } of duties) {
+        const lost = lostPhaseRecords({ store: name, phase, hours, day, isDaily: false }, '');
+        expect(companyDay(lost.registerCopy.timestamp)).toBe(day);
+      }
+    }
+  },
+);

@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { companyPeriod, dayAfter, serverNow } from '../../ground/clock';
 import { element, write } from '../../ground/page';
+import { doneAt } from '../../register/register-record';
 import { timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, spoken, text } from '../../shell/dictionary';
@@ -167,7 +168,7 @@ function storeCard({ store, hasLost, last, status, missedBefore }: StoreCard) {
       <header><strong>${store}</strong> <span>${icon}</span></header>
       <p class="park-message ${tone}">${message}</p>
       ${missedBefore.length ? html`<p class="park-message bad">❌ ${spoken('IERI PERSA', 'MISSED YESTERDAY')}: ${missedBefore.map((phase) => phaseName(phase, {})).join(', ')}</p>` : nothing}
-      <footer class="muted small"><span>👤 ${operator}</span> <span>🕒 ${work ? timeText(work.timestamp) : '--:--'}</span></footer>
+      <footer class="muted small"><span>👤 ${operator}</span> <span>🕒 ${work ? timeText(doneAt(work)) : '--:--'}</span></footer>
     </article>
   `;
 }
