@@ -170,4 +170,14 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await sendOrder(counter);
   await expect(card(counter, 'GLOVO')).toContainText('€ 18.00');
   await expect(card(counter, 'GLOVO')).toContainText('✅ PAGATO');
+
+  // What comes to it at the counter is owed alone.
+  await card(counter, 'GLOVO').getByRole('button', { name: 'Apri' }).click();
+  await counter.locator('#comanda-piatti').getByRole('button', { name: 'Diavola' }).click();
+  await sendOrder(counter);
+  await expect(card(counter, 'GLOVO')).toContainText('DA PAGARE');
+  await card(counter, 'GLOVO').getByRole('button', { name: 'Stampa scontrino pre-conto' }).click();
+  await expect(counter.locator('#preconto-print-area')).toContainText(
+    /Già Pagato\s*- € 18\.00\s*DA SALDARE\s*€ 9\.00/,
+  );
 });

@@ -88,6 +88,7 @@ test('The staff see what a phone has ordered for less than the menu asks, or inv
   const lines: [line: object, doubt: object | undefined][] = [
     [{ ...pasta, prezzo: 14 }, undefined],
     [{ ...pasta, prezzo: 0.01 }, { menuPrice: 10 }],
+    [{ ...pasta, prezzo: 'x' }, { menuPrice: 10 }],
     [{ ...pasta, qty: 0 }, { menuPrice: 10 }],
     [{ id: 'x', nome: 'Aragosta', prezzo: 0.01 }, { menuPrice: 45 }],
     [{ id: 'bread', nome: 'Aragosta', prezzo: 2 }, { menuPrice: 45 }],
