@@ -235,6 +235,12 @@ async function startAnew(page: Page) {
   const reload = () => page.reload().then(Boolean, () => false);
   await expect.poll(reload, { timeout: 60_000 }).toBe(true);
   await expect(page.locator('#location-select-card')).toBeVisible({ timeout: 60_000 });
+  // Until the application is there, the page shows a picture of its first screen.
+  await page.waitForFunction(
+    () => 'selectLocale' in globalThis && !document.querySelector('#location-buttons-list[data-picture]'),
+    undefined,
+    { timeout: 60_000 },
+  );
   await page.evaluate((store) => (globalThis as unknown as Operations).selectLocale(store, true), STORE_NAME);
   await expect(page.locator('#mode-dashboard')).toBeVisible();
 }
