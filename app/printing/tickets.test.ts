@@ -212,6 +212,13 @@ test('a bill says what has been paid and what is due', () => {
       { totaleGiaPagato: 6, totaleDaSaldare: 4 },
       "\nTotale Lordo           Eur 10.00\nGia' Pagato           - Eur 6.00\n\nDA SALDARE  Eur 4.00\n",
     ],
+    // What was settled at the till was not paid online.
+    [
+      { pagatoInCassa: true, totaleGiaPagato: 6, totaleDaSaldare: 4 },
+      " GIA' PAGATO: Eur 6.00\n DA SALDARE:  Eur 4.00\n",
+    ],
+    [{ pagatoInCassa: true, totaleGiaPagato: 10 }, '       TUTTO SALDATO            \n'],
+    [{ totaleGiaPagato: 12, totaleDaSaldare: 0, daRestituire: 2 }, '\nDA RESTITUIRE  Eur 2.00\n'],
     [
       { copertiQuantita: 2, copertoCostoUnitario: 1.5, copertoPagato: true },
       '\n2x (V) COPERTO          Eur 3.00\n',
