@@ -290,6 +290,110 @@ test('an order whose answer is lost is sent once', async ({ backstage, sitDown }
   await expect(page.locator('#md-content')).toContainText('🌾 Glutine');
 });
 
+test('an order too large for one sending goes as a whole, or not at all', async ({ backstage, sitDown }) => {
+  // The access rules look at each category whose stock becomes less.
+  const names = ['Arrosto', 'Branzino', 'Carbonara', 'Dentice', 'Erbette', 'Faraona', 'Gelato'];
+  const stations = ['cucina', 'griglia', 'dolci'];
+  const menuWith = (last: number) => [
+    MENU[1]!,
+    ...names.map((name, place) => ({
+      nome: `Carta ${name}`,
+      partita: stations[place % 3],
+      prodotti: [dish(name, name, 10, { scorta_limite: place === 5 ? last : 3 })],
+    })),
+  ];
+  const page = await sitDown();
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: menuWith(1) });
+  await page.getByRole('button', { name: '⭐ Seleziona Formula' }).first().click();
+  await choose(page, 'Nigiri');
+  for (const name of names.slice(0, 6)) await choose(page, name);
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: menuWith(0) });
+  await send(page);
+  expect(await read(page)).toBe('Scorte Insufficienti');
+  await expect(page.locator('.cart-line')).toHaveCount(7);
+  expect(await orders(backstage)).toEqual([]);
+  expect(await backstage.list(`${STORE}/spooler_stampe`)).toEqual([]);
+
+  await page
+    .getByRole('group', { name: 'Quantità di Faraona' })
+    .getByRole('button', { name: 'Uno in meno' })
+    .click();
+  await page.locator('#md-modal-cart').getByRole('button', { name: 'Chiudi' }).click();
+  await choose(page, 'Gelato');
+  await send(page);
+  expect(await read(page)).toBe('Ordine Inviato!');
+  const [order, ...others] = await orders(backstage);
+  expect(others).toEqual([]);
+  expect(order).toMatchObject({ formula_ayce: { Sushi: { giri_inviati: 1 } }, chiamate_uscite: { 1: 7 } });
+  expect(order!.carrello.map(({ id }) => id)).toEqual([
+    'nigiri',
+    ...names.filter((name) => name !== 'Faraona'),
+  ]);
+  const tickets = (await backstage.list(`${STORE}/spooler_stampe`)) as { tipo_stampa: string }[];
+  expect(tickets.filter(({ tipo_stampa }) => tipo_stampa === 'comanda_cliente_qr')).toHaveLength(1);
+});
+
+test('what has arrived without an answer leaves the cart, and is paid with the rest', async ({
+  address,
+  backstage,
+  sitDown,
+}) => {
+  const page = await sitDown();
+  let asked: { data?: { importo: number } } = {};
+  await page.route('**/createStripeCheckoutSession', (route) => {
+    asked = route.request().postDataJSON();
+    const url = `${address}/menu_digitale.html?locale=${STORE_NAME}&sala=Interna&tavolo=5&pagamento=completato`;
+    return route.fulfill({ json: { result: { url } } });
+  });
+  await choose(page, 'Tagliatelle al ragù');
+  await choose(page, 'Tagliolini al tartufo');
+  await page.locator('#btn-open-cart').click();
+  await page.getByLabel('Paga Ora Online').check();
+
+  // The order arrives, and then the network is gone.
+  await page.clock.install();
+  let isGone = false;
+  await page.route(/documents:(commit|batchGet)/, async (route) => {
+    if (isGone) return route.abort();
+    if (route.request().url().includes('commit')) {
+      isGone = true;
+      await route.fetch();
+      return route.abort();
+    }
+    await route.fallback();
+  });
+  await send(page);
+  await expect.poll(() => orders(backstage)).toHaveLength(1);
+  await expect(async () => {
+    await page.clock.fastForward(21_000);
+    await expect(page.locator('.notice')).toContainText('Errore di Rete', { timeout: 500 });
+  }).toPass();
+  await read(page);
+
+  // The guest takes a dish out, and orders another.
+  await page
+    .getByRole('group', { name: 'Quantità di Tagliolini' })
+    .getByRole('button', { name: 'Uno in meno' })
+    .click();
+  await page.locator('#md-modal-cart').getByRole('button', { name: 'Chiudi' }).click();
+  await choose(page, 'Bowl', 'Riso');
+  isGone = false;
+  await page.unroute(/documents:(commit|batchGet)/);
+  await page.clock.fastForward(4000);
+  expect(await read(page)).toBe('Piatti Già Arrivati');
+  await expect(page.locator('#md-cart-count')).toHaveText('1 piatto selezionato');
+  await page.locator('#btn-open-cart').click();
+  // Two covers, and what is in the kitchen.
+  await expect(page.locator('#cart-modal-body')).toContainText('Piatti già in cucina');
+  await expect(page.locator('.sum-total')).toContainText('€ 48.00');
+  await send(page);
+  await expect(page.locator('.notice')).toContainText('Pagamento Ricevuto!');
+  expect(asked.data!.importo).toBe(48);
+  const [order, ...others] = await orders(backstage);
+  expect(others).toEqual([]);
+  expect(order!.carrello.map(({ id }) => id)).toEqual(['ragu', 'tartufo', 'bowl']);
+});
+
 test('a double tap presses nothing that comes in the place of its button', async ({ backstage, sitDown }) => {
   const page = await sitDown();
   // On an iPhone each tap is a first one.

@@ -1,16 +1,28 @@
 import { accountOf, costOfLines, exact, sumOf } from '../ordering/account';
-import { checkoutOf } from '../ordering/checkout';
+import { checkoutOf, placesOf } from '../ordering/checkout';
 import type { FormulaState } from '../ordering/formulas';
 import type { Order } from '../ordering/order';
 import { paidSoFar } from '../ordering/payments';
 import { mergedFormulas } from '../ordering/sending';
-import type { GuestSending } from './guest-order';
+import type { GuestOrder, GuestSending } from './guest-order';
+
+type Arrived = Pick<GuestOrder, 'added' | 'seats'>;
+
+/** Seats that came with several sendings, by formula. */
+export function seatsOf(arrived: Pick<Arrived, 'seats'>[]): Record<string, number> {
+  const seats: Record<string, number> = {};
+  for (const one of arrived)
+    for (const [nome, count] of Object.entries(one.seats)) seats[nome] = (seats[nome] ?? 0) + count;
+  return seats;
+}
 
 /** What a guest is about to send, and what the table has ordered so far. */
 interface Chosen extends Pick<GuestSending, 'sala' | 'cart' | 'covers' | 'perCover' | 'method'> {
   order: Order | null | undefined;
   /** The formulas of which this cart takes seats, and how many. */
   sold: { formula: FormulaState; posti: number }[];
+  /** What has arrived of an order whose rest is still in the cart. Nobody has been led to pay it yet. */
+  arrived?: Arrived[];
   now: number;
   /** Checkouts of this phone. */
   own: number[];
@@ -20,7 +32,7 @@ interface Chosen extends Pick<GuestSending, 'sala' | 'cart' | 'covers' | 'perCov
  * What a cart costs, row by row. Who pays online sees just what the checkout will ask for; at the till the covers are paid with
  * the first dishes of a table.
  */
-export function costOfCart({ order, cart, sold, perCover, now, own, ...chosen }: Chosen) {
+export function costOfCart({ order, cart, sold, perCover, now, own, arrived = [], ...chosen }: Chosen) {
   const seats = sold.map(({ formula: { nome, prezzo }, posti }) => ({
     nome,
     posti,
@@ -37,16 +49,23 @@ export function costOfCart({ order, cart, sold, perCover, now, own, ...chosen }:
     ...paidSoFar(order, perCover),
   };
   if (chosen.method === 'stripe') {
-    const wish = {
-      places: cart.map((_, place) => before.length + place),
-      seats: Object.fromEntries(seats.map(({ nome, posti }) => [nome, posti])),
+    const newSeats = { seats: Object.fromEntries(seats.map(({ nome, posti }) => [nome, posti])) };
+    const places = cart.map((_, place) => before.length + place);
+    const ask = (arrived: Arrived[]) => {
+      const lines = arrived.flatMap(({ added }) => added);
+      const known = order ? placesOf(lines, order, now, own) : [];
+      const wish = { places: [...known, ...places], seats: seatsOf([...arrived, newSeats]) };
+      return checkoutOf(after, perCover, now, wish, own);
     };
-    const { importo, coperti, credito } = checkoutOf(after, perCover, now, wish, own);
-    return { seats, covers: coversAt(coperti, perCover), credit: credito, total: importo };
+    const { importo, coperti, credito } = ask(arrived);
+    const sent = arrived.length
+      ? exact(importo + credito - coperti - costOfLines(cart) - sumOf(seats, (formula) => formula.cost))
+      : 0;
+    return { seats, covers: coversAt(coperti, perCover), credit: credito, sent, total: importo };
   }
   const cost = before.length ? 0 : accountOf(after, perCover).covers.owed;
   const total = exact(costOfLines(cart) + sumOf(seats, (formula) => formula.cost) + cost);
-  return { seats, covers: coversAt(cost, perCover), credit: 0, total };
+  return { seats, covers: coversAt(cost, perCover), credit: 0, sent: 0, total };
 }
 
 const coversAt = (cost: number, perCover: number) => ({

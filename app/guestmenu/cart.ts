@@ -38,7 +38,7 @@ export const chiudiModaleCarrelloCliente = () => hide('md-modal-cart');
 export function renderModaleCarrelloCliente() {
   // The choice of how to pay may change what is asked for.
   const payment = paymentBox();
-  const { seats, covers, credit, total } = cartCost();
+  const { seats, covers, credit, sent, total } = cartCost();
   render(
     html`
       ${coversBox(coverCharge(page.MD_PREFS))} ${courseChoice()}
@@ -55,6 +55,7 @@ export function renderModaleCarrelloCliente() {
           ? sumRow(`🍽️ Coperto (${covers.persons} persone x ${euro(covers.perCover)})`, covers.cost)
           : nothing
       }
+      ${sent > 0 ? sumRow('✅ Piatti già in cucina', sent) : nothing}
       ${credit > 0 ? sumRow('Già versato dal tavolo', -credit) : nothing}
       ${payment}
       <p class="sum sum-total"><span>Totale Ordine:</span> <strong>${euro(total)}</strong></p>
@@ -203,7 +204,10 @@ export function modificaQtyItemCliente(place: number, change: 1 | -1) {
   page.SELF_CART = page.SELF_CART.filter(({ qty }) => qty > 0);
   redraw('cart bar', 'menu');
   if (page.SELF_CART.length) renderModaleCarrelloCliente();
-  else chiudiModaleCarrelloCliente();
+  else {
+    chiudiModaleCarrelloCliente();
+    redraw('rest of the order');
+  }
 }
 
 function canGrow(line: OrderLine): boolean {

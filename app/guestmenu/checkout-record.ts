@@ -4,6 +4,7 @@ import { asList } from '../ground/stored';
 import { changeAsVisitor } from '../ground/visitor';
 import { checkoutOf, placesOf } from '../ordering/checkout';
 import { orderFrom } from '../ordering/order';
+import { seatsOf } from './cart-cost';
 import { keepCheckout, ownCheckouts } from './own-checkouts';
 import type { Stored } from './sending-record';
 
@@ -40,7 +41,7 @@ export async function noteCheckout(
         table,
         now,
       ),
-      seats: sumBySeat(sent.stored),
+      seats: seatsOf(sent.stored),
       covers: sent.covers,
     };
     const checkout = checkoutOf(table, perCover, now, wish, ownCheckouts());
@@ -50,11 +51,4 @@ export async function noteCheckout(
   });
   keepCheckout(now);
   return amount;
-}
-
-function sumBySeat(stored: Stored[]): Record<string, number> {
-  const seats: Record<string, number> = {};
-  for (const one of stored)
-    for (const [nome, count] of Object.entries(one.seats)) seats[nome] = (seats[nome] ?? 0) + count;
-  return seats;
 }

@@ -57,6 +57,7 @@ export const cartCost = () =>
     sold: getStatoAyceTavolo()
       .list.map((formula) => ({ formula, posti: newSeats(formula) }))
       .filter(({ posti }) => posti > 0),
+    arrived: page.ARRIVED,
     now: Date.now(),
     own: ownCheckouts(),
   });

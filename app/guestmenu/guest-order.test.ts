@@ -3,7 +3,8 @@ import { accountOf } from '../ordering/account';
 import { checkoutOf, placesOf } from '../ordering/checkout';
 import { menuFrom } from '../ordering/menu';
 import { type Order, type OrderLine, orderFrom } from '../ordering/order';
-import { type GuestSending, guestOrder, inSendings, withoutSent } from './guest-order';
+import { type GuestSending, guestOrder, withoutSent } from './guest-order';
+import { inSendings } from './sending-size';
 
 const MENU = menuFrom([
   {
@@ -111,11 +112,29 @@ test('What has arrived already is taken out of the cart, and a large cart is div
   expect(withoutSent(cart, [line('pizza', { qty: 2 }), line('calzone', { qty: 5 })])).toEqual([
     line('pizza'),
   ]);
-  const sizes = (id: string, count: number) =>
+  const counted = menuFrom([
+    {
+      nome: 'Pizze',
+      prodotti: ['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((id_catalogo) => ({ id_catalogo, scorta_limite: 9 })),
+    },
+  ]);
+  const sizes = (ids: string[], menu = MENU) =>
     inSendings(
-      Array.from({ length: count }, () => line(id)),
-      MENU,
+      ids.map((id) => line(id)),
+      menu,
     ).map(({ length }) => length);
-  expect(sizes('pizza', 21)).toEqual([20, 1]);
-  expect(sizes('calzone', 7)).toEqual([4, 3]);
+  expect(sizes(Array(21).fill('pizza'))).toEqual([20, 1]);
+  expect(sizes(Array(7).fill('calzone'))).toEqual([7]);
+  expect(sizes(['a', 'b', 'c', 'd', 'e', 'f', 'g'], counted)).toEqual([6, 1]);
+});
+
+test('An order in parts is called and counted as one', () => {
+  const first = send([{ ...nigiri, uscita: 2 }], undefined, { later: [nigiri], seats: { Sushi: 2 } });
+  expect(first.fields).toMatchObject({ ultima_chiamata: 'uscita_1', chiamate_uscite: { 1: 0 } });
+  const { fields } = send([nigiri, line('pizza', { uscita: 3 })], first.fields, { before: first.added });
+  expect(fields).toMatchObject({
+    ultima_chiamata: 'uscita_1',
+    chiamate_uscite: { 1: 1 },
+    formula_ayce: { Sushi: { posti: 2, giri_inviati: 1 } },
+  });
 });

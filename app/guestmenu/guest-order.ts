@@ -2,7 +2,7 @@ import { asList, asMap } from '../ground/stored';
 import { accountOf } from '../ordering/account';
 import { type FormulaState, formulasAt, isDrinkOf, isFoodOf, withSeatsFor } from '../ordering/formulas';
 import { counterparts, portionsOf } from '../ordering/lines';
-import { type Category, stockOf } from '../ordering/menu';
+import type { Category } from '../ordering/menu';
 import { courseOf, nextFreeCourse, type Order, type OrderLine, orderFrom } from '../ordering/order';
 import { inOpenCourse, mergedFormulas } from '../ordering/sending';
 
@@ -16,6 +16,9 @@ export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
   /** Seats chosen on this phone, by formula, and the prices that it has shown for them. */
   seats: Readonly<Record<string, number>>;
   prices?: Readonly<Record<string, number>>;
+  /** A large order comes in parts: what of it has arrived, and what comes after this one. */
+  before?: OrderLine[];
+  later?: OrderLine[];
 }
 
 /** Fields of the order after a sending, and what came with it. */
@@ -38,13 +41,15 @@ export function guestOrder(
   now: number,
   stored?: Record<string, unknown>,
 ): GuestOrder {
-  const { cart, sala, tavolo, perCover, method } = sending;
+  const { cart, sala, tavolo, perCover, method, before = [], later = [] } = sending;
   const order = stored && orderFrom(stored);
   const covers = order?.coperti ?? sending.covers;
   const next = nextFreeCourse(order);
-  const moved = order
-    ? cart.map((line) => (courseOf(line) === 1 ? { ...line, uscita: next } : inOpenCourse(line, menu, order)))
-    : cart;
+  const inItsCourse = (line: OrderLine) => {
+    if (!order) return line;
+    return courseOf(line) === 1 ? { ...line, uscita: next } : inOpenCourse(line, menu, order);
+  };
+  const moved = cart.map(inItsCourse);
   const formulas = formulasAt({
     menu,
     order,
@@ -62,7 +67,10 @@ export function guestOrder(
   const lines = [...(order?.carrello ?? []), ...moved];
   const seated = withSeatsFor(lines, formulas, covers || 1, order);
   const changed = seated.filter(({ nome }) => isOrdered(cart, nome) || !order?.formula_ayce[nome]);
-  const formula_ayce = mergedFormulas(order?.formula_ayce, changed, cart);
+  const isCounted = ({ ayce_formula }: OrderLine) =>
+    Boolean(ayce_formula) && before.some((line) => isFoodOf(line, ayce_formula!));
+  const newRounds = cart.filter((line) => !isCounted(line));
+  const formula_ayce = mergedFormulas(order?.formula_ayce, changed, newRounds);
   const seats = newSeatsOf(seated);
   const added = withSeatsNoted(moved, seats);
   // The others stay as they are stored: the rules let nobody but the staff put right what is odd there.
@@ -80,7 +88,7 @@ export function guestOrder(
     stato_pagamento: (isFree && order?.stato_pagamento) || 'da_pagare',
     metodo_pagamento_qr: method,
     timestamp_modifica: now,
-    ...calls(added, order),
+    ...calls(added, [...before, ...added, ...later.map(inItsCourse)], before.length, order),
   } satisfies Partial<Order>;
   const opening = {
     sala,
@@ -111,11 +119,17 @@ function withSeatsNoted(lines: OrderLine[], seats: Record<string, number>): Orde
 const isOrdered = (cart: OrderLine[], formula: string) =>
   cart.some((line) => isFoodOf(line, formula) || isDrinkOf(line, formula));
 
-/** The lowest new course counts as called: in an open order with all that is new. */
-function calls(added: OrderLine[], order?: Order): Pick<Order, 'ultima_chiamata' | 'chiamate_uscite'> {
-  const first = Math.min(...added.map(courseOf));
+/** The lowest course of all that somebody orders counts as called: in an open order with all that is new. */
+function calls(
+  added: OrderLine[],
+  all: OrderLine[],
+  arrived: number,
+  order?: Order,
+): Pick<Order, 'ultima_chiamata' | 'chiamate_uscite'> {
+  const first = Math.min(...all.map(courseOf));
   const before = order?.chiamate_uscite ?? {};
-  const portions = portionsOf(added, (line) => Boolean(order) || courseOf(line) === first);
+  const wasOpen = order && (arrived === 0 || order.carrello.length > arrived);
+  const portions = portionsOf(added, (line) => Boolean(wasOpen) || courseOf(line) === first);
   return {
     ultima_chiamata: `uscita_${first}`,
     chiamate_uscite: { ...before, [first]: (before[first] ?? 0) + portions },
@@ -128,27 +142,4 @@ export function withoutSent(cart: OrderLine[], sent: OrderLine[]): OrderLine[] {
   return cart
     .map((line, place) => ({ ...line, qty: line.qty - (found[place]?.qty ?? 0) }))
     .filter(({ qty }) => qty > 0);
-}
-
-/** So much can be sent together: the access rules look at each line, longer at dishes with a stock, and at many formulas. */
-const MOST_TOGETHER = 20;
-const FEW_FORMULAS = 2;
-
-/** Divides a cart that is too large for one sending. */
-export function inSendings(cart: OrderLine[], menu: Category[]): OrderLine[][] {
-  const limited = menu.flatMap(({ prodotti }) => prodotti).filter((dish) => stockOf(dish) !== null);
-  const formulas = menu.filter(({ is_ayce }) => is_ayce === true).length;
-  const most = MOST_TOGETHER - Math.max(0, formulas - FEW_FORMULAS) / 2;
-  const sendings: OrderLine[][] = [];
-  let left = 0;
-  for (const line of cart) {
-    const weight = 1 + 4 * limited.filter(({ id_catalogo }) => id_catalogo === line.id).length;
-    if (left < weight) {
-      sendings.push([]);
-      left = most;
-    }
-    sendings.at(-1)!.push(line);
-    left -= weight;
-  }
-  return sendings;
 }

@@ -11,20 +11,32 @@ import { CURRENT_LOCALE, SALA_QR, TAVOLO_QR } from './address';
 import { drawMenuWithNextOrder } from './bill-sheet';
 import { chiudiModaleCarrelloCliente } from './cart';
 import { settings } from './connection';
-import { redraw } from './drawing';
+import { drawWith, redraw } from './drawing';
 import { cartCost, getStatoAyceTavolo } from './formulas';
-import { inSendings, withoutSent } from './guest-order';
+import { withoutSent } from './guest-order';
 import { COLOURS, mostraAvvisoZelu, tellNoNetwork } from './notice';
 import { canOrder } from './offer';
 import { readTable } from './opening-record';
 import { LEAST_ONLINE, payOnline } from './payment';
-import { type Attempt, type Stored, sendGuestOrder, TableIsClosed } from './sending-record';
+import { untilItWorks } from './perseverance';
+import {
+  type Attempt,
+  arrivedOf,
+  HasArrived,
+  type Stored,
+  sendGuestOrder,
+  TableIsClosed,
+} from './sending-record';
+import { inSendings } from './sending-size';
 import { page } from './state';
 
-/** Attempts that got no answer. They may have arrived, and then they are not sent again. */
+/** Attempts that got no answer. They may have arrived. */
 let lost: Attempt[] = [];
 
-/** Sends the cart to the kitchen. Either all of it arrives, or the cart stays as it is. */
+/** What the guest has last been shown to pay. */
+let shown = { total: 0, covers: 0 };
+
+/** Sends the cart to the kitchen. What arrives leaves the cart, and what does not stays there. */
 export async function inviaOrdineDalTavolo() {
   const button = field<HTMLButtonElement>('btn-send-self-order');
   // Two taps may have waited together for this code to come.
@@ -34,21 +46,18 @@ export async function inviaOrdineDalTavolo() {
   const label = button.textContent;
   button.textContent = '⏳ INVIO IN CUCINA...';
   button.disabled = true;
-  const method = page.METODO_PAGAMENTO_SCELTO;
   const cost = cartCost();
+  shown = { total: cost.total, covers: cost.covers.cost };
   try {
-    const stored: Stored[] = [];
-    for (const lines of inSendings(page.SELF_CART, page.MD_MENU)) {
-      stored.push(...(await send(lines)));
-      page.SELF_CART = withoutSent(page.SELF_CART, lines);
-      drawMenuWithNextOrder();
-    }
-    chiudiModaleCarrelloCliente();
-    if (method === 'stripe' && page.MD_PREFS.stripe_pk) await pay(stored, cost);
-    else tellSent();
+    const hasArrived = await takeArrived();
+    // Another sum than the one that was shown is looked at first.
+    if (hasArrived && page.SELF_CART.length && isPaidOnline()) return tellArrived();
+    await sendInParts();
+    await complete();
   } catch (error) {
     console.warn(error);
     tellFailure(error as Error);
+    if (lost.length) askAgain(button);
   } finally {
     redraw('cart bar', 'menu');
     button.textContent = label;
@@ -56,7 +65,56 @@ export async function inviaOrdineDalTavolo() {
   }
 }
 
-async function send(cart: OrderLine[]): Promise<Stored[]> {
+const isPaidOnline = () => page.METODO_PAGAMENTO_SCELTO === 'stripe' && Boolean(page.MD_PREFS.stripe_pk);
+
+async function sendInParts() {
+  const parts = inSendings(page.SELF_CART, page.MD_MENU);
+  for (const [place, cart] of parts.entries()) await send(cart, parts.slice(place + 1).flat());
+}
+
+/** All that was ordered has arrived: who pays online is led there. */
+async function complete() {
+  const arrived = page.ARRIVED;
+  page.ARRIVED = [];
+  chiudiModaleCarrelloCliente();
+  if (isPaidOnline()) await pay(arrived);
+  else tellSent();
+}
+
+// Of an order that has come in part, the guest has taken the rest out of the cart.
+drawWith('rest of the order', () => {
+  if (page.ARRIVED.length) complete();
+});
+
+/** What has come to the kitchen leaves the cart, and shows as ordered. */
+function take({ cart, stored }: Attempt) {
+  page.SELF_CART = withoutSent(page.SELF_CART, cart);
+  page.ARRIVED = [...page.ARRIVED, stored!];
+  drawMenuWithNextOrder();
+  redraw('cart bar', 'menu');
+}
+
+/** Asks the server for what got no answer. Tells whether some of it has arrived. */
+async function takeArrived(): Promise<boolean> {
+  if (!lost.length) return false;
+  const arrived = await inTime(arrivedOf(lost, CURRENT_LOCALE, { sala: SALA_QR, tavolo: TAVOLO_QR }));
+  // The same may have been asked twice at once.
+  const news = arrived.filter((attempt) => lost.includes(attempt));
+  lost = lost.filter((attempt) => !news.includes(attempt));
+  for (const attempt of news) take(attempt);
+  return news.length > 0;
+}
+
+/** The network is gone. As soon as it is back, the guest learns what has arrived. */
+async function askAgain(button: HTMLButtonElement) {
+  const hasArrived = await untilItWorks(takeArrived, console.info);
+  // Whoever has pressed once more learns it there.
+  if (!hasArrived || button.disabled) return;
+  if (page.SELF_CART.length) tellArrived();
+  else await complete();
+}
+
+async function send(cart: OrderLine[], later: OrderLine[]) {
   const table = { sala: SALA_QR, tavolo: TAVOLO_QR };
   const { MD_PREFS, METODO_PAGAMENTO_SCELTO: method } = page;
   const open =
@@ -65,6 +123,8 @@ async function send(cart: OrderLine[]): Promise<Stored[]> {
   const sending = {
     ...table,
     cart,
+    before: page.ARRIVED.flatMap(({ added }) => added),
+    later,
     covers: page.COPERTI_TAVOLO,
     perCover: coverCharge(MD_PREFS),
     method,
@@ -74,18 +134,19 @@ async function send(cart: OrderLine[]): Promise<Stored[]> {
   const place = {
     store: CURRENT_LOCALE,
     company: page.NOME_AZIENDA,
-    known: open?.id,
+    known: page.ARRIVED.at(-1)?.id ?? open?.id,
     mayOpen: !MD_PREFS.richiedi_apertura_tavolo,
     payment: method === 'stripe' ? 'PAGAMENTO STRIPE IN CORSO...' : 'DA PAGARE ALLA CASSA',
     lost,
   };
   try {
-    const stored = await sendGuestOrder(settings, sending, attempt, place);
-    lost = [];
-    return stored;
+    await sendGuestOrder(settings, sending, attempt, place);
+    take(attempt);
   } catch (error) {
-    if (attempt.stored && !isRefusal(error)) lost = [...lost, attempt];
-    throw error;
+    if (isRefusal(error)) throw error;
+    if (attempt.stored) lost = [...lost, attempt];
+    await takeArrived().catch(console.info);
+    if (!page.ARRIVED.includes(attempt.stored!)) throw error;
   }
 }
 
@@ -98,7 +159,8 @@ const isRefusal = (error: unknown) =>
 
 const isForbidden = (error: unknown) => (error as { code?: string }).code === 'permission-denied';
 
-async function pay(stored: Stored[], { total, covers }: ReturnType<typeof cartCost>) {
+async function pay(stored: Stored[]) {
+  const { total, covers } = shown;
   if (total < LEAST_ONLINE) return tellAdded();
   mostraAvvisoZelu(
     'Preparazione del pagamento sicuro in corso...',
@@ -107,10 +169,7 @@ async function pay(stored: Stored[], { total, covers }: ReturnType<typeof cartCo
     COLOURS.payment,
   );
   try {
-    const isPaying = await payOnline(
-      { order: stored.at(-1)!.id, sent: { stored, covers: covers.cost } },
-      'Ordine',
-    );
+    const isPaying = await payOnline({ order: stored.at(-1)!.id, sent: { stored, covers } }, 'Ordine');
     if (!isPaying) tellAdded();
   } catch (error) {
     console.warn(error);
@@ -131,6 +190,15 @@ const tellSent = () =>
     html`La cucina ha ricevuto la tua comanda.<br />A breve ti porteremo il riepilogo al tavolo. <strong>Buon appetito!</strong>`,
     'Ordine Inviato!',
     '🎉',
+  );
+
+/** After a lost answer the cart may have been changed. */
+const tellArrived = () =>
+  mostraAvvisoZelu(
+    "I piatti che avevi già inviato sono arrivati in cucina e non sono più nel carrello. Controlla quello che resta, poi invia l'ordine.",
+    'Piatti Già Arrivati',
+    '✅',
+    COLOURS.information,
   );
 
 const tellClosed = () =>
@@ -163,6 +231,7 @@ const tellFull = ({ formula, part, left, covers }: FormulaIsFull) =>
   );
 
 function tellFailure(error: Error) {
+  if (error instanceof HasArrived) return page.SELF_CART.length ? tellArrived() : complete();
   if (error instanceof TableIsClosed) return tellClosed();
   if (error instanceof FormulaIsFull) return tellFull(error);
   if (isForbidden(error)) return tellNotTaken();

@@ -6,17 +6,21 @@ import { type Category, menuFrom, sell } from '../ordering/menu';
 import { type OrderLine, orderFrom, tableKey, tableRecordName } from '../ordering/order';
 import { printersFrom } from '../ordering/tickets';
 import type { TableRecord } from '../orders/order-record';
-import { type GuestOrder, type GuestSending, guestOrder, withoutSent } from './guest-order';
+import { reader } from './connection';
+import { type GuestOrder, type GuestSending, guestOrder } from './guest-order';
 import { isOpen } from './opening-record';
 import { ticketsOf } from './tickets';
 
 /** A table that only the staff open is not open. */
 export class TableIsClosed extends Error {}
 
+/** An earlier sending without an answer has arrived after all. What it brought may be in the cart once more. */
+export class HasArrived extends Error {}
+
 /** What has come to the order of the table. */
 export type Stored = Pick<GuestOrder, 'added' | 'seats'> & { id: string };
 
-/** One press of the button. Its name is drawn before it is sent, so that it is known again when its answer was lost. */
+/** One sending. Its name is drawn before it goes, so that it is known again when its answer was lost. */
 export interface Attempt {
   id: string;
   cart: OrderLine[];
@@ -31,18 +35,34 @@ interface Place {
   /** Whether a guest may open the table. */
   mayOpen: boolean;
   payment: string;
-  /** Earlier attempts without an answer. Those that arrived are not sent a second time. */
+  /** Earlier attempts without an answer. */
   lost: Attempt[];
+}
+
+const sendingsOf = (table?: Partial<TableRecord>) =>
+  // Anybody may write it: what is odd there must not keep a table from ordering for ever.
+  asTexts(table?.invii);
+
+/** Which attempts have arrived, by the server's word. */
+export async function arrivedOf(
+  attempts: Attempt[],
+  store: string,
+  table: Pick<GuestSending, 'sala' | 'tavolo'>,
+) {
+  const sent = sendingsOf(
+    await reader.document(`anagrafica_locali/${store}/tavoli_aperti/${tableRecordName(table)}`),
+  );
+  return attempts.filter(({ id }) => sent.includes(id));
 }
 
 /**
  * Stores what a guest orders: the dishes leave the stock, the order of the table grows, and its tickets are queued, or
  * nothing of it happens. Whatever the staff and other guests have changed up to this moment stays. Tells what has come to the
- * order, by earlier attempts too.
+ * order.
  */
 export function sendGuestOrder(settings: Settings, sending: GuestSending, attempt: Attempt, place: Place) {
   const now = Date.now();
-  return changeAsVisitor(settings, async (transaction, db): Promise<Stored[]> => {
+  return changeAsVisitor(settings, async (transaction, db): Promise<Stored> => {
     const at = (...names: string[]) => doc(db, 'anagrafica_locali', place.store, ...names);
     const read = async (...names: string[]) => (await transaction.get(at(...names))).data();
 
@@ -50,12 +70,9 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
       read('tavoli_aperti', tableRecordName(sending)),
       read('config', 'stampanti'),
     ])) as [TableRecord | undefined, object | undefined];
-    // Anybody may write it: what is odd there must not keep a table from ordering for ever.
-    const sent = asTexts(table?.invii);
-    const arrived = [...place.lost, attempt].filter(({ id }) => sent.includes(id));
-    const cart = arrived.reduce((left, sent) => withoutSent(left, sent.cart), sending.cart);
-    const known = arrived.flatMap(({ stored }) => stored ?? []);
-    if (!cart.length) return known;
+    const sent = sendingsOf(table);
+    if (attempt.stored && sent.includes(attempt.id)) return attempt.stored;
+    if (place.lost.some(({ id }) => sent.includes(id))) throw new HasArrived();
 
     const open = await openOrder(transaction, db, sending, place, table?.comanda);
     if (!open && !place.mayOpen) throw new TableIsClosed();
@@ -63,11 +80,17 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     const stored = (await read('config', 'comande_menu'))?.menu;
     const printers = printersFrom(printerTable);
     const menu = menuFrom(stored);
-    const { fields, added, covers, seats } = guestOrder({ ...sending, cart }, menu, now, open?.data);
+    const { cart, later = [] } = sending;
+    // Of an order in parts nothing goes before there is enough for all of it.
+    if (later.length) guestOrder({ ...sending, cart: [...cart, ...later], later: [] }, menu, now, open?.data);
+    const { fields, added, covers, seats } = guestOrder(sending, menu, now, open?.data);
 
     // Line by line: whoever asks for more than is left hears how much the lines before have left.
     const before = asList(stored) as Category[];
-    const left = cart.reduce((menu, { id, qty }) => sell(menu, new Map([[id, qty]])), before);
+    const sellAll = (lines: OrderLine[], menu: Category[]) =>
+      lines.reduce((left, { id, qty }) => sell(left, new Map([[id, qty]])), menu);
+    const left = sellAll(cart, before);
+    sellAll(later, left);
     if (left !== before) transaction.update(at('config', 'comande_menu'), { menu: left });
 
     const order = open ? at('comande_attive', open.id) : at('comande_attive', attempt.id);
@@ -78,13 +101,16 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
       invii: [...sent.slice(-19), attempt.id],
     });
     const all = orderFrom(fields).carrello;
-    const tickets = ticketsOf({ ...sending, ...place, coperti: covers, added, all, now }, printers, menu);
+    const tickets = ticketsOf(
+      { ...sending, ...place, coperti: covers, added, all, now, goesOn: later.length > 0 },
+      printers,
+      menu,
+    );
     for (const [number, { place: printer, ticket }] of tickets.entries())
       transaction.set(at('spooler_stampe', `${attempt.id}${number}-${printer}`), ticket);
 
-    attempt.cart = cart;
     attempt.stored = { id: order.id, added, seats };
-    return [...known, attempt.stored];
+    return attempt.stored;
   });
 }
 

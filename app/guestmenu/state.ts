@@ -5,6 +5,7 @@ import type { ServiceOptions } from '../ordering/service-options';
 import { CURRENT_LOCALE } from './address';
 import type { SheetEntry } from './allergens';
 import type { CustomDish } from './custom-dish';
+import type { Stored } from './sending-record';
 
 /** What the menu has to wait for before it is drawn for the first time. */
 export const awaited = new Set(['menu', 'sheets', 'first answers']);
@@ -30,6 +31,8 @@ export const page = {
   ALLERGENI_ESCLUSI: new Set<AllergenKey>(),
   CATEGORIA_FILTRO: 'TUTTE' as 'TUTTE' | number,
   SELF_CART: [] as OrderLine[],
+  /** What has arrived of an order whose rest is still in the cart. */
+  ARRIVED: [] as Stored[],
   MODALITA_PORTATE: 'unico' as 'unico' | 'diviso',
   METODO_PAGAMENTO_SCELTO: 'cassa' as 'cassa' | 'stripe',
   /** What the guest says while the table has no open order. */

@@ -25,6 +25,8 @@ interface Sent extends Pick<Order, 'sala' | 'tavolo' | 'coperti'> {
   payment: string;
   company: string;
   now: number;
+  /** More of the same order follows, and the copy for the table comes with the last of it. */
+  goesOn?: boolean;
 }
 
 /** A ticket, and the place of its printer in the store's table. */
@@ -52,7 +54,7 @@ export function ticketsOf(sent: Sent, printers: Printer[], menu: Category[]): Pl
         ? []
         : queued(printerFor(printers, station), 'comanda_qr', kitchenTicket(sent, lines)),
     ),
-    ...queued(tillPrinter(printers), 'comanda_cliente_qr', customerCopy(sent)),
+    ...(sent.goesOn ? [] : queued(tillPrinter(printers), 'comanda_cliente_qr', customerCopy(sent))),
   ];
 }
 

@@ -751,7 +751,7 @@ describe('a guest', () => {
     expect(writes(record('open', { nota: text('x') }))).toBe(false);
   });
 
-  /** As the page divides a cart that is larger: a line counts once, and four times more where it has a stock. */
+  /** A larger cart is divided by the page. */
   it.each([
     { limited: 4, categories: 4, lines: 4, tickets: 6 },
     { limited: 4, categories: 1, lines: 4, tickets: 9 },

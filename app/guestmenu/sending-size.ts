@@ -1,0 +1,74 @@
+import { type Category, NO_STATION, stationOf, stockOf } from '../ordering/menu';
+import type { OrderLine } from '../ordering/order';
+
+// The cloud ends access rules that work out more than 1000 expressions for one request. They look at each line, dish with a stock,
+// formula and ticket of an order. These figures are what they cost; a test holds them against the rules.
+
+const MOST_EXPRESSIONS = 980;
+
+/** The rules look at no more of each. */
+const MOST_LINES = 20;
+const MOST_SOLD = 6;
+
+/** What is sent together, as far as the access rules look at it. */
+interface SendingSize {
+  lines: number;
+  /** For each category with such dishes, how many have a stock that becomes less. */
+  sold: number[];
+  /** Formulas of the menu, and those from which something is ordered. */
+  formulas: number;
+  ordered: number;
+  tickets: number;
+}
+
+/** The most that the access rules work out for it. */
+function expressionsFor({ lines, sold, formulas, ordered, tickets }: SendingSize): number {
+  const beyondFour = Math.ceil(lines / 4) - 1;
+  const order = 192 + (beyondFour > 0 ? 22 + 36 * beyondFour : 0);
+  const beyondSix = Math.max(0, Math.ceil(formulas / 6) - 1);
+  const seats =
+    formulas > 0 ? 36 + 5 * formulas + 40 * ordered + (beyondSix > 0 ? 15 + 42 * beyondSix : 0) : 0;
+  const dishes = sold.reduce((sum, count) => sum + 81 + (count > 1 ? 28 + 34 * (count - 1) : 0), 0);
+  const stock = sold.length > 0 ? 85 + (sold.length > 1 ? 28 : 0) + dishes : 0;
+  return order + seats + stock + 27 + 30 * tickets;
+}
+
+function sizeOf(lines: OrderLine[], menu: Category[]): SendingSize {
+  const ids = new Set(lines.map(({ id }) => id));
+  const stations = new Set(lines.map((line) => stationOf(menu, line.id, line)));
+  stations.delete(NO_STATION);
+  return {
+    lines: lines.length,
+    sold: menu
+      .map(
+        ({ prodotti }) =>
+          prodotti.filter((dish) => ids.has(dish.id_catalogo) && stockOf(dish) !== null).length,
+      )
+      .filter((count) => count > 0),
+    formulas: menu.filter(({ is_ayce }) => is_ayce === true).length,
+    ordered: new Set(lines.flatMap(({ ayce_formula }) => ayce_formula ?? [])).size,
+    // One is brought to the table.
+    tickets: stations.size + 1,
+  };
+}
+
+function fits(lines: OrderLine[], menu: Category[]): boolean {
+  const size = sizeOf(lines, menu);
+  return (
+    size.lines <= MOST_LINES &&
+    size.sold.length <= MOST_SOLD &&
+    size.sold.every((count) => count <= MOST_SOLD) &&
+    expressionsFor(size) <= MOST_EXPRESSIONS
+  );
+}
+
+/** Divides a cart that is too large for one sending. */
+export function inSendings(cart: OrderLine[], menu: Category[]): OrderLine[][] {
+  const sendings: OrderLine[][] = [];
+  for (const line of cart) {
+    const last = sendings.at(-1);
+    if (last && fits([...last, line], menu)) last.push(line);
+    else sendings.push([line]);
+  }
+  return sendings;
+}
