@@ -14,6 +14,7 @@ import { homeOfSite } from './home-fixed';
 import { homeOfRoom } from './home-room';
 import { homeOfVehicle } from './home-vehicle';
 import { CONFIG_FASI, isRead } from './schedule-record';
+import { keepsCalendarDay } from './working-day';
 import { wrongClock } from './wrong-clock';
 
 /** The first screen of a store: what is to be done now, and how the day stands. */
@@ -51,7 +52,7 @@ export function updateDashboard() {
   const schedule = CONFIG_FASI.value;
   const isKnown = hasLooked.value || COMPLETED_TODAY.value !== null;
   if (!type || !isRead(schedule)) draw({ card: aligning });
-  else if (type === 'mobile' && !isKnown) draw({ card: aligning });
+  else if (keepsCalendarDay(type) && !isKnown) draw({ card: aligning });
   else if (type === 'mobile') draw(homeOfVehicle(schedule, COMPLETED_TODAY.value ?? []));
   else if (type === 'rooms') drawRoom();
   else {
