@@ -148,7 +148,8 @@ test('the keyboard alone leads from the sign-in to a saved reading', async ({ wo
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
-  await expect(page.locator('#location-buttons-list summary')).toBeVisible();
+  // The picture of the first screen has gone by then.
+  await expect(page.locator('#location-select-card h1')).toBeFocused();
   await press('Tab', 'Tab', 'Enter');
   await expect(page.locator('#mode-dashboard')).toBeVisible();
   await page.locator('#tab-rilevazione').press('Enter');
