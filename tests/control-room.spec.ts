@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
+import { startCounting, sumOf } from './load/charges';
 import { answer, COMMITS, hold, told } from './steps';
 
 // A morning at the head office: which stores work, which machine is too warm, what was thrown away.
@@ -263,4 +264,39 @@ test('in the morning the head office reads which evening nobody has closed, also
   await expect
     .poll(() => backstage.list('registri_haccp'))
     .toMatchObject([{ fase: 'CHIUSURA', is_lost: true, timestamp: +new Date('2026-03-03T00:00') - 1 }]);
+});
+
+test('each record of the day is read once, and again when it has changed', async ({
+  backstage,
+  openOffice,
+  server,
+}) => {
+  await server.stop();
+  const log = await startCounting(server);
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
+  const recorded = Array.from({ length: 300 }, (_, number): [string, Record<string, unknown>] => [
+    `registri_haccp/${number}`,
+    {
+      type: 'temperature',
+      locale: 'Bar',
+      macchinario: `Frigo ${number}`,
+      valore: 3,
+      esito: '✅ CONFORME',
+      timestamp: Date.now(),
+    },
+  ]);
+  await backstage.writeMany(recorded);
+  const page = await openOffice('VISTA GENERALE');
+  const alarms = page.locator('#park-kpi-alarms');
+  const refresh = () => page.getByRole('button', { name: 'Aggiorna' }).click();
+  await expect(alarms).toHaveText('0');
+  await log.after(refresh);
+
+  const reads = await log.after(async () => {
+    await backstage.write('registri_haccp/7', { esito: '⚠️ FUORI RANGE' });
+    await refresh();
+    await expect(alarms).toHaveText('1');
+  });
+  log.end();
+  expect(sumOf(reads)).toBeLessThan(50);
 });

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
 import type { Backstage } from './backstage';
-import { STORE_NAME, test } from './fixture';
+import { expect, test } from './fixture';
 import { type Reads, startCounting, sumOf } from './load/charges';
 import { each, foundCompany, MODULES, storeAt, TODAY } from './load/company';
 import { pass } from './load/hours';
@@ -18,7 +18,7 @@ const STEP = 30_000;
 const PORTIONS = 12;
 const PORTION = Math.round(TODAY / 12 / PORTIONS);
 
-const noon = new Date().setHours(12, 0, 0, 0);
+const begin = Date.now();
 
 /** Lets an hour pass in front of a page that nobody touches, while others go on recording. */
 async function leaveOpen(page: Page, backstage: Backstage, what: string) {
@@ -34,12 +34,12 @@ async function leaveOpen(page: Page, backstage: Backstage, what: string) {
             valore: 3,
             esito: '✅ CONFORME',
             operatore: 'anna',
-            timestamp: noon + passed,
+            timestamp: begin + passed,
           },
         ]),
       );
     }
-    await pass(page, STEP, noon + passed);
+    await pass(page, STEP, begin + passed);
     await new Promise((next) => setTimeout(next, 20));
   }
 }
@@ -59,17 +59,20 @@ const DAY: Record<string, [people: number, again: number, hours: number]> = {
   'the control room': [20, 10, 8],
   'entering a store': [600, 0, 0],
 };
-/** Each store has two devices, on which every screen is opened, most of them several times. */
+/** Each store has two devices, on which every screen is opened, and most of them several times. */
 const SCREEN: (typeof DAY)[string] = [600, 4, 0.6];
 
 const AIM = 10_000_000;
+
+/** A store with a menu of 80 dishes. */
+const USUAL = storeAt(1);
 
 test('documents read', async ({ backstage, server, visit, address, workIn }) => {
   test.setTimeout(1_500_000);
   await server.stop();
   await foundCompany(server.folder, RECORDS);
   const log = await startCounting(server);
-  const device = { at: noon, isDriven: true };
+  const device = { at: begin, isDriven: true };
   const costs: Cost[] = [];
 
   /** Opens something for the first time, opens it again, and leaves it open for an hour. */
@@ -88,17 +91,22 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
     return page;
   }
 
+  // The first store has 400 dishes to try the screens with; most menus have fewer.
+  const menu = [
+    { nome: 'Piatti', prodotti: each(80, (number) => ({ id_catalogo: `piatto${number}`, prezzo: 9 })) },
+  ];
+  await backstage.write(`anagrafica_locali/${USUAL}/config/comande_menu`, { menu });
   const guest = await measure(
     'a guest’s phone',
     async () => {
       const page = await visit(undefined, device);
-      await page.goto(`${address}/menu_digitale?locale=${STORE_NAME}&sala=Veranda&tavolo=50`);
+      await page.goto(`${address}/menu_digitale?locale=${USUAL}&sala=Veranda&tavolo=50`);
       await page.locator('.dish').first().waitFor();
       return page;
     },
     takeOutAgain,
   );
-  await guest.context().close();
+  await leave(guest);
 
   await backstage.hire(STAFF.receptionist, { role: 'receptionist' });
   const openRooms = async (page: Page) => {
@@ -118,7 +126,7 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
       await openRooms(page);
     },
   );
-  await desk.context().close();
+  await leave(desk);
 
   const rooms = each(5, (number) => storeAt(number * 5 + 5));
   await backstage.hire(STAFF.utente, { role: 'utente', locali_assegnati: rooms });
@@ -132,7 +140,7 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
     },
     (page) => page.reload(),
   );
-  await attendant.context().close();
+  await leave(attendant);
 
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const office = await measure(
@@ -140,15 +148,18 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
     async () => {
       const page = await visit('manager', device);
       await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
+      // It goes on reading what is to be followed when nobody has touched it for a while.
+      await expect(page.locator('#park-laundry-sporco')).toHaveText(/OFF|\d/, { timeout: 60_000 });
+      await page.waitForTimeout(10_000);
       return page;
     },
     (page) => page.locator('.park-head button').click(),
   );
-  await office.context().close();
+  await leave(office);
 
   let store!: Page;
   const entering = await log.after(async () => {
-    store = await workIn(MODULES, {}, { role: 'admin', at: noon, device });
+    store = await workIn(MODULES, {}, { role: 'admin', at: begin, device });
   });
   costs.push({ what: 'entering a store', first: entering, again: new Map(), hour: new Map() });
   const open = async (tab: string) => {
@@ -192,6 +203,12 @@ const most = (reads: Reads) =>
 
 const lineOf = (cost: Cost) =>
   `  ${cost.what.padEnd(18)}${[sumOf(cost.first), sumOf(cost.again), sumOf(cost.hour), ofDay(cost)].map(figure).join('')}   ${most(cost.first)}${cost.again.size ? `; again ${most(cost.again)}` : ''}`;
+
+/** Closes a page as people do: it gives back what it followed. */
+async function leave(page: Page) {
+  await page.goto('about:blank');
+  await page.context().close();
+}
 
 /** The guest puts the phone away, and takes it out again. */
 const takeOutAgain = (page: Page) =>

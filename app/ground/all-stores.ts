@@ -47,7 +47,7 @@ export async function readEach<T>(places: DocumentReference<T>[]): Promise<(T | 
       readWatched(
         `${portion[0]!.id} ${number}`,
         { everywhere: true, from: portion[0]!.parent },
-        portion.map(({ path }) => path),
+        { places: portion.map(({ path }) => path) },
       ),
     ),
   );

@@ -10,7 +10,9 @@ import {
   where,
 } from 'firebase/firestore';
 import type { Row } from './bulk';
+import { readAhead } from './hand-over';
 import { inOrder } from './in-order';
+import { whenAtRest } from './rest';
 import { type EverywhereSelection, type Selection, select, selectEverywhere } from './selection';
 import { separateClient } from './side-client';
 import { inTime, NoAnswer, pause } from './silence';
@@ -28,6 +30,10 @@ interface Watch {
   records: Map<string, Found<unknown>>;
   /** Whether the server has confirmed them. While the network is gone, nobody does. */
   isCurrent: boolean;
+  /** When they were read for the first time. */
+  readAt: number;
+  /** Begins to follow them, which else waits until nobody touches the page. */
+  hurry(): void;
   /** Who waits for that. */
   waiting: { answered(): void; refused(error: Error): void }[];
   end(): void;
@@ -47,18 +53,24 @@ let client: Promise<Firestore> | undefined;
 /** What was recorded in this very moment is on its way. */
 const NEWS = 200;
 
+const LONG_AGO = Number.NEGATIVE_INFINITY;
+
+/** So long what was read for one screen is good enough for the next, once. */
+const A_MOMENT = 3000;
+
 /** A slow line needs its time for thousands of records. */
 const LONGEST_READ = 45_000;
 
 /**
  * Reads thousands of records for who looks at them again and again, such as the day of the whole company: within a visit
  * each is read once, and again when it has changed. Under a name there is one question at a time; the next one ends it.
- * Whole collections come in the order of their names. Without a network it fails.
+ * Whole collections come in the order of their names. Who goes on from another screen takes along what that one has read a
+ * moment ago. Without a network it fails.
  */
 export async function readWatched<T>(
   name: string,
   selection: Selection<T> | EverywhereSelection<T>,
-  places?: string[],
+  { places, isTakenAlong }: { places?: string[]; isTakenAlong?: boolean } = {},
 ): Promise<Found<T>[]> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   // What was recorded here a moment ago belongs to it.
@@ -67,14 +79,23 @@ export async function readWatched<T>(
   const place = 'everywhere' in selection ? from.id : from.path;
   const question = JSON.stringify([place, conditions, orderBy, limit, places]);
   let mine = watches.get(name);
-  if (mine?.question === question) await pause(NEWS);
-  else {
+  if (mine?.question === question) {
+    const isFresh = performance.now() - mine.readAt < A_MOMENT;
+    mine.readAt = LONG_AGO;
+    if (isTakenAlong && isFresh) return listed();
+    mine.hurry();
+    await pause(NEWS);
+  } else {
     mine?.end();
-    mine = watch(name, question, (database) => asQuery(database, selection, places));
+    mine = watch(name, question, selection, places);
   }
   await inTime(current(mine), 'nothing changed', LONGEST_READ);
-  const found = [...mine.records.values()] as Found<T>[];
-  return conditions ? found : found.sort((one, other) => inOrder(one.path, other.path));
+  return listed();
+
+  function listed() {
+    const found = [...mine!.records.values()] as Found<T>[];
+    return conditions ? found : found.sort((one, other) => inOrder(one.path, other.path));
+  }
 }
 
 const current = (mine: Watch) =>
@@ -98,7 +119,22 @@ function asQuery<T>(
   return places ? query(all, where(documentId(), 'in', places)) : all;
 }
 
-function watch(name: string, question: string, ask: (database: Firestore) => Query<unknown>): Watch {
+/** The moment from which on records are wanted, where nothing else is asked; `null` where it is another question. */
+function sinceOf<T>(selection: Selection<T> | EverywhereSelection<T>): number | undefined | null {
+  const { where: conditions = [], orderBy, limit } = selection;
+  if ('everywhere' in selection || orderBy || limit || conditions.length > 1) return null;
+  const [condition] = conditions as [field: string, operator: string, value: unknown][];
+  if (!condition) return undefined;
+  const [field, operator, value] = condition;
+  return field === 'timestamp' && operator === '>=' && typeof value === 'number' ? value : null;
+}
+
+function watch<T>(
+  name: string,
+  question: string,
+  selection: Selection<T> | EverywhereSelection<T>,
+  places?: string[],
+): Watch {
   let stop = () => {};
   const fail = (error: Error) => {
     if (isWanted()) watches.delete(name);
@@ -108,6 +144,8 @@ function watch(name: string, question: string, ask: (database: Firestore) => Que
     question,
     records: new Map(),
     isCurrent: false,
+    readAt: LONG_AGO,
+    hurry: () => {},
     waiting: [],
     end() {
       stop();
@@ -117,6 +155,9 @@ function watch(name: string, question: string, ask: (database: Firestore) => Que
   watches.set(name, mine);
   const isWanted = () => watches.get(name) === mine;
 
+  const answer = () => {
+    for (const { answered } of mine.waiting.splice(0)) answered();
+  };
   const take = ({ type, doc }: DocumentChange<unknown>) => {
     const { path } = doc.ref;
     if (type === 'removed') mine.records.delete(path);
@@ -126,19 +167,37 @@ function watch(name: string, question: string, ask: (database: Firestore) => Que
     const changes = found.docChanges();
     changes.forEach(take);
     mine.isCurrent = !found.metadata.fromCache;
-    if (mine.isCurrent) for (const { answered } of mine.waiting.splice(0)) answered();
+    if (mine.isCurrent) answer();
     if (changes.length) for (const tell of readers.get(name) ?? []) tell();
   };
-  client ??= separateClient();
-  client.then(
-    (database) => {
-      // Without the metadata, the server's word would go unheard wherever nothing has changed.
-      if (isWanted()) stop = onSnapshot(ask(database), { includeMetadataChanges: true }, hear, fail);
-    },
-    (error) => {
+  const begin = async () => {
+    client ??= separateClient();
+    client.catch(() => {
       client = undefined;
-      fail(error);
-    },
-  );
+    });
+    // What is asked most of is there at once, and goes to the client that follows it when nobody waits.
+    const since = sinceOf(selection);
+    const ahead = since === null ? undefined : await readAhead(selection.from, since);
+    if (ahead) {
+      for (const { id, data } of ahead.rows) {
+        const path = `${selection.from.path}/${id}`;
+        mine.records.set(path, { id, path, data });
+      }
+      mine.readAt = performance.now();
+      answer();
+      await Promise.race([
+        whenAtRest(),
+        new Promise<void>((hurried) => {
+          mine.hurry = hurried;
+        }),
+      ]);
+    }
+    const database = await client;
+    if (isWanted()) await ahead?.handOver(database);
+    // Without the metadata, the server's word would go unheard wherever nothing has changed.
+    if (isWanted())
+      stop = onSnapshot(asQuery(database, selection, places), { includeMetadataChanges: true }, hear, fail);
+  };
+  begin().catch(fail);
   return mine;
 }

@@ -80,7 +80,7 @@ async function refresh(isWanted: () => boolean) {
   if (!isWanted()) return;
   const midnight = startOfDay();
   const night = companyHour(workingDay(serverNow(), { type: 'fisso', schedule: DEFAULT_SCHEDULE }), 0);
-  const recorded = readGroupSince(night);
+  const recorded = readGroupSince(night, 'control room');
   const known = readWatched('stores', { from: storeRecords() }).then((rows) => {
     const stores = rows.map(({ id, data }) => ({ ...data, id }));
     const names = stores.map(({ id }) => id);

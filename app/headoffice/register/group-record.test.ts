@@ -20,7 +20,7 @@ test('who goes on from the menu to the control room asks nothing new, and sees n
   const found = [];
   // The menu and the control room, by day and in the night before; two days later nobody needs the first any more.
   for (const days of [0, 0, -1, 0, 1, 2])
-    found.push((await readGroupSince(new Date(midnight + days * DAY))).length);
+    found.push((await readGroupSince(new Date(midnight + days * DAY), 'menu')).length);
   expect(found).toEqual([3, 3, 4, 3, 1, 0]);
   expect(questions).toEqual([0, 0, -1, -1, 1, 1]);
 });

@@ -151,14 +151,23 @@ const LATEST = 'group register';
 /** The moment from which on they are known. */
 let knownSince = Number.POSITIVE_INFINITY;
 
+/** Who goes on from the menu to the control room waits for nothing; who asks there again wants the news. */
+let lastAsked: 'menu' | 'control room' | undefined;
+
 /**
  * All that any store has recorded since a moment of today or yesterday, newest first. These are thousands of records, and
  * the head office looks at them all day: each comes once.
  */
-export async function readGroupSince(moment: Date): Promise<GroupRecord[]> {
+export async function readGroupSince(moment: Date, by: typeof lastAsked): Promise<GroupRecord[]> {
   const from = moment.getTime();
   if (!(knownSince <= from && from < knownSince + 2 * A_DAY)) knownSince = from;
-  const found = await readWatched(LATEST, { from: groupRecords(), where: [['timestamp', '>=', knownSince]] });
+  const isTakenAlong = lastAsked !== by;
+  lastAsked = by;
+  const found = await readWatched(
+    LATEST,
+    { from: groupRecords(), where: [['timestamp', '>=', knownSince]] },
+    { isTakenAlong },
+  );
   return listed(found.filter(({ data }) => data.timestamp >= from));
 }
 

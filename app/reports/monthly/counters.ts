@@ -30,7 +30,7 @@ export function countForMenu() {
 
 async function countAlarms(mine: Count) {
   try {
-    const today = await readGroupSince(mine.midnight);
+    const today = await readGroupSince(mine.midnight, 'menu');
     if (today.some(isBadReading)) mine.origins ??= knowOrigins();
     await mine.origins?.areRead;
     if (mine !== counting) return;

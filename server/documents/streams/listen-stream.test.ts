@@ -192,6 +192,22 @@ describe('a page that returns', () => {
     ]);
   });
 
+  test('names the moment at which it has read the results in another way, and hears what has changed since', async () => {
+    await commit(set('bars/one/sales/s1', 1), set('bars/one/sales/s2', 1), set('bars/one/sales/s3', 1));
+    const readTime = timeText(documents.time);
+    await commit(set('bars/one/sales/s2', 2), remove('bars/one/sales/s3'), set('bars/one/sales/s4', 1));
+    const page = new Page();
+    const paths = ['s1', 's2', 's3'].map((name) => `bars/one/sales/${name}`);
+    page.holds.set(1, new Map(paths.map((path) => [path, readTime])));
+    page.connect();
+    await page.follow(1, { ...queryOf('sales'), readTime });
+    const heard = page.heard.flatMap(({ documentChange }) =>
+      documentChange ? pathOf(documentChange.document.name).slice(-2) : [],
+    );
+    expect(heard.sort()).toEqual(['s2', 's4']);
+    expect([...page.holds.get(1)!.keys()].map((path) => path.slice(-2)).sort()).toEqual(['s1', 's2', 's4']);
+  });
+
   test('learns not even the name of what it may not read', async () => {
     await commit(set('bars/one/sales/hers', 1), set('bars/one/sales/his', 2));
     const page = new Page();

@@ -8,6 +8,7 @@ import { matches, shapeOf } from '../queries/matching';
 import { parseQuery } from '../queries/parse-query';
 import { documentPathOf } from '../values/names';
 import { asObject } from '../values/parse-value';
+import { microsOf, readTime } from '../values/times';
 import * as say from './listen-messages';
 import type { LiveTargets, News, Page, Target } from './targets';
 import { documentTopic, queryTopic, type Topic } from './topics';
@@ -122,7 +123,9 @@ export function openListenStream(
     demand(judge(documents.find));
 
     // What may take long comes first. Then the page hears everything as it is in one and the same moment.
-    const since = say.timeOfToken(asked.resumeToken);
+    // Who has read the results in another way names the moment.
+    const since =
+      say.timeOfToken(asked.resumeToken) ?? (asked.readTime ? microsOf(readTime(asked.readTime)) : undefined);
     const goesOn = query.limit === undefined && missedSince(since, query) !== undefined;
     const isWanted = () => !closed;
     const count = goesOn ? await documents.count(query, isWanted) : 0;

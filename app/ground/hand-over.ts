@@ -1,0 +1,115 @@
+import {
+  Bytes,
+  type CollectionReference,
+  type DocumentData,
+  type Firestore,
+  GeoPoint,
+  loadBundle,
+  Timestamp,
+} from 'firebase/firestore';
+import { type Row, readManyOnServer } from './bulk';
+import { clockState, serverNow } from './clock';
+
+/** This device may be wrong about the server's hour by a little. */
+const DOUBT = 10_000;
+
+/** What was read ahead never counts as newer than what the server sends later. */
+const LONG_AGO = new Date(1000).toISOString();
+
+/**
+ * Reads a collection, or its records since a moment, with the quick client, for who is going to follow the same. What
+ * `handOver` gives to the client that follows nobody reads a second time: it hears only what has changed since. It must be
+ * one that keeps nothing: an old copy of a record on this device would pass for the newer one.
+ */
+export async function readAhead<T>(from: CollectionReference<T>, since?: number) {
+  const at = new Date(+serverNow() - DOUBT);
+  const all = from.withConverter(null) as CollectionReference<{ timestamp: number }>;
+  const stored: Row<DocumentData>[] = await readManyOnServer({
+    from: all,
+    where: since === undefined ? [] : [['timestamp', '>=', since]],
+  });
+  const settled = (data: DocumentData): T =>
+    from.converter ? from.converter.fromFirestore({ data: () => data } as never) : (data as T);
+  return {
+    rows: stored.map(({ id, data }): Row<T> => ({ id, data: settled(data) })),
+    async handOver(database: Firestore) {
+      // Who does not know the server's hour cannot say since when: all is read again.
+      if (clockState() !== 'unknown') await loadBundle(database, asBundle(database, from, since, at, stored));
+    },
+  };
+}
+
+let count = 0;
+
+function asBundle(
+  database: Firestore,
+  from: CollectionReference<unknown>,
+  since: number | undefined,
+  at: Date,
+  rows: Row<DocumentData>[],
+) {
+  const root = `projects/${database.app.options.projectId}/databases/(default)/documents`;
+  const parent = from.parent ? `${root}/${from.parent.path}` : root;
+  const readTime = at.toISOString();
+  const name = `ahead ${++count}`;
+  const order = (fieldPath: string) => ({ field: { fieldPath }, direction: 'ASCENDING' });
+  const structuredQuery = {
+    from: [{ collectionId: from.id }],
+    ...(since !== undefined && {
+      where: {
+        fieldFilter: {
+          field: { fieldPath: 'timestamp' },
+          op: 'GREATER_THAN_OR_EQUAL',
+          value: wireValue(since),
+        },
+      },
+    }),
+    orderBy: [...(since === undefined ? [] : [order('timestamp')]), order('__name__')],
+  };
+  const parts = [
+    { namedQuery: { name, bundledQuery: { parent, structuredQuery, limitType: 'FIRST' }, readTime } },
+    ...rows.flatMap(({ id, data }) => {
+      const document = `${root}/${from.path}/${id}`;
+      return [
+        { documentMetadata: { name: document, readTime, exists: true, queries: [name] } },
+        {
+          document: { name: document, fields: wireFields(data), createTime: LONG_AGO, updateTime: LONG_AGO },
+        },
+      ];
+    }),
+  ];
+  const encoder = new TextEncoder();
+  const lined = (part: object) => {
+    const text = JSON.stringify(part);
+    return `${encoder.encode(text).length}${text}`;
+  };
+  const content = parts.map(lined).join('');
+  const metadata = {
+    id: `${name} ${crypto.randomUUID()}`,
+    createTime: readTime,
+    version: 1,
+    totalDocuments: rows.length,
+    totalBytes: encoder.encode(content).length,
+  };
+  return lined({ metadata }) + content;
+}
+
+const wireFields = (fields: DocumentData) =>
+  Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, wireValue(value)]));
+
+/** A value as it travels between client and server. */
+function wireValue(value: unknown): object {
+  if (value === null) return { nullValue: null };
+  if (typeof value === 'boolean') return { booleanValue: value };
+  if (typeof value === 'string') return { stringValue: value };
+  if (typeof value === 'number')
+    return Number.isSafeInteger(value) && !Object.is(value, -0)
+      ? { integerValue: String(value) }
+      : { doubleValue: Number.isFinite(value) ? value : String(value) };
+  if (Array.isArray(value)) return { arrayValue: { values: value.map(wireValue) } };
+  if (value instanceof Timestamp)
+    return { timestampValue: { seconds: String(value.seconds), nanos: value.nanoseconds } };
+  if (value instanceof GeoPoint) return { geoPointValue: value.toJSON() };
+  if (value instanceof Bytes) return { bytesValue: value.toBase64() };
+  return { mapValue: { fields: wireFields(value as DocumentData) } };
+}
