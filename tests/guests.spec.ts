@@ -598,3 +598,37 @@ test('guests’ menus in other tabs leave the staff their connection, and hidden
   await turn(menus[0]!, false);
   await expect(menus[0]!.getByText('Tiramisù')).toBeVisible();
 });
+
+test('a phone reads the allergens of its menu alone, and those added since it was put away', async ({
+  backstage,
+  sitDown,
+}) => {
+  await backstage.write('allergeni_catalogo/altrove', { allergeni_list: ['🥜 Arachidi'] });
+  await backstage.write('allergeni_catalogo/uova', { allergeni_list: ['🥚 Uova'] });
+  const page = await sitDown();
+  const asked: string[] = [];
+  page.on('request', (request) => asked.push(request.postData() ?? ''));
+  const dishes = page.locator('#md-content');
+  await expect(dishes).toContainText('🌾 Glutine');
+  await expect(dishes).not.toContainText('🥚 Uova');
+
+  // Head office writes a new ingredient, and not when.
+  await backstage.write('allergeni_catalogo/ragu', { componenti_ricetta: [{ id: 'uova', nome: 'Pasta' }] });
+  await page.evaluate(() => {
+    for (const isHidden of [true, false]) {
+      Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }
+  });
+  await expect(dishes).toContainText('🥚 Uova');
+
+  // A dish comes into the menu with what it holds.
+  await backstage.write('allergeni_catalogo/nuovo', { allergeni_list: ['🐟 Pesce'] });
+  const menu = [{ ...MENU[0], prodotti: [dish('nuovo', 'Branzino', 20)] }, ...MENU.slice(1)];
+  await backstage.write(`${STORE}/config/comande_menu`, { menu });
+  await expect(dishes).toContainText('Branzino');
+  await expect(dishes).toContainText('🐟 Pesce');
+  const sheets = asked.filter((question) => question.includes('allergeni_catalogo'));
+  expect(sheets.length).toBeGreaterThan(0);
+  expect(sheets.every((question) => question.includes('__name__'))).toBe(true);
+});

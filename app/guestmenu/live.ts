@@ -10,10 +10,14 @@ connectDatabase(settings.own, { localCache: memoryLocalCache() });
  * the other could open no seventh page.
  */
 async function followWhileSeen() {
-  if (!document.hidden) return enableNetwork(db);
-  await waitForPendingWrites(db);
-  if (document.hidden) await disableNetwork(db);
+  if (document.hidden) await waitForPendingWrites(db);
+  // Whoever looks again before the answer has come has given nothing back, and the client breaks when it is told to connect
+  // a second time.
+  if (document.hidden === isAway) return;
+  isAway = document.hidden;
+  await (isAway ? disableNetwork(db) : enableNetwork(db));
 }
+let isAway = false;
 followWhileSeen();
 document.addEventListener('visibilitychange', followWhileSeen);
 
