@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { field } from '../ground/page';
+import { element, emptyFields, field } from '../ground/page';
 import { perStore } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, text } from '../shell/dictionary';
@@ -49,10 +49,9 @@ export const PENDING_CART_PAYLOAD = perStore<GoodsReceipt | null>(() => null);
 
 export function askForHandling(receipt: GoodsReceipt) {
   PENDING_CART_PAYLOAD.value = receipt;
-  field('nc-merci-note').value = '';
-  field('nc-merci-segnalato').checked = true;
   // Written on the last supplier's papers, it is not yet on these.
-  field('nc-merci-ddt').checked = false;
+  emptyFields(element(DIALOG)!, ['nc-merci-azione']);
+  field('nc-merci-segnalato').checked = true;
   openSheet(DIALOG, 'nc-merci-azione');
 }
 

@@ -1,5 +1,5 @@
 import { typedNumber } from '../ground/numbers';
-import { element, field, hide, show, write } from '../ground/page';
+import { element, emptyFields, field, hide, show, write } from '../ground/page';
 import type { PoolCheck, ThermalCycle } from '../register/register-record';
 import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
@@ -199,28 +199,11 @@ function forgetPhoto() {
   showPhoto();
 }
 
-const EMPTIED = [
-  'res-temp-input',
-  'res-spa-cloro',
-  'res-spa-ph',
-  'res-spa-cloro-comb',
-  'res-spa-torbidita',
-  'res-spa-reintegro',
-  'res-spa-bagnanti',
-  'res-termico-prodotto',
-  'res-termico-temp-start',
-  'res-termico-minuti',
-  'res-correction',
-];
-
 /** Takes the reading back to its beginning: without photo and value, until equipment is chosen again. The note stays. */
 export function resetScan() {
   hide('res-area');
   forgetPhoto();
-  for (const id of EMPTIED) field(id).value = '';
-  field('res-spa-lavaggio').checked = false;
-  field('res-termico-sonda').checked = true;
-  field<HTMLSelectElement>('res-termico-tipo').selectedIndex = 0;
+  emptyFields(element('res-area')!, ['res-note']);
   checkCompliance();
 }
 

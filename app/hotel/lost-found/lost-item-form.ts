@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { latestOnly } from '../../ground/latest';
-import { element, field } from '../../ground/page';
+import { element, emptyFields, field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { LAST_DAY } from '../../register/period';
 import { calendarDay } from '../../shell/dates';
@@ -65,8 +65,8 @@ let isOpen = nextItem();
 export function openAddOggettoModal() {
   isOpen = nextItem();
   element(FIELDS)!.inert = false;
+  emptyFields(element(FIELDS)!);
   field('lf-data').value = calendarDay();
-  for (const id of [...WORDS, 'lf-foto']) field(id).value = '';
   openSheet(DIALOG, 'lf-camera');
 }
 

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { storeNow } from '../../ground/clock';
-import { field, write } from '../../ground/page';
+import { element, emptyFields, field, write } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
@@ -43,7 +43,7 @@ let asked = '';
 export function openCloseBuffetModal(exposure: string, product: string) {
   asked = exposure;
   write('buffet-close-product', `Prodotto: ${product}`);
-  field('buffet-close-note').value = '';
+  emptyFields(element(DIALOG)!, ['buffet-close-action']);
   openSheet(DIALOG, 'buffet-close-action');
 }
 
