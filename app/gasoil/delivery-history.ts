@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { dateText, timeText } from '../shell/dates';
 import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
-import { richText, type TextKey, text } from '../shell/dictionary';
+import { richText, spoken, type TextKey, text } from '../shell/dictionary';
 import { safely } from '../shell/listed';
 import { knownDate, lot, serial } from './cylinder-texts';
 import { type Load, type Return, readLoads, readReturns } from './delivery-record';
@@ -67,7 +67,7 @@ const loadRow = (load: Load) => html`
     <div class="line-text">
       <p><b>${text('js_gas_data_ric')}: ${knownDate(load.data_consegna_reale)}</b></p>
       <p>
-        ${text('js_gas_lotto')} ${load.lotto}${load.scadenza ? ` | ${text('js_gas_scad')} ${load.scadenza}` : nothing}${load.matricola ? ` | ${serial()}: ${load.matricola}` : nothing}
+        ${text('js_gas_lotto')} ${load.lotto}${load.scadenza ? ` | ${text('js_gas_scad')} ${load.scadenza}` : nothing}${load.matricola ? ` | ${spoken('Matr', 'S/N')}: ${load.matricola}` : nothing}
       </p>
       <p class="muted small">${text('js_gas_registrato_il')} ${momentText(load.timestamp)} • 👤 Op: ${load.operatore}</p>
     </div>
