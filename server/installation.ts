@@ -11,22 +11,26 @@ import { writeIfPossible } from './machine-faults';
  * Takes the data folder for this process, until it ends in whatever way: the lock is one of the operating system.
  * Only the owner of the process may look inside, since passwords and guests' data lie there.
  */
-export function takeFolder(folder: string): void {
-  const lock = openLock(folder);
+export function takeFolder(
+  folder: string,
+  otherwise = `Another server is running with the data folder ${folder}.`,
+  timeout = 0,
+): void {
+  const lock = openLock(folder, timeout);
   try {
     lock.pragma('locking_mode = EXCLUSIVE');
     lock.exec('BEGIN EXCLUSIVE');
   } catch {
-    throw new CannotStart(`Another server is running with the data folder ${folder}.`);
+    throw new CannotStart(otherwise);
   }
   // A lock that is no longer referred to would be collected and so released.
   held.push(lock);
 }
 
-function openLock(folder: string) {
+function openLock(folder: string, timeout: number) {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    return new Database(join(folder, 'lock'), { timeout: 0 });
+    return new Database(join(folder, 'lock'), { timeout });
   } catch (error) {
     throw new CannotStart(`The data folder ${folder} cannot be used: ${(error as Error).message}`);
   }
@@ -58,7 +62,8 @@ export function refuseLostDatabase(folder: string): void {
   );
 }
 
-function hasTables(file: string): boolean {
+/** Whether a file is the database of an installation, and not an empty one in its place. */
+export function hasTables(file: string): boolean {
   if (!existsSync(file)) return false;
   const database = new Database(file, { readonly: true });
   const table = database.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'files'").get();

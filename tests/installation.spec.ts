@@ -6,6 +6,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -289,6 +290,23 @@ test('without its database, or with a partly damaged one, the server touches not
   const damaged = readFileSync(`${file}.lost`);
   writeFileSync(file, damaged.fill('damage', damaged.length / 2));
   expect(await run('main')).toMatch(/damaged.*npm run restore/s);
+});
+
+test('no backup is taken of an empty database, nor over the data itself, nor two at once into one folder', async () => {
+  const backup = join(folder, 'backup');
+  await start();
+  expect(await run('backup', join(folder, 'data'))).toContain('Choose another folder');
+  const both = await Promise.all([run('backup', backup), run('backup', backup)]);
+  for (const said of both) expect(said).toMatch(/Everything is in|Another backup is being written/);
+  expect(both.join()).toContain('Everything is in');
+  await stop();
+  truncateSync(join(folder, 'data', 'database.sqlite'));
+  for (const command of [
+    ['backup', backup],
+    ['password', EMAIL],
+  ])
+    expect(await run(...(command as [string, string]))).toContain('missing or empty');
+  expect(await run('restore', backup)).toContain('in place');
 });
 
 test('a backup also takes the place of a damaged database, but never of one that is in use', async () => {

@@ -1,9 +1,10 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, realpathSync, renameSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { CannotStart, endWithReason } from '../cannot-start';
 import { clearBeside, DATABASE_FILE, openDatabase } from '../database';
 import { copyDurably, syncFolder } from '../durable';
 import { FILES_FOLDER } from '../files/store';
+import { takeFolder } from '../installation';
 import { checksumOf, readChecksums, writeChecksums } from './checksums';
 import { type Content, checksumIfWhole, contentsOf } from './contents';
 import { existingData } from './existing-data';
@@ -20,6 +21,12 @@ const data = existingData();
 
 const files = join(folder, FILES_FOLDER);
 mkdirSync(files, { recursive: true, mode: 0o700 });
+if (realpathSync(folder) === realpathSync(data.folder))
+  throw new CannotStart(
+    `${folder} is where the server keeps its data. Choose another folder for the backup.`,
+  );
+// Of two that begin at the same moment, one has to get it.
+takeFolder(folder, `Another backup is being written into ${folder}. Try again when it is done.`, 2000);
 const database = join(folder, DATABASE_FILE);
 const unfinished = join(folder, 'unfinished.sqlite');
 const noted = readChecksums(folder);

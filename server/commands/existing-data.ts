@@ -1,14 +1,15 @@
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { CannotStart } from '../cannot-start';
 import { DATABASE_FILE } from '../database';
+import { hasTables, refuseLostDatabase } from '../installation';
 import { readSettings } from '../settings';
 
 /** The data folder of this installation, which a command on the server works with while the server may be running. */
 export function existingData(): { folder: string; databaseFile: string } {
   const folder = readSettings(process.env).dataFolder;
   const databaseFile = join(folder, DATABASE_FILE);
-  if (!existsSync(databaseFile))
+  refuseLostDatabase(folder);
+  if (!hasTables(databaseFile))
     throw new CannotStart(`There is no data in ${folder}. DATA_DIR names the folder.`);
   return { folder, databaseFile };
 }
