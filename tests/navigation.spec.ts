@@ -127,14 +127,14 @@ test('the master PIN opens every store to managers only, and no tablet remembers
   visit,
 }) => {
   await server.kill();
-  await server.start({ MASTER_PIN: '2468' });
+  await server.start({ MASTER_PIN: '24681357' });
   await backstage.write('anagrafica_locali/Alfa', { type: 'fisso', security_pin: '1111' });
   await backstage.hire('boss@example.com', { role: 'admin' });
   await backstage.hire('anna@example.com', { role: 'utente' });
   const enterWithMasterPin = async (email: string) => {
     const page = await visit(email);
     await pickStore(page, 'Alfa');
-    await page.locator('#sys-modal-input').fill('2468');
+    await page.locator('#sys-modal-input').fill('24681357');
     await answer(page);
     return page;
   };
@@ -142,12 +142,12 @@ test('the master PIN opens every store to managers only, and no tablet remembers
   await expect(boss.locator('#topbar-locale-title')).toBeVisible();
   const kept = await remembered(boss);
   expect(kept).toContain('1111');
-  expect(kept).not.toContain('2468');
+  expect(kept).not.toContain('24681357');
 
   // What nobody can check is not called wrong.
   await boss.context().setOffline(true);
   await boss.evaluate("void selectLocale('Alfa')");
-  await boss.locator('#sys-modal-input').fill('2468');
+  await boss.locator('#sys-modal-input').fill('24681357');
   await answer(boss);
   await expect(told(boss)).toContainText('non si può verificare');
 
