@@ -105,6 +105,40 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
   );
 });
 
+test('The keyboard goes on where the work is: at the stove, at the till and after printing', async ({
+  workIn,
+}) => {
+  const page = await workIn(['comande'], RECORDS);
+  await workAt(page, 'cucina');
+  await expect(page.locator('#kds')).toBeFocused();
+  // The next ticket, and none of its dishes: a second press would tick it unread.
+  await ticket(page, 1).getByRole('button', { name: 'Pasta' }).press('Enter');
+  await expect(ticket(page, 1).getByRole('button', { name: 'Pasta' })).toBeFocused();
+  await ticket(page, 1).getByRole('button', { name: 'Tagliata' }).press('Enter');
+  await expect(ticket(page, 2)).toBeFocused();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  await expect(ticket(page, 2).getByRole('button', { name: 'Lasagne' })).toBeFocused();
+  await ticket(page, 2).getByRole('button', { name: 'SMARCA TUTTO' }).press('Enter');
+  await expect(page.locator('#kds')).toBeFocused();
+  await page.keyboard.press('Escape');
+
+  await page.locator('#tab-comande-sala').click();
+  await page.locator('.table-open', { hasText: 'Uno' }).click();
+  const dishes = page.locator('#comanda-piatti').getByRole('button', { name: 'Tagliata' });
+  await dishes.press('Enter');
+  await expect(dishes).toBeFocused();
+  const second = page
+    .locator('.till-line', { hasText: 'Pasta' })
+    .getByRole('button', { name: '2', exact: true });
+  await second.press('Enter');
+  await expect(second).toBeFocused();
+
+  await page.locator('#comanda-totali').getByRole('button', { name: 'Pre-Conto' }).press('Enter');
+  await page.locator('#btn-print-bill').press('Enter');
+  await expect(page.locator('#comanda-totali').getByRole('button', { name: 'Pre-Conto' })).toBeFocused();
+});
+
 test('On a slow network every dish stays ticked, and a cook hears of a mark that does not arrive', async ({
   workIn,
   backstage,

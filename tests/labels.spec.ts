@@ -123,6 +123,7 @@ test('a store takes a product of the group, sets its own hours, and labels each 
   await wizard.getByRole('button', { name: 'STAMPA DA PC' }).click();
   await expect(page.frameLocator('.label-frame').getByText('Mar 06 Gen', { exact: true })).toHaveCount(2);
   await expect(page.locator('.label-frame')).toHaveCount(0);
+  await expect(page.getByRole('button', { name: 'Pane Hamburger' })).toBeFocused();
 
   await page.evaluate('androidShell.sockets.isOn = false');
   await page.getByRole('button', { name: 'Pane Hamburger' }).click();

@@ -6,6 +6,7 @@ import { nameOfStation } from '../ordering/stations';
 import { areOrdersRead, COMANDE_ATTIVE_MAP, ordersTrouble } from '../orders/order-record';
 import { missingOrders } from '../orders/orders-missing';
 import { spoken } from '../shell/dictionary';
+import { drawKeepingFocus } from '../shell/focus';
 import { drawLayer } from '../shell/layers';
 import { AWAITED } from '../shell/listed';
 import { closeSheet, openSheet } from '../shell/sheets';
@@ -74,7 +75,10 @@ export function renderSchermataKDS() {
   const isReady = areOrdersRead.value && isMenuRead.value;
   const awaited = ordersTrouble.value ? nothing : AWAITED;
   const content = isReady ? (station ? board(station) : overview()) : awaited;
-  render(html`${header(station)}<div id="kds-content">${missingOrders()} ${content}</div>`, field('kds'));
+  const place = field('kds');
+  drawKeepingFocus(place, '.kds-ticket', () =>
+    render(html`${header(station)}<div id="kds-content">${missingOrders()} ${content}</div>`, place),
+  );
 }
 
 export const refreshDisplay = () => isDisplayed(DISPLAY) && renderSchermataKDS();

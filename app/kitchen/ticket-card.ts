@@ -26,7 +26,7 @@ export const ticketBoard = (tickets: DisplayTicket[], now: number) =>
     : html`<p class="kds-nothing"><span>☕</span> ${spoken('Nessun ordine in questa postazione.', 'No order for this station.')}</p>`;
 
 const ticketCard = ({ order, course, call, lines }: DisplayTicket, now: number) => html`
-  <article class="kds-ticket" data-call=${call}>
+  <article class="kds-ticket" data-call=${call} tabindex="-1">
     <header>
       ${isForCustomer(order) ? customer(order) : table(order, now)}
     </header>

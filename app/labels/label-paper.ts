@@ -1,5 +1,6 @@
 import { render, type TemplateResult } from 'lit-html';
 import { pause } from '../ground/silence';
+import { focused } from '../shell/focus';
 import labelStyle from './label.css?inline';
 
 /*
@@ -73,13 +74,17 @@ const TIME_TO_DRAW = 500;
 const TIME_TO_READ = 1000;
 
 /** Hands labels to the device's print dialog, each on a page of its own. */
-export const printPages = (labels: TemplateResult[]) =>
-  withLabels(labels, async (_, frame) => {
+export async function printPages(labels: TemplateResult[]) {
+  const before = focused() as HTMLElement | null;
+  await withLabels(labels, async (_, frame) => {
     frame.focus();
     await pause(TIME_TO_DRAW);
     frame.print();
     await pause(TIME_TO_READ);
   });
+  // The frame had it, and is gone.
+  if (document.activeElement === document.body) before?.focus({ preventScroll: true });
+}
 
 /** Draws a label that is laid out, black on white. The picture may be larger than the label. */
 export async function pictureOf(

@@ -2,6 +2,7 @@ import type { Progress } from '../ground/files';
 import { field } from '../ground/page';
 import { showFailure } from './dialogs';
 import { text } from './dictionary';
+import { keepFocus } from './focus';
 
 /** So many buttons are at work. */
 let working = 0;
@@ -18,7 +19,14 @@ export async function whileButtonWorks(
   work: (progress: Progress) => Promise<void>,
 ) {
   const button = typeof pressed === 'string' ? field<HTMLButtonElement>(pressed) : pressed;
-  if (button.disabled) return;
+  if (!button.disabled) await keepFocus(button, () => showWork(button, says, work));
+}
+
+async function showWork(
+  button: HTMLButtonElement,
+  says: string,
+  work: (progress: Progress) => Promise<void>,
+) {
   // It stays together: a list that is drawn anew meanwhile still finds what it has written on its button.
   const label = document.createElement('span');
   label.append(...button.childNodes);

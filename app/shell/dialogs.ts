@@ -4,6 +4,7 @@ import { element } from '../ground/page';
 import { NoAnswer, NotRepeated } from '../ground/silence';
 import { Unreadable } from '../ground/stored';
 import { spoken, type Text, text } from './dictionary';
+import { focused } from './focus';
 import { openKeyboard } from './keyboard';
 
 /**
@@ -249,7 +250,7 @@ function showNext() {
 function show(dialog: Dialog) {
   const { overlay, title, message, icon, inputRow, input, cancel, confirm } = _getSysEls();
   if (!overlay || !title || !message || !icon || !inputRow || !input || !cancel || !confirm) return;
-  if (!shown || shown.passes) cameFrom = document.activeElement;
+  if (!shown || shown.passes) cameFrom = focused();
   shown = dialog;
   const passes = dialog.passes === true;
   overlay.classList.toggle('passing', passes);

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { element, hide, show } from '../ground/page';
+import { focused } from './focus';
 import { drawLayer } from './layers';
 import { forgetTyped } from './unsaved';
 
@@ -39,7 +40,7 @@ const cameFrom = new Map<string, Element | null>();
 
 /** Shows a sheet. The keyboard begins at the given field, else at the top. */
 export function openSheet(id: string, field?: string) {
-  cameFrom.set(id, document.activeElement);
+  cameFrom.set(id, focused());
   show(id);
   const start = field ? element(field) : element(id)?.querySelector<HTMLElement>('.sheet');
   start?.focus();

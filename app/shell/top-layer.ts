@@ -11,9 +11,9 @@ export function keepFocusOnTop() {
     const stops = [...layer.querySelectorAll<HTMLElement>(STOPS)].filter(
       (stop) => stop.checkVisibility() && !stop.matches(':disabled'),
     );
-    const edge = event.shiftKey ? stops[0] : stops.at(-1);
-    const inside = stops.includes(document.activeElement as HTMLElement);
-    if (inside && document.activeElement !== edge) return;
+    const at = document.activeElement;
+    const ahead = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+    if (at && layer.contains(at) && stops.some((stop) => at.compareDocumentPosition(stop) & ahead)) return;
     event.preventDefault();
     (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
   });

@@ -75,9 +75,11 @@ export function renderCarrelloPOS(added?: OrderLine) {
     'Carrello vuoto. Seleziona i piatti dalla griglia centrale.',
     'Nothing here yet. Choose dishes from the grid.',
   );
-  render(
-    lines.length ? content : html`<p class="muted till-empty">${nothingYet}</p>`,
-    field('comanda-righe'),
+  keepingLine(() =>
+    render(
+      lines.length ? content : html`<p class="muted till-empty">${nothingYet}</p>`,
+      field('comanda-righe'),
+    ),
   );
   render(cartFooter(account), field('comanda-totali'));
   if (added) bringIntoSight(entry.CARRELLO_COMANDA.indexOf(added));
@@ -92,6 +94,18 @@ const unknownCharge = () => html`
     )}
   </p>
 `;
+
+/** A line that moves to another course takes the focus along: it would be on the line that has come in its place. */
+function keepingLine(draw: () => void) {
+  const control = document.activeElement;
+  const line = control?.closest<HTMLElement>('.till-line');
+  const position = line?.dataset.position;
+  const place = line ? [...line.querySelectorAll('button')].indexOf(control as HTMLButtonElement) : -1;
+  draw();
+  if (place < 0 || (control!.isConnected && line!.dataset.position === position)) return;
+  const now = field('comanda-righe').querySelector(`[data-position="${position}"]`);
+  now?.querySelectorAll('button')[place]?.focus({ preventScroll: true });
+}
 
 /** Shows whoever taps dishes where the last one has gone. */
 function bringIntoSight(position: number) {
