@@ -208,7 +208,10 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
     return route.fulfill({ json: { result: { url } } });
   });
   // A joker has left nonsense at the table.
-  await backstage.write(`${STORE}/tavoli_aperti/Interna%7C5`, { comanda: 'gone', invii: { a: 1 } });
+  await backstage.write(`${STORE}/tavoli_aperti/Interna%7C5`, {
+    comanda: 'gone',
+    invii: { a: 1, b: 'z'.repeat(65_396) },
+  });
   await page.locator('#btn-open-cart').click();
   await page.getByLabel('Paga Ora Online').check();
   await send(page);

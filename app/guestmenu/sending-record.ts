@@ -39,9 +39,12 @@ interface Place {
   lost: Attempt[];
 }
 
+/** As long as the name of a sending can be. */
+const LONGEST_NAME = 40;
+
 const sendingsOf = (table?: Partial<TableRecord>) =>
-  // Anybody may write it: what is odd there must not keep a table from ordering for ever.
-  asTexts(table?.invii);
+  // Anybody may write it: what is odd there must not keep a table from ordering for ever, so it is not written back.
+  asTexts(table?.invii).filter((name) => name.length <= LONGEST_NAME);
 
 /** Which attempts have arrived, by the server's word. */
 export async function arrivedOf(

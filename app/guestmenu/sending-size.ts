@@ -24,13 +24,13 @@ interface SendingSize {
 /** The most that the access rules work out for it. */
 function expressionsFor({ lines, sold, formulas, ordered, tickets }: SendingSize): number {
   const beyondFour = Math.ceil(lines / 4) - 1;
-  const order = 192 + (beyondFour > 0 ? 22 + 36 * beyondFour : 0);
+  const order = 209 + (beyondFour > 0 ? 22 + 36 * beyondFour : 0);
   const beyondSix = Math.max(0, Math.ceil(formulas / 6) - 1);
   const seats =
     formulas > 0 ? 36 + 5 * formulas + 40 * ordered + (beyondSix > 0 ? 15 + 42 * beyondSix : 0) : 0;
   const dishes = sold.reduce((sum, count) => sum + 81 + (count > 1 ? 28 + 34 * (count - 1) : 0), 0);
   const stock = sold.length > 0 ? 85 + (sold.length > 1 ? 28 : 0) + dishes : 0;
-  return order + seats + stock + 27 + 30 * tickets;
+  return order + seats + stock + 36 + 30 * tickets;
 }
 
 function sizeOf(lines: OrderLine[], menu: Category[]): SendingSize {

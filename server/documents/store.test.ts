@@ -201,37 +201,90 @@ describe('a commit', () => {
         await documents.commit('server', [order(id, tavolo ?? `${id}`, length)]);
     };
 
-    await fill(1, 5, 1_000_000, '1');
-    await write(order('mine', '1', 60_000));
-    await expect(write(...['a', 'b', 'c', 'd'].map((id) => order(id, '1', 60_000)))).rejects.toEqual(full);
+    await write(order('mine', '1', 10_000));
+    await fill(1, 5, 1_040_000, '1');
+    await write(order('mine', '1', 30_000));
+    await expect(write(order('mine', '1', 60_000))).rejects.toEqual(full);
     await write(order('other', '2', 60_000));
-    await write(order('mine', '1', 60_000, { richiesta_cliente: 'servizio', timestamp_modifica: 1 }));
+    await write(order('mine', '1', 30_000, { richiesta_cliente: 'servizio', timestamp_modifica: 1 }));
 
     await fill(6, 47, 1_000_000);
     await expect(write(order('late', '3', 60_000), order('later', '4', 60_000))).resolves.toBeTruthy();
     await fill(53, 1, 300_000);
     await expect(write(order('latest', '3', 60_000))).rejects.toEqual(full);
     await expect(write(order('late', '3', 60_001))).rejects.toEqual(full);
+    await expect(write(order('late', '3', 60_000, { timestamp_modifica: 'x', totale: 5 }))).rejects.toEqual(
+      full,
+    );
     await write(order('late', '3', 60_000, { richiesta_cliente: 'conto' }));
     await documents.commit('server', [remove(`${orders}/6`)]);
     await write(order('latest', '3', 60_000));
     await write(set('anagrafica_locali/Other/comande_attive/1', { sala: 'x', tavolo: 'y' }));
+  });
 
-    for (const id of Array(60).keys()) await write(remove(`${orders}/${id}`));
-    const many = (from: number, to: number) =>
-      write(...Array.from({ length: to - from }, (_, place) => order(`n${from + place}`, `${place}`, 1)));
-    await many(0, 400);
-    await many(400, 800);
-    await expect(many(800, 1_000)).rejects.toEqual(full);
-    await many(800, 990);
-    const elsewhere = (id: string) => set(`${orders}/${id}`, { sala: 'Interna' });
-    await expect(write(...Array.from({ length: 20 }, (_, id) => elsewhere(`x${id}`)))).rejects.toEqual(full);
-    await write(order('n1', '1', 2));
+  test('of a guest opens no more orders than a floor has, and none beside the few of a table', async () => {
+    const orders = 'anagrafica_locali/Bar/comande_attive';
+    const full = refused('PERMISSION_DENIED');
+    const order = (id: string, tavolo: string, sala = 'Interna') => set(`${orders}/${id}`, { sala, tavolo });
+    const open = (first: number, count: number, sala?: string) =>
+      write(
+        ...Array.from({ length: count }, (_, place) => order(`n${first + place}`, `${first + place}`, sala)),
+      );
+
+    await write(order('a', '1'), order('b', '1'), order('c', '1'));
+    await expect(write(order('d', '1'))).rejects.toEqual(full);
+    await write(set(`${orders}/a`, { sala: 'Interna', tavolo: '1', totale: 5 }));
+    await documents.commit('server', [order('d', '1')]);
+    await documents.commit('server', [remove(`${orders}/d`), remove(`${orders}/c`)]);
+    await write(order('d', '1'));
+
+    await open(100, 400);
+    await expect(open(500, 98)).rejects.toEqual(full);
+    await open(500, 97);
+    await expect(open(900, 1)).rejects.toEqual(full);
+
+    // What nobody finds on the plan may not take the place of what is there.
+    const plan = {
+      sale: [
+        { nome: 'Interna', tavoli: ['900', '901'] },
+        { nome: 'Bar', tavoli: 3 },
+      ],
+    };
+    await documents.commit('server', [set('anagrafica_locali/Bar/config/comande_sale', plan)]);
+    await write(order('e', '900'), order('f', '3', 'Bar'));
+    await expect(write(order('g', '4', 'Bar'))).rejects.toEqual(full);
+    for (let id = 100; id < 597; id++) await documents.commit('server', [remove(`${orders}/n${id}`)]);
+    await documents.commit('server', [order('away', 'Rossi', 'ASPORTO')]);
+    await open(100, 27);
+    await expect(open(200, 1)).rejects.toEqual(full);
+    await write(order('h', '901'));
+  });
+
+  test('of a guest names an order for no more tables than it can have had', async () => {
+    const name = (table: string, comanda: string) =>
+      set(`anagrafica_locali/Bar/tavoli_aperti/${table}`, { comanda, invii: ['x'.repeat(36)] });
+    const full = refused('PERMISSION_DENIED');
+    await write(name('a', '1'), name('b', '1'), name('c', '1'));
+    await expect(write(name('d', '1'))).rejects.toEqual(full);
+    await write(name('d', '2'));
+    await expect(write(name('d', '1'))).rejects.toEqual(full);
+    await write(name('a', '1'));
+    await documents.commit('server', [name('d', '1')]);
+    await write(name('d', '1'));
   });
 
   test('of a guest finds no room for more tickets than one can be shown, until nobody waits for the old ones', async () => {
     const tickets = 'anagrafica_locali/Bar/spooler_stampe';
-    const ticket = set(`${tickets}/mine`, { payload_base64: 'x'.repeat(60_000) });
+    const ticket = set(`${tickets}/mine`, { timestamp_modifica: 'x'.repeat(60_000) });
+    const takesOrders = (self_order_attivo: boolean) =>
+      documents.commit('server', [set('anagrafica_locali/Bar/config/comande_prefs', { self_order_attivo })]);
+    await expect(write(ticket)).rejects.toEqual(refused('PERMISSION_DENIED'));
+    await takesOrders(true);
+    await write(ticket);
+    await takesOrders(false);
+    await expect(write(ticket)).rejects.toEqual(refused('PERMISSION_DENIED'));
+    await takesOrders(true);
+    await documents.commit('server', [remove(`${tickets}/mine`)]);
     for (let id = 0; id < 53; id++)
       await documents.commit('server', [set(`${tickets}/${id}`, { payload_base64: 'x'.repeat(1_000_000) })]);
     await expect(write(ticket)).rejects.toEqual(refused('PERMISSION_DENIED'));

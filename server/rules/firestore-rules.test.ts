@@ -41,7 +41,9 @@ const database = new Map<string, Fields>([
   ['ruoli_utenti/norole@example.com', {}],
   ['chat_private/a_b', { participants: list('utente@example.com', 'lettore@example.com') }],
   [`${store}/config/stampanti`, { lista: list(map({ name: text('Da installare') }), printer('10.0.0.7')) }],
-  [`${store}/comande_attive/open`, {}],
+  ...[store, 'anagrafica_locali/Con cameriere', 'anagrafica_locali/Vecchio'].map(
+    (place): [string, Fields] => [`${place}/comande_attive/open`, {}],
+  ),
   ...['Bar Centrale', 'Grande'].map((name): [string, Fields] => [
     `anagrafica_locali/${name}/config/comande_prefs`,
     { self_order_attivo: { booleanValue: true } },
@@ -577,6 +579,39 @@ describe('a guest', () => {
     [false, 'order takeaway', undefined, { sala: text('ASPORTO') }],
     [false, 'order with a note for the staff alone', undefined, { cestinato: flag(true) }],
     [false, 'order in the name of a waiter', undefined, signed('anna')],
+    ...(
+      [
+        ['timestamp_modifica', text('x')],
+        ['timestamp_invio', text('x')],
+        ['coperti', list('x')],
+        ['totale', { doubleValue: 1e308 }],
+        ['metodo_pagamento_qr', text('x'.repeat(60))],
+        ['ultima_chiamata', list('x')],
+        ['tavolo', text('x'.repeat(500))],
+        ['chiamate_uscite', text('x'.repeat(200))],
+      ] as const
+    ).map(([field, odd]): [boolean, string, undefined, Fields] => [
+      false,
+      `order with an odd ${field}`,
+      undefined,
+      { [field]: odd },
+    ]),
+    [
+      false,
+      'add a dish with an odd moment',
+      order,
+      { ...added(line('pane')), timestamp_modifica: text('x') },
+    ],
+    [
+      true,
+      'add a dish with all that belongs to it',
+      order,
+      {
+        ...{ ...added(line('pane')), totale: number(9), timestamp_modifica: number(1_800_000_000_000) },
+        ...{ metodo_pagamento_qr: text('stripe'), ultima_chiamata: text('uscita_2') },
+        chiamate_uscite: map({ 1: number(2) }),
+      },
+    ],
     [true, 'add a dish', order, added(line('pane'))],
     [true, 'add one to the order of a waiter', { ...order, ...signed('anna') }, signed('📱 Cliente QR')],
     [false, 'add one unseen to it', { ...order, ...signed('anna') }, added(line('pane'))],
@@ -629,6 +664,7 @@ describe('a guest', () => {
       { pagamenti: list(checkout(1), checkout(2)) },
     ],
     [false, 'have money given back', order, { pagamenti: list(checkout(1, -500)) }],
+    [false, 'ask to pay at no moment', order, { pagamenti: list(map({ credito: number(0) })) }],
     [
       false,
       'drop what another pays',
@@ -647,8 +683,8 @@ describe('a guest', () => {
 
   /** A cart may have been open since before the store ended it. */
   it.each([
-    ['Bar Centrale', ['open', 'add', 'sell', 'call']],
-    ['Con cameriere', ['add', 'sell', 'call']],
+    ['Bar Centrale', ['open', 'add', 'sell', 'call', 'name']],
+    ['Con cameriere', ['add', 'sell', 'call', 'name']],
     ['Vecchio', ['call']],
     ['Non esiste', ['call']],
   ])('orders in %s only as its options say: %s', (name, expected) => {
@@ -667,10 +703,14 @@ describe('a guest', () => {
         menuOf(category('Pizze', dish('a', 1))),
       ),
       call: change({ richiesta_cliente: text('servizio'), timestamp_modifica: number(5) }),
+      name: judge(null, 'create', `${at}/tavoli_aperti/a`, {}, { comanda: text('open') }),
     };
     expect(Object.entries(steps).flatMap(([step, { allowed }]) => (allowed ? [step] : []))).toEqual(expected);
-    // The options are read once for each.
-    expect(Object.values(steps).every(({ reads }) => reads <= 1)).toBe(true);
+    // The options are read once for each, and the order that is named.
+    const { name: named, ...others } = steps;
+    expect([named, ...Object.values(others)].every(({ reads }, place) => reads <= (place ? 1 : 2))).toBe(
+      true,
+    );
   });
 
   it('sees the orders of tables alone, and that there is none', () => {
@@ -749,6 +789,11 @@ describe('a guest', () => {
     expect(writes(record('open', { invii: list('1') }))).toBe(true);
     expect(writes(record('gone'))).toBe(false);
     expect(writes(record('open', { nota: text('x') }))).toBe(false);
+    const names = Array.from({ length: 20 }, () => crypto.randomUUID());
+    expect(writes(record('open', { invii: list(...names) }))).toBe(true);
+    expect(writes(record('open', { invii: list('z'.repeat(65_000)) }))).toBe(false);
+    expect(writes(record('open', { invii: list(...Array(2_000).fill('')) }))).toBe(false);
+    expect(writes(record('open', { invii: list(map({})) }))).toBe(false);
   });
 
   /** A larger cart is divided by the page. */

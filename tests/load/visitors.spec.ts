@@ -25,7 +25,8 @@ const RECORDS = {
       { nome: 'Piatti', partita: 'cucina', prodotti: [{ id_catalogo: 'pasta', nome: 'Pasta', prezzo: 10 }] },
     ],
   },
-  'config/comande_sale': { sale: [{ nome: SALA, tavoli: ['Uno', 'Due'] }] },
+  'config/stampanti': { lista: [{ name: 'Cucina', ip: '10.0.0.7', partite: ['cucina'] }] },
+  'config/comande_sale': { sale: [{ nome: SALA, tavoli: ['Uno', 'Due', 'Tre'] }] },
   'comande_attive/uno': { ...order, tavolo: 'Uno', operatore: 'anna', carrello: [dish] },
   'comande_attive/away': {
     ...order,
@@ -40,16 +41,14 @@ const RECORDS = {
   },
 };
 
-/** Sends so many orders of 55 kB without an account, some at a time, and counts those that were taken. */
-async function flood(address: string, count: number, tables: number): Promise<number> {
-  const note = 'x'.repeat(55_000);
+/** Writes so many records without an account, some at a time, and counts those that were taken. */
+async function flood(address: string, count: number, record: (number: number) => [string, object]) {
   let next = 0;
   let taken = 0;
   const send = async () => {
     for (let number = next++; number < count; number = next++) {
-      const flooding = { ...order, tavolo: `${number % tables}`, operatore: '📱 Cliente QR', totale: 0 };
-      const fields = fieldsOf({ ...flooding, carrello: [{ ...dish, note }] });
-      const writes = [{ update: { name: nameOf(`${STORE}/comande_attive/f${number}`), fields } }];
+      const [path, content] = record(number);
+      const writes = [{ update: { name: nameOf(`${STORE}/${path}`), fields: fieldsOf(content as Plain) } }];
       const body = JSON.stringify({ writes });
       const answer = await fetch(`${address}/v1/${nameOf('').slice(0, -1)}:commit`, { method: 'POST', body });
       await answer.text();
@@ -59,6 +58,13 @@ async function flood(address: string, count: number, tables: number): Promise<nu
   await Promise.all(Array.from({ length: 20 }, send));
   return taken;
 }
+type Plain = Parameters<typeof fieldsOf>[0];
+
+const LARGE = 'x'.repeat(55_000);
+const ordered = (id: string, tavolo: string, note = ''): [string, object] => [
+  `comande_attive/${id}`,
+  { ...order, tavolo, operatore: '📱 Cliente QR', totale: 0, carrello: [{ ...dish, note }] },
+];
 
 async function expectAll(page: Page) {
   const content = page.locator('#comande-content-area');
@@ -69,13 +75,28 @@ async function expectAll(page: Page) {
   await expect(content).toContainText('Rossi');
 }
 
-test('a visitor who orders without end hides no order of the staff', async ({ server, workIn }) => {
+test('a visitor who orders without end hides no order of the staff', async ({
+  backstage,
+  server,
+  workIn,
+}) => {
   test.slow();
   const waiter = await workIn(['comande'], RECORDS);
   await waiter.locator('#tab-comande').click();
-  expect(await flood(server.address, 300, 1)).toBeLessThan(100);
-  expect(await flood(server.address, 1_900, 40)).toBeLessThan(1_000);
+  const taken = (count: number, record: (number: number) => [string, object]) =>
+    flood(server.address, count, record);
+  expect(await taken(300, (number) => ordered(`a${number}`, 'Tre', LARGE))).toBe(3);
+  expect(await taken(1_900, (number) => ordered(`b${number}`, `${number % 40}`, LARGE))).toBe(30);
+  const ticket = { printerIp: '10.0.0.7', timestamp: 1, timestamp_modifica: LARGE };
+  expect(await taken(1_900, (number) => [`spooler_stampe/${number}-0`, ticket])).toBeLessThan(1_000);
+  const named = { comanda: 'uno', invii: Array(20).fill('x'.repeat(40)) };
+  expect(await taken(1_000, (number) => [`tavoli_aperti/${number}`, named])).toBe(3);
+  expect(await taken(1, () => ordered('guest', 'Due'))).toBe(1);
+  // What the program that prints asks for.
+  expect(await backstage.list(`${STORE}/spooler_stampe`)).toContainEqual(ticket);
   await expectAll(waiter);
+  await waiter.locator('#tab-comande-sala').click();
+  await expect(waiter.locator('.table-tile')).toHaveCount(3 + 2 + 30);
   // A device that knows none of it yet.
   const page = await workIn(['comande'], {}, { role: 'admin' });
   await page.locator('#tab-comande').click();

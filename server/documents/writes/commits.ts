@@ -60,7 +60,7 @@ export function openCommits(
   save: (change: Change, time: Micros) => void,
 ): Pick<Documents, 'time' | 'timeOfAnswer' | 'commit' | 'follow'> {
   const clock = openClock(database);
-  const room = openRoomForGuests(database);
+  const room = openRoomForGuests(database, find);
   const waiting: Request[] = [];
   const followers = new Set<(commit: Commit) => void>();
 

@@ -1,24 +1,34 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Database } from '../../database';
 import { Refusal } from '../../refusal';
-import type { Change, Micros, StoredDocument } from '../model';
+import type { Change, Lookup, Micros, StoredDocument } from '../model';
 import { LARGEST_OF_STRANGERS, LARGEST_RESULT } from '../storage/gathering';
 import { type DocumentRow, toDocument } from '../storage/rows';
 import { splitPath } from '../values/names';
+import { nameIn, tableName, tablesIn } from './table-plan';
 
 // Anybody can order without an account. The staff follow all orders of their store, and guests those of their table: so
-// what is there at one time has to fit into these answers, however fast it came. Half of each is left to the staff.
+// what is there at one time has to fit into these answers, however fast it came. Half of each is left to the staff. And it
+// has to fit on the map and the kitchen's board, where somebody looks for the next real dish.
 
 const MOST_IN_STORE = LARGEST_RESULT / 2;
 const MOST_AT_TABLE = LARGEST_OF_STRANGERS / 2;
-/** No floor is so large, and a tablet takes seconds to read more. */
-const MOST_ORDERS = 1_000;
+
+/** Whoever sits down later adds to the order that is open there. */
+const MOST_ORDERS_AT_TABLE = 3;
+/** At tables that the store's plan does not show: their codes may be older than it. */
+const MOST_ORDERS_ELSEWHERE = 30;
+/** Where nobody has drawn a plan. No floor has more tables. */
+const MOST_ORDERS_WITHOUT_PLAN = 500;
+/** An order has one table, and another after it was moved. */
+const MOST_TABLES_OF_ORDER = 3;
 
 const HOUR = 60 * 60 * 1_000_000;
 /** What no printer has fetched for so long, nobody waits for: a store that prints otherwise must not fill up. */
 const TICKETS_COUNT = 24 * HOUR;
 
-const BOUNDED = /^anagrafica_locali\/[^/]+\/(comande_attive|spooler_stampe)$/;
-/** What a guest writes to call the waiter. It takes no room, so that it is always possible. */
+const BOUNDED = /^(anagrafica_locali\/[^/]+)\/(comande_attive|spooler_stampe|tavoli_aperti)$/;
+/** What a guest writes to call the waiter. The rules keep it short, so it is always possible. */
 const CALL = ['richiesta_cliente', 'timestamp_modifica'];
 
 /** What lies in one collection. */
@@ -27,11 +37,11 @@ interface Tally {
   /** Older documents are not among it. */
   from: Micros;
   size: number;
-  documents: number;
-  tables: Map<string, number>;
+  /** Orders by their table, records of tables by the order that they name. */
+  groups: Map<string, { documents: number; size: number }>;
 }
 
-export function openRoomForGuests(database: Database) {
+export function openRoomForGuests(database: Database, find: Lookup) {
   const documentsSince = database.prepare<[string, Micros], DocumentRow>(
     'SELECT * FROM documents WHERE collection = (SELECT id FROM collections WHERE path = ?) AND updated >= ?',
   );
@@ -40,9 +50,10 @@ export function openRoomForGuests(database: Database) {
 
   function count(collection: string, now: Micros): void {
     const known = tallies.get(collection);
-    if (known && !(isOfTickets(collection) && known.counted < now - HOUR)) return;
-    const from = isOfTickets(collection) ? now - TICKETS_COUNT : 0;
-    const tally: Tally = { counted: now, from, size: 0, documents: 0, tables: new Map() };
+    const isOfTickets = kindOf(collection) === 'spooler_stampe';
+    if (known && !(isOfTickets && known.counted < now - HOUR)) return;
+    const from = isOfTickets ? now - TICKETS_COUNT : 0;
+    const tally: Tally = { counted: now, from, size: 0, groups: new Map() };
     for (const row of documentsSince.iterate(collection, from)) add(tally, toDocument(row), 1);
     tallies.set(collection, tally);
   }
@@ -54,12 +65,35 @@ export function openRoomForGuests(database: Database) {
   }
 
   function hasRoom({ path, before, after }: Change): boolean {
-    if (!after || sizeOf(after) <= (before ? sizeOf(before) : 0)) return true;
-    const collection = splitPath(path)[0];
-    const { size, documents, tables } = tallies.get(collection)!;
-    if (size > MOST_IN_STORE) return false;
-    if (isOfTickets(collection)) return true;
-    return tables.get(tableOf(after))! <= MOST_AT_TABLE && (before !== undefined || documents <= MOST_ORDERS);
+    if (!after) return true;
+    const [collection] = splitPath(path);
+    const [, store, kind] = BOUNDED.exec(collection)!;
+    const tally = tallies.get(collection)!;
+    const group = tally.groups.get(groupOf(after))!;
+    if (kind === 'tavoli_aperti')
+      return group.documents <= MOST_TABLES_OF_ORDER || (!!before && groupOf(before) === groupOf(after));
+    // For each of many tickets the rules cannot afford to ask.
+    if (kind === 'spooler_stampe') return tally.size <= MOST_IN_STORE && takesGuestOrders(store!);
+    if (!before && !hasPlace(store!, tally, after)) return false;
+    if (before && (sizeOf(after) <= sizeOf(before) || isCall(before, after))) return true;
+    return tally.size <= MOST_IN_STORE && group.size <= MOST_AT_TABLE;
+  }
+
+  const takesGuestOrders = (store: string) =>
+    isDeepStrictEqual(find(`${store}/config/comande_prefs`)?.fields.self_order_attivo, {
+      booleanValue: true,
+    });
+
+  function hasPlace(store: string, { groups }: Tally, order: StoredDocument): boolean {
+    const table = groupOf(order);
+    // Without a room an order cannot be found again, and everybody there opens another.
+    if (nameIn(order.fields.sala) && groups.get(table)!.documents > MOST_ORDERS_AT_TABLE) return false;
+    const planned = tablesIn(find(`${store}/config/comande_sale`)?.fields.sale);
+    if (planned.has(table)) return true;
+    let elsewhere = 0;
+    for (const [name, { documents }] of groups)
+      if (!planned.has(name) && !name.startsWith(TAKEAWAY)) elsewhere += documents;
+    return elsewhere <= (planned.size ? MOST_ORDERS_ELSEWHERE : MOST_ORDERS_WITHOUT_PLAN);
   }
 
   return {
@@ -78,25 +112,32 @@ export function openRoomForGuests(database: Database) {
   };
 }
 
+const kindOf = (collection: string) => splitPath(collection)[1];
+
 function add(tally: Tally, document: StoredDocument, sign: 1 | -1): void {
   if (document.updateTime < tally.from) return;
   const size = sign * sizeOf(document);
   tally.size += size;
-  tally.documents += sign;
-  const table = tableOf(document);
-  tally.tables.set(table, (tally.tables.get(table) ?? 0) + size);
-  if (!tally.tables.get(table)) tally.tables.delete(table);
+  const name = groupOf(document);
+  const group = tally.groups.get(name) ?? { documents: 0, size: 0 };
+  group.documents += sign;
+  group.size += size;
+  if (group.documents) tally.groups.set(name, group);
+  else tally.groups.delete(name);
 }
 
 /** As answers are measured: by its stored text. */
 function sizeOf(document: StoredDocument): number {
-  const { fields } = document;
-  document.text ??= JSON.stringify(fields);
-  const ofCall = CALL.filter((name) => fields[name]).map((name) => JSON.stringify({ [name]: fields[name] }));
-  return ofCall.reduce((size, text) => size - text.length + 1, document.text.length);
+  document.text ??= JSON.stringify(document.fields);
+  return document.text.length;
 }
 
-const isOfTickets = (collection: string) => collection.endsWith('spooler_stampe');
+function isCall({ fields: before }: StoredDocument, { fields: after }: StoredDocument): boolean {
+  const names = new Set([...Object.keys(before), ...Object.keys(after)]);
+  return [...names].every((name) => CALL.includes(name) || isDeepStrictEqual(before[name], after[name]));
+}
 
-/** An order may name no room, or no table: then it is one of those. */
-const tableOf = ({ fields: { sala, tavolo } }: StoredDocument) => JSON.stringify([sala, tavolo]);
+const TAKEAWAY = tableName({ stringValue: 'ASPORTO' });
+
+const groupOf = ({ fields: { comanda, sala, tavolo } }: StoredDocument) =>
+  comanda ? nameIn(comanda) : tableName(sala, tavolo);
