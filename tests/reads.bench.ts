@@ -12,6 +12,7 @@ import { openScreen, SCREENS } from './load/screens';
 
 const RECORDS = 100_000;
 const HOUR = 3_600_000;
+const REST = 6000;
 const STEP = 30_000;
 
 /** What the company records in an hour of its day comes in so many portions. */
@@ -84,6 +85,8 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
     let page!: Page;
     const first = await log.after(async () => {
       page = await open();
+      // Long lists go to the device's own store when nobody has touched the page for a while.
+      await page.waitForTimeout(REST);
     });
     const again = await log.after(() => openAgain(page));
     const hour = await log.after(() => leaveOpen(page, backstage, what));
@@ -148,9 +151,7 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
     async () => {
       const page = await visit('manager', device);
       await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
-      // It goes on reading what is to be followed when nobody has touched it for a while.
       await expect(page.locator('#park-laundry-sporco')).toHaveText(/OFF|\d/, { timeout: 60_000 });
-      await page.waitForTimeout(10_000);
       return page;
     },
     (page) => page.locator('.park-head button').click(),
@@ -206,7 +207,7 @@ const lineOf = (cost: Cost) =>
 
 /** Closes a page as people do: it gives back what it followed. */
 async function leave(page: Page) {
-  await page.goto('about:blank');
+  await page.goto(new URL('/health', page.url()).href);
   await page.context().close();
 }
 

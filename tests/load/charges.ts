@@ -13,7 +13,7 @@ const LONGEST = 30_000;
 
 /** Starts a server that notes the documents it reads. */
 export async function startCounting(server: Server) {
-  const file = join(server.folder, '../', `charges-${process.pid}`);
+  const file = join(server.folder, 'charges');
   writeFileSync(file, '');
   const noting = pathToFileURL(join(import.meta.dirname, 'note-charges.mjs'));
   await server.start({ NODE_OPTIONS: `--import ${noting}`, CHARGES: file });
