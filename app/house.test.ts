@@ -33,6 +33,30 @@ test('folders import what lies beside or below them', () => {
   expect(upwards).toEqual([]);
 });
 
+/** They measure how long something takes on this device, which needs no right hour. */
+const STOPWATCHES = [
+  'ground/clock.ts',
+  'ground/connection.ts',
+  'ground/unanswered.ts',
+  'chat/start.ts',
+  'headoffice/register/group-register.ts',
+  'readings/reading-form.ts',
+];
+
+test('what time it is, only one module says: a device may be wrong, or in another part of the world', () => {
+  // A moment in the name of a file, or of a version, only makes it another one.
+  const inName = /\$\{Date\.now\(\)\}/g;
+  const ownHour = /\bnew Date(\(\)|(?!\w|\())|\bDate\(\)|\bDate\.now\b/;
+  const ownCalendar = /\.[gs]et(FullYear|Month|Date|Day|Hours|Minutes)\(/;
+  const clocks = [...sources].filter(
+    ([file, text]) =>
+      !file.endsWith('.test.ts') &&
+      !STOPWATCHES.includes(file) &&
+      (ownHour.test(text.replace(inName, '')) || ownCalendar.test(text)),
+  );
+  expect(clocks.map(([file]) => file)).toEqual([]);
+});
+
 test('what a file exports is used by another one', () => {
   const users = new Map<string, Set<string>>();
   for (const [file, text] of sources)

@@ -1,4 +1,5 @@
 import { type CollectionReference, deleteDoc, doc, setDoc } from 'firebase/firestore';
+import { storeNow } from '../ground/clock';
 import type { Listed } from '../ground/group-list';
 import { readSoon } from '../ground/reading';
 import { asMoment } from '../ground/stored';
@@ -26,6 +27,6 @@ export const readLinkedSheet = async (store: string, id: string) =>
 
 /** Gives a store a copy of a sheet as it stands now, in place of an older one. */
 export const linkSheet = (store: string, id: string, sheet: AllergenSheet) =>
-  setDoc(doc(linkedSheetsOf(store), id), { ...sheet, aggiunto_il: Date.now() });
+  setDoc(doc(linkedSheetsOf(store), id), { ...sheet, aggiunto_il: +storeNow() });
 
 export const unlinkSheet = (store: string, id: string) => deleteDoc(doc(linkedSheetsOf(store), id));

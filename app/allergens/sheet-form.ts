@@ -3,6 +3,7 @@ import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view
 import { goToForm } from '../frame/list-then-form';
 import { markTab } from '../frame/tab-marks';
 import { productOf, catalogue as products } from '../goods/product-record';
+import { storeNow } from '../ground/clock';
 import { storeFile } from '../ground/files';
 import type { Listed } from '../ground/group-list';
 import { element, field, show } from '../ground/page';
@@ -210,7 +211,7 @@ export async function saveGlobalAllergene() {
         );
       },
       write(stored) {
-        const sheet = { ...written, ...stored, timestamp_modifica: Date.now() };
+        const sheet = { ...written, ...stored, timestamp_modifica: +storeNow() };
         return before ? changeSheet(before, sheet) : addSheet(sheet);
       },
       // Another sheet may have been asked for meanwhile.

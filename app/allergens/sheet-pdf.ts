@@ -1,3 +1,4 @@
+import { storeNow } from '../ground/clock';
 import { state } from '../ground/state';
 import { dateText } from '../shell/dates';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
@@ -137,7 +138,7 @@ export function writeSheet(pdf: Pdf, sheet: AllergenSheet, parts: Part[]) {
 }
 
 function writeFooters(pdf: Pdf) {
-  const words = `${getPrintText('js_doc_uso_interno_data')} ${dateText(new Date())} | Zelu Velto+`;
+  const words = `${getPrintText('js_doc_uso_interno_data')} ${dateText(storeNow())} | Zelu Velto+`;
   for (let page = 1; page <= pdf.getNumberOfPages(); page++) {
     pdf.setPage(page);
     writeText(pdf, words, FOOTER, { size: 9, colour: GREY });

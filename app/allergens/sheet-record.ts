@@ -9,6 +9,7 @@ import {
   Timestamp,
   updateDoc,
 } from 'firebase/firestore';
+import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import type { Listed } from '../ground/group-list';
 import { readOnServer, readSoon } from '../ground/reading';
@@ -132,4 +133,4 @@ export function changeSheet(before: Listed<AllergenSheet>, now: Change) {
 
 /** Takes a sheet out of the catalogue. The stores that use it are told so. */
 export const withdrawSheet = (id: string) =>
-  updateDoc(doc(sheetRecords(), id), { deleted: true, timestamp_deleted: Date.now() });
+  updateDoc(doc(sheetRecords(), id), { deleted: true, timestamp_deleted: +storeNow() });

@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { element, field, hide, show, write } from '../ground/page';
 import { operatorName } from '../register/register-record';
@@ -98,7 +99,7 @@ function showMessages(messages: SentMessage[]) {
 }
 
 const startsDay = (message: SentMessage, before?: SentMessage) =>
-  calendarDay(message.timestamp) !== calendarDay(before?.timestamp ?? Date.now());
+  calendarDay(message.timestamp) !== calendarDay(before?.timestamp ?? +storeNow());
 
 function bubble(message: SentMessage, isPrivate: boolean) {
   const { id, senderEmail, senderRole, isUrgent, taggedUser, timestamp, acknowledgedBy } = message;

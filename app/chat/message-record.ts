@@ -8,6 +8,7 @@ import {
   updateDoc,
 } from 'firebase/firestore';
 import { setNew } from '../ground/arrival';
+import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
@@ -94,7 +95,7 @@ function followArrivals(messages: Query<ChatMessage>, show: (found: QuerySnapsho
   let isFirst = true;
   return followAlways(messages, (found) => {
     for (const { type, doc } of isFirst ? [] : found.docChanges())
-      if (type === 'added') arrivals.set(doc.id, Date.now());
+      if (type === 'added') arrivals.set(doc.id, +storeNow());
     isFirst = false;
     show(found);
   });

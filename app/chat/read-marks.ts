@@ -1,3 +1,4 @@
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { isDisplayed } from '../ground/page';
 import { chat, chatChanged } from './conversation-state';
@@ -15,7 +16,7 @@ export const readUntil = (place: Place, channel: string) =>
   Number.parseInt(localStorage.getItem(keyOf(place, channel)) ?? '', 10) || 0;
 
 export const markAsRead = (place: Place, channel: string) =>
-  localStorage.setItem(keyOf(place, channel), String(Date.now()));
+  localStorage.setItem(keyOf(place, channel), String(+storeNow()));
 
 /** Whether somebody has the open conversation before their eyes: on a phone the list of channels may stand in its place. */
 export const isInSight = () => isDisplayed('chat-messages');

@@ -1,4 +1,5 @@
 import { type CollectionReference, collection, doc } from 'firebase/firestore';
+import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
 import { select } from '../ground/selection';
@@ -41,5 +42,5 @@ export const followRooms = (email: string, show: (rooms: ListedRoom[]) => void) 
 export const openRoom = (starter: string, colleague: string) =>
   mergeOnServer(doc(rooms(), getPrivateRoomId(starter, colleague)), {
     participants: [starter, colleague],
-    created_at: Date.now(),
+    created_at: +storeNow(),
   });

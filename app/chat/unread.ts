@@ -1,3 +1,4 @@
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { state } from '../ground/state';
 import { chat, chatChanged } from './conversation-state';
@@ -38,7 +39,7 @@ export function startGlobalChatListener() {
   if (!Array.isArray(state.CURRENT_USER_LOCALS)) state.CURRENT_USER_LOCALS = ['ALL'];
   stopCounting();
   chat.CHAT_UNREAD_COUNTS = {};
-  since = Date.now() - TWO_DAYS;
+  since = +storeNow() - TWO_DAYS;
 
   if (state.CURRENT_USER_CHAT_GLOBAL !== false) company.set('GLOBAL', count('GLOBAL'));
   company.set(

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { latestOnly } from '../ground/latest';
 import { element, field, isDisplayed, refill } from '../ground/page';
@@ -60,7 +61,7 @@ export async function sendChatMessage() {
     senderRole: (chat.senderRole ?? state.CURRENT_ROLE) || 'utente',
     isUrgent: isUrgent(),
     taggedUser: isDisplayed('chat-tag') ? field('chat-tag').value : TO_ALL,
-    timestamp: Date.now(),
+    timestamp: +storeNow(),
     targetLocale: place,
     acknowledgedBy: [],
   };

@@ -1,5 +1,6 @@
 import { type CollectionReference, type DocumentReference, doc, setDoc, updateDoc } from 'firebase/firestore';
 import { addNew } from '../ground/arrival';
+import { storeNow } from '../ground/clock';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
 import { inOrder } from '../ground/in-order';
 import { readSoon } from '../ground/reading';
@@ -93,7 +94,7 @@ export const storeSheet = (store: string, sheet: File, progress?: Progress) =>
   storeFile(`locali/${store}/sds/${Date.now()}_sds.pdf`, sheet, progress);
 
 export const addChemical = (store: string, chemical: Chemical) =>
-  addNew(catalogueOf(store), { ...chemical, timestamp: Date.now() });
+  addNew(catalogueOf(store), { ...chemical, timestamp: +storeNow() });
 
 /** Gives a product another sheet. The old one goes when nothing names it any more. */
 export async function replaceSheet(store: string, id: string, sheet: StoredFile) {
@@ -109,6 +110,6 @@ export const removeChemical = (store: string, id: string, path?: string | null) 
   removeWithFile(doc(catalogueOf(store), id), path);
 
 export const useChemical = (store: string, id: string, scorta_locale: string) =>
-  setDoc(doc(chemicalsInUse(store), id), { aggiunto_il: Date.now(), scorta_locale });
+  setDoc(doc(chemicalsInUse(store), id), { aggiunto_il: +storeNow(), scorta_locale });
 
 export const dropChemical = (store: string, id: string) => removeWithFile(doc(chemicalsInUse(store), id));

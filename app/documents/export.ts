@@ -1,5 +1,6 @@
 import type { UserOptions } from 'jspdf-autotable';
 import { readManyOnServer } from '../ground/bulk';
+import { storeNow } from '../ground/clock';
 import { dateText, timeText } from '../shell/dates';
 import { showFailure, whileBusy } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
@@ -55,7 +56,7 @@ async function write(store: string, section: Section | undefined) {
   ]);
   const logo = drawLogo(pdf);
   const top = logo && logo + 5;
-  const now = new Date();
+  const now = storeNow();
   const written = `${dateText(now)} ${printLine('js_alle')} ${timeText(now)}`;
   writeText(pdf, `${printLine('js_fascicolo')}: ${section.title()}`, 20 + top, { size: 18 });
   writeText(pdf, `${printLine('js_locale')}: ${store}`, 28 + top, { size: 12 });

@@ -1,5 +1,6 @@
 import { type CollectionReference, collection, doc, Timestamp } from 'firebase/firestore';
 import { addNew } from '../ground/arrival';
+import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { type Progress, type StoredFile, storeFile } from '../ground/files';
 import { asDeadline, asLine, asMoment, asText, readAs } from '../ground/stored';
@@ -56,7 +57,7 @@ export const storePaper = ({ folder }: Archive, file: File, progress?: Progress)
   storeFile(`${folder}/${Date.now()}_${file.name}`, file, progress);
 
 export const filePaper = ({ papers }: Archive, paper: Omit<Paper, 'timestamp'>) =>
-  addNew(papers, { ...paper, timestamp: Date.now() });
+  addNew(papers, { ...paper, timestamp: +storeNow() });
 
 export const removePaper = ({ papers }: Archive, id: string, path?: string) =>
   removeWithFile(doc(papers, id), path);

@@ -1,5 +1,6 @@
 import { type CollectionReference, type DocumentReference, doc, setDoc } from 'firebase/firestore';
 import { newBatch } from '../ground/arrival';
+import { storeNow } from '../ground/clock';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
 import { auth } from '../ground/project';
 import { asDay, asLine, asMoment, asText, asWords, readAs } from '../ground/stored';
@@ -68,7 +69,7 @@ export async function storeTrapMap(store: string, chosen: File, progress?: Progr
 }
 
 export const replaceTrapMap = (store: string, stored: StoredFile) =>
-  setDoc(trapMapOf(store), { ...stored, timestamp_aggiornamento: Date.now() });
+  setDoc(trapMapOf(store), { ...stored, timestamp_aggiornamento: +storeNow() });
 
 /** Removes the map that somebody has seen. One that a colleague has put in its place meanwhile stays. */
 export async function removeTrapMap(store: string, path: string) {
@@ -85,7 +86,7 @@ export function addPestCheck(
   record: DocumentReference<PestCheck>,
   check: Omit<PestCheck, 'timestamp'>,
 ) {
-  const now = new Date();
+  const now = storeNow();
   const batch = newBatch();
   batch.set(record, { ...check, timestamp: now.getTime() });
   if (!isNegative(check.esito))

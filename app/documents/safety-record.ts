@@ -1,5 +1,6 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
 import { addNew } from '../ground/arrival';
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { asDay, asDeadline, asMoment, asWords, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
@@ -48,10 +49,14 @@ export const deliveries = (store: string): CollectionReference<Delivery> =>
   );
 
 export const addSafetyItem = (store: string, item: Omit<SafetyItem, 'timestamp'>) =>
-  addNew(safetyItems(store), { ...item, timestamp: Date.now() });
+  addNew(safetyItems(store), { ...item, timestamp: +storeNow() });
 
 export const addDelivery = (store: string, delivery: Omit<Delivery, 'timestamp' | 'operatore'>) =>
-  addNew(deliveries(store), { ...delivery, operatore: auth.currentUser?.email ?? '', timestamp: Date.now() });
+  addNew(deliveries(store), {
+    ...delivery,
+    operatore: auth.currentUser?.email ?? '',
+    timestamp: +storeNow(),
+  });
 
 /** The lists that a store keeps on safety at work. */
 export type SafetyList = 'sicurezza_presidi' | 'sicurezza_dpi' | 'sicurezza_docs';

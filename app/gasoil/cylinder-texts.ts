@@ -1,3 +1,4 @@
+import { companyHour, storeNow } from '../ground/clock';
 import { asBeginning } from '../ground/stored';
 import { dateText } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
@@ -9,7 +10,7 @@ export const knownDate = (moment: number | null | undefined) =>
 export const today = () => spoken('Oggi', 'Today');
 
 /** For how long a cylinder has been in stock. */
-export function heldText(cylinder: Cylinder, now = Date.now()) {
+export function heldText(cylinder: Cylinder, now = +storeNow()) {
   const days = daysHeld(cylinder, now);
   return days === null ? 'N/D' : days === 0 ? today() : daysText(days);
 }
@@ -31,4 +32,4 @@ export const cylinderText = ({ lotto, scadenza, matricola }: Cylinder) =>
     .join(' - ');
 
 /** Noon of a day that was chosen: that day it is in every store. */
-export const noonOf = (day: string) => new Date(`${day}T12:00`).getTime();
+export const noonOf = (day: string) => +companyHour(day, 12);

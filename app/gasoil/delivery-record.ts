@@ -1,4 +1,5 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
+import { storeNow } from '../ground/clock';
 import { readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
 import { settled } from '../ground/stored';
@@ -63,7 +64,7 @@ export function loadCylinders(store: string, load: NewLoad) {
   const cylinder = { lotto, scadenza, matricola, data_consegna: data_consegna_reale };
   return changeOnServer(
     async (transaction) => {
-      const timestamp = Date.now();
+      const timestamp = +storeNow();
       const add = Array<Cylinder>(quantita).fill(cylinder);
       await changeOwnGas(transaction, store, tipo_gas, (entry) => withFull(entry, add));
       transaction.set(doc(loadsOf(store)), {
@@ -97,7 +98,7 @@ export function loadCylinders(store: string, load: NewLoad) {
 export const returnEmpties = (store: string, gas: string, fornitore: string, empties: EmptyCylinder[]) =>
   changeOnServer(
     async (transaction) => {
-      const timestamp = Date.now();
+      const timestamp = +storeNow();
       const returned: Return = {
         id_documento: reportId('RES-', timestamp),
         tipo_gas: gas,

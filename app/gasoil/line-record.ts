@@ -1,4 +1,5 @@
 import { type CollectionReference, deleteField, doc, FieldPath } from 'firebase/firestore';
+import { storeNow } from '../ground/clock';
 import { follow } from '../ground/listeners';
 import { select } from '../ground/selection';
 import { asLine, asMoment, asNumber, asStory, isUnknown, settled, Unreadable } from '../ground/stored';
@@ -20,7 +21,14 @@ import {
   withoutEmptyOf,
   withoutFull,
 } from './stock';
-import { changeOwnGas, changeStock, connectedOf, orChanged, servedByAnother, storeNow } from './stock-record';
+import {
+  changeOwnGas,
+  changeStock,
+  connectedOf,
+  currentStore,
+  orChanged,
+  servedByAnother,
+} from './stock-record';
 
 /** What was done to the gases of a store: a cylinder was replaced, a tank filled, or its gauge read. */
 export interface LineOperation extends Omit<Cylinder, 'data_consegna'> {
@@ -87,9 +95,9 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
     async (transaction) => {
       const { gas, cylinder, point, leavesEmpty } = replacement;
       const { lotto = '', scadenza = null, matricola = null, data_consegna = null } = cylinder;
-      const timestamp = Date.now();
+      const timestamp = +storeNow();
       const operatore = operatorName();
-      if ((await storeNow(transaction, store.name)).source !== store.source) throw servedByAnother();
+      if ((await currentStore(transaction, store.name)).source !== store.source) throw servedByAnother();
       await changeStock(transaction, store.source, (stock) => {
         const rest = orChanged(withoutFull(stock[gas], cylinder));
         const empty = {
@@ -157,7 +165,7 @@ export const cancelOperation = (store: GasStore, id: string, reason: string) =>
         const entry = stock[tipo_gas];
         return entry ? { ...stock, [tipo_gas]: givenBack(entry, operation) } : stock;
       });
-      const timestamp = Date.now();
+      const timestamp = +storeNow();
       transaction.update(record, {
         stato: 'ANNULLATO',
         nota_cancellazione: reason,
@@ -233,7 +241,7 @@ const recordTankStep = (
 ) =>
   changeOnServer(
     async (transaction) => {
-      const timestamp = Date.now();
+      const timestamp = +storeNow();
       let step!: TankStep;
       await changeOwnGas(transaction, store, tank, (entry) => {
         step = stepFrom(orChanged(entry ?? null));

@@ -1,5 +1,6 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
 import { newBatch } from '../ground/arrival';
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { deleteFile } from '../ground/files';
 import { follow } from '../ground/listeners';
@@ -59,7 +60,7 @@ export function fileMaintenance(
   ditta: string,
 ) {
   const batch = newBatch();
-  const timestamp = Date.now();
+  const timestamp = +storeNow();
   batch.set(record, { tipo_intervento, ditta, ...file, timestamp, operatore: auth.currentUser?.email ?? '' });
   addToRegister(batch, {
     type: 'gas',

@@ -8,6 +8,7 @@ import {
   type Transaction,
 } from 'firebase/firestore';
 import { readEach } from '../ground/all-stores';
+import { storeNow } from '../ground/clock';
 import { storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { readOnServer, readSoon } from '../ground/reading';
@@ -64,7 +65,7 @@ export const addDrum = (store: string, name: string, max_litri: number) =>
     async (transaction) => {
       const drums = (await transaction.get(drumsOf(store))).data() ?? {};
       if (Object.hasOwn(drums, name)) return false;
-      const drum = { max_litri, litri_attuali: 0, timestamp_creazione: Date.now() };
+      const drum = { max_litri, litri_attuali: 0, timestamp_creazione: +storeNow() };
       transaction.set(drumsOf(store), { [name]: drum }, { merge: true });
       return true;
     },
@@ -181,7 +182,7 @@ const recordMovement = (
 ) =>
   changeOnServer(
     async (transaction) => {
-      const timestamp = Date.now();
+      const timestamp = +storeNow();
       await changeLevel(transaction, store, drum, level);
       transaction.set(doc(movementsOf(store)), { ...movement, timestamp, operatore: operatorName() });
       addToRegister(transaction, { type: 'smaltimento_olio', locale: store, timestamp, ...inRegister });

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { type CompanyData, companyData } from '../company/company-record';
+import { storeNow } from '../ground/clock';
 import { readSoon } from '../ground/reading';
 import { state } from '../ground/state';
 import { dateAndTimeText, dateText } from '../shell/dates';
@@ -59,7 +60,7 @@ export async function returnReceipt(store: string, returned: Return): Promise<Pa
         <p>${text('js_gas_firma_vett')}<br />(${fornitore.toUpperCase()})</p>
       </section>
       <footer class="report-footer-fixed">
-        <span>${text('js_gas_bolla_gen')} ${dateAndTimeText(new Date())}</span>
+        <span>${text('js_gas_bolla_gen')} ${dateAndTimeText(storeNow())}</span>
         <span>${text('js_gas_matrice')}</span>
         <span>${text('js_gas_id_doc')} <b>${id_documento}</b></span>
       </footer>

@@ -160,7 +160,7 @@ function changeableEntry(stored: DocumentData) {
 }
 
 /** A store as its record has it now: a screen that stays open does not know who serves it since. */
-export const storeNow = async (transaction: Transaction, name: string): Promise<GasStore> =>
+export const currentStore = async (transaction: Transaction, name: string): Promise<GasStore> =>
   gasStoreFrom(name, (await transaction.get(storeRecord(name))).data()?.features ?? {});
 
 /** A screen that is older than the choice of the warehouse shows the cylinders of another one. */
@@ -182,7 +182,7 @@ export async function changeOwnGas(
   gas: string,
   change: (entry: StockEntry | undefined) => StockEntry,
 ) {
-  const { isServed } = await storeNow(transaction, name);
+  const { isServed } = await currentStore(transaction, name);
   await changeStock(transaction, name, (stock) => {
     const own = isServed ? tanksOf(stock) : stock;
     const entry = change(own[gas]);

@@ -1,4 +1,5 @@
 import { type CompanyData, companyData } from '../company/company-record';
+import { storeNow } from '../ground/clock';
 import { readSoon } from '../ground/reading';
 import { legalDateText, recordedAt } from '../shell/dates';
 import { showFailure } from '../shell/dialogs';
@@ -123,7 +124,7 @@ function writeEnd(pdf: Pdf, table: number) {
   write(pdf, demand, y, { size: 10 });
   write(pdf, "Firma dell'Operatore / Responsabile di Store:", y + 22, { size: 10 });
   pdf.setDrawColor(...BLACK).line(85, y + 22, 140, y + 22);
-  const origin = `Generato digitalmente il: ${legalDateText(Date.now())} | Registro Controllo Fornitori Zelu Velto+`;
+  const origin = `Generato digitalmente il: ${legalDateText(+storeNow())} | Registro Controllo Fornitori Zelu Velto+`;
   write(pdf, `${origin} | ID Lettera: ${reportId('SA-')}`, pdf.internal.pageSize.getHeight() - 10, {
     size: 8,
   });

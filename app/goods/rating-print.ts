@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { saveGlobalPrintLog } from '../register/print-log-record';
 import { whileButtonWorks } from '../shell/busy-button';
 import { dateText, legalDateText } from '../shell/dates';
@@ -80,7 +81,7 @@ const supplierList = (ratings: Rating[], store: string, period: string, number: 
     </section>
     <footer class="report-footer-fixed">
       <span>${printLine('js_sistema_zelu', ' - ')}</span>
-      <span>${legalDateText(new Date())}</span>
+      <span>${legalDateText(storeNow())}</span>
       <span>ID: ${number}</span>
     </footer>
   `,

@@ -16,7 +16,7 @@ const rate = async (store: string, first: string, last: string) =>
 export async function loadAlboFornitori() {
   const store = openStore();
   if (!store) return;
-  const thisYear = new Date().getFullYear();
+  const thisYear = Number(calendarDay().slice(0, 4));
   const years = [thisYear - 1, thisYear, thisYear + 1].map(String);
   refill(
     'rating-year',

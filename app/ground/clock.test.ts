@@ -9,6 +9,7 @@ import {
   serverNow,
   setCompanyZone,
   storeNow,
+  surelyNow,
   whenClockIsKnown,
 } from './clock';
 
@@ -60,6 +61,52 @@ test('a store goes by its device, and by the server where the device is wrong', 
   expect(serverNow()).toEqual(new Date());
   hear('2026-03-24T09:00Z', '2026-03-24T08:00Z', '', HOUR);
   expect(serverNow()).toEqual(new Date());
+});
+
+const DAY = 24 * HOUR;
+
+/** What the device does while no server is heard, how far it was ahead before, and how far it still is for all that is known. */
+test.each([
+  ['goes on', DAY, HOUR, HOUR, DAY],
+  ['sleeps over night', DAY, 8 * HOUR, 0, DAY],
+  ['sleeps over night', -HOUR, 8 * HOUR, 0, -HOUR],
+  ['is set right', DAY, MINUTE - DAY, MINUTE, 0],
+  ['is set right', -365 * DAY, MINUTE + 365 * DAY, MINUTE, 0],
+  ['is set right', 6 * MINUTE, -5 * MINUTE, MINUTE, 0],
+])('a device that %s counts as so far ahead: %i, %i, %i, %i', (_, before, shows, passes, after) => {
+  const start = Date.parse('2026-03-24T08:00Z');
+  hear(new Date(start + before).toISOString(), new Date(start).toISOString());
+  const steady = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + passes);
+  vi.setSystemTime(start + before + shows);
+  expect(Date.now() - +storeNow()).toBe(after);
+  expect(Date.now() - +serverNow()).toBe(after);
+  steady.mockRestore();
+});
+
+/** The device was ahead by so much, is started again after what its clock takes for so long, and is then ahead by so much. */
+test.each([
+  [DAY, HOUR, DAY],
+  [DAY, HOUR - DAY, 0],
+  [-365 * DAY, 8 * HOUR, -365 * DAY],
+  [-365 * DAY, 366 * DAY, 0],
+])('%i ahead and started again after %i, it still is by %i', async (before, later, after) => {
+  const kept = new Map([['zelu_clock', `${before} ${Date.now() - later}`]]);
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    removeItem: (key: string) => kept.delete(key),
+  });
+  vi.resetModules();
+  const started = await import('./clock');
+  expect(Math.round((Date.now() - +started.storeNow()) / 1000)).toBe(after / 1000);
+  expect(kept.size).toBe(after ? 1 : 0);
+  vi.unstubAllGlobals();
+});
+
+test('what is past by one clock alone is not surely past', () => {
+  hear('2026-03-24T10:00Z', '2026-03-25T10:00Z');
+  expect(surelyNow()).toEqual(new Date('2026-03-24T10:00Z'));
+  hear('2026-03-24T15:00Z', '2026-03-24T10:00Z');
+  expect(surelyNow()).toEqual(new Date('2026-03-24T10:00Z'));
 });
 
 test.each(['UTC', 'Europe/Rome', 'Asia/Bangkok', 'Pacific/Honolulu'])(

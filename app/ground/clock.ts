@@ -12,13 +12,22 @@ const TOLERANCE = 5 * 60_000;
 /** An answer that took longer than this tells little: the device has slept, or somebody has set its clock meanwhile. */
 const LONGEST_ANSWER = 10_000;
 
-/** How far off a device was when it last heard the server, for its next start without a network. */
+/** How far off a device was when it last heard the server, and what it showed when it was last in use: for its next start. */
 const KEPT = 'zelu_clock';
 
+const MINUTE = 60_000;
 const DAY = 86_400_000;
 
 /** By how much this device is ahead of the server, in milliseconds; `null` until it has ever heard it. */
-let ahead: number | null = remembered();
+let ahead: number | null = null;
+
+/** How much less than the device's own a clock shows that nobody can set. It may stand still while the device sleeps. */
+let lag = Date.now() - performance.now();
+
+/** When it was last written down what this device shows. */
+let noted = 0;
+
+remember();
 
 let wall = wallClockIn(USUAL_ZONE);
 
@@ -35,38 +44,86 @@ export function setCompanyZone(zone = USUAL_ZONE) {
 /** Takes the server's hour from an answer that was asked for at a moment of this device. A cache says how old its is. */
 export function hearTheHour(headers: Headers, asked: number) {
   const heard = Date.now();
-  const told = Date.parse(headers.get('date') ?? '') + Number(headers.get('age') ?? 0) * 1000;
-  if (!told || heard < asked || heard - asked > LONGEST_ANSWER) return;
-  const before = clockState();
-  if (ahead === null || Math.abs(heard - told - ahead) > 2000) {
-    ahead = heard - told;
-    globalThis.localStorage?.setItem(KEPT, String(ahead));
+  const answered = Date.parse(headers.get('date') ?? '') + Number(headers.get('age') ?? 0) * 1000;
+  if (!answered || heard < asked || heard - asked > LONGEST_ANSWER) return;
+  if (off() === null || Math.abs(heard - answered - ahead!) > 2000) {
+    ahead = heard - answered;
+    noted = 0;
   }
-  if (clockState() !== before) for (const tell of readers) tell();
+  heedTheClock();
+}
+
+/** Has to be called now and then: tells the screens what has become of the clock, and writes it down for the next start. */
+export function heedTheClock() {
+  const state = clockState();
+  const now = Date.now();
+  if (ahead !== null && (!noted || (isOff() && Math.abs(now - noted) >= MINUTE))) {
+    globalThis.localStorage?.setItem(KEPT, `${ahead} ${now}`);
+    noted = now;
+  }
+  if (state === told) return;
+  told = state;
+  for (const tell of readers) tell();
 }
 
 const readers: (() => void)[] = [];
 
+/** What they have last been told. */
+let told: ReturnType<typeof clockState> | undefined;
+
 /** Lets a screen know when this device's clock turns out to be right or wrong. */
 export const whenClockIsKnown = (tell: () => void) => void readers.push(tell);
 
-function remembered() {
-  const kept = Number.parseInt(globalThis.localStorage?.getItem(KEPT) ?? '', 10);
-  return Number.isNaN(kept) ? null : kept;
+function remember() {
+  const written = globalThis.localStorage?.getItem(KEPT) ?? '';
+  const kept = Number.parseInt(written, 10);
+  if (Number.isNaN(kept)) return;
+  ahead = kept;
+  forgetIfSet(Date.now() - Number(written.split(' ')[1] ?? Date.now()), Number.POSITIVE_INFINITY);
+}
+
+/**
+ * By how much this device is ahead, as long as nobody has set its clock since: a wrong one is corrected, and what was true of
+ * it would then make each record wrong. Only the server knows it again.
+ */
+function off() {
+  const now = Date.now() - performance.now();
+  forgetIfSet(now - lag, 0);
+  lag = now;
+  return ahead;
+}
+
+/**
+ * A clock that went on by so much more than it should was set if it went back, or if it may be right now. Else the device has
+ * slept. `idle` says how long it may have been out of use beside that.
+ */
+function forgetIfSet(jump: number, idle: number) {
+  if (ahead === null) return;
+  const left = ahead + jump;
+  const isCorrected = ahead <= -TOLERANCE && left > -TOLERANCE && left < TOLERANCE + idle;
+  if (jump > -MINUTE && !isCorrected) return;
+  ahead = null;
+  globalThis.localStorage?.removeItem(KEPT);
 }
 
 /** Whether this device knows what time it is for the company. */
 export function clockState(): 'right' | 'wrong' | 'unknown' {
   const now = new Date();
   if (-now.getTimezoneOffset() * 60_000 !== offsetAt(now.getTime())) return 'wrong';
-  if (ahead === null) return 'unknown';
+  if (off() === null) return 'unknown';
   return isOff() ? 'wrong' : 'right';
 }
 
-const isOff = () => Math.abs(ahead ?? 0) >= TOLERANCE;
+const isOff = () => Math.abs(off() ?? 0) >= TOLERANCE;
 
 /** This moment by the server's clock. */
-export const serverNow = () => new Date(Date.now() - (ahead ?? 0));
+export const serverNow = () => new Date(Date.now() - (off() ?? 0));
+
+/**
+ * What lies before this moment is past by the server's clock and by the device's own. Where the two differ, one of them is wrong,
+ * and nobody knows which: what can only be written once waits until both have come so far.
+ */
+export const surelyNow = () => new Date(off() === null ? 0 : Math.min(Date.now(), +serverNow()));
 
 /** This moment for a store: by the clock of its device, as long as that is not known to be wrong. */
 export const storeNow = () => (isOff() ? serverNow() : new Date());
@@ -92,11 +149,17 @@ export const dayAfter = (day: string, distance = 1) =>
 
 /** The moment at which the company's clock strikes an hour of a day. Hours from 24 on are those of the next day. */
 export function companyHour(day: string, hour: number): Date {
-  const shown = Date.parse(day) + hour * 3_600_000;
+  const shown = Date.parse(day) + Math.round(hour * 3_600_000);
   const [before, after] = [offsetAt(shown - DAY), offsetAt(shown + DAY)];
   // An hour that comes twice is the first one, and one that is left out the hour after it.
   const isAfter = offsetAt(shown - before) !== before && offsetAt(shown - after) === after;
   return new Date(shown - (isAfter ? after : before));
+}
+
+/** The moment at which the company's clock shows a time of a day, as 20:30. */
+export function companyMoment(day: string, time: string) {
+  const [hours, minutes] = time.split(':').map(Number);
+  return companyHour(day, hours! + minutes! / 60);
 }
 
 /** The first and the last millisecond of the company's days or months (`YYYY-MM`), from the first to the last one. */

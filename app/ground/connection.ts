@@ -1,5 +1,5 @@
 import { disableNetwork, enableNetwork } from 'firebase/firestore';
-import { hearTheHour } from './clock';
+import { hearTheHour, heedTheClock } from './clock';
 import { db } from './database';
 import { settings } from './project';
 
@@ -18,7 +18,7 @@ export function watchServer(looked: (isLost: boolean) => void) {
   let known: string | undefined;
 
   const look = async () => {
-    const id = await answering().catch(() => undefined);
+    const id = await answering().catch(heedTheClock);
     // A server that was started again between two looks has forgotten the streams of this page.
     const broken = id === undefined || (known !== undefined && id !== known);
     if (broken && !isServerLost) await disableNetwork(db);

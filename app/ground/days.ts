@@ -1,3 +1,5 @@
+import { companyDay } from './clock';
+
 /** 2026-12-31, 2026/12/31 */
 const BY_YEAR = /^(\d{4})([-/])(\d\d?)\2(\d\d?)(?!\d)/;
 /** 31/12/2026, 31.12.2026 */
@@ -12,15 +14,15 @@ export const FIRST_MILLISECOND = 1e11;
  * write it, or as a point in time. `null` where it is none.
  */
 export function dayIn(stored: unknown): string | null {
-  if (typeof stored === 'number') return stored >= FIRST_MILLISECOND ? localDay(new Date(stored)) : null;
+  if (typeof stored === 'number') return stored >= FIRST_MILLISECOND ? dayAt(stored) : null;
   if (typeof stored === 'string') return dayOf(stored.trim());
   const time = stored as { toMillis?: () => number; seconds?: unknown } | null;
-  if (typeof time?.toMillis === 'function') return localDay(new Date(time.toMillis()));
-  return typeof time?.seconds === 'number' ? localDay(new Date(time.seconds * 1000)) : null;
+  if (typeof time?.toMillis === 'function') return dayAt(time.toMillis());
+  return typeof time?.seconds === 'number' ? dayAt(time.seconds * 1000) : null;
 }
 
 function dayOf(text: string): string | null {
-  if (EXACT.test(text)) return localDay(new Date(text));
+  if (EXACT.test(text)) return dayAt(Date.parse(text));
   const [, year, , month, day] = BY_YEAR.exec(text) ?? [];
   if (year) return existing(year, month!, day!);
   const [, first, , second, last] = BY_DAY.exec(text) ?? [];
@@ -34,7 +36,8 @@ function existing(year: string, month: string, day: string): string | null {
   return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(written) ? written : null;
 }
 
-function localDay(date: Date): string | null {
-  if (Number.isNaN(date.getTime())) return null;
-  return existing(String(date.getFullYear()), String(date.getMonth() + 1), String(date.getDate()));
+/** The company's day of a moment. Records of the year 10000 are none. */
+function dayAt(moment: number): string | null {
+  if (Number.isNaN(new Date(moment).getTime())) return null;
+  return /^\d{4}-\d\d-\d\d$/.exec(companyDay(moment))?.[0] ?? null;
 }

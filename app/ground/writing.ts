@@ -13,6 +13,7 @@ import {
   type Transaction,
 } from 'firebase/firestore';
 import { allIsAnswered, isAnswerAwaited, isSilence, untilAnswered } from './arrival';
+import { storeNow } from './clock';
 import { db } from './database';
 import { operations } from './operations';
 import { auth } from './project';
@@ -48,7 +49,7 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
   });
   return soon(sent, async () => {
     keepRoom();
-    if (!keptSince()) localStorage.setItem(keptMark(), String(Date.now()));
+    if (!keptSince()) localStorage.setItem(keptMark(), String(+storeNow()));
     await allIsAnswered();
     await earlierWritesAreKept();
     return true;

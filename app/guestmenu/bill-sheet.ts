@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { element, field, hide, isDisplayed, show } from '../ground/page';
 import { type Account, accountOf } from '../ordering/account';
 import { checkoutOf } from '../ordering/checkout';
@@ -51,7 +52,7 @@ function drawBill() {
   const perCover = coverCharge(page.MD_PREFS);
   const account = accountOf(order, perCover);
   // What another phone is paying for at this moment is not asked for a second time.
-  const { importo } = checkoutOf(order, perCover, Date.now(), undefined, ownCheckouts());
+  const { importo } = checkoutOf(order, perCover, +storeNow(), undefined, ownCheckouts());
   render(
     html`
       ${badge(account)}
@@ -95,7 +96,7 @@ const billLine = (line: OrderLine, order: OpenOrder) => html`
         ? html`<p class="bill-more">+ ${line.extra_aggiunti.map(({ nome }) => nome).join(', ')}</p>`
         : nothing
     }
-    <p class="bill-state">${stateOf(line, order, page.MD_PREFS, page.MD_MENU, Date.now())}</p>
+    <p class="bill-state">${stateOf(line, order, page.MD_PREFS, page.MD_MENU, +storeNow())}</p>
   </li>
 `;
 

@@ -1,4 +1,5 @@
 import { doc } from 'firebase/firestore';
+import { storeNow } from '../ground/clock';
 import type { Settings } from '../ground/settings';
 import { asList } from '../ground/stored';
 import { changeAsVisitor } from '../ground/visitor';
@@ -26,7 +27,7 @@ export async function noteCheckout(
   least: number,
 ): Promise<number> {
   // By its moment a checkout is known. Two phones may have the same millisecond.
-  const now = Date.now() + Math.random();
+  const now = +storeNow() + Math.random();
   const amount = await changeAsVisitor(settings, async (transaction, db) => {
     const record = doc(db, 'anagrafica_locali', store, 'comande_attive', order);
     const stored = (await transaction.get(record)).data();

@@ -1,3 +1,4 @@
+import { storeNow } from '../ground/clock';
 import { byNames, type FormulaState, formulasAt, isDrinkOf, isFoodOf, mostSeats } from '../ordering/formulas';
 import { portionsOf } from '../ordering/lines';
 import { stationOf } from '../ordering/menu';
@@ -58,7 +59,7 @@ export const cartCost = () =>
       .list.map((formula) => ({ formula, posti: newSeats(formula) }))
       .filter(({ posti }) => posti > 0),
     arrived: page.ARRIVED,
-    now: Date.now(),
+    now: +storeNow(),
     own: ownCheckouts(),
   });
 

@@ -1,4 +1,5 @@
 import { collection, type DocumentReference, doc, updateDoc } from 'firebase/firestore';
+import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
@@ -50,4 +51,4 @@ export const followTable = (
 
 /** Lets the staff know that the table wants something. The rest of the order is theirs and the other guests'. */
 export const askStaff = (store: string, order: string, richiesta_cliente: 'servizio' | 'conto') =>
-  updateDoc(doc(ordersOf(store), order), { richiesta_cliente, timestamp_modifica: Date.now() });
+  updateDoc(doc(ordersOf(store), order), { richiesta_cliente, timestamp_modifica: +storeNow() });

@@ -1,4 +1,5 @@
 import { doc, type Firestore, type Transaction } from 'firebase/firestore';
+import { storeNow } from '../ground/clock';
 import type { Settings } from '../ground/settings';
 import { asList, asTexts } from '../ground/stored';
 import { changeAsVisitor } from '../ground/visitor';
@@ -64,7 +65,7 @@ export async function arrivedOf(
  * order.
  */
 export function sendGuestOrder(settings: Settings, sending: GuestSending, attempt: Attempt, place: Place) {
-  const now = Date.now();
+  const now = +storeNow();
   return changeAsVisitor(settings, async (transaction, db): Promise<Stored> => {
     const at = (...names: string[]) => doc(db, 'anagrafica_locali', place.store, ...names);
     const read = async (...names: string[]) => (await transaction.get(at(...names))).data();

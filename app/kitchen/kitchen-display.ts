@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { isServerLost } from '../ground/connection';
 import { element, field, isDisplayed } from '../ground/page';
 import { CONFIG_MENU, isMenuRead } from '../menu/menu-record';
@@ -119,7 +120,7 @@ const boardControls = () => html`
 `;
 
 function board(station: string) {
-  const now = Date.now();
+  const now = +storeNow();
   display.KDS_LAST_SEEN[station] = now;
   const orders = Object.values(COMANDE_ATTIVE_MAP.value);
   return ticketBoard(ticketsFor(station, display.KDS_VIEW_MODE, orders, CONFIG_MENU.value, now), now);
@@ -135,7 +136,7 @@ function overview() {
       )}
     </p>
     <div class="kds-stations">
-      ${stationWork(CONFIG_MENU.value, orders, display.KDS_LAST_SEEN, Date.now()).map(stationCard)}
+      ${stationWork(CONFIG_MENU.value, orders, display.KDS_LAST_SEEN, +storeNow()).map(stationCard)}
     </div>
   `;
 }

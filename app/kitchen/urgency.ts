@@ -1,3 +1,4 @@
+import { companyMoment } from '../ground/clock';
 import { isTakeaway, type Order } from '../ordering/order';
 import { calendarDay } from '../shell/dates';
 import { workingDay } from '../workflow/working-day';
@@ -19,7 +20,7 @@ export const isForCustomer = (order: Order) => order.tipo_ordine === 'asporto' |
 /** When the customer wants it, as far as that was said. */
 function pickUpMoment(order: Order, now: number): number | undefined {
   if (!isForCustomer(order) || !order.orario_ritiro) return;
-  const moment = Date.parse(`${order.data_ritiro || calendarDay(now)}T${order.orario_ritiro}`);
+  const moment = +companyMoment(order.data_ritiro || calendarDay(now), order.orario_ritiro);
   return Number.isNaN(moment) ? undefined : moment;
 }
 

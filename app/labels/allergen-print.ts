@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { sheets } from '../allergens/catalogue';
 import { LOCAL_ALLERGENI_DATA } from '../allergens/store-sheets';
 import { trustNote } from '../allergens/undeclared-note';
+import { storeNow } from '../ground/clock';
 import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { type AllergenPrintJob, allergenJobAt, allergenLabels } from './allergen-labels';
@@ -24,7 +25,7 @@ export async function printAllergenLabel(id: string) {
   if (!sheet.is_digital)
     return showCustomAlert(text('alg_err_no_ingredienti_pdf'), text('alg_stampa_non_supportata'));
   try {
-    const now = new Date();
+    const now = storeNow();
     const master = await whileBusy(
       labelNamed(sheet.nome).catch(console.warn),
       text('alg_elaborazione_dati'),

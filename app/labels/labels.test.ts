@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { state } from '../ground/state';
 import { loadAllTables, setLanguage } from '../shell/dictionary';
 import { batchCode, formatLabelDate, shortDate, shortDateAndTime } from './label-date';
@@ -25,11 +25,17 @@ test.each([
 
 test('batch codes and short dates have two digits for everything', () => {
   const date = new Date('2026-01-05T09:30');
-  expect([batchCode(date), shortDate(date), shortDateAndTime(date)]).toEqual([
-    'L.050126-0930',
-    '05/01/26',
-    '05/01 - 09:30',
-  ]);
+  // A device may stand in another zone: what it labels is eaten here.
+  for (const zone of ['Europe/Rome', 'Asia/Bangkok']) {
+    vi.stubEnv('TZ', zone);
+    expect([batchCode(date), shortDate(date), shortDateAndTime(date), formatLabelDate(date)]).toEqual([
+      'L.050126-0930',
+      '05/01/26',
+      '05/01 - 09:30',
+      'Lun 05 Gen - 09:30',
+    ]);
+  }
+  vi.unstubAllEnvs();
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { expiryLabel, jobAt, type PhaseOption, type PrintJob } from './expiry-label';
@@ -53,7 +54,7 @@ const optionsFor = (hours: Hours) =>
 /** Says when a product ends that is labelled now, and asks for the number of labels. */
 export function showLabelQuantityStep(code: string, name: string, chosen: PhaseOption | string) {
   const option: PhaseOption = typeof chosen === 'string' ? JSON.parse(chosen) : chosen;
-  job = jobAt(new Date(), code, name, option);
+  job = jobAt(storeNow(), code, name, option);
   const { readyStr, expireStr } = job;
   showInWizard(
     `🖨️ ${text('js_impostazioni_stampa')}`,

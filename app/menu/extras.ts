@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { isRawMaterial } from '../allergens/recipe';
+import { storeNow } from '../ground/clock';
 import { element, field, write } from '../ground/page';
 import { isVariant, VARIANT } from '../ordering/lines';
 import type { Extra } from '../ordering/order';
@@ -141,7 +142,7 @@ export async function aggiungiNuovoExtra() {
 /** Two that are added in the same moment must not be one. */
 function newVariant() {
   const taken = new Set(extras.extraCategoriaTemp.map(({ id_catalogo }) => id_catalogo));
-  let now = Date.now();
+  let now = +storeNow();
   while (taken.has(`${VARIANT}${now}`)) now++;
   return `${VARIANT}${now}`;
 }

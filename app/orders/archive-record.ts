@@ -1,4 +1,5 @@
 import { doc } from 'firebase/firestore';
+import { storeNow } from '../ground/clock';
 import { isAnswer, readKnown } from '../ground/reading';
 import { select } from '../ground/selection';
 import { NoAnswer } from '../ground/silence';
@@ -37,7 +38,7 @@ export function archiveOrder(store: string, id: string) {
         ...stored.data(),
         id,
         stato: 'chiuso',
-        timestamp_chiusura: Date.now(),
+        timestamp_chiusura: +storeNow(),
         costo_coperto: perCover(),
       });
       transaction.delete(record);

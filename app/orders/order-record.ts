@@ -5,6 +5,7 @@ import {
   type UpdateData,
   updateDoc,
 } from 'firebase/firestore';
+import { storeNow } from '../ground/clock';
 import { follow } from '../ground/listeners';
 import { isAnswer, readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
@@ -215,7 +216,7 @@ export const changeOrder = (
       const stored = (await transaction.get(record)).data();
       if (!stored) throw new OrderIsClosed();
       const changes = change(stored);
-      const fields = changes && { timestamp_modifica: Date.now(), ...changes };
+      const fields = changes && { timestamp_modifica: +storeNow(), ...changes };
       if (fields) transaction.update(record, fields);
       return { id, order: { ...stored, ...fields, id } as OpenOrder };
     }),
@@ -244,7 +245,7 @@ export function answerGuest(store: string, order: OpenOrder) {
   showAtOnce(order.id, { ...order, richiesta_cliente: null });
   return updateDoc(doc(openOrdersOf(store), order.id), {
     richiesta_cliente: null,
-    timestamp_modifica: Date.now(),
+    timestamp_modifica: +storeNow(),
   });
 }
 
@@ -267,7 +268,7 @@ export const binOrder = (store: string, id: string) =>
   changeOrder(store, id, ({ timestamp_modifica }) => ({
     timestamp_modifica,
     cestinato: true,
-    timestamp_eliminazione: Date.now(),
+    timestamp_eliminazione: +storeNow(),
   }));
 
 export const restoreOrder = (store: string, id: string) =>

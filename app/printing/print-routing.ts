@@ -1,5 +1,6 @@
 import type { Transaction } from 'firebase/firestore';
 import { html, nothing } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { inTime, NoAnswer, pause } from '../ground/silence';
 import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
@@ -42,7 +43,7 @@ export async function smistaStampaFisica(
   if (!store || (mode !== 'web' && mode !== 'native'))
     return console.info('Nothing is printed from this device.');
   try {
-    const data = dateAndTimeText(Date.now(), 'it');
+    const data = dateAndTimeText(+storeNow(), 'it');
     const [printers, menu] = await Promise.all([
       knownPrinters(),
       isForCustomer(type) ? [] : knownMenu(store),
@@ -85,7 +86,7 @@ export function queueOrder(
   table: Printer[],
   menu: Category[],
 ) {
-  const data = dateAndTimeText(Date.now(), 'it');
+  const data = dateAndTimeText(+storeNow(), 'it');
   const printers = table.filter(isPrinter);
   for (const { says, lines } of slips) {
     const header = { sala, tavolo, operatore, data, note: noteOf(says) };

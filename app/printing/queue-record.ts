@@ -1,5 +1,6 @@
 import { doc, setDoc, type Transaction } from 'firebase/firestore';
 import { countOnServer } from '../ground/bulk';
+import { storeNow } from '../ground/clock';
 import type { QueuedTicket } from '../ordering/tickets';
 import { storeCollection } from '../stores/store-record';
 
@@ -7,7 +8,7 @@ let latest = 0;
 
 /** The program at the till puts tickets in order by their moments: no two of a device have the same. */
 function nextMoment() {
-  latest = Math.max(Date.now(), latest + 1);
+  latest = Math.max(+storeNow(), latest + 1);
   return latest;
 }
 

@@ -1,5 +1,6 @@
 import { doc, writeBatch } from 'firebase/firestore';
 import { createStore, del, get, keys, promisifyRequest, type UseStore, values } from 'idb-keyval';
+import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { pathIn } from '../ground/files';
 import { inTime } from '../ground/silence';
@@ -40,7 +41,7 @@ export const noteArrival = (key: string, address: string) =>
 export const removePhoto = (key: string) => del(key, queue());
 
 export async function addPhoto(photo: OfflinePhoto): Promise<string> {
-  for (let moment = Date.now(); ; moment++) {
+  for (let moment = +storeNow(); ; moment++) {
     const key = `photo_${moment}`;
     try {
       await queue()('readwrite', (store) => promisifyRequest(store.add(photo, key)));

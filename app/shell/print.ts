@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { element } from '../ground/page';
 import { pause } from '../ground/silence';
 import { showCustomAlert, showFailure } from './dialogs';
@@ -136,5 +137,5 @@ export const footerSpace = (columns: number) =>
   html`<tr><td class="table-spacer" colspan=${columns}></td></tr>`;
 
 /** The number under which a printed document is found again: its family, and the moment at which it was begun. */
-export const reportId = (family: `${string}-` | 'MCS_', moment = Date.now()) =>
+export const reportId = (family: `${string}-` | 'MCS_', moment = +storeNow()) =>
   family + moment.toString(36).toUpperCase();

@@ -1,4 +1,5 @@
 import { type CollectionReference, collection, doc, type QuerySnapshot } from 'firebase/firestore';
+import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
 import { latestOnly } from '../ground/latest';
@@ -60,7 +61,7 @@ export const storeDocument = (user: string, file: File, progress?: Progress) =>
 export const fileDocument = (user: string, document: Omit<PersonalDocument, 'timestamp'>) =>
   changeOnServer(
     async (transaction) =>
-      void transaction.set(doc(documentsOf(user)), { ...document, timestamp: Date.now() }),
+      void transaction.set(doc(documentsOf(user)), { ...document, timestamp: +storeNow() }),
   );
 
 /** The record goes first: a file that nobody lists any more harms less than a record whose file is gone. */

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { filesNamedIn, isOldPhoto, photoCutOff } from './old-photos';
 
 test.each([
-  [new Date(2026, 5, 15, 8), new Date(2025, 4, 15, 8)],
-  [new Date(2026, 2, 31), new Date(2025, 2, 3)],
-  [new Date(2025, 2, 31), new Date(2024, 2, 2)],
+  ['2026-06-15T08:00Z', '2025-05-15T08:00Z'],
+  ['2026-03-31T00:00Z', '2025-03-03T00:00Z'],
+  ['2025-03-31T00:00Z', '2024-03-02T00:00Z'],
 ])('on %s photos are kept from %s on', (now, cutOff) => {
-  expect(photoCutOff(now)).toEqual(cutOff);
+  expect(photoCutOff(new Date(now))).toEqual(new Date(cutOff));
 });
 
 test.each([

@@ -3,7 +3,7 @@ const MONTHS_KEPT = 13;
 /** Photos from before this moment are no longer needed. */
 export function photoCutOff(now: Date): Date {
   const cutOff = new Date(now);
-  cutOff.setMonth(cutOff.getMonth() - MONTHS_KEPT);
+  cutOff.setUTCMonth(cutOff.getUTCMonth() - MONTHS_KEPT);
   return cutOff;
 }
 

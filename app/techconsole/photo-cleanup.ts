@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { serverNow } from '../ground/clock';
 import { filesIn, removeFile } from '../ground/files';
 import { operations } from '../ground/operations';
 import { readPhotoAddresses } from '../readings/reading-record';
@@ -21,7 +22,7 @@ export async function executeStorageCleanup() {
         'Choose a store or the whole group as the target first.',
       ),
     );
-  const cutOff = photoCutOff(new Date());
+  const cutOff = photoCutOff(serverNow());
   if (!(await isSure(target, cutOff))) return;
   closePanel();
   const progress = document.createElement('p');

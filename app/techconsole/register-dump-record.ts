@@ -9,7 +9,7 @@ export type RawRecord = Record<string, unknown> & { timestamp: number };
 const register = () => collection(db, 'registri_haccp') as CollectionReference<RawRecord>;
 
 /** All that the stores have recorded on a day, oldest first. */
-export const readRegisterDay = (day: Date): Promise<Row<RawRecord>[]> =>
+export const readRegisterDay = (day: string): Promise<Row<RawRecord>[]> =>
   readManyOnServer({
     from: register(),
     where: [

@@ -1,3 +1,4 @@
+import { dayAfter } from '../ground/clock';
 import { element, field } from '../ground/page';
 import { whileButtonWorks } from '../shell/busy-button';
 import { reasonOf } from '../shell/dialogs';
@@ -53,10 +54,11 @@ async function tableOf(month: string, target: string, progress: (share: number) 
   return isEmpty ? null : new Blob(['\uFEFF', HEADER, ...lines], { type: 'text/csv;charset=utf-8' });
 }
 
+/** The company's days of a month, wherever the technician is. */
 function daysOf(month: string) {
-  const [year = 0, number = 0] = month.split('-').map(Number);
-  const count = new Date(year, number, 0).getDate();
-  return Array.from({ length: count }, (_, day) => new Date(year, number - 1, day + 1));
+  const days = [`${month}-01`];
+  for (let day = dayAfter(days[0]!); day.startsWith(month); day = dayAfter(day)) days.push(day);
+  return days;
 }
 
 function download(content: Blob, name: string) {

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { serverNow } from '../ground/clock';
 import { operations } from '../ground/operations';
 import { dateText } from '../shell/dates';
 import { _resetSysModal, showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../shell/dialogs';
@@ -10,8 +11,8 @@ const YEARS_KEPT = 5;
 /** Deletes the oldest records of the group register, of those that no law asks for any more. */
 export async function runGarbageCollector() {
   _resetSysModal();
-  const cutOff = new Date();
-  cutOff.setFullYear(cutOff.getFullYear() - YEARS_KEPT);
+  const cutOff = serverNow();
+  cutOff.setUTCFullYear(cutOff.getUTCFullYear() - YEARS_KEPT);
   const question = html`⚠️ ${richText('js_gc_avviso', [dateText(cutOff)])}`;
   if (!(await showCustomConfirm(question, 'Garbage Collector', '🧹'))) return operations.openTechPanel();
   try {

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
@@ -20,7 +21,7 @@ import { loadTickets } from './ticket-list';
 import { TICKET_STATES, type Ticket } from './ticket-record';
 
 /** Who acts, and when, as the ticket keeps it. */
-const signature = () => ({ email: auth.currentUser?.email ?? '', date: legalDateText(new Date()) });
+const signature = () => ({ email: auth.currentUser?.email ?? '', date: legalDateText(storeNow()) });
 
 /**
  * Asks, and takes a step with the answer. Where the server cannot be reached the question comes back with the answer

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { element, emptyFields, field } from '../ground/page';
 import { openStore } from '../ground/state';
@@ -51,7 +52,7 @@ export async function saveManualTicket() {
   const [subject, problem] = ['tck-man-oggetto', 'tck-man-desc'].map((id) => field(id).value.trim());
   if (!store || !subject || !problem)
     return showCustomAlert(text('js_compila_tutti_campi'), text('js_errore'));
-  const moment = new Date();
+  const moment = storeNow();
   const found = {
     locale: store,
     macchinario: subject,

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { element, emptyFields, field } from '../ground/page';
 import { legalDateText } from '../shell/dates';
@@ -68,7 +69,7 @@ export async function saveMaintenanceAction() {
     esito_manutentore: outcome,
     note_manutentore: notes,
     firma_manutentore: signature,
-    data_intervento_manutentore: legalDateText(new Date()),
+    data_intervento_manutentore: legalDateText(storeNow()),
   };
   const isSaved = await save({
     button: 'btn-send-report',

@@ -1,3 +1,4 @@
+import { storeNow } from '../ground/clock';
 import { operatorName } from '../register/register-record';
 import { dateText, endOfDay, startOfDay, timeText } from '../shell/dates';
 import { showCustomAlert, showFailure, whileBusy } from '../shell/dialogs';
@@ -42,7 +43,7 @@ async function printTickets(first: string, last: string, store: string): Promise
 const whoseName = (store: string) => (store === 'ALL' ? printLine('js_tutti_store') : store);
 
 function writeHeading(pdf: Pdf, first: string, last: string, store: string) {
-  const now = new Date();
+  const now = storeNow();
   const period = `${dateText(first)} - ${dateText(last)}`;
   const written = `${dateText(now)} ${printLine('js_alle')} ${timeText(now)}`;
   writeText(pdf, 'Zelu Velto+', 20, { size: 22, colour: INK });

@@ -1,6 +1,7 @@
 import { type CollectionReference, collection, doc, type WriteBatch } from 'firebase/firestore';
 import { newBatch } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
+import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { follow, followAlways } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
@@ -194,7 +195,7 @@ export const changeTicket = (id: string, check: (now?: Ticket) => void, change: 
     async (transaction) => {
       const record = doc(tickets(), id);
       check((await transaction.get(record)).data());
-      transaction.update(record, { ...change, timestamp_ultimo_agg: Date.now() });
+      transaction.update(record, { ...change, timestamp_ultimo_agg: +storeNow() });
     },
     // Tried again a minute later, it is still the same change.
     [id, Object.entries(change).filter(([field]) => !field.startsWith('data_'))],

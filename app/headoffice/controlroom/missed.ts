@@ -1,8 +1,9 @@
-import { companyHour } from '../../ground/clock';
+import { companyHour, surelyNow } from '../../ground/clock';
 import { may } from '../../ground/rights';
 import { beganAt, type StoreRecord } from '../../stores/store-record';
 import { lastWorkedDay } from '../../workflow/last-work';
 import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
+import { stateOn } from '../../workflow/phases';
 import type { Schedule } from '../../workflow/schedule-record';
 import { workingHours } from '../../workflow/working-day';
 import { noActivity, type OpenPhase, openPhases } from './phases';
@@ -27,34 +28,40 @@ export const undoneOn = (
     .filter(({ hours }) => beganAt(record) <= +companyHour(day, hours.start))
     .map((open) => ({ ...open, store: record.id, day, isDaily: schedule.daily_mode === true }));
 
-/** On which days that are over somebody was in which store: that does not change, and is asked for each of them. */
+/** On which days that are over somebody was in which store: that does not change any more. */
 const presences = new Map<string, Promise<boolean>>();
+
+/** Where nobody was, a tablet without a network may still bring what was done: that is asked again after a while. */
+const ABSENT = 10 * 60_000;
 
 const dayOf = ({ store, day }: LostPhase) => `${day} ${store}`;
 
-function wasAnybodyThere(phase: UndonePhase, stores: ListedStore[]) {
+function wasAnybodyThere(phase: UndonePhase, stores: ListedStore[], afresh: boolean) {
   const { store, day } = phase;
   const { record, schedule } = stores.find(({ record }) => record.id === store)!;
   const workplace = { type: record.type, schedule };
   const key = dayOf(phase);
   const known = presences.get(key);
-  if (known) return known;
+  if (known && !afresh) return known;
   const answer = lastWorkedDay(store, workingHours(day, workplace)[1], workplace).then(
     (last) => last === day,
   );
   presences.set(key, answer);
-  answer.catch(() => presences.delete(key));
+  const forget = () => presences.get(key) === answer && presences.delete(key);
+  answer.then((wasThere) => wasThere || setTimeout(forget, ABSENT), forget);
   return answer;
 }
 
 /**
  * What is really undone of these phases: the stores' own records know it before the register does. What nobody can do any
- * more is written down, except by who may only read. Of a day that is over, a store that nobody entered has missed nothing.
+ * more is written down, except by who may only read. Of a day that is over, a store that nobody entered has missed nothing;
+ * whoever has to have the last word on that day asks `afresh` who was there.
  */
 export async function settleUndone(
   undone: UndonePhase[],
   stores: ListedStore[],
   isOver: (phase: UndonePhase) => boolean,
+  afresh = false,
 ) {
   const found = await whatIsRecorded(undone);
   const atWork = new Set(undone.filter((_, place) => found[place] === 'signed').map(dayOf));
@@ -66,12 +73,14 @@ export async function settleUndone(
   );
   await Promise.all(
     [...unseen].map(async ([key, phase]) => {
-      if (await wasAnybodyThere(phase, stores)) atWork.add(key);
+      if (await wasAnybodyThere(phase, stores, afresh)) atWork.add(key);
     }),
   );
   const missed = unknown.filter(
     (phase) => phase.state === 'lost' && (!isOver(phase) || atWork.has(dayOf(phase))),
   );
+  const past = surelyNow();
+  const certain = missed.filter(({ day, hours }) => stateOn(day, hours, past) === 'lost');
   return {
     /** Those that can still be done, and those that cannot, with what was written down before. */
     late: unknown.filter(({ state }) => state === 'late'),
@@ -81,6 +90,8 @@ export async function settleUndone(
       [...unseen].some(([key, { store }]) => store === id && !atWork.has(key)),
     ),
     /** The control room does not wait for the writing. */
-    written: may('record') ? recordLostPhases(missed) : Promise.resolve(),
+    written: may('record') ? recordLostPhases(certain) : Promise.resolve(),
+    /** Whether there is more to write, once device and server agree about the hour. */
+    isUnsure: certain.length < missed.length,
   };
 }

@@ -1,6 +1,7 @@
 import { doc, Timestamp } from 'firebase/firestore';
 import { newBatch } from '../../ground/arrival';
 import { countOnServer, readManyOnServer } from '../../ground/bulk';
+import { storeNow } from '../../ground/clock';
 import { auth } from '../../ground/cloud';
 import { follow } from '../../ground/listeners';
 import { isAnswer, readKnown } from '../../ground/reading';
@@ -92,7 +93,7 @@ interface EnteredMovement {
 
 /** Writes a movement into the store's records and into the group register: both, or neither. */
 export function addMovement({ store, kind, place, items, notes, pile }: EnteredMovement) {
-  const moment = new Date();
+  const moment = storeNow();
   const isDiscard = kind === 'SCARTO_DANNI';
   const [mittente, destinatario] = kind === 'RIENTRO_PULITO' ? [place, store] : [store, place];
   const pieces = items.reduce((sum, { quantita }) => sum + quantita, 0);
@@ -192,7 +193,7 @@ export async function readMovementsAgain(): Promise<LinenRecord[]> {
     for (const { id, data } of latest) known.set(id, data);
     if (known.size === count) return oldestFirst([...known.values()]);
   }
-  const now = Date.now();
+  const now = +storeNow();
   const rows = await readManyOnServer({ from, where: EVER });
   known = new Map(rows.map(({ id, data }) => [id, data]));
   readAt = now;

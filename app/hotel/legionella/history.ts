@@ -3,7 +3,7 @@ import { fileAddress } from '../../ground/files';
 import { element, field } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { recordOrigin } from '../../register/record-origin';
-import { dateText, timeText } from '../../shell/dates';
+import { calendarDay, dateText, timeText } from '../../shell/dates';
 import { spoken, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import { isNonCompliant } from '../../shell/print-texts';
@@ -29,7 +29,7 @@ export const history = (kind: EntryKind) => {
       @click=${() => loadLegionellaLogs(kind, period)}
     >${name}</button>
   `;
-  const thisYear = new Date().getFullYear();
+  const thisYear = Number(calendarDay().slice(0, 4));
   const years = Array.from({ length: thisYear - FIRST_YEAR + 1 }, (_, past) => thisYear - past);
   return html`
     <section class="stack">

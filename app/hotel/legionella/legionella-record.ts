@@ -1,5 +1,6 @@
 import { type CollectionReference, type DocumentReference, doc } from 'firebase/firestore';
 import { newBatch } from '../../ground/arrival';
+import { storeNow } from '../../ground/clock';
 import { follow } from '../../ground/listeners';
 import { isAnswer } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
@@ -58,7 +59,7 @@ export function addEntry(
   inRegister: InRegister,
   record: DocumentReference<LegionellaEntry> = newEntry(store),
 ) {
-  const timestamp = Date.now();
+  const timestamp = +storeNow();
   const batch = newBatch();
   batch.set(record, {
     ...entered,

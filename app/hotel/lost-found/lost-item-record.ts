@@ -1,5 +1,6 @@
 import { type CollectionReference, type DocumentReference, doc } from 'firebase/firestore';
 import { newBatch } from '../../ground/arrival';
+import { storeNow } from '../../ground/clock';
 import { readSoon } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { asDay, asMoment, asWords, readAs } from '../../ground/stored';
@@ -87,7 +88,7 @@ type Found = Omit<LostItem, 'stato' | 'timestamp' | 'operatore_ritrovamento'>;
 
 /** Enters what was found, in the store and in the register: both, or neither. */
 export function addLostItem(store: string, record: DocumentReference<LostItem>, found: Found) {
-  const timestamp = Date.now();
+  const timestamp = +storeNow();
   const batch = newBatch();
   batch.set(record, { ...found, stato: 'IN_GIACENZA', timestamp, operatore_ritrovamento: staffName() });
   tell(batch, store, {
@@ -107,7 +108,7 @@ export const returnLostItem = (store: string, id: string, note: string, withoutN
     const record = doc(lostItemsOf(store), id);
     const item = (await transaction.get(record)).data();
     if (!item || item.stato === 'RESTITUITO') throw new GivenBackAlready();
-    const timestamp = Date.now();
+    const timestamp = +storeNow();
     transaction.update(record, {
       stato: 'RESTITUITO',
       data_restituzione: timestamp,

@@ -1,4 +1,5 @@
 import { type DocumentReference, deleteField, type UpdateData } from 'firebase/firestore';
+import { storeNow } from '../../ground/clock';
 import { readKnown } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { changesOf } from '../../ground/stored';
@@ -78,7 +79,7 @@ async function change(
         for (const known of [wanted, changed]) known.delete(room);
         throw new ChangedMeanwhile(earlier !== undefined && isSame(now, earlier));
       }
-      transaction.update(record, { ...fields(booking), updatedAt: Date.now() });
+      transaction.update(record, { ...fields(booking), updatedAt: +storeNow() });
       return stored?.updatedAt;
     },
     [room, seen, booking],

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { storeNow } from '../../ground/clock';
 import type { Account } from '../../ordering/account';
 import { partsOfNote } from '../../ordering/ingredients';
 import { isTakeaway, type OpenOrder, type OrderLine } from '../../ordering/order';
@@ -21,7 +22,7 @@ const paidMark = (isPaid: boolean | undefined) => (isPaid ? ' (già pagato)' : '
 
 const place = ({ sala, tavolo, order, account }: Served) => html`
   ${row('Sala:', sala)} ${row('Tavolo:', tavolo)} ${row('Coperti:', account.covers.coperti)}
-  ${row('Operatore:', order?.operatore || 'Cameriere')} ${row('Data:', dateAndTimeText(Date.now(), 'it'))}
+  ${row('Operatore:', order?.operatore || 'Cameriere')} ${row('Data:', dateAndTimeText(+storeNow(), 'it'))}
 `;
 
 export const receipt = (company: string, heading: string, content: TemplateResult, farewell: string) => html`

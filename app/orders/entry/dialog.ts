@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { storeNow } from '../../ground/clock';
 import { field, show, write } from '../../ground/page';
 import { CONFIG_MENU, isMenuRead } from '../../menu/menu-record';
 import { type OpenOrder, type Order, tableKey } from '../../ordering/order';
@@ -91,7 +92,7 @@ export function openEntry({ table, title, covers = 0, order }: Opening) {
 
 function startClock(since?: number) {
   stopClock();
-  const tick = () => write('comanda-minuti', since ? elapsed(Date.now() - since) : '00:00');
+  const tick = () => write('comanda-minuti', since ? elapsed(+storeNow() - since) : '00:00');
   tick();
   if (since) entry.TIMER_MODALE_INTERVAL = setInterval(tick, 1000);
 }

@@ -1,4 +1,5 @@
 import { deleteField, doc, type Transaction } from 'firebase/firestore';
+import { storeNow } from '../../ground/clock';
 import { asList } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { menuOf } from '../../menu/menu-record';
@@ -57,7 +58,7 @@ export async function sendOrder(store: string, sending: Sending, target: Target)
 
 function storeOrder(store: string, sending: Sending, { id, seen, number, joins }: Target, isQueued: boolean) {
   const fresh = doc(openOrdersOf(store));
-  const now = Date.now();
+  const now = +storeNow();
   const change = changeOnServer(
     async (transaction, mark): Promise<Sent> => {
       const [stored, printers] = await Promise.all([

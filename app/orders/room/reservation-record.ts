@@ -1,6 +1,7 @@
 import { deleteDoc, doc, updateDoc } from 'firebase/firestore';
 import { setNew } from '../../ground/arrival';
 import { readMany } from '../../ground/bulk';
+import { storeNow } from '../../ground/clock';
 import { follow } from '../../ground/listeners';
 import { select } from '../../ground/selection';
 import { openStore, perStore } from '../../ground/state';
@@ -115,13 +116,13 @@ export const nextReservation = (store: string) => doc(reservationsOf(store)).id;
 export const addReservation = (store: string, id: string, entered: EnteredReservation) =>
   setNew(doc(reservationsOf(store), id), {
     ...entered,
-    timestamp_modifica: Date.now(),
-    timestamp_creazione: Date.now(),
+    timestamp_modifica: +storeNow(),
+    timestamp_creazione: +storeNow(),
     stato: 'confermata',
   });
 
 /** Fails where a colleague has deleted it meanwhile. */
 export const changeReservation = (store: string, id: string, entered: EnteredReservation) =>
-  updateDoc(doc(reservationsOf(store), id), { ...entered, timestamp_modifica: Date.now() });
+  updateDoc(doc(reservationsOf(store), id), { ...entered, timestamp_modifica: +storeNow() });
 
 export const deleteReservation = (store: string, id: string) => deleteDoc(doc(reservationsOf(store), id));

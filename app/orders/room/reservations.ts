@@ -1,3 +1,4 @@
+import { companyMoment, storeNow } from '../../ground/clock';
 import { inOrder } from '../../ground/in-order';
 import { spoken } from '../../shell/dictionary';
 import type { ListedReservation } from './reservation-record';
@@ -50,10 +51,10 @@ const LATEST = 60 * 60_000;
  * Who is expected at each table. The reservations are those of one day, the earliest first: once the guests of lunch have
  * been there, it waits for those of dinner. The last ones stay.
  */
-export function expectedAtTables(reservations: ListedReservation[], now = Date.now()) {
+export function expectedAtTables(reservations: ListedReservation[], now = +storeNow()) {
   const expected = new Map<string, ListedReservation>();
   const isOver = ({ data_prenotazione, ora_prenotazione }: ListedReservation) =>
-    Date.parse(`${data_prenotazione}T${ora_prenotazione}`) < now - LATEST;
+    +companyMoment(data_prenotazione, ora_prenotazione) < now - LATEST;
   for (const reservation of reservations.toReversed())
     if (!expected.has(reservation.tavolo_assegnato) || !isOver(reservation))
       expected.set(reservation.tavolo_assegnato, reservation);

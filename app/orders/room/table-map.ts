@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { storeNow } from '../../ground/clock';
 import { operations } from '../../ground/operations';
 import { may } from '../../ground/rights';
 import { openStore } from '../../ground/state';
@@ -56,7 +57,7 @@ function rooms() {
   const orders = Object.values(COMANDE_ATTIVE_MAP.value);
   const shown = roomsInUse(CONFIG_SALE.value, orders);
   if (!shown.length) return html`<p class="empty">${noRooms()}</p>`;
-  const now = Date.now();
+  const now = +storeNow();
   const reserved = expectedAtTables(reservationsFor(), now);
   const served = new Map<string, OpenOrder[]>();
   for (const order of orders) served.set(tableKey(order), [...(served.get(tableKey(order)) ?? []), order]);

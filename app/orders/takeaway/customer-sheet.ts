@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { storeNow } from '../../ground/clock';
 import { field, isDisplayed, show } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { LAST_DAY } from '../../register/period';
@@ -190,7 +191,7 @@ export function avviaComandaAsporto() {
       ...typed,
       cliente_nome: typed.cliente_nome || 'Al Banco',
       data_ritiro: typed.data_ritiro || calendarDay(),
-      orario_ritiro: typed.orario_ritiro || timeText(Date.now(), 'it'),
+      orario_ritiro: typed.orario_ritiro || timeText(+storeNow(), 'it'),
     },
     !typed.orario_ritiro,
   );

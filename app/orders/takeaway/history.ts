@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import { storeNow } from '../../ground/clock';
 import { openStore, perStore } from '../../ground/state';
 import { accountOf } from '../../ordering/account';
 import { timeText } from '../../shell/dates';
@@ -30,7 +31,7 @@ export async function loadStoricoAsporto(filter = panes.FILTRO_STORICO_ASPORTO) 
   };
   show('awaited');
   try {
-    show(await closedTakeaways(store, Date.now() - DAY));
+    show(await closedTakeaways(store, +storeNow() - DAY));
   } catch (error) {
     console.warn(error);
     show('failed');

@@ -1,3 +1,4 @@
+import { companyMoment, dayAfter, storeNow } from '../../ground/clock';
 import { inOrder } from '../../ground/in-order';
 import { type Category, stationOf } from '../../ordering/menu';
 import { courseOf, type OpenOrder, type Order } from '../../ordering/order';
@@ -27,7 +28,7 @@ const isScheduled = (order: Order, today: string, atWork: string) =>
   (order.data_ritiro ?? '') > today && workingDayOf(order) > atWork;
 
 function workingDayOf({ data_ritiro = '', orario_ritiro }: Order) {
-  const moment = new Date(`${data_ritiro}T${orario_ritiro || '12:00'}`);
+  const moment = companyMoment(data_ritiro, orario_ritiro || '12:00');
   return Number.isNaN(moment.getTime()) ? data_ritiro : workingDay(moment);
 }
 
@@ -124,10 +125,9 @@ export const whenText = (
     : `${orario_ritiro} (${dayAndMonthText(data_ritiro, 'it')})`.trim();
 
 /** The day that is meant by a time alone: at 23:40, half past midnight is tomorrow. */
-export function dayOfTime(time: string, now = new Date()) {
+export function dayOfTime(time: string, now = storeNow()) {
   const today = calendarDay(now);
-  const isOver = now.getTime() - Date.parse(`${today}T${time}`) > 12 * HOUR;
-  return isOver ? calendarDay(new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)) : today;
+  return +now - +companyMoment(today, time) > 12 * HOUR ? dayAfter(today) : today;
 }
 
 /** What stands in place of a table's name. The kitchen's tickets take name and time from it. */

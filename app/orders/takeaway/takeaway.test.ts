@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { hearTheHour, storeNow } from '../../ground/clock';
+import { isCalled } from '../../kitchen/urgency';
 import { menuFrom } from '../../ordering/menu';
 import { type OpenOrder, orderFrom } from '../../ordering/order';
 import {
@@ -78,6 +80,24 @@ test.each([
   ['2026-12-31T23:40', '', '2026-12-31'],
 ])('at %s an order for %s is meant for %s', (now, time, day) => {
   expect(dayOfTime(time, new Date(now))).toBe(day);
+});
+
+test.each([
+  ['a day ahead', '2026-03-25T19:00+01:00'],
+  ['a year behind', '2025-03-24T19:00+01:00'],
+  ['in Bangkok', '2026-03-24T19:00+01:00', 'Asia/Bangkok'],
+])('on a device that is %s an order for tonight stays one', (_, shown, zone = 'Europe/Rome') => {
+  vi.stubEnv('TZ', zone);
+  vi.useFakeTimers({ now: new Date(shown) });
+  const headers = new Headers({ date: new Date('2026-03-24T19:00+01:00').toUTCString() });
+  hearTheHour(headers, Date.now());
+  expect([dayOfTime('20:30'), dayOfTime('00:30')]).toEqual(['2026-03-24', '2026-03-25']);
+  const tonight = order('Ada', '2026-03-24', '20:30');
+  expect([byHour([tonight]).length, byDay([tonight]).length]).toEqual([1, 0]);
+  expect(isCalled(tonight, +storeNow())).toBe(false);
+  expect(isCalled(tonight, +storeNow() + 90 * 60_000)).toBe(true);
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
 });
 
 test('an order says its day where that is another one', () => {

@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { storeNow } from '../../ground/clock';
 import { field, isDisplayed } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import type { OpenOrder } from '../../ordering/order';
@@ -47,7 +48,7 @@ export async function eliminaComandaAsporto(id: string) {
 export function apriCestinoAsporto() {
   const store = openStore();
   if (!store) return;
-  const now = Date.now();
+  const now = +storeNow();
   const binned = takeaways(Object.values(COMANDE_ATTIVE_MAP.value), true);
   const isOver = (order: OpenOrder) => timeInTrash(order, now) < 0;
   for (const { id } of binned.filter(isOver))

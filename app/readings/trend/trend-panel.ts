@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { storeNow } from '../../ground/clock';
 import { element, hide, show, write } from '../../ground/page';
 import { dayFilter, periods } from '../../register/filters';
 import { type Preset, shownDays } from '../../register/period';
@@ -121,9 +122,8 @@ const linesOf = ({ values, chlorine, ph, limit }: Trend, look: Look, unit: strin
 /** Without days that somebody has chosen, the last thirty until this moment. */
 function periodOf(panel: TrendPanel): [from: Date, to: Date] {
   const [first, last] = trendDays[panel].days();
-  const monthAgo = new Date();
-  monthAgo.setDate(monthAgo.getDate() - 30);
-  return [first ? startOfDay(first) : monthAgo, last ? endOfDay(last) : new Date()];
+  const now = storeNow();
+  return [first ? startOfDay(first) : new Date(+now - 30 * 86_400_000), last ? endOfDay(last) : now];
 }
 
 function showFigures(panel: TrendPanel, { average, peak, limit }: Trend, unit: string) {

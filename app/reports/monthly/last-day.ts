@@ -1,6 +1,7 @@
 import { readManyOnServer } from '../../ground/bulk';
 import { companyHour, serverNow } from '../../ground/clock';
 import { type ListedStore, settleUndone, undoneOn } from '../../headoffice/controlroom/missed';
+import { spoken } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { closedAt } from '../../workflow/day';
 import { lastWorkedDay } from '../../workflow/last-work';
@@ -36,14 +37,22 @@ export async function recordLastMissed(month: Named): Promise<void> {
   const stores = await readFixedStores();
   const [first, last] = daysOfMonth(month);
   const onLast = stores.flatMap((store) => undoneOn(store, last, now));
-  const { written, shut } = await settleUndone(onLast, stores, () => true);
-  await written;
+  const ofLast = await settleUndone(onLast, stores, () => true, true);
+  await ofLast.written;
   const earlier = await Promise.all(
-    shut.map(async (store) => {
+    ofLast.shut.map(async (store) => {
       const workplace = { type: store.record.type, schedule: store.schedule };
       const day = await lastWorkedDay(store.record.id, companyHour(last, 0), workplace);
       return day && day >= first ? undoneOn(store, day, now) : [];
     }),
   );
-  await (await settleUndone(earlier.flat(), stores, () => false)).written;
+  const ofEarlier = await settleUndone(earlier.flat(), stores, () => false);
+  await ofEarlier.written;
+  if (ofLast.isUnsure || ofEarlier.isUnsure)
+    throw new Error(
+      spoken(
+        "l'orologio di questo dispositivo e quello del server non vanno d'accordo. Correggi data e ora e riprova.",
+        'the clocks of this device and of the server disagree. Set date and time right and try again.',
+      ),
+    );
 }

@@ -20,7 +20,7 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
   const entry = schedule[phase as PhaseKey];
   if (!entry) return companyHour(day, 0);
   const first = companyHour(day, isFixedPhase(phase) ? hoursIn(schedule, phase).start : (entry.start ?? 0));
-  return first < now ? first : new Date(new Date(now).setMinutes(0, 0, 0));
+  return first < now ? first : new Date(new Date(now).setUTCMinutes(0, 0, 0));
 }
 
 /** The machines that have been read since a moment, by name, and what was read last. */
