@@ -64,8 +64,12 @@ export const asNumber = (stored: unknown): number | undefined => readable(stored
  */
 export const asMeasure = (stored: unknown): number | undefined => known(stored, typedNumber);
 
-/** The same of an amount of money: "€ 1.250,00". */
-export const asPrice = (stored: unknown): number | undefined => known(stored, typedPrice);
+/** The same of an amount of money: "€ 1.250,00". One without end is none: every sum with it would be lost. */
+export function asPrice(stored: unknown): number | undefined {
+  const price = known(stored, typedPrice);
+  return price !== undefined && Math.abs(price) > MOST_MONEY ? Number.NaN : price;
+}
+const MOST_MONEY = 1e9;
 
 /** The same of what a kilogram or a piece costs the company: there "1.250" is 1.25. */
 export const asCost = (stored: unknown): number | undefined => known(stored, typedCost);

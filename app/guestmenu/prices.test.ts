@@ -129,6 +129,20 @@ test('The staff see what a phone has ordered for less than the menu asks, or inv
   // Without a seat in it nobody has a dish of a formula.
   const roll = { id: 'roll', nome: 'Roll', ...included };
   expect(doubtsAbout(order([roll]), MENU, 2).lines).toEqual([{ menuPrice: 5 }]);
+  // And one drink for each.
+  const cola = { id: 'cola', nome: 'Cola', prezzo: 0, is_ayce_drink_inclusa: true, ayce_formula: 'Sushi' };
+  const drinks = (qty: number[], posti: number) =>
+    doubtsAbout(
+      order(
+        qty.map((one) => ({ ...cola, qty: one })),
+        { formula_ayce: { Sushi: seats(posti, 25) } },
+      ),
+      MENU,
+      2,
+    ).lines;
+  expect(drinks([2, 1], 3)).toEqual([undefined, undefined]);
+  expect(drinks([1, 1, 4], 2)).toEqual([undefined, undefined, { menuPrice: 3 }]);
+  expect(drinks([6], 1)).toEqual([{ menuPrice: 3 }]);
   // What the staff have agreed with a guest is theirs to know.
   expect(doubtsAbout(order([{ ...pasta, prezzo: 1 }], { operatore: 'anna' }), MENU, 2).lines).toEqual([]);
 });

@@ -496,3 +496,47 @@ test('What was paid online is not due again, nor are the covers that were paid w
     expect([total, online, due], JSON.stringify(order)).toEqual(expected);
   }
 });
+
+test('What a phone has asked for counts with no more than was charged for it', () => {
+  const lobsters = { id: 'lobster', nome: 'Aragosta', prezzo: 45, qty: 1, pagato_online: true };
+  const paid = (importo: number, more = {}) =>
+    orderFrom({
+      ...{
+        sala: 'Sala',
+        tavolo: '1',
+        coperti: 1,
+        operatore: '📱 Cliente QR',
+        carrello: [lobsters, lobsters],
+      },
+      formula_ayce: { Sushi: { posti: 1, prezzo_unitario: 25 } },
+      pagamenti: [{ quando: 1, importo, righe: [0, 1], formule: {}, coperti: 2, credito: 0, ...more }],
+    });
+  const seat = { formule: { Sushi: { importo: 25, segnata: false } } };
+  const cases: [order: Order, online: number, due: number][] = [
+    [paid(92), 92, 25],
+    [paid(1), 1, 116],
+    [paid(1, { righe: [0, 1, 1], coperti: 500 }), 1, 116],
+    [paid(1, seat), 1, 116],
+    [paid(117, seat), 117, 0],
+  ];
+  for (const [order, online, due] of cases) {
+    expect(accountOf(order, PER_COVER)).toMatchObject({ online, due, isPaid: due === 0 });
+    // Also when the staff have written the order, and taken the rest.
+    const settled = accountOf({ ...order, ...settledAtTill(order, true, PER_COVER) }, PER_COVER);
+    expect(settled).toMatchObject({ online, cassa: due, due: 0, isPaid: true, surplus: 0 });
+  }
+});
+
+test('A price or a number without end spoils no bill', () => {
+  const pasta = { id: 'pasta', nome: 'Pasta', prezzo: 10 };
+  const odd = [
+    { ...pasta, prezzo: 1e308 },
+    { ...pasta, qty: 1e308 },
+  ];
+  const formula_ayce = { Sushi: { posti: 1e308, prezzo_unitario: 1e308 } };
+  const account = accountOf(
+    orderFrom({ coperti: 1e308, carrello: [pasta, ...odd], formula_ayce }),
+    PER_COVER,
+  );
+  expect(account).toMatchObject({ total: 22, due: 22 });
+});

@@ -112,9 +112,23 @@ export function accountOf(order: Billed, perCover: number): Account {
     ),
   };
 
+  /** A phone may note any amount, and is charged that: what is marked for it is paid with no more. */
+  const claimOf = ({ righe, formule, coperti: asked }: Checkout) =>
+    sumOf([...new Set(righe)], (place) => {
+      const { online, cassa } = incassato?.righe[place] ?? { online: 0, cassa: 0 };
+      return Math.max(0, (lines[place]?.cost ?? 0) - online - cassa);
+    }) +
+    sumOf(seats, ({ nome, cost }) => Math.min(formule[nome]?.importo ?? 0, cost)) +
+    Math.min(asked, covers.cost);
+  const unpaid = isSettled
+    ? 0
+    : sumOf(arrived, (one) => Math.max(0, claimOf(one) - one.credito - one.importo));
+
   const charges = [...lines, ...seats, covers];
   const credit = {
-    online: exact((incassato?.credito.online ?? 0) + twice - sumOf(arrived, ({ credito }) => credito)),
+    online: exact(
+      (incassato?.credito.online ?? 0) + twice - unpaid - sumOf(arrived, ({ credito }) => credito),
+    ),
     cassa: incassato?.credito.cassa ?? 0,
   };
   const total = sumOf(charges, ({ cost }) => cost);

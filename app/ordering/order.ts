@@ -293,9 +293,12 @@ const entriesOf = <T>(stored: unknown, read: (value: unknown) => T | undefined):
     }),
   );
 
+/** Nobody orders more, and no bill could be added up with it. */
+const MOST_COUNTED = 1_000_000;
+
 function asCount(stored: unknown): number | undefined {
   const number = asNumber(stored);
-  return number === undefined ? undefined : Math.max(0, Math.trunc(number));
+  return number === undefined || number > MOST_COUNTED ? undefined : Math.max(0, Math.trunc(number));
 }
 
 /** A line that names no course belongs to the first. */

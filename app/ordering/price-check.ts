@@ -24,8 +24,9 @@ type Checked = Pick<Order, 'carrello' | 'formula_ayce' | 'coperti' | 'operatore'
 /** What the staff should look at before they take money for an order that guests have written to. */
 export function doubtsAbout(order: Checked, menu: Category[], perCover: number): Doubts {
   if (!isGuestOrder(order)) return { lines: [], formulas: {} };
+  const seated = linesWithSeats(order);
   return {
-    lines: order.carrello.map((line) => doubtAbout(line, menu, order)),
+    lines: order.carrello.map((line) => doubtAbout(line, menu, seated.has(line))),
     formulas: Object.fromEntries(
       Object.entries(order.formula_ayce).flatMap(([name, entry]) => {
         const doubt = doubtAboutSeats(name, entry, menu);
@@ -50,11 +51,26 @@ function doubtAboutSeats(name: string, { posti, prezzo_unitario }: FormulaEntry,
   return prices.length ? cheaper(prezzo_unitario, Math.min(...prices)) : {};
 }
 
+/** What the seats of a formula have paid for. Each has one drink, whatever a phone calls included. */
+function linesWithSeats({ carrello, formula_ayce }: Checked): Set<OrderLine> {
+  const drinks = new Map<string, number>();
+  return new Set(
+    carrello.filter(({ ayce_formula, is_ayce_drink_inclusa, qty }) => {
+      const name = ayce_formula ?? '';
+      const seats = formula_ayce[name]?.posti ?? 0;
+      if (!is_ayce_drink_inclusa) return seats > 0;
+      const taken = (drinks.get(name) ?? 0) + qty;
+      drinks.set(name, taken);
+      return taken <= seats;
+    }),
+  );
+}
+
 /**
  * A dish may have several prices, in several categories: the lowest counts. It is known by its identifier and its name
  * together, or somebody would have the lobster for the price of the bread.
  */
-function doubtAbout(line: OrderLine, menu: Category[], { formula_ayce }: Checked): Doubt | undefined {
+function doubtAbout(line: OrderLine, menu: Category[], hasSeat: boolean): Doubt | undefined {
   const named = menu.flatMap((category) =>
     category.prodotti.filter(({ nome }) => nome === line.nome).map((dish) => ({ category, dish })),
   );
@@ -64,7 +80,7 @@ function doubtAbout(line: OrderLine, menu: Category[], { formula_ayce }: Checked
     const isPaidBySeats =
       isFormula(category) &&
       isCalled(category, line.ayce_formula) &&
-      (formula_ayce[line.ayce_formula ?? '']?.posti ?? 0) > 0 &&
+      hasSeat &&
       (dish.tipo_ayce === 'bibita' ? line.is_ayce_drink_inclusa : line.is_ayce_item);
     // Nobody has a dish of a formula for nothing who has no seat in it.
     if (isFormula(category) && !isPaidBySeats && dish.prezzo <= 0) return [];

@@ -664,6 +664,7 @@ describe('a guest', () => {
       { pagamenti: list(checkout(1), checkout(2)) },
     ],
     [false, 'have money given back', order, { pagamenti: list(checkout(1, -500)) }],
+    [false, 'have been given what nobody can count', order, { pagamenti: list(checkout(1, 1e12)) }],
     [false, 'ask to pay at no moment', order, { pagamenti: list(map({ credito: number(0) })) }],
     [
       false,
