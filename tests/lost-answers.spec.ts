@@ -52,9 +52,13 @@ test('a transfer without an answer counts once when it is pressed again, and is 
   const question = "La registrazione precedente è arrivata. Vuoi registrarne un'altra?";
   await pour(page, '5');
   await expect(told(page)).toHaveText(question);
+  // Whoever reads slowly is told nothing else meanwhile, nor afterwards.
+  await page.waitForTimeout(2500);
   await answer(page, 'Annulla');
   await expect(told(page)).toContainText('Non è stato registrato niente di nuovo');
   await answer(page);
+  await expect(page.locator('#sys-modal')).toBeHidden();
+  await expect(page.locator('#olio-litri')).toHaveValue('5');
   expect(await level()).toMatchObject({ litri_attuali: 10 });
   await page.locator('#btn-olio-travaso').click();
   await expect(told(page)).toHaveText(question);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { arrivedBefore } from './arrival';
-import { NoAnswer } from './silence';
+import { allIsAnswered, arrivedBefore, untilAnswered } from './arrival';
+import { NoAnswer, pause } from './silence';
 
 // What the server says when it is asked for the record of a refused commit, one answer after the other.
 const { answers } = vi.hoisted(() => ({ answers: [] as unknown[] }));
@@ -44,4 +44,26 @@ test.each([
   const later = (error as NoAnswer).later!.catch((error) => error);
   await vi.runAllTimersAsync();
   expect(await later).toEqual(found ?? refusal);
+});
+
+test('what got no answer and never arrived is told as failed in the end, and not asked about for ever', async () => {
+  answers.push(undefined, offline, undefined);
+  const error = (await arrivedBefore(record, new NoAnswer('unknown')).catch((error) => error)) as NoAnswer;
+  expect(error.outcome).toBe('unknown');
+  const later = error.later!.catch((error) => error);
+  await vi.runAllTimersAsync();
+  expect(await later).toMatchObject({ outcome: 'nothing changed' });
+});
+
+test('nothing is safe while what follows on an answer still asks', async () => {
+  const asks = untilAnswered(pause(1000)).then(() => untilAnswered(pause(5000)));
+  let isDone = false;
+  allIsAnswered().then(() => {
+    isDone = true;
+  });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(isDone).toBe(false);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(isDone).toBe(true);
+  await asks;
 });

@@ -57,24 +57,34 @@ export function untilAnswered<T>(answer: Promise<T>): Promise<T> {
 
 export const isAnswerAwaited = () => waiting.size > 0;
 
-export const allIsAnswered = () => Promise.allSettled(waiting);
+/** Ends when nothing waits any more: what is done with an answer may ask the server, or somebody, once more. */
+export async function allIsAnswered() {
+  while (waiting.size) {
+    await Promise.allSettled(waiting);
+    await pause(0);
+  }
+}
 
 /** How long somebody still waits who has waited in vain already. */
 const ONCE_MORE = 2000;
 
 /** Gives the record of a commit that has failed as the server has it, or fails as the commit did. */
 export async function arrivedBefore<T>(record: DocumentReference<T>, refusal: Error): Promise<T> {
-  const look = async () => {
-    const longest = refusal instanceof NoAnswer ? ONCE_MORE : undefined;
-    const found = (await inTime(getDocFromServer(record), 'nothing changed', longest)).data();
-    if (found === undefined) throw refusal;
-    return found;
-  };
+  const isSilent = isSilence(refusal);
+  const look = async () =>
+    (await inTime(getDocFromServer(record), 'nothing changed', isSilent ? ONCE_MORE : undefined)).data();
   try {
-    return await untilAnswered(look());
+    const found = await untilAnswered(look());
+    if (found !== undefined) return found;
+    // What got no answer may still be on its way.
+    throw refusal;
   } catch (error) {
     if (!isSilence(error as Error)) throw refusal;
-    const later = pause(AGAIN).then(() => untilKnown(look));
+    const later = pause(AGAIN).then(async () => {
+      const found = await untilKnown(look);
+      if (found === undefined) throw isSilent ? new NoAnswer('nothing changed') : refusal;
+      return found;
+    });
     // Not everybody waits for it.
     later.catch(() => {});
     throw new NoAnswer('unknown', later);

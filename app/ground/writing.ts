@@ -135,10 +135,16 @@ function changeFor<T>(wish: unknown, isNumbered: boolean): Change<T> {
  * try that arrived. Asked for later, on whatever day, it is another one, which may have been entered by mistake: where the
  * first has arrived, somebody is asked. Under the same number of a form that numbers what it sends it stays the same.
  */
-export async function changeOnServer<T>(
+export const changeOnServer = <T>(
   change: (transaction: Transaction, mark?: string) => Promise<T>,
   asked?: unknown,
   isNumbered = false,
+): Promise<T> => untilAnswered(changeAsAsked(change, asked, isNumbered));
+
+async function changeAsAsked<T>(
+  change: (transaction: Transaction, mark?: string) => Promise<T>,
+  asked: unknown,
+  isNumbered: boolean,
 ): Promise<T> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   const wanted = changeFor<T>(asked, isNumbered);
@@ -175,9 +181,7 @@ async function sendChange<T>(
     return outcome;
   };
   try {
-    const outcome = await untilAnswered(
-      inTime(runTransaction(client, attempt, { maxAttempts: MANY_AT_ONCE }), 'unknown'),
-    );
+    const outcome = await inTime(runTransaction(client, attempt, { maxAttempts: MANY_AT_ONCE }), 'unknown');
     if (wanted.isMarked) deleteDoc(wanted.mark!).catch(console.warn);
     forgetUnanswered(ownAndEarlier);
     return outcome;
