@@ -266,6 +266,56 @@ test('in the morning the head office reads which evening nobody has closed, also
     .toMatchObject([{ fase: 'CHIUSURA', is_lost: true, timestamp: +new Date('2026-03-03T00:00') - 1 }]);
 });
 
+test('at night the head office sees who is still at work, and in the morning what a hotel room has missed', async ({
+  backstage,
+  visit,
+}) => {
+  const off = { active: false };
+  const open = (store: string, type: string, turni: Record<string, unknown>) =>
+    Promise.all([
+      backstage.write(`anagrafica_locali/${store}`, { type }),
+      backstage.write(`anagrafica_locali/${store}/config/turni`, turni),
+      backstage.write(`registri_haccp/${store}`, {
+        ...{ type: 'temperature', locale: store, macchinario: 'Frigo', esito: '✅ CONFORME' },
+        timestamp: +new Date('2026-03-24T21:00'),
+      }),
+    ]);
+  await open('Pizzeria', 'fisso', { APERTURA: off, TURNO: off, CHIUSURA: off });
+  await open('Camera', 'rooms', { APERTURA: off, HK_PARTENZA: off, HK_FERMATA: { start: 9, end: 23 } });
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const page = await visit('manager', { at: '2026-03-25T00:30' });
+  await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Rit.');
+  await expect(page.locator('#park-kpi-active')).toHaveText('1 / 1');
+
+  await page.clock.setFixedTime('2026-03-25T08:00');
+  await page.getByRole('button', { name: 'Aggiorna' }).click();
+  await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Perse');
+  await expect(page.locator('#park-kpi-active')).toHaveText('0 / 1');
+  await expect
+    .poll(async () => (await backstage.list('registri_haccp')).filter(({ is_lost }) => is_lost))
+    .toMatchObject([{ locale: 'Camera', fase: 'HK_FERMATA', data_str: '2026-03-24' }]);
+});
+
+test('a server that is a day ahead records no evening as missed that is still to come', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
+  await backstage.write('anagrafica_locali/Bar/config/turni', {
+    ...{ APERTURA: { start: 5, end: 7 }, TURNO: { active: false }, CHIUSURA: { start: 18, end: 23 } },
+  });
+  const timestamp = +new Date('2026-03-24T09:30');
+  await backstage.write('registri_haccp/1', { type: 'temperature', locale: 'Bar', timestamp });
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const page = await visit('manager', { at: '2026-03-24T10:00', wrongBy: -86_400_000 });
+  await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  // What is over by both clocks was missed. They are written down together.
+  await expect
+    .poll(async () => (await backstage.list('registri_haccp')).filter(({ is_lost }) => is_lost))
+    .toMatchObject([{ fase: 'APERTURA', data_str: '2026-03-24' }]);
+});
+
 test('each record of the day is read once, and again when it has changed', async ({
   backstage,
   openOffice,

@@ -63,10 +63,12 @@ test('a pizzeria works from Saturday evening into Sunday, forgets to close the n
   await expect(closing).toHaveText('COMPLETATO');
   await page.locator('#tab-registro').click();
   await page.locator('#btn-reg-check').click();
-  await page.locator('#local-reg-controls').getByRole('button', { name: '7gg' }).click();
-  await expect(page.locator('#checklist-records li', { hasText: 'CHIUSURA' })).toContainText(
-    '29/3/2026, 00:45',
-  );
+  for (const period of ['Oggi', '7gg']) {
+    await page.locator('#local-reg-controls').getByRole('button', { name: period }).click();
+    await expect(page.locator('#checklist-records li', { hasText: 'CHIUSURA' })).toContainText(
+      '29/3/2026, 00:45',
+    );
+  }
 
   await goHomeAt('03-29T17:10');
   await expect(closing).toHaveText('In Attesa');

@@ -441,3 +441,51 @@ test('a till shows the report in a tab of its own, inside a store that of this s
   await page.getByRole('button', { name: 'Crea PDF' }).click();
   await expect(told(page)).toContainText('Popup bloccato');
 });
+
+test('what a tablet brings after the control room has looked is still in the archive of the month', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
+  const measure = (day: string) =>
+    backstage.write(`registri_haccp/${day}`, {
+      ...{ locale: 'Bar', type: 'temperature', macchinario: 'Frigo', valore: 3, esito: '✅ CONFORME' },
+      timestamp: +new Date(`${day}T10:00`),
+    });
+  await measure('2026-01-30');
+  const page = await visit('manager', { at: '2026-02-01T08:00' });
+  await watchPrinter(page);
+  await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  await expect(page.locator('#park-kpi-phasestatus')).toHaveText('OK');
+  // It was without a network on the 31st.
+  await measure('2026-01-31');
+  await page.evaluate(() => {
+    const { executeForcedMonthlyDownload } = globalThis as unknown as Record<
+      string,
+      (...month: unknown[]) => void
+    >;
+    executeForcedMonthlyDownload!('2026_01', 2026, 0);
+  });
+  expect(await printed(page)).toMatch(/31\/1\/2026 23:59 Bar CHIUSURA .*PERSA/);
+});
+
+test('the report centre, left open for a week, goes on with the calendar until somebody chooses the days', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const page = await visit('manager', { at: '2026-03-24T10:00' });
+  await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  await page.locator('#tab-report').click();
+  const [first, last] = [page.locator('#sa-print-start'), page.locator('#sa-print-end')];
+  await expect(last).toHaveValue('2026-03-24');
+  await page.clock.setFixedTime('2026-03-31T10:00');
+  await expect(last).toHaveValue('2026-03-31');
+  await expect(first).toHaveValue('2026-03-01');
+  await first.fill('2026-03-20');
+  await page.clock.setFixedTime('2026-04-01T10:00');
+  await page.locator('#tab-parco').click();
+  await page.locator('#tab-report').click();
+  await expect(last).toHaveValue('2026-03-31');
+});

@@ -166,6 +166,54 @@ test('tablets with a wrong clock say so, record nothing as missed, and sign with
   expect(recorded).toHaveLength(2);
 });
 
+test('a tablet that is a day ahead dates registers and labels right, and believes its clock once that is set', async ({
+  backstage,
+  workIn,
+}) => {
+  const A_DAY = 86_400_000;
+  const laundry = { main_hub: 'Deposito', destinations: ['Esterna'], items: ['Asciugamani'] };
+  await backstage.write('system_control/config', { lavanderia_globale: laundry });
+  const bread = { codice: 'BUN-01', nome: 'Pane', ore_apertura: 24 };
+  const page = await workIn(
+    ['hotel_laundry', 'etichette'],
+    {
+      'config/turni': SCHEDULE,
+      'config/checklist': { APERTURA: [{ text: 'Luci accese', type: 'standard' }] },
+      'config/lavanderia': { items: ['Asciugamani'] },
+      '/catalogo_etichette_master/BUN-01': { ...bread, categoria: 'Congelati' },
+      'etichette_attive/BUN-01': bread,
+    },
+    { at: on(24, 8).getTime() + A_DAY, wrongBy: A_DAY },
+  );
+  await expect(page.locator('#dash-wrong-clock')).toContainText('sono le 08:00 del 24/3/2026');
+  await page.locator('#tab-laundry').dispatchEvent('click');
+  await page.getByRole('textbox', { name: 'Asciugamani' }).fill('5');
+  await page.locator('#btn-save-laundry').click();
+  await answer(page);
+  await page.locator('#tab-labels').dispatchEvent('click');
+  await page.getByRole('button', { name: 'Pane' }).first().click();
+  await expect(page.locator('.label-end')).toContainText('Mer 25 Mar - 08:00');
+  await page.getByRole('button', { name: 'Annulla' }).click();
+
+  // Without a network somebody does what the home screen asks for.
+  await page.context().setOffline(true);
+  await page.clock.setFixedTime(on(24, 8, 10));
+  await page.locator('#tab-dashboard').click();
+  await expect(page.locator('#dash-wrong-clock')).toBeEmpty();
+  await page.getByRole('button', { name: 'AVVIA APERTURA' }).click();
+  await page.getByRole('group', { name: 'Luci accese' }).getByRole('button', { name: 'SI' }).click();
+  await page.locator('#btn-save-workflow').click();
+  await expect(page.locator('#status-apertura')).toHaveText('COMPLETATO');
+  await page.context().setOffline(false);
+  const recorded = async () =>
+    (await backstage.list('registri_haccp')).map(
+      ({ type, timestamp }) => `${type} ${new Date(Number(timestamp)).toISOString()}`,
+    );
+  await expect
+    .poll(async () => (await recorded()).toSorted())
+    .toEqual(['checklist 2026-03-24T07:10:00.000Z', 'lavanderia 2026-03-24T07:00:00.000Z']);
+});
+
 test('a phase that was recorded as missed stays so, but the one phase of a day can still be signed, late', async ({
   backstage,
   workIn,

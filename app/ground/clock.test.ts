@@ -90,6 +90,7 @@ test.each([
   [-365 * DAY, 8 * HOUR, -365 * DAY],
   [-365 * DAY, 366 * DAY, 0],
 ])('%i ahead and started again after %i, it still is by %i', async (before, later, after) => {
+  vi.useFakeTimers({ now: new Date('2026-03-24T08:00Z') });
   const kept = new Map([['zelu_clock', `${before} ${Date.now() - later}`]]);
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => kept.get(key) ?? null,
@@ -97,7 +98,7 @@ test.each([
   });
   vi.resetModules();
   const started = await import('./clock');
-  expect(Math.round((Date.now() - +started.storeNow()) / 1000)).toBe(after / 1000);
+  expect(Date.now() - +started.storeNow()).toBe(after);
   expect(kept.size).toBe(after ? 1 : 0);
   vi.unstubAllGlobals();
 });

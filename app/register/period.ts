@@ -6,10 +6,17 @@ import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
 const DAYS_BACK = { oggi: 0, settimana: 7, quindici: 15, mese: 30 };
 export type Preset = keyof typeof DAYS_BACK;
 
-/** The first and the last calendar day of a period. */
+let workingDay = (now: Date) => calendarDay(now);
+
+/** Takes in the day to which a moment belongs for the open store, whose evening may end after midnight. */
+export const readWorkingDayFrom = (dayOf: typeof workingDay) => {
+  workingDay = dayOf;
+};
+
+/** The first and the last calendar day of a period. While the evening before is still at work, it belongs to today. */
 export function daysOf(preset: Preset, now = storeNow()): [first: string, last: string] {
   const today = calendarDay(now);
-  return [dayAfter(today, -DAYS_BACK[preset]), today];
+  return [preset === 'oggi' ? workingDay(now) : dayAfter(today, -DAYS_BACK[preset]), today];
 }
 
 /**
@@ -69,7 +76,9 @@ export const registerDays = shownDays('local-reg-controls', 'filter-date-start',
 
 /** Whether a period up to today was shown, and today is over. */
 export const isDayOver = () =>
-  registerDays.preset !== null && field('filter-date-end').value !== calendarDay();
+  registerDays.preset !== null &&
+  daysOf(registerDays.preset).join() !==
+    [field('filter-date-start').value, field('filter-date-end').value].join();
 
 /** The same, from the first moment to the last. */
 export function registerPeriod(): { from: Date; to: Date } {

@@ -19,7 +19,11 @@ export function chooseKind(choice: Choice) {
   for (const one of kindChoices()) one.checked = one.value === choice;
 }
 
+/** A period that ends today: it goes on with the calendar until somebody chooses other days. */
+let goingOn: { preset: PrintPreset; year?: number | string; days: readonly [string, string] } | undefined;
+
 export function chooseDays([first, last]: readonly [string, string]) {
+  goingOn = undefined;
   [field('sa-print-start').value, field('sa-print-end').value] = [first, last];
 }
 
@@ -40,5 +44,14 @@ export function daysOf(preset: PrintPreset, year?: number | string, now = server
 
 export function setSAPrintPreset(preset: PrintPreset, year?: number | string) {
   const days = daysOf(preset, year);
-  if (days) chooseDays(days);
+  if (!days) return;
+  chooseDays(days);
+  goingOn = { preset, year, days };
+}
+
+/** Whoever leaves the report centre open for a week prints the last month, and not the one before. */
+export function keepPeriodTrue() {
+  const { first, last } = chosenReport();
+  if (!first) setSAPrintPreset('mese');
+  else if (goingOn?.days.join() === [first, last].join()) setSAPrintPreset(goingOn.preset, goingOn.year);
 }

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { readMany } from '../ground/bulk';
-import { element, field, refill, show } from '../ground/page';
+import { element, refill, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { isInsideOperationalUnit, openStore, stay } from '../ground/state';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';
@@ -8,7 +8,7 @@ import { calendarDay } from '../shell/dates';
 import { label, text } from '../shell/dictionary';
 import { storeIcon, storeRecord, storeRecords } from '../stores/store-record';
 import { CHOICES, type Choice } from './choices';
-import { chooseKind, chosenReport, type PrintPreset, setSAPrintPreset } from './chosen';
+import { chooseKind, chosenReport, keepPeriodTrue, type PrintPreset, setSAPrintPreset } from './chosen';
 import { generateSuperadminReport } from './run';
 
 /** What only stores that receive goods have. */
@@ -85,7 +85,7 @@ export async function initSuperadminPrintUI() {
   const select = element<HTMLSelectElement>('print-sa-locale');
   if (!select || !element('sa-print-panel')) return;
   show('sa-print-panel');
-  if (!field('sa-print-start').value) setSAPrintPreset('mese');
+  keepPeriodTrue();
   const store = openStore();
   if (store && isInsideOperationalUnit()) {
     refill('print-sa-locale', [[store, `🏢 ${store}`]]);

@@ -1,7 +1,8 @@
 import { html } from 'lit-html';
 import type { Subsystem } from '../frame/subsystem';
+import { keepDaily } from '../ground/page';
 import { calendarDay } from '../shell/dates';
-import { setSAPrintPreset } from './chosen';
+import { keepPeriodTrue, setSAPrintPreset } from './chosen';
 import { loadGlobalPrintHistory, renderHistoryList, reportHistory, searchReportById } from './history';
 import {
   checkMonthlyReportsBacklog,
@@ -38,6 +39,7 @@ export const reports = {
   ready() {
     goOnCounting();
     keepMonthsTrue();
+    keepDaily('sa-print-panel', keepPeriodTrue);
   },
   outside: {
     initSuperadminPrintUI,

@@ -14,7 +14,7 @@ import { label, spokenLabel, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { startTicketListener } from '../../tickets/badge';
 import { DEFAULT_SCHEDULE, readAllSchedules } from '../../workflow/schedule-record';
-import { workingDay } from '../../workflow/working-day';
+import { keepsCalendarDay, workingDay, workingHours } from '../../workflow/working-day';
 import { type GroupRecord, readGroupSince } from '../register/group-record';
 import type { Company } from './company';
 import { figure } from './figure';
@@ -79,7 +79,10 @@ export async function loadParkDashboard() {
 async function refresh(isWanted: () => boolean) {
   if (!isWanted()) return;
   const midnight = startOfDay();
-  const night = companyHour(workingDay(serverNow(), { type: 'fisso', schedule: DEFAULT_SCHEDULE }), 0);
+  const usual = { type: 'fisso', schedule: DEFAULT_SCHEDULE } as const;
+  const day = workingDay(serverNow(), usual);
+  const night = companyHour(day, 0);
+  const [morning] = workingHours(day, usual);
   const recorded = readGroupSince(night, 'control room');
   const known = readWatched('stores', { from: storeRecords() }).then((rows) => {
     const stores = rows.map(({ id, data }) => ({ ...data, id }));
@@ -94,14 +97,19 @@ async function refresh(isWanted: () => boolean) {
   const [{ stores, equipment, schedules }, recent] = await Promise.all([known, recorded]);
   if (!isWanted()) return;
   const today = recent.filter(({ timestamp }) => timestamp >= midnight.getTime());
-  const { pools: _, ...ofStores } = unitsOf({ stores, today, equipment: new Map() });
+  // A pizzeria is still open after midnight.
+  const types = new Map(stores.map(({ id, type }) => [id, type]));
+  const atWork = recent.filter(
+    ({ timestamp, locale }) => timestamp >= +(keepsCalendarDay(types.get(locale)) ? midnight : morning),
+  );
+  const { pools: _, ...ofStores } = unitsOf({ stores, today: atWork, equipment: new Map() });
   showUnits(ofStores);
   write('park-kpi-merci', String(today.filter(isDelivery).length));
 
   // Each part stands for itself: one that fails leaves the others, and keeps what it showed before.
   startTicketListener('GLOBAL');
   const parts = [
-    showEquipment(stores, today, equipment, isWanted),
+    showEquipment(stores, today, atWork, equipment, isWanted),
     loadPhases({ stores, recent }, schedules, isWanted),
     loadDashboardScarti(),
     loadSaMcsDashboard(),
@@ -122,12 +130,13 @@ function later<T>(answer: Promise<T>) {
 async function showEquipment(
   stores: Company['stores'],
   today: GroupRecord[],
+  atWork: GroupRecord[],
   expected: Promise<Company['equipment']>,
   isWanted: () => boolean,
 ) {
   const equipment = await expected;
   if (!isWanted()) return;
-  showUnits(unitsOf({ stores, today, equipment }));
+  showUnits(unitsOf({ stores, today: atWork, equipment }));
   showMachines(machinesOf(today, equipment));
 }
 

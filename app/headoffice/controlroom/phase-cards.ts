@@ -9,7 +9,7 @@ import { safely } from '../../shell/listed';
 import type { LostPhase } from '../../workflow/lost-phase-record';
 import { phaseName } from '../../workflow/phase-texts';
 import type { Schedule } from '../../workflow/schedule-record';
-import { keepsCalendarDay, workingDay } from '../../workflow/working-day';
+import { workingDay } from '../../workflow/working-day';
 import type { GroupRecord } from '../register/group-record';
 import type { Company } from './company';
 import { figure } from './figure';
@@ -78,9 +78,7 @@ export async function loadPhases(
   const undone = stores.flatMap((store) => {
     const { record, today } = store;
     const ofToday = undoneOn(store, today, now, activityOf(record.id, today).recorded);
-    return keepsCalendarDay(record.type)
-      ? ofToday
-      : [...undoneOn(store, dayAfter(today, -1), now), ...ofToday];
+    return [...undoneOn(store, dayAfter(today, -1), now), ...ofToday];
   });
   const { late, lost } = await settleUndone(undone, stores, isPast);
   const judged = stores.map(({ record: { id, type }, schedule, today }): StoreCard => {
