@@ -110,6 +110,7 @@ export const checkOut = (room: string, seen: RoomBooking) =>
     minibar_consumo_attuale: deleteField(),
     minibar_ospiti_partiti: deleteField(),
     ultimo_ospite: seen.guest,
+    partito_il: +storeNow(),
   }));
 
 /** Cancels a booking. What has been taken from the minibar is still owed. */

@@ -1,6 +1,6 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { readSoon } from '../../ground/reading';
-import { asDeadline, asLine, asList, asMap, asNumber } from '../../ground/stored';
+import { asDeadline, asLine, asList, asMap, asMoment, asNumber } from '../../ground/stored';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
 import type { Bill, Departed, Fridge, Lot } from './minibar';
 
@@ -14,6 +14,7 @@ export interface RoomRecord extends StoreRecord {
   minibar_ospiti_partiti?: Departed[];
   /** Who checked out last. */
   ultimo_ospite?: string;
+  partito_il?: number;
 }
 
 export const roomRecord = (room: string) => storeRecord(room) as DocumentReference<RoomRecord>;
@@ -27,6 +28,7 @@ export const fridgeOf = (room: RoomRecord | undefined): Fridge => ({
   guest: String(room?.guest ?? ''),
   isOccupied: room?.isCheckedIn === true,
   lastGuest: String(room?.ultimo_ospite ?? ''),
+  leftAt: asMoment(room?.partito_il),
   departed: departedFrom(room),
 });
 

@@ -91,6 +91,10 @@ test.each([
 test.each([
   ['who arrived later', fridge(opened, { Acqua: { code: 'H2O', qty: 2 } }, '2026-03-26', 'Bianchi')],
   ['whose bill has begun anew', fridge(opened, { Acqua: { code: 'H2O', qty: 0 } })],
+  [
+    'who arrived on the same day',
+    { ...fridge(opened, { Acqua: { code: 'H2O', qty: 2 } }, undefined, 'Bianchi'), leftAt: 1 },
+  ],
 ])('no guest pays for what the one before has taken: %s', (_, now) => {
   const before = fridge(opened, { Acqua: { code: 'H2O', qty: 2 } });
   const minibar = minibarOf([water], opened);

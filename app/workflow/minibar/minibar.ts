@@ -42,6 +42,8 @@ export interface Fridge {
   isOccupied?: boolean;
   /** Who left last. */
   lastGuest?: string;
+  /** When that was, in epoch milliseconds. */
+  leftAt?: number;
   /** What was found after a guest had left. */
   departed?: Departed[];
 }
@@ -56,6 +58,7 @@ export interface Departed {
  * leaves takes the bill along.
  */
 export const isSameGuest = (before: Fridge, now: Fridge) =>
+  before.leftAt === now.leftAt &&
   (before.arrival === now.arrival || (now.guest !== '' && before.guest === now.guest)) &&
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
 
