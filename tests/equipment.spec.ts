@@ -135,3 +135,52 @@ test('a fryer that a van has got from elsewhere stays a fryer', async ({ backsta
   expect(await backstage.read(fryer)).toMatchObject({ type: 'olio', max: 25 });
   await expect(page.locator('#loc-mac-type')).toHaveValue('freddo');
 });
+
+test('a fryer that gets another name beside an old one is still asked for, and its readings stay those of a fryer', async ({
+  backstage,
+  openOffice,
+}) => {
+  const store = 'anagrafica_locali/Alfa';
+  const group = { text: 'Fritti', type: 'tipo_olio' };
+  const checks = { APERTURA: [{ text: 'Olio', type: 'macchinario_Bassa' }], CHIUSURA: [group] };
+  const fryer = { name: 'Bassa', type: 'olio', max: 25 };
+  await backstage.write(store, { type: 'fisso', features: { macchinari: true } });
+  await backstage.write(`${store}/config/checklist`, checks);
+  await backstage.write(`${store}/macchinari/old`, { ...fryer, active: false });
+  await backstage.write(`${store}/macchinari/new`, fryer);
+  await backstage.write('registri_haccp/1', {
+    type: 'temperature',
+    locale: 'Alfa',
+    macchinario: 'Bassa',
+    valore: 29,
+    esito: '⛔ SCARTO',
+    operatore: 'anna',
+    timestamp: Date.now() - 60_000,
+  });
+  const page = await openOffice('GESTIONE TOTALE');
+  await configure(page, 'Alfa');
+  await page.locator('#card-config-macchinari > summary').click();
+  const inUse = page.locator('#loc-mac-list li:not([data-off])');
+  await inUse.getByRole('button', { name: 'Modifica' }).click();
+  await fill(page, { name: 'Sala' });
+  await saveForm(page, '✅ Attrezzatura modificata con successo!');
+  expect(await backstage.read(`${store}/config/checklist`)).toEqual({
+    APERTURA: [{ text: 'Olio', type: 'macchinario_Sala' }],
+    CHIUSURA: [group],
+  });
+  expect(await backstage.read(`${store}/macchinari/new`)).toMatchObject({ nomi_precedenti: ['Bassa'] });
+
+  // Both phases asked for the only fryer, one of them by its name.
+  await inUse.getByRole('checkbox').uncheck();
+  await expect(told(page)).toContainText(/APERTURA: Olio\s*CHIUSURA: Fritti/);
+  await answer(page);
+  await page.locator('#card-config-checklist > summary').click();
+  await page.locator('#loc-check-phase').selectOption('CHIUSURA');
+  await expect(page.locator('#loc-check-list li')).toContainText(
+    'Nessun macchinario di questo tipo è in uso',
+  );
+
+  await backToStores(page);
+  await page.locator('#tab-registro').click();
+  await expect(page.locator('#list li')).toContainText(/FRIGGITRICE.*Bassa/s);
+});

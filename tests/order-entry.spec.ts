@@ -377,7 +377,7 @@ test('What is typed while the kitchen works is neither lost nor taken for sent, 
     });
   expect(tickets).toEqual([
     'ANNULLATO PORTATA 3 1x Tiramisu',
-    'MODIFICA PORTATA 4 1x Tiramisu',
+    'MODIFICA PORTATA 4 PORTATA 3 1x Tiramisu 1x Tiramisu',
     'PORTATA 3 1x Pasta 1x Tagliata',
     'CHIAMATA PORTATA 3 1x Pasta 1x Tagliata',
   ]);

@@ -45,6 +45,16 @@ const RECORDS: [choice: string, printed: RegExp, fields: Record<string, unknown>
   ],
   [
     'temperature',
+    /Fryer 1 Max 25% 29% TPM ⛔ SCARTO/,
+    { type: 'temperature', macchinario: 'Fryer 1', valore: 29, esito: '⛔ SCARTO' },
+  ],
+  [
+    'temperature',
+    /Friggitrice andata - 12% TPM ✅ CONFORME/,
+    { type: 'temperature', macchinario: 'Friggitrice andata', valore: 12, esito: '✅ CONFORME' },
+  ],
+  [
+    'temperature',
     /CICLI TERMICI.*Forno Arrosto Umido \(Sonda\) 4°C 90' 75°C/,
     {
       type: 'temperature',
@@ -185,6 +195,12 @@ async function furnish(backstage: Backstage) {
     machine('Vasca', 'spa', 26, 30),
     machine('Frigo', 'freddo', 0, 4),
     machine('Forno', 'caldo', 0, 75),
+    backstage.write(`${store}/macchinari/fritti`, {
+      name: 'Fritti sala',
+      nomi_precedenti: ['Fryer 1'],
+      type: 'olio',
+      max: 25,
+    }),
     backstage.write(`${store}/gas_config/giacenze`, { CO2: { pieni: [{ lotto: 'A7' }], vuoti: 3 } }),
     backstage.write(`${store}/gas_config/in_uso`, { 'Spina 1': { tipo_gas: 'CO2', lotto: 'B1' } }),
     backstage.write('configurazione/azienda', { ragione_sociale: 'Gusto Srl', piva: '0123' }),

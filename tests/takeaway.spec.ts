@@ -181,3 +181,36 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
     /Già Pagato\s*- € 18\.00\s*DA SALDARE\s*€ 9\.00/,
   );
 });
+
+test('A kitchen that works from paper reads what was moved to the trash, and what has come back', async ({
+  workIn,
+  backstage,
+}) => {
+  const order = {
+    sala: 'ASPORTO',
+    tavolo: 'Rossi - 20:15',
+    cliente_nome: 'Rossi',
+    orario_ritiro: '20:15',
+    stato: 'in_attesa',
+    carrello: [{ id: 'diavola', nome: 'Diavola', prezzo: 9, qty: 2, note: 'senza glutine' }],
+  };
+  const page = await workIn(['comande'], { ...RECORDS, 'comande_attive/rossi': order });
+  await page.locator('#tab-comande').click();
+  await page.locator('#tab-comande-asporto').click();
+  await page.evaluate(() => Object.assign(globalThis, { CURRENT_PRINT_MODE: 'web' }));
+  const printed = async () =>
+    (await backstage.list(`${STORE}/spooler_stampe`))
+      .sort((one, other) => Number(one.timestamp) - Number(other.timestamp))
+      .map(({ payload_base64 }) =>
+        Buffer.from(payload_base64 as string, 'base64')
+          .toString()
+          .match(/ANNULLATO|\d+x \w+|SENZA \w+/g)
+          ?.join(' '),
+      );
+  await card(page, 'Rossi').getByRole('button', { name: 'Elimina Ordine' }).click();
+  await answer(page, 'Sposta nel Cestino');
+  await expect.poll(printed).toEqual(['ANNULLATO 2x Diavola SENZA GLUTINE']);
+  await press(page, 'Apri Cestino');
+  await press(page, 'Recupera');
+  await expect.poll(printed).toEqual(['ANNULLATO 2x Diavola SENZA GLUTINE', '2x Diavola SENZA GLUTINE']);
+});

@@ -26,19 +26,24 @@ export interface Sending extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'ca
 
 type Finished = Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>;
 
+/** What a station reads of a dish. One that is changed says what it was before: there may be two of its name. */
+export interface SlipLine extends OrderLine {
+  was?: OrderLine;
+}
+
 /** What the kitchen has to know of a sending. */
 interface KitchenNews {
   /** To be cooked, and taken from the stock. */
   added: OrderLine[];
-  /** Ordered before, and to be made otherwise or with another course: as they are now. */
-  changed: OrderLine[];
+  /** Ordered before, and to be made otherwise or with another course: as they are now, and as they were. */
+  changed: SlipLine[];
   removed: OrderLine[];
 }
 
 /** What one station reads on one ticket. Without a word of its own it is what has to be cooked. */
 export interface Slip {
   says?: 'MODIFICA' | 'ANNULLATO';
-  lines: OrderLine[];
+  lines: SlipLine[];
 }
 
 /** What is dropped comes first: a cook who is told late has begun with it. */
@@ -217,7 +222,8 @@ function kitchenNews(more: OrderLine[], less: OrderLine[]): KitchenNews {
       const same = before.id === portions.id ? Math.min(qty, before.qty) : 0;
       before.qty -= same;
       qty -= same;
-      if (same && !isSameLine(portions, before)) news.changed.push({ ...portions, qty: same });
+      if (same && !isSameLine(portions, before))
+        news.changed.push({ ...portions, qty: same, was: { ...before, qty: same } });
     }
     if (qty) news.added.push({ ...portions, qty });
   }

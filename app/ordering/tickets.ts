@@ -39,7 +39,7 @@ export const printable = (text = '') =>
 const isCut = (text = '') =>
   [...text.normalize('NFC')].some((sign) => /[\p{L}\p{N}]/u.test(sign) && spelledPlainly(sign) === undefined);
 
-/** Stands below a dish of whose words some are missing on paper: they may be an allergy. */
+/** Stands below a dish or a name of whose words some are missing on paper: they may be an allergy. */
 export const screenHint = (...texts: (string | undefined)[]) =>
   texts.some(isCut) ? '   NOTA: LEGGI SULLO SCHERMO\n' : '';
 

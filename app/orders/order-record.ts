@@ -264,19 +264,21 @@ export const tableRecord = (store: string, table: Pick<Order, 'sala' | 'tavolo'>
   ) as DocumentReference<TableRecord>;
 
 /** Takes an order off the boards. It can be brought back for a day. */
-export const binOrder = (store: string, id: string) =>
-  changeOrder(store, id, ({ timestamp_modifica }) => ({
-    timestamp_modifica,
-    cestinato: true,
-    timestamp_eliminazione: +storeNow(),
-  }));
+export const binOrder = (store: string, id: string) => moveOrder(store, id, true);
 
-export const restoreOrder = (store: string, id: string) =>
-  changeOrder(store, id, ({ timestamp_modifica }) => ({
-    timestamp_modifica,
-    cestinato: false,
-    timestamp_eliminazione: null,
-  }));
+export const restoreOrder = (store: string, id: string) => moveOrder(store, id, false);
+
+/** Into the trash or out of it. Answers with the order, unless a colleague has moved it there before. */
+async function moveOrder(store: string, id: string, cestinato: boolean): Promise<OpenOrder | undefined> {
+  let isMoved = false;
+  const { order } = await changeOrder(store, id, (stored) => {
+    if (Boolean(stored.cestinato) === cestinato) return undefined;
+    isMoved = true;
+    const timestamp_eliminazione = cestinato ? +storeNow() : null;
+    return { timestamp_modifica: stored.timestamp_modifica, cestinato, timestamp_eliminazione };
+  });
+  return isMoved ? order : undefined;
+}
 
 /** Deletes an order for good, unless a colleague has brought it back meanwhile. */
 export const deleteBinned = (store: string, id: string, isOver: (order: Order) => boolean) =>

@@ -5,7 +5,8 @@ import { type ItemDetail, noteFrom, type PrintJob, type TicketItem } from './pri
 
 const { reset, buzzer, centre, left, bold, plain, large, tall, normal, cut } = CODES;
 
-const tableName = (table: string) => `${centre}${bold}${large}TAVOLO ${printable(table)}${plain}${normal}\n`;
+const tableName = (table: string) =>
+  `${centre}${bold}${large}TAVOLO ${printable(table)}${plain}${normal}\n${screenHint(table)}`;
 const roomName = (room: string) => `${centre}Sala: ${printable(room)}\n`;
 
 /** What a station has to make. */
@@ -35,7 +36,7 @@ const LONGEST_CUSTOMER = 22;
 function customerName(label: string) {
   const { name, time } = customerAndTime(label);
   return [
-    `${centre}${bold}${large}${printable(name).slice(0, LONGEST_CUSTOMER)}${plain}${normal}\n`,
+    `${centre}${bold}${large}${printable(name).slice(0, LONGEST_CUSTOMER)}${plain}${normal}\n${screenHint(name)}`,
     time ? `${centre}${bold}${tall}Ore: ${printable(time)}${plain}${normal}\n` : '',
   ].join('');
 }
@@ -49,8 +50,18 @@ export function customerAndTime(label: string): { name: string; time?: string } 
   return { name, time: rest };
 }
 
-const dish = ({ qty, nome, dettagli }: TicketItem) =>
-  `${left}${tall}${bold}${qty}x ${printable(nome)}${plain}${normal}\n${how(dettagli)}${screenHint(nome, ...dettagli.map(({ testo }) => testo))}`;
+const dish = (item: TicketItem) =>
+  `${left}${before(item)}${tall}${bold}${item.qty}x ${printable(item.nome)}${plain}${normal}\n${manner(item)}`;
+
+const manner = ({ nome, dettagli }: TicketItem) =>
+  `${how(dettagli)}${screenHint(nome, ...dettagli.map(({ testo }) => testo))}`;
+
+/** Of two plates of one name, a cook has to know which one is changed: the other one's allergy still counts. */
+function before({ uscita, prima }: TicketItem) {
+  if (!prima) return '';
+  const course = prima.uscita === uscita ? '' : ` (PORTATA ${prima.uscita})`;
+  return `PRIMA${course}: ${prima.qty}x ${printable(prima.nome)}\n${manner(prima)}ADESSO:\n`;
+}
 
 /** How it is made: its dough first, then what is left out, what is added, and what else was said. */
 function how(details: ItemDetail[]) {
@@ -92,7 +103,7 @@ export function courseCallTicket({ header, items }: PrintJob): string {
     roomName(sala),
     RULE,
     left,
-    ...items.map(({ qty, nome }) => `${bold}${qty}x ${printable(nome)}${plain}\n`),
+    ...items.map(({ qty, nome }) => `${bold}${qty}x ${printable(nome)}${plain}\n${screenHint(nome)}`),
     `\n\n${left}Op: ${printable(operatore)}\nData: ${printable(data)}\n\n\n\n\n`,
     cut,
   ].join('');

@@ -27,6 +27,8 @@ export interface TicketItem {
   uscita?: number;
   prezzoLine?: string;
   dettagli: ItemDetail[];
+  /** The same dish as the station knows it from an earlier ticket. */
+  prima?: TicketItem;
 }
 
 /** A remark, a paid extra, or a variant of the dish itself: its dough, for instance. */

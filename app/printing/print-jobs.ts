@@ -2,14 +2,22 @@ import { costOfLines } from '../ordering/account';
 import { isVariant } from '../ordering/lines';
 import { type Category, NO_STATION, stationOf } from '../ordering/menu';
 import { courseOf, type Extra, type OrderLine } from '../ordering/order';
+import type { SlipLine } from '../ordering/sending';
 import { type Printer, printerFor } from '../ordering/tickets';
-import { coverTotal, type ItemDetail, noteFrom, type PrintJob, type TicketKind } from './print-job';
+import {
+  coverTotal,
+  type ItemDetail,
+  noteFrom,
+  type PrintJob,
+  type TicketItem,
+  type TicketKind,
+} from './print-job';
 
 /** What is to be printed, and for whom. */
 interface Printout {
   type: TicketKind;
   header: PrintJob['header'];
-  lines: OrderLine[];
+  lines: SlipLine[];
 }
 
 const remarks = ({ note = '' }: OrderLine): ItemDetail[] =>
@@ -53,7 +61,7 @@ export function stationJobs(
   printers: Printer[],
   menu: Category[],
 ): PrintJob[] {
-  const byStation = new Map<string, OrderLine[]>();
+  const byStation = new Map<string, SlipLine[]>();
   for (const line of lines) {
     const station = stationOf(menu, line.id, line).trim().toLowerCase() || 'cucina';
     if (station !== NO_STATION) byStation.set(station, [...(byStation.get(station) ?? []), line]);
@@ -63,12 +71,14 @@ export function stationJobs(
     if (!printerIp) return [];
     const items = dishes
       .toSorted((one, other) => courseOf(one) - courseOf(other))
-      .map((line) => ({
-        qty: line.qty,
-        nome: line.nome,
-        uscita: courseOf(line),
-        dettagli: [...remarks(line), ...(line.extra_aggiunti ?? []).map(extraDetail)],
-      }));
+      .map((line) => ({ ...toMake(line), ...(line.was && { prima: toMake(line.was) }) }));
     return [{ printerIp, type, header, items }];
   });
 }
+
+const toMake = (line: OrderLine): TicketItem => ({
+  qty: line.qty,
+  nome: line.nome,
+  uscita: courseOf(line),
+  dettagli: [...remarks(line), ...(line.extra_aggiunti ?? []).map(extraDetail)],
+});

@@ -6,8 +6,8 @@ import { openStore } from '../ground/state';
 import { isSaved } from '../ground/writing';
 import { knownMenu } from '../menu/menu-record';
 import type { Category } from '../ordering/menu';
-import type { Order, OrderLine } from '../ordering/order';
-import type { Slip } from '../ordering/sending';
+import type { Order } from '../ordering/order';
+import type { Slip, SlipLine } from '../ordering/sending';
 import { encoded, type Printer, tillPrinter } from '../ordering/tickets';
 import { dateAndTimeText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
@@ -31,7 +31,7 @@ const isForCustomer = (kind: TicketKind) => kind === 'preconto' || kind === 'com
  * is set up to. `note` is a `TicketNote` as a JSON text. It never fails: what stands in the way is told here.
  */
 export async function smistaStampaFisica(
-  lines: OrderLine[],
+  lines: SlipLine[],
   sala: string,
   tavolo: string,
   operatore: string,

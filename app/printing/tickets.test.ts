@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Category, menuFrom } from '../ordering/menu';
-import { linesFrom } from '../ordering/order';
+import { linesFrom, type OrderLine } from '../ordering/order';
+import { mergedLines, slipsOf } from '../ordering/sending';
 import { CODES, printersFrom } from '../ordering/tickets';
 import { billTicket } from './bill-ticket';
 import { courseCallTicket, customerAndTime, kitchenTicket } from './kitchen-tickets';
@@ -88,6 +89,37 @@ test('what a printer has no letters for is spelled, and what cannot be spelled i
       `1x Pizza\n   *** ${text} ***\n${isCut ? '   NOTA: LEGGI SULLO SCHERMO\n' : '\n'}`,
     );
   }
+});
+
+test('a changed dish stands below what it was, so that no cook alters its neighbour', () => {
+  const pasta = { id: 'pasta', nome: 'Pasta' };
+  const [nuts, milk, eggs, plain] = linesFrom([
+    { ...pasta, note: 'allergico alle noci' },
+    { ...pasta, note: 'allergico al latte' },
+    { ...pasta, note: 'allergico alle uova', uscita: 2 },
+    pasta,
+  ]) as [OrderLine, OrderLine, OrderLine, OrderLine];
+  const changes = [
+    [eggs, '-- PORTATA 2 --\nPRIMA (PORTATA 1): 1x Pasta', '   *** ALLERGICO ALLE UOVA ***\n'],
+    [plain, '-- PORTATA 1 --\nPRIMA: 1x Pasta', ''],
+  ] as const;
+  for (const [now, before, note] of changes) {
+    const order = { carrello: [nuts, milk], uscite_smarcate: {}, uscite_consegnate: {} };
+    const slips = slipsOf(mergedLines([nuts, now], order.carrello, [], order));
+    expect(slips).toMatchObject([{ says: 'MODIFICA' }]);
+    expect(onPaper(kitchenTicket(station(slips[0]!.lines)))).toContain(
+      `${before}\n   *** ALLERGICO AL LATTE ***\nADESSO:\n1x Pasta\n${note}\n\nData`,
+    );
+  }
+});
+
+test('a name that cannot be printed is read on the screen', () => {
+  const hint = '   NOTA: LEGGI SULLO SCHERMO\n';
+  expect(onPaper(courseCallTicket(station([{ nome: '宫保鸡丁' }], {}, 'chiamata')))).toContain(
+    `1x \n${hint}`,
+  );
+  const customer = { sala: 'ASPORTO', tavolo: '王伟 - 20:15' };
+  expect(onPaper(kitchenTicket(station([{ nome: 'Pizza' }], customer)))).toContain(`\n${hint}Ore: 20:15\n`);
 });
 
 test('a course is called with its dishes alone', () => {

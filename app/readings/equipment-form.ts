@@ -8,6 +8,8 @@ import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
+import { findsMachine } from '../workflow/asking-phases';
+import { ONE_MACHINE } from '../workflow/checks-record';
 import {
   addEquipment,
   changeEquipment,
@@ -246,13 +248,10 @@ export async function addLocaleMachine() {
   await showCustomAlert(html`${outcome}`, 'Successo');
 }
 
-/** A name that two machines have stays that of the other one in the checklists. */
+/** A name that two machines have stays that of the other one in the checklists, as long as that one is read. */
 function change(store: string, changed: ListedEquipment, equipment: Typed) {
   const changes = changesOf(equipment, changed);
-  const isOnlyOne = !equipmentRecords.value?.some(
-    ({ id, name }) => name === changed.name && id !== changed.id,
-  );
-  return equipment.name !== changed.name && isOnlyOne
+  return equipment.name !== changed.name && !findsMachine(ONE_MACHINE + changed.name, changed.id)
     ? renameEquipment(store, changed.id, changed.name, { ...changes, name: equipment.name })
     : changeEquipment(store, changed.id, changes);
 }

@@ -1,4 +1,5 @@
 import {
+  arrayUnion,
   type CollectionReference,
   type DocumentData,
   deleteField,
@@ -14,7 +15,7 @@ import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer, readOnServer, readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore, perStore } from '../ground/state';
-import { asLine, asMeasure, readAs } from '../ground/stored';
+import { asLine, asMeasure, asTexts, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeCollection } from '../stores/store-record';
 import { renameInChecklists } from '../workflow/checks-record';
@@ -29,6 +30,8 @@ export type PhotoRule = (typeof PHOTO_RULES)[number];
 /** One appliance of a store. */
 export interface Equipment {
   name: string;
+  /** What it was called before: its older readings know it by these names. */
+  nomi_precedenti?: string[];
   type: EquipmentType;
   /** Limits in °C; for a fryer the highest share of polar compounds, in %. One that cannot be read is unknown, as all here. */
   min: number | null;
@@ -56,6 +59,7 @@ export const POOL_LIMITS = { minCloro: 0.7, maxCloro: 1.5, minPh: 6.5, maxPh: 7.
 /** Equipment as the screens use it. Older records lack fields that came later. */
 export const fromRecord = (stored: DocumentData): Equipment => ({
   name: asLine(stored.name) ?? '',
+  nomi_precedenti: asTexts(stored.nomi_precedenti),
   type: oneOf(TYPES, stored.type || stored.tipo),
   min: asMeasure(stored.min) ?? null,
   max: asMeasure(stored.max) ?? null,
@@ -155,7 +159,10 @@ export const addEquipment = (store: string, equipment: Partial<Equipment>) =>
 export const changeEquipment = (store: string, id: string, change: Partial<Equipment>) =>
   updateDoc(doc(equipmentOf(store), id), change);
 
-/** Changes equipment that gets another name by it: the phases that ask for it go on asking, under that name. */
+/**
+ * Changes equipment that gets another name by it: the phases that ask for it go on asking, under that name, and its readings
+ * stay those of a fryer.
+ */
 export const renameEquipment = (
   store: string,
   id: string,
@@ -164,7 +171,7 @@ export const renameEquipment = (
 ) =>
   changeOnServer(async (transaction) => {
     await renameInChecklists(transaction, store, before, change.name);
-    transaction.update(doc(equipmentOf(store), id), change);
+    transaction.update(doc(equipmentOf(store), id), { ...change, nomi_precedenti: arrayUnion(before) });
   });
 
 export const moveEquipmentToTrash = (store: string, id: string) =>

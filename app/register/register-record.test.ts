@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { findConfigInMap } from './register-record';
 
-type Known = Record<string, { name?: string; nome?: string }>;
+type Known = Record<string, { name?: string; nome?: string; nomi_precedenti?: string[] }>;
 
 const named = (...names: string[]): Known => Object.fromEntries(names.map((name) => [name, { name }]));
 
@@ -14,6 +14,8 @@ describe('the equipment that a record is about', () => {
     ['Zona Bar', named('Bar'), undefined],
     ['Frigo', named('Frigo Bar'), undefined],
     ['Frigo', { old: { nome: 'frigo' } }, 'old'],
+    ['Fryer 1', { ...named('Fryer'), new: { name: 'Fritti sala', nomi_precedenti: ['Fryer 1'] } }, 'new'],
+    ['Fryer 1', { new: { name: 'Fritti', nomi_precedenti: ['Fryer 1'] }, ...named('Fryer 1') }, 'Fryer 1'],
     ['', named('Frigo'), undefined],
     ['Frigo', undefined, undefined],
   ])('%s', (subject, equipment, found) => {

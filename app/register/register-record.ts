@@ -134,11 +134,13 @@ interface Named {
   name?: string;
   nome?: string;
   macchinario?: string;
+  nomi_precedenti?: string[];
 }
 
 /**
  * The equipment that a record is about. Names were changed and typed in many ways over the years, so what counts is
- * their letters and figures. Where none is the same, a long enough name also counts as a part of the subject.
+ * their letters and figures. Where none is the same, what it was called before counts, and then a long enough name as a part
+ * of the subject.
  */
 export function findConfigInMap<T extends Named>(
   subject: string | null | undefined,
@@ -149,9 +151,11 @@ export function findConfigInMap<T extends Named>(
   const named = Object.values(equipment).map((candidate) => ({
     candidate,
     name: lettersOf(candidate.name ?? candidate.nome ?? candidate.macchinario ?? ''),
+    earlier: candidate.nomi_precedenti?.map(lettersOf),
   }));
   const found =
     named.find(({ name }) => name === wanted) ??
+    named.find(({ earlier }) => earlier?.includes(wanted)) ??
     named.find(({ name }) => name.length > 3 && wanted.includes(name));
   return found?.candidate;
 }

@@ -1,22 +1,27 @@
 import { html, nothing } from 'lit-html';
-import { equipmentRecords } from '../readings/equipment-record';
+import { type Equipment, equipmentRecords } from '../readings/equipment-record';
 import { spoken } from '../shell/dictionary';
-import { CONFIG_CHECKLISTS, ONE_MACHINE } from './checks-record';
+import { CONFIG_CHECKLISTS, MACHINES_OF_TYPE, ONE_MACHINE } from './checks-record';
 import { phaseName } from './phase-texts';
 import { CONFIG_FASI } from './schedule-record';
 
-/** Whether the open store has a machine of this name to read, beside one that is going. */
-export const isThere = (name: string, going?: string) =>
-  equipmentRecords.value?.some((one) => one.active && one.name === name && one.id !== going) ?? true;
+/** Whether a check asks for this machine, by its name or as one of its type. */
+const asksFor = (check: string, { name, type }: Pick<Equipment, 'name' | 'type'>) =>
+  check === ONE_MACHINE + name || check === MACHINES_OF_TYPE + type;
 
-/** Says which phases ask for a machine that goes, if any do and no other one takes its place. */
+/** Whether the open store has a machine to read for a check that asks for one, beside one that is going. */
+export const findsMachine = (check: string, going?: string) =>
+  equipmentRecords.value?.some((one) => one.active && one.id !== going && asksFor(check, one)) ?? true;
+
+/** Says which phases ask for a machine that goes, as far as no other one takes its place. */
 export function askingPhases(name: string, going: string) {
+  const machine = equipmentRecords.value?.find(({ id }) => id === going);
   const asking = Object.entries(CONFIG_CHECKLISTS.value).flatMap(([phase, checks]) =>
     checks
-      .filter(({ type }) => type === ONE_MACHINE + name)
+      .filter(({ type }) => machine && asksFor(type, machine) && !findsMachine(type, going))
       .map(({ text }) => `${phaseName(phase, CONFIG_FASI.value)}: ${text}`),
   );
-  if (!asking.length || isThere(name, going)) return nothing;
+  if (!asking.length) return nothing;
   return html`
     <p>
       ${spoken(

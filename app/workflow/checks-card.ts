@@ -8,13 +8,14 @@ import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialog
 import { label, spoken, text } from '../shell/dictionary';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
-import { isThere } from './asking-phases';
+import { findsMachine } from './asking-phases';
 import {
   type Check,
   type Checklists,
   CONFIG_CHECKLISTS,
   changeChecklists,
   checklistLoaded,
+  MACHINES_OF_TYPE,
   ONE_MACHINE,
 } from './checks-record';
 
@@ -72,16 +73,24 @@ function groupNames(type: string): [string, string] {
   return both(spoken('Frigo/Celle', 'Fridges/Cold Rooms'));
 }
 
-/** What a check asks for. One whose machine has gone, or is switched off, is asked by nobody: it stands out. */
+/** What a check asks for. One whose machines have gone, or are switched off, is asked by nobody: it stands out. */
 function badge(type: string) {
-  const machine = type.startsWith(ONE_MACHINE) ? type.slice(ONE_MACHINE.length) : undefined;
-  if (machine === undefined || isThere(machine)) return html`<span class="chip">${badgeText(type)}</span>`;
+  const isOfType = type.startsWith(MACHINES_OF_TYPE);
+  if (!(isOfType || type.startsWith(ONE_MACHINE)) || findsMachine(type))
+    return html`<span class="chip">${badgeText(type)}</span>`;
   return html`
     <span class="chip bad">${badgeText(type)}</span>
-    ${spoken(
-      'Questo macchinario non è in uso: la fase non lo chiede.',
-      'This machine is not in use: the phase does not ask for it.',
-    )}
+    ${
+      isOfType
+        ? spoken(
+            'Nessun macchinario di questo tipo è in uso: la fase non lo chiede.',
+            'No machine of this type is in use: the phase does not ask for it.',
+          )
+        : spoken(
+            'Questo macchinario non è in uso: la fase non lo chiede.',
+            'This machine is not in use: the phase does not ask for it.',
+          )
+    }
   `;
 }
 
@@ -103,11 +112,11 @@ function typeOptions(): [value: string, label: string][] {
     ['standard', '☑️ Check'],
     ...(machines.length ? [['temp_control', all] as [string, string]] : []),
     ...types.map((type): [string, string] => [
-      `tipo_${type}`,
+      MACHINES_OF_TYPE + type,
       `${equipmentIcon(type)} ${spoken('GRUPPO: Tutte le', 'GROUP: All')} ${groupNames(type)[0]}`,
     ]),
     ...active.map(({ name, type }): [string, string] => [
-      `macchinario_${name}`,
+      ONE_MACHINE + name,
       `${equipmentIcon(type)} ${spoken('SINGOLO:', 'SINGLE:')} ${name}`,
     ]),
   ];

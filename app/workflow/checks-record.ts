@@ -20,6 +20,9 @@ export interface Check {
 /** What a check that asks for one machine begins with; the machine's name follows. */
 export const ONE_MACHINE = 'macchinario_';
 
+/** What one that asks for all machines of a type begins with; the type follows. */
+export const MACHINES_OF_TYPE = 'tipo_';
+
 /** The checks of each phase, by phase key. */
 export type Checklists = Record<string, Check[]>;
 

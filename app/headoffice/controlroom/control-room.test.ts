@@ -16,7 +16,7 @@ const equipment = new Map<string, EquipmentMap>([
     'Bar',
     {
       Frigo: machine('Frigo', 'freddo'),
-      Olio: machine('Olio', 'olio'),
+      Olio: machine('Olio', 'olio', { nomi_precedenti: ['Bassa'] }),
       Vecchio: machine('Vecchio', 'freddo', { deleted: true }),
       Spento: machine('Spento', 'freddo', { active: false }),
     },
@@ -41,7 +41,7 @@ test('a machine is one alarm when any reading of the day was bad', () => {
       reading('Bar', 'Frigo', '⚠️ FUORI RANGE'),
       reading('Bar', 'Frigo', '⚠️ FUORI RANGE'),
       reading('Bar', 'Olio', 'CAMBIO OLIO'),
-      reading('Bar', 'Olio', '⛔ SCARTO (27%) - SPEGNERE E CAMBIARE'),
+      reading('Bar', 'Bassa', '⛔ SCARTO (27%) - SPEGNERE E CAMBIARE'),
       reading('Bar', 'Vecchio', '⚠️ FUORI RANGE'),
       reading('Bar', 'Spento', '⚠️ FUORI RANGE'),
       reading('Altrove', 'Frigo', '⚠️ ATTENZIONE (CAMBIO PREVISTO)'),

@@ -28,9 +28,9 @@ export function machinesOf(
   for (const reading of newestFirst) {
     const { type, locale, macchinario = '' } = reading;
     if (!locale || String(type).toLowerCase() !== 'temperature') continue;
-    const machine = equipment.get(locale)?.[macchinario ?? ''];
+    const machine = machineCalled(macchinario, equipment.get(locale));
     if (machine?.active === false) continue;
-    const key = JSON.stringify([locale, macchinario]);
+    const key = JSON.stringify([locale, machine?.name ?? macchinario]);
     const alarm = isBad(reading) ? reading : undefined;
     const state = states.get(key);
     if (state) state.alarm ??= alarm;
@@ -43,6 +43,10 @@ export function machinesOf(
   const { compare } = new Intl.Collator();
   return [...states.values()].sort((one, other) => compare(one.latest.locale, other.latest.locale));
 }
+
+/** A machine that was renamed since this morning is still the one that was read then. */
+const machineCalled = (name: string, equipment: EquipmentMap = {}) =>
+  equipment[name] ?? Object.values(equipment).find(({ nomi_precedenti }) => nomi_precedenti?.includes(name));
 
 /** A machine is one alarm, however many of its readings were bad. */
 export const alarmsOf = (machines: MachineState[]) => {

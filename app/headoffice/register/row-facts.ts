@@ -155,7 +155,7 @@ export const isWaterSafe = (record: GroupRecord) => record.esito !== '' && !says
 
 /** Whether a machine is a fryer. Its name decides only where it no longer exists. */
 export const isFryer = (name: string, machine?: EquipmentType) =>
-  machine ? machine === 'olio' : /friggi|olio/i.test(name);
+  machine ? machine === 'olio' : /friggi|fryer|olio/i.test(name);
 
 /** What kind of machine was measured. Only where it no longer exists, the values tell it, or its name. */
 export function measuredOf(record: GroupRecord, machine?: EquipmentType): EquipmentType {

@@ -2,7 +2,10 @@ import { html, render } from 'lit-html';
 import { storeNow } from '../../ground/clock';
 import { field, isDisplayed } from '../../ground/page';
 import { openStore } from '../../ground/state';
+import { CONFIG_MENU } from '../../menu/menu-record';
 import type { OpenOrder } from '../../ordering/order';
+import { inTheKitchen, type Slip } from '../../ordering/sending';
+import { printSlips } from '../../printing/print-routing';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
@@ -33,7 +36,7 @@ export async function eliminaComandaAsporto(id: string) {
   );
   if (!isSure) return;
   try {
-    await binOrder(store, id);
+    await tellKitchen(await binOrder(store, id), 'ANNULLATO');
   } catch (error) {
     console.warn(error);
     showCustomAlert(
@@ -42,6 +45,12 @@ export async function eliminaComandaAsporto(id: string) {
       '❌',
     );
   }
+}
+
+/** A kitchen that works from paper would cook what was removed, and never what has come back. */
+async function tellKitchen(order?: OpenOrder, says?: Slip['says']) {
+  const lines = order ? inTheKitchen(order, CONFIG_MENU.value) : [];
+  if (order && lines.length) await printSlips(order, [{ says, lines }]);
 }
 
 /** Deletes what has had its day, and shows the rest as it is at this moment. */
@@ -100,8 +109,9 @@ export const ripristinaDaCestino = (id: string, button: HTMLButtonElement) =>
     const store = openStore();
     if (!store) return;
     try {
-      await restoreOrder(store, id);
+      const order = await restoreOrder(store, id);
       button.closest('li')?.remove();
+      await tellKitchen(order);
     } catch (error) {
       console.warn(error);
       window.alert(spoken('Errore durante il recupero.', 'The order could not be restored.'));

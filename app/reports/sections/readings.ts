@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { isUnknown } from '../../ground/stored';
-import { says } from '../../headoffice/register/row-facts';
+import { measuredOf, says } from '../../headoffice/register/row-facts';
 import type { Equipment } from '../../readings/equipment-record';
 import { limitText } from '../../readings/equipment-texts';
 import { dateAndTimeText } from '../../shell/dates';
@@ -73,7 +73,7 @@ export const temperatures = (): Section<ReportedRecord> => ({
       cell(record) {
         const value = measured(
           record.valore ?? record.temperatura,
-          record.machine?.type === 'olio' ? '% TPM' : '°C',
+          measuredOf(record, record.machine?.type) === 'olio' ? '% TPM' : '°C',
         );
         return html`<b>${value}</b>${climateOf(record)}<br>${howRead(record) ?? byPhoto(record)}`;
       },

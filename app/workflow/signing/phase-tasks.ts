@@ -1,6 +1,6 @@
 import type { Product } from '../../goods/product-record';
 import type { Equipment } from '../../readings/equipment-record';
-import { type Check, ONE_MACHINE } from '../checks-record';
+import { type Check, MACHINES_OF_TYPE, ONE_MACHINE } from '../checks-record';
 import type { PhaseProducts } from '../product-checks-record';
 
 /** A product that a phase asks for. */
@@ -61,7 +61,6 @@ export interface MachineBlock {
 }
 
 const ALL_MACHINES = 'temp_control';
-const MACHINES_OF_TYPE = 'tipo_';
 
 export const isQuestion = ({ type }: Check) =>
   type !== ALL_MACHINES && !type.startsWith(ONE_MACHINE) && !type.startsWith(MACHINES_OF_TYPE);
