@@ -1,7 +1,6 @@
 import type { TextKey } from '../shell/dictionary';
 import { allergensIn } from './eu-allergens';
 import type { AllergenSheet } from './sheet-record';
-import { allergensToldBy } from './words';
 
 /** The allergens by which a store looks for dangerous products, with the pictograms that its staff know. */
 export const DANGERS: readonly [value: string, icon: string, label: TextKey][] = [
@@ -42,8 +41,8 @@ export const isWanted = (
 
 /** Whether a sheet tells of traces of one of these allergens. */
 export const hasTraces = (traces: string, dangers: string[]) =>
-  [...allergensToldBy(traces)].some((id) => dangers.some((danger) => id.includes(danger)));
+  [...allergensIn([traces])].some((id) => dangers.some((danger) => id.includes(danger)));
 
-/** An entry names its allergen in the language of whoever saved the sheet, so its words alone would miss some. */
+/** An entry names its allergen in the language of whoever saved the sheet, or a nut, so its words alone would miss some. */
 const means = (entry: string, danger: string) =>
   entry.toLowerCase().includes(danger) || [...allergensIn([entry])].some((id) => id.includes(danger));

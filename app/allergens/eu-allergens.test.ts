@@ -30,6 +30,9 @@ test.each([
   ['🥬 Sedano', 'sedano'],
   ['LATTE', 'latte'],
   ['frutta a guscio (noci)', 'frutta_guscio'],
+  ['Noci', 'frutta_guscio'],
+  ['Gamberi', 'crostacei'],
+  ['Noce moscata', undefined],
   ['🍓 Fragole', undefined],
   ['', undefined],
 ])('"%s" means %s', (entry, id) => expect(allergenOf(entry)?.id).toBe(id));
@@ -46,6 +49,7 @@ test.each([
     '🌰 Tree Nuts (Frutta a guscio (noci, mandorle))',
   ],
   ['🌱 Lupini', '🫘 Lupini', '🫘 Lupin'],
+  ['Gamberi', '🦐 Crostacei (Gamberi)', '🦐 Crustaceans (Gamberi)'],
   ['🍓 Fragole, soy', '🍓 Fragole, 🌱 Soia', '🍓 Fragole, 🌱 Soy'],
 ])('everybody reads "%s" in the own language, and nothing of it is lost', (entry, italian, english) => {
   expect([entryIn('it', entry), entryIn('en', entry)]).toEqual([italian, english]);

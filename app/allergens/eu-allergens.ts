@@ -1,5 +1,6 @@
 import type { Language } from '../ground/state';
 import { asLine, asList, asMap } from '../ground/stored';
+import { DEFINIZIONE_ALLERGENI, meantBy as toldBy } from './words';
 
 // The 14 allergens that have to be declared, and how a stored one is recognised. Staff and guests share it: no page,
 // no database, no dictionary here.
@@ -46,18 +47,32 @@ export const withoutSign = (entry: string) => entry.replace(/^\P{L}+/u, '').trim
 
 /**
  * The allergen that an entry of a sheet means, such as "🥛 Milk/Lactose". Its name is in the language of whoever saved the
- * sheet: where it is none of ours the pictogram decides, and then what is named beside other words.
+ * sheet: where it is none of ours the pictogram decides, then what is named beside other words, and then what these words
+ * tell of: "Noci" are nuts.
  */
 export const allergenOf = (entry: string) => meantBy(entry)[0];
 
+/** Thousands of sheets say the same few words. */
+const known = new Map<string, Allergens>();
+type Allergens = readonly (typeof EU_ALLERGENS)[number][];
+
+function meantBy(part: string): Allergens {
+  const meant = known.get(part) ?? readPart(part);
+  known.set(part, meant);
+  return meant;
+}
+
 /** A part of an entry, between two commas, may name several: "Latte e uova". */
-function meantBy(part: string) {
+function readPart(part: string): Allergens {
   const words = withoutSign(part).toLowerCase();
   const exact = EU_ALLERGENS.find((allergen) => isName(allergen, words));
   if (exact) return [exact];
   const pictured = EU_ALLERGENS.filter(({ icon }) => part.trim().startsWith(icon));
   const named = EU_ALLERGENS.filter((allergen) => namesOf(allergen).some((name) => words.includes(name)));
-  return [...new Set([...pictured, ...named])];
+  const told = new Set(toldBy(words));
+  const official = DEFINIZIONE_ALLERGENI.filter(({ key }) => told.has(key)).map(({ official }) => official);
+  const worded = EU_ALLERGENS.filter(({ id }) => official.includes(id));
+  return [...new Set([...pictured, ...named, ...worded])];
 }
 
 /** An entry that was written by hand may list several; what stands in brackets belongs to one of them. */
@@ -67,7 +82,7 @@ const partsOf = (entry: string) =>
     .map((part) => part.trim())
     .filter(Boolean);
 
-/** The allergens that the entries of a sheet mean, each once. */
+/** The allergens that the entries of a sheet mean, or somebody's words on its traces, each once. */
 export const allergensIn = (entries: readonly string[]): Set<AllergenId> =>
   new Set(entries.flatMap(partsOf).flatMap((part) => meantBy(part).map(({ id }) => id)));
 

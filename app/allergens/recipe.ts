@@ -1,6 +1,5 @@
 import { type AllergenId, allergensIn, allParts, EU_ALLERGENS } from './eu-allergens';
 import type { AllergenSheet, SheetCategory } from './sheet-record';
-import { allergensToldBy } from './words';
 
 export const isRawMaterial = ({ categoria }: { categoria?: string }) => categoria === 'Materia Prima';
 
@@ -37,9 +36,9 @@ export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, All
   const parts = ids.flatMap((id) => sheets.get(id) ?? []);
   const inParts = allergensIn(parts.flatMap(({ allergeni_list = [] }) => allergeni_list));
   const declared = allergensIn(allergeni_list);
-  const told = new Set([...inParts, ...declared, ...allergensToldBy(tracce)]);
+  const told = new Set([...inParts, ...declared, ...allergensIn([tracce])]);
   const isTold = (trace: string) => {
-    const meant = [...allergensToldBy(trace)];
+    const meant = [...allergensIn([trace])];
     return meant.length
       ? meant.every((id) => told.has(id))
       : tracce.toLowerCase().includes(trace.toLowerCase());

@@ -38,6 +38,9 @@ test.each<[boolean, Partial<StoreSheet>, Partial<Wanted>]>([
   [true, { allergeni_list: ['🌰 Tree Nuts'] }, { dangers: ['guscio'] }],
   [true, { allergeni_list: ['🫘 Lupin'] }, { dangers: ['lupini'] }],
   [true, { allergeni_list: ['🌾 Gluten, 🥛 Milk'] }, { dangers: ['latte'] }],
+  // Written by hand, one kind of many
+  [true, { allergeni_list: ['Noci'] }, { dangers: ['guscio'] }],
+  [true, { allergeni_list: ['Gamberi'] }, { dangers: ['crostacei'] }],
 ])('%s: %o is found by %o', (found, fields, wanted) =>
   expect(isWanted(sheet(fields), { ...everything, ...wanted })).toBe(found),
 );

@@ -1,4 +1,4 @@
-import { type AllergenId, allergensIn } from './eu-allergens';
+import type { AllergenId } from './eu-allergens';
 
 /**
  * What guests can exclude, the allergen of the sheets that it is, and the words of a recipe that tell of it: recipes name one
@@ -69,19 +69,4 @@ export function meantBy(text: string): AllergenKey[] {
   return DEFINIZIONE_ALLERGENI.filter(
     ({ key, words: known }) => words === key.toLowerCase() || known.some((word) => words.includes(word)),
   ).map(({ key }) => key);
-}
-
-/** Thousands of sheets tell of the same few traces. */
-const known = new Map<string, ReadonlySet<AllergenId>>();
-
-/** The allergens that somebody's own words tell of: traces of "noci" are traces of nuts. */
-export function allergensToldBy(words: string): ReadonlySet<AllergenId> {
-  let told = known.get(words);
-  if (!told) {
-    const keys = words.split(',').flatMap(meantBy);
-    const meant = DEFINIZIONE_ALLERGENI.filter(({ key }) => keys.includes(key));
-    told = new Set([...allergensIn([words]), ...meant.map(({ official }) => official)]);
-    known.set(words, told);
-  }
-  return told;
 }

@@ -19,6 +19,7 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
     ],
     [{ ingredienti: 'Nocciola, gambero' }, 'Nocciola,Gambero', 'Crostacei,Frutta a guscio', ''],
     [{ ingredienti: 'Noce moscata' }, 'Noce moscata', '', ''],
+    [{ allergeni_list: ['Noci', 'Gamberi', '🥚 Uovo'] }, '', 'Uova,Crostacei,Frutta a guscio', ''],
     [{ tracce: 'Può contenere tracce di: senape, lupini' }, '', '', 'Senape,Lupini'],
     [
       { componenti_ricetta: [{ nome: ' Uova ' }, null, { nome: 'Grana' }, {}], ingredienti: 'Soia' },
@@ -72,8 +73,10 @@ test('Whoever reads only a file, or nothing, knows no allergens of a dish', () =
       ['Menu della festa', madeOf('Trofie')],
       ['Tè', madeOf('Acqua')],
       ['Pane', { ...written, allergeni_list: [7, true] }],
+      ['Torta', { ...written, allergeni_list: ['Noci'] }],
+      ['Macedonia', { ...written, allergeni_list: ['Noci', 'Kiwi'] }],
     ]),
   );
   const undeclared = [...entries].filter(([, { isUndeclared }]) => isUndeclared).map(([name]) => name);
-  expect(undeclared).toEqual(['Pesto', 'Trofie', 'Menu della festa', 'Pane']);
+  expect(undeclared).toEqual(['Pesto', 'Trofie', 'Menu della festa', 'Pane', 'Macedonia']);
 });

@@ -1,4 +1,4 @@
-import { allergensIn, allParts, entriesFrom, UNREADABLE } from '../allergens/eu-allergens';
+import { allergensIn, allParts, entriesFrom } from '../allergens/eu-allergens';
 import { type AllergenKey, DEFINIZIONE_ALLERGENI, meantBy } from '../allergens/words';
 import { asLine, asRecords, asStory } from '../ground/stored';
 import { ingredientsOf } from '../ordering/ingredients';
@@ -9,7 +9,7 @@ export interface SheetEntry {
   allergeni: AllergenKey[];
   /** What it may hold in traces, beside its allergens. */
   tracce: AllergenKey[];
-  /** Whether nobody has written here what it holds: a file says it, or nothing does. */
+  /** Whether nobody has written here what it holds: a file says it, or nothing does, or words that are none of the 14. */
   isUndeclared: boolean;
 }
 
@@ -45,7 +45,7 @@ export function entryOf(sheet: Record<string, unknown>): SheetEntry {
     ingredienti,
     allergeni,
     tracce: found.tracce.filter((key) => !allergeni.includes(key)),
-    isUndeclared: sheet.is_digital !== true || entries.includes(UNREADABLE),
+    isUndeclared: sheet.is_digital !== true || entries.some((entry) => !allergensIn([entry]).size),
   };
 }
 
