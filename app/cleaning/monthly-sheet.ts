@@ -27,8 +27,10 @@ export async function printMcsBlankSchedule(tasks: CleaningTask[]) {
   const store = openStore();
   if (!store) return;
   if (!tasks.length) return showCustomAlert(text('js_mcs_err_no_mansioni_stampa'));
+  const title = `${text('js_mcs_stampa_titolo_doc')} - ${store}`;
   beginPrint().print({
-    title: `${text('js_mcs_stampa_titolo_doc')} - ${store}`,
+    title,
+    onEachPage: title,
     pageStyle: PAGE,
     refused: text('js_mcs_err_popup'),
     content: sheet(store, tasks),

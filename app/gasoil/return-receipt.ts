@@ -17,8 +17,10 @@ export async function returnReceipt(store: string, returned: Return): Promise<Pa
     (found) => found.data(),
     (error) => void console.warn('Errore lettura dati azienda', error),
   );
+  const title = `Ricevuta Cauzioni - ${id_documento}`;
   return {
-    title: `Ricevuta Cauzioni - ${id_documento}`,
+    title,
+    onEachPage: [title, store.toUpperCase(), dateText(timestamp)].join(' · '),
     refused: text('js_mcs_err_popup'),
     pageStyle: PAGE_STYLE,
     content: html`
@@ -103,6 +105,6 @@ const PAGE_STYLE = `
   .return-parties { text-align: right; }
   .return-summary { margin: 12px 0; font-size: 1.15em; }
   .serial { font-family: monospace; }
-  .return-signatures { display: flex; justify-content: space-between; gap: 80px; margin-top: 50px; padding-bottom: 35px; break-inside: avoid; }
+  .return-signatures { display: flex; justify-content: space-between; gap: 80px; margin-top: 50px; padding-bottom: 35px; break-before: avoid; break-inside: avoid; }
   .return-signatures p { flex: 1; padding-top: 6px; border-top: 1px solid #000; text-align: center; }
 `;

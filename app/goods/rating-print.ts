@@ -44,6 +44,7 @@ export async function generateSAAlboFornitoriPDF(
 
 const supplierList = (ratings: Rating[], store: string, period: string, number: string): Paper => ({
   title: 'Report Albo Fornitori (SA)',
+  onEachPage: [printLine('js_albo_fornitori_titolo', ' '), store.toUpperCase(), period].join(' · '),
   width: 1000,
   notice: text('js_report_sa_aperto'),
   pageStyle: `
@@ -54,7 +55,7 @@ const supplierList = (ratings: Rating[], store: string, period: string, number: 
     .report-table .A { color: #15803d; }
     .report-table .B { color: #b45309; }
     .report-table .C { color: #dc2626; }
-    .signatures { display: flex; justify-content: space-between; gap: 40px; margin-top: 40px; padding-bottom: 35px; break-inside: avoid; }
+    .signatures { display: flex; justify-content: space-between; gap: 40px; margin-top: 40px; padding-bottom: 35px; break-before: avoid; break-inside: avoid; }
     .signatures p { flex: 1; height: 70px; border-bottom: 1px solid #000; text-align: center; }
   `,
   content: html`

@@ -70,9 +70,9 @@ export const allergenLabels = (job: AllergenPrintJob): TemplateResult[] => [
     job,
     html`
       <div class="rest" data-smallest="4">
-        <p class="framed"><u>${text('alg_lbl_allergeni')}</u><br />${job.allergeniStr}</p>
+        <p class="framed"><u>${text('alg_lbl_allergeni')}</u><br /><span class="cuttable">${job.allergeniStr}</span></p>
         <h2 class="about">${text('alg_lbl_tracce')}</h2>
-        <p>${job.tracceStr || text('alg_nessuna_traccia')}</p>
+        <p class="cuttable">${job.tracceStr || text('alg_nessuna_traccia')}</p>
       </div>
     `,
     `${text('alg_lbl_op')} ${job.operatore}`,
@@ -86,7 +86,7 @@ export const allergenLabels = (job: AllergenPrintJob): TemplateResult[] => [
           ? html`
           <div class="rest" data-smallest="4">
             <b>${text('alg_lbl_stati')}</b>
-            ${job.statiLavorazione.map((state) => html`<p>• ${state.toUpperCase()}</p>`)}
+            ${job.statiLavorazione.map((state) => html`<p class="cuttable">• ${state.toUpperCase()}</p>`)}
           </div>
         `
           : nothing

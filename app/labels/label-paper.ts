@@ -29,7 +29,7 @@ export async function withLabels<T>(
     for (const text of body.querySelectorAll<HTMLElement>('[data-smallest]')) {
       shrink(text);
       if (isTooLarge(text)) text.classList.add('long');
-      if (isTooLarge(text) && text.matches('p')) markEnd(text);
+      if (isTooLarge(text)) markEnds(text);
     }
     return await work([...body.children] as HTMLElement[], frame.contentWindow!);
   } finally {
@@ -53,17 +53,27 @@ function shrink(text: HTMLElement) {
   }
 }
 
-/** Cuts a text to what its box holds, and lets everybody see that it goes on. */
-function markEnd(text: HTMLElement) {
-  const words = text.textContent!.trim();
-  let [fits, tooMuch] = [0, words.length];
+/**
+ * Cuts the texts of a box to what it holds, and lets everybody see that they go on. The longest give way: the traces stay where the
+ * allergens alone are too many.
+ */
+function markEnds(box: HTMLElement) {
+  const texts = box.matches('p') ? [box] : [...box.querySelectorAll<HTMLElement>('.cuttable')];
+  const whole = texts.map((text) => text.textContent!.trim());
+  const cutTo = (length: number) => {
+    for (const [place, text] of texts.entries()) {
+      const words = whole[place]!;
+      text.textContent = words.length > length ? `${words.slice(0, length)} […]` : words;
+    }
+  };
+  let [fits, tooMuch] = [0, Math.max(0, ...whole.map(({ length }) => length))];
   while (tooMuch - fits > 1) {
     const middle = Math.floor((fits + tooMuch) / 2);
-    text.textContent = `${words.slice(0, middle)} […]`;
-    if (isTooLarge(text)) tooMuch = middle;
+    cutTo(middle);
+    if (isTooLarge(box)) tooMuch = middle;
     else fits = middle;
   }
-  text.textContent = `${words.slice(0, fits)} […]`;
+  cutTo(fits);
 }
 
 const isTooLarge = ({ scrollWidth, clientWidth, scrollHeight, clientHeight }: HTMLElement) =>

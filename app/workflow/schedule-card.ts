@@ -30,7 +30,7 @@ import {
 const hourField = (id: string, caption: TemplateResult) => html`
   <label class="hour">
     <span class="unseen">${caption}</span>
-    <input id=${id} type="text" inputmode="numeric" maxlength="2" autocomplete="off" /><i>:00</i>
+    <input id=${id} type="text" inputmode="numeric" maxlength="5" autocomplete="off" /><i>:00</i>
   </label>
 `;
 
@@ -211,8 +211,8 @@ export async function salvaSoloOrari() {
   if (noHour) {
     await showCustomAlert(
       spoken(
-        html`Le ore vanno da 0 a 24, e non c'è un'ora "${noHour.value}". Una fase che finisce dopo mezzanotte si scrive così: 18 – 2.`,
-        html`Hours go from 0 to 24, and there is no hour "${noHour.value}". A phase that ends after midnight is written like this: 18 – 2.`,
+        html`Le fasi cominciano e finiscono a ore intere, da 0 a 24: "${noHour.value}" non lo è. Una fase che finisce dopo mezzanotte si scrive così: 18 – 2.`,
+        html`Phases begin and end at whole hours, from 0 to 24: "${noHour.value}" is none. A phase that ends after midnight is written like this: 18 – 2.`,
       ),
       text('js_errore'),
     );

@@ -39,8 +39,7 @@ it('gives a store the phases that its schedule lacks when it is switched on', ()
 it.each([
   ['APERTURA', '0', '0', { start: 0, end: 11 }],
   ['APERTURA', '', '', { start: 7, end: 11 }],
-  ['APERTURA', '8.5', '12 h', { start: 8, end: 12 }],
-  ['APERTURA', 'presto', 'tardi', { start: 7, end: 11 }],
+  ['APERTURA', '08', '12:00', { start: 8, end: 12 }],
   ['CHIUSURA', '18', '0', { start: 18, end: 24 }],
   ['CHIUSURA', '18', '24', { start: 18, end: 24 }],
   ['CHIUSURA', '24', '2', { start: 0, end: 2 }],
@@ -51,9 +50,8 @@ it.each([
 });
 
 it('knows what is no hour of a day', () => {
-  expect(['25', '99', '-1', '24', '0', '', 'tardi'].filter((typed) => !isHour(typed))).toEqual([
-    ...['25', '99', '-1'],
-  ]);
+  const none = ['25', '99', '-1', '8:30', '11,45', '8.5', 'sera', '12 h'];
+  expect([...none, '24', '0', '', ' 08 ', '8:00'].filter((typed) => !isHour(typed))).toEqual(none);
 });
 
 it.each([

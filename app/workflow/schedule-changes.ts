@@ -51,7 +51,7 @@ export const withPhaseSwitched = (
   [phase]: switched({ ...(phase === 'TURNO' && DEFAULT_SCHEDULE.TURNO), ...schedule[phase] }, active, now),
 });
 
-/** The hours that take the place of what was left empty or cannot be read. */
+/** The hours that take the place of what was left empty. */
 const USUAL = { ...DEFAULT_SCHEDULE, daily: { start: 8, end: 23 } };
 
 export type TimedPhase = FixedPhase | 'daily';
@@ -60,11 +60,9 @@ export type TimedPhase = FixedPhase | 'daily';
 export const hoursToStore = (shown: Hours, isTyped: boolean, stored: PhaseEntry = {}): Hours =>
   isTyped ? shown : { start: stored.start ?? shown.start, end: stored.end || shown.end };
 
-/** Whether what was typed is an hour of a day, or none at all. */
-export function isHour(typed: string) {
-  const hour = Number.parseInt(typed, 10);
-  return Number.isNaN(hour) || (hour >= 0 && hour <= 24);
-}
+/** Whether what was typed is a whole hour of a day, "8" or "8:00", or none at all. */
+export const isHour = (typed: string) =>
+  !typed.trim() || (/^\s*\d{1,2}([:.,]00?)?\s*$/.test(typed) && Number.parseInt(typed, 10) <= 24);
 
 /** The whole hours that were typed. Midnight can begin each phase, and end the last one of a day. */
 export function typedHours(phase: TimedPhase, start: string, end: string) {

@@ -52,7 +52,7 @@ describe('a row of the register says of', () => {
     [
       'one with a no',
       { type: 'checklist', fase: 'HK_FERMATA', dati: [done, failed] },
-      '🛏️ ROOMS: HK_FERMATA | ',
+      '🛏️ ROOMS: RASSETTO FERMATA | ',
       'bad ANOMALIE RILEVATE',
       ROOM,
     ],

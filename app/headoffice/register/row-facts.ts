@@ -2,6 +2,7 @@ import { isMissed } from '../../cleaning/cleaning-record';
 import type { EquipmentType } from '../../readings/equipment-record';
 import { passes } from '../../register/register-rows';
 import { spoken, type TextKey, text } from '../../shell/dictionary';
+import { phaseName } from '../../workflow/phase-texts';
 import type { Origin } from './categories';
 import type { GroupRecord } from './group-record';
 
@@ -139,11 +140,11 @@ const NAMED: [part: string, called: TextKey][] = [
   ['CHIUSURA', 'js_chiusura_fase'],
 ];
 
-/** How a phase is called. Those of rooms and vehicles keep their stored names. */
+/** How a phase is called, whose stored name may have more words around it. */
 export function phaseOf({ fase, is_daily_mode }: GroupRecord): string {
   const phase = (fase ?? '').toUpperCase();
   const [part, called] = NAMED.find(([part]) => phase.includes(part)) ?? [];
-  if (!called) return phase;
+  if (!called) return phaseName(phase, {});
   return text(part === 'APERTURA' && is_daily_mode ? 'js_fase_unica' : called);
 }
 
