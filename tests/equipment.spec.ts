@@ -180,7 +180,7 @@ test('a fryer that gets another name beside an old one is still asked for, and i
     'Nessun macchinario di questo tipo è in uso',
   );
 
-  await backToStores(page);
-  await page.locator('#tab-registro').click();
-  await expect(page.locator('#list li')).toContainText(/FRIGGITRICE.*Bassa/s);
+  const overview = await openOffice('VISTA GENERALE');
+  await overview.locator('#tab-registro').click();
+  await expect(overview.locator('#list li')).toContainText(/FRIGGITRICE.*Bassa/s);
 });

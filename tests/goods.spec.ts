@@ -208,6 +208,8 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   await dialog;
   await boss.emulateMedia({ media: 'print' });
   await expect(boss.locator('#app')).toBeHidden();
+  // Each page says whose it is, and of which days.
+  await expect(boss).toHaveTitle(new RegExp(`ALBO FORNITORI.* · ${STORE_NAME.toUpperCase()} · Dal `, 'i'));
   await expect(paper.getByRole('row', { name: 'PESCHERIA DEL PORTO' })).toContainText('C(0%)');
   await expect(paper).toContainText('ID: ALBO-');
   await boss.evaluate(() => dispatchEvent(new Event('afterprint')));

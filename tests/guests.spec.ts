@@ -235,6 +235,25 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
   await expect(page.getByRole('button', { name: '⏳ Attendi consegna' })).toBeVisible();
 });
 
+test('large letters tear no word of the cart apart', async ({ sitDown }) => {
+  const page = await sitDown();
+  await choose(page, 'Tagliatelle al ragù');
+  await page.locator('#btn-open-cart').click();
+  await page.addStyleTag({ content: 'html { font-size: 150% !important; }' });
+  const torn = await page.getByText('Quante persone siete al tavolo?').evaluate((question) => {
+    const text = document.createTreeWalker(question, NodeFilter.SHOW_TEXT).nextNode()!;
+    return [...text.textContent!.matchAll(/\p{L}+/gu)]
+      .filter(({ index, 0: word }) => {
+        const range = document.createRange();
+        range.setStart(text, index);
+        range.setEnd(text, index + word.length);
+        return range.getClientRects().length > 1;
+      })
+      .map(([word]) => word);
+  });
+  expect(torn).toEqual([]);
+});
+
 test('an order whose answer is lost is sent once', async ({ backstage, sitDown }) => {
   const page = await sitDown();
   await choose(page, 'Tagliatelle al ragù');

@@ -205,4 +205,21 @@ test('head office says how long a dish lasts, and its allergen labels say when i
     expectWhole(rows.slice(0, 226).map((row) => row.slice(0, 378)));
     expect(rows.slice(226).join('')).not.toContain('#');
   }
+
+  // Where a label holds too little, it says so, and the traces do not fall off it.
+  await page.evaluate(
+    (sheet) => {
+      Object.assign(globalThis, { LOCAL_ALLERGENI_DATA: [sheet] });
+    },
+    { ...dish, id: 'buffet', allergeni_list: Array(200).fill('Pesce di lago'), tracce: 'Sesamo' },
+  );
+  await page.evaluate("printAllergenLabel('buffet')");
+  await wizard.getByRole('button', { name: 'STAMPA DA PC' }).click();
+  const declared = page.frameLocator('.label-frame').locator('.rest').nth(1);
+  const [words, isWhole] = await declared.evaluate((box) => [
+    box.textContent,
+    box.scrollHeight <= box.clientHeight,
+  ]);
+  expect(words).toMatch(/PESCE DI LAGO.* \[…\].*SESAMO\s*$/s);
+  expect(isWhole).toBe(true);
 });

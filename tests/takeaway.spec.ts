@@ -192,6 +192,7 @@ test('A kitchen that works from paper reads what was moved to the trash, and wha
     cliente_nome: 'Rossi',
     orario_ritiro: '20:15',
     stato: 'in_attesa',
+    tipo_ordine: 'asporto',
     carrello: [{ id: 'diavola', nome: 'Diavola', prezzo: 9, qty: 2, note: 'senza glutine' }],
   };
   const page = await workIn(['comande'], { ...RECORDS, 'comande_attive/rossi': order });
