@@ -57,6 +57,13 @@ test('what time it is, only one module says: a device may be wrong, or in anothe
   expect(clocks.map(([file]) => file)).toEqual([]);
 });
 
+test('a form is emptied as a whole: a list of its fields forgets the one that it gets next year', () => {
+  const emptied = String.raw`\.(value = ''|checked = (true|false));\n`;
+  const byHand = new RegExp(`${emptied}.*${emptied}`);
+  const lists = [...sources].filter(([file, text]) => !file.endsWith('.test.ts') && byHand.test(text));
+  expect(lists.map(([file]) => `${file}: see emptyFields`)).toEqual([]);
+});
+
 test('what a file exports is used by another one', () => {
   const users = new Map<string, Set<string>>();
   for (const [file, text] of sources)

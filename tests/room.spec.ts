@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer } from './steps';
+import { answer, told } from './steps';
 
 // What the waiters look at all evening: the tables, who has booked them, and which one calls.
 
@@ -83,6 +83,12 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await waiter.getByRole('button', { name: 'Salva Prenotazione' }).click();
   await expect(book.getByLabel('Nome Prenotazione')).toBeEmpty();
   await expect(book).toContainText('1 Tavoli (6 Persone)');
+  // The server lets managers alone delete one.
+  await expect(book.getByTitle('Elimina')).toBeHidden();
+  waiter.evaluate("eliminaPrenotazioneTavolo('passata')").catch(() => {});
+  await answer(waiter, 'Sì, Elimina');
+  await expect(told(waiter)).toContainText('non lo permette a questo utente');
+  await answer(waiter);
   await expect(book.locator('.reservations')).toContainText(/20:00.*<i>Garibaldi.*Veranda - Tav. L'ANGOLO/s);
   await expect(tile(boss, "L'ANGOLO")).toContainText('🕒 20:45 - <i>Garib ⚠️');
 

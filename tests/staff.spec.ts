@@ -58,8 +58,14 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   await expect(manager.locator('#new-user-email')).toBeDisabled();
   await expect(manager.getByRole('checkbox', { name: STORE })).toBeChecked();
   await manager.locator('#new-user-role').selectOption('manutentore');
+  // A right that the form gets one day is not given to the next new user as well.
+  await manager.locator('#user-form').evaluate((form) => {
+    form.append(Object.assign(document.createElement('input'), { type: 'checkbox', id: 'new-right' }));
+  });
+  await manager.locator('#new-right').check();
   await manager.getByRole('button', { name: 'Salva Modifiche' }).click();
   await answer(manager);
+  await expect(manager.locator('#new-right')).not.toBeChecked();
   await expect(manager.locator('#btn-create-user')).toHaveText('Crea Utente');
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({
     role: 'manutentore',

@@ -117,8 +117,7 @@ const dangerBoxes = () => [...document.querySelectorAll<HTMLInputElement>('.alg-
 export function loadLocalAllergeni() {
   const store = workingStore();
   if (!store) return;
-  field('local-alg-search').value = '';
-  for (const box of dangerBoxes()) box.checked = false;
+  emptyFields(field('local-alg-search').closest('.filters')!);
   show('local-alg-link', may('setUpStore'));
   followStoreSheets(store);
   setLocalAlgCatFilter(ALL);

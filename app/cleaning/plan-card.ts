@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
 import { storeNow } from '../ground/clock';
 import { latestOnly } from '../ground/latest';
-import { element, field, refill, show, write } from '../ground/page';
+import { element, emptyFields, field, refill, show, write } from '../ground/page';
 import { openStore, perStore, stay, whenStoreIsLeft } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, spokenLabel, text } from '../shell/dictionary';
@@ -183,6 +183,9 @@ function row(task: CleaningTask, position: number) {
   `;
 }
 
+/** What the next task of the same zone has as well. */
+const STAYS = ['mcs-new-zona', 'mcs-new-freq', 'mcs-new-freq-detail', 'mcs-new-photo'];
+
 /** The second tap of a double tap finds the name gone already. */
 const DOUBLE_TAP = 500;
 let lastAdded = Number.NEGATIVE_INFINITY;
@@ -204,7 +207,7 @@ export async function addMcsTask() {
     fotoObbligatoria: field('mcs-new-photo').checked,
     creatoIl: storeNow().getTime(),
   };
-  name.value = '';
+  emptyFields(name.form!, STAYS);
   name.focus();
   lastAdded = performance.now();
   await addTasks([...unsaved.value, task]);

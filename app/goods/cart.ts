@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { typedNumber } from '../ground/numbers';
-import { element, field } from '../ground/page';
+import { element, emptyFields, field } from '../ground/page';
 import { perStore } from '../ground/state';
 import { type Message, showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
@@ -58,21 +58,19 @@ export function addToCart(): boolean {
   const type = chosenType();
   if (!type) return ask('cart-type', text('js_err_sel_tipologia'), text('js_attenzione'));
   const { name, max, noTemp } = type;
-  const [typed, lot] = [field('cart-add-temp'), field('cart-add-lot')];
-  const temperature = noTemp ? null : typedNumber(typed.value);
+  const temperature = noTemp ? null : typedNumber(field('cart-add-temp').value);
   if (!noTemp && temperature === null)
     return ask('cart-add-temp', text('js_err_ins_temp'), text('js_dati_mancanti'));
   const line: ReceiptLine = {
     typeName: name || text('js_sconosciuto'),
     temp: temperature,
     isNoTemp: noTemp,
-    lotto: lot.value.trim(),
+    lotto: field('cart-add-lot').value.trim(),
     compliant: isColdEnough(temperature, max),
     limitRef: max,
   };
   CART_ITEMS.value = [...CART_ITEMS.value, line];
-  typed.value = '';
-  lot.value = '';
+  emptyFields(document.querySelector('.cart-entry')!, ['cart-type']);
   closeKeypad();
   addedType = field('cart-type').value;
   return true;

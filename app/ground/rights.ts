@@ -17,6 +17,7 @@ const RIGHTS = {
   // Inside a store.
   record: (role: Role) => role !== 'lettore',
   setUpStore: managers,
+  deleteReservations: managers,
   unlinkSheets: only('superadmin', 'admin'),
   cancelGas: managers,
   managePapers: managers,

@@ -83,11 +83,8 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
       draw();
       sheets.follow().catch(console.warn);
     },
-    clear() {
-      field(search).value = '';
-      field(id).value = '';
-      draw();
-    },
+    /** Offers what the search finds: all, once its form was emptied. */
+    draw,
     chosen: () => offeredSheets().find((sheet) => sheet.id === field(id).value),
   };
 }

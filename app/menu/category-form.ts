@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { element, field, show } from '../ground/page';
+import { element, emptyFields, field, show } from '../ground/page';
 import { type Category, isSpecial } from '../ordering/menu';
 import { spokenLabel } from '../shell/dictionary';
 import { isMistypedPrice } from '../shell/mistyped';
@@ -72,10 +72,7 @@ export async function addCategoriaMenu() {
     prezzo_formula: is_ayce ? typedAmount(field('new-category-price').value) : 0,
     prodotti: [],
   };
-  field('new-category-name').value = '';
-  field('new-category-price').value = '';
-  field('new-category-takeaway').checked = true;
-  field('new-category-self-order').checked = true;
+  emptyFields(element(FORM)!, ['new-category-station', 'new-category-ayce']);
   field('new-category-name').focus();
   await saveMenuConfigToDB((menu) => [...menu, category]);
 }

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { isRawMaterial } from '../allergens/recipe';
 import { storeNow } from '../ground/clock';
-import { element, field, write } from '../ground/page';
+import { element, emptyFields, field, write } from '../ground/page';
 import { isVariant, VARIANT } from '../ordering/lines';
 import type { Extra } from '../ordering/order';
 import { showCustomAlert } from '../shell/dialogs';
@@ -84,7 +84,7 @@ export function apriGestioneExtraCategoria(position: number) {
   opened = category.extra ?? [];
   extras.extraCategoriaTemp = structuredClone(opened);
   write('extras-category', category.nome);
-  for (const id of ['extra-price', 'variant-name', 'variant-price']) field(id).value = '';
+  emptyFields(element(DIALOG)!);
   disegnaListaExtraCategoria();
   openSheet(DIALOG);
   choice.open();
@@ -135,8 +135,8 @@ export async function aggiungiNuovoExtra() {
     );
   if (isMistypedPrice('extra-price')) return;
   add({ id_catalogo: sheet.id, nome: nameOf(sheet), prezzo: typedAmount(field('extra-price').value) });
-  choice.clear();
-  field('extra-price').value = '';
+  emptyFields(field('extra-price').form!);
+  choice.draw();
 }
 
 /** Two that are added in the same moment must not be one. */
@@ -162,8 +162,7 @@ export async function aggiungiVarianteImpasto() {
     );
   if (isMistypedPrice('variant-price')) return;
   add({ id_catalogo: newVariant(), nome, prezzo: typedAmount(field('variant-price').value) });
-  field('variant-name').value = '';
-  field('variant-price').value = '';
+  emptyFields(field('variant-name').form!);
 }
 
 export function rimuoviExtraDallaLista(position: number) {

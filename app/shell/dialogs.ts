@@ -128,6 +128,11 @@ export function reasonOf(error: Error) {
       'Quello che è salvato qui non si può leggere: non è stato cambiato nulla.',
       'What is stored here cannot be read: nothing was changed.',
     );
+  if ((error as { code?: string }).code === 'permission-denied')
+    return spoken(
+      'Il server non lo permette a questo utente.',
+      'The server does not allow this user to do that.',
+    );
   const isOffline =
     error instanceof NoAnswer || WITHOUT_NETWORK.includes((error as { code?: string }).code ?? '');
   return isOffline ? text('js_err_offline') : error.message;

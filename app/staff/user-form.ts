@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { goToForm } from '../frame/list-then-form';
-import { element, field, show } from '../ground/page';
+import { element, emptyFields, field, show } from '../ground/page';
 import { auth } from '../ground/project';
 import { readSoon } from '../ground/reading';
 import type { Role } from '../ground/state';
@@ -204,6 +204,7 @@ export async function editUser(key: string) {
 
 function fillForm(email: string, record: RoleRecord) {
   edited = record;
+  emptyFields(element('user-form')!);
   field('new-user-email').value = email;
   setEditing(true);
   field('new-user-role').value = offeredRole(record);
@@ -216,18 +217,14 @@ function fillForm(email: string, record: RoleRecord) {
 /** Empties the form, ready for the next new user. */
 export function cancelUserEdit() {
   asked = '';
-  field('new-user-email').value = '';
+  emptyFields(element('user-form')!);
   setEditing(false);
-  field('new-user-role').value = 'utente';
-  field('new-user-notifiche').checked = true;
-  field('new-user-chat-globale').checked = true;
   tickStores([]);
 }
 
 /** Only the role and the rights of a user can be changed here: who they are, and their password, stay. */
 function setEditing(editing: boolean) {
   const password = field('new-user-pass');
-  password.value = '';
   password.placeholder = editing
     ? spoken('Non modificabile da qui', 'Cannot be changed here')
     : text('opt_ph_pass');

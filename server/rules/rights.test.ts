@@ -49,6 +49,7 @@ const USES: Record<Right, Attempt[] | ((email: string) => Attempt[])> = {
     ['create', `${store}/allergeni_attivi/1`],
     ['update', store],
   ],
+  deleteReservations: [['delete', `${store}/prenotazioni_tavoli/1`]],
   unlinkSheets: [['delete', `${store}/allergeni_attivi/1`]],
   cancelGas: [
     ['update', `${store}/gas_sostituzioni/1`],

@@ -4,8 +4,8 @@ import { markTab } from '../../frame/tab-marks';
 import { latestOnly } from '../../ground/latest';
 import { typedCount } from '../../ground/numbers';
 import { element, emptyFields, field, isDisplayed, write } from '../../ground/page';
+import { may } from '../../ground/rights';
 import { openStore } from '../../ground/state';
-import { isSaved } from '../../ground/writing';
 import { tableKey } from '../../ordering/order';
 import { LAST_DAY } from '../../register/period';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
@@ -328,12 +328,16 @@ const reservationCard = ({ id, nome_cliente, coperti, ora_prenotazione, ...more 
         title=${spoken('Modifica Dati', 'Change')}
         @click=${() => apriModificaPrenotazioneTavolo(id)}
       >📝</button>
-      <button
-        type="button"
-        class="btn btn-quiet btn-icon"
-        title=${spoken('Elimina', 'Delete')}
-        @click=${() => eliminaPrenotazioneTavolo(id)}
-      >🗑️</button>
+      ${
+        may('deleteReservations')
+          ? html`<button
+              type="button"
+              class="btn btn-quiet btn-icon"
+              title=${spoken('Elimina', 'Delete')}
+              @click=${() => eliminaPrenotazioneTavolo(id)}
+            >🗑️</button>`
+          : nothing
+      }
     </div>
   </li>
 `;
@@ -350,7 +354,7 @@ export async function eliminaPrenotazioneTavolo(id: string) {
     spoken('Sì, Elimina', 'Yes, delete'),
     spoken('Annulla', 'Cancel'),
   );
-  if (!isCertain || !store || !(await isSaved(deleteReservation(store, id), console.warn))) return;
+  if (!isCertain || !store || !(await save({ write: () => deleteReservation(store, id) }))) return;
   // What is typed over it is the next guest.
   if (id === ID_PRENOTAZIONE_IN_MODIFICA) goOnWith(null);
   readAllIfShown();
