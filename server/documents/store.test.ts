@@ -271,6 +271,10 @@ describe('a commit', () => {
     await write(name('a', '1'));
     await documents.commit('server', [name('d', '1')]);
     await write(name('d', '1'));
+    const plan = { sale: [{ nome: 'Sala', tavoli: ['Uno'] }] };
+    await documents.commit('server', [set('anagrafica_locali/Bar/config/comande_sale', plan)]);
+    await expect(write(name('Sala%7CDue', '1'))).rejects.toEqual(full);
+    await write(name('Sala%7CUno', '1'));
   });
 
   test('of a guest finds no room for more tickets than one can be shown, until nobody waits for the old ones', async () => {

@@ -66,18 +66,25 @@ export function openRoomForGuests(database: Database, find: Lookup) {
 
   function hasRoom({ path, before, after }: Change): boolean {
     if (!after) return true;
-    const [collection] = splitPath(path);
+    const [collection, id] = splitPath(path);
     const [, store, kind] = BOUNDED.exec(collection)!;
     const tally = tallies.get(collection)!;
     const group = tally.groups.get(groupOf(after))!;
     if (kind === 'tavoli_aperti')
-      return group.documents <= MOST_TABLES_OF_ORDER || (!!before && groupOf(before) === groupOf(after));
+      return (
+        group.documents <= MOST_TABLES_OF_ORDER ||
+        (!!before && groupOf(before) === groupOf(after)) ||
+        // Whoever has named an order for other tables must not close its own.
+        [...tablesOf(store!)].some((table) => encodeURIComponent(table) === id)
+      );
     // For each of many tickets the rules cannot afford to ask.
     if (kind === 'spooler_stampe') return tally.size <= MOST_IN_STORE && takesGuestOrders(store!);
     if (!before && !hasPlace(store!, tally, after)) return false;
     if (before && (sizeOf(after) <= sizeOf(before) || isCall(before, after))) return true;
     return tally.size <= MOST_IN_STORE && group.size <= MOST_AT_TABLE;
   }
+
+  const tablesOf = (store: string) => tablesIn(find(`${store}/config/comande_sale`)?.fields.sale);
 
   const takesGuestOrders = (store: string) =>
     isDeepStrictEqual(find(`${store}/config/comande_prefs`)?.fields.self_order_attivo, {
@@ -88,7 +95,7 @@ export function openRoomForGuests(database: Database, find: Lookup) {
     const table = groupOf(order);
     // Without a room an order cannot be found again, and everybody there opens another.
     if (nameIn(order.fields.sala) && groups.get(table)!.documents > MOST_ORDERS_AT_TABLE) return false;
-    const planned = tablesIn(find(`${store}/config/comande_sale`)?.fields.sale);
+    const planned = tablesOf(store);
     if (planned.has(table)) return true;
     let elsewhere = 0;
     for (const [name, { documents }] of groups)
