@@ -20,8 +20,9 @@ export function takeFolder(
   try {
     lock.pragma('locking_mode = EXCLUSIVE');
     lock.exec('BEGIN EXCLUSIVE');
-  } catch {
-    throw new CannotStart(otherwise);
+  } catch (error) {
+    if ((error as { code?: string }).code?.startsWith('SQLITE_BUSY')) throw new CannotStart(otherwise);
+    throw unusable(folder, error);
   }
   // A lock that is no longer referred to would be collected and so released.
   held.push(lock);
@@ -32,9 +33,12 @@ function openLock(folder: string, timeout: number) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     return new Database(join(folder, 'lock'), { timeout });
   } catch (error) {
-    throw new CannotStart(`The data folder ${folder} cannot be used: ${(error as Error).message}`);
+    throw unusable(folder, error);
   }
 }
+
+const unusable = (folder: string, error: unknown) =>
+  new CannotStart(`The folder ${folder} cannot be used: ${(error as Error).message}`);
 
 const held: Database.Database[] = [];
 

@@ -145,7 +145,13 @@ test('whoever guesses passwords locks out no device that has signed in to the ac
       headers: { cookie },
       body: JSON.stringify({ ...account, password }),
     });
-  const cookie = (await signIn('password')).headers.get('set-cookie')!.split(';')[0]!;
+  // It is known by each page that starts signed in, also where somebody has signed in long ago.
+  const { idToken } = (await (await signIn('password')).json()) as Answer;
+  const lookup = await fetch(`${server.address}/identitytoolkit.googleapis.com/v1/accounts:lookup`, {
+    method: 'POST',
+    body: JSON.stringify({ idToken }),
+  });
+  const cookie = lookup.headers.get('set-cookie')!.split(';')[0]!;
   await Promise.all(Array.from({ length: 40 }, (_, n) => signIn(`guess ${n}`)));
   const forged = cookie.replace(/=./, (first) => (first === '=x' ? '=y' : '=x'));
   const answers = [

@@ -71,8 +71,10 @@ export function accountCalls(
     return { kind: 'identitytoolkit#VerifyPasswordResponse', registered: true, ...(await signedIn(account)) };
   }
 
-  async function lookup(input: Input) {
+  /** Asked at each start of a page that is signed in, also of one from before devices were known. */
+  async function lookup(input: Input, request: HttpRequest, response: HttpResponse) {
     const { account } = await owner(input);
+    if (!devices.recognize(request, account.email)) devices.remember(response, account.email);
     return { kind: 'identitytoolkit#GetAccountInfoResponse', users: [describe(account)] };
   }
 

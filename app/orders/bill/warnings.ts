@@ -3,6 +3,7 @@ import { CONFIG_MENU } from '../../menu/menu-record';
 import type { OpenOrder } from '../../ordering/order';
 import { inTheKitchen, namesOf, type Slip } from '../../ordering/sending';
 import { spoken } from '../../shell/dictionary';
+import { missingOrders } from '../orders-missing';
 
 /** Names the dishes that are being cooked: whoever closes an order now leaves them to nobody. */
 export function cookingNote(order?: OpenOrder) {
@@ -12,8 +13,10 @@ export function cookingNote(order?: OpenOrder) {
     : nothing;
 }
 
-/** Names what has been changed at the till alone. */
-export const unsentNote = (unsent: Slip[]) =>
+/** Names what has been changed at the till alone, and says so where the order itself may be another one by now. */
+export const unsentNote = (unsent: Slip[]) => html`${missingOrders()} ${changesNote(unsent)}`;
+
+const changesNote = (unsent: Slip[]) =>
   unsent.length
     ? html`
         <p class="notice warn">

@@ -9,6 +9,7 @@ import { spoken } from '../../shell/dictionary';
 import { inSight } from '../../shell/in-sight';
 import { euro } from '../../shell/prices';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
+import { missingOrders } from '../orders-missing';
 import { cartFooter } from './cart-footer';
 import { cartLine, doubtMark } from './cart-line';
 import { draft } from './draft';
@@ -77,7 +78,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
   );
   keepingLine(() =>
     render(
-      lines.length ? content : html`<p class="muted till-empty">${nothingYet}</p>`,
+      [missingOrders(), lines.length ? content : html`<p class="muted till-empty">${nothingYet}</p>`],
       field('comanda-righe'),
     ),
   );

@@ -6,7 +6,7 @@ import { whenStoreIsLeft } from '../../ground/state';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { countUnsaved } from '../../shell/unsaved';
 import { CONFIG_COMANDE_PREFS } from '../options/options-record';
-import { COMANDE_ATTIVE_MAP } from '../order-record';
+import { COMANDE_ATTIVE_MAP, ordersTrouble } from '../order-record';
 import { aggiungiAlCarrello, modificaQtaCarrello } from './adding';
 import { renderCarrelloPOS } from './cart-column';
 import { chiudiModaleComanda, DIALOG, whenLeft } from './closing';
@@ -102,7 +102,7 @@ export const orderEntry = {
     const whileOpen = (draw: () => void) => () => isDisplayed(DIALOG) && draw();
     whenEntryChanges(showSeats);
     CONFIG_MENU.whenSet(whileOpen(followMenu));
-    for (const shown of [CONFIG_MENU, COMANDE_ATTIVE_MAP, CONFIG_COMANDE_PREFS])
+    for (const shown of [CONFIG_MENU, COMANDE_ATTIVE_MAP, CONFIG_COMANDE_PREFS, ordersTrouble])
       shown.whenSet(whileOpen(renderCarrelloPOS));
     whenLeft(lookForLost);
     COMANDE_ATTIVE_MAP.whenSet(() => isDisplayed(DIALOG) || lookForLost());

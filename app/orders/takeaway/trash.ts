@@ -10,7 +10,8 @@ import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
-import { binOrder, COMANDE_ATTIVE_MAP, deleteBinned, restoreOrder } from '../order-record';
+import { binOrder, COMANDE_ATTIVE_MAP, deleteBinned, ordersTrouble, restoreOrder } from '../order-record';
+import { missingOrders } from '../orders-missing';
 import { takeaways, timeInTrash, wholeHours } from './takeaway-orders';
 
 const TRASH = 'modal-cestino-asporto';
@@ -74,7 +75,9 @@ export function closeTrash() {
 }
 
 function drawTrash(orders: OpenOrder[], now: number) {
-  const none = spoken('🗑️ Il cestino è vuoto.', '🗑️ The trash is empty.');
+  const none = ordersTrouble.value
+    ? missingOrders()
+    : spoken('🗑️ Il cestino è vuoto.', '🗑️ The trash is empty.');
   render(
     orders.length
       ? html`<ul class="list">${orders.map((order) => row(order, now))}</ul>`
