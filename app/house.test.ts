@@ -57,6 +57,16 @@ test('what time it is, only one module says: a device may be wrong, or in anothe
   expect(clocks.map(([file]) => file)).toEqual([]);
 });
 
+test('who may do something, only one table says', () => {
+  const asked = /\brole\)? *[!=]==? *['"]|\bCURRENT_ROLE *[!=]==?|\.includes\([\w.]*role\)/i;
+  const elsewhere = [...sources].filter(
+    ([file, text]) =>
+      // The sign-in leads each role to its first screen; the technician is none of the company's people.
+      !/^signin\/|^ground\/rights|^staff\/user-list|\.test\.ts$/.test(file) && asked.test(text),
+  );
+  expect(elsewhere.map(([file]) => `${file}: see may(...) in ground/rights.ts`)).toEqual([]);
+});
+
 test('a form is emptied as a whole: a list of its fields forgets the one that it gets next year', () => {
   const emptied = String.raw`\.(value = ''|checked = (true|false));\n`;
   const byHand = new RegExp(`${emptied}.*${emptied}`);

@@ -7,7 +7,7 @@ import type { Database } from 'better-sqlite3';
  * A step only adds, be it a table, an index or a column that may be empty or has a default. So the release before can still
  * work with the database, should somebody have to go back to it.
  */
-const STEPS = [
+export const STEPS = [
   // Databases from before there were steps have these tables already.
   `
   CREATE TABLE IF NOT EXISTS installation (name TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT, WITHOUT ROWID;

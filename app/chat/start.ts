@@ -20,7 +20,7 @@ export function initTeamChat() {
   const email = auth.currentUser?.email;
   if (!button || !email) return;
   // A maintenance worker has a page without the top bar.
-  if (state.CURRENT_ROLE === 'manutentore') document.querySelector('.maintenance-brand')?.append(button);
+  if (isDisplayed('maintenance-dashboard')) document.querySelector('.maintenance-brand')?.append(button);
 
   chat.unsubMyPermissions?.();
   const begin = Date.now() + FIRST_SCREEN;

@@ -28,6 +28,7 @@ const RIGHTS = {
   // Above the stores.
   chooseWorkspace: only(...HEAD_OFFICE, 'receptionist'),
   seeGroup: only(...HEAD_OFFICE, 'receptionist', 'lettore'),
+  workWithoutStore: only('lettore', 'manutentore'),
   justifyMissed: managers,
   manageStores: headOffice,
   manageStaff: headOffice,

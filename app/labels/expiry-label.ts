@@ -28,7 +28,7 @@ export interface PrintJob {
 
 export function jobAt(now: Date, code: string, name: string, option: PhaseOption): PrintJob {
   const after = (hours: number) => formatLabelDate(new Date(now.getTime() + hours * HOUR));
-  const readyStr = option.id === 'thaw' && option.ready! > 0 ? after(option.ready!) : '';
+  const readyStr = option.ready! > 0 ? after(option.ready!) : '';
   return { code, name, option, expireStr: after(option.hours), readyStr, now };
 }
 

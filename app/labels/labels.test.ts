@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { state } from '../ground/state';
 import { loadAllTables, setLanguage } from '../shell/dictionary';
+import { jobAt } from './expiry-label';
 import { batchCode, formatLabelDate, shortDate, shortDateAndTime } from './label-date';
 import { labelJob } from './label-job';
 import { newCode } from './new-code';
@@ -21,6 +22,14 @@ test.each([
   setLanguage('it');
   state.COMPANY_LEGAL_LANG = 'en';
   expect(formatLabelDate(new Date(moment))).toBe(english);
+});
+
+test('a label says when something is ready wherever that takes time, whatever is done with it', () => {
+  const [now, option] = [new Date('2026-01-05T09:30'), { icon: '', label: '', hours: 24 }];
+  const ready = (id: 'thaw' | 'open', hours?: number) =>
+    jobAt(now, '1', 'Torta', { ...option, id, key: 'js_lbl_apertura', ready: hours }).readyStr;
+  expect([ready('thaw', 4), ready('open', 4)]).toEqual(Array(2).fill('Lun 05 Gen - 13:30'));
+  expect([ready('thaw', 0), ready('open')]).toEqual(['', '']);
 });
 
 test('batch codes and short dates have two digits for everything', () => {

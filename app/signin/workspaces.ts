@@ -52,7 +52,7 @@ async function openManagement() {
 
 /** Leads back to the workspace menu; a reader, who has none, is signed out. */
 export async function backToSuperadminMenu() {
-  if (state.CURRENT_ROLE === 'lettore') {
+  if (!may('chooseWorkspace')) {
     await signOut(auth);
     return;
   }

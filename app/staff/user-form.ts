@@ -3,6 +3,7 @@ import { goToForm } from '../frame/list-then-form';
 import { element, emptyFields, field, show } from '../ground/page';
 import { auth } from '../ground/project';
 import { readSoon } from '../ground/reading';
+import { may } from '../ground/rights';
 import type { Role } from '../ground/state';
 import { changesOf } from '../ground/stored';
 import { whileButtonWorks } from '../shell/busy-button';
@@ -154,7 +155,7 @@ async function changeExisting(rights: Rights) {
 
 /** Nobody but a company manager can give the rights back, and there may be no other one. */
 const givesUpOwnRights = ({ email, role }: Rights) =>
-  email === auth.currentUser?.email && role !== 'superadmin';
+  email === auth.currentUser?.email && !may('manageStaff', role);
 
 const isSure = () =>
   showCustomConfirm(
@@ -168,12 +169,10 @@ const isSure = () =>
 
 async function tellSaved({ email, role, locali_assegnati }: Rights) {
   const saved = spoken(html`✅ Utente ${email} salvato con successo!`, html`✅ User ${email} saved!`);
-  const isShutOut = !locali_assegnati.length && !WORK_WITHOUT_STORE.includes(role);
+  const isShutOut = !locali_assegnati.length && !may('workWithoutStore', role);
   const content = isShutOut ? html`${saved}<br /><br />${noStore()}` : saved;
   await showCustomAlert(content, text('js_successo'), '✅');
 }
-
-const WORK_WITHOUT_STORE: Role[] = ['lettore', 'manutentore'];
 
 const noStore = () =>
   spoken(

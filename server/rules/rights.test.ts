@@ -1,13 +1,15 @@
 import { readFileSync } from 'node:fs';
 import { expect, it } from 'vitest';
 import { may, type Right } from '../../app/ground/rights';
+import type { Role } from '../../app/ground/state';
 import type { Fields, StoredDocument, Value } from '../documents/model';
 import { documentGuard } from './guard';
 
 // What a screen offers and the server refuses is lost work. The reverse is no fault: the rules hold for all clients.
 
 type Attempt = [
-  action: 'read' | 'create' | 'update' | 'delete',
+  /** To ask all stores at once is another thing than to read in one. */
+  action: 'read' | 'ask all' | 'create' | 'update' | 'delete',
   path: string,
   before?: Fields,
   change?: Fields,
@@ -72,7 +74,13 @@ const USES: Record<Right, Attempt[] | ((email: string) => Attempt[])> = {
   serveRooms: [['update', store]],
 
   chooseWorkspace: [['read', store]],
-  seeGroup: [['read', 'registri_haccp/1']],
+  seeGroup: [
+    ['read', 'registri_haccp/1'],
+    ...['config', 'macchinari', 'chat_messages', 'checklist', 'gas_config', 'olio_config'].map(
+      (part): Attempt => ['ask all', part],
+    ),
+  ],
+  workWithoutStore: [['read', 'ticket_nc/1']],
   justifyMissed: [['update', 'registri_haccp/1']],
   manageStores: all(store),
   manageStaff: [['read', 'ruoli_utenti/x@example.com'], ...all('ruoli_utenti/x@example.com')],
@@ -94,7 +102,17 @@ const USES: Record<Right, Attempt[] | ((email: string) => Attempt[])> = {
   closeTicket: step('VERIFICATO LOCALE 🟣', 'CHIUSO 🟢', 'operatore_chiusura'),
 };
 
-const ROLES = ['lettore', 'utente', 'manutentore', 'receptionist', 'admin', 'superadmin', 'tech'] as const;
+/** As an object, since the compiler then asks for each role that there is. */
+const ROLES = Object.keys({
+  lettore: true,
+  utente: true,
+  manutentore: true,
+  receptionist: true,
+  admin: true,
+  superadmin: true,
+  tech: true,
+} satisfies Record<Role, true>) as Role[];
+
 const guard = documentGuard(readFileSync('firestore.rules', 'utf8'));
 const stored = (path: string, fields: Fields): StoredDocument => ({
   path,
@@ -119,6 +137,10 @@ it.each(Object.keys(USES) as Right[])(
         change = { x: text('new') },
       ]: Attempt) => {
         if (action === 'read') return guard.read(caller, path, stored(path, before), lookup).allowed;
+        if (action === 'ask all') {
+          const query = { path: '', group: path, equal: new Map(), contains: new Map() };
+          return guard.query(caller, query, lookup).allowed;
+        }
         const written = {
           path,
           ...(action !== 'create' && { before: stored(path, before) }),
