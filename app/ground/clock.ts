@@ -58,8 +58,13 @@ export function heedTheClock() {
   const state = clockState();
   const now = Date.now();
   if (ahead !== null && (!noted || (isOff() && Math.abs(now - noted) >= MINUTE))) {
-    globalThis.localStorage?.setItem(KEPT, `${ahead} ${now}`);
     noted = now;
+    try {
+      globalThis.localStorage?.setItem(KEPT, `${ahead} ${now}`);
+    } catch (error) {
+      // A device without room for it asks the server again.
+      console.warn(error);
+    }
   }
   if (state === told) return;
   told = state;

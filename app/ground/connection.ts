@@ -18,7 +18,7 @@ export function watchServer(looked: (isLost: boolean) => void) {
   let known: string | undefined;
 
   const look = async () => {
-    const id = await answering().catch(heedTheClock);
+    const id = await answering().catch(() => undefined);
     // A server that was started again between two looks has forgotten the streams of this page.
     const broken = id === undefined || (known !== undefined && id !== known);
     if (broken && !isServerLost) await disableNetwork(db);
@@ -27,6 +27,7 @@ export function watchServer(looked: (isLost: boolean) => void) {
     known = id ?? known;
     looked(isServerLost);
     setTimeout(look, isServerLost ? LOST : WELL);
+    if (isServerLost) heedTheClock();
   };
   look();
 }

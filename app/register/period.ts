@@ -6,17 +6,10 @@ import { calendarDay, endOfDay, startOfDay } from '../shell/dates';
 const DAYS_BACK = { oggi: 0, settimana: 7, quindici: 15, mese: 30 };
 export type Preset = keyof typeof DAYS_BACK;
 
-let workingDay = (now: Date) => calendarDay(now);
-
-/** Takes in the day to which a moment belongs for the open store, whose evening may end after midnight. */
-export const readWorkingDayFrom = (dayOf: typeof workingDay) => {
-  workingDay = dayOf;
-};
-
-/** The first and the last calendar day of a period. While the evening before is still at work, it belongs to today. */
+/** The first and the last calendar day of a period. */
 export function daysOf(preset: Preset, now = storeNow()): [first: string, last: string] {
   const today = calendarDay(now);
-  return [preset === 'oggi' ? workingDay(now) : dayAfter(today, -DAYS_BACK[preset]), today];
+  return [dayAfter(today, -DAYS_BACK[preset]), today];
 }
 
 /**
@@ -76,12 +69,19 @@ export const registerDays = shownDays('local-reg-controls', 'filter-date-start',
 
 /** Whether a period up to today was shown, and today is over. */
 export const isDayOver = () =>
-  registerDays.preset !== null &&
-  daysOf(registerDays.preset).join() !==
-    [field('filter-date-start').value, field('filter-date-end').value].join();
+  registerDays.preset !== null && field('filter-date-end').value !== calendarDay();
 
-/** The same, from the first moment to the last. */
+let beginningOfWork = () => startOfDay();
+
+/** Takes in when the working day of the open store has begun: its evening may end after midnight. */
+export const readBeginningFrom = (began: typeof beginningOfWork) => {
+  beginningOfWork = began;
+};
+
+/** The same, from the first moment to the last. As long as the evening before is still at work, it belongs to today. */
 export function registerPeriod(): { from: Date; to: Date } {
   const [first, last] = registerDays.days('settimana');
-  return { from: startOfDay(first), to: endOfDay(last) };
+  const midnight = startOfDay(first);
+  const began = registerDays.preset === 'oggi' ? beginningOfWork() : midnight;
+  return { from: new Date(Math.min(+began, +midnight)), to: endOfDay(last) };
 }

@@ -2,7 +2,7 @@ import type { Subsystem } from '../frame/subsystem';
 import { catalogue } from '../goods/product-record';
 import { whenClockIsKnown } from '../ground/clock';
 import { equipmentRecords } from '../readings/equipment-record';
-import { readWorkingDayFrom } from '../register/period';
+import { readBeginningFrom } from '../register/period';
 import { readDailyModeFrom } from '../shell/print-texts';
 import { checklistView, loadRegistroChecklist } from './archive/checklist-view';
 import { currentDashboardLogs, dayLog, openLocaleChecklist, viewDailyLogDetails } from './archive/day-log';
@@ -45,7 +45,7 @@ import {
   toggleDailyModeUI,
 } from './schedule-card';
 import { CONFIG_FASI } from './schedule-record';
-import { workingDay } from './working-day';
+import { workingDay, workingHours } from './working-day';
 import './workflow.css';
 
 /** The day of a store: its phases, their checks, and the home screen that shows how it goes. */
@@ -117,7 +117,7 @@ export const workflow = {
   },
   ready() {
     readDailyModeFrom(() => CONFIG_FASI.value.daily_mode === true);
-    readWorkingDayFrom((now) => workingDay(now));
+    readBeginningFrom(() => workingHours(workingDay())[0]);
     CONFIG_FASI.whenSet(showSchedule);
     CONFIG_FASI.whenSet(judgeAgain);
     whenClockIsKnown(judgeAgain);

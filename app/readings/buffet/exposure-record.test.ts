@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type BuffetAction, type Exposure, recordOf, timeOnBuffet } from './exposure-record';
 
 const start = new Date(2026, 2, 24, 23, 30).getTime();
@@ -55,4 +55,21 @@ test('the register invents no temperature and no time that an old record lacks',
     },
   );
   expect(record.dati.map(({ valore }) => valore).slice(1, 3)).toEqual(['--°C', '--']);
+});
+
+test('a tablet in another zone writes down when it was here', () => {
+  const withdrawal = {
+    timestamp_fine: start + 20 * MINUTE,
+    operatore_chiusura: 'luca',
+    azione_reso: 'SMALTITO (Food Waste)',
+    note_chiusura: '',
+  } as const;
+  const times = ['Europe/Rome', 'Asia/Bangkok'].map((zone) => {
+    vi.stubEnv('TZ', zone);
+    const { dati } = recordOf(exposure, withdrawal);
+    return [dati[2]!.valore, dati[3]!.valore];
+  });
+  vi.unstubAllEnvs();
+  expect(times[0]).toEqual([expect.stringContaining(':30:00'), expect.stringContaining(':50:00')]);
+  expect(times[1]).toEqual(times[0]);
 });

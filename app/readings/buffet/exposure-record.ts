@@ -1,5 +1,6 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
 import { newBatch, setNew } from '../../ground/arrival';
+import { companyClock } from '../../ground/clock';
 import { follow } from '../../ground/listeners';
 import { onceAnswered, readSoon } from '../../ground/reading';
 import { select } from '../../ground/selection';
@@ -103,7 +104,7 @@ export function recordOf(exposure: Exposure, withdrawal: Withdrawal): BuffetReco
       row('Prodotto Esposto', exposure.prodotto),
       row('Temperatura di Uscita', temperature),
       row('Orario Inizio Esposizione', startTime(exposure)),
-      row('Orario Ritiro', new Date(end).toLocaleTimeString()),
+      row('Orario Ritiro', shownTime(end)),
       row('Azione Eseguita', action, action.includes('SMALTITO') ? 0 : 1),
     ],
   };
@@ -112,7 +113,11 @@ export function recordOf(exposure: Exposure, withdrawal: Withdrawal): BuffetReco
 export const temperatureOut = ({ temp_uscita }: Exposure) => `${temp_uscita ?? '--'}°C`;
 
 export const startTime = ({ timestamp_inizio }: Exposure, style?: Intl.DateTimeFormatOptions) =>
-  timestamp_inizio ? new Date(timestamp_inizio).toLocaleTimeString([], style) : '--';
+  timestamp_inizio ? shownTime(timestamp_inizio, style) : '--';
+
+/** What the company's clock shows, in the way of this device. */
+const shownTime = (moment: number, style?: Intl.DateTimeFormatOptions) =>
+  companyClock(moment).toLocaleTimeString([], { ...style, timeZone: 'UTC' });
 
 const row = (task: string, valore: string, esito: 0 | 1 = 1): RegisterRow => ({
   task,
