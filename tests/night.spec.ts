@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import { expect, STORE, test } from './fixture';
-import { press } from './steps';
+import { answer, press, told } from './steps';
 
 // A pizzeria closes after midnight, on the night on which the clock is put forward, and then has two days off.
 
@@ -106,4 +106,75 @@ test('a pizzeria works from Saturday evening into Sunday, forgets to close the n
     expect.stringMatching(/^29.3.2026 17:10 .* APERTURA .* COMPLETATO anna/),
     expect.stringMatching(/^29.3.2026 23:59 .* CHIUSURA .* PERSA/),
   ]);
+});
+
+test('an inn that closes at two and bakes from three signs each phase for its own day', async ({
+  backstage,
+  workIn,
+}) => {
+  test.slow();
+  const records = {
+    'config/turni': { APERTURA: { start: 3, end: 6 }, CHIUSURA: { start: 18, end: 2 } },
+    'config/checklist': {
+      APERTURA: [question('Forno acceso')],
+      CHIUSURA: [question('Gas chiuso'), { text: 'Freddo', type: 'temp_control' }],
+    },
+    'config/prodotti': {
+      APERTURA: { random: false, items: [{ isCategory: false, name: 'Panna', code: 'P' }] },
+    },
+    'macchinari/1': { name: 'Cella', min: 0, max: 4, photoRule: 'NONE' },
+  };
+  const modules = ['macchinari', 'prodotti'];
+  const page = await workIn(modules, records, { at: at('03-24T04:30') });
+  const given = page.locator('#workflow-list [aria-pressed="true"]');
+  const lot = page.locator('#workflow-list').getByLabel('Lotto');
+  const confirm = page.locator('#btn-save-workflow');
+  const say = (check: string) =>
+    page.getByRole('group', { name: check }).getByRole('button', { name: 'SI' }).click();
+
+  // Neither what was answered and left, nor what stood open all day, tells anything of the next morning.
+  await press(page, 'AVVIA APERTURA');
+  await say('Forno acceso');
+  await lot.fill('L-MARTEDI');
+  await page.clock.setFixedTime(at('03-25T03:10'));
+  await page.locator('#tab-dashboard').click();
+  await press(page, 'AVVIA APERTURA');
+  await expect(lot).toHaveValue('');
+  await expect(given).toHaveCount(0);
+  await say('Forno acceso');
+  await lot.fill('L-MERCOLEDI');
+  await page.clock.setFixedTime(at('03-26T03:10'));
+  await confirm.click();
+  await expect(told(page)).toContainText('aperta da ieri');
+  await answer(page);
+  await expect(lot).toHaveValue('');
+  await expect(given).toHaveCount(0);
+
+  // The evening can be finished by who began in time, though another tablet has written it off.
+  await page.clock.setFixedTime(at('03-26T03:50'));
+  await page.locator('#tab-dashboard').click();
+  await page.locator('#status-chiusura').click();
+  await say('Gas chiuso');
+  const closings = async () =>
+    (await backstage.list('registri_haccp'))
+      .filter(({ fase, data_str }) => fase === 'CHIUSURA' && data_str === '2026-03-25')
+      .map(({ esito, firmato_il }) => `${esito} ${firmato_il}`);
+  await workIn(modules, records, { at: at('03-26T04:01') });
+  await expect.poll(closings).toEqual(['PERSA undefined']);
+  await page.clock.setFixedTime(at('03-26T04:02'));
+  await measure(page, 'Cella');
+  await confirm.click();
+  await expect.poll(closings).toContain(`RITARDO ${+at('03-26T04:02')}`);
+
+  // Nobody closes the new day before it was opened.
+  await expect(page.locator('#status-chiusura')).toHaveText('In Attesa');
+  const early = page.getByRole('button', { name: 'Forza Chiusura Anticipata' });
+  await expect(early).toBeHidden();
+  await press(page, 'AVVIA APERTURA');
+  await say('Forno acceso');
+  await lot.fill('L-GIOVEDI');
+  await page.locator('#workflow-list').getByLabel('Scadenza').fill('2026-04-01');
+  await confirm.click();
+  await expect(page.locator('#status-apertura')).toHaveText('COMPLETATO');
+  await expect(early).toBeVisible();
 });

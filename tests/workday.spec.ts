@@ -127,6 +127,32 @@ test('a day that nobody touched is recorded as missed once, by however many devi
       .toEqual(['APERTURA true', 'APERTURA true', 'CHIUSURA true']);
 });
 
+test('an evening that nobody closed before the store was switched off for two weeks is found afterwards', async ({
+  backstage,
+  workIn,
+}) => {
+  const morning = { 'checklist/1': { fase: 'APERTURA', timestamp: on(9, 8) } };
+  const inRegister = { '/registri_haccp/1': { type: 'checklist', locale: STORE_NAME, timestamp: +on(9, 8) } };
+  const records = { 'config/turni': SCHEDULE, ...morning, ...inRegister };
+  const page = await workIn([], records, { role: 'admin', at: on(9, 23, 30) });
+  const missed = async () =>
+    (await backstage.list('registri_haccp'))
+      .flatMap(({ is_lost, fase, data_str }) => (is_lost ? [`${fase} ${data_str}`] : []))
+      .toSorted();
+  await expect(page.locator('#status-chiusura')).toHaveText('IN RITARDO');
+  await page.locator('#tab-opzioni').click();
+  await page.locator('#card-config-turni > summary').click();
+  const turn = async (outcome: string) => {
+    await page.locator('#master-switch-locale').click();
+    await expect(told(page)).toContainText(outcome);
+    await answer(page);
+  };
+  await turn('DISATTIVATO');
+  await page.clock.setFixedTime(on(24, 7, 30));
+  await turn('stato ATTIVATO');
+  await expect.poll(missed).toEqual(['APERTURA 2026-03-08', 'CHIUSURA 2026-03-08', 'CHIUSURA 2026-03-09']);
+});
+
 test('tablets with a wrong clock say so, record nothing as missed, and sign with the real hour', async ({
   backstage,
   workIn,
@@ -272,7 +298,7 @@ test('a manager sets hours, checks and products, while a colleague does the same
   const page = await workIn(
     ['prodotti'],
     {
-      'config/turni': SCHEDULE,
+      'config/turni': { ...SCHEDULE, CHIUSURA: { start: 19, end: 0, active: true } },
       'config/checklist': { APERTURA: ['Luci accese', 'Porta aperta'].map(check) },
       '/global_products/1': { code: 'L1', name: 'Latte', um1: 'Lt', category: 'Latticini', pos_ven: 'Banco' },
     },
@@ -285,8 +311,12 @@ test('a manager sets hours, checks and products, while a colleague does the same
   await expect(page.locator('#hour-APERTURA-end')).toHaveValue('11');
   await page.locator('#hour-APERTURA-start').fill('0');
   await page.locator('#hour-APERTURA-end').fill('');
+  // An end that was stored as 0 has always been eleven in the evening, and nobody has changed it here.
+  await page.locator('#hour-CHIUSURA-start').fill('18');
   await page.locator('#btn-salva-orari').click();
-  await expect.poll(() => config('turni')).toMatchObject({ APERTURA: { start: 0, end: 11, active: true } });
+  await expect
+    .poll(() => config('turni'))
+    .toMatchObject({ APERTURA: { start: 0, end: 11, active: true }, CHIUSURA: { start: 18, end: 23 } });
   await page.locator('#hour-CHIUSURA-end').fill('26');
   await page.locator('#btn-salva-orari').click();
   await expect(told(page)).toContainText('da 0 a 24');

@@ -1,7 +1,7 @@
 import { companyDay } from '../ground/clock';
 import { perStore, type StoreValue, state } from '../ground/state';
 import { dayOfPhase } from './day';
-import { isFixedPhase, phaseOfRecord } from './phases';
+import { dailyHours, type FixedPhase, finishedBy, hoursIn, isFixedPhase, phaseOfRecord } from './phases';
 import { endingOf } from './recent-records';
 import { CONFIG_FASI } from './schedule-record';
 import { keepsCalendarDay, workingDay } from './working-day';
@@ -25,11 +25,32 @@ export const isSignedHere = (phase: string, day: string) =>
     ? COMPLETED_TODAY.value.includes(phase)
     : endingOf(phase, day) === 'signed';
 
+const isOfSite = (phase: string) => isFixedPhase(phase) && !keepsCalendarDay(state.CURRENT_LOCALE_TYPE);
+
 /** The day for which the open store sees to a phase at a moment. */
 export const dayToSign = (phase: string, now: Date) =>
-  isFixedPhase(phase) && !keepsCalendarDay(state.CURRENT_LOCALE_TYPE)
-    ? dayOfPhase(phase, CONFIG_FASI.value, now, isSignedHere)
-    : companyDay(now);
+  isOfSite(phase) ? dayOfPhase(phase as FixedPhase, CONFIG_FASI.value, now, isSignedHere) : companyDay(now);
+
+/** A phase that somebody has opened: when, and for which day. */
+export interface Opened {
+  phase: string;
+  since: Date;
+  day: string;
+}
+
+/** Whether an opened phase is still being finished, whatever has ended since: its hours, its grace or the whole day. */
+export function isBeingFinished({ phase, since, day }: Opened, now: Date) {
+  const schedule = CONFIG_FASI.value;
+  const hoursOf = (one: FixedPhase) => (schedule.daily_mode ? dailyHours(schedule) : hoursIn(schedule, one));
+  return now < finishedBy(day, isOfSite(phase) ? hoursOf(phase as FixedPhase) : null, since);
+}
+
+/**
+ * The day to which an opened phase belongs at a moment. What is opened in time can be finished for its day; what was left
+ * open until another one tells nothing of that.
+ */
+export const dayOfOpened = (open: Opened, now: Date) =>
+  isBeingFinished(open, now) ? open.day : dayToSign(open.phase, now);
 
 /** Adds phases that are known to be completed to those that were known before. */
 export function addCompleted(...phases: unknown[]) {

@@ -14,7 +14,7 @@ import { lastWorkedDay } from './last-work';
 import { isRecorded, recordLostPhase } from './lost-phase-record';
 import { phaseOfRecord } from './phases';
 import { recentRecords, recordsOf } from './recent-records';
-import { CONFIG_FASI, isRead } from './schedule-record';
+import { CONFIG_FASI, isRead, type Schedule } from './schedule-record';
 import { keepsCalendarDay, workingDay } from './working-day';
 
 /** The days whose records are followed, and the phases of which is known whether they were done. */
@@ -104,21 +104,23 @@ async function recordMissed(store: string) {
   if (!isRead(schedule) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || !may('record')) return;
 
   const now = storeNow();
-  const notKnown = (days?: string[]) =>
+  const today = companyDay(now);
+  const yesterday = dayAfter(today, -1);
+  const notKnown = (days: string[]) =>
     phasesOver(schedule, now, days).filter((one) => !known.has(nameOf(one)));
-  if (notKnown().length === 0) return;
+  // A store that is on again may have missed its last evening before it was switched off.
+  const recent = [...lastDaysInUse(schedule), yesterday, today];
+  if (notKnown(recent).length === 0) return;
   // A device with a wrong clock would tell of phases that are still to come.
   if (!(await askTheHour()) || clockState() !== 'right') {
     if (here === stay) hasFailed.value = true;
     return;
   }
-  const today = companyDay(now);
   const [record, lastDay] = await Promise.all([
     readOnServer(storeRecord(store)),
     lastWorkedDay(store, companyHour(today, 0), { type: state.CURRENT_LOCALE_TYPE, schedule }),
   ]);
   const since = beganAt(record.data());
-  const yesterday = dayAfter(today, -1);
   // After days off, the last evening is still to be judged.
   const days = lastDay && lastDay < yesterday ? [lastDay, yesterday, today] : [yesterday, today];
   for (const one of notKnown(days)) {
@@ -130,6 +132,13 @@ async function recordMissed(store: string) {
     if (isMissed) await recordLostPhase(lost);
     known.add(nameOf(one));
   }
+  for (const one of notKnown(recent)) known.add(nameOf(one));
+}
+
+/** The days around the moment at which a store was switched off: it may have been after midnight. */
+function lastDaysInUse({ CHIUSURA }: Schedule) {
+  const off = CHIUSURA?.attivo_prima?.al;
+  return off ? [dayAfter(companyDay(off), -1), companyDay(off)] : [];
 }
 
 const nameOf = ({ phase, day }: PhaseOver) => `${phase} ${day}`;

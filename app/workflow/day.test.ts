@@ -14,8 +14,13 @@ const signed =
   (phase: string, day: string) =>
     phases.includes(`${phase} ${day}`);
 
-const reopenedAt = (hour: number) =>
-  withStoreSwitched(withStoreSwitched(DEFAULT_SCHEDULE, 'fisso', false, at(0)), 'fisso', true, at(hour));
+/** A store that was switched off and on in turn, in hours of the day. */
+const switchedAt = (...hours: number[]) =>
+  hours.reduce<Schedule>(
+    (schedule, hour, turn) => withStoreSwitched(schedule, 'fisso', turn % 2 === 1, at(0, hour * 60)),
+    DEFAULT_SCHEDULE,
+  );
+const reopenedAt = (hour: number) => switchedAt(-48, hour);
 
 it.each([
   [at(0, 30), DEFAULT_SCHEDULE, 'CHIUSURA', 'lost late'],
@@ -84,6 +89,14 @@ it.each([
   ['the one phase of a day by its hours', inHours, '2026-03-24T16:00', ['APERTURA 23', 'APERTURA 24']],
   ['nothing in a closed store', { ...inHours, APERTURA: { active: false } }, '2026-03-24T16:00', []],
   ['nothing of the day on which the store was closed', reopenedAt(8), '2026-03-24T13:00', ['APERTURA 24']],
+  [
+    'the evening on which it was closed late',
+    switchedAt(-0.5, 8),
+    '2026-03-24T12:00',
+    ['APERTURA 23', 'CHIUSURA 23'],
+  ],
+  ['no evening on which it was closed before', switchedAt(-1.5, 8), '2026-03-24T12:00', ['APERTURA 23']],
+  ['nothing of days off that a second try follows', switchedAt(-48, 8, 8.1, 8.2), '2026-03-24T12:00', []],
   [
     'no phase that the schedule does not name',
     { CHIUSURA: { end: 12 } },

@@ -82,10 +82,12 @@ function cardOf(phase: FixedPhase | null, isDone: boolean, schedule: Schedule, d
   });
 }
 
+/** Nobody closes a day that has not been opened: in the first hours of one, that would be the evening before. */
 const mayCloseEarly = (phase: FixedPhase | null, schedule: Schedule, day: PhaseOfDay[]) =>
   !schedule.daily_mode &&
   phase !== 'CHIUSURA' &&
-  day.some(({ phase, state }) => phase === 'CHIUSURA' && (state === 'waiting' || state === 'loading'));
+  day.some(({ phase, state }) => phase === 'CHIUSURA' && state === 'waiting') &&
+  !day.some(({ phase, state }) => phase === 'APERTURA' && state !== 'completed' && state !== 'lost');
 
 const earlyClosing = () => html`
   <p class="early">

@@ -16,9 +16,12 @@ export interface Hours {
 
 export type PhaseState = 'waiting' | 'due' | 'late' | 'lost';
 
+/** The end of a phase that has none, or 0. */
+export const USUAL_END = 23;
+
 /** The hours of an entry. What ends at or before its start ends on the next day. */
 export function hoursOf({ start = 0, end }: PhaseEntry = {}): Hours {
-  const last = end || 23;
+  const last = end || USUAL_END;
   return { start, end: last > start ? last : last + 24 };
 }
 
@@ -34,12 +37,22 @@ export function stateOn(day: string, hours: Hours, now: Date): PhaseState {
 }
 
 /** The moment from which a phase of a day can no longer be completed: at the latest, it begins again. */
-export const deadlineOf = (day: string, { start, end }: Hours) =>
-  companyHour(day, Math.min(end + GRACE_HOURS, start + 24));
+export const deadlineOf = (day: string, { start, end }: Hours, grace = GRACE_HOURS) =>
+  companyHour(day, Math.min(end + grace, start + 24));
 
-/** Whether a phase was in use before it ended on a day. Where it was switched on only later, nobody has missed it. */
-export const wasInUse = ({ attivo_dal = 0 }: PhaseEntry = {}, day: string, { end }: Hours) =>
-  attivo_dal < companyHour(day, end).getTime();
+/**
+ * Until when somebody can finish a phase of a day who has opened it in time: they have as long as its grace, from then on
+ * and after its deadline. Later it was left open.
+ */
+export const finishedBy = (day: string, hours: Hours | null, opened: Date) =>
+  new Date(Math.max(+opened + GRACE_HOURS * 3_600_000, hours ? +deadlineOf(day, hours, 2 * GRACE_HOURS) : 0));
+
+/** Whether a phase was in use when it ended on a day. Where it was switched off by then, nobody has missed it. */
+export function wasInUse({ attivo_dal = 0, attivo_prima }: PhaseEntry = {}, day: string, { end }: Hours) {
+  const ended = companyHour(day, end).getTime();
+  const { dal = 0, al = 0 } = attivo_prima ?? {};
+  return attivo_dal < ended || (dal < ended && ended <= al);
+}
 
 /** Whether a phase of a day that is signed now is recorded as late: from its end on, without grace. */
 export function isSignedLate(phase: string, day: string, schedule: Schedule, now: Date): boolean {

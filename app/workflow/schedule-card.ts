@@ -7,6 +7,7 @@ import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { updatePhaseDropdowns } from './phase-selects';
+import { USUAL_END } from './phases';
 import {
   hoursToStore,
   isHour,
@@ -89,8 +90,12 @@ function switched(turn: (control: HTMLInputElement) => unknown) {
 export function loadTurniConfig() {
   const store = openStore();
   if (!store) return;
+  // Who follows it anew first hears what this device remembers: the store's switch may have been turned since.
+  let isKnown = isRead(CONFIG_FASI.value);
   follow('unsubTurniConfig', scheduleOf(store), (snapshot) => {
-    CONFIG_FASI.value = scheduleFrom(snapshot.data());
+    const isOld = isKnown && snapshot.metadata.fromCache;
+    isKnown = false;
+    if (!isOld) CONFIG_FASI.value = scheduleFrom(snapshot.data());
   });
 }
 
@@ -103,7 +108,7 @@ export function showSchedule(schedule: Schedule) {
   field('loc-daily-mode').defaultChecked = schedule.daily_mode === true;
   field('loc-daily-h24').defaultChecked = schedule.daily_h24 !== false;
   riempiOrariInput({ ...DEFAULT_SCHEDULE, ...schedule });
-  fillHours('daily', schedule.daily_start ?? 8, schedule.daily_end || 23);
+  fillHours('daily', schedule.daily_start ?? 8, schedule.daily_end || USUAL_END);
   toggleDailyModeUI(field('loc-daily-mode').checked);
   toggleDailyH24(field('loc-daily-h24').checked);
 }
@@ -113,7 +118,7 @@ const forgetTypedHours = () => element<HTMLFormElement>('time-blocks-container')
 export function riempiOrariInput(schedule: Schedule) {
   for (const phase of ['APERTURA', 'TURNO', 'CHIUSURA'] as const) {
     const entry = schedule[phase];
-    if (entry) fillHours(phase, entry.start, entry.end);
+    if (entry) fillHours(phase, entry.start, entry.end || USUAL_END);
   }
 }
 

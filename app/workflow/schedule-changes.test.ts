@@ -31,8 +31,9 @@ it('gives a store the phases that its schedule lacks when it is switched on', ()
     ...{ TURNO: { start: 14, end: 16, active: false }, CHIUSURA: { start: 18, end: 23, active: true } },
   });
   const van = withStoreSwitched({ SOSTA: { start: 5, end: 9 } }, 'mobile', false, NOW);
-  expect(van.SOSTA).toEqual({ start: 5, end: 9, active: false });
-  expect(van.FINE_CORSA).toEqual({ start: 0, end: 23, active: false });
+  const off = { active: false, attivo_prima: { dal: 0, al: NOW.getTime() } };
+  expect(van.SOSTA).toEqual({ start: 5, end: 9, ...off });
+  expect(van.FINE_CORSA).toEqual({ start: 0, end: 23, ...off });
   expect(isStoreOn(van, 'mobile')).toBe(false);
 });
 

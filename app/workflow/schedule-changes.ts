@@ -8,11 +8,13 @@ export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
   return first !== undefined && first.active !== false;
 }
 
-/** Switches a phase on or off. One that comes back has missed nothing while it was off. */
+/** Switches a phase on or off. One that comes back has missed nothing while it was off, but what it had missed before. */
 const switched = (entry: PhaseEntry, active: boolean, now: Date): PhaseEntry => ({
   ...entry,
   active,
   ...(active && entry.active === false && { attivo_dal: now.getTime() }),
+  ...(!active &&
+    entry.active !== false && { attivo_prima: { dal: entry.attivo_dal ?? 0, al: now.getTime() } }),
 });
 
 /** Switches a whole store on or off. Its shift change goes off with it, and comes back only by itself. */

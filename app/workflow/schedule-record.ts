@@ -23,6 +23,8 @@ export interface PhaseEntry {
   active?: boolean;
   /** Since when the store uses it again, in epoch milliseconds. */
   attivo_dal?: number;
+  /** From when until when the store had used it before. */
+  attivo_prima?: { dal: number; al: number };
 }
 
 /** How a store divides its day. */
@@ -66,13 +68,19 @@ export function scheduleFrom(stored: Schedule | undefined): Schedule {
 
 const entry = (stored: unknown): PhaseEntry | undefined => {
   if (typeof stored !== 'object' || stored === null) return undefined;
-  const { start, end, active, attivo_dal } = stored as Record<string, unknown>;
+  const { start, end, active, attivo_dal, attivo_prima } = stored as Record<string, unknown>;
   return {
     ...(hour(start) !== undefined && { start: hour(start) }),
     ...(hour(end) !== undefined && { end: hour(end) }),
     ...(typeof active === 'boolean' && { active }),
     ...(typeof attivo_dal === 'number' && { attivo_dal }),
+    ...(isPeriod(attivo_prima) && { attivo_prima }),
   };
+};
+
+const isPeriod = (stored: unknown): stored is { dal: number; al: number } => {
+  const { dal, al } = (stored ?? {}) as Record<string, unknown>;
+  return typeof dal === 'number' && typeof al === 'number';
 };
 
 const simple = (stored: unknown) => (typeof stored === 'boolean' ? stored : hour(stored));

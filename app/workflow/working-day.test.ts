@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { companyDay } from '../ground/clock';
+import { state } from '../ground/state';
+import { dayOfOpened, dayToSign } from './completed-today';
 import { dayOfPhase, phaseNow, phasesOfDay, phasesOver } from './day';
 import { lostPhaseRecords } from './lost-phase-record';
 import { deadlineOf } from './phases';
-import { DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
+import { CONFIG_FASI, DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
 import { type Workplace, workingDay, workingHours } from './working-day';
 
 const fixed = (schedule: Schedule): Workplace => ({
@@ -21,6 +23,7 @@ const PLACES = {
   kiosk: fixed({ APERTURA: { start: 5, end: 8 }, CHIUSURA: { start: 22, end: 4 } }),
   'one phase': fixed({ daily_mode: true, daily_h24: false, daily_start: 10, daily_end: 23 }),
   'one phase at night': fixed({ daily_mode: true, daily_h24: false, daily_start: 18, daily_end: 4 }),
+  'around the clock': fixed({ daily_mode: true, daily_h24: false, daily_start: 8, daily_end: 8 }),
   'night and day': fixed({ daily_mode: true }),
   van: { type: 'mobile', schedule: {} },
   room: { type: 'rooms', schedule: { daily_mode: true } },
@@ -35,6 +38,7 @@ test.each<[keyof typeof PLACES, hour: string]>([
   ['kiosk', '05:00'],
   ['one phase', '04:00'],
   ['one phase at night', '06:00'],
+  ['around the clock', '08:00'],
   ['night and day', '04:00'],
   ['van', '00:00'],
   ['room', '00:00'],
@@ -67,6 +71,43 @@ test.each<[string, keyof typeof PLACES, 'APERTURA' | 'CHIUSURA', now: string, da
   const isSigned = (_phase: string, of: string) => of === `2026-03-${signed}`;
   const { schedule } = PLACES[name];
   expect(dayOfPhase(phase, schedule, new Date(`2026-03-${now}`), isSigned)).toBe(`2026-03-${day}`);
+});
+
+test.each<
+  [string, keyof typeof PLACES, phase: string, since: string, now: string, opened: string, belongs: string]
+>([
+  ['an evening', 'trattoria', 'CHIUSURA', '24T22:50', '25T01:10', '24', '24'],
+  ['an evening that was left open', 'trattoria', 'CHIUSURA', '24T22:50', '25T08:00', '24', '25'],
+  ['an evening whose grace ends with its day', 'pizzeria', 'CHIUSURA', '25T03:50', '25T04:02', '24', '24'],
+  ['a long evening', 'pizzeria', 'CHIUSURA', '24T23:10', '25T04:20', '24', '24'],
+  ['an evening while others open', 'kiosk', 'CHIUSURA', '25T05:50', '25T06:05', '24', '24'],
+  ['an opening', 'bakery', 'APERTURA', '24T07:50', '24T08:20', '24', '24'],
+  ['an opening that was left open', 'bakery', 'APERTURA', '24T04:30', '25T03:10', '24', '25'],
+  ['the one phase', 'one phase at night', 'APERTURA', '25T05:50', '25T06:05', '24', '24'],
+  [
+    'the one phase that lasts until it begins',
+    'around the clock',
+    'APERTURA',
+    '25T07:50',
+    '25T08:10',
+    '24',
+    '24',
+  ],
+  ['the same, left open', 'around the clock', 'APERTURA', '24T08:10', '25T08:10', '24', '25'],
+  ['a night shift', 'night and day', 'APERTURA', '25T03:50', '25T04:10', '24', '24'],
+  ['a check that was left open', 'night and day', 'APERTURA', '24T15:00', '25T04:10', '24', '25'],
+  ['the end of a trip', 'van', 'FINE_CORSA', '24T23:50', '25T00:10', '24', '24'],
+  ['the beginning of a trip, left open', 'van', 'INIZIO_CORSA', '24T08:00', '25T00:30', '24', '25'],
+  ['a cleaning', 'room', 'APERTURA', '24T23:50', '25T00:10', '24', '24'],
+  ['a cleaning that was left open', 'room', 'APERTURA', '24T10:00', '25T00:30', '24', '25'],
+])('%s: a %s opens %s at %s, and signs it at %s', (_, name, phase, since, now, opened, belongs) => {
+  const { type, schedule } = PLACES[name];
+  state.CURRENT_LOCALE_TYPE = type!;
+  CONFIG_FASI.value = schedule;
+  const opening = new Date(`2026-03-${since}`);
+  const day = dayToSign(phase, opening);
+  const signed = dayOfOpened({ phase, since: opening, day }, new Date(`2026-03-${now}`));
+  expect([day, signed]).toEqual([`2026-03-${opened}`, `2026-03-${belongs}`]);
 });
 
 const HALF_AN_HOUR = 30 * 60_000;

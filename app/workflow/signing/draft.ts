@@ -2,7 +2,6 @@ import { companyDay } from '../../ground/clock';
 import type { Fridge, Minibar } from '../minibar/minibar';
 import type { Answer, Opening, OpenPhase } from './open-phase';
 import { productKey } from './phase-tasks';
-import { isOfYesterday } from './signature';
 
 /** What has been entered in a phase that nobody has signed yet. Each device keeps its own. */
 export interface Draft {
@@ -57,17 +56,17 @@ export function keepDraft(open: OpenPhase) {
 
 /**
  * What has been entered in a phase before. What belongs to another stop of the vehicle stays there, and what was answered
- * yesterday tells nothing of today; but what a guest has taken is still to be charged.
+ * for one day tells nothing of another; but what a guest has taken is still to be charged.
  */
-export function keptDraft({ store, phase, place, since }: Opening): {
+export function keptDraft({ store, phase, place, day }: Opening): {
   draft?: Partial<Draft>;
   bearings?: Bearings;
 } {
   const bearings = kept<Bearings>(bearingsKey(store, phase));
   if (bearings?.place !== undefined && bearings.place !== place) return {};
   const draft = kept<Partial<Draft>>(draftKey(store, phase));
-  const day = bearings?.day ?? (bearings?.since && companyDay(bearings.since));
-  const isOld = day ? isOfYesterday({ phase, day }, since) : false;
+  const before = bearings?.day ?? (bearings?.since && companyDay(bearings.since));
+  const isOld = before !== undefined && before !== day;
   return { draft: isOld ? { minibarState: draft?.minibarState } : draft, bearings };
 }
 

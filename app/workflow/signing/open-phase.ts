@@ -1,6 +1,7 @@
 import type { Product } from '../../goods/product-record';
 import type { Equipment } from '../../readings/equipment-record';
 import type { Check } from '../checks-record';
+import type { Opened } from '../completed-today';
 import { type Fridge, isSameGuest, type Minibar, minibarOf } from '../minibar/minibar';
 import type { PhaseProducts } from '../product-checks-record';
 import type { Bearings, Draft } from './draft';
@@ -32,17 +33,12 @@ export interface PhaseMachine extends Pick<Equipment, 'type' | 'photoRule'> {
 }
 
 /** Which phase is opened, and what its opener has said. */
-export interface Opening {
+export interface Opening extends Opened {
   store: string;
-  phase: string;
   /** Where a vehicle has stopped. */
   place: string;
   /** It was asked for before its hours. */
   early: boolean;
-  /** When that was. */
-  since: Date;
-  /** The day for which it is signed. What is opened in time can be finished, and belongs to that day. */
-  day: string;
 }
 
 /** A phase as it stands open: what it asks for, and what has been entered so far. */

@@ -9,18 +9,18 @@ import { JUST_MEASURED_MACHINES, waitingPhase } from '../../readings/hand-off';
 import { showCustomAlert, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
-import { addCompleted, forgetCompleted } from '../completed-today';
+import { addCompleted, dayOfOpened, forgetCompleted } from '../completed-today';
 import { phaseName } from '../phase-texts';
-import { isRepeatable, isSignedLate } from '../phases';
+import { isSignedLate } from '../phases';
 import { recentRecords } from '../recent-records';
 import { CONFIG_FASI } from '../schedule-record';
 import { workingDay } from '../working-day';
 import { dropDraft, isDraftKept, keepDraft } from './draft';
 import type { OpenPhase } from './open-phase';
 import { enter, hold, openPhase } from './opened-phase';
-import { isOfYesterday, type Missing, missingIn } from './signature';
+import { type Missing, missingIn } from './signature';
 import { AlreadySigned, signPhase, signRoom } from './signing-record';
-import { endedFor, openWith, tellEnded } from './start-workflow';
+import { endedMeanwhile, openWith, tellEnded } from './start-workflow';
 
 /** Signs the open phase, once all that it asks for has been entered. */
 export async function saveWorkflow() {
@@ -29,8 +29,8 @@ export async function saveWorkflow() {
   const signer = auth.currentUser;
   if (!signer) return showCustomAlert(text('js_err_no_utente'), text('js_errore'));
   const now = storeNow();
-  if (isOfYesterday(open, now)) return beginNewDay(open);
-  const ending = endedElsewhere(open);
+  if (dayOfOpened(open, now) !== open.day) return beginNewDay(open);
+  const ending = endedElsewhere(open, now);
   if (ending) {
     // Nobody can sign these answers any more, and those of tomorrow are others.
     dropDraft(open, open.record);
@@ -67,9 +67,9 @@ export async function saveWorkflow() {
 }
 
 /** How the phase has ended without this signature, if so. In a room, each device signs for what it has seen to. */
-function endedElsewhere({ record, phase, day, minibar }: OpenPhase) {
-  if (recentRecords.value.has(record)) return 'signed';
-  return isRepeatable(phase) || minibar ? undefined : endedFor(phase, day);
+function endedElsewhere(open: OpenPhase, now: Date) {
+  if (recentRecords.value.has(open.record)) return 'signed';
+  return open.minibar ? undefined : endedMeanwhile(open, now);
 }
 
 /** A phase that stands open while its record turns up is done: in another tab, or by a signature without an answer. */
@@ -109,10 +109,12 @@ function close({ record }: OpenPhase) {
   if (isDisplayed('mode-workflow')) setMode('dashboard');
 }
 
-/** Lets somebody see to the phase again as it stands today. */
+/** Lets somebody see to the phase again as it stands today, if it is due by now. */
 async function beginNewDay(open: OpenPhase) {
+  const { store, phase, place } = open;
   const since = storeNow();
-  await openWith({ ...open, since });
+  await openWith({ store, phase, place, early: false, since });
+  if (openPhase.value?.since === open.since) return close(open);
   if (openPhase.value?.since !== since) return;
   const words = spoken(
     html`Questa fase era aperta da ieri. Rispondi di nuovo per oggi, e firma.`,
@@ -123,10 +125,10 @@ async function beginNewDay(open: OpenPhase) {
 
 /** What was kept without a network and is refused later can still be signed again. */
 function takeBack(open: OpenPhase) {
-  const { store, phase } = open;
+  const { store, phase, day } = open;
   if (isDraftKept(open)) return;
   keepDraft(open);
-  if (openStore() === store) forgetCompleted(phase);
+  if (openStore() === store && day === workingDay()) forgetCompleted(phase);
 }
 
 /** Says what is missing, and leads to the first row that lacks something. */

@@ -1,8 +1,9 @@
 import { beforeAll, expect, it, test } from 'vitest';
 import { loadTable } from '../../shell/dictionary';
-import { DEFAULT_SCHEDULE } from '../schedule-record';
+import { dayOfOpened } from '../completed-today';
+import { CONFIG_FASI, DEFAULT_SCHEDULE } from '../schedule-record';
 import type { Answer, OpenPhase } from './open-phase';
-import { isOfYesterday, missingIn, signedRecords } from './signature';
+import { isSignedAt, missingIn, signedRecords } from './signature';
 
 beforeAll(() => loadTable('it'));
 
@@ -107,7 +108,8 @@ test.each<[string, string, Date, boolean, Date]>([
   ['after the clock has struck four', '2026-03-28', at(29, 4, 5), true, new Date(+at(29, 0) - 1)],
 ])('a closing signed %s belongs to its evening', (_, day, now, isOld, recorded) => {
   const closing = phase({ Luci: YES, Gas: YES }, { phase: 'CHIUSURA', day });
-  expect(isOfYesterday(closing, now)).toBe(isOld);
+  CONFIG_FASI.value = DEFAULT_SCHEDULE;
+  expect(dayOfOpened(closing, now) !== day).toBe(isOld);
   const { storeCopy, registerCopy } = signedRecords(
     closing,
     DEFAULT_SCHEDULE,
@@ -117,6 +119,8 @@ test.each<[string, string, Date, boolean, Date]>([
   expect(storeCopy.timestamp.toDate()).toEqual(recorded);
   expect(storeCopy.data_stringa).toBe(recorded.toLocaleString());
   expect(storeCopy.is_late).toBe(recorded.getHours() === 23);
+  // Another tab may have signed the same phase a little later.
+  expect([0, 2000].map((later) => isSignedAt(storeCopy, new Date(+now + later)))).toEqual([true, false]);
   // People read when it was really signed.
   for (const copy of [storeCopy, registerCopy]) expect(copy.firmato_il ?? +recorded).toBe(+now);
 });

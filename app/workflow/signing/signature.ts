@@ -1,11 +1,10 @@
 import { Timestamp } from 'firebase/firestore';
-import { companyHour, companyPeriod } from '../../ground/clock';
-import { operatorName, type RegisterRow } from '../../register/register-record';
+import { companyPeriod } from '../../ground/clock';
+import { doneAt, operatorName, type RegisterRow } from '../../register/register-record';
 import { text } from '../../shell/dictionary';
 import { type ChecklistRecord, originOf, type StoredChecklist } from '../checklist-record';
-import { dayToSign } from '../completed-today';
 import { markIncomplete, minibarLines, minibarRows, type Settled } from '../minibar/minibar';
-import { END_OF_NIGHT, isSignedLate } from '../phases';
+import { isSignedLate } from '../phases';
 import type { Schedule } from '../schedule-record';
 import type { OpenPhase, ProductRow } from './open-phase';
 import { productText } from './phase-tasks';
@@ -30,10 +29,6 @@ export function isAnswered({ answers }: OpenPhase, question: string) {
 
 export const hasLot = ({ lotto, scadenza }: ProductRow) => lotto.trim() !== '' && scadenza !== '';
 
-/** Whether a phase was left open over night: what was answered and read in it tells nothing of today. */
-export const isOfYesterday = ({ phase, day }: Pick<OpenPhase, 'phase' | 'day'>, now: Date) =>
-  now >= companyHour(day, 24 + END_OF_NIGHT) && dayToSign(phase, now) !== day;
-
 /** The machines to read, each as often as it is listed. */
 const machinesOf = ({ blocks }: OpenPhase) => blocks.flatMap(({ machines }) => machines);
 
@@ -43,8 +38,12 @@ export interface Signer {
 }
 
 /** The moment that a signature bears: after midnight, the work of an evening still lies in its own day. */
-export const signedAt = ({ day }: OpenPhase, now: Date) =>
+const signedAt = ({ day }: OpenPhase, now: Date) =>
   new Date(Math.min(now.getTime(), companyPeriod(day)[1].getTime()));
+
+/** Whether a record bears the signature of this moment: after midnight, all of them lie in the last one of their day. */
+export const isSignedAt = ({ timestamp, firmato_il }: StoredChecklist, moment: Date) =>
+  doneAt({ timestamp: timestamp.toMillis(), firmato_il }) === moment.getTime();
 
 /** Both copies of the record of a signed phase. In a room, `settled` says what came of its minibar. */
 export function signedRecords(

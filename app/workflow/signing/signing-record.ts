@@ -10,7 +10,7 @@ import { chargedBills, inventoryOf, settle } from '../minibar/minibar';
 import { fridgeOf, roomRecord } from '../minibar/minibar-record';
 import type { Schedule } from '../schedule-record';
 import type { OpenPhase } from './open-phase';
-import { type Signer, signedAt, signedRecords } from './signature';
+import { isSignedAt, type Signer, signedRecords } from './signature';
 
 /** An identifier for both copies of a record that is still to be signed. */
 export const newRecord = (store: string) => doc(checklistsOf(store)).id;
@@ -36,7 +36,7 @@ export const signRoom = (open: OpenPhase, schedule: Schedule, signer: Signer, mo
       transaction.get(roomRecord(store)),
       transaction.get(doc(checklistsOf(store), record)),
     ]);
-    if (signed.exists()) return expectOwn(signed.data(), open, moment);
+    if (signed.exists()) return expectOwn(signed.data(), moment);
     const now = fridgeOf(room.data());
     const before = open.fridgeBefore ?? now;
     const settled = settle(minibar ?? {}, before, now);
@@ -54,11 +54,11 @@ export const signRoom = (open: OpenPhase, schedule: Schedule, signer: Signer, mo
 async function unlessSigned(error: Error, open: OpenPhase, moment: Date) {
   if (error instanceof AlreadySigned || (error instanceof NoAnswer && error.outcome !== 'unknown'))
     throw error;
-  expectOwn(await arrivedBefore(doc(checklistsOf(open.store), open.record), error), open, moment);
+  expectOwn(await arrivedBefore(doc(checklistsOf(open.store), open.record), error), moment);
 }
 
-function expectOwn({ timestamp }: StoredChecklist, open: OpenPhase, moment: Date) {
-  if (timestamp.toMillis() !== signedAt(open, moment).getTime()) throw new AlreadySigned();
+function expectOwn(stored: StoredChecklist, moment: Date) {
+  if (!isSignedAt(stored, moment)) throw new AlreadySigned();
 }
 
 function addRecords(

@@ -5,7 +5,7 @@ import { latestOnly } from '../../ground/latest';
 import { openStore, state, stay } from '../../ground/state';
 import { showCustomAlert, showCustomPrompt, showFailure, whileBusy } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
-import { dayToSign, isSignedHere } from '../completed-today';
+import { dayToSign, isBeingFinished, isSignedHere, type Opened } from '../completed-today';
 import { tellTooEarly } from '../home-fixed';
 import { hoursIn, isFixedPhase, isRepeatable, stateOn } from '../phases';
 import { endingOf } from '../recent-records';
@@ -43,7 +43,7 @@ async function askForPlace(phase: string) {
 const nextOpening = latestOnly();
 
 /** Opens a phase for the first time, or again after a reading: then nobody is asked twice what they have said. */
-export async function openWith(wanted: Omit<Opening, 'day'>) {
+export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) {
   const { store, phase, place } = wanted;
   const shown = openPhase.value;
   if (shown?.isBeingSigned && shown.phase === phase && shown.place === place) return setMode('workflow');
@@ -60,8 +60,8 @@ export async function openWith(wanted: Omit<Opening, 'day'>) {
   );
   if (!isWanted()) return;
   if (!isReady) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
-  const opening = { ...wanted, day: dayToSign(phase, wanted.since) };
-  const refusal = refuse(opening);
+  const opening = { ...wanted, day: wanted.day ?? dayToSign(phase, wanted.since) };
+  const refusal = wanted.day ? refuseAgain(opening) : refuse(opening);
   if (refusal) return refusal;
   currentWorkflowPhase = phase;
 
@@ -103,9 +103,21 @@ export const tellEnded = (ending: 'signed' | 'lost') =>
       );
 
 /** How a phase of a day has ended, if nobody can sign it any more. The one phase of a day can be signed late. */
-export function endedFor(phase: string, day: string) {
+function endedFor(phase: string, day: string) {
   const ending = isSignedHere(phase, day) ? 'signed' : endingOf(phase, day);
   return ending === 'lost' && CONFIG_FASI.value.daily_mode ? undefined : ending;
+}
+
+/** How an opened phase has ended without its signature, if so. Who is finishing it may be later than whoever missed it. */
+export function endedMeanwhile(open: Opened, now: Date) {
+  const ending = isRepeatable(open.phase) ? undefined : endedFor(open.phase, open.day);
+  return ending === 'lost' && isBeingFinished(open, now) ? undefined : ending;
+}
+
+/** Says why a phase cannot be gone on with after a reading, if so. */
+function refuseAgain(opening: Opening) {
+  const ending = endedMeanwhile(opening, storeNow());
+  return ending && tellEnded(ending);
 }
 
 /** Says why a phase cannot be opened now, if so. */
