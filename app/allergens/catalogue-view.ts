@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { noteOn } from '../frame/group-view';
 import { listThenForm } from '../frame/list-then-form';
 import { showManagementView } from '../frame/screens';
@@ -105,7 +105,7 @@ const row = (sheet: Listed<AllergenSheet>) => {
     <li class="group-record product-record">
       <div>
         <strong>${nome}</strong>
-        ${isEdited(sheet) && html`<span class="muted small">(${text('js_alg_modificata')})</span>`}
+        ${isEdited(sheet) ? html`<span class="muted small">(${text('js_alg_modificata')})</span>` : nothing}
         <p class="group-facts muted small">
           <span>${is_digital ? '✍️ App' : '📄 PDF'}</span> <span>${categoryIcon(categoria)} ${categoria}</span>
         </p>
