@@ -89,7 +89,10 @@ test('a cylinder comes from the supplier, is changed in three taps, given back b
   await answer(boss, 'Conferma');
   const receipt = boss.locator('#print-content');
   await expect(receipt).toContainText('GAS SRL');
-  await expect(receipt.locator('tbody tr')).toHaveText([/L. 77.*2\/3\/2026.* gg.*Trattoria/s]);
+  await expect(receipt.locator('tbody tr')).toHaveText([
+    /L. 77.*2\/3\/2026.* gg.*Trattoria/s,
+    /Firma Mittente/,
+  ]);
   await expect(card(boss, GAS).locator('summary')).toContainText(['2', '0']);
   const records = await backstage.list('registri_haccp');
   expect(records.map(({ esito }) => esito).sort()).toEqual([

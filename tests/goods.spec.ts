@@ -211,6 +211,8 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   // Each page says whose it is, and of which days.
   await expect(boss).toHaveTitle(new RegExp(`ALBO FORNITORI.* · ${STORE_NAME.toUpperCase()} · Dal `, 'i'));
   await expect(paper.getByRole('row', { name: 'PESCHERIA DEL PORTO' })).toContainText('C(0%)');
+  // What keeps together on a page: nobody signs an empty one.
+  await expect(paper.locator('.signed')).toContainText(/PESCHERIA DEL PORTO.*Visto Approvazione/s);
   await expect(paper).toContainText('ID: ALBO-');
   await boss.evaluate(() => dispatchEvent(new Event('afterprint')));
   await expect(paper).toBeEmpty();

@@ -5,14 +5,14 @@ import { readSoon } from '../ground/reading';
 import { state } from '../ground/state';
 import { dateAndTimeText, dateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
-import { footerSpace, type Paper } from '../shell/print';
+import { footerSpace, type Paper, signedRows } from '../shell/print';
 import { daysText, knownDate, today } from './cylinder-texts';
 import type { Return } from './delivery-record';
 import { daysHeld, type EmptyCylinder } from './stock';
 
 /** What goes with the empties, and what the supplier's bill for rent and deposits is checked against. */
 export async function returnReceipt(store: string, returned: Return): Promise<Paper> {
-  const { id_documento, tipo_gas, fornitore, dettaglio_bombole: empties, timestamp, operatore } = returned;
+  const { id_documento, tipo_gas, fornitore, dettaglio_bombole: empties, timestamp } = returned;
   const company = await readSoon(companyData()).then(
     (found) => found.data(),
     (error) => void console.warn('Errore lettura dati azienda', error),
@@ -54,13 +54,13 @@ export async function returnReceipt(store: string, returned: Return): Promise<Pa
             <th>${text('js_gas_th_prov')}</th>
           </tr>
         </thead>
-        <tbody>${empties.map((empty) => emptyRow(empty, store, timestamp))}</tbody>
+        ${signedRows(
+          empties.map((empty) => emptyRow(empty, store, timestamp)),
+          6,
+          signatures(returned),
+        )}
         <tfoot>${footerSpace(6)}</tfoot>
       </table>
-      <section class="return-signatures">
-        <p>${text('js_gas_firma_mitt')}<br />(${operatore})</p>
-        <p>${text('js_gas_firma_vett')}<br />(${fornitore.toUpperCase()})</p>
-      </section>
       <footer class="report-footer-fixed">
         <span>${text('js_gas_bolla_gen')} ${dateAndTimeText(storeNow())}</span>
         <span>${text('js_gas_matrice')}</span>
@@ -69,6 +69,13 @@ export async function returnReceipt(store: string, returned: Return): Promise<Pa
     `,
   };
 }
+
+const signatures = ({ operatore, fornitore }: Return) => html`
+  <div class="return-signatures">
+    <p>${text('js_gas_firma_mitt')}<br />(${operatore})</p>
+    <p>${text('js_gas_firma_vett')}<br />(${fornitore.toUpperCase()})</p>
+  </div>
+`;
 
 const companyLines = ({ ragione_sociale, piva, sede_legale }: CompanyData = {}) =>
   ragione_sociale
@@ -105,6 +112,6 @@ const PAGE_STYLE = `
   .return-parties { text-align: right; }
   .return-summary { margin: 12px 0; font-size: 1.15em; }
   .serial { font-family: monospace; }
-  .return-signatures { display: flex; justify-content: space-between; gap: 80px; margin-top: 50px; padding-bottom: 35px; break-before: avoid; break-inside: avoid; }
+  .return-signatures { display: flex; justify-content: space-between; gap: 80px; margin-top: 50px; }
   .return-signatures p { flex: 1; padding-top: 6px; border-top: 1px solid #000; text-align: center; }
 `;

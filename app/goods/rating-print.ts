@@ -6,7 +6,7 @@ import { dateText, legalDateText } from '../shell/dates';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { printLine } from '../shell/pdf';
-import { beginPrint, footerSpace, type Paper, reportId } from '../shell/print';
+import { beginPrint, footerSpace, type Paper, reportId, signedRows } from '../shell/print';
 import { getPrintText } from '../shell/print-texts';
 import { type Rating, rateSuppliers } from './rating';
 import { readReceipts } from './receipt-record';
@@ -55,7 +55,7 @@ const supplierList = (ratings: Rating[], store: string, period: string, number: 
     .report-table .A { color: #15803d; }
     .report-table .B { color: #b45309; }
     .report-table .C { color: #dc2626; }
-    .signatures { display: flex; justify-content: space-between; gap: 40px; margin-top: 40px; padding-bottom: 35px; break-before: avoid; break-inside: avoid; }
+    .signatures { display: flex; justify-content: space-between; gap: 40px; margin-top: 40px; }
     .signatures p { flex: 1; height: 70px; border-bottom: 1px solid #000; text-align: center; }
   `,
   content: html`
@@ -73,13 +73,9 @@ const supplierList = (ratings: Rating[], store: string, period: string, number: 
           <th style="width: 15%" class="text-center">Rating</th>
         </tr>
       </thead>
-      <tbody>${ratings.map(supplierRow)}</tbody>
+      ${signedRows(ratings.map(supplierRow), 5, signatures())}
       <tfoot>${footerSpace(5)}</tfoot>
     </table>
-    <section class="signatures">
-      <p>${getPrintText('js_firma_redattore')}</p>
-      <p>${getPrintText('js_visto_approvazione')}</p>
-    </section>
     <footer class="report-footer-fixed">
       <span>${printLine('js_sistema_zelu', ' - ')}</span>
       <span>${legalDateText(storeNow())}</span>
@@ -87,6 +83,13 @@ const supplierList = (ratings: Rating[], store: string, period: string, number: 
     </footer>
   `,
 });
+
+const signatures = () => html`
+  <div class="signatures">
+    <p>${getPrintText('js_firma_redattore')}</p>
+    <p>${getPrintText('js_visto_approvazione')}</p>
+  </div>
+`;
 
 const supplierRow = ({ name, total, returns, score, grade }: Rating) => html`
   <tr>

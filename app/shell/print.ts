@@ -132,6 +132,15 @@ function showInTab(tab: Window | null, paper: Paper) {
   return true;
 }
 
+/** The rows of a table, and below them who signs it: on a page by itself a signature would confirm nothing. */
+export const signedRows = (rows: TemplateResult[], columns: number, signatures: TemplateResult) => html`
+  <tbody>${rows.slice(0, -1)}</tbody>
+  <tbody class="signed">
+    ${rows.slice(-1)}
+    <tr><td colspan=${columns}>${signatures}</td></tr>
+  </tbody>
+`;
+
 /** The last row of a table that may go on over several pages, in its foot: it keeps the footer of each page clear. */
 export const footerSpace = (columns: number) =>
   html`<tr><td class="table-spacer" colspan=${columns}></td></tr>`;
