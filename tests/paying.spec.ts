@@ -65,12 +65,14 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   const guest = await context.newPage();
   const atTable = `${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=1`;
   const asked: number[] = [];
+  let id = '';
   await guest.route('**/createStripeCheckoutSession', async (route) => {
     const { data } = route.request().postDataJSON() as { data: { importo: number; comandaId: string } };
     asked.push(data.importo);
+    id = data.comandaId;
     const { carrello, pagamenti } = await order();
     const isPaid = (place: number) => pagamenti.at(-1)!.righe.includes(place);
-    await backstage.write(`${STORE}/comande_attive/${data.comandaId}`, {
+    await backstage.write(`${STORE}/comande_attive/${id}`, {
       carrello: carrello.map((line, place) => (isPaid(place) ? { ...line, pagato_online: true } : line)),
     });
     await route.fulfill({ json: { result: { url: atTable } } });
@@ -153,6 +155,34 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await expect(till(waiter)).toBeHidden();
   await expect(told(waiter)).toBeHidden();
   expect((await order()).carrello).toEqual([]);
+
+  // What was handed over at the till is given back once: the next dish is owed.
+  await expect(badge(waiter)).toContainText('RESTITUIRE');
+  await badge(waiter).click();
+  await expect(told(waiter)).toContainText('Hai restituito € 10.00?');
+  await answer(waiter, 'Sì, restituiti');
+  await answer(waiter);
+  await expect(badge(waiter)).toContainText('✅ PAGATO');
+  await openTable(waiter);
+  await tap(waiter, 'Pasta');
+  await sendOrder(waiter);
+  await openTable(waiter);
+  await expect(sums(waiter)).toContainText(/DA SALDARE:\s*€ 12\.00/);
+
+  // Two guests pay for all of it, each not knowing of the other. Whoever frees the table is told of a payment on its way.
+  const { pagamenti } = await order();
+  const paying = { righe: [0], formule: {}, coperti: 0, credito: 0, importo: 12 };
+  const asked12 = [1, 2].map((later) => ({ ...paying, quando: Date.now() + later / 4 }));
+  await backstage.write(`${STORE}/comande_attive/${id}`, { pagamenti: [...pagamenti, ...asked12] });
+  await expect(async () => {
+    await pressAtTill(waiter, 'Libera Tavolo');
+    const question = await told(waiter).innerText();
+    await answer(waiter, 'Annulla');
+    expect(question).toContain('Un cliente sta pagando online: € 24.00');
+  }).toPass();
+  const pagamenti_ricevuti = asked12.map(({ quando }) => ({ pagamento: String(quando), importo: 12 }));
+  await backstage.write(`${STORE}/comande_attive/${id}`, { pagamenti_ricevuti });
+  await expect(sums(waiter)).toContainText(/DA RESTITUIRE:\s*€ 12\.00/);
   await context.close();
 });
 

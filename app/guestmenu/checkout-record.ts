@@ -17,18 +17,18 @@ export interface Paying {
 }
 
 /**
- * Notes on the order what the payment service is about to be asked for, and tells the amount. Nothing is noted where it is less
- * than `least`.
+ * Notes on the order what the payment service is about to be asked for, and tells the amount with the name of the checkout. Nothing
+ * is noted where it is less than `least`.
  */
 export async function noteCheckout(
   settings: Settings,
   store: string,
   { order, perCover, sent }: Paying,
   least: number,
-): Promise<number> {
+): Promise<{ importo: number; pagamento: string }> {
   // By its moment a checkout is known. Two phones may have the same millisecond.
   const now = +storeNow() + Math.random();
-  const amount = await changeAsVisitor(settings, async (transaction, db) => {
+  const importo = await changeAsVisitor(settings, async (transaction, db) => {
     const record = doc(db, 'anagrafica_locali', store, 'comande_attive', order);
     const stored = (await transaction.get(record)).data();
     if (!stored) throw new Error('The order is closed.');
@@ -51,5 +51,5 @@ export async function noteCheckout(
     return checkout.importo;
   });
   keepCheckout(now);
-  return amount;
+  return { importo, pagamento: String(now) };
 }

@@ -19,7 +19,12 @@ const returnBase = () =>
 export async function payOnline(paying: Omit<Paying, 'perCover'>, what: string): Promise<boolean> {
   const { noteCheckout } = await import('./checkout-record');
   const perCover = coverCharge(page.MD_PREFS);
-  const importo = await noteCheckout(settings, CURRENT_LOCALE, { ...paying, perCover }, LEAST_ONLINE);
+  const { importo, pagamento } = await noteCheckout(
+    settings,
+    CURRENT_LOCALE,
+    { ...paying, perCover },
+    LEAST_ONLINE,
+  );
   if (importo < LEAST_ONLINE) return false;
   const { getFunctions, httpsCallable } = await import('firebase/functions');
   const functions = getFunctions(getApp(), settings.own ? `${location.origin}/functions` : settings.region);
@@ -30,6 +35,7 @@ export async function payOnline(paying: Omit<Paying, 'perCover'>, what: string):
     localeId: CURRENT_LOCALE,
     comandaId: paying.order,
     importo,
+    pagamento,
     descrizione: `${what} Tavolo ${TAVOLO_QR} - ${SALA_QR}`,
     baseUrl: returnBase(),
     sala: SALA_QR,

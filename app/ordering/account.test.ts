@@ -8,7 +8,7 @@ import { checkoutOf, placesOf } from './checkout';
 import { FormulaIsFull, type FormulaState, formulasAt } from './formulas';
 import { type Category, menuFrom } from './menu';
 import { type Order, type OrderLine, orderFrom, TAKEAWAY } from './order';
-import { settledAtTill } from './payments';
+import { givenBack, settledAtTill } from './payments';
 import { ChangedTwice, sent } from './sending';
 
 const PER_COVER = 2;
@@ -43,12 +43,14 @@ class Evening {
   prices = { pasta: 8, pizza: 10.5, Sushi: 25 };
   /** All that the formula has been called so far. */
   names = ['Sushi'];
-  readonly asking: { quando: number; importo: number; phone: number }[] = [];
+  readonly asking: { quando: number; importo: number; phone: number; isLeft?: boolean }[] = [];
   readonly dialogs: { order?: Order; opened: OrderLine[]; cart: OrderLine[]; covers: number }[] = [];
 
   constructor(
     seed: number,
     readonly sala = 'Sala',
+    /** Whether the payment service tells which checkout was paid, or only marks what was paid for. */
+    readonly hasReceipts = false,
   ) {
     this.random = randomly(seed);
   }
@@ -155,11 +157,7 @@ class Evening {
     // Who asks again has left the payment before. Who has opened the page anew does not know of it.
     const isNew = shown === undefined && !this.random.below(5);
     const own = isNew ? [] : this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
-    for (const quando of own)
-      this.asking.splice(
-        this.asking.findIndex((one) => one.quando === quando),
-        1,
-      );
+    for (const one of this.asking) one.isLeft ||= own.includes(one.quando);
     const order = this.order!;
     const checkout = checkoutOf(order, PER_COVER, this.now, wish, own);
     expect(checkout.importo).toBeLessThanOrEqual(accountOf(order, PER_COVER).due);
@@ -173,15 +171,22 @@ class Evening {
   paymentEnds() {
     const [paid] = this.asking.splice(this.random.below(this.asking.length), 1);
     const checkout = this.order?.pagamenti?.find(({ quando }) => quando === paid?.quando);
-    if (!paid || !checkout || this.random.below(3) === 0) return;
-    // Who has not paid after so long that others could ask for the same has left.
-    if (this.now - paid.quando > 5 * MINUTE) return;
+    if (!paid || this.random.below(3) === 0) return;
+    if (!checkout) throw new Error('A payment on its way is no longer known.');
+    const { carrello, formula_ayce, pagamenti = [], pagamenti_ricevuti = [] } = this.order!;
+    // Others could ask for the same meanwhile, or the phone itself has: who pays all the same pays twice. Marks cannot tell of it.
+    const isLate = paid.isLeft || this.now - paid.quando > 5 * MINUTE;
+    const hasCarrier =
+      checkout.righe.length > 0 || Object.values(checkout.formule).some(({ segnata }) => !segnata);
+    if (!this.hasReceipts && (isLate || !hasCarrier)) return;
+    if (isLate) this.mayBeTooMuch = true;
     this.online = exact(this.online + paid.importo);
-    const { carrello, formula_ayce, pagamenti = [] } = this.order!;
     const [first] = checkout.righe;
     const isKnownByOne = pagamenti.filter(({ righe }) => righe.includes(first!)).length === 1;
     const marked = isKnownByOne && !this.random.below(3) ? [first] : checkout.righe;
+    const receipt = { pagamento: String(paid.quando), importo: paid.importo };
     this.store({
+      ...(this.hasReceipts && { pagamenti_ricevuti: [...pagamenti_ricevuti, receipt] }),
       carrello: carrello.map((line, place) =>
         marked.includes(place) ? { ...line, pagato_online: true } : line,
       ),
@@ -273,6 +278,14 @@ class Evening {
     });
   }
 
+  tillGivesBack() {
+    const { surplus, credit } = accountOf(this.order!, PER_COVER);
+    const online = Math.min(surplus, Math.max(0, credit.online));
+    this.online = exact(this.online - online);
+    this.cash = exact(this.cash - (surplus - online));
+    if (surplus) this.store(givenBack(this.order!, surplus, PER_COVER));
+  }
+
   pricesChange() {
     this.prices = { pasta: 7 + this.random.below(3), pizza: 10.5, Sushi: 24 + this.random.below(3) };
   }
@@ -298,6 +311,7 @@ class Evening {
       'waiterSends',
       'kitchenCooks',
       'tillSettles',
+      'tillGivesBack',
       'pricesChange',
       'formulaIsRenamed',
       'guestPaysAll',
@@ -361,7 +375,7 @@ function drawn(spend: (evening: Evening) => void) {
   const first = Number(process.env.SEED) || Date.now() % 1_000_000_000;
   const evenings = Number(process.env.EVENINGS) || (process.env.SEED ? 1 : 400);
   for (let seed = first; seed < first + evenings; seed++) {
-    const evening = new Evening(seed, seed % 8 ? 'Sala' : TAKEAWAY);
+    const evening = new Evening(seed, seed % 8 ? 'Sala' : TAKEAWAY, seed % 3 > 0);
     try {
       spend(evening);
     } catch (error) {

@@ -50,7 +50,7 @@ export interface Account extends Money {
 
 /** What the account is made from. */
 export type Billed = Pick<Order, 'sala' | 'coperti' | 'carrello' | 'formula_ayce'> &
-  Partial<Pick<Order, 'stato_pagamento' | 'pagamenti' | 'incassato'>>;
+  Partial<Pick<Order, 'stato_pagamento' | 'pagamenti' | 'pagamenti_ricevuti' | 'incassato'>>;
 
 /** What a line costs. One without a price is free. */
 const costOfLine = ({ prezzo, qty }: Pick<OrderLine, 'prezzo' | 'qty'>) =>
@@ -68,6 +68,8 @@ export function accountOf(order: Billed, perCover: number): Account {
   const { carrello, formula_ayce, incassato } = order;
   const isForTable = !isTakeaway(order);
   const arrived = arrivedCheckouts(order);
+  const receipts = newReceipts(order);
+  const receiptOf = ({ quando }: Checkout) => receipts.get(String(quando));
   // The amount that was paid at the till is stored. Where it is missing, it was all.
   const isSettled = order.stato_pagamento === 'pagato' && !(incassato && cashIn(incassato) > 0);
 
@@ -83,14 +85,18 @@ export function accountOf(order: Billed, perCover: number): Account {
       : { cost, online, cassa: settled, owed: missing };
   };
 
-  const paidPlaces = new Set(arrived.flatMap(({ righe }) => righe));
-  const lines = carrello.map((line, place) =>
-    charge(
-      costOfLine(line),
-      incassato?.righe[place],
-      line.pagato_online || paidPlaces.has(place) ? THE_REST : 0,
-    ),
-  );
+  /** What a line costs beyond what was paid for it when the staff wrote the order last. */
+  const leftOf = (place: number) => {
+    const { online, cassa } = incassato?.righe[place] ?? { online: 0, cassa: 0 };
+    return carrello[place] ? Math.max(0, exact(costOfLine(carrello[place]) - online - cassa)) : 0;
+  };
+  const lines = carrello.map((line, place) => {
+    const paying = arrived.filter(({ righe }) => righe.includes(place));
+    // A mark looks the same however often somebody has paid for it. Receipts can be counted.
+    const times = paying.filter(receiptOf).length;
+    const since = times ? times * leftOf(place) : line.pagato_online || paying.length ? THE_REST : 0;
+    return charge(costOfLine(line), incassato?.righe[place], since);
+  });
   const seats = Object.entries(isForTable ? formula_ayce : {})
     .filter(([, entry]) => costOf(entry) > 0)
     .map(([nome, entry]) => ({
@@ -114,20 +120,26 @@ export function accountOf(order: Billed, perCover: number): Account {
 
   /** A phone may note any amount, and is charged that: what is marked for it is paid with no more. */
   const claimOf = ({ righe, formule, coperti: asked }: Checkout) =>
-    sumOf([...new Set(righe)], (place) => {
-      const { online, cassa } = incassato?.righe[place] ?? { online: 0, cassa: 0 };
-      return Math.max(0, (lines[place]?.cost ?? 0) - online - cassa);
-    }) +
+    sumOf([...new Set(righe)], leftOf) +
     sumOf(seats, ({ nome, cost }) => Math.min(formule[nome]?.importo ?? 0, cost)) +
     Math.min(asked, covers.cost);
-  const unpaid = isSettled
-    ? 0
-    : sumOf(arrived, (one) => Math.max(0, claimOf(one) - one.credito - one.importo));
+  /** What came with a checkout beyond what it has asked for. Below zero it has used what was left of another. */
+  const beyond = (one: Checkout) => {
+    const claim = claimOf(one);
+    const asked = claim - one.credito;
+    const came = receiptOf(one) ?? Math.min(asked, one.importo);
+    return (isSettled ? Math.max(asked, came) : came) - claim;
+  };
+  const known = new Set(arrived.map(({ quando }) => String(quando)));
+  const unexplained = [...receipts].filter(([id]) => !known.has(id));
 
   const charges = [...lines, ...seats, covers];
   const credit = {
     online: exact(
-      (incassato?.credito.online ?? 0) + twice - unpaid - sumOf(arrived, ({ credito }) => credito),
+      (incassato?.credito.online ?? 0) +
+        twice +
+        sumOf(arrived, beyond) +
+        sumOf(unexplained, ([, importo]) => importo),
     ),
     cassa: incassato?.credito.cassa ?? 0,
   };
@@ -152,14 +164,29 @@ export function accountOf(order: Billed, perCover: number): Account {
 const cashIn = ({ righe, formule, coperti, credito }: Takings) =>
   sumOf([...righe, ...Object.values(formule), coperti, credito], ({ cassa }) => cassa);
 
+/** What the payment service has received since the staff have last written the order, by the checkout that it was for. */
+export const newReceipts = ({ pagamenti_ricevuti = [], incassato }: Billed) =>
+  new Map(
+    pagamenti_ricevuti
+      .filter(({ pagamento }) => !incassato?.contati?.includes(pagamento))
+      .map(({ pagamento, importo }) => [pagamento, importo]),
+  );
+
 /**
- * The checkouts that were paid: the payment service has marked a line of them. Where several have asked for the same line, the
- * last of which all is marked has paid for it. One whose dishes cost nothing may be known by its formula alone.
+ * The checkouts that were paid: those with a receipt. Of a service that writes none, those of which a line is marked. Where
+ * several have asked for the same line, the last of which all is marked has paid for it. One whose dishes cost nothing may be
+ * known by its formula alone.
  */
-export function arrivedCheckouts({ carrello, formula_ayce, pagamenti = [] }: Billed): Checkout[] {
+export function arrivedCheckouts(order: Billed): Checkout[] {
+  const { carrello, formula_ayce, pagamenti = [] } = order;
   const isMarked = (place: number) => Boolean(carrello[place]?.pagato_online);
-  const explained = new Set<number>();
-  const arrived = new Set<Checkout>();
+  // Each receipt is for one: a phone may note another under the same moment.
+  const arrived = new Set(
+    [...newReceipts(order).keys()].flatMap(
+      (id) => pagamenti.find(({ quando }) => String(quando) === id) ?? [],
+    ),
+  );
+  const explained = new Set([...arrived].flatMap(({ righe }) => righe));
   const latest = pagamenti.toReversed();
   for (const among of [latest.filter(({ righe }) => righe.every(isMarked)), latest])
     for (const checkout of among) {

@@ -12,8 +12,8 @@ export interface Wish {
   covers?: number;
 }
 
-/** What other phones are paying for at this moment. */
-function askedByOthers(order: Billed, now: number, own: number[] = []): Checkout[] {
+/** What phones are paying for at this moment, but for those of one's own. */
+export function askedByOthers(order: Billed, now: number, own: number[] = []): Checkout[] {
   const arrived = arrivedCheckouts(order);
   return (order.pagamenti ?? []).filter(
     (one) => !arrived.includes(one) && now - one.quando < JUST_ASKED && !own.includes(one.quando),

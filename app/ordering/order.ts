@@ -77,13 +77,22 @@ export interface Takings {
   coperti: Money;
   /** For what was taken away since. */
   credito: Money;
+  /** The checkouts whose money is among it. */
+  contati?: string[];
+}
+
+/** What the payment service says that it has received, and for which checkout. Nobody else writes it, and nobody takes it away. */
+export interface Receipt {
+  pagamento: string;
+  importo: number;
 }
 
 /**
- * What a guest has asked the payment service for. It is paid once the service has marked one of its lines, or a formula that
- * was not marked before.
+ * What a guest has asked the payment service for. It is paid once the service says so: by a receipt, or by a mark on one of its
+ * lines or on a formula that was not marked before.
  */
 export interface Checkout {
+  /** By its moment it is known. */
   quando: number;
   importo: number;
   /** Places of the lines. */
@@ -111,6 +120,7 @@ export interface Order {
   stato_pagamento: 'da_pagare' | 'pagato';
   metodo_pagamento_qr?: 'cassa' | 'stripe';
   pagamenti?: Checkout[];
+  pagamenti_ricevuti?: Receipt[];
   incassato?: Takings | null;
   /** Epoch milliseconds, as all moments of an order. */
   timestamp_invio: number;
@@ -179,6 +189,7 @@ export function orderFrom(stored: object): Order {
     carrello: linesFrom(order.carrello),
     formula_ayce: entriesOf(order.formula_ayce, formulaFrom),
     ...(order.pagamenti && { pagamenti: checkoutsFrom(order.pagamenti) }),
+    ...(order.pagamenti_ricevuti && { pagamenti_ricevuti: receiptsFrom(order.pagamenti_ricevuti) }),
     ...(order.incassato && { incassato: takingsFrom(order.incassato) }),
     chiamate_uscite: entriesOf(order.chiamate_uscite, asCount),
     uscite_smarcate: coursesFrom(order.uscite_smarcate),
@@ -269,16 +280,23 @@ const checkoutsFrom = (stored: unknown): Checkout[] =>
     };
   });
 
+const receiptsFrom = (stored: unknown): Receipt[] =>
+  asEntries(stored, (entry) => {
+    const { pagamento, importo } = asMap<Receipt>(entry) ?? {};
+    return pagamento === undefined ? undefined : { pagamento: String(pagamento), importo: amountIn(importo) };
+  });
+
 const receivedFrom = (stored: unknown): Received => {
   const { online, cassa, segnato } = asMap<Received>(stored) ?? {};
   return { online: asNumber(online) ?? 0, cassa: asNumber(cassa) ?? 0, ...(segnato && { segnato }) };
 };
 
-const takingsFrom = ({ righe, formule, coperti, credito }: Takings): Takings => ({
+const takingsFrom = ({ righe, formule, coperti, credito, contati }: Takings): Takings => ({
   righe: asList(righe).map(receivedFrom),
   formule: entriesOf(formule, receivedFrom),
   coperti: receivedFrom(coperti),
   credito: receivedFrom(credito),
+  ...(contati && { contati: asEntries(contati, (id) => String(id)) }),
 });
 
 const coursesFrom = (stored: unknown): CourseMap =>

@@ -1,4 +1,13 @@
-import { type Account, accountOf, arrivedCheckouts, type Billed, type Charge, exact, sumOf } from './account';
+import {
+  type Account,
+  accountOf,
+  arrivedCheckouts,
+  type Billed,
+  type Charge,
+  exact,
+  newReceipts,
+  sumOf,
+} from './account';
 import type { Checkout, Money, Order, OrderLine, Received, Takings } from './order';
 
 /** The fields that say what is paid. */
@@ -17,7 +26,8 @@ export function withPayments(
   was = before && accountOf(before, perCover),
 ): Payments {
   if (!before || !was) return { carrello: next.carrello, formula_ayce: next.formula_ayce };
-  const cost = accountOf({ ...next, stato_pagamento: 'da_pagare', incassato: null, pagamenti: [] }, perCover);
+  const unpaid: Partial<Billed> = { stato_pagamento: 'da_pagare', pagamenti: [], pagamenti_ricevuti: [] };
+  const cost = accountOf({ ...next, ...unpaid, incassato: null }, perCover);
   const left = { ...was.credit };
   const changed = new Set<string>();
 
@@ -77,22 +87,29 @@ export function withPayments(
 
   const moneys = [...righe, ...Object.values(formule), coperti, left];
   const isAnyPaid = moneys.some(({ online, cassa, segnato }: Received) => online || cassa || segnato);
-  const takings: Takings | null = isAnyPaid ? { righe, formule, coperti, credito: left } : null;
+  const arrived = arrivedCheckouts(before).map(({ quando }) => String(quando));
+  const contati = [
+    ...new Set([...(before.incassato?.contati ?? []), ...arrived, ...newReceipts(before).keys()]),
+  ];
+  const takings: Takings | null =
+    isAnyPaid || contati.length
+      ? { righe, formule, coperti, credito: left, ...(contati.length && { contati }) }
+      : null;
   const payments = {
     carrello,
     formula_ayce,
     ...((takings || before.incassato) && { incassato: takings }),
   };
   if (!before.pagamenti) return payments;
-  const now = accountOf({ ...next, ...payments, stato_pagamento: 'da_pagare', pagamenti: [] }, perCover);
+  const now = accountOf({ ...next, ...payments, ...unpaid }, perCover);
   return { ...payments, pagamenti: stillOpen(before, accountOf(before, perCover), payments, now, places) };
 }
 
 /** What is known to be paid of an order, before something is added to it. One that says that it is paid is paid whole. */
-export function paidSoFar(order: Billed | null | undefined, perCover: number): Partial<Payments> {
+export function paidSoFar(order: Billed | null | undefined, perCover: number): Partial<Billed> {
   const { incassato, pagamenti } =
     order?.stato_pagamento === 'pagato' ? settledAtTill(order, true, perCover) : (order ?? {});
-  return { incassato, pagamenti };
+  return { incassato, pagamenti, pagamenti_ricevuti: order?.pagamenti_ricevuti };
 }
 
 /** A thing with the mark of the payment service where all of it is paid, and where the mark was, or all of it came online. */
@@ -105,8 +122,8 @@ function marked<T extends { pagato_online?: boolean }>(thing: T, cost: number, m
 }
 
 /**
- * The checkouts that may still be paid. What they have asked for, and is owed no more, since it was taken away or paid at the till
- * meanwhile, is given back then.
+ * The checkouts that may still be paid, also those of which nothing is left on the order. What they have asked for, and is owed no
+ * more, since it was taken away or paid at the till meanwhile, is given back then.
  */
 function stillOpen(
   before: Billed,
@@ -129,25 +146,29 @@ function stillOpen(
   });
   const costOf = ({ formule, coperti }: Pick<Checkout, 'formule' | 'coperti'>) =>
     coperti + sumOf(Object.values(formule), ({ importo }) => importo);
-  return (before.pagamenti ?? [])
-    .filter((checkout) => !arrived.includes(checkout))
-    .map((checkout) => {
-      const righe = checkout.righe.map((place) => places.indexOf(place));
-      const owedBefore = sumOf(checkout.righe, (place) => was.lines[place]?.owed ?? 0);
-      const owedNow = sumOf(righe, (place) => now.lines[place]?.owed ?? 0);
-      const rest = stillOwed(now, checkout);
-      const less = owedBefore + costOf(stillOwed(was, checkout)) - owedNow - costOf(rest);
-      return {
-        ...checkout,
-        ...rest,
-        // Another one has paid for those that are marked.
-        righe: righe.filter((place) => place >= 0 && !next.carrello[place]!.pagato_online),
-        credito: exact(checkout.credito - less),
-      };
-    })
-    .filter(
-      ({ righe, formule }) => righe.length > 0 || Object.values(formule).some(({ segnata }) => !segnata),
+  const open = (before.pagamenti ?? []).filter((checkout) => !arrived.includes(checkout));
+  const asked = new Set(open.flatMap(({ righe }) => righe.map((place) => places.indexOf(place))));
+  /** Without a line the service would have nothing to mark: another that is owed takes the place of those that are gone. */
+  const inPlaceOf = (gone: number[]) => {
+    const place = now.lines.findIndex(
+      ({ owed }, place) => owed > 0 && !asked.has(place) && !next.carrello[place]!.pagato_online,
     );
+    if (!gone.length || place < 0) return [];
+    asked.add(place);
+    return [place];
+  };
+  return open.map((checkout) => {
+    const left = checkout.righe.map((place) => places.indexOf(place)).filter((place) => place >= 0);
+    const righe = left.length
+      ? // Another one has paid for those that are marked.
+        left.filter((place) => !next.carrello[place]!.pagato_online)
+      : inPlaceOf(checkout.righe);
+    const owedBefore = sumOf(checkout.righe, (place) => was.lines[place]?.owed ?? 0);
+    const owedNow = sumOf(righe, (place) => now.lines[place]?.owed ?? 0);
+    const rest = stillOwed(now, checkout);
+    const less = owedBefore + costOf(stillOwed(was, checkout)) - owedNow - costOf(rest);
+    return { ...checkout, ...rest, righe, credito: exact(checkout.credito - less) };
+  });
 }
 
 /** An order that was paid at the till, with all that it comes to, or of which that is taken back. */
@@ -163,4 +184,16 @@ export function settledAtTill(order: Billed, isPaid: boolean, perCover: number):
     covers: paid(was.covers),
     credit: isPaid ? was.credit : { ...was.credit, cassa: 0 },
   });
+}
+
+/** An order of which so much was given back at the till. */
+export function givenBack(order: Billed, amount: number, perCover: number): Payments {
+  const before = { ...order, ...withPayments(order, perCover, order) };
+  const was = accountOf(before, perCover);
+  const online = Math.min(amount, Math.max(0, was.credit.online));
+  const credit = {
+    online: exact(was.credit.online - online),
+    cassa: exact(was.credit.cassa - (amount - online)),
+  };
+  return withPayments(before, perCover, before, undefined, { ...was, credit });
 }

@@ -140,6 +140,8 @@ test.each([
 test.each([
   ['moved by both', '2 pasta', '2 pasta/2', '2 pasta/3'],
   ['moved here, and paid meanwhile', '1 pasta', '1 pasta/2', '1 pasta€'],
+  ['taken away here, and paid meanwhile', '1 pasta, 1 pesce', '1 pesce', '1 pasta€, 1 pesce'],
+  ['one of two taken away here, both paid meanwhile', '2 pasta', '1 pasta', '2 pasta€'],
   ['one of two moved here, both taken away', '2 pasta', '1 pasta, 1 pasta/2', '1 pesce'],
   ['taken away here, moved by a colleague', '1 pasta, 1 pesce', '1 pesce', '1 pasta/2, 1 pesce'],
 ])('A dish that two people change is neither doubled nor dropped: %s', (_what, opened, cart, stored) => {

@@ -147,12 +147,14 @@ export function mergedLines(
   const apart: OrderLine[] = [];
   const gone: OrderLine[] = [];
   const less: OrderLine[] = [];
+  const paidSince: OrderLine[] = [];
   const moved: OrderLine[] = [];
 
   const lower = (known: OrderLine, by: number) => {
     const there = now.get(known);
     // Nobody takes away what a guest has paid for in the meantime.
     const isPaidSince = there?.pagato_online && !known.pagato_online;
+    if (isPaidSince) paidSince.push(known);
     if (there && !isPaidSince) {
       changes.set(there, -by);
       less.push({ ...there, qty: by });
@@ -205,7 +207,9 @@ export function mergedLines(
       less.filter((line) => !isCooked(line, menu, stored)),
     ),
     moved,
-    changedTwice: gone.find((known) => portionsIn(added, known) > 0 || isKept(known)),
+    changedTwice: gone.find(
+      (known) => paidSince.includes(known) || portionsIn(added, known) > 0 || isKept(known),
+    ),
   };
 }
 

@@ -672,6 +672,7 @@ describe('a guest', () => {
       { ...order, pagamenti: list(checkout(1)) },
       { pagamenti: list(checkout(2)) },
     ],
+    [false, 'say what the payment service has received', order, { pagamenti_ricevuti: list(map({})) }],
     [false, 'say what the till has taken', order, { incassato: map({ coperti: map({ cassa: number(5) }) }) }],
     [false, 'move to another table', order, { tavolo: text('6') }],
     [false, 'change an order of takeaway', { ...order, sala: text('ASPORTO') }, added(line('pane'))],

@@ -13,7 +13,7 @@ import { entry, storedOrder, tableOfEntry } from '../entry/entry';
 import { billNote, printedLines, type Served } from './bill';
 import { showBill } from './bill-sheet';
 import { billPreview, copyPreview } from './preview';
-import { cookingNote, unsentNote } from './warnings';
+import { cookingNote, payingNote, unsentNote } from './warnings';
 
 /** What is served at the open table, or `undefined` where there is nothing to put on paper. */
 async function served(): Promise<(Served & { unsent: Slip[] }) | undefined> {
@@ -100,7 +100,7 @@ function mayClose() {
       "Sei sicuro di voler chiudere questo tavolo? L'ordine verrà rimosso dalla mappa e archiviato nello storico.",
       'Do you really want to close this table? Its order leaves the map and goes into the archive.',
     )}
-    <div class="stack">${unsentNote(unsent)} ${cookingNote(storedOrder())}</div>
+    <div class="stack">${unsentNote(unsent)} ${cookingNote(storedOrder())} ${payingNote(storedOrder())}</div>
   `;
   const title = spoken('Libera Tavolo', 'Clear table');
   return unsent.length

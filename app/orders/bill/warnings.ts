@@ -1,8 +1,12 @@
 import { html, nothing } from 'lit-html';
+import { storeNow } from '../../ground/clock';
 import { CONFIG_MENU } from '../../menu/menu-record';
+import { sumOf } from '../../ordering/account';
+import { askedByOthers } from '../../ordering/checkout';
 import type { OpenOrder } from '../../ordering/order';
 import { inTheKitchen, namesOf, type Slip } from '../../ordering/sending';
 import { spoken } from '../../shell/dictionary';
+import { euro } from '../../shell/prices';
 import { missingOrders } from '../orders-missing';
 
 /** Names the dishes that are being cooked: whoever closes an order now leaves them to nobody. */
@@ -10,6 +14,14 @@ export function cookingNote(order?: OpenOrder) {
   const dishes = order ? inTheKitchen(order, CONFIG_MENU.value) : [];
   return dishes.length
     ? html`<p class="notice warn">🍳 ${spoken('Non ancora pronti:', 'Not ready yet:')} <b>${namesOf(dishes)}</b></p>`
+    : nothing;
+}
+
+/** Tells what guests are paying at this moment: of a closed order nobody would learn that it has arrived. */
+export function payingNote(order?: OpenOrder) {
+  const amount = order ? sumOf(askedByOthers(order, +storeNow()), ({ importo }) => importo) : 0;
+  return amount > 0
+    ? html`<p class="notice warn">💳 ${spoken('Un cliente sta pagando online:', 'A guest is paying online:')} <b>${euro(amount)}</b></p>`
     : nothing;
 }
 

@@ -127,16 +127,30 @@ const reservationBadge = ({ ora_prenotazione, nome_cliente, note }: ListedReserv
 `;
 
 function paymentBadge(order: OpenOrder) {
-  const { isPaid } = accountOf(order, perCover());
+  const { isPaid, surplus } = accountOf(order, perCover());
   if (!isPaid && order.stato_pagamento !== 'da_pagare' && !isGuestOrder(order)) return nothing;
+  const [sign, says, purpose] =
+    surplus > 0
+      ? [
+          '↩️',
+          spoken('RESTITUIRE', 'GIVE BACK'),
+          spoken('Clicca quando hai restituito il resto', 'Press once you have given back the rest'),
+        ]
+      : isPaid
+        ? ['✅', spoken('PAGATO', 'PAID'), spoken('Clicca per segnare Da Pagare', 'Press to mark as unpaid')]
+        : [
+            '💶',
+            spoken('DA PAGARE', 'TO PAY'),
+            spoken('Clicca per segnare come Pagato', 'Press to mark as paid'),
+          ];
   return html`
     <button
       type="button"
       class="table-payment"
-      title=${isPaid ? spoken('Clicca per segnare Da Pagare', 'Press to mark as unpaid') : spoken('Clicca per segnare come Pagato', 'Press to mark as paid')}
+      title=${purpose}
       @click=${() => operations.cambiaStatoPagamento(order.id, isPaid ? 'da_pagare' : 'pagato')}
     >
-      <span aria-hidden="true">${isPaid ? '✅' : '💶'}</span> ${isPaid ? spoken('PAGATO', 'PAID') : spoken('DA PAGARE', 'TO PAY')}
+      <span aria-hidden="true">${sign}</span> ${says}
     </button>
   `;
 }

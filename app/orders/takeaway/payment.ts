@@ -2,11 +2,12 @@ import { html } from 'lit-html';
 import { openStore } from '../../ground/state';
 import { accountOf } from '../../ordering/account';
 import type { Order } from '../../ordering/order';
-import { settledAtTill } from '../../ordering/payments';
-import { showCustomAlert, showFailure, showPassingAlert } from '../../shell/dialogs';
+import { givenBack, settledAtTill } from '../../ordering/payments';
+import { showCustomAlert, showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
+import { euro } from '../../shell/prices';
 import { perCover } from '../options/options-record';
-import { changeOrder } from '../order-record';
+import { changeOrder, openOrder } from '../order-record';
 
 /** The fields of an order that is paid at the till from now on, or no longer. */
 export const paymentOf = (order: Order, stato_pagamento: Order['stato_pagamento']): Partial<Order> => ({
@@ -14,14 +15,19 @@ export const paymentOf = (order: Order, stato_pagamento: Order['stato_pagamento'
   ...settledAtTill(order, stato_pagamento === 'pagato', perCover()),
 });
 
-/** Notes whether an order is paid, of a table or of a customer. */
+/** Notes whether an order is paid, of a table or of a customer. Of one that has paid too much, first that it got the rest back. */
 export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['stato_pagamento']) {
   const store = openStore();
   if (!store) return;
   const title = spoken('Pagamento', 'Payment');
+  const shown = openOrder(id);
+  const surplus = shown ? accountOf(shown, perCover()).surplus : 0;
+  if (surplus > 0 && !(await hasGivenBack(surplus, title))) return;
   try {
-    const { order } = await changeOrder(store, id, (stored) => paymentOf(stored, stato_pagamento));
-    if (stato_pagamento === 'da_pagare' && order && accountOf(order, perCover()).isPaid)
+    const { order } = await changeOrder(store, id, (stored) =>
+      surplus > 0 ? givenBack(stored, surplus, perCover()) : paymentOf(stored, stato_pagamento),
+    );
+    if (!surplus && stato_pagamento === 'da_pagare' && order && accountOf(order, perCover()).isPaid)
       return showCustomAlert(
         spoken(
           html`Questo conto è stato pagato online: non resta nulla da pagare.`,
@@ -39,3 +45,12 @@ export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['s
   }
   showPassingAlert(spoken(html`Stato pagamento aggiornato!`, html`Payment noted!`), title, '💶');
 }
+
+const hasGivenBack = (amount: number, title: string) =>
+  showCustomConfirm(
+    spoken(html`Hai restituito <b>${euro(amount)}</b>?`, html`Have you given back <b>${euro(amount)}</b>?`),
+    title,
+    '↩️',
+    spoken('Sì, restituiti', 'Yes, given back'),
+    spoken('Non ancora', 'Not yet'),
+  );
