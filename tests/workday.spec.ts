@@ -317,10 +317,13 @@ test('a manager sets hours, checks and products, while a colleague does the same
   await expect
     .poll(() => config('turni'))
     .toMatchObject({ APERTURA: { start: 0, end: 11, active: true }, CHIUSURA: { start: 18, end: 23 } });
-  await page.locator('#hour-CHIUSURA-end').fill('26');
-  await page.locator('#btn-salva-orari').click();
-  await expect(told(page)).toContainText('da 0 a 24');
-  await answer(page);
+  for (const none of ['26', '8:30']) {
+    await page.locator('#hour-CHIUSURA-end').fill('');
+    await page.locator('#hour-CHIUSURA-end').pressSequentially(none);
+    await page.locator('#btn-salva-orari').click();
+    await expect(told(page)).toContainText(`da 0 a 24: "${none}" non lo è`);
+    await answer(page);
+  }
   await page.locator('#hour-CHIUSURA-end').fill('0');
   await page.locator('#btn-salva-orari').click();
   await expect.poll(() => config('turni')).toMatchObject({ CHIUSURA: { start: 18, end: 24 } });
