@@ -88,6 +88,25 @@ test('the register is filtered by day and machine, and follows what is recorded'
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
 });
 
+test('a fryer that was renamed keeps its older readings, in the list and in its chart', async ({
+  backstage,
+  visit,
+}) => {
+  await furnish(backstage);
+  const fryer = { name: 'Fritti sala', nomi_precedenti: ['Bassa'], type: 'olio', max: 25 };
+  await backstage.write(`${STORE}/macchinari/3`, fryer);
+  await read(backstage, 0, { macchinario: 'Fritti sala', temperatura: 14 });
+  await read(backstage, 1, { macchinario: 'Bassa', temperatura: 21 });
+  const page = await visit('anna@example.com');
+  await enterStore(page, 'Hotel Mare');
+  await page.locator('#tab-registro').click();
+  await page.locator('#filter-machine').selectOption('Fritti sala');
+  await expect(page.locator('#list .record-value')).toHaveText(['14% TPM', '21% TPM']);
+  await page.locator('#local-stats-panel summary').click();
+  await page.locator('#graph-machine-select').selectOption('Fritti sala');
+  await expect(page.locator('#graph-peak')).toHaveText('21%');
+});
+
 test('a register that was left open over night goes on with the new day', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit('anna@example.com');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { byName, type Equipment, fromRecord } from './equipment-record';
+import { byName, type Equipment, fromRecord, machineCalled } from './equipment-record';
 
 const fridge = (max: number, rest: Partial<Equipment> = {}) => fromRecord({ name: 'Frigo', max, ...rest });
 
@@ -18,4 +18,12 @@ test('older records name their type in another field', () => {
 
 test('no reading is taken of what has no name', () => {
   expect(byName([fromRecord({ max: 4 }), fridge(8)])).toEqual({ Frigo: fridge(8) });
+});
+
+test('an older reading belongs to what its machine is called now, unless another one has the name', () => {
+  const fryer = fromRecord({ name: 'Sala', type: 'olio', nomi_precedenti: ['Bassa', 'Frigo'] });
+  const equipment = byName([fryer, fridge(4)]);
+  const types = ['Sala', 'Bassa', 'Frigo', 'Altra'].map((name) => machineCalled(name, equipment)?.type);
+  expect(types).toEqual(['olio', 'olio', 'freddo', undefined]);
+  expect(equipment.Sala?.nomi_precedenti).toEqual(['Bassa']);
 });

@@ -144,8 +144,22 @@ export function byName(equipment: Equipment[]): EquipmentMap {
     const other = named.get(one.name);
     if (!other || useOf(one) >= useOf(other)) named.set(one.name, one);
   }
-  return Object.fromEntries(named);
+  const isFree = (name: string) => !named.has(name);
+  return Object.fromEntries(
+    [...named].map(([name, one]) => [
+      name,
+      one.nomi_precedenti?.length ? { ...one, nomi_precedenti: one.nomi_precedenti.filter(isFree) } : one,
+    ]),
+  );
 }
+
+/** The machine that has this name, or had it when its older readings were taken. */
+export const machineCalled = (name: string, equipment: EquipmentMap = {}): Equipment | undefined =>
+  equipment[name] ?? Object.values(equipment).find(({ nomi_precedenti }) => nomi_precedenti?.includes(name));
+
+/** Whether a machine is a fryer. Its name decides only where it no longer exists. */
+export const isFryer = (name: string, machine?: EquipmentType) =>
+  machine ? machine === 'olio' : /friggi|fryer|olio/i.test(name);
 
 const useOf = ({ deleted, active }: Equipment) => (deleted ? 0 : active ? 2 : 1);
 

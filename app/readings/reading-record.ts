@@ -62,14 +62,21 @@ export const readingsOf = (store: string): CollectionReference<StoredReading> =>
     }),
   );
 
-/** All readings of one machine in a period, the first one first. */
-export async function readingsOfMachine(store: string, machine: string, from: Date, to: Date) {
-  const rows = await readMany({
-    from: readingsOf(store),
-    where: [['macchinario', '==', machine], ...during(from, to)],
-    orderBy: [['timestamp', 'asc']],
-  });
-  return rows.map(({ data }) => data);
+/** All readings of one machine in a period, the first one first, under each name that it has had. */
+export async function readingsOfMachine(store: string, names: string[], from: Date, to: Date) {
+  const rows = await Promise.all(
+    names.map((name) =>
+      readMany({
+        from: readingsOf(store),
+        where: [['macchinario', '==', name], ...during(from, to)],
+        orderBy: [['timestamp', 'asc']],
+      }),
+    ),
+  );
+  return rows
+    .flat()
+    .map(({ data }) => data)
+    .sort((one, other) => one.timestamp.toMillis() - other.timestamp.toMillis());
 }
 
 /** The addresses of all photos that a store's readings name. */

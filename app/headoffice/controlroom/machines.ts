@@ -1,4 +1,4 @@
-import type { EquipmentMap, EquipmentType } from '../../readings/equipment-record';
+import { type EquipmentMap, type EquipmentType, machineCalled } from '../../readings/equipment-record';
 import type { GroupRecord } from '../register/group-record';
 import { measuredOf, says } from '../register/row-facts';
 
@@ -30,6 +30,7 @@ export function machinesOf(
     if (!locale || String(type).toLowerCase() !== 'temperature') continue;
     const machine = machineCalled(macchinario, equipment.get(locale));
     if (machine?.active === false) continue;
+    // One that was renamed since this morning is still the same.
     const key = JSON.stringify([locale, machine?.name ?? macchinario]);
     const alarm = isBad(reading) ? reading : undefined;
     const state = states.get(key);
@@ -43,10 +44,6 @@ export function machinesOf(
   const { compare } = new Intl.Collator();
   return [...states.values()].sort((one, other) => compare(one.latest.locale, other.latest.locale));
 }
-
-/** A machine that was renamed since this morning is still the one that was read then. */
-const machineCalled = (name: string, equipment: EquipmentMap = {}) =>
-  equipment[name] ?? Object.values(equipment).find(({ nomi_precedenti }) => nomi_precedenti?.includes(name));
 
 /** A machine is one alarm, however many of its readings were bad. */
 export const alarmsOf = (machines: MachineState[]) => {

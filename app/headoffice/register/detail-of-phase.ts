@@ -1,13 +1,14 @@
 import { html, nothing } from 'lit-html';
 import { may } from '../../ground/rights';
 import { asRecords } from '../../ground/stored';
+import { isFryer } from '../../readings/equipment-record';
 import { nameOf, passes } from '../../register/register-rows';
 import { spoken, text } from '../../shell/dictionary';
 import { type Detail, passage, quoted, toneOf } from './detail-parts';
 import type { CheckRow, GroupRecord, Lot } from './group-record';
 import { justificationForm } from './justification';
 import { machineOf } from './listed-records';
-import { isFryer, phaseOf } from './row-facts';
+import { phaseOf } from './row-facts';
 
 export function lostPhase(record: GroupRecord): Detail {
   const { giustificata, giustificata_da, operatore, note, giustificazione_note } = record;

@@ -1,5 +1,5 @@
 import { isMissed } from '../../cleaning/cleaning-record';
-import type { EquipmentType } from '../../readings/equipment-record';
+import { type EquipmentType, isFryer } from '../../readings/equipment-record';
 import { passes } from '../../register/register-rows';
 import { spoken, type TextKey, text } from '../../shell/dictionary';
 import { phaseName } from '../../workflow/phase-texts';
@@ -153,10 +153,6 @@ export const routeOf = ({ mittente, destinatario }: GroupRecord, arrow = '') =>
 
 /** A water record is only fine when it says so, in either language. */
 export const isWaterSafe = (record: GroupRecord) => record.esito !== '' && !says(record, 'NON', 'RISCHIO');
-
-/** Whether a machine is a fryer. Its name decides only where it no longer exists. */
-export const isFryer = (name: string, machine?: EquipmentType) =>
-  machine ? machine === 'olio' : /friggi|fryer|olio/i.test(name);
 
 /** What kind of machine was measured. Only where it no longer exists, the values tell it, or its name. */
 export function measuredOf(record: GroupRecord, machine?: EquipmentType): EquipmentType {

@@ -7,7 +7,7 @@ import { openStore, perStore } from '../../ground/state';
 import { registerPeriod } from '../../register/period';
 import { text } from '../../shell/dictionary';
 import { safely } from '../../shell/listed';
-import { CONFIG_MACCHINARI } from '../equipment-record';
+import { CONFIG_MACCHINARI, isFryer, machineCalled } from '../equipment-record';
 import { readingsOf, type StoredReading } from '../reading-record';
 import { readingRow } from './reading-row';
 
@@ -52,7 +52,8 @@ export function loadRegistro() {
   if (isDisplayed('list')) hurry();
 }
 
-const typeOf = (machine: string) => CONFIG_MACCHINARI.value[machine]?.type;
+const typeOf = (machine: string) =>
+  machineCalled(machine, CONFIG_MACCHINARI.value)?.type ?? (isFryer(machine) ? 'olio' : undefined);
 
 /** Offers the machines of the chosen type, all of them chosen at first. */
 export const updateMacchinariFilterOptions = () => offerMachines('ALL');
@@ -79,7 +80,7 @@ export function applyLocalFilters() {
   const [type, machine] = [field('filter-type').value, field('filter-machine').value];
   const passing = loaded.filter(
     ({ macchinario }) =>
-      (machine === 'ALL' || macchinario === machine) &&
+      (machine === 'ALL' || machineCalled(macchinario, CONFIG_MACCHINARI.value)?.name === machine) &&
       (type === 'ALL' || (typeOf(macchinario) ?? 'freddo') === type),
   );
   if (passing.length) showRows(passing);

@@ -14,7 +14,7 @@ import { type Trend, trendOf } from './trend';
 /** There are two charts, each with its own days: the store's and the head office's. */
 type TrendPanel = 'graph' | 'sa-graph';
 
-interface Machine extends Pick<Equipment, 'name' | 'max' | 'type'> {
+interface Machine extends Pick<Equipment, 'name' | 'nomi_precedenti' | 'max' | 'type'> {
   store: string;
 }
 
@@ -84,7 +84,11 @@ export async function refreshTrend(panel: TrendPanel, machine: Machine, look: Lo
   area.ariaBusy = 'true';
   try {
     const [readings, { drawChart }] = await Promise.all([
-      readingsOfMachine(machine.store, machine.name, ...periodOf(panel)),
+      readingsOfMachine(
+        machine.store,
+        [machine.name, ...(machine.nomi_precedenti ?? [])],
+        ...periodOf(panel),
+      ),
       import('./chart'),
     ]);
     if (mine !== latest[panel]) return true;

@@ -1,6 +1,6 @@
 import type { GroupRecord } from '../../headoffice/register/group-record';
-import { isFryer, says } from '../../headoffice/register/row-facts';
-import type { EquipmentType } from '../../readings/equipment-record';
+import { says } from '../../headoffice/register/row-facts';
+import { type EquipmentType, isFryer } from '../../readings/equipment-record';
 
 type Counted = Pick<GroupRecord, 'type' | 'locale' | 'esito' | 'macchinario' | 'fase' | 'is_late'>;
 

@@ -1,7 +1,8 @@
 import { html, nothing } from 'lit-html';
 import { asRecords } from '../../ground/stored';
 import type { CheckRow, Lot } from '../../headoffice/register/group-record';
-import { isFryer, says } from '../../headoffice/register/row-facts';
+import { says } from '../../headoffice/register/row-facts';
+import { isFryer } from '../../readings/equipment-record';
 import { nameOf, passes } from '../../register/register-rows';
 import { printLine } from '../../shell/pdf';
 import { getPrintText } from '../../shell/print-texts';
