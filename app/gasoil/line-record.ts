@@ -205,7 +205,7 @@ function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
 /** Records what a supplier has filled into a tank: no more than there is room for. Tells how much it was. */
 export const refillTank = (store: string, tank: string, lotto: string, kilograms: number) =>
   recordTankStep(store, tank, ['refill', lotto, kilograms], (entry) => {
-    if (isUnknown(levelOf(entry))) throw new Unreadable();
+    if (isUnknown(roomIn(entry))) throw new Unreadable();
     const filled = Math.min(kilograms, roomIn(entry));
     return {
       level: levelOf(entry) + filled,
@@ -217,7 +217,7 @@ export const refillTank = (store: string, tank: string, lotto: string, kilograms
 /** Records what the gauge of a tank shows, and so what was used since it was last read. */
 export const readGauge = (store: string, tank: string, shown: number) =>
   recordTankStep(store, tank, ['gauge', shown], (entry) => {
-    const level = Math.min(shown, capacityOf(entry));
+    const level = isUnknown(capacityOf(entry)) ? shown : Math.min(shown, capacityOf(entry));
     const before = levelOf(entry);
     const used = isUnknown(before) ? 0 : before - level;
     return {

@@ -10,6 +10,7 @@ import { type Listening, listen } from '../../server/listen';
 import { PROJECT } from '../../server/project';
 import { connectDatabase } from '../ground/database';
 import type { ModuleMap } from '../ground/state';
+import { Unreadable } from '../ground/stored';
 import { type RegisterRecord, registerRecords } from '../register/register-record';
 import { storeCollection, storeRecord } from '../stores/store-record';
 import { loadCylinders, returnEmpties } from './delivery-record';
@@ -147,10 +148,21 @@ test('what nobody can read of a stock stays in it when it is changed', async () 
   const stored = {
     [GAS]: { pieni: { 0: { lotto: 'A' }, 1: 'lotto B, vedi bolla', 2: { lotto: 'C' } } },
     Elio: 'due bombole',
+    Azoto: { pieni: [{ lotto: 'Z' }], vuoti: 'circa 12' },
+    Cisterna: { is_bulk: true, current_kg: 'circa 250', max_kg: 'mille' },
   };
   await setDoc(doc(storeCollection('Edicola', 'gas_config'), 'giacenze'), stored);
   await replaceCylinder(kiosk, { gas: GAS, cylinder: { lotto: 'A' }, point: 'Spina 1', leavesEmpty: false });
+  await replaceCylinder(kiosk, {
+    gas: 'Azoto',
+    cylinder: { lotto: 'Z' },
+    point: 'Spina 2',
+    leavesEmpty: true,
+  });
+  await expect(refillTank('Edicola', 'Cisterna', 'L1', 80)).rejects.toThrow(Unreadable);
   expect(await stockIn('Edicola')).toMatchObject({
+    Azoto: { pieni: [], vuoti: 'circa 12', vuoti_list: [{ lotto: 'Z' }] },
+    Cisterna: stored.Cisterna,
     [GAS]: { pieni: [{ lotto: 'C' }, 'lotto B, vedi bolla'] },
     Elio: 'due bombole',
   });

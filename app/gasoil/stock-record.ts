@@ -8,8 +8,7 @@ import {
   asMap,
   asMeasure,
   asMoment,
-  asNumber,
-  changeable,
+  changeableRecord,
   filled,
   type Kinds,
   readAs,
@@ -48,14 +47,14 @@ function cylinderFrom(stored: unknown): EmptyCylinder | undefined {
   });
 }
 
-const LISTS = ['pieni', 'vuoti_list'] as const;
+const LISTS = { pieni: cylinderFrom, vuoti_list: cylinderFrom };
 
 const entryFrom = (stored: object): StockEntry =>
   settle<StockEntry>(filled(stored), {
     pieni: (cylinders) => asEntries(cylinders, cylinderFrom),
     vuoti_list: (cylinders) => asEntries(cylinders, cylinderFrom),
-    vuoti: (count) => Math.min(Math.trunc(asNumber(count) ?? 0), MOST_UNKNOWN_EMPTIES),
-    max_kg: asNumber,
+    vuoti: (count) => Math.min(Math.trunc(asMeasure(count) ?? 0), MOST_UNKNOWN_EMPTIES),
+    max_kg: asMeasure,
     current_kg: asMeasure,
   });
 
@@ -130,9 +129,9 @@ export async function changeStock(transaction: Transaction, store: string, chang
   const gases = Object.entries(stored).map(([name, gas]) => ({
     name,
     gas,
-    read: asMap(gas) && changeableEntry(gas),
+    read: asMap(gas) && changeableRecord(gas, entryFrom(gas), LISTS),
   }));
-  const before = Object.fromEntries(gases.flatMap(({ name, read }) => (read ? [[name, read.entry]] : [])));
+  const before = Object.fromEntries(gases.flatMap(({ name, read }) => (read ? [[name, read.record]] : [])));
   const after = change(before);
   const unreadable = gases.filter(({ read }) => !read).map(({ name, gas }) => [name, gas]);
   const changed = Object.entries(after).map(([name, entry]) => {
@@ -140,23 +139,6 @@ export async function changeStock(transaction: Transaction, store: string, chang
     return [name, read ? read.storedAs(entry) : entry];
   });
   transaction.set(record, Object.fromEntries([...unreadable, ...changed]));
-}
-
-function changeableEntry(stored: DocumentData) {
-  const lists = LISTS.filter((name) => stored[name] != null).map(
-    (name) => [name, changeable(stored[name], cylinderFrom)] as const,
-  );
-  const entry: StockEntry = {
-    ...entryFrom(stored),
-    ...Object.fromEntries(lists.map(([name, { entries }]) => [name, entries])),
-  };
-  const storedAs = (after: StockEntry) => ({
-    ...after,
-    ...Object.fromEntries(
-      lists.flatMap(([name, list]) => (after[name] ? [[name, list.storedAs(after[name])]] : [])),
-    ),
-  });
-  return { entry, storedAs };
 }
 
 /** A store as its record has it now: a screen that stays open does not know who serves it since. */

@@ -61,12 +61,14 @@ export const UNKNOWN_EMPTY: EmptyCylinder = { lotto: 'N/D', locale_origine: 'Sto
 export const emptiesOf = (
   { vuoti_list = [], vuoti = 0 }: StockEntry,
   unknown: EmptyCylinder = UNKNOWN_EMPTY,
-): EmptyCylinder[] => (vuoti_list.length || vuoti < 1 ? vuoti_list : Array(vuoti).fill(unknown));
+): EmptyCylinder[] =>
+  vuoti_list.length || isUnknown(vuoti) || vuoti < 1 ? vuoti_list : Array(vuoti).fill(unknown);
 
+/** Those of earlier years are listed now; a number that nobody can read stays beside the list. */
 const withEmpties = (entry: StockEntry, empties: EmptyCylinder[]): StockEntry => ({
   ...entry,
   vuoti_list: empties,
-  vuoti: 0,
+  vuoti: isUnknown(entry.vuoti) ? Number.NaN : 0,
 });
 
 /** The entry with more full cylinders, the latest at the end. */
@@ -118,14 +120,16 @@ export function daysHeld({ data_consegna }: Cylinder, now: number): number | nul
 
 const wholeOr = (number: number | undefined, other: number) => Math.trunc(number ?? 0) || other;
 
-/** How many kilograms a tank takes. */
-export const capacityOf = ({ max_kg }: StockEntry) => Math.max(0, wholeOr(max_kg, 0)) || 100;
+/** How many kilograms a tank takes; unknown where that cannot be read. */
+export const capacityOf = ({ max_kg }: StockEntry) =>
+  isUnknown(max_kg) ? Number.NaN : Math.max(0, wholeOr(max_kg, 0)) || 100;
 
 /** Unknown where it cannot be read: the next look at the gauge tells. */
 export const levelOf = ({ current_kg }: StockEntry) =>
   isUnknown(current_kg) ? Number.NaN : wholeOr(current_kg, 0);
 
-export const roomIn = (tank: StockEntry) => Math.max(0, capacityOf(tank) - (levelOf(tank) || 0));
+/** Unknown as well where one of the two is. */
+export const roomIn = (tank: StockEntry) => Math.max(0, capacityOf(tank) - levelOf(tank));
 
 /** How full something is, in whole percent. */
 export const share = (level: number, capacity: number) =>

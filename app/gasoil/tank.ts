@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { typedNumber } from '../ground/numbers';
-import { isUnknown } from '../ground/stored';
-import { showCustomAlert, showCustomPrompt, showNumberPrompt } from '../shell/dialogs';
+import { isUnknown, Unreadable } from '../ground/stored';
+import { showCustomAlert, showCustomPrompt, showFailure, showNumberPrompt } from '../shell/dialogs';
 import { filledText, richText, text } from '../shell/dictionary';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { readGauge, refillTank } from './line-record';
@@ -18,13 +18,14 @@ export async function rifornimentoBulk(tank: string) {
   const store = gasStore.value;
   const entry = LOCAL_GAS_STOCK.value[tank];
   if (!store || !entry) return;
+  const room = roomIn(entry);
+  if (isUnknown(room)) return showFailure('', new Unreadable());
   const lot = await showCustomPrompt(
     text('js_gas_prmpt_lotto_forn'),
     text('js_gas_es_lotto'),
     `${text('js_gas_rifornimento_tit')} ${tank}`,
   );
   if (!lot) return;
-  const room = roomIn(entry);
   const typed = await showNumberPrompt(
     richText('js_gas_prmpt_kg_caricati', { fill: room }),
     `Max ${room}`,

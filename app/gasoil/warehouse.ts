@@ -64,6 +64,8 @@ const servedNotice = () => html`
   </section>
 `;
 
+const numberText = (number: number) => (isUnknown(number) ? '?' : number);
+
 const card = ([name, entry]: [string, StockEntry]) =>
   isTank(name, entry) ? tankCard(name, entry) : cylinderCard(name, entry);
 
@@ -78,7 +80,9 @@ function tankCard(name: string, tank: StockEntry) {
       </header>
       ${gauge(
         text('js_gas_liv_cisterna'),
-        isUnknown(level) ? `? / ${capacity} Kg` : `${level} / ${capacity} Kg (${filled}%)`,
+        isUnknown(level) || isUnknown(capacity)
+          ? `${numberText(level)} / ${numberText(capacity)} Kg`
+          : `${level} / ${capacity} Kg (${filled}%)`,
         filled,
         filled <= 20 ? 'bad' : filled <= 50 ? 'warn' : 'ok',
       )}
@@ -104,7 +108,7 @@ function cylinderCard(name: string, entry: StockEntry) {
       <div class="gas-panels">
         ${panel('🟢', text('js_gas_pieni_in_mag'), full, (cylinder, at) => fullLine(name, cylinder, at))}
         <div class="stack">
-          ${panel('🔴', text('js_gas_vuoti_rendere'), empties, emptyLine)}
+          ${panel('🔴', text('js_gas_vuoti_rendere'), empties, emptyLine, isUnknown(entry.vuoti))}
           <button type="button" class="btn btn-quiet" ?disabled=${!empties.length} @click=${() => resoGasVuoti(name)}>
             🚚 ${text('js_gas_rendi_forn')}
           </button>
@@ -122,9 +126,10 @@ const panel = <T>(
   caption: string,
   cylinders: T[],
   line: (one: T, at: number) => TemplateResult,
+  hasUnknown = false,
 ) => html`
   <details class="fold gas-panel" ?open=${cylinders.length > 0 && cylinders.length <= AT_A_GLANCE}>
-    <summary>${sign} ${caption} <strong>${cylinders.length}</strong></summary>
+    <summary>${sign} ${caption} <strong>${hasUnknown ? [cylinders.length || [], '?'].flat().join(' + ') : cylinders.length}</strong></summary>
     ${cylinders.length ? html`<ul>${cylinders.map(line)}</ul>` : nothing}
   </details>
 `;

@@ -100,6 +100,8 @@ test('a change of a list keeps what it could not read, whatever it was stored as
   expect(change('one, two', adding)).toEqual(['one, two', added]);
   // What a change leaves alone may be as odd as it is.
   expect(change('one, two', (entries) => [...entries])).toBe('one, two');
+  const renamed = ([first, ...rest]: Named[]) => [{ ...first!, name: 'new' }, ...rest];
+  expect(change([one, odd, two], renamed)).toEqual([{ name: 'new', more: 1 }, odd, two]);
 });
 
 afterEach(() => vi.unstubAllEnvs());

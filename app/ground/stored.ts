@@ -143,25 +143,70 @@ export function asRecords<T extends object>(stored: unknown): T[] {
 /** Why something is not changed: nobody can read the number that stands there, and the change would write over it. */
 export class Unreadable extends Error {}
 
+/** How a record is written back. It goes with the record through all changes, and is never stored itself. */
+const AS_STORED = Symbol('as it is stored');
+
+/** How the entries of the lists that a record holds are read, by field. */
+type Lists = Record<string, (entry: unknown) => unknown>;
+
+/**
+ * A stored record as it was read, and how it is stored after a change: what the change has left alone stays exactly as it
+ * was, whether it can be read or not.
+ */
+export function changeableRecord<T extends object>(stored: object, read: T, lists: Lists = {}) {
+  const fields = stored as DocumentData;
+  const inner = new Map(
+    Object.keys(lists)
+      .filter((field) => read[field as keyof T] !== undefined)
+      .map((field) => [field, changeable(fields[field], lists[field]!)]),
+  );
+  const record = { ...read } as T & DocumentData;
+  for (const [field, { entries }] of inner) Object.assign(record, { [field]: entries });
+  const storedAs = (after: T): DocumentData => {
+    const isLeft = (field: string) => Object.hasOwn(after, field) || !Object.hasOwn(record, field);
+    const isChanged = ([field, value]: [string, unknown]) => !Object.is(value, record[field]);
+    const changed = Object.entries(after)
+      .filter(isChanged)
+      .map(([field, value]) => [
+        field,
+        Array.isArray(value) ? (inner.get(field)?.storedAs(value) ?? value) : value,
+      ]);
+    return {
+      ...Object.fromEntries(Object.entries(fields).filter(([field]) => isLeft(field))),
+      ...Object.fromEntries(changed),
+    };
+  };
+  return { record: record as T, storedAs };
+}
+
 /**
  * The entries of a list that can be read, and how the list is stored after they were changed: those that cannot be read stay
- * at their place, and what the change hands on untouched stays exactly as it was.
+ * at their place, and what the change hands on untouched stays exactly as it was, in an entry as in the list.
  */
-export function changeable<T>(stored: unknown, read: (entry: unknown) => T | undefined) {
+export function changeable<T>(stored: unknown, read: (entry: unknown) => T | undefined, lists?: Lists) {
   const list = asList(stored);
-  const known = list.map(read);
+  const known = list.map((original) => withOrigin(original, read(original), lists));
   const originals = new Map(known.map((entry, place) => [entry, list[place]]));
   const entries = known.filter((entry) => entry !== undefined);
   const isUntouched = (after: T[]) =>
     after.length === entries.length && after.every((entry, place) => entry === entries[place]);
   const storedAs = (after: T[]): unknown => {
     if (isUntouched(after)) return stored ?? [];
-    const all = after.map((entry) => (originals.has(entry) ? originals.get(entry) : entry));
+    const all = after.map((entry) => (originals.has(entry) ? originals.get(entry) : writtenBack(entry)));
     for (const [place, entry] of known.entries()) if (entry === undefined) all.splice(place, 0, list[place]);
     return all;
   };
   return { entries, storedAs };
 }
+
+function withOrigin<T>(original: unknown, entry: T, lists?: Lists): T {
+  if (!asMap(original) || !asMap(entry)) return entry;
+  const { record, storedAs } = changeableRecord(original as object, entry as object, lists);
+  return { ...record, [AS_STORED]: storedAs } as T;
+}
+
+const writtenBack = (entry: unknown) =>
+  asMap<{ [AS_STORED]?: (after: unknown) => unknown }>(entry)?.[AS_STORED]?.(entry) ?? entry;
 
 export const asMap = <T extends object>(stored: unknown): T | undefined =>
   typeof stored === 'object' && stored && !Array.isArray(stored) ? (stored as T) : undefined;

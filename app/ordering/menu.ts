@@ -12,7 +12,7 @@ import {
   settle,
 } from '../ground/stored';
 import { type ComposedDish, composedFrom } from './composed';
-import { type Extra, extrasFrom, type OrderLine } from './order';
+import { type Extra, extraFrom, extrasFrom, type OrderLine } from './order';
 
 export type Station =
   'cucina' | 'pizzeria' | 'bar' | 'griglia' | 'dolci' | 'senza_glutine' | 'speciale_1' | 'speciale_2';
@@ -54,21 +54,13 @@ export interface Category {
 /** The stored menu as the screens use it. */
 export const menuFrom = (stored: unknown): Category[] => asEntries(stored, categoryFrom);
 
-/** How the dishes of a category are written back. It goes with the category through all changes, and is never stored. */
-const AS_STORED = Symbol('the dishes as they are stored');
-type ReadCategory = Category & { [AS_STORED]?: (dishes: Dish[]) => unknown };
-
-/** A stored menu for a change of it: what cannot be read of it stays where it is. */
+/** A stored menu for a change of it: what the change leaves alone stays as it is, also where it cannot be read. */
 export function changeableMenu(stored: unknown) {
-  const { entries, storedAs } = changeable(stored, categoryFrom);
-  const withAllDishes = (category: ReadCategory) =>
-    entries.includes(category)
-      ? category
-      : { ...category, prodotti: category[AS_STORED]?.(category.prodotti) ?? category.prodotti };
-  return { menu: entries, storedAs: (menu: Category[]) => storedAs(menu.map(withAllDishes) as Category[]) };
+  const { entries, storedAs } = changeable(stored, categoryFrom, { prodotti: dishFrom, extra: extraFrom });
+  return { menu: entries, storedAs };
 }
 
-function categoryFrom(stored: unknown): ReadCategory | undefined {
+function categoryFrom(stored: unknown): Category | undefined {
   if (!asMap(stored)) return;
   const category = settle<Partial<Category>>(stored as object, {
     nome: asLine,
@@ -76,13 +68,11 @@ function categoryFrom(stored: unknown): ReadCategory | undefined {
     prezzo_formula: asPrice,
     extra: extrasFrom,
   });
-  const { entries, storedAs } = changeable(category.prodotti, dishFrom);
   return {
     ...category,
     nome: category.nome ?? '',
     partita: (asLine(category.partita)?.trim().toLowerCase() || 'cucina') as Category['partita'],
-    prodotti: entries,
-    [AS_STORED]: storedAs,
+    prodotti: asEntries(category.prodotti, dishFrom),
   };
 }
 

@@ -229,18 +229,19 @@ function lineFrom(stored: object): OrderLine {
   };
 }
 
-export const extrasFrom = (stored: unknown): Extra[] =>
-  asEntries(stored, (entry) => {
-    const extra = asMap<Partial<Extra>>(entry);
-    return (
-      extra && {
-        ...extra,
-        id_catalogo: asLine(extra.id_catalogo) ?? '',
-        nome: asLine(extra.nome) ?? '',
-        prezzo: asPrice(extra.prezzo) ?? 0,
-      }
-    );
-  });
+export const extrasFrom = (stored: unknown): Extra[] => asEntries(stored, extraFrom);
+
+export function extraFrom(stored: unknown): Extra | undefined {
+  const extra = asMap<Partial<Extra>>(stored);
+  return (
+    extra && {
+      ...extra,
+      id_catalogo: asLine(extra.id_catalogo) ?? '',
+      nome: asLine(extra.nome) ?? '',
+      prezzo: asPrice(extra.prezzo) ?? 0,
+    }
+  );
+}
 
 /** A name by which something is looked up. Every object has a `constructor`, which is no station and no formula. */
 const asKey = (stored: unknown) => {

@@ -72,23 +72,22 @@ export const changeChecklists = (
   changeOnServer(async (transaction) => {
     const record = checklistsOf(store);
     const stored = (await transaction.get(record)).data() ?? emptyLists(type);
-    const lists = ofEachPhase(stored, (checks) => changeable(checks, checkFrom));
-    const after = change(ofEachPhase(lists, ({ entries }) => entries));
-    transaction.set(
-      record,
-      ofEachPhase(after, (checks, phase) => lists[phase]?.storedAs(checks) ?? checks),
-    );
+    transaction.set(record, changedLists(stored, change));
   });
 
+/** Stored checklists after a change. What it leaves alone stays as it is, also where nobody can read it. */
+export function changedLists(stored: Checklists, change: (checklists: Checklists) => Checklists) {
+  const lists = ofEachPhase(stored, (checks) => changeable(checks, checkFrom));
+  const after = change(ofEachPhase(lists, ({ entries }) => entries));
+  return ofEachPhase(after, (checks, phase) => lists[phase]?.storedAs(checks) ?? checks) as Checklists;
+}
+
 /** The same checklists, which ask for a machine under its new name. */
-const withMachineRenamed = (lists: Checklists, before: string, name: string): Checklists =>
-  Object.fromEntries(
-    Object.entries(lists).map(([phase, checks]) => [
-      phase,
-      checks.map((check) =>
-        check.type === ONE_MACHINE + before ? { ...check, type: ONE_MACHINE + name } : check,
-      ),
-    ]),
+export const withMachineRenamed = (lists: Checklists, before: string, name: string): Checklists =>
+  ofEachPhase(lists, (checks) =>
+    checks.map((check) =>
+      check.type === ONE_MACHINE + before ? { ...check, type: ONE_MACHINE + name } : check,
+    ),
   );
 
 /** Changes the name of a machine in the checklists of a store, together with the machine itself. */
@@ -100,5 +99,9 @@ export async function renameInChecklists(
 ) {
   const record = checklistsOf(store);
   const stored = (await transaction.get(record)).data();
-  if (stored) transaction.set(record, withMachineRenamed(checklistsFrom(stored, null), before, name));
+  if (stored)
+    transaction.set(
+      record,
+      changedLists(stored, (lists) => withMachineRenamed(lists, before, name)),
+    );
 }

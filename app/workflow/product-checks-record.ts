@@ -1,5 +1,5 @@
 import { perStore } from '../ground/state';
-import { asEntries, asLine, asMap, asNumber, asText, changeable, settle } from '../ground/stored';
+import { asEntries, asLine, asMap, asNumber, asText, changeableRecord, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 
@@ -42,10 +42,14 @@ export const productChecksFrom = (stored: ProductChecks | undefined): ProductChe
   ),
 });
 
-const productsFrom = (stored: Partial<PhaseProducts> | null): PhaseProducts => ({
-  random: stored?.random === true,
-  items: asEntries(stored?.items, itemFrom),
-});
+const productsFrom = (stored: unknown): PhaseProducts => {
+  const { random, items } = phaseFrom(stored);
+  return { random: random === true, items: asEntries(items, itemFrom) };
+};
+
+/** Some phases are stored as their products alone. */
+const phaseFrom = (stored: unknown): { random?: unknown; items?: unknown } =>
+  asMap(stored) ?? { items: stored ?? [] };
 
 function itemFrom(stored: unknown): ProductCheck | undefined {
   const item = asMap(stored) && settle<Partial<ProductCheck>>(stored!, KINDS);
@@ -58,22 +62,25 @@ const KINDS = { name: asLine, code: asText, um1: asLine, loc: asLine, qty: asNum
 export const changeProductChecks = (store: string, change: (checks: ProductChecks) => ProductChecks) =>
   changeOnServer(async (transaction) => {
     const record = productChecksOf(store);
-    const stored = (await transaction.get(record)).data();
-    const before = productChecksFrom(stored);
-    const lists = Object.entries(before).map(([phase, products]) => {
-      const { entries, storedAs } = changeable(stored?.[phase]?.items, itemFrom);
-      return { phase, products: { ...products, items: entries }, storedAs };
-    });
-    const after = change(Object.fromEntries(lists.map(({ phase, products }) => [phase, products])));
-    const listOf = (phase: string, items: ProductCheck[]) =>
-      lists.find((list) => list.phase === phase)?.storedAs(items) ?? items;
-    transaction.set(
-      record,
-      Object.fromEntries(
-        Object.entries(after).map(([phase, { random, items }]) => [
-          phase,
-          { random, items: listOf(phase, items) },
-        ]),
-      ),
-    );
+    transaction.set(record, changedProducts((await transaction.get(record)).data(), change));
   });
+
+/** Stored product checks after a change. What it leaves alone stays as it is, also where nobody can read it. */
+export function changedProducts(
+  stored: ProductChecks | undefined,
+  change: (checks: ProductChecks) => ProductChecks,
+) {
+  const phases = new Map(
+    Object.entries({ ...NONE(), ...stored }).map(([phase, products]) => [
+      phase,
+      changeableRecord(phaseFrom(products), productsFrom(products), { items: itemFrom }),
+    ]),
+  );
+  const after = change(Object.fromEntries([...phases].map(([phase, { record }]) => [phase, record])));
+  return Object.fromEntries(
+    Object.entries(after).map(([phase, products]) => [
+      phase,
+      phases.get(phase)?.storedAs(products) ?? products,
+    ]),
+  ) as ProductChecks;
+}

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { emptiesOf, isTank } from '../../gasoil/stock';
 import type { ConnectedCylinder } from '../../gasoil/stock-record';
+import { isUnknown } from '../../ground/stored';
 import { says } from '../../headoffice/register/row-facts';
 import type { ReportedRecord, ReportedStore } from '../gathering';
 import { ofKind, type Section, storeColumn, timeColumn } from '../section';
@@ -68,6 +69,8 @@ const detailLine = ({ says, lot, more, isBad }: GasDetail) => html`
   <small class="line ${isBad ? 'print-danger' : ''}">• ${says}${lot === undefined ? nothing : html` <b>${lot}</b>`}${more}</small>
 `;
 
+const known = (kilograms = 0) => (isUnknown(kilograms) ? '?' : kilograms);
+
 export function gasLines({ name, record, stock, connected }: ReportedStore): GasLine[] {
   // The cylinders of a served store stand in the stock of the one that serves it.
   const isServed = record.features?.gas_hub_mode === 'SLAVE';
@@ -94,7 +97,7 @@ export function gasLines({ name, record, stock, connected }: ReportedStore): Gas
         return {
           ...common,
           installation: 'Cisterna / Bulk Fissa',
-          full: isRead ? `${entry.current_kg} Kg su ${entry.max_kg ?? 0} Kg` : '-',
+          full: isRead ? `${known(entry.current_kg)} Kg su ${known(entry.max_kg)} Kg` : '-',
           empties: '-',
           detail: [
             ...fillings.map(({ lotto, quantita_kg }) => ({
@@ -113,7 +116,7 @@ export function gasLines({ name, record, stock, connected }: ReportedStore): Gas
         ...common,
         installation,
         full: `${full.length} Pz`,
-        empties: `${empties} Pz`,
+        empties: isUnknown(entry.vuoti) ? '? Pz' : `${empties} Pz`,
         detail: [
           ...full.map(({ lotto, scadenza, matricola }) => ({
             says: 'PIENO Lot:',

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { changedLists, withMachineRenamed } from './checks-record';
+import { changedProducts, productChecksFrom } from './product-checks-record';
+
+test('a machine gets its new name in the checklists, and every question stays as it is stored', () => {
+  const odd = [
+    { text: { it: 'Pavimento pulito' } },
+    { domanda: 'Cappa pulita' },
+    { text: 'Luci', nota: 'anche in sala' },
+  ];
+  const asking = (name: string) => ({ text: 'Temperatura', type: `macchinario_${name}`, nota: 'due volte' });
+  const stored = { APERTURA: [...odd, asking('Frigo')], CHIUSURA: 'Luci spente' };
+  expect(changedLists(stored as never, (lists) => withMachineRenamed(lists, 'Frigo', 'Frigo 2'))).toEqual({
+    ...stored,
+    APERTURA: [...odd, asking('Frigo 2')],
+  });
+});
+
+test('products that were stored without their phase around them are asked for, and stay when it changes', () => {
+  const milk = { isCategory: false, code: 'L1', name: 'Latte', nota: 'fresco' };
+  const stored = { APERTURA: [milk, 'Uova?'], TURNO: { random: true, items: [milk], nota: 'x' } } as never;
+  expect(productChecksFrom(stored).APERTURA).toEqual({ random: false, items: [milk] });
+  const drawn = changedProducts(stored, (checks) => ({
+    ...checks,
+    APERTURA: { ...checks.APERTURA!, random: true },
+  }));
+  expect(drawn).toMatchObject({
+    APERTURA: { random: true, items: [milk, 'Uova?'] },
+    TURNO: { random: true, items: [milk], nota: 'x' },
+  });
+});
