@@ -1,5 +1,5 @@
 import { html, nothing, render } from 'lit-html';
-import { companyPeriod, dayAfter, serverNow } from '../../ground/clock';
+import { companyHour, companyPeriod, dayAfter, serverNow } from '../../ground/clock';
 import { element, write } from '../../ground/page';
 import { doneAt } from '../../register/register-record';
 import { timeText } from '../../shell/dates';
@@ -8,8 +8,9 @@ import { label, spoken, text } from '../../shell/dictionary';
 import { safely } from '../../shell/listed';
 import type { LostPhase } from '../../workflow/lost-phase-record';
 import { phaseName } from '../../workflow/phase-texts';
+import { deadlineOf } from '../../workflow/phases';
 import type { Schedule } from '../../workflow/schedule-record';
-import { workingDay } from '../../workflow/working-day';
+import { keepsCalendarDay, workingDay } from '../../workflow/working-day';
 import type { GroupRecord } from '../register/group-record';
 import type { Company } from './company';
 import { figure } from './figure';
@@ -78,7 +79,12 @@ export async function loadPhases(
   const undone = stores.flatMap((store) => {
     const { record, today } = store;
     const ofToday = undoneOn(store, today, now, activityOf(record.id, today).recorded);
-    return [...undoneOn(store, dayAfter(today, -1), now), ...ofToday];
+    const ofBefore = undoneOn(store, dayAfter(today, -1), now);
+    // The day of a room ends at midnight: only what could still be done then is left to be judged.
+    const open = keepsCalendarDay(record.type)
+      ? ofBefore.filter(({ day, hours }) => deadlineOf(day, hours) > companyHour(today, 0))
+      : ofBefore;
+    return [...open, ...ofToday];
   });
   const { late, lost } = await settleUndone(undone, stores, isPast);
   const judged = stores.map(({ record: { id, type }, schedule, today }): StoreCard => {
