@@ -220,7 +220,9 @@ test('Of two guests who pay online at once, one pays the covers, and each sees b
   for (const page of [first, second]) await page.context().close();
 });
 
-test('A formula that gets another name during the service is paid once', async ({ workIn }) => {
+test('A formula with another name and a new cover charge change no bill of an open table', async ({
+  workIn,
+}) => {
   const boss = await workIn(['comande'], RECORDS, { role: 'admin' });
   const openFormula = async (name: string) => {
     await openTable(boss);
@@ -246,6 +248,18 @@ test('A formula that gets another name during the service is paid once', async (
   await expect(told(boss)).toContainText('Attendi che il giro precedente');
   await answer(boss);
   await sendOrder(boss);
+  await openTable(boss);
+  await expect(sums(boss)).toContainText(/Totale Complessivo:\s*€ 27\.00/);
+  await pressAtTill(boss, 'Annulla Esci');
+
+  // Whoever sits there was shown the charge of before, and may have paid it.
+  await badge(boss).click();
+  await answer(boss);
+  await boss.locator('#btn-comande-opzioni').click();
+  await boss.locator('#option-costo_coperto').fill('3');
+  await boss.locator('#btn-save-options').click();
+  await answer(boss);
+  await expect(badge(boss)).toContainText('✅ PAGATO');
   await openTable(boss);
   await expect(sums(boss)).toContainText(/Totale Complessivo:\s*€ 27\.00/);
 });

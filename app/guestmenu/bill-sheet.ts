@@ -49,7 +49,7 @@ export const chiudiModaleContoTavolo = () => hide('md-modal-conto-live');
 function drawBill() {
   const order = page.COMANDA_TAVOLO_ESISTENTE;
   if (!order) return;
-  const perCover = coverCharge(page.MD_PREFS);
+  const perCover = coverCharge(page.MD_PREFS, order);
   const account = accountOf(order, perCover);
   // What another phone is paying for at this moment is not asked for a second time.
   const { importo } = checkoutOf(order, perCover, +storeNow(), undefined, ownCheckouts());

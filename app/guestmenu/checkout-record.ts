@@ -5,6 +5,7 @@ import { asList } from '../ground/stored';
 import { changeAsVisitor } from '../ground/visitor';
 import { checkoutOf, placesOf } from '../ordering/checkout';
 import { orderFrom } from '../ordering/order';
+import { coverCharge, type ServiceOptions } from '../ordering/service-options';
 import { seatsOf } from './cart-cost';
 import { keepCheckout, ownCheckouts } from './own-checkouts';
 import type { Stored } from './sending-record';
@@ -12,7 +13,7 @@ import type { Stored } from './sending-record';
 /** What a guest pays for: what has just been sent, with so much for covers, or all that is left. */
 export interface Paying {
   order: string;
-  perCover: number;
+  options: Partial<ServiceOptions>;
   sent?: { stored: Stored[]; covers: number };
 }
 
@@ -23,7 +24,7 @@ export interface Paying {
 export async function noteCheckout(
   settings: Settings,
   store: string,
-  { order, perCover, sent }: Paying,
+  { order, options, sent }: Paying,
   least: number,
 ): Promise<{ importo: number; pagamento: string }> {
   // By its moment a checkout is known. Two phones may have the same millisecond.
@@ -45,7 +46,7 @@ export async function noteCheckout(
       seats: seatsOf(sent.stored),
       covers: sent.covers,
     };
-    const checkout = checkoutOf(table, perCover, now, wish, ownCheckouts());
+    const checkout = checkoutOf(table, coverCharge(options, table), now, wish, ownCheckouts());
     const before = asList(stored.pagamenti);
     if (checkout.importo >= least) transaction.update(record, { pagamenti: [...before, checkout] });
     return checkout.importo;

@@ -53,7 +53,7 @@ export const cartCost = () =>
     order: page.COMANDA_TAVOLO_ESISTENTE,
     cart: page.SELF_CART,
     covers: page.COPERTI_TAVOLO,
-    perCover: coverCharge(page.MD_PREFS),
+    perCover: coverCharge(page.MD_PREFS, page.COMANDA_TAVOLO_ESISTENTE),
     method: page.METODO_PAGAMENTO_SCELTO,
     sold: getStatoAyceTavolo()
       .list.map((formula) => ({ formula, posti: newSeats(formula) }))

@@ -1,5 +1,4 @@
 import { getApp } from 'firebase/app';
-import { coverCharge } from '../ordering/service-options';
 import { CURRENT_LOCALE, SALA_QR, TAVOLO_QR } from './address';
 import type { Paying } from './checkout-record';
 import { settings } from './connection';
@@ -16,13 +15,12 @@ const returnBase = () =>
  * Leads the guest to the payment provider, unless there is nothing to pay. A service of its own makes the address, marks what was
  * paid, and brings the guest back here. Fails where it cannot be reached.
  */
-export async function payOnline(paying: Omit<Paying, 'perCover'>, what: string): Promise<boolean> {
+export async function payOnline(paying: Omit<Paying, 'options'>, what: string): Promise<boolean> {
   const { noteCheckout } = await import('./checkout-record');
-  const perCover = coverCharge(page.MD_PREFS);
   const { importo, pagamento } = await noteCheckout(
     settings,
     CURRENT_LOCALE,
-    { ...paying, perCover },
+    { ...paying, options: page.MD_PREFS },
     LEAST_ONLINE,
   );
   if (importo < LEAST_ONLINE) return false;

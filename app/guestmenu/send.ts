@@ -126,7 +126,7 @@ async function send(cart: OrderLine[], later: OrderLine[]) {
     before: page.ARRIVED.flatMap(({ added }) => added),
     later,
     covers: page.COPERTI_TAVOLO,
-    perCover: coverCharge(MD_PREFS),
+    perCover: coverCharge(MD_PREFS, open),
     method,
     seats: page.AYCE_POSTI_SCELTI,
     prices: Object.fromEntries(getStatoAyceTavolo().list.map(({ nome, prezzo }) => [nome, prezzo])),

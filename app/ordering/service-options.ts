@@ -1,4 +1,15 @@
-import { asLine, asNumber, asPrice, asText, isUnknown, settle } from '../ground/stored';
+import {
+  asEntries,
+  asLine,
+  asMap,
+  asMoment,
+  asNumber,
+  asPrice,
+  asText,
+  isUnknown,
+  settle,
+} from '../ground/stored';
+import type { Order } from './order';
 
 /** How a store serves its tables, and what its guests may do from their phones. */
 export interface ServiceOptions {
@@ -8,6 +19,8 @@ export interface ServiceOptions {
   timeout: number;
   /** Euros for each guest at a table. */
   costo_coperto: number;
+  /** What it was before, and until when, the latest last. */
+  coperti_precedenti?: { costo: number; fino: number }[];
   /** Guests see the menu unless this is exactly `false`. */
   menu_digitale_attivo: boolean;
   self_order_attivo: boolean;
@@ -29,15 +42,51 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
     metodo: (method) => (METHODS.includes(method) ? (method as ServiceOptions['metodo']) : undefined),
     timeout: asNumber,
     costo_coperto: asPrice,
+    coperti_precedenti: chargesFrom,
     stripe_pk: asLine,
     torna_sito_url: asText,
   });
   return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== null));
 }
 
-/** What a cover adds to a bill. Where nobody can read the charge, the screens say so: no order waits for it. */
-export const coverCharge = ({ costo_coperto = 0 }: Partial<ServiceOptions>) =>
-  isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto);
+const chargesFrom = (stored: unknown) =>
+  asEntries(stored, (entry) => {
+    const { costo, fino } = asMap<{ costo: number; fino: number }>(entry) ?? {};
+    return { costo: Math.max(0, asNumber(costo) ?? 0), fino: asMoment(fino) ?? 0 };
+  });
+
+/**
+ * What a cover adds to a bill. An open table keeps the charge with which it began: its guests were shown that one, and may have
+ * paid it. Where nobody can read the charge, the screens say so: no order waits for it.
+ */
+export function coverCharge(
+  { costo_coperto = 0, coperti_precedenti = [] }: Partial<ServiceOptions>,
+  order?: Pick<Order, 'timestamp_invio'> | null,
+): number {
+  const began = order?.timestamp_invio;
+  const before = began && coperti_precedenti.find(({ fino }) => began < fino);
+  if (before) return before.costo;
+  return isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto);
+}
+
+/** Nobody is at table for longer than so many changes. */
+const KEPT_CHARGES = 10;
+
+/** What is put right so soon was a slip, and no price for anybody. */
+const SLIP = 10 * 60_000;
+
+/** New options, with the cover charge of the tables that are open now. One that nobody could read was charged to nobody. */
+export function withEarlierCharge(
+  options: ServiceOptions,
+  before: ServiceOptions,
+  now: number,
+): ServiceOptions {
+  const { costo_coperto: costo, coperti_precedenti = [] } = before;
+  const since = now - (coperti_precedenti.at(-1)?.fino ?? 0);
+  const isChanged = !isUnknown(costo) && costo !== options.costo_coperto && since > SLIP;
+  const charges = [...coperti_precedenti, ...(isChanged ? [{ costo: Math.max(0, costo), fino: now }] : [])];
+  return charges.length ? { ...options, coperti_precedenti: charges.slice(-KEPT_CHARGES) } : options;
+}
 
 /** Whether guests can pay online. */
 export const takesOnlinePayment = ({ pay_stripe, stripe_pk }: Partial<ServiceOptions>) =>

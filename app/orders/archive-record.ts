@@ -16,7 +16,7 @@ export interface ArchivedOrder extends Order {
   id: string;
   stato: 'chiuso';
   timestamp_chiusura: number;
-  /** The cover charge of that day, without which the account could not be made again. */
+  /** The cover charge of that table, without which the account could not be made again. */
   costo_coperto?: number;
 }
 
@@ -39,7 +39,7 @@ export function archiveOrder(store: string, id: string) {
         id,
         stato: 'chiuso',
         timestamp_chiusura: +storeNow(),
-        costo_coperto: perCover(),
+        costo_coperto: perCover(stored.data()),
       });
       transaction.delete(record);
       return { id };

@@ -26,11 +26,11 @@ export function draft(): {
     carrello: merged.carrello,
     formula_ayce: isTakeaway(table) ? {} : mergedFormulas(order?.formula_ayce, getStatoAycePOS().list, []),
   };
-  const payments = withPayments(next, perCover(), order, merged.places);
+  const payments = withPayments(next, perCover(order), order, merged.places);
   return {
     lines: payments.carrello,
     formulas: next.formula_ayce,
-    account: accountOf({ ...next, ...payments }, perCover()),
+    account: accountOf({ ...next, ...payments }, perCover(order)),
     unsent: slipsOf(merged),
   };
 }

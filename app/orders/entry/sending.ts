@@ -26,6 +26,7 @@ import {
   opened,
   orderAtTable,
   sendingNumber,
+  storedOrder,
   tableOfEntry,
 } from './entry';
 import { getStatoAycePOS } from './formula-seats';
@@ -151,7 +152,7 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[], jo
     operatore: operatorName() || 'Cameriere',
     opened,
     formulas,
-    perCover: perCover(),
+    perCover: perCover(storedOrder()),
     customer: entry.ID_COMANDA_ATTUALE ? takeawayPayment() : takeawayFields(),
   };
   const sent = await sendOrder(store, sending, {

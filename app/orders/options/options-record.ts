@@ -2,6 +2,7 @@ import { deleteField, type FieldValue } from 'firebase/firestore';
 import { follow } from '../../ground/listeners';
 import { openStore, perStore } from '../../ground/state';
 import { mergeOnServer } from '../../ground/writing';
+import type { Order } from '../../ordering/order';
 import { coverCharge, optionsFrom, type ServiceOptions } from '../../ordering/service-options';
 import { storeConfig } from '../../stores/store-record';
 
@@ -23,8 +24,9 @@ const DEFAULTS: ServiceOptions = {
 /** How the open store serves its tables. */
 export const CONFIG_COMANDE_PREFS = perStore<ServiceOptions>(() => DEFAULTS);
 
-/** What each guest pays for the cover. */
-export const perCover = () => coverCharge(CONFIG_COMANDE_PREFS.value);
+/** What each guest of a table pays for the cover; of one without an order, what they will. */
+export const perCover = (order: Pick<Order, 'timestamp_invio'> | undefined) =>
+  coverCharge(CONFIG_COMANDE_PREFS.value, order);
 
 /** Before they have been read, the defaults stand there: saved, they would take the place of what was set. */
 export const areOptionsRead = perStore(() => false);

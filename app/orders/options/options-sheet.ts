@@ -1,8 +1,9 @@
 import { html, type TemplateResult } from 'lit-html';
+import { storeNow } from '../../ground/clock';
 import { operations } from '../../ground/operations';
 import { field, show } from '../../ground/page';
 import { openStore } from '../../ground/state';
-import type { ServiceOptions } from '../../ordering/service-options';
+import { type ServiceOptions, withEarlierCharge } from '../../ordering/service-options';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { isMistyped, isMistypedPrice } from '../../shell/mistyped';
@@ -248,7 +249,7 @@ export async function salvaOpzioniComande() {
   const [reason, title] = objectionTo(entered) ?? [];
   if (reason) return showCustomAlert(html`${reason}`, title, '⚠️');
 
-  const options = optionsToStore(entered);
+  const options = withEarlierCharge(optionsToStore(entered), CONFIG_COMANDE_PREFS.value, +storeNow());
   const isTypedOn = fromNowOn();
   const isSaved = await save({ button: 'btn-save-options', write: () => changeOptions(store, options) });
   if (!isSaved || store !== openStore()) return;

@@ -127,7 +127,7 @@ const reservationBadge = ({ ora_prenotazione, nome_cliente, note }: ListedReserv
 `;
 
 function paymentBadge(order: OpenOrder) {
-  const { isPaid, surplus } = accountOf(order, perCover());
+  const { isPaid, surplus } = accountOf(order, perCover(order));
   if (!isPaid && order.stato_pagamento !== 'da_pagare' && !isGuestOrder(order)) return nothing;
   const [sign, says, purpose] =
     surplus > 0

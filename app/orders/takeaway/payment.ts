@@ -12,7 +12,7 @@ import { changeOrder, openOrder } from '../order-record';
 /** The fields of an order that is paid at the till from now on, or no longer. */
 export const paymentOf = (order: Order, stato_pagamento: Order['stato_pagamento']): Partial<Order> => ({
   stato_pagamento,
-  ...settledAtTill(order, stato_pagamento === 'pagato', perCover()),
+  ...settledAtTill(order, stato_pagamento === 'pagato', perCover(order)),
 });
 
 /** Notes whether an order is paid, of a table or of a customer. Of one that has paid too much, first that it got the rest back. */
@@ -21,13 +21,13 @@ export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['s
   if (!store) return;
   const title = spoken('Pagamento', 'Payment');
   const shown = openOrder(id);
-  const surplus = shown ? accountOf(shown, perCover()).surplus : 0;
+  const surplus = shown ? accountOf(shown, perCover(shown)).surplus : 0;
   if (surplus > 0 && !(await hasGivenBack(surplus, title))) return;
   try {
     const { order } = await changeOrder(store, id, (stored) =>
-      surplus > 0 ? givenBack(stored, surplus, perCover()) : paymentOf(stored, stato_pagamento),
+      surplus > 0 ? givenBack(stored, surplus, perCover(stored)) : paymentOf(stored, stato_pagamento),
     );
-    if (!surplus && stato_pagamento === 'da_pagare' && order && accountOf(order, perCover()).isPaid)
+    if (!surplus && stato_pagamento === 'da_pagare' && order && accountOf(order, perCover(order)).isPaid)
       return showCustomAlert(
         spoken(
           html`Questo conto è stato pagato online: non resta nulla da pagare.`,
