@@ -67,6 +67,12 @@ test('who may do something, only one table says', () => {
   expect(elsewhere.map(([file]) => `${file}: see may(...) in ground/rights.ts`)).toEqual([]);
 });
 
+test('a stored record is not said to be whole: older ones lack each field that is added, and the compiler asks for it', () => {
+  const trusting = /\.\.\.\(\w+ as (?!Partial<)/;
+  const readers = [...sources].filter(([file, text]) => !file.endsWith('.test.ts') && trusting.test(text));
+  expect(readers.map(([file]) => `${file}: spread it as it is, and name what it needs`)).toEqual([]);
+});
+
 test('a form is emptied as a whole: a list of its fields forgets the one that it gets next year', () => {
   const emptied = String.raw`\.(value = ''|checked = (true|false));\n`;
   const byHand = new RegExp(`${emptied}.*${emptied}`);

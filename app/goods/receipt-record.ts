@@ -80,7 +80,13 @@ const receiptsOf = (store: string) =>
 
 /** A stored delivery, of either copy, as it would be written today. Older ones name some things differently. */
 export const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
-  ...(stored as GoodsReceipt),
+  ...stored,
+  type: 'merci',
+  // Milliseconds in the register's copy.
+  timestamp: stored.timestamp,
+  uid: asLine(stored.uid) ?? '',
+  operatore: asLine(stored.operatore) ?? '',
+  esito: (asLine(stored.esito) ?? '') as Outcome,
   locale: asLine(stored.locale) ?? '',
   fornitore: asLine(stored.fornitore) ?? '',
   ddt: asLine(stored.ddt) ?? '',
@@ -90,8 +96,8 @@ export const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
   bi: asLine(stored.bi) ?? '',
   info_mezzo: vehicleFrom(asMap(stored.info_mezzo), asMap(stored.vehicle_temps)),
   ...(asMap(stored.gestione_reso) && { gestione_reso: handlingFrom(stored.gestione_reso) }),
-  prodotti: asRecords<ReceiptLine>(stored.prodotti).map(lineFrom),
-  controlli_visivi: asRecords<VisualCheck>(stored.controlli_visivi),
+  prodotti: asRecords(stored.prodotti).map(lineFrom),
+  controlli_visivi: asRecords(stored.controlli_visivi).map(checkFrom),
 });
 
 const vehicleFrom = (
@@ -104,17 +110,27 @@ const vehicleFrom = (
 });
 
 const handlingFrom = (stored: DocumentData): ReturnHandling => ({
-  ...(stored as ReturnHandling),
+  ...stored,
   azione: (asLine(stored.azione) ?? '') as ReturnHandling['azione'],
   motivazione: asStory(stored.motivazione) ?? '',
+  segnalato_fornitore: stored.segnalato_fornitore === true,
+  annotato_su_ddt: stored.annotato_su_ddt === true,
 });
 
-const lineFrom = (stored: ReceiptLine & { type?: string }): ReceiptLine => ({
+const checkFrom = (stored: DocumentData): VisualCheck => ({
+  ...stored,
+  name: asLine(stored.name) ?? '',
+  checked: stored.checked === true,
+});
+
+const lineFrom = (stored: DocumentData): ReceiptLine => ({
   ...stored,
   typeName: asLine(stored.typeName ?? stored.type) ?? '',
   temp: asNumber(stored.temp) ?? null,
   lotto: asStory(stored.lotto) ?? '',
   limitRef: asNumber(stored.limitRef) ?? null,
+  isNoTemp: stored.isNoTemp === true,
+  compliant: stored.compliant === true,
 });
 
 /** Writes a delivery into the store's records and into the group register: both, or neither. */

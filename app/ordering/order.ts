@@ -178,7 +178,9 @@ export function orderFrom(stored: object): Order {
     timestamp_eliminazione: asMoment,
   });
   return {
-    ...(order as Order),
+    // An order is written back: what it lacks of these stays missing. All others are settled here.
+    ...(order as Partial<Order> &
+      Pick<Order, 'tipo_ordine' | 'stato' | 'stato_pagamento' | 'ultima_chiamata'>),
     coperti: order.coperti ?? 1,
     sala: order.sala ?? '',
     tavolo: order.tavolo ?? '',

@@ -4,7 +4,7 @@ import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asLine, asTime, readAs } from '../ground/stored';
+import { asLine, asNumber, asTime, readAs } from '../ground/stored';
 import { MOST_TOGETHER } from '../ground/writing';
 import { addToRegister, type TemperatureRecord } from '../register/register-record';
 import { legalDateText } from '../shell/dates';
@@ -17,7 +17,8 @@ export interface OilNotice {
   tipo: 'CAMBIO_OLIO';
   /** The fryer. */
   macchinario: string;
-  valore_tpm: number;
+  /** Polar compounds in per cent; null where the record does not say it. */
+  valore_tpm: number | null;
   data_rilevazione: Timestamp;
   risolto: boolean;
   data_risoluzione?: Timestamp;
@@ -25,8 +26,11 @@ export interface OilNotice {
 
 const noticesOf = (store: string): CollectionReference<OilNotice> =>
   storeCollection(store, 'avvisi_pendenti').withConverter(
-    readAs((stored) => ({
-      ...(stored as OilNotice),
+    readAs<OilNotice>((stored) => ({
+      ...stored,
+      tipo: 'CAMBIO_OLIO',
+      valore_tpm: asNumber(stored.valore_tpm) ?? null,
+      risolto: stored.risolto === true,
       macchinario: asLine(stored.macchinario) ?? '',
       data_rilevazione: asTime(stored.data_rilevazione) ?? new Timestamp(0, 0),
     })),

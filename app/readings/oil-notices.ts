@@ -43,7 +43,7 @@ export async function checkOilWarnings() {
 
 const questionAbout = ({ macchinario, data_rilevazione, valore_tpm }: OilNotice) => html`
   ${richText('js_avviso_olio')} <strong>"${macchinario}"</strong> ${text('js_deve_essere_cambiato')}<br />
-  ${text('js_tpm_rilevato_il')} ${dateText(data_rilevazione)}: ${valore_tpm}%.<br /><br />
+  ${text('js_tpm_rilevato_il')} ${dateText(data_rilevazione)}: ${valore_tpm ?? '--'}%.<br /><br />
   ${text('js_eseguire_cambio')}
 `;
 

@@ -28,12 +28,13 @@ export interface PrintLog {
   periodo: string;
 }
 
-const TEXTS = ['report_id', 'data_stringa', 'operatore', 'tipo_report'] as const;
+const TEXTS = ['report_id', 'data_stringa', 'operatore', 'email', 'tipo_report', 'periodo'] as const;
 
 const printLogs = (): CollectionReference<PrintLog> =>
   collection(db, 'haccp_print_log_global').withConverter(
-    readAs((stored) => ({
-      ...(stored as PrintLog),
+    readAs<PrintLog>((stored) => ({
+      ...stored,
+      contesto: stored.contesto === 'LOCALE' ? 'LOCALE' : 'SUPERADMIN',
       ...(Object.fromEntries(TEXTS.map((field) => [field, asLine(stored[field]) ?? ''])) as Pick<
         PrintLog,
         (typeof TEXTS)[number]

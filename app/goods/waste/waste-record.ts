@@ -44,8 +44,9 @@ export interface WasteRecord extends RegisterRecord {
 
 const wasteOf = (store: string): CollectionReference<Waste> =>
   storeCollection(store, 'scarti_log').withConverter(
-    readAs((stored) => ({
-      ...(stored as Waste),
+    readAs<Waste>((stored) => ({
+      ...stored,
+      locale: store,
       product_code: asLine(stored.product_code) ?? '',
       product_name: asLine(stored.product_name) ?? '',
       um: asLine(stored.um) ?? '',

@@ -4,7 +4,7 @@ import { storeNow } from '../../ground/clock';
 import { follow } from '../../ground/listeners';
 import { isAnswer } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
-import { asNumber, asTexts, asWords, readAs } from '../../ground/stored';
+import { asMoment, asNumber, asTexts, asWords, readAs } from '../../ground/stored';
 import { addToRegister, operatorName, type RegisterRecord } from '../../register/register-record';
 import { legalDateText } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
@@ -34,8 +34,11 @@ const asDegrees = (stored: unknown) => asNumber(stored) ?? null;
 
 const entriesOf = (store: string): CollectionReference<LegionellaEntry> =>
   storeCollection(store, 'legionella_log').withConverter(
-    readAs((stored) => ({
-      ...(stored as LegionellaEntry),
+    readAs<LegionellaEntry>((stored) => ({
+      ...stored,
+      tipo: stored.tipo,
+      timestamp: asMoment(stored.timestamp) ?? 0,
+      data_stringa: asWords(stored.data_stringa),
       esito: asWords(stored.esito),
       note: asWords(stored.note),
       doc_type: asWords(stored.doc_type),

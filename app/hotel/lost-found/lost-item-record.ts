@@ -3,7 +3,7 @@ import { newBatch } from '../../ground/arrival';
 import { storeNow } from '../../ground/clock';
 import { readSoon } from '../../ground/reading';
 import { select } from '../../ground/selection';
-import { asDay, asMoment, asWords, readAs } from '../../ground/stored';
+import { asDay, asMoment, asText, asWords, readAs } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import {
   addToRegister,
@@ -41,8 +41,13 @@ export type ListedLostItem = LostItem & { id: string };
 
 const lostItemsOf = (store: string): CollectionReference<LostItem> =>
   storeCollection(store, 'oggetti_smarriti').withConverter(
-    readAs((stored) => ({
-      ...(stored as LostItem),
+    readAs<LostItem>((stored) => ({
+      ...stored,
+      stato: stored.stato === 'RESTITUITO' ? 'RESTITUITO' : 'IN_GIACENZA',
+      file_url: asText(stored.file_url) ?? null,
+      file_path: asText(stored.file_path) ?? null,
+      timestamp: asMoment(stored.timestamp) ?? 0,
+      operatore_ritrovamento: asWords(stored.operatore_ritrovamento),
       data_ritrovamento: asDay(stored.data_ritrovamento) ?? '',
       camera: asWords(stored.camera),
       descrizione: asWords(stored.descrizione),

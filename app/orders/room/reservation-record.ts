@@ -61,7 +61,10 @@ function reservationFrom(stored: object): Reservation {
     note: asStory,
   });
   return {
-    ...(reservation as Reservation),
+    ...reservation,
+    timestamp_modifica: reservation.timestamp_modifica ?? 0,
+    timestamp_creazione: reservation.timestamp_creazione ?? 0,
+    stato: 'confermata',
     nome_cliente: reservation.nome_cliente ?? '',
     data_prenotazione: reservation.data_prenotazione ?? '',
     ora_prenotazione: reservation.ora_prenotazione ?? '',

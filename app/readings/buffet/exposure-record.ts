@@ -50,9 +50,11 @@ export type ListedExposure = StoredExposure & { id: string };
 
 const exposuresOf = (store: string): CollectionReference<StoredExposure> =>
   storeCollection(store, 'buffet').withConverter(
-    readAs((stored) => ({
-      ...(stored as StoredExposure),
+    readAs<StoredExposure>((stored) => ({
+      ...stored,
       locale: store,
+      stato: stored.stato === 'IN_CORSO' ? 'IN_CORSO' : 'CHIUSO',
+      operatore_apertura: asLine(stored.operatore_apertura) ?? '',
       prodotto: asLine(stored.prodotto) ?? '',
       temp_uscita: asNumber(stored.temp_uscita) ?? null,
       timestamp_inizio: asBeginning(stored.timestamp_inizio) ?? 0,
