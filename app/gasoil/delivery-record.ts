@@ -2,7 +2,7 @@ import { type CollectionReference, doc } from 'firebase/firestore';
 import { storeNow } from '../ground/clock';
 import { readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
-import { settled } from '../ground/stored';
+import { asRecords, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister, operatorName } from '../register/register-record';
 import { dateText } from '../shell/dates';
@@ -37,6 +37,7 @@ export interface Return extends Delivery {
 
 const COMMON = {
   id_documento: asName,
+  tipo_gas: asName,
   quantita: asCount,
   timestamp: asWhen,
   operatore: asName,
@@ -44,17 +45,16 @@ const COMMON = {
 
 const loadsOf = (store: string): CollectionReference<Load> =>
   storeCollection(store, 'gas_carichi').withConverter(
-    settled<Load>({
-      ...COMMON,
-      lotto: asName,
-      scadenza: asName,
-      matricola: asName,
-      data_consegna_reale: asWhen,
-    }),
+    settled<Load>(
+      { scadenza: asName, matricola: asName },
+      { ...COMMON, lotto: asName, data_consegna_reale: asWhen },
+    ),
   );
 
 const returnsOf = (store: string): CollectionReference<Return> =>
-  storeCollection(store, 'gas_resi').withConverter(settled<Return>({ ...COMMON, fornitore: asName }));
+  storeCollection(store, 'gas_resi').withConverter(
+    settled<Return>({}, { ...COMMON, fornitore: asName, dettaglio_bombole: asRecords }),
+  );
 
 export type NewLoad = Omit<Load, 'id_documento' | 'timestamp' | 'operatore'>;
 

@@ -54,20 +54,25 @@ export type ListedOperation = LineOperation & { id: string };
 
 const operationsOf = (store: string): CollectionReference<LineOperation> =>
   storeCollection(store, 'gas_sostituzioni').withConverter(
-    settled<LineOperation>({
-      timestamp: asWhen,
-      tipo_gas: asName,
-      impianto: asName,
-      operatore: asName,
-      lotto: asLine,
-      scadenza: asLine,
-      matricola: asLine,
-      quantita_kg: asNumber,
-      consumo_rilevato: asNumber,
-      nota_cancellazione: asStory,
-      cancellato_da: asLine,
-      cancellato_il: asMoment,
-    }),
+    settled<LineOperation>(
+      {
+        lotto: asLine,
+        scadenza: asLine,
+        matricola: asLine,
+        quantita_kg: asNumber,
+        consumo_rilevato: asNumber,
+        nota_cancellazione: asStory,
+        cancellato_da: asLine,
+        cancellato_il: asMoment,
+      },
+      {
+        timestamp: asWhen,
+        tipo_gas: asName,
+        impianto: asName,
+        operatore: asName,
+        is_bulk: (stored) => stored === true,
+      },
+    ),
   );
 
 const MOST_SHOWN = 150;

@@ -28,12 +28,17 @@ export type ListedMaintenance = Maintenance & { id: string };
 
 const maintenanceOf = (store: string): CollectionReference<Maintenance> =>
   storeCollection(store, 'gas_manutenzioni').withConverter(
-    settled<Maintenance>({
-      tipo_intervento: asName,
-      ditta: asName,
-      file_url: (stored) => asText(stored) ?? null,
-      timestamp: asWhen,
-    }),
+    settled<Maintenance>(
+      {},
+      {
+        tipo_intervento: asName,
+        ditta: asName,
+        file_url: (stored) => asText(stored) ?? null,
+        file_path: (stored) => asText(stored) ?? null,
+        timestamp: asWhen,
+        operatore: asName,
+      },
+    ),
   );
 
 /** Follows what was filed for a store, the latest first. */

@@ -98,17 +98,22 @@ export type ListedMovement = OilMovement & { id: string };
 
 const movementsOf = (store: string): CollectionReference<OilMovement> =>
   storeCollection(store, 'olio_log').withConverter(
-    settled<OilMovement>({
-      litri: asCount,
-      timestamp: asWhen,
-      operatore: asName,
-      sorgente: asLine,
-      destinazione: asLine,
-      fusto: asLine,
-      ditta: asLine,
-      fir: asLine,
-      file_url: asText,
-    }),
+    settled<OilMovement>(
+      {
+        sorgente: asLine,
+        destinazione: asLine,
+        fusto: asLine,
+        ditta: asLine,
+        fir: asLine,
+        file_url: asText,
+      },
+      {
+        tipo_movimento: (stored) => (stored === 'RITIRO' ? 'RITIRO' : 'TRAVASO'),
+        litri: asCount,
+        timestamp: asWhen,
+        operatore: asName,
+      },
+    ),
   );
 
 /** What was done with the used oil of the open store. */

@@ -9,8 +9,25 @@ export type Kinds<T> = { [Field in keyof T]?: (stored: unknown) => T[Field] };
  * Reads the records of a place as they are meant to be. A stored record may hold anything, a number in place of a text
  * for one: it is settled here, once, so that one odd record never empties a screen.
  */
-export const settled = <T extends object>(kinds: Kinds<T>): FirestoreDataConverter<T> =>
-  readAs((stored) => settle(stored, kinds));
+export const settled = <T extends object>(
+  kinds: Kinds<T>,
+  ...[always]: Partial<T> extends T ? [] : [always: Always<T>]
+): FirestoreDataConverter<T> =>
+  readAs((stored) => {
+    const record = settle<T>(stored, kinds);
+    for (const field in always) Object.assign(record, { [field]: always[field](stored[field]) });
+    return record;
+  });
+
+/**
+ * The fields without which no record is whole. Older ones lack each field that is added: so these readers are asked also
+ * where nothing is stored, and the compiler misses the one that was forgotten.
+ */
+type Always<T> = {
+  [Field in keyof T as Partial<Pick<T, Field>> extends Pick<T, Field> ? never : Field]: (
+    stored: unknown,
+  ) => T[Field];
+};
 
 /** The same where a record gets more than that from its reader: what it lacks, for instance. */
 export const readAs = <T extends object>(read: (stored: DocumentData) => T): FirestoreDataConverter<T> => ({

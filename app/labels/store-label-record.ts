@@ -3,7 +3,7 @@ import { follow } from '../ground/listeners';
 import { readSoon } from '../ground/reading';
 import { NoAnswer, pause } from '../ground/silence';
 import { perStore } from '../ground/state';
-import { asLine, settled } from '../ground/stored';
+import { asLine, asWords, settled } from '../ground/stored';
 import { followList } from '../ground/whole-list';
 import { storeCollection, storeConfig } from '../stores/store-record';
 import { AS_HOURS, type MasterLabel } from './label-record';
@@ -17,7 +17,9 @@ interface StoreLabel extends Hours {
 }
 
 const storeLabelsOf = (store: string): CollectionReference<StoreLabel> =>
-  storeCollection<StoreLabel>(store, 'etichette_attive').withConverter(settled<StoreLabel>(AS_HOURS));
+  storeCollection<StoreLabel>(store, 'etichette_attive').withConverter(
+    settled<StoreLabel>(AS_HOURS, { codice: asWords, nome: asWords, attiva: () => true }),
+  );
 
 /** The hours of its own that the open store has for each label it uses, by code; `null` until they are known. */
 export const usedLabels = perStore<ReadonlyMap<string, Hours> | null>(() => null);
@@ -44,7 +46,7 @@ interface LabelPrinter {
 
 const labelPrinterOf = (store: string) =>
   storeConfig<LabelPrinter>(store, 'label_printer').withConverter(
-    settled<LabelPrinter>({ ip: (stored) => asLine(stored) ?? '' }),
+    settled<LabelPrinter>({}, { ip: (stored) => asLine(stored) ?? '' }),
   );
 
 /** The address of the open store's label printer; empty when it has none, or nobody has asked yet. */

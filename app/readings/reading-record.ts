@@ -44,22 +44,27 @@ const asSent = (stored: unknown) => (typeof stored === 'number' ? stored : asLin
 
 export const readingsOf = (store: string): CollectionReference<StoredReading> =>
   storeCollection(store, 'registrazioni').withConverter(
-    settled<StoredReading>({
-      macchinario: (stored) => asLine(stored) ?? '',
-      temperatura: asNumber,
-      cloro: asNumber,
-      ph: asNumber,
-      minuti_ciclo: asNumber,
-      umidita: asSent,
-      lux: asSent,
-      stato: asLine,
-      azione_correttiva: asStory,
-      note: asStory,
-      url_immagine: asText,
-      data_stringa: asLine,
-      email: asLine,
-      operatore: asLine,
-    }),
+    settled<StoredReading>(
+      {
+        temperatura: asNumber,
+        cloro: asNumber,
+        ph: asNumber,
+        minuti_ciclo: asNumber,
+        umidita: asSent,
+        lux: asSent,
+        stato: asLine,
+        azione_correttiva: asStory,
+        note: asStory,
+        url_immagine: asText,
+        data_stringa: asLine,
+        email: asLine,
+        operatore: asLine,
+      },
+      {
+        macchinario: (stored) => asLine(stored) ?? '',
+        timestamp: (stored) => stored as Timestamp,
+      },
+    ),
   );
 
 /** All readings of one machine in a period, the first one first, under each name that it has had. */

@@ -7,7 +7,7 @@ import { follow, release } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { sideClient } from '../ground/side-client';
-import { asDeadline, asText, settled } from '../ground/stored';
+import { asDeadline, asMoment, asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
 /** A certificate or licence of somebody who works here. */
@@ -22,12 +22,16 @@ export interface PersonalDocument extends StoredFile {
 /** They are filed under the user's account, or under the e-mail of one whose account is not known. */
 const documentsOf = (user: string, database = db): CollectionReference<PersonalDocument> =>
   collection(database, 'users', user, 'documenti').withConverter(
-    settled<PersonalDocument>({
-      nome: (stored) => asText(stored) ?? '',
-      scadenza: (stored) => asDeadline(stored) ?? null,
-      file_url: (stored) => asText(stored) ?? '',
-      file_path: (stored) => asText(stored) ?? '',
-    }),
+    settled<PersonalDocument>(
+      {},
+      {
+        nome: (stored) => asText(stored) ?? '',
+        scadenza: (stored) => asDeadline(stored) ?? null,
+        file_url: (stored) => asText(stored) ?? '',
+        file_path: (stored) => asText(stored) ?? '',
+        timestamp: (stored) => asMoment(stored) ?? 0,
+      },
+    ),
   );
 
 const SLOT = 'unsubUserDocs';
