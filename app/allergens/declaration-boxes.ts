@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { element } from '../ground/page';
-import { label, text } from '../shell/dictionary';
+import { label, spokenLabel, text } from '../shell/dictionary';
 import { type Allergen, EU_ALLERGENS } from './eu-allergens';
 import { PROCESSING } from './processing';
 
@@ -9,6 +9,12 @@ export const declarationBoxes = html`
   <fieldset class="alg-group">
     <legend>${label('opt_sel_allergeni')}</legend>
     <div id="alg-eu-allergens" class="alg-choices"></div>
+    <p id="alg-unreadable" class="notice hidden">
+      ${spokenLabel(
+        '⚠️ Alcuni allergeni salvati non si possono leggere. Restano nella scheda.',
+        '⚠️ Some of the stored allergens cannot be read. They stay on the sheet.',
+      )}
+    </p>
   </fieldset>
   <fieldset class="alg-group">
     <legend>${label('opt_stato_prod')}</legend>

@@ -9,8 +9,10 @@ import {
   entriesAfter,
   entriesFrom,
   entryIn,
+  storedAfter,
   UNREADABLE,
 } from './eu-allergens';
+import { processingAfter } from './processing';
 
 test('an allergen is recognised in whatever language its sheet was saved', () => {
   for (const { id, icon, name } of EU_ALLERGENS)
@@ -58,6 +60,10 @@ test.each([
 test('allergens in another shape than a list of texts are not taken for none', () => {
   expect(entriesFrom({ 0: '🥛', 1: { id: 7, nome: 'Uova' } })).toEqual(['🥛 Latte/Lattosio', '7 Uova']);
   expect(entriesFrom('Latte, uova')).toEqual(['Latte, uova']);
+  expect(entriesFrom({ glutine: true, uova: false, frutta_guscio: true })).toEqual([
+    'Glutine/Cereali',
+    'Frutta a guscio',
+  ]);
   expect(entriesFrom([true])).toEqual([UNREADABLE]);
   expect([null, '', []].map(entriesFrom)).toEqual([[], [], []]);
 });
@@ -67,6 +73,23 @@ test('a sheet that is saved again keeps what says more than a box', () => {
   const after = (...ticked: string[]) => entriesAfter(entries, ticked, ({ name }) => name);
   expect(after('latte', 'frutta_guscio')).toEqual(['Latte/Lattosio', '🍓 Fragole', 'Frutta a guscio (noci)']);
   expect(after('soia', 'pesce')).toEqual(['Pesce', 'Soia', '🍓 Fragole']);
+});
+
+test('a sheet to which an allergen is added keeps the others, and what nobody can read', () => {
+  const adding = (stored: unknown) => {
+    const before = entriesFrom(stored);
+    const ticked = [...allergensIn(before), 'uova'];
+    return storedAfter(
+      stored,
+      before,
+      entriesAfter(before, ticked, ({ name }) => name),
+    );
+  };
+  expect(adding({ glutine: true, latte: true })).toEqual(['Glutine/Cereali', 'Uova', 'Latte/Lattosio']);
+  expect(adding([{ codice: [7] }, '🥛 Latte'])).toEqual([{ codice: [7] }, 'Uova', 'Latte/Lattosio']);
+  expect(processingAfter(['Affumicato a freddo', 'Prodotto decongelato'], [])).toEqual([
+    'Affumicato a freddo',
+  ]);
 });
 
 test('the same allergen in two languages is one', () => {

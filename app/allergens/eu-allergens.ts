@@ -1,5 +1,5 @@
 import type { Language } from '../ground/state';
-import { asLine, asList, asMap } from '../ground/stored';
+import { asLine, asList, asMap, changeable } from '../ground/stored';
 import { DEFINIZIONE_ALLERGENI, meantBy as toldBy } from './words';
 
 // The 14 allergens that have to be declared, and how a stored one is recognised. Staff and guests share it: no page,
@@ -111,14 +111,28 @@ export const UNREADABLE = '⚠️ ?';
 
 /** The entries of a sheet as they are stored, each as a text. */
 export const entriesFrom = (stored: unknown): string[] =>
-  asList(stored).map((entry) => {
-    const words =
-      asLine(entry) ??
-      Object.values(asMap(entry) ?? {})
-        .flatMap((word) => asLine(word) ?? [])
-        .join(' ');
-    return words.trim() ? inWords(words) : UNREADABLE;
-  });
+  listFrom(stored).map((entry) => entryFrom(entry) ?? UNREADABLE);
+
+/** Some sheets say yes or no to each allergen: those with a yes are their list. */
+function listFrom(stored: unknown): unknown[] {
+  const answers = Object.entries(asMap(stored) ?? {});
+  const isAnswer = ([name, answer]: [string, unknown]) => /\p{L}/u.test(name) && typeof answer === 'boolean';
+  if (!answers.some(isAnswer)) return asList(stored);
+  return answers
+    .filter((one) => !isAnswer(one) || one[1])
+    .map((one) => (isAnswer(one) ? named(one[0]) : one[1]));
+}
+
+const named = (id: string) => EU_ALLERGENS.find((allergen) => allergen.id === id)?.name ?? id;
+
+function entryFrom(stored: unknown): string | undefined {
+  const words =
+    asLine(stored) ??
+    Object.values(asMap(stored) ?? {})
+      .flatMap((word) => asLine(word) ?? [])
+      .join(' ');
+  return words.trim() ? inWords(words) : undefined;
+}
 
 /** The entries of a sheet whose boxes are ticked anew. What says more than a box does stays as it was written. */
 export function entriesAfter(
@@ -136,6 +150,13 @@ const saysMore = (entry: string) =>
     const words = withoutSign(part).toLowerCase();
     return meantBy(part).some((allergen) => isName(allergen, words));
   });
+
+/** How the allergens of a sheet are stored after such a change. What nobody can read may be one of them, and stays. */
+export function storedAfter(stored: unknown, before: string[], now: string[]): unknown {
+  const { entries, storedAs } = changeable(listFrom(stored), entryFrom);
+  const readable = (list: string[]) => list.filter((entry) => entry !== UNREADABLE);
+  return storedAs(afterChange(entries, readable(before), readable(now)));
+}
 
 /** Of an entry that names several, the others stay. */
 function withoutAllergens(entries: readonly string[], isGone: (id: AllergenId) => boolean) {

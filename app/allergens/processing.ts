@@ -17,6 +17,12 @@ export const PROCESSING: readonly [sentence: string, icon: string, label: TextKe
   ],
 ];
 
+/** What a sheet says of it once its boxes are ticked anew: a sentence that has no box stays. */
+export const processingAfter = (before: string[] = [], ticked: string[]) => [
+  ...ticked,
+  ...before.filter((sentence) => !PROCESSING.some(([own]) => own === sentence)),
+];
+
 /** Whether a sentence warns somebody, in the words of either language. */
 export const isWarning = (sentence: string) =>
   /ATTENZIONE|Elevato tenore|WARNING|High content/.test(sentence);

@@ -13,7 +13,8 @@ import { locked } from '../shell/locked';
 import { save } from '../shell/saving';
 import { sheets } from './catalogue';
 import { declarationBoxes, entryOf, tick, tickedIn } from './declaration-boxes';
-import { allergensIn, entriesAfter } from './eu-allergens';
+import { allergensIn, entriesAfter, UNREADABLE } from './eu-allergens';
+import { processingAfter } from './processing';
 import { isRawMaterial } from './recipe';
 import { filterRecipeBuilder, recipeBuilder, tickedComponents, tickSheets } from './recipe-builder';
 import {
@@ -151,6 +152,7 @@ function fill(sheet: Listed<AllergenSheet> | undefined) {
   fillForm(form(), sheet ?? {});
   field('alg-category').value ||= 'Singolo Piatto';
   tick('alg-eu-allergens', allergensIn(sheet?.allergeni_list ?? []));
+  show('alg-unreadable', Boolean(sheet?.allergeni_list?.includes(UNREADABLE)));
   tick('alg-processing', sheet?.stati_lavorazione ?? []);
   tickSheets(sheet?.componenti_ricetta?.map(({ id }) => id) ?? []);
   handleAlgCategoryChange();
@@ -238,7 +240,7 @@ function digitalPart(
     ingredienti: ingredienti ?? '',
     tracce: tracce ?? '',
     allergeni_list: entriesAfter(before?.allergeni_list ?? [], tickedIn('alg-eu-allergens'), entryOf),
-    stati_lavorazione: tickedIn('alg-processing'),
+    stati_lavorazione: processingAfter(before?.stati_lavorazione, tickedIn('alg-processing')),
     ...(isRawMaterial({ categoria })
       ? {
           componenti_ricetta: undefined,

@@ -15,7 +15,7 @@ import type { Listed } from '../ground/group-list';
 import { readOnServer, readSoon } from '../ground/reading';
 import { asLine, asMoment, asRecords, asStory, asTexts, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
-import { afterChange, entriesFrom } from './eu-allergens';
+import { entriesFrom, storedAfter } from './eu-allergens';
 
 const CATEGORIES = ['Singolo Piatto', 'Materia Prima', 'Menù Completo'] as const;
 export type SheetCategory = (typeof CATEGORIES)[number];
@@ -125,8 +125,8 @@ export function changeSheet(before: Listed<AllergenSheet>, now: Change) {
   const chosen = change.allergeni_list;
   if (!chosen) return updateDoc(record, fieldsOf(change));
   return changeOnServer(async (transaction) => {
-    const stored = (await transaction.get(record)).data()?.allergeni_list ?? [];
-    const allergeni_list = afterChange(stored, before.allergeni_list ?? [], chosen);
+    const stored = (await transaction.get(record.withConverter(null))).data()?.allergeni_list;
+    const allergeni_list = storedAfter(stored, before.allergeni_list ?? [], chosen) as string[];
     transaction.update(record, fieldsOf({ ...change, allergeni_list }));
   });
 }

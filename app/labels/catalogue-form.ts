@@ -10,7 +10,7 @@ import { save } from '../shell/saving';
 import { CATEGORIES, UNSORTED } from './categories';
 import { type ListedLabel, masterLabels, saveLabel } from './label-record';
 import { newCode } from './new-code';
-import { HOUR_FIELDS, type Hours, PHASES, typedHours } from './phases';
+import { HOUR_FIELDS, type Hours, hoursIn, PHASES } from './phases';
 
 const LINK = 'new-label-allergene-link';
 
@@ -112,7 +112,7 @@ export async function createMasterLabel() {
   if (!codice || !nome) return showCustomAlert(text('js_label_req_msg'), text('js_dati_mancanti'));
   const hourFields = HOUR_FIELDS.map((name) => form().elements.namedItem(name) as HTMLInputElement);
   if (isMistyped(...hourFields)) return;
-  const hours: Hours = Object.fromEntries(HOUR_FIELDS.map((name) => [name, typedHours(typed[name]!)]));
+  const hours = hoursIn(typed, before);
   if (hours.ore_scongelamento_pronto! > 0 && hours.ore_scongelamento_scadenza === 0)
     return showCustomAlert(text('js_label_thaw_msg'), text('js_attenzione'));
 

@@ -20,7 +20,7 @@ import {
 import { badgeFor, CATEGORIES } from './categories';
 import { categoryChips, EVERY } from './chips';
 import { deleteLabel, type ListedLabel, masterLabels } from './label-record';
-import { phasesOf } from './phases';
+import { hoursText, phasesOf } from './phases';
 
 /** The products of the whole group that get labels, and how long each lasts. */
 export const labelView: ManagementView = {
@@ -117,7 +117,7 @@ const row = (record: ListedLabel) => {
           <span class="chip info">${badgeFor(categoria).slice(0, 4)}</span>
           ${phases.map(
             ({ icon, expiry, listedAs }) =>
-              html`<span class="chip" title=${text(listedAs)}>${icon}+${record[expiry]}h</span>`,
+              html`<span class="chip" title=${text(listedAs)}>${icon}+${hoursText(record[expiry])}h</span>`,
           )}
           ${phases.length ? '' : html`<span class="muted small">${text('js_nessuna_fase')}</span>`}
         </p>

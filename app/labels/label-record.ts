@@ -13,7 +13,7 @@ import { groupList, type Listed } from '../ground/group-list';
 import { inOrder } from '../ground/in-order';
 import { isAnswer, readKnown, readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asLine, asNumber, changesOf, type Kinds, readAs, settle } from '../ground/stored';
+import { asLine, asMeasure, changesOf, type Kinds, readAs, settle } from '../ground/stored';
 import { spoken } from '../shell/dictionary';
 import { type CATEGORIES, UNSORTED } from './categories';
 import { HOUR_FIELDS, type Hours } from './phases';
@@ -30,8 +30,8 @@ export interface MasterLabel extends Hours {
 
 export type ListedLabel = Listed<MasterLabel>;
 
-/** How hours are read: those that are no number count as missing. */
-export const AS_HOURS = Object.fromEntries(HOUR_FIELDS.map((field) => [field, asNumber])) as Kinds<Hours>;
+/** How hours are read. Those that nobody can read are unknown: food would else get the group's, which may be longer. */
+export const AS_HOURS = Object.fromEntries(HOUR_FIELDS.map((field) => [field, asMeasure])) as Kinds<Hours>;
 
 const labelRecords = (): CollectionReference<MasterLabel> =>
   collection(db, 'catalogo_etichette_master').withConverter(

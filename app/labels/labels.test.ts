@@ -1,11 +1,13 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { state } from '../ground/state';
+import { settle } from '../ground/stored';
 import { loadAllTables, setLanguage } from '../shell/dictionary';
 import { jobAt } from './expiry-label';
 import { batchCode, formatLabelDate, shortDate, shortDateAndTime } from './label-date';
 import { labelJob } from './label-job';
+import { AS_HOURS } from './label-record';
 import { newCode } from './new-code';
-import { effectiveHours, phasesOf, typedHours } from './phases';
+import { effectiveHours, type Hours, hoursIn, phasesOf, typedHours } from './phases';
 
 beforeAll(loadAllTables);
 beforeEach(() => {
@@ -47,14 +49,24 @@ test('batch codes and short dates have two digits for everything', () => {
   vi.unstubAllEnvs();
 });
 
+/** As a store has written them: "un giorno". */
+const UNREAD = settle<Hours>({ ore_apertura: 'un giorno' }, AS_HOURS);
+
 test.each([
   ['of the group where the store has none', { ore_apertura: 72 }, {}, ['open']],
   ['of the store, also where it says 0', { ore_apertura: 72, ore_linea: 4 }, { ore_apertura: 0 }, ['line']],
   ['of a phase that the group has given up', { ore_linea: 0 }, { ore_linea: 3 }, ['line']],
   ['for which a time to get ready alone is no phase', { ore_scongelamento_pronto: 4 }, {}, []],
   ['below 0 count for none', { ore_cottura: -2 }, {}, []],
+  ['that nobody can read, which may be fewer than the group has', { ore_apertura: 72 }, UNREAD, ['open']],
 ])('hours %s', (_, ofGroup, ofStore, phases) => {
   expect(phasesOf(effectiveHours(ofGroup, ofStore)).map(({ id }) => id)).toEqual(phases);
+});
+
+test('hours that nobody can read are never those of the group, and stay until others are typed', () => {
+  expect(effectiveHours({ ore_apertura: 72 }, UNREAD).ore_apertura).toBeNaN();
+  const typed = (ore_apertura: string) => hoursIn({ ore_apertura, ore_linea: '' }, UNREAD);
+  expect([typed(''), typed('24')]).toEqual([{ ore_linea: 0 }, { ore_apertura: 24, ore_linea: 0 }]);
 });
 
 test.each([

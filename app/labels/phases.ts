@@ -1,4 +1,5 @@
 import { typedWhole } from '../ground/numbers';
+import { isUnknown } from '../ground/stored';
 import type { TextKey } from '../shell/dictionary';
 
 /** What a label can count hours for, in the order in which `startLabelWizard` is given them. */
@@ -73,8 +74,11 @@ export const PHASES: readonly Phase[] = [
   },
 ];
 
-/** The phases after which a product expires. */
-export const phasesOf = (hours: Hours) => PHASES.filter(({ expiry }) => hours[expiry]! > 0);
+/** The phases after which a product expires, also where nobody knows when. */
+export const phasesOf = (hours: Hours) =>
+  PHASES.filter(({ expiry }) => hours[expiry]! > 0 || isUnknown(hours[expiry]));
+
+export const hoursText = (hours: number | undefined) => (isUnknown(hours) ? '?' : String(hours));
 
 /** The hours that hold in a store: its own where it has saved any, 0 included, else those of the group. */
 export const effectiveHours = (ofGroup: Hours, ofStore: Hours): Hours =>
@@ -82,3 +86,11 @@ export const effectiveHours = (ofGroup: Hours, ofStore: Hours): Hours =>
 
 /** The whole hours that were typed; none where there are none. */
 export const typedHours = (typed: string | null) => typedWhole(typed ?? '') ?? 0;
+
+/** The hours of a form. Where some stand that nobody can read, its field is empty, and they stay until others are typed. */
+export const hoursIn = (typed: Record<string, string | null>, before: Hours = {}): Hours =>
+  Object.fromEntries(
+    HOUR_FIELDS.filter((field) => field in typed && (typed[field] || !isUnknown(before[field]))).map(
+      (field) => [field, typedHours(typed[field]!)],
+    ),
+  );

@@ -3,13 +3,14 @@ import { keyed } from 'lit-html/directives/keyed.js';
 import { live } from 'lit-html/directives/live.js';
 import { element } from '../ground/page';
 import { openStore } from '../ground/state';
+import { isUnknown } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 import { isMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { type ListedLabel, masterLabels } from './label-record';
-import { effectiveHours, type Hours, type Phase, phasesOf, typedHours } from './phases';
+import { effectiveHours, type Hours, hoursIn, type Phase, phasesOf } from './phases';
 import { changeOwnHours, dropLabel, usedLabels, useLabel } from './store-label-record';
 
 /** Where a store says which products of the group it uses, and how long they last there. */
@@ -72,7 +73,7 @@ const hoursForm = (record: ListedLabel, hours: Hours) => html`
 const hoursField = (code: string, kind: Phase['id'] | 'ready', name: keyof Hours, hours: Hours) => html`
   <label class="field">
     <span>${text(kind === 'ready' ? 'js_pronto_h' : 'js_scade_h')}</span>
-    <input id="override-${kind}-${code}" name=${name} type="text" autocomplete="off" inputmode="numeric" value=${hours[name]!} />
+    <input id="override-${kind}-${code}" name=${name} type="text" autocomplete="off" inputmode="numeric" value=${isUnknown(hours[name]) ? '' : hours[name]!} placeholder=${isUnknown(hours[name]) ? '?' : nothing} />
   </label>
 `;
 
@@ -92,7 +93,9 @@ export async function saveLocalLabelOverride(code: string) {
   if (!store || !form) return;
   const fields = [...form.querySelectorAll('input')];
   if (isMistyped(...fields)) return;
-  const hours: Hours = Object.fromEntries(fields.map(({ name, value }) => [name, typedHours(value)]));
+  const typed = Object.fromEntries(fields.map(({ name, value }) => [name, value.trim()]));
+  const label = masterLabels.records.find(({ id }) => id === code) ?? {};
+  const hours = hoursIn(typed, effectiveHours(label, usedLabels.value?.get(code) ?? {}));
   const saved = await save({
     button: form.querySelector('button')!,
     says: text('js_salvataggio'),

@@ -1,12 +1,13 @@
 import { html } from 'lit-html';
 import { storeNow } from '../ground/clock';
+import { isUnknown } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { expiryLabel, jobAt, type PhaseOption, type PrintJob } from './expiry-label';
 import { labelJob } from './label-job';
 import { pictureOf, printPages, withLabels } from './label-paper';
 import { sendToLabelPrinter } from './label-printer';
-import { HOUR_FIELDS, type Hours, phasesOf } from './phases';
+import { HOUR_FIELDS, type Hours, hoursText, phasesOf } from './phases';
 import { closeWizard, printControls, printQuantity, showInWizard, type Way } from './wizard-sheet';
 
 let job: PrintJob | null = null;
@@ -31,7 +32,7 @@ export function askWhatIsDone(code: string, name: string, hours: Hours) {
           <button type="button" class="tile label-phase" @click=${() => showLabelQuantityStep(code, name, option)}>
             <span>${option.icon}</span>
             <strong>${option.label}</strong>
-            <span class="muted small">${text('js_lbl_scadenza_plus')} +${option.hours}h</span>
+            <span class="muted small">${text('js_lbl_scadenza_plus')} +${hoursText(option.hours)}h</span>
           </button>
         `,
       )}
@@ -54,6 +55,7 @@ const optionsFor = (hours: Hours) =>
 /** Says when a product ends that is labelled now, and asks for the number of labels. */
 export function showLabelQuantityStep(code: string, name: string, chosen: PhaseOption | string) {
   const option: PhaseOption = typeof chosen === 'string' ? JSON.parse(chosen) : chosen;
+  if (isUnknown(option.hours) || isUnknown(option.ready)) return void tellUnreadable(name, option);
   job = jobAt(storeNow(), code, name, option);
   const { readyStr, expireStr } = job;
   showInWizard(
@@ -70,6 +72,15 @@ export function showLabelQuantityStep(code: string, name: string, chosen: PhaseO
     `,
   );
 }
+
+const tellUnreadable = (name: string, { label }: PhaseOption) =>
+  showCustomAlert(
+    spoken(
+      html`Non si può leggere quanto dura <b>${name}</b> (${label}). Correggi le ore nella configurazione delle etichette.`,
+      html`Nobody can read how long <b>${name}</b> lasts (${label}). Correct its hours in the label settings.`,
+    ),
+    text('js_attenzione'),
+  );
 
 /** The dots of a label printer: eight to a millimetre, and a little less than the label is high. */
 const DOTS = { width: 384, height: 236, scale: 1 };

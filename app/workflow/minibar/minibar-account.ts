@@ -3,7 +3,7 @@ import { dateText } from '../../shell/dates';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import type { Bill } from './minibar';
-import { billOf, departedFrom, type RoomRecord, readRoom } from './minibar-record';
+import { billOf, departedFrom, quantityOf, type RoomRecord, readRoom } from './minibar-record';
 
 /** Shows the reception what the guest of a room has taken from the minibar so far. */
 export async function openMinibarAccount(room: string) {
@@ -44,7 +44,7 @@ function account(room: RoomRecord) {
       )}
       <p>
         ${spoken('Totale Pezzi Consumati:', 'Total Pieces Taken:')}
-        <strong>${Object.values(bill).reduce((total, { qty }) => total + qty, 0)}</strong>
+        <strong>${totalOf(bill)}</strong>
       </p>
       <p class="muted small">
         ${spoken(
@@ -63,6 +63,13 @@ const stayOf = ({ isCheckedIn, guest }: RoomRecord) =>
       ? spoken('IN ARRIVO', 'ARRIVING')
       : spoken('LIBERA', 'FREE');
 
+const totalOf = (bill: Bill) =>
+  quantityOf({
+    code: '',
+    qty: Object.values(bill).reduce((total, { qty }) => total + qty, 0),
+    ...(Object.values(bill).some(({ unread }) => unread !== undefined) && { unread: '?' }),
+  });
+
 const charges = (bill: Bill) =>
   Object.keys(bill).length
     ? html`
@@ -72,10 +79,10 @@ const charges = (bill: Bill) =>
           </thead>
           <tbody>
             ${Object.entries(bill).map(
-              ([name, { code, qty }]) => html`
+              ([name, charge]) => html`
                 <tr>
-                  <td>${name}<br /><small>${spoken('Cod. Articolo:', 'Item Code:')} ${code || 'N/A'}</small></td>
-                  <td>x ${qty}</td>
+                  <td>${name}<br /><small>${spoken('Cod. Articolo:', 'Item Code:')} ${charge.code || 'N/A'}</small></td>
+                  <td>x ${quantityOf(charge)}</td>
                 </tr>
               `,
             )}

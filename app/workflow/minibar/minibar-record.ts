@@ -1,8 +1,8 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { readSoon } from '../../ground/reading';
-import { asDeadline, asLine, asList, asMap, asMoment, asNumber } from '../../ground/stored';
+import { asDeadline, asLine, asList, asMap, asMeasure, asMoment, isUnknown } from '../../ground/stored';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
-import type { Bill, Departed, Fridge, Lot } from './minibar';
+import type { Bill, Charge, Departed, Fridge, Lot } from './minibar';
 
 /** A room is a store, whose record also keeps its minibar. Checking out deletes the bill. */
 export interface RoomRecord extends StoreRecord {
@@ -40,11 +40,46 @@ export const departedFrom = (room: RoomRecord | undefined): Departed[] =>
 
 export const billOf = (room: RoomRecord | undefined): Bill => billFrom(room?.minibar_consumo_attuale);
 
-const billFrom = (stored: Bill | undefined): Bill =>
-  mapped(stored, (charge) => ({
-    code: String(charge?.code ?? ''),
-    qty: asNumber(charge?.qty) ?? 0,
-  }));
+const billFrom = (stored: Bill | undefined): Bill => mapped(stored, chargeFrom);
+
+function chargeFrom(stored: unknown): Charge {
+  const { code, qty } = asMap<Partial<Charge>>(stored) ?? { qty: stored };
+  const charge = { code: asLine(code) ?? '', qty: asMeasure(qty) ?? 0 };
+  if (!isUnknown(charge.qty)) return charge;
+  const [, unread, more] = /^(.*) \+ (\d+)$/s.exec(asLine(qty) ?? '?') ?? [];
+  return { ...charge, qty: Number(more ?? 0), unread: unread ?? asLine(qty) ?? '?' };
+}
+
+/** How many pieces are charged, as it is stored and shown: "due + 1" where nobody can read the first number. */
+export const quantityOf = ({ qty, unread }: Charge) =>
+  unread === undefined ? qty : qty ? `${unread} + ${qty}` : unread;
+
+const storedCharges = (bill: Bill, before: Bill, stored: Record<string, unknown> = {}) =>
+  Object.fromEntries(
+    Object.entries(bill).map(([name, charge]) => [
+      name,
+      charge === before[name]
+        ? stored[name]
+        : { ...asMap(stored[name]), code: charge.code, qty: quantityOf(charge) },
+    ]),
+  );
+
+/** What the record of a room says of its bills after a change. A charge that was left alone stays as it is stored. */
+export function billsAfter(
+  room: RoomRecord | undefined,
+  before: Fridge,
+  { bill, departed }: Required<Pick<Fridge, 'bill' | 'departed'>>,
+) {
+  const guests = asList(room?.minibar_ospiti_partiti);
+  const storedGuest = (guest: Departed) => {
+    const place = before.departed?.indexOf(guest) ?? -1;
+    return place < 0 ? { ...guest, consumo: storedCharges(guest.consumo, {}) } : guests[place];
+  };
+  return {
+    minibar_consumo_attuale: storedCharges(bill, before.bill, room?.minibar_consumo_attuale) as Bill,
+    ...(departed.length && { minibar_ospiti_partiti: departed.map(storedGuest) as Departed[] }),
+  };
+}
 
 function lotFrom(stored: unknown): Lot {
   const { lotto, scadenza } = asMap<Partial<Lot>>(stored) ?? { lotto: stored };

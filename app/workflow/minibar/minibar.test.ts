@@ -12,6 +12,7 @@ import {
   minibarRows,
   settle,
 } from './minibar';
+import { billOf, billsAfter, fridgeOf, quantityOf, type RoomRecord } from './minibar-record';
 
 const lot = (lotto: string, scadenza = '2027-01-31') => ({ lotto, scadenza });
 const water = { code: 'H2O', name: 'Acqua', loc: '', qty: 3 };
@@ -133,6 +134,23 @@ test.each([
   minibar.Acqua!.lots[0]!.consumed = true;
   const before = fridge(opened);
   expect(chargedBills(settle(minibar, before, now), before, now).bill.Acqua?.qty).toBe(1);
+});
+
+test('a charge that nobody can read stays on the bill, also when more is taken', () => {
+  const stored = { Acqua: { qty: 'due', nota: 'ghiaccio' }, Cola: 3, Vino: { qty: 'una' } };
+  const room = { isCheckedIn: true, minibar_inventory: opened, minibar_consumo_attuale: stored };
+  const sign = (record: object) => {
+    const now = fridgeOf(record as RoomRecord);
+    const minibar = minibarOf([water], opened);
+    minibar.Acqua!.lots[0]!.consumed = true;
+    return billsAfter(record as RoomRecord, now, chargedBills(settle(minibar, now, now), now, now));
+  };
+  const once = sign(room);
+  expect(once).toEqual({
+    minibar_consumo_attuale: { ...stored, Acqua: { code: 'H2O', qty: 'due + 1', nota: 'ghiaccio' } },
+  });
+  expect(sign({ ...room, ...once }).minibar_consumo_attuale.Acqua!.qty).toBe('due + 2');
+  expect(Object.values(billOf(room as never)).map(quantityOf)).toEqual(['due', 3, 'una']);
 });
 
 it('knows a piece again whose lot was corrected', () => {

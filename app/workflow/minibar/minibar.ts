@@ -30,7 +30,14 @@ export type Minibar = Record<string, MinibarProduct>;
 
 /** The lots in a fridge, and what its guest has to pay for, as the record of the room keeps them. */
 export type Inventory = Record<string, Lot[]>;
-export type Bill = Record<string, { code: string; qty: number }>;
+export type Bill = Record<string, Charge>;
+
+export interface Charge {
+  code: string;
+  qty: number;
+  /** What somebody has written in place of a number. It is owed beside the pieces that can be counted. */
+  unread?: string;
+}
 
 /** A room's minibar at one moment, and whose it was. */
 export interface Fridge {
@@ -179,7 +186,7 @@ export function chargedBills(
     ...Object.fromEntries(
       taken.map(({ name, code, taken: qty }) => {
         const entry = own(known, name);
-        return [name, { code: entry?.code ?? code, qty: (entry?.qty ?? 0) + qty }];
+        return [name, { ...entry, code: entry?.code || code, qty: (entry?.qty ?? 0) + qty }];
       }),
     ),
   };

@@ -7,7 +7,7 @@ import { changeOnServer } from '../../ground/writing';
 import { registerRecords, type Writes } from '../../register/register-record';
 import { type ChecklistRecord, checklistsOf, type StoredChecklist } from '../checklist-record';
 import { chargedBills, inventoryOf, settle } from '../minibar/minibar';
-import { fridgeOf, roomRecord } from '../minibar/minibar-record';
+import { billsAfter, fridgeOf, roomRecord } from '../minibar/minibar-record';
 import type { Schedule } from '../schedule-record';
 import type { OpenPhase } from './open-phase';
 import { isSignedAt, type Signer, signedRecords } from './signature';
@@ -40,12 +40,10 @@ export const signRoom = (open: OpenPhase, schedule: Schedule, signer: Signer, mo
     const now = fridgeOf(room.data());
     const before = open.fridgeBefore ?? now;
     const settled = settle(minibar ?? {}, before, now);
-    const { bill, departed } = chargedBills(settled, before, now);
     if (room.exists())
       transaction.update(room.ref, {
-        minibar_consumo_attuale: bill,
         minibar_inventory: inventoryOf(settled),
-        ...(departed.length && { minibar_ospiti_partiti: departed }),
+        ...billsAfter(room.data(), now, chargedBills(settled, before, now)),
       });
     addRecords(transaction, open, signedRecords(open, schedule, signer, moment, settled));
   }).catch((error) => unlessSigned(error, open, moment));
