@@ -50,7 +50,7 @@ async function openManagement() {
   }
 }
 
-/** Leads back to the workspace menu; a reader, who has none, is signed out. */
+/** Leads back to the workspace menu; whoever has none, such as a reader, is signed out. */
 export async function backToSuperadminMenu() {
   if (!may('chooseWorkspace')) {
     await signOut(auth);
