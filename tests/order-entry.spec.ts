@@ -247,6 +247,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await anna.getByRole('button', { name: 'CHIAMA PORTATA 1' }).click();
   await expect(told(anna)).toContainText('un collega ha chiuso questo ordine');
   await answer(anna);
+  await expect(anna.locator('#comanda-righe')).toContainText(/Non più nell'ordine\s*€ -/);
   await pressAtTill(anna, 'AGGIORNA');
   await expect(told(anna)).toContainText('Un collega ha chiuso questo ordine');
   await answer(anna);

@@ -511,6 +511,41 @@ test('What was paid online is not due again, nor are the covers that were paid w
   }
 });
 
+test('A payment arrives also where its dish has been replaced or taken away meanwhile', () => {
+  const [pasta, pizza] = [
+    { id: 'pasta', prezzo: 10 },
+    { id: 'pizza', prezzo: 12.5 },
+  ];
+  // Without a receipt there has to be something to mark.
+  const cases: [cart: object[], hasReceipt: boolean, due: number, surplus: number][] = [
+    [[pizza], false, 2.5, 0],
+    [[pizza], true, 2.5, 0],
+    [[], true, 0, 10],
+  ];
+  for (const [cart, hasReceipt, due, surplus] of cases) {
+    const table = orderFrom({ sala: 'Sala', tavolo: '1', coperti: 2, carrello: [pasta] });
+    const checkout = checkoutOf(table, PER_COVER, 4.25);
+    expect(checkout.importo).toBe(14);
+    const sending = {
+      ...{ sala: 'Sala', tavolo: '1', coperti: 2, operatore: 'anna', formulas: [], customer: {} },
+      carrello: orderFrom({ carrello: cart }).carrello,
+      opened: table,
+      perCover: PER_COVER,
+    };
+    const changed = sent(sending, [], 5, { ...table, pagamenti: [checkout] }).order;
+    const [asked] = changed.pagamenti!;
+    const paid = {
+      ...changed,
+      carrello: changed.carrello.map((line, place) => ({
+        ...line,
+        pagato_online: asked!.righe.includes(place),
+      })),
+      ...(hasReceipt && { pagamenti_ricevuti: [{ pagamento: '4.25', importo: 14 }] }),
+    };
+    expect(accountOf(paid, PER_COVER), JSON.stringify([cart, hasReceipt])).toMatchObject({ due, surplus });
+  }
+});
+
 test('What a phone has asked for counts with no more than was charged for it', () => {
   const lobsters = { id: 'lobster', nome: 'Aragosta', prezzo: 45, qty: 1, pagato_online: true };
   const paid = (importo: number, more = {}) =>

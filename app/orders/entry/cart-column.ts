@@ -26,9 +26,8 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const order = storedOrder();
   const { account, formulas } = draft();
   const { covers, seats } = account;
-  // The lines are those of this device. What others have changed since is on the bill, too. Where a colleague has closed the order
-  // there is no bill any more.
-  const byOthers = order ? exact(sumOf(account.lines, ({ cost }) => cost) - costOfLines(lines)) : 0;
+  // The lines are those of this device. What others have changed since is on the bill, too: they may have closed the order.
+  const byOthers = exact(sumOf(account.lines, ({ cost }) => cost) - costOfLines(lines));
   const doubts =
     isTable && order
       ? doubtsAbout({ ...order, carrello: lines, formula_ayce: formulas }, CONFIG_MENU.value, covers.perCover)
@@ -57,7 +56,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
       `,
     )}
     ${byOthers > 0 ? fixed(spoken('👥 Ordinato da altri nel frattempo', '👥 Ordered by others meanwhile'), byOthers) : nothing}
-    ${byOthers < 0 ? fixed(spoken('👥 Tolto da altri nel frattempo', '👥 Taken out by others meanwhile'), byOthers) : nothing}
+    ${byOthers < 0 ? fixed(spoken("👥 Non più nell'ordine", '👥 No longer in the order'), byOthers) : nothing}
     ${seats.map(({ nome, posti, prezzo, cost }) =>
       fixed(html`♾️ Formula ${nome} (${posti}x ${euro(prezzo)}) ${doubtMark(doubts?.formulas[nome])}`, cost),
     )}
