@@ -164,6 +164,38 @@ test('the loss of the network is told as it is, above an order that fills the sc
   await expect(badge).toBeHidden();
 });
 
+const [waits, needsNetwork] = ['verranno sincronizzati', 'solo quando torna la rete'];
+
+test('nobody is promised that the report of a laboratory leaves by itself', async ({ workIn }) => {
+  const kitchen = await workIn(['tamponi']);
+  await kitchen.locator('#tab-tamponi').click();
+  await kitchen.context().setOffline(true);
+  await expect(kitchen.locator('#offline-badge')).toContainText(waits);
+  const report = { name: 'referto.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') };
+  await kitchen.locator('#tamp-file').setInputFiles(report);
+  await expect(kitchen.locator('#offline-badge')).toContainText(needsNetwork);
+  await kitchen.locator('#tamp-file').setInputFiles([]);
+  await expect(kitchen.locator('#offline-badge')).toContainText(waits);
+});
+
+test('nobody is promised that a room is signed without the network', async ({ workIn }) => {
+  const records = {
+    'config/turni': { daily_mode: true, daily_h24: true, APERTURA: { start: 0, end: 23 } },
+    'config/checklist': { HK_FERMATA: [{ text: 'Letto rifatto', type: 'standard' }] },
+    '/anagrafica_locali/Camera 101': {
+      guest: 'Maria Bianchi',
+      isCheckedIn: true,
+      checkIn: '2026-03-23',
+      checkOut: '2026-03-26',
+    },
+  };
+  const room = await workIn([], records, { store: 'Camera 101', type: 'rooms', at: '2026-03-24T10:00' });
+  await room.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
+  await expect(room.locator('#workflow-list')).toContainText('Letto rifatto');
+  await room.context().setOffline(true);
+  await expect(room.locator('#offline-badge')).toContainText(needsNetwork);
+});
+
 test('a notification leads to the application, past the guests’ menu that somebody has looked at', async ({
   address,
   visit,

@@ -27,7 +27,7 @@ export const swabScreen = html`
     `,
     add: label('lab_nuova_registrazione'),
     form: html`
-      <form class="card stack" @submit=${saveTampone}>
+      <form class="card stack" data-needs-server="false" @submit=${saveTampone}>
         <h2>${label('lab_nuova_registrazione')}</h2>
         <label class="field">
           ${label('lab_lbl_data')}
@@ -58,7 +58,7 @@ export const swabScreen = html`
         </label>
         <label class="field">
           ${label('lab_lbl_referto')}
-          <input id="tamp-file" type="file" accept="image/*,application/pdf" />
+          <input id="tamp-file" type="file" accept="image/*,application/pdf" @change=${tellReport} />
         </label>
         <button id="btn-save-tampone" type="submit" class="btn">💾 ${label('lab_btn_salva')}</button>
       </form>
@@ -71,6 +71,12 @@ export function toggleTamponeAzioni() {
   const isOut = field('tamp-esito').value === 'NON CONFORME';
   show('tamp-azione-box', isOut);
   if (!isOut) field('tamp-azione').value = '';
+}
+
+/** A result alone waits for the network; a report has to be sent at once. */
+function tellReport() {
+  const file = field('tamp-file');
+  file.form!.dataset.needsServer = String(Boolean(file.files?.length));
 }
 
 /** Enters a result into the register, with the laboratory's own report where there is one. */
@@ -102,12 +108,14 @@ export async function saveTampone() {
   if (!saved) return;
   // Somebody may be typing the next result already: the report of this one is not its own.
   if (field('tamp-file').files?.[0] === report) field('tamp-file').value = '';
+  tellReport();
   showCustomAlert(text('js_tamp_salvato_ok'), text('js_tamp_salvato'), '✅');
 }
 
 /** Makes room for the next result, which is often of the same kind. */
 function emptyForm() {
   emptyFields(field('tamp-data').form!, ['tamp-tipo']);
+  tellReport();
   toggleTamponeAzioni();
 }
 

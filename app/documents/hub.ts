@@ -44,7 +44,7 @@ export const hubScreen: Screen = {
     <section id="doc-content-sds" class="stack hidden">${chemicalsTab}</section>
     <section id="doc-content-pest" class="stack hidden">${pestTab}</section>
     <section id="doc-content-sicurezza" class="stack hidden">${safetyTab}</section>
-    <section id="doc-content-mezzo" class="stack hidden">${vehicleTab}</section>
+    <section id="doc-content-mezzo" class="stack hidden" data-needs-server="true">${vehicleTab}</section>
   `,
 };
 

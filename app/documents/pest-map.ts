@@ -16,6 +16,7 @@ const DIALOG = 'modal-pest-map';
 
 export const trapMapDialog: Sheet = {
   id: DIALOG,
+  needsServer: true,
   heading: html`🗺️ ${spokenLabel('Carica Planimetria', 'Upload the Map')}`,
   close: closePestMapModal,
   content: html`

@@ -23,7 +23,7 @@ export const safetyPapersTab = listThenForm({
   `,
   add: label('doc_sic_salva_doc'),
   form: html`
-    <form class="card stack" novalidate @submit=${saveSicurezzaDoc}>
+    <form class="card stack" data-needs-server="true" novalidate @submit=${saveSicurezzaDoc}>
       <header>
         <h3 id="sic-doc-new">➕ ${label('doc_sic_carica_doc')}</h3>
         <p class="muted small">${label('doc_sic_desc_doc')}</p>

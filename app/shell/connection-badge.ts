@@ -66,7 +66,11 @@ export function watchConnection() {
   const makeRoom = () => document.body.style.setProperty('--badge', `${badge.offsetHeight}px`);
   new ResizeObserver(makeRoom).observe(badge);
   // Screens and sheets come and go by a class.
-  const screens = { subtree: true, attributes: true, attributeFilter: ['class', 'lang'] };
+  const screens = {
+    subtree: true,
+    attributes: true,
+    attributeFilter: ['class', 'lang', 'data-needs-server'],
+  };
   new MutationObserver(() => tellWhatWaits(badge)).observe(document.documentElement, screens);
 
   // A page that starts without a network hears of no loss.

@@ -44,7 +44,7 @@ export const minibarSection = (minibar: Minibar) => {
   const products = Object.entries(minibar);
   if (!products.length) return nothing;
   return html`
-    <section class="stack" data-needs-server="true">
+    <section class="stack">
       <header>
         <h2>${spoken('🍹 Gestione Minibar & Consumi', '🍹 Minibar & Consumption')}</h2>
         <p class="muted small">

@@ -39,7 +39,7 @@ export function drawPhase(open: OpenPhase | null) {
   write('heading-workflow', open ? titleOf(open) : text('wf_titolo_procedura'));
   render(
     open
-      ? html`<fieldset class="stack" ?disabled=${open.isBeingSigned}>${content(open)}</fieldset>`
+      ? html`<fieldset class="stack" data-needs-server=${Boolean(open.minibar)} ?disabled=${open.isBeingSigned}>${content(open)}</fieldset>`
       : nothing,
     element('workflow-list')!,
   );
