@@ -31,6 +31,6 @@ const changeNames = (
     const place = listOf(store, list);
     const { entries, storedAs } = changeable((await transaction.get(place)).data()?.lista, asLine);
     const changed = change(entries);
-    transaction.set(place, { lista: storedAs(changed) });
+    transaction.set(place, { lista: storedAs(changed) }, { merge: true });
     return changed.length !== entries.length;
   }, asked);

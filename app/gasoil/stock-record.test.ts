@@ -159,6 +159,12 @@ test('what nobody can read of a stock stays in it when it is changed', async () 
     point: 'Spina 2',
     leavesEmpty: true,
   });
+  const firms = doc(storeCollection('Edicola', 'olio_config'), 'ditte');
+  await setDoc(firms, { lista: ['Oli Srl', 7], nota: 'solo di lunedì' });
+  await addName('Edicola', 'olio_config/ditte', 'Grassi Spa');
+  expect(await records('Edicola', 'olio_config')).toMatchObject([
+    { lista: ['Oli Srl', 7, 'Grassi Spa'], nota: 'solo di lunedì' },
+  ]);
   await expect(refillTank('Edicola', 'Cisterna', 'L1', 80)).rejects.toThrow(Unreadable);
   expect(await stockIn('Edicola')).toMatchObject({
     Azoto: { pieni: [], vuoti: 'circa 12', vuoti_list: [{ lotto: 'Z' }] },

@@ -101,9 +101,10 @@ export const changeMerciSettings = (store: string, change: (settings: MerciSetti
     const types = changeable(stored.types, typeFrom);
     const checks = changeable(stored.checks, asLine);
     const after = change({ suppliers: suppliers.entries, types: types.entries, checks: checks.entries });
-    transaction.set(record, {
+    const settings = {
       suppliers: suppliers.storedAs(after.suppliers),
       types: types.storedAs(after.types),
       checks: checks.storedAs(after.checks),
-    });
+    };
+    transaction.set(record, settings, { merge: true });
   });

@@ -46,7 +46,7 @@ const changeMenu = (store: string, change: MenuChange) =>
     const record = menuOf(store);
     const { menu: before, storedAs } = changeableMenu((await transaction.get(record)).data()?.menu);
     const after = change(before);
-    transaction.set(record, { menu: storedAs(after) });
+    transaction.set(record, { menu: storedAs(after) }, { merge: true });
     return { before, after };
   });
 

@@ -56,5 +56,5 @@ export const changeRooms = (store: string, change: (rooms: Room[]) => Room[], as
   changeOnServer(async (transaction) => {
     const record = roomsOf(store);
     const { entries, storedAs } = changeable((await transaction.get(record)).data()?.sale, roomFrom);
-    transaction.set(record, { sale: storedAs(change(entries)) });
+    transaction.set(record, { sale: storedAs(change(entries)) }, { merge: true });
   }, asked);
