@@ -383,3 +383,53 @@ test('What is typed while the kitchen works is neither lost nor taken for sent, 
     'CHIAMATA PORTATA 3 1x Pasta 1x Tagliata',
   ]);
 });
+
+test('Whoever clears a table hears of all that was not sent and of what was ordered meanwhile, and serves nothing twice', async ({
+  workIn,
+  backstage,
+}) => {
+  const place = `${STORE}/comande_attive/uno`;
+  const sent = (nome: string, prezzo: number) => ({ ...dish(nome, prezzo), id: nome, qty: 1, uscita: 1 });
+  const order = {
+    ...{ sala: 'Sala', tavolo: 'Uno', stato: 'in_attesa', operatore: 'anna', coperti: 1 },
+    totale: 30,
+  };
+  const carrello = [sent('Pasta', 10), sent('Tagliata', 20)];
+  const page = await workIn(['comande'], {
+    ...RECORDS,
+    'comande_attive/uno': {
+      ...order,
+      carrello,
+      uscite_smarcate: { cucina: [1] },
+      uscite_consegnate: { cucina: [1] },
+    },
+  });
+  await toTables(page);
+  await openTable(page, 'Uno');
+  await line(page, 'Pasta').getByRole('button', { name: 'Uno in meno' }).click();
+  await page.locator('#comanda-coperti').click();
+  await page.locator('#modal-coperti-comanda').getByRole('button', { name: '3', exact: true }).click();
+  await pressAtTill(page, 'Libera Tavolo');
+  await expect(told(page)).toContainText(/Non ancora inviati:\s*Coperti: 3\s*1x Pasta/);
+  await answer(page, "Torna all'ordine");
+  await pressAtTill(page, 'AGGIORNA');
+  await expect(till(page)).toBeHidden();
+
+  // A guest orders while the question stands there.
+  await openTable(page, 'Uno');
+  await pressAtTill(page, 'Libera Tavolo');
+  await backstage.write(place, { carrello: [carrello[1], { ...sent('Tiramisù', 6), uscita: 2 }] });
+  await answer(page, 'Conferma');
+  await expect(told(page)).toContainText('Nel frattempo è stato ordinato altro.');
+  await expect(told(page)).toContainText('Non ancora pronti: 1x Tiramisù');
+  await answer(page, 'Annulla');
+
+  // A colleague closes the table: what was only to be made otherwise is not sold once more.
+  await line(page, 'Tagliata').getByRole('button', { name: '2', exact: true }).click();
+  await tap(page, 'Pasta');
+  await backstage.remove(place);
+  await pressAtTill(page, 'AGGIORNA');
+  await expect(told(page)).toContainText('Un collega ha chiuso questo ordine');
+  await answer(page);
+  await expect(page.locator('.till-line header b')).toHaveText(['Pasta']);
+});

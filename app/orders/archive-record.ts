@@ -5,7 +5,7 @@ import { select } from '../ground/selection';
 import { NoAnswer } from '../ground/silence';
 import { asMoment, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
-import { type Order, orderFrom } from '../ordering/order';
+import { type OpenOrder, type Order, orderFrom } from '../ordering/order';
 import { storeCollection } from '../stores/store-record';
 import { perCover } from './options/options-record';
 import { showWhenStored } from './order-record';
@@ -22,11 +22,20 @@ export interface ArchivedOrder extends Order {
 
 const archiveOf = (store: string) => storeCollection<ArchivedOrder>(store, 'storico_comande');
 
+/** Somebody has ordered something else since whoever closes the order has seen it. */
+export class OrderHasChanged extends Error {
+  constructor(readonly order: OpenOrder) {
+    super('The order has changed.');
+  }
+}
+
+const dishesOf = ({ carrello }: Order) => carrello.map(({ id, qty }) => `${id} ${qty}`).join();
+
 /**
- * Closes an order: it goes from the open ones into the archive as the server has it, with what somebody has just added.
+ * Closes an order: it goes from the open ones into the archive as the server has it, unless it has other dishes than `seen`.
  * One that a colleague has closed meanwhile is in the archive already, and nothing is written.
  */
-export function archiveOrder(store: string, id: string) {
+export function archiveOrder(store: string, id: string, seen?: Order) {
   const copy = doc(archiveOf(store));
   return showWhenStored(
     store,
@@ -34,6 +43,8 @@ export function archiveOrder(store: string, id: string) {
       const record = doc(storeCollection<Order>(store, 'comande_attive'), id);
       const stored = await transaction.get(record);
       if (!stored.exists()) return { id };
+      const now = { ...orderFrom(stored.data()), id };
+      if (seen && dishesOf(now) !== dishesOf(seen)) throw new OrderHasChanged(now);
       transaction.set(copy, {
         ...stored.data(),
         id,

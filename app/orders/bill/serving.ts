@@ -1,14 +1,14 @@
 import { html } from 'lit-html';
 import { nameOnPaper } from '../../company/name-on-paper';
 import { openStore } from '../../ground/state';
-import { isTakeaway } from '../../ordering/order';
-import type { Slip } from '../../ordering/sending';
+import { isTakeaway, type OpenOrder } from '../../ordering/order';
 import type { TicketNote } from '../../printing/print-job';
 import { showCustomConfirm, showFailure, showPassingAlert, whileBusy } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
+import { closeAsSeen } from '../closing-question';
 import { chiudiModaleComanda } from '../entry/closing';
-import { draft } from '../entry/draft';
+import { draft, type Unsent, unsentHere } from '../entry/draft';
 import { entry, storedOrder, tableOfEntry } from '../entry/entry';
 import { billNote, printedLines, type Served } from './bill';
 import { showBill } from './bill-sheet';
@@ -16,14 +16,20 @@ import { billPreview, copyPreview } from './preview';
 import { cookingNote, payingNote, unsentNote } from './warnings';
 
 /** What is served at the open table, or `undefined` where there is nothing to put on paper. */
-async function served(): Promise<(Served & { unsent: Slip[] }) | undefined> {
+async function served(): Promise<(Served & { unsent: Unsent }) | undefined> {
   const id = entry.ID_COMANDA_ATTUALE;
   const { lines, account } = draft();
   // Also without a dish: what was paid for one that was taken away is given back.
   if (!id || !(lines.length || account.surplus > 0)) return;
   const company = await nameOnPaper(openStore() ?? 'IL NOSTRO LOCALE');
   if (entry.ID_COMANDA_ATTUALE !== id) return;
-  return { ...tableOfEntry(), ...structuredClone(draft()), order: storedOrder(), company };
+  return {
+    ...tableOfEntry(),
+    ...structuredClone(draft()),
+    unsent: unsentHere(),
+    order: storedOrder(),
+    company,
+  };
 }
 
 const operatorOf = ({ order }: Served) => order?.operatore || 'Cameriere';
@@ -76,10 +82,11 @@ export async function chiudiELiberaTavolo() {
   const store = openStore();
   const id = entry.ID_COMANDA_ATTUALE;
   if (!store || !id) return;
-  if (!(await mayClose())) return;
+  const title = spoken('Libera Tavolo', 'Clear table');
+  const closing = (seen: OpenOrder | undefined) =>
+    whileBusy(archiveOrder(store, id, seen), spoken(html`Salvataggio...`, html`Saving...`), title);
   try {
-    const says = spoken('Libera Tavolo', 'Clear table');
-    await whileBusy(archiveOrder(store, id), spoken(html`Salvataggio...`, html`Saving...`), says);
+    if (!(await closeAsSeen(storedOrder(), mayClose, closing))) return;
   } catch (error) {
     console.warn(error);
     return showFailure(spoken('Errore: ', 'Error: '), error, text('js_errore'), '⚠️');
@@ -93,17 +100,17 @@ export async function chiudiELiberaTavolo() {
 }
 
 /** What is not sent yet would be lost, and what is not ready yet would be cooked for nobody. */
-function mayClose() {
-  const { unsent } = draft();
+function mayClose(order: OpenOrder | undefined, news: unknown) {
+  const unsent = unsentHere();
   const question = html`
     ${spoken(
       "Sei sicuro di voler chiudere questo tavolo? L'ordine verrà rimosso dalla mappa e archiviato nello storico.",
       'Do you really want to close this table? Its order leaves the map and goes into the archive.',
     )}
-    <div class="stack">${unsentNote(unsent)} ${cookingNote(storedOrder())} ${payingNote(storedOrder())}</div>
+    <div class="stack">${news} ${unsentNote(unsent)} ${cookingNote(order)} ${payingNote(order)}</div>
   `;
   const title = spoken('Libera Tavolo', 'Clear table');
-  return unsent.length
+  return unsent.added.length + unsent.dropped.length
     ? showCustomConfirm(
         question,
         title,

@@ -4,9 +4,10 @@ import { CONFIG_MENU } from '../../menu/menu-record';
 import { sumOf } from '../../ordering/account';
 import { askedByOthers } from '../../ordering/checkout';
 import type { OpenOrder } from '../../ordering/order';
-import { inTheKitchen, namesOf, type Slip } from '../../ordering/sending';
+import { inTheKitchen, namesOf } from '../../ordering/sending';
 import { spoken } from '../../shell/dictionary';
 import { euro } from '../../shell/prices';
+import type { Unsent } from '../entry/draft';
 import { missingOrders } from '../orders-missing';
 
 /** Names the dishes that are being cooked: whoever closes an order now leaves them to nobody. */
@@ -26,14 +27,16 @@ export function payingNote(order?: OpenOrder) {
 }
 
 /** Names what has been changed at the till alone, and says so where the order itself may be another one by now. */
-export const unsentNote = (unsent: Slip[]) => html`${missingOrders()} ${changesNote(unsent)}`;
-
-const changesNote = (unsent: Slip[]) =>
-  unsent.length
-    ? html`
-        <p class="notice warn">
-          📤 ${spoken('Non ancora inviati:', 'Not sent yet:')}
-          <b>${unsent.map(({ says, lines }) => (says === 'ANNULLATO' ? html`<s>${namesOf(lines)}</s> ` : `${namesOf(lines)} `))}</b>
-        </p>
-      `
-    : nothing;
+export const unsentNote = ({ added, dropped }: Unsent) => html`
+  ${missingOrders()}
+  ${
+    added.length + dropped.length
+      ? html`
+          <p class="notice warn">
+            📤 ${spoken('Non ancora inviati:', 'Not sent yet:')}
+            <b>${added.join(', ')} ${dropped.length ? html`<s>${dropped.join(', ')}</s>` : nothing}</b>
+          </p>
+        `
+      : nothing
+  }
+`;

@@ -13,7 +13,7 @@ import { tellMistyped } from '../../shell/mistyped';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { unsentNote } from '../bill/warnings';
 import { changeOrder } from '../order-record';
-import { draft } from './draft';
+import { unsentHere } from './draft';
 import { entry, entryChanged, opened, storedOrder } from './entry';
 
 const DIALOG = 'modal-chiama-uscita';
@@ -78,7 +78,7 @@ export function chiamaUscitaKDS() {
   };
   const none = html`<p class="empty">${spoken("Nessuna portata presente nell'ordine.", 'The order has no course.')}</p>`;
   render(
-    [unsentNote(draft().unsent), courses.length ? courses.map(button) : none],
+    [unsentNote(unsentHere()), courses.length ? courses.map(button) : none],
     field('chiama-uscita-portate'),
   );
   openSheet(DIALOG);

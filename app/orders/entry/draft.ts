@@ -1,8 +1,10 @@
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { type Account, accountOf } from '../../ordering/account';
+import { counterparts } from '../../ordering/lines';
 import { isTakeaway, type Order, type OrderLine } from '../../ordering/order';
 import { withPayments } from '../../ordering/payments';
-import { mergedFormulas, mergedLines, type Slip, slipsOf } from '../../ordering/sending';
+import { mergedFormulas, mergedLines, namesOf } from '../../ordering/sending';
+import { spoken } from '../../shell/dictionary';
 import { perCover } from '../options/options-record';
 import { entry, hasUnsentLines, isTakeawayEntry, opened, storedOrder, tableOfEntry } from './entry';
 import { getStatoAycePOS } from './formula-seats';
@@ -15,7 +17,6 @@ export function draft(): {
   lines: OrderLine[];
   formulas: Order['formula_ayce'];
   account: Account;
-  unsent: Slip[];
 } {
   const order = storedOrder();
   const table = tableOfEntry();
@@ -31,15 +32,38 @@ export function draft(): {
     lines: payments.carrello,
     formulas: next.formula_ayce,
     account: accountOf({ ...next, ...payments }, perCover(order)),
-    unsent: slipsOf(merged),
   };
 }
 
-/** Whether anything has been changed here that the server does not know: dishes, covers or seats. */
-export const isToBeSent = () =>
-  hasUnsentLines() ||
-  entry.COPERTI_ATTUALI !== opened.coperti ||
-  (!isTakeawayEntry() &&
-    getStatoAycePOS().list.some(
-      ({ nome, postiEffettivi }) => postiEffettivi > (storedOrder()?.formula_ayce[nome]?.posti ?? 0),
-    ));
+/** What has been changed here, in words. */
+export interface Unsent {
+  added: string[];
+  dropped: string[];
+}
+
+/** All that the server does not know: dishes, covers and seats, also where the kitchen has nothing to do with them. */
+export function unsentHere(): Unsent {
+  const { CARRELLO_COMANDA: cart, COPERTI_ATTUALI: covers } = entry;
+  const before = counterparts(cart, opened.carrello);
+  const more = cart.map((line, place) => ({ ...line, qty: line.qty - (before[place]?.qty ?? 0) }));
+  const less = opened.carrello.map((line) => ({
+    ...line,
+    qty: line.qty - (cart[before.indexOf(line)]?.qty ?? 0),
+  }));
+  const named = (lines: OrderLine[]) => lines.filter(({ qty }) => qty > 0).map((line) => namesOf([line]));
+  const seats = isTakeawayEntry() ? [] : getStatoAycePOS().list;
+  const added = seats.flatMap(({ nome, postiEffettivi }) => {
+    const more = postiEffettivi - (storedOrder()?.formula_ayce[nome]?.posti ?? 0);
+    return more > 0 ? [`${more}x Formula ${nome}`] : [];
+  });
+  const isRaised = covers !== opened.coperti;
+  return {
+    added: [...named(more), ...added, ...(isRaised ? [`${spoken('Coperti:', 'Covers:')} ${covers}`] : [])],
+    dropped: named(less),
+  };
+}
+
+export function isToBeSent() {
+  const { added, dropped } = unsentHere();
+  return hasUnsentLines() || added.length + dropped.length > 0;
+}

@@ -69,10 +69,18 @@ export const compareWith = (stored: typeof opened) => {
 /** Goes on with what has not been sent, as a new order: the stored one is closed. */
 export function beginAnew() {
   const before = counterparts(entry.CARRELLO_COMANDA, opened.carrello);
-  entry.CARRELLO_COMANDA = entry.CARRELLO_COMANDA.map((line, position) => ({
-    ...line,
-    qty: line.qty - (before[position]?.qty ?? 0),
-  })).filter(({ qty }) => qty > 0);
+  // A dish that is only to be made otherwise, or with another course, was served and paid with the closed order.
+  const served = new Map<string, number>();
+  const change = (dish: string, by: number) => served.set(dish, (served.get(dish) ?? 0) + by);
+  for (const { id, qty } of opened.carrello) change(id, qty);
+  for (const [position, known] of before.entries())
+    if (known) change(known.id, -Math.min(known.qty, entry.CARRELLO_COMANDA[position]!.qty));
+  entry.CARRELLO_COMANDA = entry.CARRELLO_COMANDA.map((line, position) => {
+    const more = Math.max(0, line.qty - (before[position]?.qty ?? 0));
+    const old = Math.min(more, served.get(line.id) ?? 0);
+    change(line.id, -old);
+    return { ...line, qty: more - old };
+  }).filter(({ qty }) => qty > 0);
   entry.ID_COMANDA_ATTUALE = null;
   isLeftOver = true;
   opened = { carrello: [], coperti: entry.COPERTI_ATTUALI };

@@ -1,10 +1,13 @@
-import type { Order } from '../../ordering/order';
+import type { Order, OrderLine } from '../../ordering/order';
 import type { Slip } from '../../ordering/sending';
 
 /** An order that has been sent, and what is still to be printed of it: nothing where its tickets went with it. */
 export interface Printout {
-  order: Pick<Order, 'sala' | 'tavolo' | 'operatore'>;
+  id: string;
+  order: Pick<Order, 'sala' | 'tavolo' | 'operatore' | 'ultima_chiamata'>;
   unprinted: Slip[];
+  /** What comes with a later course than it was ordered for. */
+  moved: OrderLine[];
 }
 
 /** A sending that may have arrived, with what each of its tries would print, and the mark by which the server knows it. */
@@ -19,14 +22,14 @@ const KEPT_AS = 'comanda_senza_risposta';
 
 export const onItsWay = () => JSON.parse(sessionStorage.getItem(KEPT_AS) ?? 'null') as OnItsWay | null;
 
-export function keepOnItsWay(store: string, mark: string, { order, unprinted }: Printout) {
-  const { sala, tavolo, operatore } = order;
+export function keepOnItsWay(store: string, mark: string, { id, order, unprinted, moved }: Printout) {
+  const { sala, tavolo, operatore, ultima_chiamata } = order;
   const before = onItsWay();
   const tries = before?.mark === mark ? before.tries : [];
   const kept: OnItsWay = {
     store,
     mark,
-    tries: [...tries, { order: { sala, tavolo, operatore }, unprinted }],
+    tries: [...tries, { id, order: { sala, tavolo, operatore, ultima_chiamata }, unprinted, moved }],
   };
   sessionStorage.setItem(KEPT_AS, JSON.stringify(kept));
 }

@@ -4,14 +4,7 @@ import { asList } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { menuOf } from '../../menu/menu-record';
 import { type Category, menuFrom, portionsByDish, sell } from '../../ordering/menu';
-import {
-  isTakeaway,
-  type OpenOrder,
-  type Order,
-  type OrderLine,
-  orderFrom,
-  tableKey,
-} from '../../ordering/order';
+import { isTakeaway, type OpenOrder, type Order, orderFrom, tableKey } from '../../ordering/order';
 import { type Sending, sent, slipsOf } from '../../ordering/sending';
 import { printMode } from '../../printing/print-mode';
 import { queueOrder } from '../../printing/print-routing';
@@ -21,11 +14,8 @@ import { keepOnItsWay, type Printout } from './on-its-way';
 
 /** What has been stored: of a try that arrived without an answer, what that one sent. */
 export interface Sent extends Printout {
-  id: string;
   order: OpenOrder;
   sending: Sending;
-  /** What comes with a later course than it was ordered for. */
-  moved: OrderLine[];
 }
 
 /** `id` is that of the open order, `seen` that of one that has meanwhile come up at the table. */
@@ -87,7 +77,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       if (arePrinted) queueOrder(transaction, store, whole, slips, printers, menu);
       // Without printers here, whoever prints afterwards looks once more, and tells if there are none.
       const unprinted = arePrinted ? [] : slips;
-      if (mark) keepOnItsWay(store, mark, { order: whole, unprinted });
+      if (mark) keepOnItsWay(store, mark, { id: record.id, order: whole, unprinted, moved });
       return { id: record.id, order: whole, unprinted, sending, moved };
     },
     ['comanda', number],

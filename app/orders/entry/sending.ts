@@ -5,7 +5,7 @@ import { openStore } from '../../ground/state';
 import { arrivedTry } from '../../ground/writing';
 import { FormulaIsFull, type FormulaState } from '../../ordering/formulas';
 import { OutOfStock } from '../../ordering/menu';
-import { calledCourse, courseOf } from '../../ordering/order';
+import { calledCourse, courseOf, isTakeaway } from '../../ordering/order';
 import { ChangedTwice, namesOf } from '../../ordering/sending';
 import { printSlips } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
@@ -77,9 +77,10 @@ const isMeantForNewGuests = () =>
   );
 
 /** A station has finished a course while dishes were added to it: they come with the next one, which nobody has called. */
-async function tellOfNextCourse(store: string, { id, order, moved }: Sent) {
+async function tellOfNextCourse(store: string, { id, order, moved }: Printout) {
   const [first] = moved;
-  if (!first || store !== openStore()) return;
+  // What customers fetch is made in one go.
+  if (!first || isTakeaway(order) || store !== openStore()) return;
   const course = courseOf(first);
   const isCalled = calledCourse(order) >= course;
   const said = spoken(
@@ -132,6 +133,7 @@ export async function lookForLost() {
     '🔔',
   );
   await print([found]);
+  await tellOfNextCourse(lost.store, found);
 }
 
 function works(isAtWork: boolean) {

@@ -1,10 +1,12 @@
 import { html } from 'lit-html';
 import { openStore } from '../../ground/state';
 import { accountOf } from '../../ordering/account';
+import type { OpenOrder } from '../../ordering/order';
 import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
 import { cookingNote } from '../bill/warnings';
+import { closeAsSeen } from '../closing-question';
 import { openOrder } from '../order-record';
 
 /** Hands an order over, and puts it into the archive. Who has not paid is asked for. */
@@ -12,27 +14,14 @@ export async function archiviaAsportoVeloce(id: string) {
   const store = openStore();
   const order = openOrder(id);
   if (!store || !order) return;
-  const isSure = await (accountOf(order, 0).isPaid
-    ? showCustomConfirm(
-        html`
-          ${spoken("Sei sicuro di voler consegnare e archiviare l'ordine?", 'Hand over the order and close it?')}
-          ${cookingNote(order)}
-        `,
-        spoken('Consegna Asporto ✔️', 'Hand over ✔️'),
-      )
-    : showCustomConfirm(
-        html`
-          ${spoken(
-            html`ATTENZIONE! L'ordine NON risulta pagato.<br />Vuoi archiviarlo comunque?`,
-            html`CAREFUL! The order is NOT paid.<br />Close it all the same?`,
-          )}
-          ${cookingNote(order)}
-        `,
-        spoken('Ordine Non Pagato ❌', 'Not paid ❌'),
-      ));
-  if (!isSure) return;
   try {
-    await archiveOrder(store, id);
+    const isClosed = await closeAsSeen(
+      order,
+      (seen = order, news) =>
+        accountOf(seen, 0).isPaid ? mayHandOver(seen, news) : mayStayUnpaid(seen, news),
+      (seen) => archiveOrder(store, id, seen),
+    );
+    if (!isClosed) return;
   } catch (error) {
     console.warn(error);
     return showFailure(spoken('Errore: ', 'Error: '), error, text('js_errore'));
@@ -43,3 +32,24 @@ export async function archiviaAsportoVeloce(id: string) {
     '✔️',
   );
 }
+
+const mayHandOver = (order: OpenOrder, news: unknown) =>
+  showCustomConfirm(
+    html`
+      ${spoken("Sei sicuro di voler consegnare e archiviare l'ordine?", 'Hand over the order and close it?')}
+      ${news} ${cookingNote(order)}
+    `,
+    spoken('Consegna Asporto ✔️', 'Hand over ✔️'),
+  );
+
+const mayStayUnpaid = (order: OpenOrder, news: unknown) =>
+  showCustomConfirm(
+    html`
+      ${spoken(
+        html`ATTENZIONE! L'ordine NON risulta pagato.<br />Vuoi archiviarlo comunque?`,
+        html`CAREFUL! The order is NOT paid.<br />Close it all the same?`,
+      )}
+      ${news} ${cookingNote(order)}
+    `,
+    spoken('Ordine Non Pagato ❌', 'Not paid ❌'),
+  );

@@ -1,0 +1,28 @@
+import { html, nothing } from 'lit-html';
+import type { OpenOrder } from '../ordering/order';
+import { spoken } from '../shell/dictionary';
+import { OrderHasChanged } from './archive-record';
+
+/**
+ * Asks whether an order may be closed, and closes it as it was when that was asked. Where somebody has ordered more meanwhile, it
+ * is asked again: nobody would cook that.
+ */
+export async function closeAsSeen(
+  order: OpenOrder | undefined,
+  ask: (order: OpenOrder | undefined, news: unknown) => Promise<boolean>,
+  close: (seen: OpenOrder | undefined) => Promise<unknown>,
+): Promise<boolean> {
+  let seen = order;
+  let news: unknown = nothing;
+  while (await ask(seen, news)) {
+    try {
+      await close(seen);
+      return true;
+    } catch (error) {
+      if (!(error instanceof OrderHasChanged)) throw error;
+      seen = error.order;
+      news = html`<p class="notice warn">🔔 ${spoken('Nel frattempo è stato ordinato altro.', 'More has been ordered meanwhile.')}</p>`;
+    }
+  }
+  return false;
+}
