@@ -469,6 +469,26 @@ test('oil near its limit is asked about until it has been changed', async ({ bac
   expect(await backstage.list('ticket_nc')).toEqual([]);
 });
 
+test('a fryer is asked about by the name that it has now, and fresh oil settles what was noticed before', async ({
+  backstage,
+  workIn,
+}) => {
+  const fryer = {
+    name: 'Fritti sala',
+    nomi_precedenti: ['Cuocipasta'],
+    type: 'olio',
+    max: 25,
+    photoRule: 'NONE',
+  };
+  const page = await workIn(['macchinari'], { 'macchinari/oil': fryer, ...OLD_NOTICE });
+  await expect(told(page)).toContainText('"Fritti sala"');
+  await answer(page, 'Non ora');
+  await choose(page, 'Fritti sala');
+  await page.locator('#res-temp-input').fill('5');
+  await save(page);
+  await expect.poll(() => backstage.read(`${STORE}/avvisi_pendenti/old`)).toMatchObject({ risolto: true });
+});
+
 test('what was typed for another machine, or this morning, is no part of a reading', async ({
   backstage,
   workIn,

@@ -157,6 +157,10 @@ export function byName(equipment: Equipment[]): EquipmentMap {
 export const machineCalled = (name: string, equipment: EquipmentMap = {}): Equipment | undefined =>
   equipment[name] ?? Object.values(equipment).find(({ nomi_precedenti }) => nomi_precedenti?.includes(name));
 
+/** What a machine is called now of which something was recorded under this name. */
+export const nameNow = (name: string, equipment: EquipmentMap) =>
+  machineCalled(name, equipment)?.name ?? name;
+
 /** Whether a machine is a fryer. Its name decides only where it no longer exists. */
 export const isFryer = (name: string, machine?: EquipmentType) =>
   machine ? machine === 'olio' : /friggi|fryer|olio/i.test(name);

@@ -10,6 +10,7 @@ import { addToRegister, type TemperatureRecord } from '../register/register-reco
 import { legalDateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
+import { nameNow, readEquipment } from './equipment-record';
 import { readingsOf } from './reading-record';
 
 /** Says that the oil of a fryer should be changed soon. */
@@ -36,7 +37,7 @@ const noticesOf = (store: string): CollectionReference<OilNotice> =>
     })),
   );
 
-/** The notices of a store that wait for an oil change, the latest first. */
+/** The notices of a store that wait for an oil change, the latest first, each with the name that its fryer has now. */
 export async function readOilNotices(store: string): Promise<(OilNotice & { id: string })[]> {
   const open = select({
     from: noticesOf(store),
@@ -45,8 +46,12 @@ export async function readOilNotices(store: string): Promise<(OilNotice & { id: 
       ['tipo', '==', 'CAMBIO_OLIO'],
     ],
   });
-  return (await readSoon(open)).docs
+  const { docs } = await readSoon(open);
+  if (!docs.length) return [];
+  const equipment = await readEquipment(store);
+  return docs
     .map((notice) => ({ ...notice.data(), id: notice.id }))
+    .map((notice) => ({ ...notice, macchinario: nameNow(notice.macchinario, equipment) }))
     .sort((one, other) => other.data_rilevazione.toMillis() - one.data_rilevazione.toMillis());
 }
 

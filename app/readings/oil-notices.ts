@@ -28,11 +28,12 @@ export async function checkOilWarnings() {
     );
     if (!changes) return;
     // The question may have stood there for hours, while a colleague has changed the oil: that happened once.
-    const answered = (await readOilNotices(store)).filter(
-      ({ macchinario }) => macchinario === latest.macchinario,
-    );
+    const open = await readOilNotices(store);
     if (mine !== stay) return;
-    if (answered.length) await registerOilChange(latest.macchinario, ...answered.map(({ id }) => id));
+    // The fryer may have got another name meanwhile.
+    const fryer = open.find(({ id }) => id === latest.id)?.macchinario ?? latest.macchinario;
+    const answered = open.filter(({ macchinario }) => macchinario === fryer);
+    if (answered.length) await registerOilChange(fryer, ...answered.map(({ id }) => id));
     else await showCustomAlert(alreadyChanged(latest), spoken('Già Registrato', 'Already Recorded'), 'ℹ️');
   } catch (error) {
     console.warn('Oil notices:', error);

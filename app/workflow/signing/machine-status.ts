@@ -1,4 +1,5 @@
 import { companyHour } from '../../ground/clock';
+import { type EquipmentMap, nameNow } from '../../readings/equipment-record';
 import type { JustMeasured } from '../../readings/hand-off';
 import type { StoredReading } from '../../readings/reading-record';
 import { hoursIn, isFixedPhase } from '../phases';
@@ -23,7 +24,7 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
   return first < now ? first : new Date(new Date(now).setUTCMinutes(0, 0, 0));
 }
 
-/** The machines that have been read since a moment, by name, and what was read last. */
+/** The machines that have been read since a moment, by the name that they have now, and what was read last. */
 export function machineStatuses(
   readings: readonly Pick<
     StoredReading,
@@ -31,6 +32,7 @@ export function machineStatuses(
   >[],
   from: Date,
   justMeasured: Record<string, JustMeasured>,
+  equipment: EquipmentMap,
 ): Map<string, MachineStatus> {
   const recorded = readings.map((reading) => ({
     name: reading.macchinario,
@@ -47,5 +49,9 @@ export function machineStatuses(
   // What was saved here a moment ago may not be among them yet.
   const saved = Object.entries(justMeasured).map(([name, { at, ...status }]) => ({ name, at, status }));
   const counting = [...recorded, ...saved].filter(({ at }) => at >= from.getTime());
-  return new Map(counting.sort((one, other) => one.at - other.at).map(({ name, status }) => [name, status]));
+  return new Map(
+    counting
+      .sort((one, other) => one.at - other.at)
+      .map(({ name, status }) => [nameNow(name, equipment), status]),
+  );
 }

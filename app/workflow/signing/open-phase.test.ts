@@ -1,7 +1,7 @@
 import { Timestamp } from 'firebase/firestore';
 import { describe, expect, it, test } from 'vitest';
 import type { Product } from '../../goods/product-record';
-import { fromRecord } from '../../readings/equipment-record';
+import { byName, fromRecord } from '../../readings/equipment-record';
 import { DEFAULT_SCHEDULE } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
 import { assemble, type PhaseSources } from './open-phase';
@@ -141,16 +141,19 @@ test('a machine counts as read by its last reading since the phase began, or by 
     reading('Bar', at(7), { url_immagine: 'x' }),
     reading('Cella', at(6, 50)),
     reading('Forno', at(7), { is_iot: true }),
+    reading('Cella 2', at(7, 10)),
   ];
   const saved = { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--' } as const;
   const mark = (moment: Date) => ({ ...saved, at: moment.getTime() });
   // What was saved here this morning counts no more than on another device, and a colleague's later reading does.
   const just = { Forno: mark(at(7, 5)), Cella: mark(at(6, 50)), Bar: mark(at(7, 30)) };
   const from = readingsCountFrom('APERTURA', DEFAULT_SCHEDULE, '2026-03-24', at(8, 30));
-  const statuses = machineStatuses(readings, from, just);
+  const renamed = fromRecord({ name: 'Cella carni', nomi_precedenti: ['Cella 2'] });
+  const statuses = machineStatuses(readings, from, just, byName([renamed]));
   expect([...statuses].map(([name, { valore, hasPhoto }]) => [name, valore, hasPhoto])).toEqual([
     ['Bar', 4, false],
     ['Forno', 70, true],
+    ['Cella carni', 3, false],
   ]);
   expect(readingsCountFrom('CHIUSURA', DEFAULT_SCHEDULE, '2026-03-24', at(15, 30))).toEqual(at(15));
   expect(readingsCountFrom('CHIUSURA', DEFAULT_SCHEDULE, '2026-03-24', at(24, 30))).toEqual(at(18));

@@ -96,6 +96,7 @@ export async function sourcesOf({ store, phase, since, day }: Opening): Promise<
       readings.docs.map((reading) => reading.data()),
       from,
       JUST_MEASURED_MACHINES.value,
+      CONFIG_MACCHINARI.value,
     ),
     fridge: isRoom ? fridgeOf(room || undefined) : null,
   };
