@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { typedNumber } from '../ground/numbers';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showNumberPrompt } from '../shell/dialogs';
 import { filledText, richText, text } from '../shell/dictionary';
+import { tellMistyped } from '../shell/mistyped';
 import { cylinderText } from './cylinder-texts';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { saveAsked } from './save-asked';
@@ -18,6 +19,7 @@ export async function openGasAnagraficaModal() {
   const exists = () => showCustomAlert(text('js_gas_err_tipo_esiste'), text('js_attenzione'));
   if (Object.hasOwn(LOCAL_GAS_STOCK.value, name)) return exists();
   const entry = store.isServed || checkIsBulk(name) ? await newTank(name) : { pieni: [], vuoti: 0 };
+  if (!entry) return;
   let isNew = true;
   const saved = await saveAsked({
     write: async () => {
@@ -27,10 +29,12 @@ export async function openGasAnagraficaModal() {
   if (saved && !isNew) await exists();
 }
 
-async function newTank(name: string): Promise<StockEntry> {
+async function newTank(name: string): Promise<StockEntry | undefined> {
   const question = richText('js_gas_prompt_max_kg', [name]);
   const typed = await showNumberPrompt(question, text('js_gas_es_200'), text('js_gas_capacita'));
-  return { is_bulk: true, max_kg: capacityOf({ max_kg: typedNumber(typed ?? '') ?? 0 }), current_kg: 0 };
+  const most = typedNumber(typed ?? '');
+  if (typed?.trim() && most === null) return void (await tellMistyped(typed));
+  return { is_bulk: true, max_kg: capacityOf({ max_kg: most ?? 0 }), current_kg: 0 };
 }
 
 /** Takes out a full cylinder that was entered by mistake, given by its place in the list on the screen. */

@@ -44,6 +44,7 @@ export const wasteForm = html`
         placeholder="🔍 Qualche lettera del nome o il codice..."
         data-english-placeholder="🔍 A few letters of the name, or the code..."
         @input=${narrow}
+        @keydown=${goOn}
       />
       <select id="scarti-product" data-i18n-label="scarti_lbl_filtra" @change=${calcScartoCostLive}></select>
     </div>
@@ -99,6 +100,13 @@ export function filterScartiProducts() {
 function narrow() {
   const left = productsOffered();
   offerChosen(isSearched() && left.length === 1 ? left[0]!.code : undefined);
+}
+
+/** Whoever has found the product goes on with how much of it: the search key of a phone records nothing. */
+function goOn(event: KeyboardEvent) {
+  if (event.key !== 'Enter') return;
+  event.preventDefault();
+  field(field('scarti-product').value ? 'scarti-qty' : 'scarti-product').focus();
 }
 
 const isSearched = () => field('scarti-search').value.trim() !== '';
