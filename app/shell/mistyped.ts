@@ -1,4 +1,4 @@
-import { html } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { typedCount, typedNumber, typedPrice } from '../ground/numbers';
 import { field } from '../ground/page';
 import { showCustomAlert } from './dialogs';
@@ -27,8 +27,17 @@ function isOdd(ids: (string | HTMLInputElement)[], read: (typed: string) => numb
 /** Says that what somebody has typed is not taken for a number. */
 export function tellMistyped(typed: string) {
   const what = html`<strong>${typed}</strong>`;
-  return showCustomAlert(
-    spoken(html`${what} non è un numero.`, html`${what} is not a number.`),
-    text('js_attenzione'),
-  );
+  return showCustomAlert(whyNot(typed, what), text('js_attenzione'));
+}
+
+function whyNot(typed: string, what: TemplateResult) {
+  if (typedNumber(typed) === null)
+    return spoken(html`${what} non è un numero.`, html`${what} is not a number.`);
+  // "1.250" may be a thousand and more, or one and a quarter.
+  if (typedPrice(typed) === null)
+    return spoken(
+      html`${what} si può leggere in due modi: scrivilo senza il punto delle migliaia, o con due decimali.`,
+      html`${what} can be read in two ways: write it without a thousands separator, or with two decimals.`,
+    );
+  return spoken(html`${what} non è un numero intero.`, html`${what} is not a whole number.`);
 }

@@ -3,13 +3,19 @@ import { nameOnPaper } from '../../company/name-on-paper';
 import { openStore } from '../../ground/state';
 import { isTakeaway, type OpenOrder } from '../../ordering/order';
 import type { TicketNote } from '../../printing/print-job';
-import { showCustomConfirm, showFailure, showPassingAlert, whileBusy } from '../../shell/dialogs';
+import {
+  showCustomAlert,
+  showCustomConfirm,
+  showFailure,
+  showPassingAlert,
+  whileBusy,
+} from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
 import { closeAsSeen } from '../closing-question';
 import { chiudiModaleComanda } from '../entry/closing';
 import { draft, type Unsent, unsentHere } from '../entry/draft';
-import { entry, storedOrder, tableOfEntry } from '../entry/entry';
+import { entry, orderAtTable, storedOrder, tableOfEntry } from '../entry/entry';
 import { billNote, printedLines, type Served } from './bill';
 import { showBill } from './bill-sheet';
 import { billPreview, copyPreview } from './preview';
@@ -91,7 +97,17 @@ export async function chiudiELiberaTavolo() {
     console.warn(error);
     return showFailure(spoken('Errore: ', 'Error: '), error, text('js_errore'), '⚠️');
   }
+  const others = orderAtTable();
   if (entry.ID_COMANDA_ATTUALE === id) chiudiModaleComanda(true);
+  if (others && others.id !== id)
+    return showCustomAlert(
+      spoken(
+        html`Quest'ordine era già chiuso. Il tavolo resta occupato: ci sono altri clienti con un ordine loro.`,
+        html`This order was closed before. The table stays occupied: other guests have an order of their own there.`,
+      ),
+      title,
+      '👥',
+    );
   return showPassingAlert(
     spoken(html`Tavolo liberato con successo!`, html`The table is free!`),
     spoken('Fatto', 'Done'),
