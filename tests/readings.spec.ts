@@ -126,6 +126,7 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
     azione_immediata: 'Regolazione termostato',
     operatore_apertura: STAFF.utente,
   });
+  expect(tickets.find(({ macchinario }) => macchinario === 'Piscina')).toMatchObject({ cloro: 0.2, ph: 7.2 });
 });
 
 test('on a phone four taps and the digits record a reading', async ({ backstage, workIn }) => {
@@ -285,7 +286,7 @@ test(
   },
 );
 
-test('a value read from one photo does not stay under the next', async ({ workIn }) => {
+test('a value read from one photo does not stay under the next', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await choose(page, 'Frigo banco');
   await showOnDisplay(page, '3.5');
@@ -297,6 +298,13 @@ test('a value read from one photo does not stay under the next', async ({ workIn
   await photograph(page);
   await expect(page.locator('#res-photo-error')).toBeVisible();
   await expect(page.locator('#res-temp-input')).toHaveValue('');
+
+  // What is typed under a photo that nobody could read was not read from it.
+  await page.locator('#res-temp-input').fill('2');
+  await save(page);
+  await expect(page.locator('#res-area')).toBeHidden();
+  const [record] = await backstage.list('registri_haccp');
+  expect(record).toMatchObject({ valore: 2, is_edited: true, url_immagine: expect.stringMatching(/^http/) });
 });
 
 test('a photo belongs to its reading also where a slow phone is still scaling it', async ({

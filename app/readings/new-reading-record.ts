@@ -27,7 +27,7 @@ export interface NewReading {
   action: string | null;
   note: string;
   extra: Partial<PoolCheck & ThermalCycle>;
-  /** The photo, which may still be being scaled, the value read from it, and whether another one was typed. */
+  /** The photo, which may still be being scaled, the value read from it, and whether somebody answers for another one. */
   photo: Promise<string | null>;
   originalOcrValue: number | null;
   isManualOverride: boolean;
@@ -42,11 +42,13 @@ export function addReading(
   const { store, equipment, value, judgement, action, note } = reading;
   const user = auth.currentUser!;
   const moment = storeNow();
+  // Also where the field is open to everybody: a photo proves only what was read from it.
+  const isBesidePhoto = photoAddress !== null && reading.originalOcrValue !== value;
   const inBoth = {
     macchinario: equipment.name,
     cloro: reading.chlorine,
     ph: reading.ph,
-    is_edited: reading.isManualOverride,
+    is_edited: reading.isManualOverride || isBesidePhoto,
     url_immagine: photoAddress,
     ...reading.extra,
   } satisfies Partial<StoredReading>;
@@ -82,6 +84,7 @@ export function addReading(
         locale: store,
         macchinario: equipment.name,
         temperatura_rilevata: value,
+        ...(equipment.type === 'spa' && { cloro: reading.chlorine, ph: reading.ph }),
         stato_rilevamento: judgement.words,
         azione_immediata: action,
         note_aggiuntive: note,

@@ -59,10 +59,8 @@ export async function handleSave() {
   const ofPool = equipment.type === 'spa' ? { chlorine, ph } : { chlorine: null, ph: null };
   const note = field('res-note').value;
   // All of it is taken now: before a photo is ready, the next machine may be chosen.
-  const { scaling: photo, originalOcrValue, isManualOverride: isForced } = taken.value;
-  // Also where the field is open to everybody: what stands there is no longer what the photo has said.
-  const isCorrected = originalOcrValue !== null && originalOcrValue !== value;
-  const ofPhoto = { photo, originalOcrValue, isManualOverride: isForced || isCorrected };
+  const { scaling: photo, originalOcrValue, isManualOverride } = taken.value;
+  const ofPhoto = { photo, originalOcrValue, isManualOverride };
   await saveReading({ store, equipment, value, judgement, action, note, extra, ...ofPool, ...ofPhoto });
 }
 

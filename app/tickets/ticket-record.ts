@@ -33,6 +33,9 @@ export interface Ticket {
   /** The outcome of the reading or of the intervention that found it; "MANUALE" when reported by hand. */
   stato_rilevamento: string;
   temperatura_rilevata?: number;
+  /** Of a pool, whose water may be warm enough and yet unsafe. */
+  cloro?: number | null;
+  ph?: number | null;
   /** What was done at once, or what the problem is. */
   azione_immediata: string;
   note_aggiuntive?: string;
@@ -102,6 +105,8 @@ const asWhen = (stored: unknown) => asMoment(stored) ?? 0;
 const KINDS: Kinds<Ticket> = {
   ...Object.fromEntries(TEXTS.map((field) => [field, asText as () => string])),
   temperatura_rilevata: asNumber,
+  cloro: asNumber,
+  ph: asNumber,
   timestamp_apertura: asWhen,
   timestamp_ultimo_agg: asWhen,
 };

@@ -14,8 +14,11 @@ export const openedAt = (ticket: ListedTicket) =>
   recordedAt(ticket.timestamp_apertura, ticket.data_apertura || ticket.data_stringa_apertura);
 
 /** What was measured and how it was judged. A pest is found without a temperature. */
-export const findingOf = ({ temperatura_rilevata, stato_rilevamento = '' }: ListedTicket) =>
-  temperatura_rilevata === undefined ? stato_rilevamento : `${temperatura_rilevata}°C - ${stato_rilevamento}`;
+export function findingOf({ temperatura_rilevata, cloro, ph, stato_rilevamento = '' }: ListedTicket) {
+  if (temperatura_rilevata === undefined) return stato_rilevamento;
+  const ofPool = [...(cloro == null ? [] : [`Cl: ${cloro}`]), ...(ph == null ? [] : [`pH: ${ph}`])];
+  return `${[`${temperatura_rilevata}°C`, ...ofPool].join(' | ')} - ${stato_rilevamento}`;
+}
 
 /** What the staff have added in their own words: who comes to repair it should know before the drive. */
 export const staffNote = ({ note_aggiuntive: note }: ListedTicket) =>

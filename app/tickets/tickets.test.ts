@@ -35,6 +35,12 @@ test.each<[string, (ticket: ListedTicket) => string, Partial<ListedTicket>, stri
     { temperatura_rilevata: 9.5, stato_rilevamento: 'FUORI' },
     '9.5°C - FUORI',
   ],
+  [
+    'a pool',
+    findingOf,
+    { temperatura_rilevata: 28, cloro: 0, ph: 7.2, stato_rilevamento: 'FUORI' },
+    '28°C | Cl: 0 | pH: 7.2 - FUORI',
+  ],
   ['zero degrees', findingOf, { temperatura_rilevata: 0, stato_rilevamento: 'FUORI' }, '0°C - FUORI'],
   ['a pest', findingOf, { stato_rilevamento: 'Positivo' }, 'Positivo'],
   [
