@@ -246,7 +246,8 @@ test('a question about yesterday can wait, and two who are asked give one answer
   const [cook, colleague] = [await open(), await open()];
   // Who was not there yesterday leaves the question to others, and does today's work.
   const question = colleague.locator('#modal-recupero-pulizie');
-  await question.getByRole('button', { name: 'più tardi' }).click();
+  await question.getByRole('button', { name: 'più tardi' }).press('Enter');
+  await expect(colleague.locator('#heading-pulizie')).toBeFocused();
   await expect.poll(() => board(colleague)).toMatchObject({ todo: ['Forno'] });
   await colleague.locator('#tab-registro').click();
   await colleague.locator('#tab-pulizie').click();

@@ -134,6 +134,25 @@ test('the day of a store: opened too early, answered with a reload in between, s
   await expect(told(page)).toContainText('già completata');
 });
 
+test('each reading of a phase leads on to the next machine, by keyboard too', async ({ workIn }) => {
+  const names = ['Bar', 'Cella', 'Frigo'];
+  const page = await workIn(
+    ['macchinari'],
+    {
+      'config/turni': { APERTURA: { start: 7, end: 11 } },
+      'config/checklist': { APERTURA: [{ text: 'Freddo', type: 'temp_control' }] },
+      ...Object.fromEntries(names.map((name) => [`macchinari/${name}`, { name, min: 0, max: 4 }])),
+    },
+    { at: at(8), device: PHONE },
+  );
+  await page.getByRole('button', { name: 'AVVIA APERTURA' }).click();
+  await measure(page, 'Cella', '3');
+  await expect(page.getByRole('button', { name: 'Misura: Frigo' })).toBeFocused();
+  await measure(page, 'Frigo', '3');
+  await measure(page, 'Bar', '3');
+  await expect(page.locator('.machine', { hasText: 'Bar' })).toBeFocused();
+});
+
 test('a room: two devices see to its minibar at once, an answer gets lost, and the guest pays for each piece once', async ({
   backstage,
   workIn,

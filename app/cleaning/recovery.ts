@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { companyHour, dayAfter } from '../ground/clock';
 import { latestOnly } from '../ground/latest';
-import { element, hide, keepFresh, show, write } from '../ground/page';
+import { element, goOnAt, hide, keepFresh, show, write } from '../ground/page';
 import { readOnServer } from '../ground/reading';
 import { pause } from '../ground/silence';
 import { openStore, perStore, stay, whenStoreIsLeft } from '../ground/state';
@@ -92,7 +92,7 @@ export const missedQuestion = html`
       <button type="button" class="btn btn-danger" @click=${() => resolveMissedTask('mancato')}>
         <span class="sign">❌</span> ${label('pulizie_rec_btn_mancato_testo')}
       </button>
-      <button type="button" class="btn btn-quiet" @click=${() => hide(QUESTION)}>
+      <button type="button" class="btn btn-quiet" @click=${putQuestionAway}>
         ${spokenLabel('Non lo so: chiedilo più tardi', 'I do not know: ask later')}
       </button>
     </section>
@@ -101,11 +101,18 @@ export const missedQuestion = html`
 
 export const forgetQuestionWithStore = () => whenStoreIsLeft(() => hide(QUESTION));
 
+/** Shows the board again. Whoever has answered by keyboard goes on at its heading. */
+function putQuestionAway() {
+  const isAnswering = element(QUESTION)!.contains(document.activeElement);
+  hide(QUESTION);
+  if (isAnswering) goOnAt('#mode-pulizie > h1');
+}
+
 /** Asks about the next task, or goes back to the board. */
 export function showNextMissedTask() {
   const [task] = MISSED_DAILY_TASKS.value;
   if (!task) {
-    hide(QUESTION);
+    putQuestionAway();
     return initPulizieUI();
   }
   write('recupero-task-nome', task.nome);
@@ -137,7 +144,7 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
   if (task.day !== yesterday()) return askOfNewDay();
   nextCheck();
   MISSED_DAILY_TASKS.value = rest;
-  hide(QUESTION);
+  putQuestionAway();
   const known = await readAnswer(task);
   if (known) {
     if (here !== stay) return;
@@ -177,7 +184,7 @@ export async function resolveMissedTask(answer: keyof typeof ANSWERS) {
 
 /** Whoever finds a question in the morning that was left open overnight would answer it for the wrong yesterday. */
 function askOfNewDay() {
-  hide(QUESTION);
+  putQuestionAway();
   checkMissedDailyTasks();
 }
 

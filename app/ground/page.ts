@@ -50,12 +50,16 @@ export const whenScreenChanges = (run: () => void) => {
   screenChanged = run;
 };
 
-/** Lets whoever uses the keyboard or a screen reader go on at the heading of what has just come into sight. */
-export function goOnAt(heading: string) {
+/**
+ * Lets whoever uses the keyboard or a screen reader go on at the heading of what has just come into sight, or at the part
+ * of it where the work goes on.
+ */
+export function goOnAt(heading: string | HTMLElement) {
   screenChanged();
   if (document.activeElement?.closest('.overlay:not(.hidden)')) return;
-  const place = document.querySelector<HTMLElement>(heading);
-  if (place) place.tabIndex = -1;
+  const place = typeof heading === 'string' ? document.querySelector<HTMLElement>(heading) : heading;
+  // A button stays within reach of the tab key.
+  if (place && place.tabIndex < 0) place.tabIndex = -1;
   place?.focus({ preventScroll: true });
 }
 

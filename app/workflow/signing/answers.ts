@@ -1,4 +1,5 @@
 import { setMode } from '../../frame/screens';
+import { goOnAt } from '../../ground/page';
 import { waitingPhase } from '../../readings/hand-off';
 import { beginReading, nextAfter } from '../../readings/machine-choice';
 import type { Answer, ProductRow } from './open-phase';
@@ -33,7 +34,10 @@ export function goToRilevazioneMachine(machine: string) {
       rows,
       (row) => !openPhase.value?.machines.get(row!.dataset.machine!)?.status,
     );
-    (next ?? read)?.scrollIntoView({ block: 'center' });
+    const row = next ?? read;
+    if (!row) return;
+    row.scrollIntoView({ block: 'center' });
+    goOnAt(row.querySelector('button') ?? row);
   };
   setMode('rilevazione');
   beginReading(machine);
