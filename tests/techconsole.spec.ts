@@ -209,7 +209,9 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   let commits = 0;
   await technician.route(/documents:commit/, (route) => (++commits === 3 ? refuse(route) : route.continue()));
   await clone('diner 2');
-  await expect(told(technician)).toContainText('Impossibile completare la clonazione: Niente da fare');
+  await expect(told(technician)).toContainText(
+    'Impossibile completare la clonazione: Il server non lo permette',
+  );
   await answer(technician);
   expect(await backstage.read('anagrafica_locali/DINER 2')).toBeUndefined();
   expect(await backstage.list('anagrafica_locali/DINER 2/macchinari')).toHaveLength(19);
