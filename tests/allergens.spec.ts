@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, speak, told } from './steps';
 
 // What head office writes about a product, and what a store, a print and an allergic guest get of it.
 
@@ -24,13 +24,6 @@ async function edit(page: Page, name: string) {
   await pressIn(page, name, 'Modifica');
   await expect(page.getByLabel('Nome Prodotto / Piatto')).toHaveValue(name);
 }
-
-const speak = (page: Page, language: 'it' | 'en') =>
-  page.evaluate(
-    (code) =>
-      (globalThis as unknown as { applicaTraduzioni(code: string): Promise<void> }).applicaTraduzioni(code),
-    language,
-  );
 
 const raw = (nome: string, allergeni_list: string[], rest = {}) => ({
   nome,

@@ -1,7 +1,7 @@
-import type { Page } from '@playwright/test';
+import { devices, type Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import { expect, STORE, signIn, test } from './fixture';
-import { answer, pickStore, remembered, told, unfoldGroup } from './steps';
+import { answer, pickStore, remembered, speak, told, unfoldGroup } from './steps';
 
 // Everybody's way from the sign-in card to the place where they work.
 
@@ -349,4 +349,24 @@ test('the back button leads to the screen before, and past nothing unsaved witho
   await expect(manager.locator('#admin-view-locali')).toBeVisible();
   await manager.goBack();
   await expect(manager.locator('#superadmin-menu-card')).toBeVisible();
+});
+
+test('the words of the bottom bar stand apart on a phone, the long English ones too', async ({ workIn }) => {
+  const device = { ...devices['Pixel 7'], viewport: { width: 390, height: 800 } };
+  const page = await workIn(['macchinari', 'merci', 'pulizie'], {}, { device });
+  await speak(page, 'en');
+  await expect(page.locator('#tab-rilevazione')).toContainText('Measurements');
+  const words = ['#tab-dashboard', '#tab-rilevazione', '#tab-merci', '#tab-pulizie', '#btn-menu'];
+  const places = await Promise.all(
+    words.map((word) =>
+      page.locator(word).evaluate((element) => {
+        const range = document.createRange();
+        range.selectNodeContents(element);
+        const { left, right } = range.getBoundingClientRect();
+        return { left, right };
+      }),
+    ),
+  );
+  const gaps = places.slice(1).map(({ left }, place) => left - places[place]!.right);
+  expect(Math.min(...gaps)).toBeGreaterThan(8);
 });

@@ -92,3 +92,11 @@ export async function loseAnswer(page: Page) {
   await page.context().setOffline(false);
   await answer(page);
 }
+
+/** Has a page speak a language. */
+export const speak = (page: Page, language: 'it' | 'en') =>
+  page.evaluate(
+    (code) =>
+      (globalThis as unknown as { applicaTraduzioni(code: string): Promise<void> }).applicaTraduzioni(code),
+    language,
+  );
