@@ -1,5 +1,6 @@
 import { storeNow } from '../ground/clock';
 import { perStore } from '../ground/state';
+import { CONFIG_MACCHINARI } from './equipment-record';
 
 /** What the open phase shows of a reading that has just been saved. */
 export interface JustMeasured {
@@ -25,9 +26,11 @@ export function markMeasured(machine: string, reading: Omit<JustMeasured, 'done'
 /** So long a round through a store's equipment may take. */
 const A_ROUND = 60 * 60_000;
 
-/** Whether a machine has been read on the round that somebody is making. */
+/** Whether a machine has been read on the round that somebody is making, be it under an earlier name. */
 export const isJustRead = (machine: string) =>
-  storeNow().getTime() - (JUST_MEASURED_MACHINES.value[machine]?.at ?? 0) < A_ROUND;
+  [machine, ...(CONFIG_MACCHINARI.value[machine]?.nomi_precedenti ?? [])].some(
+    (name) => storeNow().getTime() - (JUST_MEASURED_MACHINES.value[name]?.at ?? 0) < A_ROUND,
+  );
 
 /** Opens the phase again that has asked for a reading. */
 export const waitingPhase = perStore<(() => Promise<void>) | null>(() => null);
