@@ -23,6 +23,7 @@ export async function start(store: string) {
   aggiornaBadgeTavoloUI();
   write('md-nome-locale', store);
   await connect();
+  document.addEventListener('visibilitychange', () => document.hidden || !heard.length || refreshSheets());
 
   // All is asked for at once, but for the allergens: the menu says of which dishes. It is drawn when they are known.
   const reads = [
@@ -41,7 +42,6 @@ export async function start(store: string) {
   const { followMenu, followServiceOptions } = await live();
   followServiceOptions(store, takeOptions);
   followMenu(store, takeMenu);
-  document.addEventListener('visibilitychange', () => document.hidden || refreshSheets());
 }
 
 /** The menu as it was last heard; it is shown when the allergens of its dishes are known. */
