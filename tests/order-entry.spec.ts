@@ -415,6 +415,15 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
   await pressAtTill(page, 'AGGIORNA');
   await expect(till(page)).toBeHidden();
 
+  // Covers alone are not dropped without a word either.
+  await openTable(page, 'Uno');
+  await page.locator('#comanda-coperti').click();
+  await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();
+  await pressAtTill(page, 'Annulla Esci');
+  await expect(told(page)).toContainText('Hai cambiato i coperti');
+  await answer(page, 'Sì, esci');
+  await expect(till(page)).toBeHidden();
+
   // A guest orders while the question stands there.
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');

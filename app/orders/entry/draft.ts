@@ -6,7 +6,15 @@ import { withPayments } from '../../ordering/payments';
 import { mergedFormulas, mergedLines, namesOf } from '../../ordering/sending';
 import { spoken } from '../../shell/dictionary';
 import { perCover } from '../options/options-record';
-import { entry, hasUnsentLines, isTakeawayEntry, opened, storedOrder, tableOfEntry } from './entry';
+import {
+  entry,
+  hasUnsentLines,
+  isTakeawayEntry,
+  opened,
+  storedOrder,
+  tableOfEntry,
+  unsentPortions,
+} from './entry';
 import { getStatoAycePOS } from './formula-seats';
 
 /**
@@ -45,7 +53,8 @@ export interface Unsent {
 export function unsentHere(): Unsent {
   const { CARRELLO_COMANDA: cart, COPERTI_ATTUALI: covers } = entry;
   const before = counterparts(cart, opened.carrello);
-  const more = cart.map((line, place) => ({ ...line, qty: line.qty - (before[place]?.qty ?? 0) }));
+  const portions = unsentPortions();
+  const more = cart.map((line, place) => ({ ...line, qty: portions[place]! }));
   const less = opened.carrello.map((line) => ({
     ...line,
     qty: line.qty - (cart[before.indexOf(line)]?.qty ?? 0),
@@ -56,9 +65,9 @@ export function unsentHere(): Unsent {
     const more = postiEffettivi - (storedOrder()?.formula_ayce[nome]?.posti ?? 0);
     return more > 0 ? [`${more}x Formula ${nome}`] : [];
   });
-  const isRaised = covers !== opened.coperti;
+  const areOthers = covers !== opened.coperti;
   return {
-    added: [...named(more), ...added, ...(isRaised ? [`${spoken('Coperti:', 'Covers:')} ${covers}`] : [])],
+    added: [...named(more), ...added, ...(areOthers ? [`${spoken('Coperti:', 'Covers:')} ${covers}`] : [])],
     dropped: named(less),
   };
 }

@@ -32,7 +32,8 @@ import {
   selezionaCategoriaPOS,
   showSeats,
 } from './dish-grid';
-import { entry, hasUnsentLines, whenEntryChanges } from './entry';
+import { isToBeSent } from './draft';
+import { entry, whenEntryChanges } from './entry';
 import { cambiaPostiAycePOS, getStatoAycePOS } from './formula-seats';
 import { confermaRitiroPiatti, ritiraSingoloPiatto } from './pick-up';
 import { inviaComanda, lookForLost } from './sending';
@@ -107,6 +108,6 @@ export const orderEntry = {
     whenLeft(lookForLost);
     COMANDE_ATTIVE_MAP.whenSet(() => isDisplayed(DIALOG) || lookForLost());
     whenStoreIsLeft(closeOrderDialogs);
-    countUnsaved(hasUnsentLines);
+    countUnsaved(() => isDisplayed(DIALOG) && isToBeSent());
   },
 } satisfies Subsystem;
