@@ -1,12 +1,7 @@
-import { readFileSync } from 'node:fs';
 import { initializeApp } from 'firebase/app';
 import { getDocs, setLogLevel } from 'firebase/firestore/lite';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { openDatabase } from '../../server/database';
-import { documentCalls } from '../../server/documents/calls';
-import { openToAll } from '../../server/documents/samples';
-import { openDocuments } from '../../server/documents/store';
-import { type Listening, listen } from '../../server/listen';
+import { type ServedDocuments, serveDocuments } from '../../server/documents/served';
 import { PROJECT } from '../../server/project';
 import { connectDatabase } from '../ground/database';
 import { registerRecords } from '../register/register-record';
@@ -27,18 +22,15 @@ const { signedIn } = vi.hoisted(() => ({
 vi.mock('../ground/cloud', () => signedIn);
 vi.mock('../ground/project', () => signedIn);
 
-let server: Listening;
+let server: ServedDocuments;
 
 beforeAll(async () => {
   setLogLevel('silent');
-  const indexes = JSON.parse(readFileSync('firestore.indexes.json', 'utf8'));
-  const documents = openDocuments({ database: openDatabase(':memory:'), indexes, guard: openToAll });
-  const calls = documentCalls({ documents, guard: openToAll, identify: async () => null });
-  server = await listen({ host: '127.0.0.1', port: 0 }, [['/v1/', calls]]);
+  server = await serveDocuments();
   vi.stubGlobal('navigator', { onLine: true });
   vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {}, removeItem: () => {} });
   initializeApp({ projectId: PROJECT, apiKey: 'local' });
-  connectDatabase(false, { host: new URL(server.address).host, ssl: false });
+  connectDatabase(false, server.place);
 });
 
 afterAll(async () => {

@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import { deleteApp, initializeApp } from 'firebase/app';
 import {
   average,
@@ -25,13 +24,10 @@ import {
   where,
 } from 'firebase/firestore/lite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { openDatabase } from '../database';
-import { type Listening, listen } from '../listen';
 import { PROJECT } from '../project';
-import { documentCalls } from './calls';
-import type { Documents, Guard } from './model';
+import type { Guard } from './model';
 import { verdict } from './samples';
-import { openDocuments } from './store';
+import { type ServedDocuments, serveDocuments } from './served';
 
 const guard: Guard = {
   read: (_, path) => verdict(!path.startsWith('secret/')),
@@ -39,18 +35,14 @@ const guard: Guard = {
   write: (_, { path }) => verdict(!path.startsWith('secret/')),
 };
 
-let server: Listening;
+let server: ServedDocuments;
 let db: Firestore;
-let documents: Documents;
 
 beforeAll(async () => {
   setLogLevel('silent');
-  const indexes = JSON.parse(readFileSync('firestore.indexes.json', 'utf8'));
-  documents = openDocuments({ database: openDatabase(':memory:'), indexes, guard });
-  const calls = documentCalls({ documents, guard, identify: async () => null });
-  server = await listen({ host: '127.0.0.1', port: 0 }, [['/v1/', calls]]);
+  server = await serveDocuments(guard);
   const app = initializeApp({ projectId: PROJECT, apiKey: 'local' });
-  db = initializeFirestore(app, { host: new URL(server.address).host, ssl: false });
+  db = initializeFirestore(app, server.place);
 });
 
 afterAll(async () => {
