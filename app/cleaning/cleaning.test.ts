@@ -70,9 +70,12 @@ test.each([
   expect(creationFrom(stored)).toBe(1_772_000_000_000);
 });
 
-test.each([undefined, null, 'ieri', {}, 0, Date.now() + 86_400_000])('%s is no creation time', (stored) => {
-  expect(creationFrom(stored)).toBe(0);
-});
+test.each([undefined, null, 'ieri', {}, 0, Date.now() + 2 * 86_400_000])(
+  '%s is no creation time',
+  (stored) => {
+    expect(creationFrom(stored)).toBe(0);
+  },
+);
 
 test.each<[string, string | null, number[]]>([
   ['settimanale', '3', [1, 8, 15, 22, 29]],

@@ -279,11 +279,15 @@ class Evening {
   }
 
   tillGivesBack() {
-    const { surplus, credit } = accountOf(this.order!, PER_COVER);
-    const online = Math.min(surplus, Math.max(0, credit.online));
-    this.online = exact(this.online - online);
-    this.cash = exact(this.cash - (surplus - online));
-    if (surplus) this.store(givenBack(this.order!, surplus, PER_COVER));
+    const { surplus, online } = accountOf(this.order!, PER_COVER);
+    if (!surplus) return;
+    this.store(givenBack(this.order!, surplus, PER_COVER));
+    // What is owed takes of either purse first: the rest of both is what is given back.
+    const fromOnline = exact(online - accountOf(this.order!, PER_COVER).online);
+    expect(fromOnline).toBeGreaterThanOrEqual(0);
+    expect(fromOnline).toBeLessThanOrEqual(surplus);
+    this.online = exact(this.online - fromOnline);
+    this.cash = exact(this.cash - (surplus - fromOnline));
   }
 
   pricesChange() {
