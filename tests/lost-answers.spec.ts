@@ -134,3 +134,33 @@ test('what has arrived and is refused when it is sent again is not told as faile
   await expect(page.locator('#sys-modal').filter({ hasText: 'Errore' })).toBeHidden();
   expect(await records()).toEqual(['pulizia', 'temperature']);
 });
+
+test('who asks for news over a connection that has died meanwhile gets them, and not what came long ago', async ({
+  backstage,
+  network,
+  openOffice,
+}) => {
+  test.slow();
+  const read = (machine: string, esito: string) =>
+    backstage.write(`registri_haccp/${machine}`, {
+      type: 'temperature',
+      locale: 'Bar',
+      macchinario: machine,
+      valore: 9,
+      esito,
+      timestamp: Date.now(),
+    });
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
+  await read('Frigo', '✅ CONFORME');
+  const page = await openOffice('VISTA GENERALE');
+  const alarms = page.locator('#park-kpi-alarms');
+  const refresh = page.getByRole('button', { name: 'Aggiorna' });
+  await expect(alarms).toHaveText('0');
+  await refresh.click();
+  await expect(refresh).toBeEnabled();
+
+  network.abandonOpen();
+  await read('Cella', '⚠️ FUORI RANGE');
+  await refresh.click();
+  await expect(alarms).toHaveText('1', { timeout: 60_000 });
+});

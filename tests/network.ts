@@ -8,6 +8,8 @@ export interface Network {
   loseAnswers(to?: string): void;
   /** Connections stand open, and nothing comes through. */
   fallSilent(): void;
+  /** What stands open is dead, and nobody is told; new connections come through. So a device finds it that wakes up. */
+  abandonOpen(): void;
   /** No connection comes about, and those that stood are gone. */
   cut(): void;
   /** All comes through again, on new connections. */
@@ -19,6 +21,7 @@ export async function networkTo(server: string): Promise<Network & { close(): vo
   let state: 'well' | 'one way' | 'silent' | 'cut' = 'well';
   let fatal: string | undefined;
   const open = new Set<Socket>();
+  const abandoned = new WeakSet<Socket>();
   const endAll = () => {
     for (const socket of open) socket.destroy();
   };
@@ -27,7 +30,7 @@ export async function networkTo(server: string): Promise<Network & { close(): vo
     const behind = connect(Number(port), hostname);
     const join = (from: Socket, to: Socket, passes: (sent: Buffer) => boolean) => {
       open.add(from);
-      from.on('data', (sent) => passes(sent) && to.write(sent));
+      from.on('data', (sent) => passes(sent) && !abandoned.has(from) && to.write(sent));
       from.on('error', () => {});
       from.on('close', () => {
         open.delete(from);
@@ -48,6 +51,9 @@ export async function networkTo(server: string): Promise<Network & { close(): vo
     },
     fallSilent() {
       state = 'silent';
+    },
+    abandonOpen() {
+      for (const socket of open) abandoned.add(socket);
     },
     cut() {
       state = 'cut';

@@ -1,8 +1,10 @@
 import {
   collection,
   type DocumentChange,
+  doc,
   documentId,
   type Firestore,
+  getDocFromServer,
   onSnapshot,
   type Query,
   type QuerySnapshot,
@@ -50,8 +52,18 @@ export const whenWatchedChanges = (name: string, tell: () => void) =>
 /** It keeps nothing on this device: to store thousands of records would keep the page busy for seconds. */
 let client: Promise<Firestore> | undefined;
 
-/** What was recorded in this very moment is on its way. */
-const NEWS = 200;
+/**
+ * Ends when all has arrived that has changed until now: the server tells it before it answers. A connection that stands open
+ * may be dead, as on a device that wakes up, and what came over it long ago would pass for the present.
+ */
+async function hearNews() {
+  // Without an answer the package says of every question that the server is lost.
+  await getDocFromServer(doc(await client!, 'system_control/config')).catch(() => {});
+  await pause(TOLD_TO_ALL);
+}
+
+/** The package tells those who listen one after the other. */
+const TOLD_TO_ALL = 50;
 
 const LONG_AGO = Number.NEGATIVE_INFINITY;
 
@@ -84,7 +96,7 @@ export async function readWatched<T>(
     mine.readAt = LONG_AGO;
     if (isTakenAlong && isFresh) return listed();
     mine.hurry();
-    await pause(NEWS);
+    if (mine.isCurrent) await inTime(hearNews(), 'nothing changed', LONGEST_READ);
   } else {
     mine?.end();
     mine = watch(name, question, selection, places);
