@@ -205,7 +205,7 @@ const LONGEST_CLOSING = 10_000;
 const CUT_NETWORK = /net::ERR_|healthy Internet connection|HTTP error has no status|www\.google\.com/;
 
 /** To the browser, a no of the accounts service is an error too, and so is a transaction that came second. */
-const NO_FROM_SERVER = /accounts:|documents:commit/;
+const NO_FROM_SERVER = /accounts:|securetoken|documents:commit/;
 
 /** What is too much for one answer is asked for in parts. */
 const TOO_MUCH_AT_ONCE = /status of 429/;

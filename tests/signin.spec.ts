@@ -1,5 +1,6 @@
 import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
-import { expect, signIn, test } from './fixture';
+import { expect, STORE, signIn, test } from './fixture';
+import { changePassword, signIn as signInElsewhere } from './load/client';
 import { answer, hold, told } from './steps';
 
 test('the sign-in card speaks the chosen language and says in a sentence what went wrong', async ({
@@ -105,6 +106,35 @@ test('who signs out with unsent records is told that they stay behind', async ({
   await signIn(page, ACCOUNTS.technician);
   await expect(page.locator('#tech-curtain')).toBeVisible();
   await expect.poll(() => page.evaluate(() => localStorage.getItem('zelu_left_behind'))).toBe('');
+  await page.locator('#logout-btn').click();
+  await expect(page.locator('#login-card')).toBeVisible();
+  await expect(waiting).toBeHidden();
+});
+
+test('whose sign-in has ended by itself is told what still waits here, and sends it by signing in again', async ({
+  backstage,
+  server,
+  workIn,
+}) => {
+  const page = await workIn(['macchinari'], {
+    'macchinari/1': { name: 'Frigobar', min: 0, max: 8, photoRule: 'NONE' },
+  });
+  await page.locator('#tab-rilevazione').click();
+  await page.getByRole('button', { name: 'Frigobar' }).first().click();
+  await page.context().setOffline(true);
+  await page.locator('#res-temp-input').fill('5');
+  await page.locator('#btn-save-haccp').click();
+  await expect(told(page)).toContainText('Salvato');
+
+  const password = 'a new battery';
+  await changePassword(server.address, await signInElsewhere(server.address, STAFF.utente), password);
+  await page.context().setOffline(false);
+  const waiting = page.locator('#login-unsent');
+  await expect(waiting).toContainText('anna');
+  await page.locator('#email').fill(STAFF.utente);
+  await page.locator('#password').fill(password);
+  await page.locator('#btn-login').click();
+  await expect.poll(() => backstage.list(`${STORE}/registrazioni`)).toHaveLength(1);
   await page.locator('#logout-btn').click();
   await expect(page.locator('#login-card')).toBeVisible();
   await expect(waiting).toBeHidden();

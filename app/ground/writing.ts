@@ -13,8 +13,8 @@ import {
   type Transaction,
 } from 'firebase/firestore';
 import { allIsAnswered, isAnswerAwaited, isSilence, untilAnswered } from './arrival';
-import { storeNow } from './clock';
 import { db } from './database';
+import { forgetKept, noteKept } from './kept-here';
 import { operations } from './operations';
 import { auth } from './project';
 import { leaveSideClient, sideClient } from './side-client';
@@ -49,7 +49,7 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
   });
   return soon(sent, async () => {
     keepRoom();
-    if (!keptSince()) localStorage.setItem(keptMark(), String(+storeNow()));
+    noteKept();
     await allIsAnswered();
     await earlierWritesAreKept();
     return true;
@@ -57,13 +57,6 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
 }
 
 const unsent = new Set<Promise<boolean>>();
-
-const keptMark = () => `zelu_kept_here ${auth.currentUser?.uid}`;
-
-/** Since when records of this user have waited here for their answer, in epoch milliseconds; 0 where none do. */
-export const keptSince = () => Number(localStorage.getItem(keptMark()));
-
-export const forgetKept = () => localStorage.removeItem(keptMark());
 
 let isRoomKept = false;
 

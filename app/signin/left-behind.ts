@@ -1,3 +1,4 @@
+import { whoseAreKept } from '../ground/kept-here';
 import { show, write } from '../ground/page';
 
 const KEPT = 'zelu_left_behind';
@@ -13,9 +14,10 @@ export function noteLeftRecords(email: string, isLeft: boolean) {
   localStorage.setItem(KEPT, [...others, ...(isLeft ? [email] : [])].join(' '));
 }
 
-/** Says on the sign-in card whose records still wait on this device. */
+/** Says on the sign-in card whose records still wait on this device, also where nobody has signed out: a sign-in may end. */
 export function tellOfLeftRecords() {
-  const names = whoLeftRecords().map((email) => email.split('@')[0]);
+  const people = new Set([...whoLeftRecords(), ...whoseAreKept()]);
+  const names = [...people].map((email) => email.split('@')[0]);
   write('login-unsent-names', names.join(', '));
   show('login-unsent', names.length > 0);
 }

@@ -3,6 +3,7 @@ import { waitForPendingWrites } from 'firebase/firestore';
 import { html, nothing } from 'lit-html';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
+import { forgetKept } from '../ground/kept-here';
 import { clearAllListeners } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
 import { pause } from '../ground/silence';
@@ -90,6 +91,7 @@ async function whatIsLeft(): Promise<string> {
   ]);
   // Photos leave with whoever signs in next.
   noteLeftRecords(auth.currentUser?.email ?? '', recordsLeft);
+  if (!recordsLeft) forgetKept();
   const photos = await countPhotosLeft().catch(() => 0);
   return [
     ...(recordsLeft ? [spoken('alcuni dati che hai inserito', 'some of the data you entered')] : []),
