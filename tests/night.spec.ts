@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import { expect, STORE, test } from './fixture';
-import { answer, press, told } from './steps';
+import { answer, press, sendOrder, told } from './steps';
 
 // A pizzeria closes after midnight, on the night on which the clock is put forward, and then has two days off.
 
@@ -177,4 +177,45 @@ test('an inn that closes at two and bakes from three signs each phase for its ow
   await confirm.click();
   await expect(page.locator('#status-apertura')).toHaveText('COMPLETATO');
   await expect(early).toBeVisible();
+});
+
+test('a food truck finds at 23:40 and after midnight who is still to come tonight', async ({ workIn }) => {
+  const page = await workIn(
+    ['comande'],
+    {
+      'config/comande_sale': { sale: [{ nome: 'Piazza', tavoli: ['1', '2'] }] },
+      'config/comande_menu': {
+        menu: [{ nome: 'Panini', prodotti: [{ id_catalogo: 'panino', nome: 'Panino', prezzo: 7 }] }],
+      },
+    },
+    { type: 'mobile', at: at('12-31T23:40') },
+  );
+  await page.locator('#tab-comande').click();
+  const table = page.locator('.table-tile').first();
+  await press(page, 'PRENOTAZIONI');
+  await page.getByLabel('Nome Prenotazione').fill('Verdi');
+  await page.locator('#reservation-time').fill('00:30');
+  await page.getByLabel('Tavolo (Opzionale)').selectOption('Tavolo 1');
+  await press(page, 'Salva Prenotazione');
+  await expect(page.locator('#reservation-list')).toContainText('Verdi');
+  // The next guest may come before midnight.
+  await expect(page.locator('#reservation-day')).toHaveValue('2026-12-31');
+  await page.keyboard.press('Escape');
+  await expect(table).toContainText('00:30 - Verdi');
+
+  await page.locator('#tab-comande-asporto').click();
+  await press(page, 'NUOVO ORDINE');
+  await page.locator('#asporto-nome').fill('Ada');
+  await page.locator('#asporto-dati [name="orario_ritiro"]').fill('00:20');
+  await press(page, 'Procedi al Menu');
+  await page.locator('#comanda-piatti').getByRole('button', { name: 'Panino' }).click();
+  await sendOrder(page);
+  const ada = page.locator('.takeaway-card', { hasText: 'Ada' });
+  await expect(ada).toBeVisible();
+
+  await page.clock.setFixedTime('2027-01-01T00:10');
+  await page.locator('#tab-comande-sala').click();
+  await expect(table).toContainText('00:30 - Verdi');
+  await page.locator('#tab-comande-asporto').click();
+  await expect(ada).toBeVisible();
 });

@@ -1,7 +1,7 @@
 import { companyMoment } from '../ground/clock';
 import { isTakeaway, type Order } from '../ordering/order';
 import { calendarDay } from '../shell/dates';
-import { workingDay } from '../workflow/working-day';
+import { sellingDay } from '../workflow/working-day';
 
 const MINUTE = 60_000;
 
@@ -28,7 +28,7 @@ function pickUpMoment(order: Order, now: number): number | undefined {
 export function isForLater(order: Order, now: number): boolean {
   const moment = pickUpMoment(order, now);
   if (moment === undefined || moment - now <= AHEAD) return false;
-  const isOfToday = calendarDay(moment) === calendarDay(now) || workingDay(moment) === workingDay(now);
+  const isOfToday = calendarDay(moment) === calendarDay(now) || sellingDay(moment) === sellingDay(now);
   return !(order.forza_chiamata_asporto && isOfToday);
 }
 

@@ -26,6 +26,13 @@ export function workingDay(moment: Date | number = storeNow(), workplace = here(
   return +moment < +beginningOf(day, workplace) ? dayAfter(day, -1) : day;
 }
 
+/**
+ * The evening to which belongs what is sold at a moment. Customers come after midnight to a food truck, too, though its trips
+ * go by the calendar.
+ */
+export const sellingDay = (moment: Date | number = storeNow()) =>
+  workingDay(moment, { ...here(), type: 'fisso' });
+
 /** The first and the last millisecond of a working day. */
 export const workingHours = (day: string, workplace = here()): [from: Date, to: Date] => [
   beginningOf(day, workplace),

@@ -10,7 +10,7 @@ import { drawInSightFirst } from '../../shell/in-sight';
 import { drawLayer } from '../../shell/layers';
 import { openSheet } from '../../shell/sheets';
 import { COMANDE_ATTIVE_MAP, openOrder } from '../order-record';
-import { reservationsFor } from '../room/reservation-record';
+import { reservationsOfToday } from '../room/reservation-record';
 import { expectedAtTables } from '../room/reservations';
 import { chiudiModaleComanda, DIALOG, stopClock } from './closing';
 import { cambiaCopertiComanda } from './covers';
@@ -49,7 +49,7 @@ export const drawEntryDialog = () =>
 export function apriTavolo(sala: string, tavolo: string, id?: string) {
   const key = tableKey({ sala, tavolo });
   const order = openOrder(id) ?? COMANDE_ATTIVE_MAP.value[key];
-  const reserved = expectedAtTables(reservationsFor()).get(key);
+  const reserved = expectedAtTables(reservationsOfToday()).get(key);
   entry.CATEGORIA_POS_ATTIVA = 0;
   openEntry({
     table: { sala, tavolo },

@@ -14,6 +14,7 @@ import { listed } from '../../shell/listed';
 import { isMistypedCount } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
 import { openSheet, type Sheet } from '../../shell/sheets';
+import { dayOfTime } from '../expected';
 import {
   addReservation,
   changeReservation,
@@ -24,7 +25,7 @@ import {
   nextReservation,
   PRENOTAZIONI_MAP,
   readEarlierReservations,
-  reservationsFor,
+  reservationsOfToday,
 } from './reservation-record';
 import { byHour, type HourGroup, peopleOf, type ReservationFilter } from './reservations';
 import { areRoomsRead, CONFIG_SALE } from './rooms-record';
@@ -65,7 +66,7 @@ export const reservationBook: Sheet = {
         </label>
         <div class="pair">
           <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input id="reservation-day" type="date" max=${LAST_DAY} /></label>
-          <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input id="reservation-time" type="time" /></label>
+          <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input id="reservation-time" type="time" @input=${followTime} /></label>
         </div>
         <div class="pair">
           <label class="field">
@@ -117,24 +118,27 @@ export function apriLibroPrenotazioni() {
   openSheet(BOOK);
 }
 
-/** Today, as the form has it by itself; nothing while it holds a reservation. */
+/** The day that the form has by itself; nothing while it holds a reservation. */
 let unchosenDay = '';
 
-/** A book that stays open overnight goes on with the calendar, unless somebody has chosen a day. */
-function goOnWithCalendar() {
-  const today = getOggiLocaleIso();
-  if (!unchosenDay || unchosenDay === today || field('reservation-day').value !== unchosenDay) return;
-  unchosenDay = today;
-  field('reservation-day').value = today;
+/**
+ * Shows which day is meant by the time, unless somebody has chosen one. A book that stays open overnight goes on with the
+ * calendar.
+ */
+function followTime() {
+  if (!unchosenDay || field('reservation-day').value !== unchosenDay) return;
+  unchosenDay = dayOfTime(field('reservation-time').value);
+  field('reservation-day').value = unchosenDay;
 }
 
 /** Whose reservation the form holds now: a save that ends later must not empty it. */
 const nextFilling = latestOnly();
 let isFilledAsNow = nextFilling();
 
-/** The day stays, for the next guest of the same evening. */
+/** A day that was chosen stays, for the next guest of the same evening. */
 function emptyForm() {
   fillForm(null);
+  followTime();
   unchosenDay = getOggiLocaleIso();
 }
 
@@ -267,7 +271,7 @@ function showMorePast() {
 function drawBook() {
   const filter = FILTRO_PRENOTAZIONI;
   markTab(element(`reservations-${filter}`)!);
-  const today = reservationsFor();
+  const today = reservationsOfToday();
   write(
     'reservation-count',
     `${today.length} ${spoken('Tavoli', today.length === 1 ? 'table' : 'tables')} (${peopleOf(today)} ${spoken('Persone', 'people')})`,
@@ -295,7 +299,7 @@ function drawBook() {
 /** Shows in the open book what has changed. */
 export function refreshBook() {
   if (!isDisplayed(BOOK)) return;
-  goOnWithCalendar();
+  followTime();
   drawBook();
 }
 

@@ -2,12 +2,15 @@ import { deleteDoc, doc, updateDoc } from 'firebase/firestore';
 import { setNew } from '../../ground/arrival';
 import { readMany } from '../../ground/bulk';
 import { storeNow } from '../../ground/clock';
+import { inOrder } from '../../ground/in-order';
 import { follow } from '../../ground/listeners';
 import { select } from '../../ground/selection';
 import { openStore, perStore } from '../../ground/state';
 import { asDeadline, asLine, asNumber, asStory, readAs, settle } from '../../ground/stored';
 import { calendarDay } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
+import { sellingDay } from '../../workflow/working-day';
+import { isOfLaterDay } from '../expected';
 
 /** Who is coming, when, how many, and to which table. */
 interface Reservation {
@@ -105,11 +108,18 @@ export async function readEarlierReservations() {
 /** The day of a reservation that is for today. */
 export const getOggiLocaleIso = () => calendarDay();
 
-/** The reservations of a day, the earliest first: a table may be booked twice in one evening. */
-export const reservationsFor = (day = getOggiLocaleIso()) =>
-  Object.values(PRENOTAZIONI_MAP.value)
-    .filter(({ data_prenotazione }) => data_prenotazione === day)
-    .sort((one, other) => one.ora_prenotazione.localeCompare(other.ora_prenotazione));
+/** Who comes today or in the night after it, the earliest first: a table may be booked twice in one evening. */
+export function reservationsOfToday() {
+  const [today, atWork] = [getOggiLocaleIso(), sellingDay()];
+  const moment = ({ data_prenotazione, ora_prenotazione }: Reservation) =>
+    `${data_prenotazione} ${ora_prenotazione}`;
+  return Object.values(PRENOTAZIONI_MAP.value)
+    .filter(
+      ({ data_prenotazione: day, ora_prenotazione: time }) =>
+        day >= today && !isOfLaterDay(day, time, today, atWork),
+    )
+    .sort((one, other) => inOrder(moment(one), moment(other)));
+}
 
 /** What somebody enters of a reservation. */
 export type EnteredReservation = Omit<Reservation, 'timestamp_modifica' | 'timestamp_creazione' | 'stato'>;

@@ -21,7 +21,7 @@ import {
 import { missingOrders } from '../orders-missing';
 import { roomsInUse } from './layout';
 import { apriLibroPrenotazioni } from './reservation-book';
-import { type ListedReservation, reservationsFor } from './reservation-record';
+import { type ListedReservation, reservationsOfToday } from './reservation-record';
 import { expectedAtTables } from './reservations';
 import { areRoomsRead, CONFIG_SALE } from './rooms-record';
 import { senderOf, stateOf, type TableState } from './tile';
@@ -58,7 +58,7 @@ function rooms() {
   const shown = roomsInUse(CONFIG_SALE.value, orders);
   if (!shown.length) return html`<p class="empty">${noRooms()}</p>`;
   const now = +storeNow();
-  const reserved = expectedAtTables(reservationsFor(), now);
+  const reserved = expectedAtTables(reservationsOfToday(), now);
   const served = new Map<string, OpenOrder[]>();
   for (const order of orders) served.set(tableKey(order), [...(served.get(tableKey(order)) ?? []), order]);
   // Anybody can write a second order for a table: it may not hide the first, with all that is to be paid.

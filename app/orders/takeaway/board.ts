@@ -3,7 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { calendarDay, longDayText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { AWAITED } from '../../shell/listed';
-import { workingDay } from '../../workflow/working-day';
+import { sellingDay } from '../../workflow/working-day';
 import { areOrdersRead, COMANDE_ATTIVE_MAP, ordersTrouble } from '../order-record';
 import { missingOrders } from '../orders-missing';
 import { aggiornaMappaSeVisibile } from '../orders-screen';
@@ -51,7 +51,7 @@ export function renderViewAsporto(place: HTMLElement) {
 
 const today = (orders: Parameters<typeof byHour>[0]) =>
   listOf(
-    byHour(orders, calendarDay(), workingDay()),
+    byHour(orders, calendarDay(), sellingDay()),
     (hour) => `🕒 ${spoken('Fascia Oraria:', 'Hour:')} ${hour === NO_TIME ? spoken(NO_TIME, 'none') : hour}`,
     spoken('Nessun ordine da asporto per oggi.', 'No takeaway order for today.'),
     false,
@@ -61,7 +61,7 @@ const scheduled = (orders: Parameters<typeof byDay>[0]) => html`
   <section class="takeaway-later">
     <h2>📅 ${spoken('Ordini Futuri (Programmati)', 'Orders of later days')}</h2>
     ${listOf(
-      byDay(orders, calendarDay(), workingDay()),
+      byDay(orders, calendarDay(), sellingDay()),
       (day) => `📅 ${longDayText(day, spoken('it', 'en'))}`,
       spoken('Nessun ordine futuro in programma.', 'No order for a later day.'),
       true,

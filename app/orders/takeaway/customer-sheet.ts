@@ -8,11 +8,12 @@ import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
+import { dayOfTime } from '../expected';
 import { changeOrder, openOrder } from '../order-record';
 import { openForCustomer } from './opening';
 import { paymentOf } from './payment';
 import { explainPlatforms } from './platforms';
-import { type Customer, customerOf, dayOfTime, takeawayLabel } from './takeaway-orders';
+import { type Customer, customerOf, takeawayLabel } from './takeaway-orders';
 
 const DIALOG = 'modal-dati-asporto';
 const FORM = 'asporto-dati';

@@ -1,9 +1,8 @@
-import { companyMoment, dayAfter, storeNow } from '../../ground/clock';
 import { inOrder } from '../../ground/in-order';
 import { type Category, stationOf } from '../../ordering/menu';
 import { courseOf, type OpenOrder, type Order } from '../../ordering/order';
 import { calendarDay, dayAndMonthText } from '../../shell/dates';
-import { workingDay } from '../../workflow/working-day';
+import { isOfLaterDay } from '../expected';
 
 /** What customers fetch or have delivered, with or without what lies in the trash. */
 export const takeaways = (orders: OpenOrder[], areBinned = false) =>
@@ -23,14 +22,8 @@ export const NO_TIME = 'Senza Orario';
 /** What has no time comes after all that has one. */
 const LAST = 'last';
 
-/** What is wanted after midnight, while tonight's staff are still at work, is no order of a later day. */
-const isScheduled = (order: Order, today: string, atWork: string) =>
-  (order.data_ritiro ?? '') > today && workingDayOf(order) > atWork;
-
-function workingDayOf({ data_ritiro = '', orario_ritiro }: Order) {
-  const moment = companyMoment(data_ritiro, orario_ritiro || '12:00');
-  return Number.isNaN(moment.getTime()) ? data_ritiro : workingDay(moment);
-}
+const isScheduled = ({ data_ritiro = '', orario_ritiro }: Order, today: string, atWork: string) =>
+  isOfLaterDay(data_ritiro, orario_ritiro, today, atWork);
 
 /**
  * Today's orders by the hour, and after them those of the night for whoever works into it. What nobody has fetched yesterday
@@ -123,12 +116,6 @@ export const whenText = (
   !data_ritiro || data_ritiro === today
     ? orario_ritiro
     : `${orario_ritiro} (${dayAndMonthText(data_ritiro, 'it')})`.trim();
-
-/** The day that is meant by a time alone: at 23:40, half past midnight is tomorrow. */
-export function dayOfTime(time: string, now = storeNow()) {
-  const today = calendarDay(now);
-  return +now - +companyMoment(today, time) > 12 * HOUR ? dayAfter(today) : today;
-}
 
 /** What stands in place of a table's name. The kitchen's tickets take name and time from it. */
 export const takeawayLabel = (wish: Wish, today = calendarDay()) =>

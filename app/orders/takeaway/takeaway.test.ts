@@ -3,10 +3,10 @@ import { hearTheHour, storeNow } from '../../ground/clock';
 import { isCalled } from '../../kitchen/urgency';
 import { menuFrom } from '../../ordering/menu';
 import { type OpenOrder, orderFrom } from '../../ordering/order';
+import { dayOfTime } from '../expected';
 import {
   byDay,
   byHour,
-  dayOfTime,
   isAllCollected,
   takeawayLabel,
   takeaways,
@@ -75,6 +75,7 @@ test.each([
   ['2026-12-31T23:40', '23:10', '2026-12-31'],
   ['2026-12-31T13:00', '12:30', '2026-12-31'],
   ['2026-12-31T13:00', '00:30', '2027-01-01'],
+  ['2026-12-31T11:00', '00:30', '2027-01-01'],
   ['2027-01-01T00:20', '00:40', '2027-01-01'],
   ['2028-02-28T22:00', '01:00', '2028-02-29'],
   ['2026-12-31T23:40', '', '2026-12-31'],
