@@ -74,6 +74,25 @@ test('an urgent message reaches a colleague, who confirms it and answers without
   await expect(bubble(boss, 'E adesso?')).toContainText('anna (ADMIN)');
 });
 
+test('an hour with a wrong date hides nothing that is written afterwards', async ({ workIn }) => {
+  const on = (day: number) => new Date(2026, 2, day, 9);
+  const boss = await workIn([], {}, { role: 'admin', at: on(31) });
+  const anna = await workIn([], {}, { at: on(31) });
+  await openChannel(anna, 'Staff Sala');
+  await say(anna, 'Buongiorno');
+  await expect(boss.locator('#chat-badge')).toHaveText('1');
+  await anna.locator('#chat-fab').click();
+  for (const page of [boss, anna]) {
+    await page.clock.setFixedTime(on(24));
+    // The page has to hear of it first.
+    await expect.poll(() => page.evaluate(() => localStorage.getItem('zelu_clock'))).toContain(`${+on(24)}`);
+  }
+  await openChannel(boss, 'Staff Sala');
+  await say(boss, 'Il frigo è aperto!');
+  await expect(boss.locator('.chat-message')).toContainText(['Buongiorno', 'Il frigo è aperto!']);
+  await expect(anna.locator('#chat-badge')).toHaveText('1');
+});
+
 test('two colleagues who ask for each other at once share one room, and a morning begins with what the night has brought', async ({
   backstage,
   workIn,

@@ -8,7 +8,7 @@ import {
   updateDoc,
 } from 'firebase/firestore';
 import { setNew } from '../ground/arrival';
-import { storeNow } from '../ground/clock';
+import { isToCome, storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
@@ -76,8 +76,11 @@ export const followConversation = (
       orderBy: [['timestamp', 'desc']],
       limit: SHOWN,
     }),
-    (found) =>
-      isAnswer(found) && show(found.docs.map((message) => ({ ...message.data(), id: message.id })).reverse()),
+    (found) => {
+      if (!isAnswer(found)) return;
+      const messages = found.docs.map((message) => ({ ...message.data(), id: message.id })).reverse();
+      show(messages.sort((one, other) => writtenAt(one) - writtenAt(other)));
+    },
     failed,
   );
 
@@ -87,9 +90,12 @@ export const followConversation = (
  */
 const arrivals = new Map<string, number>();
 
+/** What was written while a clock was wrong bears a time to come. It is older than all that is written now. */
+const writtenAt = ({ timestamp }: ChatMessage) => (isToCome(timestamp) ? 0 : timestamp);
+
 /** Since when a message can be read here. */
-export const readableSince = (id: string, { timestamp }: ChatMessage) =>
-  Math.max(timestamp, arrivals.get(id) ?? 0);
+export const readableSince = (id: string, message: ChatMessage) =>
+  Math.max(writtenAt(message), arrivals.get(id) ?? 0);
 
 function followArrivals(messages: Query<ChatMessage>, show: (found: QuerySnapshot<ChatMessage>) => void) {
   let isFirst = true;

@@ -1,4 +1,4 @@
-import { storeNow } from '../ground/clock';
+import { isToCome, storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { isDisplayed } from '../ground/page';
 import { chat, chatChanged } from './conversation-state';
@@ -11,9 +11,14 @@ const keyOf = (place: Place, channel: string) => {
   return place === 'PRIVATE' ? `zelu_read_priv_${user}_${channel}` : `zelu_read_${user}_${place}_${channel}`;
 };
 
-/** Epoch milliseconds; 0 where nothing has been read yet. */
-export const readUntil = (place: Place, channel: string) =>
-  Number.parseInt(localStorage.getItem(keyOf(place, channel)) ?? '', 10) || 0;
+/**
+ * Epoch milliseconds; 0 where nothing has been read yet. A mark of a time to come was made while a clock was wrong: all that
+ * is written until then would pass for read.
+ */
+export function readUntil(place: Place, channel: string) {
+  const mark = Number.parseInt(localStorage.getItem(keyOf(place, channel)) ?? '', 10) || 0;
+  return isToCome(mark) ? 0 : mark;
+}
 
 export const markAsRead = (place: Place, channel: string) =>
   localStorage.setItem(keyOf(place, channel), String(+storeNow()));

@@ -1,4 +1,4 @@
-import { storeNow } from '../ground/clock';
+import { isToCome, storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { state } from '../ground/state';
 import { chat, chatChanged } from './conversation-state';
@@ -66,6 +66,8 @@ export function stopCounting() {
  */
 export function countStores() {
   if (company.size === 0) return;
+  // Begun while a clock was wrong, the count would hear of nothing that is written now.
+  if (isToCome(since)) return startGlobalChatListener();
   // Hundreds of listeners would keep the device busy for as long as ten seconds.
   if (seesAllStores()) {
     followOnly(['ALL'], stores, countAllStores);

@@ -6,6 +6,7 @@ import {
   companyPeriod,
   dayAfter,
   hearTheHour,
+  isToCome,
   serverNow,
   setCompanyZone,
   storeNow,
@@ -101,6 +102,16 @@ test.each([
   expect(Date.now() - +started.storeNow()).toBe(after);
   expect(kept.size).toBe(after ? 1 : 0);
   vi.unstubAllGlobals();
+});
+
+test('what bears a time to come tells of a clock that was wrong, unless this device may be the one', async () => {
+  const moment = new Date('2026-03-24T10:05Z');
+  hear('2026-03-24T10:00Z', '2026-03-24T10:00Z');
+  expect([isToCome(moment), isToCome(+moment - 1)]).toEqual([true, false]);
+  hear('2025-03-24T10:00Z', '2026-03-24T10:01Z');
+  expect(isToCome(moment)).toBe(false);
+  vi.resetModules();
+  expect((await import('./clock')).isToCome(moment)).toBe(false);
 });
 
 test('what is past by one clock alone is not surely past', () => {

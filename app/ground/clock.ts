@@ -133,6 +133,12 @@ export const surelyNow = () => new Date(off() === null ? 0 : Math.min(Date.now()
 /** This moment for a store: by the clock of its device, as long as that is not known to be wrong. */
 export const storeNow = () => (isOff() ? serverNow() : new Date());
 
+/**
+ * Whether a moment is still to come at which something was done. A clock was wrong that day, perhaps the server's: when it
+ * was done nobody knows. A device that has never heard the server may be the one that is behind.
+ */
+export const isToCome = (moment: Date | number) => off() !== null && +moment >= +storeNow() + TOLERANCE;
+
 /*
  * The company's calendar. A day is `YYYY-MM-DD`, and begins at midnight where the company is, whatever the zone of the
  * device that asks.
