@@ -240,6 +240,40 @@ test('a tablet that is a day ahead dates registers and labels right, and believe
     .toEqual(['checklist 2026-03-24T07:10:00.000Z', 'lavanderia 2026-03-24T07:00:00.000Z']);
 });
 
+test('what was recorded in an hour when the date was a week ahead proves nothing in that week', async ({
+  workIn,
+}) => {
+  const enter = (at: Date) =>
+    workIn(
+      ['macchinari', 'buffet'],
+      {
+        'config/turni': SCHEDULE,
+        'config/checklist': { APERTURA: [{ text: 'Freddo', type: 'temp_control' }] },
+        'macchinari/1': { name: 'Cella', min: 0, max: 4, photoRule: 'NONE' },
+      },
+      { at },
+    );
+  const machine = '#workflow-list .machine';
+  const early = await enter(on(31, 8));
+  await early.getByRole('button', { name: 'AVVIA APERTURA' }).click();
+  await early.getByRole('button', { name: 'Misura: Cella' }).click();
+  await early.locator('#res-temp-input').fill('3');
+  await early.locator('#btn-save-haccp').click();
+  await expect(early.locator(machine)).toContainText('3°C');
+  await early.locator('#tab-buffet').dispatchEvent('click');
+  await early.locator('#buffet-prodotto').fill('Tonno');
+  await early.locator('#buffet-temp').fill('4');
+  await early.locator('#btn-start-buffet').click();
+  await answer(early);
+
+  const page = await enter(on(24, 10));
+  await page.getByRole('button', { name: 'AVVIA APERTURA' }).click();
+  await expect(page.locator(machine)).toContainText('Misura');
+  await page.locator('#tab-buffet').dispatchEvent('click');
+  // Nobody knows for how long it has stood there.
+  await expect(page.locator('#buffet-active-list .bad')).toContainText('-- ore');
+});
+
 test('a phase that was recorded as missed stays so, but the one phase of a day can still be signed, late', async ({
   backstage,
   workIn,

@@ -1,4 +1,4 @@
-import { storeNow } from '../ground/clock';
+import { isToCome, storeNow } from '../ground/clock';
 import { perStore } from '../ground/state';
 import { CONFIG_MACCHINARI } from './equipment-record';
 
@@ -28,9 +28,10 @@ const A_ROUND = 60 * 60_000;
 
 /** Whether a machine has been read on the round that somebody is making, be it under an earlier name. */
 export const isJustRead = (machine: string) =>
-  [machine, ...(CONFIG_MACCHINARI.value[machine]?.nomi_precedenti ?? [])].some(
-    (name) => storeNow().getTime() - (JUST_MEASURED_MACHINES.value[name]?.at ?? 0) < A_ROUND,
-  );
+  [machine, ...(CONFIG_MACCHINARI.value[machine]?.nomi_precedenti ?? [])].some((name) => {
+    const { at } = JUST_MEASURED_MACHINES.value[name] ?? { at: 0 };
+    return storeNow().getTime() - at < A_ROUND && !isToCome(at);
+  });
 
 /** Opens the phase again that has asked for a reading. */
 export const waitingPhase = perStore<(() => Promise<void>) | null>(() => null);

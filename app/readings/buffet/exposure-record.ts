@@ -1,6 +1,6 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
 import { newBatch, setNew } from '../../ground/arrival';
-import { companyClock } from '../../ground/clock';
+import { companyClock, isToCome } from '../../ground/clock';
 import { follow } from '../../ground/listeners';
 import { onceAnswered, readSoon } from '../../ground/reading';
 import { select } from '../../ground/selection';
@@ -114,8 +114,11 @@ export function recordOf(exposure: Exposure, withdrawal: Withdrawal): BuffetReco
 
 export const temperatureOut = ({ temp_uscita }: Exposure) => `${temp_uscita ?? '--'}°C`;
 
-export const startTime = ({ timestamp_inizio }: Exposure, style?: Intl.DateTimeFormatOptions) =>
-  timestamp_inizio ? shownTime(timestamp_inizio, style) : '--';
+export const startTime = (exposure: Exposure, style?: Intl.DateTimeFormatOptions) =>
+  beginningOf(exposure) ? shownTime(beginningOf(exposure), style) : '--';
+
+/** 0 where nobody knows when a product went out. */
+const beginningOf = ({ timestamp_inizio }: Exposure) => (isToCome(timestamp_inizio) ? 0 : timestamp_inizio);
 
 /** What the company's clock shows, in the way of this device. */
 const shownTime = (moment: number, style?: Intl.DateTimeFormatOptions) =>
@@ -133,10 +136,11 @@ const HOUR = 3_600_000;
 const HOURS_ALLOWED = 2;
 
 /** What has stood there since nobody knows when, has stood there for too long. */
-export function timeOnBuffet({ timestamp_inizio }: Exposure, now: number) {
-  const hours = (now - timestamp_inizio) / HOUR;
+export function timeOnBuffet(exposure: Exposure, now: number) {
+  const beginning = beginningOf(exposure);
+  const hours = (now - beginning) / HOUR;
   return {
-    words: `${timestamp_inizio ? hours.toFixed(1) : '--'} ore`,
+    words: `${beginning ? hours.toFixed(1) : '--'} ore`,
     isTooLong: hours >= HOURS_ALLOWED,
   };
 }

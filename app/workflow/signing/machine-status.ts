@@ -1,4 +1,4 @@
-import { companyHour } from '../../ground/clock';
+import { companyHour, isToCome } from '../../ground/clock';
 import { type EquipmentMap, nameNow } from '../../readings/equipment-record';
 import type { JustMeasured } from '../../readings/hand-off';
 import type { StoredReading } from '../../readings/reading-record';
@@ -48,7 +48,8 @@ export function machineStatuses(
   }));
   // What was saved here a moment ago may not be among them yet.
   const saved = Object.entries(justMeasured).map(([name, { at, ...status }]) => ({ name, at, status }));
-  const counting = [...recorded, ...saved].filter(({ at }) => at >= from.getTime());
+  // What bears a day to come would be done on that day before anybody has looked.
+  const counting = [...recorded, ...saved].filter(({ at }) => at >= from.getTime() && !isToCome(at));
   return new Map(
     counting
       .sort((one, other) => one.at - other.at)
