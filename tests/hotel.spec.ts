@@ -161,6 +161,22 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await expect(desk.getByLabel('Nome Ospite')).toHaveValue('Verdi');
 });
 
+test('a room that bears a cleaning of next week, from an hour with a wrong date, is not ready today', async ({
+  backstage,
+  visit,
+}) => {
+  const cleaned = { fase: 'APERTURA', locale: 'Camera 101', type: 'checklist' };
+  await backstage.hire(STAFF.receptionist, { role: 'receptionist' });
+  await backstage.write('anagrafica_locali/Camera 101', { type: 'rooms' });
+  await backstage.write('anagrafica_locali/Camera 101/checklist/1', { ...cleaned, timestamp: at(31, 9) });
+  await backstage.write('registri_haccp/1', { ...cleaned, timestamp: +at(31, 9) });
+  const desk = await visit(STAFF.receptionist, { at: at(24, 10) });
+  await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
+  await expect(desk.locator('.store .chip')).toContainText('Da Pulire');
+  await desk.getByRole('button', { name: 'Reception / Gestione Camere: Camera 101' }).click();
+  await expect(desk.locator('#reception-camere h3')).toHaveText('🟠 LIBERA / DA PULIRE');
+});
+
 test('linen goes dirty from a hotel to the laundry, on to another one, and comes back clean, less a torn towel', async ({
   backstage,
   openOffice,

@@ -12,7 +12,7 @@ import { readSoon } from '../ground/reading';
 import { may } from '../ground/rights';
 import { pause, showSoon } from '../ground/silence';
 import { type StoreType, state } from '../ground/state';
-import { calendarDay, startOfDay } from '../shell/dates';
+import { calendarDay } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { assignedStores, mayEnter, roleRecord } from '../shell/role-record';
 import { type StoreRecord, storeIcon, storeRecords } from '../stores/store-record';
@@ -118,7 +118,7 @@ function followRooms(rooms: string[]) {
     cleaned = found;
     draw();
   };
-  followCleanedRooms(rooms, startOfDay(), showCleaned);
+  followCleanedRooms(rooms, calendarDay(), showCleaned);
   pause(PATIENCE).then(() => cleaned || showCleaned(new Set()));
 }
 

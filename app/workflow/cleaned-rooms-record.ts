@@ -1,6 +1,7 @@
+import { companyPeriod } from '../ground/clock';
 import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
-import { select } from '../ground/selection';
+import { during, select } from '../ground/selection';
 import { asText } from '../ground/stored';
 import { type RegisterRecord, registerRecords } from '../register/register-record';
 import { tellsOfCleaning } from './room-state';
@@ -14,10 +15,11 @@ const MOST_ROOMS = Math.floor(30 / PHASES.length);
 const slotOf = (portion: number) => `unsubCleanedRooms${portion}`;
 
 /**
- * Follows which of some rooms have been made ready since a moment, as the group register tells it, for as long as no store
- * is entered or left. `show` hears of them once all are known.
+ * Follows which of some rooms have been made ready on a day, as the group register tells it, for as long as no store is
+ * entered or left. `show` hears of them once all are known.
  */
-export function followCleanedRooms(rooms: string[], since: Date, show: (cleaned: Set<string>) => void) {
+export function followCleanedRooms(rooms: string[], day: string, show: (cleaned: Set<string>) => void) {
+  const [from, to] = companyPeriod(day);
   const portions = Array.from({ length: Math.ceil(rooms.length / MOST_ROOMS) }, (_, portion) =>
     rooms.slice(portion * MOST_ROOMS, (portion + 1) * MOST_ROOMS),
   );
@@ -25,11 +27,7 @@ export function followCleanedRooms(rooms: string[], since: Date, show: (cleaned:
   portions.forEach((portion, place) => {
     const phases = select({
       from: registerRecords<RegisterRecord & { fase?: string }>({ fase: asText }),
-      where: [
-        ['locale', 'in', portion],
-        ['fase', 'in', PHASES],
-        ['timestamp', '>=', since.getTime()],
-      ],
+      where: [['locale', 'in', portion], ['fase', 'in', PHASES], ...during(from.getTime(), to.getTime())],
     });
     follow(slotOf(place), phases, (found) => {
       if (!isAnswer(found)) return;

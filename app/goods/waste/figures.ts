@@ -11,8 +11,8 @@ export const priceOf = (quantity: number | null, product: { unit_cost: number } 
  * the head office adds them up.
  */
 export function monthFigures(log: readonly ListedWaste[], today = storeNow()) {
-  const start = companyPeriod(calendarDay(today).slice(0, 7))[0].getTime();
-  const ofMonth = log.filter(({ timestamp }) => timestamp >= start);
+  const [start, end] = companyPeriod(calendarDay(today).slice(0, 7)).map(Number) as [number, number];
+  const ofMonth = log.filter(({ timestamp }) => timestamp >= start && timestamp <= end);
   return { count: ofMonth.length, cost: ofMonth.reduce((sum, { cost }) => sum + Number(cost.toFixed(2)), 0) };
 }
 

@@ -1,5 +1,6 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
 import { newBatch } from '../../ground/arrival';
+import { companyDay, companyPeriod } from '../../ground/clock';
 import { storeLog } from '../../ground/store-log';
 import { asLine, asNumber, asStory, readAs } from '../../ground/stored';
 import { readWatched } from '../../ground/watched';
@@ -92,7 +93,11 @@ export async function readWasteSince(from: Date): Promise<WasteRecord[]> {
       ['timestamp', '>=', from.getTime()],
     ],
   });
-  return found.map(({ data }) => data).sort((one, other) => other.timestamp - one.timestamp);
+  const to = companyPeriod(companyDay())[1].getTime();
+  return found
+    .map(({ data }) => data)
+    .filter(({ timestamp }) => timestamp <= to)
+    .sort((one, other) => other.timestamp - one.timestamp);
 }
 
 /** What the register says of a loss, in the language of whoever enters it. The reason is one of the stored words. */

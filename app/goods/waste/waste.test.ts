@@ -58,8 +58,8 @@ test.each([undefined, null, '', 'Buttato', 'Danno: € molto', 'Danno: € .'])(
 
 const at = (day: string) => waste({ timestamp: new Date(day).getTime() });
 
-test('a month begins at its first midnight, and each loss counts once', () => {
-  const log = [at('2026-03-02T09:00'), at('2026-03-01T00:00'), at('2026-02-28T23:59:59.999')];
+test('a month begins at its first midnight and ends with its last, and each loss counts once', () => {
+  const log = ['2027-03-02T09:00', '2026-03-02T09:00', '2026-03-01T00:00', '2026-02-28T23:59:59.999'].map(at);
   expect(monthFigures(log, new Date('2026-03-31T23:00'))).toEqual({ count: 2, cost: 18 });
 });
 

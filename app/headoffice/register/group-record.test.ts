@@ -8,7 +8,8 @@ vi.mock('../../register/register-record', () => ({ registerRecords: () => ({ wit
 test('who goes on from the menu to the control room asks nothing new, and sees no more than the own hours', async () => {
   const DAY = 86_400_000;
   const midnight = +new Date(2026, 2, 2);
-  const recorded = [midnight - DAY, midnight + 1, midnight + 2, midnight + DAY + 1];
+  // The last one bears a day to come: a clock was wrong.
+  const recorded = [midnight - DAY, midnight + 1, midnight + 2, midnight + DAY + 1, Date.now() + DAY];
   const questions: unknown[] = [];
   vi.mocked(readWatched).mockImplementation(async (_, { where = [] }) => {
     const since = where[0]![2] as unknown as number;

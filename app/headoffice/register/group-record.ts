@@ -1,5 +1,6 @@
 import type { DocumentData } from 'firebase/firestore';
 import { type Row, readManyOnServer } from '../../ground/bulk';
+import { companyDay, companyPeriod } from '../../ground/clock';
 import { during, type Selection } from '../../ground/selection';
 import { asLine, asRecords, asStory, asText, filled, type Kinds, readAs } from '../../ground/stored';
 import { readWatched, whenWatchedChanges } from '../../ground/watched';
@@ -155,7 +156,8 @@ let knownSince = Number.POSITIVE_INFINITY;
 let lastAsked: 'menu' | 'control room' | undefined;
 
 /**
- * All that any store has recorded since a moment of today or yesterday, newest first. These are thousands of records, and
+ * All that any store has recorded since a moment of today or yesterday, newest first. What bears a day to come, from an hour
+ * in which a clock was wrong, says nothing of today: it would be the latest word on its machine until that day. These are thousands of records, and
  * the head office looks at them all day: each comes once.
  */
 export async function readGroupSince(moment: Date, by: typeof lastAsked): Promise<GroupRecord[]> {
@@ -168,7 +170,8 @@ export async function readGroupSince(moment: Date, by: typeof lastAsked): Promis
     { from: groupRecords(), where: [['timestamp', '>=', knownSince]] },
     { isTakenAlong },
   );
-  return listed(found.filter(({ data }) => data.timestamp >= from));
+  const to = companyPeriod(companyDay())[1].getTime();
+  return listed(found.filter(({ data }) => data.timestamp >= from && data.timestamp <= to));
 }
 
 /** Tells whenever a store has recorded something, or a record has changed, once they are read. */

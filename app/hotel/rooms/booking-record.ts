@@ -1,10 +1,10 @@
 import { type DocumentReference, deleteField, type UpdateData } from 'firebase/firestore';
 import { storeNow } from '../../ground/clock';
 import { readKnown } from '../../ground/reading';
-import { select } from '../../ground/selection';
+import { during, select } from '../../ground/selection';
 import { changesOf } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
-import { startOfDay } from '../../shell/dates';
+import { endOfDay, startOfDay } from '../../shell/dates';
 import { checklistsOf } from '../../workflow/checklist-record';
 import { type RoomRecord, readRoom, roomRecord } from '../../workflow/minibar/minibar-record';
 import { tellsOfCleaning } from '../../workflow/room-state';
@@ -57,8 +57,8 @@ export async function readBooking(room: string): Promise<RoomBooking> {
 }
 
 export async function isCleanedToday(room: string) {
-  const since = select({ from: checklistsOf(room), where: [['timestamp', '>=', startOfDay()]] });
-  return (await readKnown(since)).docs.some((phase) => tellsOfCleaning(phase.data().fase));
+  const today = select({ from: checklistsOf(room), where: during(startOfDay(), endOfDay()) });
+  return (await readKnown(today)).docs.some((phase) => tellsOfCleaning(phase.data().fase));
 }
 
 /** Changes what has been seen, and nothing that a colleague has entered since. */
