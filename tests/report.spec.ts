@@ -505,3 +505,19 @@ test('the report centre, left open for a week, goes on with the calendar until s
   await page.locator('#tab-report').click();
   await expect(last).toHaveValue('2026-03-31');
 });
+
+test('no month is archived that is over for a server with a wrong date alone', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso', creato_il: new Date('2026-03-02') });
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const page = await visit('manager', { at: '2026-03-24T10:00', wrongBy: -10 * 86_400_000 });
+  const march = page.locator('#sa-welcome-message-zone li', { hasText: 'Marzo 2026' });
+  for (const button of ['Già Fatto', 'Scarica Ora']) {
+    await march.getByRole('button', { name: button }).click();
+    await expect(told(page)).toContainText("non vanno d'accordo");
+    await answer(page);
+  }
+  expect(await backstage.read('configurazione/stato_report_mensili')).toEqual({});
+});

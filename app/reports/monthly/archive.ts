@@ -12,7 +12,7 @@ import { chooseDays, chooseKind } from '../chosen';
 import { printReport } from '../run';
 import { markArchived, readArchivedMonths, readBeginning } from './archived-record';
 import { countForMenu } from './counters';
-import { readLastClosing, recordLastMissed } from './last-day';
+import { makeSureIsOver, readLastClosing, recordLastMissed } from './last-day';
 import {
   type ArchivedMonths,
   daysOfMonth,
@@ -140,7 +140,9 @@ const row = (month: Month) => html`
 
 /** Notes that a month was archived before. */
 export async function markReportAsDownloaded(key: string, button?: HTMLButtonElement) {
-  if (await save({ button, write: () => markArchived(key) })) noteArchived(key);
+  const [year, month] = key.split('_').map(Number) as [number, number];
+  const prepare = async () => makeSureIsOver({ year, month: month - 1 });
+  if (await save({ button, prepare, write: () => markArchived(key) })) noteArchived(key);
 }
 
 function noteArchived(key: string) {

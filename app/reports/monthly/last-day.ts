@@ -1,5 +1,5 @@
 import { readManyOnServer } from '../../ground/bulk';
-import { companyHour, serverNow } from '../../ground/clock';
+import { companyHour, serverNow, surelyNow } from '../../ground/clock';
 import { type ListedStore, settleUndone, undoneOn } from '../../headoffice/controlroom/missed';
 import { spoken } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
@@ -31,8 +31,23 @@ export async function readLastClosing(month: Named): Promise<number> {
   return Math.max(0, ...(await readFixedStores()).map(({ schedule }) => closedAt(last, schedule)));
 }
 
+const clocksDisagree = () =>
+  new Error(
+    spoken(
+      "l'orologio di questo dispositivo e quello del server non vanno d'accordo. Correggi data e ora e riprova.",
+      'the clocks of this device and of the server disagree. Set date and time right and try again.',
+    ),
+  );
+
+/** A month is archived once: where only one of two clocks says that it is over, the rest of it would never be asked for. */
+export function makeSureIsOver(month: Named) {
+  const [, last] = daysOfMonth(month);
+  if (surelyNow() < companyHour(last, 24)) throw clocksDisagree();
+}
+
 /** Writes down what each store has missed on the last day of a month on which anybody was there. The others stay as they are. */
 export async function recordLastMissed(month: Named): Promise<void> {
+  makeSureIsOver(month);
   const now = serverNow();
   const stores = await readFixedStores();
   const [first, last] = daysOfMonth(month);
@@ -48,11 +63,5 @@ export async function recordLastMissed(month: Named): Promise<void> {
   );
   const ofEarlier = await settleUndone(earlier.flat(), stores, () => false);
   await ofEarlier.written;
-  if (ofLast.isUnsure || ofEarlier.isUnsure)
-    throw new Error(
-      spoken(
-        "l'orologio di questo dispositivo e quello del server non vanno d'accordo. Correggi data e ora e riprova.",
-        'the clocks of this device and of the server disagree. Set date and time right and try again.',
-      ),
-    );
+  if (ofLast.isUnsure || ofEarlier.isUnsure) throw clocksDisagree();
 }
