@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openDatabase } from '../database';
 import { type Listening, listen } from '../listen';
 import { openAccounts } from './accounts';
+import { allowance } from './allowance';
 import { accountCalls } from './calls';
 import { knownDevices } from './known-devices';
 import { openSessions } from './sessions';
@@ -134,10 +135,19 @@ test('many wrong passwords at once are mostly not even compared', async () => {
   );
 });
 
+test('an hour in which the date of the server was wrong keeps nobody out afterwards', () => {
+  const signIns = allowance(2, 1000);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+  signIns.take('anna');
+  vi.useRealTimers();
+  expect(signIns.take('anna')).toBe(true);
+});
+
 test('whoever guesses passwords locks out no device that has signed in to the account before', async () => {
   const account = { email: 'gina@example.com', password: 'password' };
   // All at one moment, when nobody remembers the attempts of the tests before.
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  vi.advanceTimersByTime(3_600_000);
   await call('signUp', account);
   const signIn = (password: string, cookie = '') =>
     fetch(`${server.address}/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword`, {

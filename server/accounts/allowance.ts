@@ -1,4 +1,7 @@
-/** Rate limit: lets each key (an address, an account) do something so many times at once, then once every so often. */
+/**
+ * Rate limit: lets each key (an address, an account) do something so many times at once, then once every so often. It goes by
+ * a clock that nobody can set: after an hour with a wrong date, all who had signed in would be refused until that date.
+ */
 export function allowance(atOnce: number, everyMs: number) {
   /** For each key the time at which everything it has used is given back. */
   const restored = new Map<string, number>();
@@ -7,7 +10,7 @@ export function allowance(atOnce: number, everyMs: number) {
   return {
     /** Whether there was one left, which is now used. */
     take(key: string): boolean {
-      const now = Date.now();
+      const now = performance.now();
       if (restored.size > tidyAt) {
         for (const [old, time] of restored) if (time <= now) restored.delete(old);
         tidyAt = 10_000 + 2 * restored.size;

@@ -47,8 +47,8 @@ export class Outbox {
   #next = 1;
   readonly #backlog: Backlog;
   #reader: { response: ServerResponse; longPolling: boolean; written: number; blocked: boolean } | undefined;
-  #lastWritten = 0;
-  #lastRead = Date.now();
+  #lastWritten = Number.NEGATIVE_INFINITY;
+  #lastRead = performance.now();
   /** Somebody of the staff, who is written to before all others. */
   isOfStaff = false;
   #waiting: (() => void)[] = [];
@@ -107,7 +107,7 @@ export class Outbox {
 
   /** Keeps a silent connection alive, and tells whether the client is still there. */
   tick(): boolean {
-    const now = Date.now();
+    const now = performance.now();
     if (this.#reader && !this.#reader.blocked) {
       this.#lastRead = now;
       if (now - this.#lastWritten > KEEP_ALIVE / 2) this.#keep('["noop"]');
@@ -150,13 +150,13 @@ export class Outbox {
       if (!text) break;
       reader.blocked = !reader.response.write(frame(text));
       reader.written += text.length;
-      this.#lastWritten = Date.now();
+      this.#lastWritten = performance.now();
     }
     const complete =
       reader.longPolling && reader.written > 0 && this.#next === this.#firstKept + this.#kept.length;
     if (complete || reader.written >= LONGEST_ANSWER) {
       this.#reader = undefined;
-      this.#lastRead = Date.now();
+      this.#lastRead = performance.now();
       reader.response.end();
     }
   }
