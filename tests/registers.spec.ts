@@ -1,5 +1,5 @@
 import type { Backstage } from './backstage';
-import { expect, test } from './fixture';
+import { expect, STORE_NAME, test } from './fixture';
 import { answer, enterStore, told } from './steps';
 
 // What was recorded is found again: the store's register, its charts, and what stood on the buffet.
@@ -128,6 +128,32 @@ test('a register that was left open over night goes on with the new day', async 
   await page.locator('#tab-dashboard').click();
   await page.locator('#tab-registro').click();
   await expect(page.locator('#graph-peak')).toHaveText('2.5°C');
+});
+
+test("a tablet that is left on shows today's deliveries and linen, and not those of yesterday", async ({
+  workIn,
+}) => {
+  const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
+  const linen = { type: 'lavanderia', locale: STORE_NAME, mittente: STORE_NAME, destinatario: 'Deposito' };
+  const page = await workIn(
+    ['merci', 'hotel_laundry'],
+    {
+      'merci/1': { fornitore: 'Metro', prodotti: [], esito_globale: 'CONFORME', timestamp: at(24, 8) },
+      '/registri_haccp/1': { ...linen, esito: 'SPORCO INVIATO', valore: 5, timestamp: +at(24, 8) },
+    },
+    { at: at(24, 22) },
+  );
+  const overNight = async (list: string, record: string) => {
+    await expect(page.locator(list)).toContainText(record);
+    await page.clock.setFixedTime(at(25, 8));
+    await expect(page.locator(list)).not.toContainText(record);
+    await page.clock.setFixedTime(at(24, 22));
+  };
+  await page.locator('#tab-merci').dispatchEvent('click');
+  await overNight('#merci-list-today', 'Metro');
+  await page.locator('#tab-laundry').dispatchEvent('click');
+  await page.locator('#laundry-filter-period').selectOption('1');
+  await overNight('#laundry-registry-list', 'Deposito');
 });
 
 test('a chart shows the readings of the machine that was chosen last', async ({ backstage, visit }) => {

@@ -7,7 +7,7 @@ import { followPeriod } from '../ground/period-records';
 import { during, select } from '../ground/selection';
 import { asLine, asMap, asNumber, asRecords, asStory, readAs } from '../ground/stored';
 import { addToRegister, type RegisterRecord } from '../register/register-record';
-import { startOfDay } from '../shell/dates';
+import { endOfDay, startOfDay } from '../shell/dates';
 import { storeCollection } from '../stores/store-record';
 import type { Outcome } from './compliance';
 
@@ -141,13 +141,13 @@ export function addReceipt(receipt: GoodsReceipt) {
   return batch.commit();
 }
 
-/** Follows what has arrived in a store since midnight, newest first. */
+/** Follows what arrives in a store today, newest first. */
 export const followTodaysReceipts = (store: string, show: (receipts: ListedReceipt[]) => void) =>
   follow(
     'unsubMerciToday',
     select({
       from: receiptsOf(store),
-      where: [['timestamp', '>=', startOfDay()]],
+      where: during(startOfDay(), endOfDay()),
       orderBy: [['timestamp', 'desc']],
     }),
     ({ docs }) => show(docs.map((receipt) => ({ ...receipt.data(), id: receipt.id }))),

@@ -1,4 +1,5 @@
 import type { Subsystem } from '../frame/subsystem';
+import { keepDaily } from '../ground/page';
 import { whenStoreIsLeft } from '../ground/state';
 import { countUnsaved } from '../shell/unsaved';
 import { addToCart, CART_ITEMS, removeFromCart, renderCart, updateCartInputUI } from './cart';
@@ -99,5 +100,6 @@ export const goods = {
     whenStoreIsLeft(forgetTypeWithoutTemperature);
     CART_ITEMS.whenSet(renderCart);
     countUnsaved(() => CART_ITEMS.value.length > 0);
+    keepDaily('merci-list-today', loadMerciToday);
   },
 } satisfies Subsystem;

@@ -1,4 +1,5 @@
 import type { Subsystem } from '../frame/subsystem';
+import { keepDaily } from '../ground/page';
 import './hotel.css';
 import { GLOBAL_LAUNDRY_CATALOG, initGlobalLaundryListener, whenCatalogueChanges } from './laundry/catalogue';
 import {
@@ -11,7 +12,7 @@ import {
   renderGlobalLaundryItems,
   saveGlobalLaundryCatalog,
 } from './laundry/catalogue-view';
-import { followEndOfMovements, loadRegistroLaundry } from './laundry/laundry-register';
+import { followEndOfMovements, loadRegistroLaundry, showChosenMovements } from './laundry/laundry-register';
 import { laundryScreen } from './laundry/laundry-screen';
 import {
   autoFillHubStock,
@@ -127,5 +128,6 @@ export const hotel = {
       whenCatalogueChanges(show);
     for (const show of [renderLocalLaundryConfig, keepFormTrue]) LOCAL_LAUNDRY_CONFIG.whenSet(show);
     followEndOfMovements();
+    keepDaily('laundry-registry-list', showChosenMovements);
   },
 } satisfies Subsystem;

@@ -13,13 +13,13 @@ import { followMovements, type ListedMovement, readKnownMovements, readMovements
 /** The latest movements of the open store, whoever has recorded them. */
 export const laundryRegister = html`
   <div class="filters">
-    <select id="laundry-filter-outcome" data-i18n-label="js_tutti_movimenti" @change=${filterChosen}>
+    <select id="laundry-filter-outcome" data-i18n-label="js_tutti_movimenti" @change=${showChosenMovements}>
       <option value="ALL" data-i18n="js_tutti_movimenti"></option>
       <option value="SPORCO INVIATO" data-i18n="js_sporco_inviato"></option>
       <option value="PULITO RICEVUTO" data-i18n="js_pulito_ricevuto"></option>
       <option value="SCARTO/DANNI" data-i18n="cr_laundry_scarti"></option>
     </select>
-    <select id="laundry-filter-period" data-i18n-label="js_ultimi_30_gg" @change=${filterChosen}>
+    <select id="laundry-filter-period" data-i18n-label="js_ultimi_30_gg" @change=${showChosenMovements}>
       <option value="1" data-i18n="js_oggi"></option>
       <option value="7" data-i18n="js_ultimi_7_gg"></option>
       <option value="30" data-i18n="js_ultimi_30_gg"></option>
@@ -32,7 +32,8 @@ export const laundryRegister = html`
 
 type Period = '1' | '7' | '30' | 'ALL';
 
-function filterChosen() {
+/** The same filters mean other days tomorrow. */
+export function showChosenMovements() {
   const period = field('laundry-filter-period').value as Period;
   loadRegistroLaundry(field('laundry-filter-outcome').value, period);
 }
