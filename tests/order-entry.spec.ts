@@ -93,9 +93,12 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   const water = {
     id: 'Acqua',
     nome: 'Acqua',
-    prezzo: 2,
+    prezzo_base: 2,
+    prezzo: 2.7,
     qty: 1,
     note: 'Senza ghiaccio | allergico al limone',
+    // Another category has the same dish, with other extras.
+    extra_aggiunti: [{ id_catalogo: 'menta', nome: 'Menta', prezzo: 0.7 }],
   };
   await backstage.write(`${STORE}/comande_attive/${id}`, {
     carrello: [
@@ -118,7 +121,7 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   });
   expect((await stored())[0].carrello[2]).toMatchObject({ nome: 'Tagliata', stato_kds: 'pronto' });
 
-  // What the guest leaves out stays out when a waiter adds something, and who only looks changes nothing.
+  // What the guest leaves out or adds stays so when a waiter adds something, and who only looks changes nothing.
   await openTable(anna, 'Uno');
   await line(anna, 'senza sale').getByTitle('Aggiungi Note').click();
   await expect(anna.locator('#variazioni-ingredienti li')).toHaveText([/^\s*Aglio/, /Olio/, /Peperoncino/]);
@@ -126,7 +129,8 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   await line(anna, 'Acqua').getByTitle('Aggiungi Note').click();
   await anna.getByRole('button', { name: 'Arancia' }).click();
   await anna.getByRole('button', { name: 'Conferma Variazioni' }).click();
-  await expect(line(anna, 'Acqua')).toContainText('€ 2.50');
+  await expect(line(anna, 'Acqua')).toContainText('€ 3.20');
+  await expect(line(anna, 'Acqua')).toContainText('Menta');
   await sendOrder(anna);
   expect(await portions()).toHaveProperty(['PastaSenza Aglio | senza sale'], 1);
   expect(await portions()).toHaveProperty(['AcquaSenza ghiaccio | allergico al limone'], 1);

@@ -99,8 +99,8 @@ export function notaRigaCarrello(position: number) {
   const { dish, extra = [] } = holders[0] ?? {};
   write('variazioni-piatto', line.nome);
   field('variazioni-note').value = line.noteLibere ?? remarksOf(line);
-  variations.EXTRA_TEMP = extra.map((one) => ({ ...one, scelto: isAdded(one, extra, line) }));
-  show('variazioni-blocco-extra', extra.length > 0);
+  variations.EXTRA_TEMP = extrasFor(line, extra);
+  show('variazioni-blocco-extra', variations.EXTRA_TEMP.length > 0);
   disegnaListaExtraVariazioni();
   openSheet(DIALOG);
   return loadIngredients(line, dish?.ingredienti_essenziali ?? []);
@@ -115,13 +115,25 @@ const choicesOf = ({ extra_aggiunti = [] }: OrderLine) =>
   extra_aggiunti.filter(({ is_componibile_opt }) => is_componibile_opt);
 
 /** A variant and a raw material may have one name. By name alone is found what has been made anew since. */
-const isAdded = (extra: Extra, offered: Extra[], { extra_aggiunti = [] }: OrderLine) =>
-  extra_aggiunti.some(
-    ({ id_catalogo, nome, is_componibile_opt }) =>
-      !is_componibile_opt &&
-      (id_catalogo === extra.id_catalogo ||
-        (nome === extra.nome && !offered.some((other) => other.id_catalogo === id_catalogo))),
-  );
+const isExtra = (added: Extra, extra: Extra, offered: Extra[]) =>
+  added.id_catalogo === extra.id_catalogo ||
+  (added.nome === extra.nome && !offered.some(({ id_catalogo }) => id_catalogo === added.id_catalogo));
+
+/**
+ * What may be added to a line. What it has stands there at its own price, also where it came from another category that has the
+ * dish, or has left the menu since: nobody takes it off by writing a note.
+ */
+function extrasFor({ extra_aggiunti = [] }: OrderLine, offered: Extra[]): typeof variations.EXTRA_TEMP {
+  const added = extra_aggiunti.filter(({ is_componibile_opt }) => !is_componibile_opt);
+  const others = added.filter((one) => !offered.some((extra) => isExtra(one, extra, offered)));
+  return [
+    ...offered.map((extra) => {
+      const own = added.find((one) => isExtra(one, extra, offered));
+      return { ...(own ?? extra), scelto: own !== undefined };
+    }),
+    ...others.map((one) => ({ ...one, scelto: true })),
+  ];
+}
 
 /** What a guest has written, who has one field for everything. */
 const remarksOf = ({ note }: OrderLine) =>
