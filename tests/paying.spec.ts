@@ -104,8 +104,12 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await expect(bill).not.toContainText('PAGA ORA ONLINE');
 
   // Settled at the till, it is paid for everybody, and what comes afterwards is owed alone. A slip is taken back.
-  for (const says of ['✅ PAGATO', '💶 DA PAGARE']) {
+  for (const [says, amount] of [
+    ['✅ PAGATO', 'Pagato ora: € 2.00'],
+    ['💶 DA PAGARE', 'Da pagare: € 2.00'],
+  ] as const) {
     await badge(waiter).click();
+    await expect(told(waiter)).toContainText(amount);
     await answer(waiter);
     await expect(badge(waiter)).toContainText(says);
   }
@@ -156,12 +160,19 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await expect(told(waiter)).toBeHidden();
   expect((await order()).carrello).toEqual([]);
 
-  // What was handed over at the till is given back once: the next dish is owed.
-  await expect(badge(waiter)).toContainText('RESTITUIRE');
-  await badge(waiter).click();
-  await expect(told(waiter)).toContainText('Hai restituito € 10.00?');
-  await answer(waiter, 'Sì, restituiti');
-  await answer(waiter);
+  // What was handed over at the till is given back once, also where two are asked: the next dish is owed.
+  const boss = await workIn(['comande'], {}, { role: 'admin' });
+  await boss.locator('#tab-comande').click();
+  for (const page of [waiter, boss]) {
+    await expect(badge(page)).toContainText('RESTITUIRE');
+    await badge(page).click();
+    await expect(told(page)).toContainText('Hai restituito € 10.00?');
+  }
+  for (const page of [waiter, boss]) {
+    await answer(page, 'Sì, restituiti');
+    await expect(told(page)).toContainText('Stato pagamento aggiornato!');
+    await answer(page);
+  }
   await expect(badge(waiter)).toContainText('✅ PAGATO');
   await openTable(waiter);
   await tap(waiter, 'Pasta');

@@ -180,6 +180,15 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await expect(counter.locator('#preconto-print-area')).toContainText(
     /Già Pagato\s*- € 18\.00\s*DA SALDARE\s*€ 9\.00/,
   );
+  await counter.keyboard.press('Escape');
+
+  // Of less than was paid the rest is given back, and nobody closes the order without hearing of it.
+  await card(counter, 'GLOVO').getByRole('button', { name: 'Apri' }).click();
+  for (const _ of [1, 2]) await counter.getByRole('button', { name: 'Uno in meno' }).first().click();
+  await sendOrder(counter);
+  await expect(card(counter, 'GLOVO')).toContainText('RESTITUIRE € 9.00');
+  await card(counter, 'GLOVO').getByRole('button', { name: "Consegna e archivia l'ordine" }).click();
+  await expect(told(counter)).toContainText('Da restituire: € 9.00');
 });
 
 test('A kitchen that works from paper reads what was moved to the trash, and what has come back', async ({

@@ -8,7 +8,7 @@ import { checkoutOf, placesOf } from './checkout';
 import { FormulaIsFull, type FormulaState, formulasAt } from './formulas';
 import { type Category, menuFrom } from './menu';
 import { type Order, type OrderLine, orderFrom, TAKEAWAY } from './order';
-import { givenBack, settledAtTill } from './payments';
+import { givenBackAsSeen, settledAtTill } from './payments';
 import { ChangedTwice, sent } from './sending';
 
 const PER_COVER = 2;
@@ -279,9 +279,12 @@ class Evening {
   }
 
   tillGivesBack() {
-    const { surplus, online } = accountOf(this.order!, PER_COVER);
+    const seen = accountOf(this.order!, PER_COVER);
+    const { surplus, online } = seen;
     if (!surplus) return;
-    this.store(givenBack(this.order!, surplus, PER_COVER));
+    this.store(givenBackAsSeen(this.order!, seen, PER_COVER)!);
+    // A colleague has had the same question open.
+    expect(givenBackAsSeen(this.order!, seen, PER_COVER)).toBeUndefined();
     // What is owed takes of either purse first: the rest of both is what is given back.
     const fromOnline = exact(online - accountOf(this.order!, PER_COVER).online);
     expect(fromOnline).toBeGreaterThanOrEqual(0);

@@ -187,7 +187,7 @@ export function settledAtTill(order: Billed, isPaid: boolean, perCover: number):
 }
 
 /** An order of which so much was given back at the till. */
-export function givenBack(order: Billed, amount: number, perCover: number): Payments {
+function givenBack(order: Billed, amount: number, perCover: number): Payments {
   const before = { ...order, ...withPayments(order, perCover, order) };
   const was = accountOf(before, perCover);
   const online = Math.min(amount, Math.max(0, was.credit.online));
@@ -196,4 +196,18 @@ export function givenBack(order: Billed, amount: number, perCover: number): Paym
     cassa: exact(was.credit.cassa - (amount - online)),
   };
   return withPayments(before, perCover, before, undefined, { ...was, credit });
+}
+
+/**
+ * An order whose surplus was given back as somebody has seen it at the till. Where a colleague has noted the same money
+ * meanwhile, nothing more was given. What was ordered since is owed.
+ */
+export function givenBackAsSeen(order: Order, seen: Account, perCover: number): Partial<Order> | undefined {
+  const now = accountOf(order, perCover);
+  const since = Math.max(0, exact(seen.online + seen.cassa - now.online - now.cassa));
+  const amount = exact(seen.surplus - since);
+  if (amount <= 0) return;
+  const fields = givenBack(order, amount, perCover);
+  const unpaid = { ...fields, stato_pagamento: 'da_pagare' } as const;
+  return accountOf({ ...order, ...unpaid }, perCover).due > 0 ? unpaid : fields;
 }

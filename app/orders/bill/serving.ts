@@ -19,7 +19,7 @@ import { entry, orderAtTable, storedOrder, tableOfEntry } from '../entry/entry';
 import { billNote, printedLines, type Served } from './bill';
 import { showBill } from './bill-sheet';
 import { billPreview, copyPreview } from './preview';
-import { cookingNote, payingNote, unsentNote } from './warnings';
+import { cookingNote, payingNote, surplusNote, unsentNote } from './warnings';
 
 /** What is served at the open table, or `undefined` where there is nothing to put on paper. */
 async function served(): Promise<(Served & { unsent: Unsent }) | undefined> {
@@ -123,7 +123,7 @@ function mayClose(order: OpenOrder | undefined, news: unknown) {
       "Sei sicuro di voler chiudere questo tavolo? L'ordine verrà rimosso dalla mappa e archiviato nello storico.",
       'Do you really want to close this table? Its order leaves the map and goes into the archive.',
     )}
-    <div class="stack">${news} ${unsentNote(unsent)} ${cookingNote(order)} ${payingNote(order)}</div>
+    <div class="stack">${news} ${unsentNote(unsent)} ${cookingNote(order)} ${payingNote(order)} ${surplusNote(order)}</div>
   `;
   const title = spoken('Libera Tavolo', 'Clear table');
   return unsent.added.length + unsent.dropped.length

@@ -1,13 +1,14 @@
 import { html, nothing } from 'lit-html';
 import { storeNow } from '../../ground/clock';
 import { CONFIG_MENU } from '../../menu/menu-record';
-import { sumOf } from '../../ordering/account';
+import { accountOf, sumOf } from '../../ordering/account';
 import { askedByOthers } from '../../ordering/checkout';
 import type { OpenOrder } from '../../ordering/order';
 import { inTheKitchen, namesOf } from '../../ordering/sending';
 import { spoken } from '../../shell/dictionary';
 import { euro } from '../../shell/prices';
 import type { Unsent } from '../entry/draft';
+import { perCover } from '../options/options-record';
 import { missingOrders } from '../orders-missing';
 
 /** Names the dishes that are being cooked: whoever closes an order now leaves them to nobody. */
@@ -23,6 +24,14 @@ export function payingNote(order?: OpenOrder) {
   const amount = order ? sumOf(askedByOthers(order, +storeNow()), ({ importo }) => importo) : 0;
   return amount > 0
     ? html`<p class="notice warn">💳 ${spoken('Un cliente sta pagando online:', 'A guest is paying online:')} <b>${euro(amount)}</b></p>`
+    : nothing;
+}
+
+/** Tells what is still to be given back: of a closed order nobody would see it. */
+export function surplusNote(order?: OpenOrder) {
+  const surplus = order ? accountOf(order, perCover(order)).surplus : 0;
+  return surplus > 0
+    ? html`<p class="notice warn">↩️ ${spoken('Da restituire:', 'To give back:')} <b>${euro(surplus)}</b></p>`
     : nothing;
 }
 

@@ -5,7 +5,7 @@ import type { OpenOrder } from '../../ordering/order';
 import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
-import { cookingNote } from '../bill/warnings';
+import { cookingNote, surplusNote } from '../bill/warnings';
 import { closeAsSeen } from '../closing-question';
 import { openOrder } from '../order-record';
 
@@ -37,7 +37,7 @@ const mayHandOver = (order: OpenOrder, news: unknown) =>
   showCustomConfirm(
     html`
       ${spoken("Sei sicuro di voler consegnare e archiviare l'ordine?", 'Hand over the order and close it?')}
-      ${news} ${cookingNote(order)}
+      ${news} ${cookingNote(order)} ${surplusNote(order)}
     `,
     spoken('Consegna Asporto ✔️', 'Hand over ✔️'),
   );

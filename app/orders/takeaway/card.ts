@@ -64,15 +64,27 @@ const button = (sign: string, name: string, purpose: string, press: () => unknow
 
 function paymentBadge(order: OpenOrder) {
   const { id } = order;
-  const { isPaid } = accountOf(order, 0);
+  const { isPaid, surplus } = accountOf(order, 0);
+  const [says, purpose] =
+    surplus > 0
+      ? [
+          `↩️ ${spoken('RESTITUIRE', 'GIVE BACK')} ${euro(surplus)}`,
+          spoken('Clicca quando hai restituito il resto', 'Click once you have given back the rest'),
+        ]
+      : isPaid
+        ? [`✅ ${spoken('PAGATO', 'PAID')}`, spoken('Clicca per annullare', 'Click to take it back')]
+        : [
+            `❌ ${spoken('DA PAGARE', 'TO PAY')}`,
+            spoken('Clicca per segnare come pagato', 'Click to mark as paid'),
+          ];
   return html`
     <button
       type="button"
       class="takeaway-payment"
-      ?data-paid=${isPaid}
-      title=${isPaid ? spoken('Clicca per annullare', 'Click to take it back') : spoken('Clicca per segnare come pagato', 'Click to mark as paid')}
+      ?data-paid=${isPaid && surplus <= 0}
+      title=${purpose}
       @click=${(event: Event) => whileAtWork(event, cambiaStatoPagamento(id, isPaid ? 'da_pagare' : 'pagato'))}
-    >${isPaid ? `✅ ${spoken('PAGATO', 'PAID')}` : `❌ ${spoken('DA PAGARE', 'TO PAY')}`}</button>
+    >${says}</button>
   `;
 }
 

@@ -1,8 +1,8 @@
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { openStore } from '../../ground/state';
-import { accountOf } from '../../ordering/account';
+import { type Account, accountOf } from '../../ordering/account';
 import type { Order } from '../../ordering/order';
-import { givenBack, settledAtTill } from '../../ordering/payments';
+import { givenBackAsSeen, settledAtTill } from '../../ordering/payments';
 import { showCustomAlert, showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { euro } from '../../shell/prices';
@@ -15,26 +15,28 @@ export const paymentOf = (order: Order, stato_pagamento: Order['stato_pagamento'
   ...settledAtTill(order, stato_pagamento === 'pagato', perCover(order)),
 });
 
-/** Notes whether an order is paid, of a table or of a customer. Of one that has paid too much, first that it got the rest back. */
+/**
+ * Notes whether an order is paid, of a table or of a customer, and says how much: something may have been ordered since the bill
+ * was printed. Of one that has paid too much, first that it got the rest back.
+ */
 export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['stato_pagamento']) {
   const store = openStore();
   if (!store) return;
   const title = spoken('Pagamento', 'Payment');
-  const shown = openOrder(id);
-  const surplus = shown ? accountOf(shown, perCover(shown)).surplus : 0;
-  if (surplus > 0 && !(await hasGivenBack(surplus, title))) return;
+  const order = openOrder(id);
+  const seen = order && accountOf(order, perCover(order));
+  const isGivenBack = seen !== undefined && seen.surplus > 0;
+  if (isGivenBack && !(await hasGivenBack(seen.surplus, title))) return;
+  let paid = 0;
+  let now: Account | undefined;
   try {
-    const { order } = await changeOrder(store, id, (stored) =>
-      surplus > 0 ? givenBack(stored, surplus, perCover(stored)) : paymentOf(stored, stato_pagamento),
-    );
-    if (!surplus && stato_pagamento === 'da_pagare' && order && accountOf(order, perCover(order)).isPaid)
-      return showCustomAlert(
-        spoken(
-          html`Questo conto è stato pagato online: non resta nulla da pagare.`,
-          html`This bill was paid online: nothing is left to pay.`,
-        ),
-        title,
-      );
+    const { order } = await changeOrder(store, id, (stored) => {
+      paid = accountOf(stored, perCover(stored)).due;
+      return isGivenBack
+        ? givenBackAsSeen(stored, seen, perCover(stored))
+        : paymentOf(stored, stato_pagamento);
+    });
+    now = order && accountOf(order, perCover(order));
   } catch (error) {
     console.warn(error);
     return showFailure(
@@ -43,7 +45,23 @@ export async function cambiaStatoPagamento(id: string, stato_pagamento: Order['s
       title,
     );
   }
-  showPassingAlert(spoken(html`Stato pagamento aggiornato!`, html`Payment noted!`), title, '💶');
+  const isTakenBack = !isGivenBack && stato_pagamento === 'da_pagare';
+  if (isTakenBack && now?.isPaid)
+    return showCustomAlert(
+      spoken(
+        html`Questo conto è stato pagato online: non resta nulla da pagare.`,
+        html`This bill was paid online: nothing is left to pay.`,
+      ),
+      title,
+    );
+  const amount = isTakenBack
+    ? html`${spoken('Da pagare:', 'To be paid:')} <b>${euro(now?.due ?? 0)}</b>`
+    : html`${spoken('Pagato ora:', 'Paid now:')} <b>${euro(paid)}</b>`;
+  showPassingAlert(
+    html`${spoken('Stato pagamento aggiornato!', 'Payment noted!')} ${isGivenBack ? nothing : html`<br />${amount}`}`,
+    title,
+    '💶',
+  );
 }
 
 const hasGivenBack = (amount: number, title: string) =>
