@@ -1,5 +1,7 @@
 import type { Page } from '@playwright/test';
+import type { Fields } from './backstage';
 import { expect, STORE, STORE_NAME, test } from './fixture';
+import { startCounting } from './load/charges';
 import { answer, told } from './steps';
 
 // The suppliers and the products that all stores share, and what is thrown away of them.
@@ -75,6 +77,48 @@ test('a catalogue of hundreds is there on the first visit, and so is what is add
   await expect(rowOf(manager, 'ACQ-1')).toBeVisible();
   await backstage.write('global_products/0', { name: 'Latte 000 fresco' });
   await expect(rowOf(manager, 'Latte 000 fresco')).toBeVisible();
+});
+
+test('the first visit to a catalogue reads each product once, in place of older copies that the device has', async ({
+  backstage,
+  openOffice,
+  server,
+}) => {
+  await server.stop();
+  const log = await startCounting(server);
+  await backstage.write(STORE, { type: 'fisso' });
+  const product = (number: number, name: string): [string, Fields] => [
+    `global_products/${number}`,
+    { ...MILK, code: `LAT-${number}`, name: `${name} ${number}`, unit_cost: 1 },
+  ];
+  await backstage.writeMany(Array.from({ length: 400 }, (_, number) => product(number, 'Latte')));
+  const manager = await openOffice('GESTIONE TOTALE');
+  const visit = async (first: string) => {
+    // What has changed a moment before comes once more, since no clock is quite right.
+    await manager.waitForTimeout(10_000);
+    const reads = await log.after(async () => {
+      await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
+      await expect(rowOf(manager, first)).toBeVisible();
+      // It goes to the device's own store when nobody has touched the page for a while.
+      await manager.waitForFunction(() => localStorage.getItem('stored global_products'));
+    });
+    return reads.get('global_products');
+  };
+  expect(await visit('Latte 0')).toBeLessThan(410);
+
+  await manager.evaluate(() => localStorage.removeItem('stored global_products'));
+  const application = manager.url();
+  await manager.goto(new URL('/health', application).href);
+  await backstage.writeMany(Array.from({ length: 400 }, (_, number) => product(number, 'Panna')));
+  await manager.goto(application);
+  await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
+  expect(await visit('Panna 0')).toBeLessThan(410);
+  log.end();
+  await manager.context().setOffline(true);
+  await manager.reload();
+  await manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
+  await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
+  await expect(rowOf(manager, 'Panna 0')).toBeVisible();
 });
 
 test('a supplier is registered, offered to stores and products, and switched off', async ({

@@ -15,7 +15,11 @@ export const seesAllStores = () =>
 export const storeAtWork = () => (state.SUPERADMIN_MODE === 'FULL' ? null : openStore());
 
 /** All stores of the company, by their names. */
-export const registry = groupList(storeRecords, (one, other) => byName({ name: one.id }, { name: other.id }));
+export const registry = groupList(
+  storeRecords,
+  (one, other) => byName({ name: one.id }, { name: other.id }),
+  { isStored: true },
+);
 
 /** The stores whose channels the office has in its list. */
 export function storesOfOffice(): Listed<StoreRecord>[] {

@@ -18,6 +18,11 @@ export interface Row<T> {
   data: T;
 }
 
+/** A record as the server has it, and since when. */
+export interface ServerRow<T> extends Row<T> {
+  changed: Timestamp;
+}
+
 /**
  * Reads many records once: a register, a chart, all stores of the group. The package's caching client needs
  * seconds for thousands of records, its small sister client a fraction of one. Without a network the cache answers
@@ -33,7 +38,7 @@ export const readMany = <T>(selection: Selection<T>): Promise<Row<T>[]> =>
  * The same for what has to be complete, such as an archive or a print: what this device happens to remember would pass
  * for all there is. Without a network it fails. Records written here a moment ago are waited for.
  */
-export async function readManyOnServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
+export async function readManyOnServer<T>(selection: Selection<T>): Promise<ServerRow<T>[]> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   await Promise.race([writesAreSent(), pause(1500)]);
   return fromServer<T>(selection);
@@ -70,14 +75,15 @@ function tellLostNetwork(error: { code?: string }): never {
 /** So many records are never too much for one answer: none is larger than a megabyte. */
 const A_PAGE = 90;
 
-async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
+async function fromServer<T>(selection: Selection<T>): Promise<ServerRow<T>[]> {
   const { client, database } = await quickClient();
   const question = questionOf(client, database, selection);
   const ask = async (...further: QueryConstraint[]): Promise<QueryDocumentSnapshot[]> =>
     (await unlessSilent(client.getDocs(client.query(question, ...further)))).docs;
-  const asRow = (found: QueryDocumentSnapshot): Row<T> => ({
+  const asRow = (found: QueryDocumentSnapshot): ServerRow<T> => ({
     id: found.id,
     data: asRecord(client, found.data(), selection.from.converter),
+    changed: changeOf(found),
   });
   try {
     return (await ask()).map(asRow);
@@ -89,7 +95,7 @@ async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
   }
   // Photos lie inside some records: a month of them can be more than the server puts into one answer, or than a slow line
   // carries in time.
-  const rows: Row<T>[] = [];
+  const rows: ServerRow<T>[] = [];
   const wanted = selection.limit ?? Number.POSITIVE_INFINITY;
   for (let after: QueryConstraint[] = []; ; ) {
     const size = Math.min(A_PAGE, wanted - rows.length);
@@ -99,6 +105,12 @@ async function fromServer<T>(selection: Selection<T>): Promise<Row<T>[]> {
     after = [client.startAfter(page.at(-1))];
   }
 }
+
+/** The quick client knows when a record was last changed, and has no public word for it. */
+const changeOf = (found: QueryDocumentSnapshot) =>
+  (
+    found as unknown as { _document: { version: { toTimestamp(): Timestamp } } }
+  )._document.version.toTimestamp();
 
 const questionOf = <T>(client: Lite, database: Firestore, selection: Selection<T>) =>
   client.query(client.collection(database, selection.from.path), ...conditionsOf(client, selection));

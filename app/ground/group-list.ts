@@ -2,7 +2,7 @@ import type { CollectionReference } from 'firebase/firestore';
 import { inOrder } from './in-order';
 import { followAlways } from './listeners';
 import { whenAtRest } from './rest';
-import { pause, soon } from './silence';
+import { soon } from './silence';
 import { wholeList } from './whole-list';
 
 export type Listed<T> = T & { id: string };
@@ -24,9 +24,11 @@ export interface GroupList<T> {
   follow(): Promise<void>;
 }
 
+/** Where something else lets the caching client read the same, such as the sign-in the stores, the list is not read ahead. */
 export function groupList<T>(
   source: () => CollectionReference<T>,
   order: (one: Listed<T>, other: Listed<T>) => number,
+  { isStored = false } = {},
 ): GroupList<T> {
   const readers: (() => void)[] = [];
   let firstAnswer: Promise<void> | undefined;
@@ -44,7 +46,7 @@ export function groupList<T>(
           for (const show of readers) show();
           if (isWhole) arrived();
         };
-        followWhole(source(), take, (error) => {
+        followWhole(source(), isStored, take, (error) => {
           firstAnswer = undefined;
           list.hasFailed = true;
           for (const show of readers) show();
@@ -63,12 +65,15 @@ const UNNOTICED = 300;
 /** Follows a whole collection. On a device's first visit, thousands of records are stored when nobody is waiting. */
 async function followWhole<T>(
   source: CollectionReference<T>,
+  isStored: boolean,
   take: (records: Listed<T>[], isWhole: boolean) => void,
   failed: (error: Error) => void,
 ) {
   const list = wholeList(source, take);
-  const length = await Promise.race([list.readAhead(), pause(1000)]);
-  if (length && length > UNNOTICED) await whenAtRest();
+  if (!isStored) {
+    if ((await list.readAhead()) > UNNOTICED) await whenAtRest();
+    await list.store();
+  }
   followAlways(source, list.hear, failed);
 }
 

@@ -7,24 +7,20 @@ import {
   loadBundle,
   Timestamp,
 } from 'firebase/firestore';
-import { type Row, readManyOnServer } from './bulk';
+import { type Row, readManyOnServer, type ServerRow } from './bulk';
 import { clockState, serverNow } from './clock';
 
 /** This device may be wrong about the server's hour by a little. */
 const DOUBT = 10_000;
 
-/** What was read ahead never counts as newer than what the server sends later. */
-const LONG_AGO = new Date(1000).toISOString();
-
 /**
  * Reads a collection, or its records since a moment, with the quick client, for who is going to follow the same. What
- * `handOver` gives to the client that follows nobody reads a second time: it hears only what has changed since. It must be
- * one that keeps nothing: an old copy of a record on this device would pass for the newer one.
+ * `handOver` gives to the client that follows nobody reads a second time: it hears only what has changed since.
  */
 export async function readAhead<T>(from: CollectionReference<T>, since?: number) {
   const at = new Date(+serverNow() - DOUBT);
   const all = from.withConverter(null) as CollectionReference<{ timestamp: number }>;
-  const stored: Row<DocumentData>[] = await readManyOnServer({
+  const stored = await readManyOnServer({
     from: all,
     where: since === undefined ? [] : [['timestamp', '>=', since]],
   });
@@ -32,9 +28,11 @@ export async function readAhead<T>(from: CollectionReference<T>, since?: number)
     from.converter ? from.converter.fromFirestore({ data: () => data } as never) : (data as T);
   return {
     rows: stored.map(({ id, data }): Row<T> => ({ id, data: settled(data) })),
+    /** Says whether that client has them now. Who does not know the server's hour cannot say since when: all is read again. */
     async handOver(database: Firestore) {
-      // Who does not know the server's hour cannot say since when: all is read again.
-      if (clockState() !== 'unknown') await loadBundle(database, asBundle(database, from, since, at, stored));
+      if (clockState() === 'unknown') return false;
+      await loadBundle(database, asBundle(database, from, since, at, stored));
+      return true;
     },
   };
 }
@@ -46,7 +44,7 @@ function asBundle(
   from: CollectionReference<unknown>,
   since: number | undefined,
   at: Date,
-  rows: Row<DocumentData>[],
+  rows: ServerRow<DocumentData>[],
 ) {
   const root = `projects/${database.app.options.projectId}/databases/(default)/documents`;
   const parent = from.parent ? `${root}/${from.parent.path}` : root;
@@ -68,13 +66,12 @@ function asBundle(
   };
   const parts = [
     { namedQuery: { name, bundledQuery: { parent, structuredQuery, limitType: 'FIRST' }, readTime } },
-    ...rows.flatMap(({ id, data }) => {
+    ...rows.flatMap(({ id, data, changed }) => {
       const document = `${root}/${from.path}/${id}`;
+      const updateTime = wireTime(changed);
       return [
         { documentMetadata: { name: document, readTime, exists: true, queries: [name] } },
-        {
-          document: { name: document, fields: wireFields(data), createTime: LONG_AGO, updateTime: LONG_AGO },
-        },
+        { document: { name: document, fields: wireFields(data), createTime: updateTime, updateTime } },
       ];
     }),
   ];
@@ -94,6 +91,8 @@ function asBundle(
   return lined({ metadata }) + content;
 }
 
+const wireTime = ({ seconds, nanoseconds }: Timestamp) => ({ seconds: String(seconds), nanos: nanoseconds });
+
 const wireFields = (fields: DocumentData) =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, wireValue(value)]));
 
@@ -107,8 +106,7 @@ function wireValue(value: unknown): object {
       ? { integerValue: String(value) }
       : { doubleValue: Number.isFinite(value) ? value : String(value) };
   if (Array.isArray(value)) return { arrayValue: { values: value.map(wireValue) } };
-  if (value instanceof Timestamp)
-    return { timestampValue: { seconds: String(value.seconds), nanos: value.nanoseconds } };
+  if (value instanceof Timestamp) return { timestampValue: wireTime(value) };
   if (value instanceof GeoPoint) return { geoPointValue: value.toJSON() };
   if (value instanceof Bytes) return { bytesValue: value.toBase64() };
   return { mapValue: { fields: wireFields(value as DocumentData) } };

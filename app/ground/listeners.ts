@@ -23,6 +23,14 @@ export function release(slot: string) {
   stop?.();
 }
 
+/** Keeps a slot for what will be followed there in a moment. */
+export function hold(slot: string): (() => void) | null {
+  release(slot);
+  const stop = () => {};
+  slots.set(slot, stop);
+  return stop;
+}
+
 /** The function that stops what a slot holds, or none. */
 export const stopOf = (slot: string) => slots.get(slot) ?? null;
 

@@ -1,9 +1,9 @@
 import type { CollectionReference, QuerySnapshot } from 'firebase/firestore';
-import { expect, test, vi } from 'vitest';
-import { readManyOnServer } from './bulk';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { readAhead } from './hand-over';
 import { wholeList } from './whole-list';
 
-vi.mock('./bulk', () => ({ readManyOnServer: vi.fn() }));
+vi.mock('./hand-over', () => ({ readAhead: vi.fn() }));
 vi.mock('./listeners', () => ({}));
 
 const source = { path: 'sheets' } as CollectionReference<object>;
@@ -16,13 +16,22 @@ const found = (ids: string, fromCache: boolean) =>
     docs: [...ids].map((id) => ({ id, data: () => ({}), metadata: { hasPendingWrites: false } })),
   }) as unknown as QuerySnapshot<object>;
 
-test('the part of a list that a device remembers never takes the place of the whole, which is read ahead once', async () => {
-  const stored = new Map<string, string>();
+/** What this device has stored. */
+const stored = new Map<string, string>();
+
+beforeEach(() => {
+  stored.clear();
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => stored.get(key),
     setItem: (key: string, value: string) => stored.set(key, value),
   });
-  vi.mocked(readManyOnServer).mockResolvedValue([...'abc'].map((id) => ({ id, data: {} })));
+});
+
+const readsAhead = (ids: string, handOver = async () => true) =>
+  vi.mocked(readAhead).mockResolvedValue({ rows: [...ids].map((id) => ({ id, data: {} })), handOver });
+
+test('the part of a list that a device remembers never takes the place of the whole, which is read ahead once', async () => {
+  readsAhead('abc');
   const shown: string[] = [];
   const visit = () => wholeList(source, (records) => shown.push(records.map(({ id }) => id).join('')));
 
@@ -36,5 +45,21 @@ test('the part of a list that a device remembers never takes the place of the wh
   expect(shown).toEqual(['b', 'abc', 'abc', 'ac']);
 
   expect(await visit().readAhead()).toBe(0);
-  expect(readManyOnServer).toHaveBeenCalledTimes(2);
+  expect(readAhead).toHaveBeenCalledTimes(2);
 });
+
+test.each([
+  { handedOver: true, shown: ['abc', 'ab'] },
+  { handedOver: false, shown: ['abc'] },
+])(
+  'what somebody deletes before a list is followed is gone at once where it was handed over ($handedOver)',
+  async ({ handedOver, shown }) => {
+    readsAhead('abc', async () => handedOver);
+    const heard: string[] = [];
+    const list = wholeList(source, (records) => heard.push(records.map(({ id }) => id).join('')));
+    await list.readAhead();
+    await list.store();
+    list.hear(found('ab', true));
+    expect(heard).toEqual(shown);
+  },
+);

@@ -1,12 +1,18 @@
 import type { CollectionReference, QuerySnapshot } from 'firebase/firestore';
-import { readManyOnServer } from './bulk';
+import { db } from './database';
 import type { Listed } from './group-list';
-import { follow, stopOf } from './listeners';
+import { readAhead } from './hand-over';
+import { follow, hold, stopOf } from './listeners';
 import { isAnswer } from './reading';
+import { pause } from './silence';
+
+/** How long a device's first visit to a list waits for its records, before it turns to what this device may know. */
+const PATIENCE = 6000;
 
 /**
  * Takes in the whole of a collection that may have hundreds of records. What a device follows, it stores, and a slow tablet
- * needs seconds for that: on its first visit to a list it reads them past the caching client.
+ * needs seconds for that: on its first visit to a list it reads them past the caching client, shows them, and gives them to
+ * that client afterwards.
  */
 export function wholeList<T>(
   source: CollectionReference<T>,
@@ -14,47 +20,65 @@ export function wholeList<T>(
 ) {
   /** Set on this device as soon as it has stored the whole list. */
   const mark = `stored ${source.path}`;
-  let isConfirmed = false;
+  let ahead: Awaited<ReturnType<typeof readAhead<T>>> | undefined;
+  /** Whether the caching client has had the whole list: from the server, or from here. */
+  let isWhole = false;
   let known = 0;
+
+  async function read() {
+    try {
+      const found = await readAhead(source);
+      if (isWhole) return;
+      ahead = found;
+      known = found.rows.length;
+      take(
+        found.rows.map(({ id, data }) => ({ ...data, id })),
+        true,
+      );
+    } catch (error) {
+      console.info(error);
+    }
+  }
+
   return {
     /** Reads the list where this device has never stored it, and says how long it is. */
     async readAhead(): Promise<number> {
-      if (localStorage.getItem(mark)) return 0;
+      if (!localStorage.getItem(mark)) await Promise.race([read(), pause(PATIENCE)]);
+      return known;
+    },
+    /** Stores what was read ahead. Whoever follows the list afterwards hears what has changed since. */
+    async store() {
       try {
-        const rows = await readManyOnServer({ from: source });
-        if (isConfirmed) return 0;
-        known = rows.length;
-        take(
-          rows.map(({ id, data }) => ({ ...data, id })),
-          true,
-        );
+        if (await ahead?.handOver(db)) isWhole = true;
       } catch (error) {
         console.info(error);
       }
-      return known;
     },
-    /** Hears what the caching client finds. Until the server has confirmed it, that may be a part of the list. */
+    /** Hears what the caching client finds. Until it has had the whole list, that may be a part of it. */
     hear(found: QuerySnapshot<T>) {
-      isConfirmed ||= !found.metadata.fromCache;
-      if (!isAnswer(found) || (!isConfirmed && found.size < known)) return;
-      if (isConfirmed || known) localStorage.setItem(mark, 'true');
+      isWhole ||= !found.metadata.fromCache;
+      if (!isAnswer(found) || (!isWhole && found.size < known)) return;
+      if (isWhole || known) localStorage.setItem(mark, 'true');
       take(
         found.docs.map((record) => ({ ...record.data(), id: record.id })),
         // What was added here without a network is no list yet.
-        isConfirmed || found.docs.some(({ metadata }) => !metadata.hasPendingWrites),
+        isWhole || found.docs.some(({ metadata }) => !metadata.hasPendingWrites),
       );
     },
   };
 }
 
 /** Follows such a list of the open store, in a slot. */
-export function followList<T>(
+export async function followList<T>(
   slot: string,
   source: CollectionReference<T>,
   show: (records: Listed<T>[]) => void,
 ) {
+  let mine = hold(slot);
   const list = wholeList(source, (records) => mine === stopOf(slot) && show(records));
+  await list.readAhead();
+  await list.store();
+  if (mine !== stopOf(slot)) return;
   follow(slot, source, list.hear);
-  const mine = stopOf(slot);
-  list.readAhead();
+  mine = stopOf(slot);
 }
