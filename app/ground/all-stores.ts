@@ -1,6 +1,6 @@
 import type { CollectionReference, DocumentReference } from 'firebase/firestore';
 import { asRecord, conditionsOf, quickClient, type Row, unlessSilent } from './bulk';
-import type { EverywhereSelection, Selection } from './selection';
+import { type EverywhereSelection, MOST_NAMES, type Selection } from './selection';
 import { NoAnswer } from './silence';
 import { readWatched } from './watched';
 
@@ -34,13 +34,10 @@ export async function readAllOfEach<T>(collections: CollectionReference<T>[]): P
   return collections.map(({ path }) => rows.get(path)!);
 }
 
-/** So many places can be named in one question. */
-const MOST_PLACES = 30;
-
 /** Reads one document of each store, such as its schedule. */
 export async function readEach<T>(places: DocumentReference<T>[]): Promise<(T | undefined)[]> {
-  const portions = Array.from({ length: Math.ceil(places.length / MOST_PLACES) }, (_, portion) =>
-    places.slice(portion * MOST_PLACES, (portion + 1) * MOST_PLACES),
+  const portions = Array.from({ length: Math.ceil(places.length / MOST_NAMES) }, (_, portion) =>
+    places.slice(portion * MOST_NAMES, (portion + 1) * MOST_NAMES),
   );
   const found = await Promise.all(
     portions.map((portion, number) =>

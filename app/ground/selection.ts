@@ -1,6 +1,7 @@
 import {
   type CollectionReference,
   collectionGroup,
+  documentId,
   limit,
   orderBy,
   type Query,
@@ -73,3 +74,10 @@ const narrowed = <T>(
     ...orders.map((order) => orderBy(...order)),
     ...(most ? [limit(most)] : []),
   );
+
+/** So many documents can be named in one question. */
+export const MOST_NAMES = 30;
+
+/** Those documents of a collection that have these names. */
+export const named = <T>(from: CollectionReference<T>, names: string[]): Query<T> =>
+  query(from, where(documentId(), 'in', names));

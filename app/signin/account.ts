@@ -7,7 +7,7 @@ import { completePage, drawInTurns, wholePage } from '../frame/whole-page';
 import { auth, isTechnicianAccount } from '../ground/cloud';
 import { db } from '../ground/database';
 import { keptSince } from '../ground/kept-here';
-import { followAlways } from '../ground/listeners';
+import { follow, followAlways, release } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, goOnAt, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
@@ -23,7 +23,7 @@ import { endImpersonation, impersonated } from '../shell/impersonation';
 import { requestPushNotificationPermission } from '../shell/push';
 import { assignedStores, noteTechnician, type RoleRecord, roleRecord } from '../shell/role-record';
 import { handleSystemStatus, systemAdminMessage, systemStatus } from '../shell/system-status';
-import { storeRecords } from '../stores/store-record';
+import { storesOf } from '../stores/store-record';
 import { showExitGhostButton } from '../techconsole/impersonation';
 import { openTechPanel } from '../techconsole/panel';
 import { endStart, forgetPicture, keepPicture, rememberSignIn } from './first-screen';
@@ -99,9 +99,11 @@ function openTechnicianView(account: User) {
 
 async function admit(email: string) {
   // The copy on this device may answer for a slow server, which is still to say whether it holds.
-  followAlways(roleRecord(email), (now) => !now.exists() && refuse());
-  // Nearly everybody goes on to the stores: they come along with the record that says to which.
-  const stopExpecting = followAlways(storeRecords(), () => {});
+  followAlways(roleRecord(email), (now) => {
+    if (!now.exists()) refuse();
+    // Nearly everybody goes on to their stores: they come while the server is still asked.
+    else if (!state.CURRENT_USER_LOCALS) follow(EXPECTED, storesOf(assignedStores(now.data())), () => {});
+  });
   const answer = ownRecord(email);
   await Promise.race([answer, pause(WORTH_A_WORD)]);
   const record = await whileBusy(
@@ -110,10 +112,7 @@ async function admit(email: string) {
     text('js_caricamento'),
   );
   const data = record.data();
-  if (!data) {
-    stopExpecting();
-    return refuse();
-  }
+  if (!data) return refuse();
   state.CURRENT_ROLE = data.role ?? 'utente';
   state.CURRENT_USER_LOCALS = assignedStores(data);
   state.CURRENT_USER_CHAT_GLOBAL = data.chat_globale !== false;
@@ -123,8 +122,10 @@ async function admit(email: string) {
     completePage();
     openPrivacyModal(true);
   }
-  stopExpecting();
+  release(EXPECTED);
 }
+
+const EXPECTED = 'unsubExpectedStores';
 
 /** How long the page may stay empty without a word. */
 const WORTH_A_WORD = 1000;

@@ -15,7 +15,7 @@ import { type StoreType, state } from '../ground/state';
 import { calendarDay } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { assignedStores, mayEnter, roleRecord } from '../shell/role-record';
-import { type StoreRecord, storeIcon, storeRecords } from '../stores/store-record';
+import { type StoreRecord, storeIcon, storesOf } from '../stores/store-record';
 import { followCleanedRooms } from '../workflow/cleaned-rooms-record';
 import { isPicture, keepPicture, replacePicture } from './first-screen';
 import { roomStatus } from './room-status';
@@ -77,7 +77,8 @@ export async function loadLocalesForSelection(isLookedAt = false) {
     followRooms(found?.filter(isRoom).map(({ name }) => name) ?? []);
   };
   // What is read below is heard by the same listener: nothing is read twice.
-  follow(SLOT, storeRecords(), ({ metadata }) => {
+  const offered = storesOf(state.CURRENT_USER_LOCALS ?? ['ALL']);
+  follow(SLOT, offered, ({ metadata }) => {
     if (stores !== undefined && !metadata.fromCache) openStores(DEVICE).then(showStores, console.warn);
   });
   try {
@@ -89,7 +90,7 @@ export async function loadLocalesForSelection(isLookedAt = false) {
     </p>`);
     drawInTurns();
     // Nobody has to ask a second time: the list comes with the server.
-    readSoon(storeRecords()).then(() => {
+    readSoon(offered).then(() => {
       if (isLatest()) loadLocalesForSelection();
     }, console.warn);
   }
@@ -130,13 +131,11 @@ const DEVICE: typeof SERVER = { document: getDocFromCache, documents: getDocsFro
 
 /** The stores that are open to the signed-in user; null while the company has none at all. */
 async function openStores(ask: typeof SERVER): Promise<Store[] | null> {
-  const [role, records] = await Promise.all([
-    ask.document(roleRecord(auth.currentUser?.email ?? '')),
-    ask.documents(storeRecords()),
-  ]);
-  if (records.empty && records.metadata.fromCache) throw new Error('This device remembers no store.');
-  if (records.empty) return null;
+  const role = await ask.document(roleRecord(auth.currentUser?.email ?? ''));
   const assigned = assignedStores(role.data());
+  const records = await ask.documents(storesOf(assigned));
+  if (records.empty && records.metadata.fromCache) throw new Error('This device remembers no store.');
+  if (records.empty && assigned.includes('ALL')) return null;
   return records.docs
     .map((document) => ({ name: document.id, record: document.data() }))
     .filter((store) => mayEnter(assigned, store.name));

@@ -3,11 +3,13 @@ import {
   collection,
   type DocumentReference,
   doc,
+  type Query,
   type Timestamp,
   updateDoc,
 } from 'firebase/firestore';
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
+import { MOST_NAMES, named } from '../ground/selection';
 import { type ModuleMap, perStore, type StoreType } from '../ground/state';
 import { asDeadline, asLine, asMap, asText, asTime, changesOf, settled } from '../ground/stored';
 import { changeOnServer, inPortions } from '../ground/writing';
@@ -54,6 +56,13 @@ export const storeRecords = (): CollectionReference<StoreRecord> =>
       checkOut: asDeadline,
     }),
   );
+
+/** The stores that somebody may enter. Who has a few of hundreds reads no others; who has none yet learns whether there are any. */
+export function storesOf(assigned: readonly string[]): Query<StoreRecord> {
+  const names = assigned.filter((name) => name && !name.includes('/'));
+  const areFew = names.length > 0 && names.length <= MOST_NAMES && !names.includes('ALL');
+  return areFew ? named(storeRecords(), names) : storeRecords();
+}
 
 /** Since when a store has its work to do: of what should have been done before, nothing was missed. */
 export const beganAt = ({ creato_il, azzerato_il }: StoreRecord = {}): number =>
