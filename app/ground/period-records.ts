@@ -14,7 +14,7 @@ const FOLLOWED = 300;
 
 /**
  * Shows a store's records of a period, newest first. The newest are followed live and kept on this device, for when the
- * network is gone. Where there are more, the quick client reads them all once; it also does so for whoever calls the
+ * network is gone. Where there are more, the quick client reads the rest once. It reads all for whoever calls the
  * returned function, because somebody waits.
  */
 export function followPeriod<T extends Timed>(
@@ -24,7 +24,7 @@ export function followPeriod<T extends Timed>(
   show: (records: Listed<T>[]) => void,
   failed: (error: Error) => void,
 ): () => void {
-  const wanted = { from: records, where: during(from, to) } as Selection<T>;
+  const until = (end: Date) => ({ from: records, where: during(from, end) }) as Selection<T>;
   const known = new Map<string, Listed<T>>();
   const showKnown = () => show([...known.values()].sort(newestFirst));
   const stopWith = (error: Error) => {
@@ -36,7 +36,7 @@ export function followPeriod<T extends Timed>(
 
   follow(
     slot,
-    select({ ...wanted, orderBy: [['timestamp', 'desc']], limit: FOLLOWED }),
+    select({ ...until(to), orderBy: [['timestamp', 'desc']], limit: FOLLOWED }),
     (found) => {
       // That this device remembers nothing of these days does not mean that nothing was recorded.
       isHeard ||= isAnswer(found);
@@ -48,17 +48,18 @@ export function followPeriod<T extends Timed>(
         if (type === 'removed' && doc.data().timestamp.toDate() >= oldest) known.delete(doc.id);
       }
       showKnown();
-      if (found.size === FOLLOWED) readAll();
+      // What this device remembers may have gaps. Times are finer than moments.
+      if (found.size === FOLLOWED) readRest(found.metadata.fromCache ? to : new Date(+oldest + 1));
     },
     stopWith,
   );
 
   const mine = stopOf(slot);
-  async function readAll() {
+  async function readRest(end = to) {
     if (isAllAskedFor) return;
     isAllAskedFor = true;
     try {
-      const rows = await readMany(wanted);
+      const rows = await readMany(until(end));
       if (mine !== stopOf(slot)) return;
       for (const { id, data } of rows) if (!known.has(id)) known.set(id, { ...data, id });
       // Without a network the quick client, too, has only what this device remembers.
@@ -67,7 +68,7 @@ export function followPeriod<T extends Timed>(
       if (mine === stopOf(slot)) stopWith(error as Error);
     }
   }
-  return readAll;
+  return () => readRest();
 }
 
 const newestFirst = (one: Timed, other: Timed) => other.timestamp.toMillis() - one.timestamp.toMillis();
