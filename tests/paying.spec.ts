@@ -274,3 +274,25 @@ test('A formula with another name and a new cover charge change no bill of an op
   await openTable(boss);
   await expect(sums(boss)).toContainText(/Totale Complessivo:\s*€ 27\.00/);
 });
+
+test('The till shows what a table will owe before it is sent, also where a guest has begun the same formula', async ({
+  backstage,
+  workIn,
+}) => {
+  const waiter = await workIn(['comande'], RECORDS);
+  await waiter.locator('#tab-comande').click();
+  await openTable(waiter);
+  await waiter.locator('#comanda-categorie').getByRole('button', { name: 'Sushi' }).click();
+  await tap(waiter, 'Roll');
+  await expect(sums(waiter)).toContainText('€ 27.00');
+  const roll = { id: 'Roll', nome: 'Roll', prezzo: 0, qty: 1, is_ayce_item: true, ayce_formula: 'Sushi' };
+  await backstage.write(`${STORE}/comande_attive/guest`, {
+    ...{ sala: 'Sala', tavolo: '1', stato: 'in_attesa', operatore: '📱 Cliente QR', coperti: 2 },
+    carrello: [{ ...roll, posti_formula: 1 }],
+    formula_ayce: { Sushi: { posti: 1, prezzo_unitario: 25, giri_inviati: 1, partita: 'speciale_1' } },
+  });
+  await expect(sums(waiter)).toContainText('€ 54.00');
+  await sendOrder(waiter);
+  await openTable(waiter);
+  await expect(sums(waiter)).toContainText('€ 54.00');
+});

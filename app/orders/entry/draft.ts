@@ -1,5 +1,6 @@
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { type Account, accountOf } from '../../ordering/account';
+import { FormulaIsFull, type FormulaState, withSeatsFor } from '../../ordering/formulas';
 import { counterparts } from '../../ordering/lines';
 import { isTakeaway, type Order, type OrderLine } from '../../ordering/order';
 import { withPayments } from '../../ordering/payments';
@@ -33,7 +34,9 @@ export function draft(): {
     sala: table.sala,
     coperti: order?.coperti ?? entry.COPERTI_ATTUALI,
     carrello: merged.carrello,
-    formula_ayce: isTakeaway(table) ? {} : mergedFormulas(order?.formula_ayce, getStatoAycePOS().list, []),
+    formula_ayce: isTakeaway(table)
+      ? {}
+      : mergedFormulas(order?.formula_ayce, seated(merged.carrello, order), []),
   };
   const payments = withPayments(next, perCover(order), order, merged.places);
   return {
@@ -41,6 +44,18 @@ export function draft(): {
     formulas: next.formula_ayce,
     account: accountOf({ ...next, ...payments }, perCover(order)),
   };
+}
+
+/** A guest may have begun the same formula meanwhile: each has a seat. Where they are too few, the sending says so. */
+function seated(lines: OrderLine[], order?: Order): FormulaState[] {
+  const { coperti, list } = getStatoAycePOS();
+  const covers = order && coperti === opened.coperti ? order.coperti : coperti;
+  try {
+    return withSeatsFor(lines, list, covers || 1, order);
+  } catch (error) {
+    if (error instanceof FormulaIsFull) return list;
+    throw error;
+  }
 }
 
 /** What has been changed here, in words. */
