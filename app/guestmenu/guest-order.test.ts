@@ -49,6 +49,7 @@ test('The first order of a table pays its covers, and later ones come to it', ()
   expect(dueOf(first.fields)).toBe(27.5);
   const paid = { ...first.fields, carrello: [{ ...first.fields.carrello![0]!, pagato_online: true }] };
   const later = send([line('pizza', { prezzo: 5 })], paid);
+  expect(later.added).toMatchObject([{ partita: 'cucina' }]);
   expect(later.fields.totale).toBe(32.5);
   expect(dueOf({ ...paid, ...later.fields })).toBe(5);
   expect(later.fields).not.toHaveProperty('stato');

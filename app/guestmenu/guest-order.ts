@@ -2,7 +2,7 @@ import { asList, asMap } from '../ground/stored';
 import { accountOf } from '../ordering/account';
 import { type FormulaState, formulasAt, isDrinkOf, isFoodOf, withSeatsFor } from '../ordering/formulas';
 import { counterparts, portionsOf } from '../ordering/lines';
-import type { Category } from '../ordering/menu';
+import { atStation, type Category } from '../ordering/menu';
 import { courseOf, nextFreeCourse, type Order, type OrderLine, orderFrom } from '../ordering/order';
 import { inOpenCourse, mergedFormulas } from '../ordering/sending';
 
@@ -49,7 +49,7 @@ export function guestOrder(
     if (!order) return line;
     return courseOf(line) === 1 ? { ...line, uscita: next } : inOpenCourse(line, menu, order);
   };
-  const moved = cart.map(inItsCourse);
+  const moved = cart.map((line) => atStation(inItsCourse(line), menu));
   const formulas = formulasAt({
     menu,
     order,

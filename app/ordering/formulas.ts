@@ -107,8 +107,10 @@ function keepWithin(covers: number, formula: FormulaState, formulas: FormulaStat
   formula.postiEffettivi = Math.min(formula.postiEffettivi, mostSeats(formula, formulas, covers, sold));
 }
 
+/** The formula may be made at another station by now: what was sent before is collected where it was sent to. */
 const isDelivered = (line: OrderLine, station: string, { uscite_consegnate }: Order) =>
-  line.stato_kds === 'consegnato' || Boolean(uscite_consegnate[station]?.includes(courseOf(line)));
+  line.stato_kds === 'consegnato' ||
+  Boolean(uscite_consegnate[line.partita || line.ayce_partita || station]?.includes(courseOf(line)));
 
 const seatsOf = (formulas: FormulaState[]) =>
   formulas.reduce((sum, { postiEffettivi }) => sum + postiEffettivi, 0);

@@ -120,18 +120,28 @@ export const isSoldOut = (dish: Dish) => dish.esaurito === true || stockOf(dish)
 export const dishOf = (menu: Category[], id: string) =>
   menu.flatMap(({ prodotti }) => prodotti).find(({ id_catalogo }) => id_catalogo === id);
 
-type FormulaPart = Pick<OrderLine, 'is_ayce_drink_inclusa' | 'ayce_partita' | 'ayce_formula'> & {
+type Ordered = Pick<OrderLine, 'is_ayce_drink_inclusa' | 'ayce_partita' | 'ayce_formula' | 'partita'> & {
   tipo_ayce?: string;
 };
 
-/** The station that makes a dish. A line of a formula says more than the dish alone, which may stand elsewhere too. */
-export function stationOf(menu: Category[], id: string, line?: FormulaPart): string {
+/**
+ * The station that makes a dish. What has been sent stays with the station that got it, whatever becomes of the menu since; a
+ * line of a formula says more than the dish alone, which may stand elsewhere too.
+ */
+export function stationOf(menu: Category[], id: string, line?: Ordered): string {
   if (line?.is_ayce_drink_inclusa || line?.tipo_ayce === 'bibita') return 'bar';
-  if (line?.ayce_partita) return line.ayce_partita;
+  const sentTo = line?.partita || line?.ayce_partita;
+  if (sentTo) return sentTo;
   const formula = line?.ayce_formula && menu.find((category) => isCalled(category, line.ayce_formula));
   if (formula) return formula.partita;
   return stationsOf(menu).get(id) ?? 'cucina';
 }
+
+/** A line as it is sent, with its station. */
+export const atStation = (line: OrderLine, menu: Category[]): OrderLine => ({
+  ...line,
+  partita: stationOf(menu, line.id, line),
+});
 
 const known = new WeakMap<Category[], Map<string, string>>();
 

@@ -40,6 +40,8 @@ export interface OrderLine {
   variazioniMap?: Record<string, 'senza'>;
   extra_aggiunti?: Extra[];
   uscita?: number;
+  /** The station that it was sent to. Older lines have none: theirs is that of the menu. */
+  partita?: string;
   is_ayce_item?: boolean;
   is_ayce_drink_inclusa?: boolean;
   ayce_partita?: string | null;
@@ -216,6 +218,7 @@ function lineFrom(stored: object): OrderLine {
     variazioniMap: asMap,
     extra_aggiunti: extrasFrom,
     uscita: asCount,
+    partita: asKey,
     ayce_partita: asKey,
     ayce_formula: asKey,
     posti_formula: asCount,

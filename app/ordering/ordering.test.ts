@@ -99,6 +99,8 @@ test('Each dish goes to its station', () => {
     ['pizza', { ayce_formula: 'Sushi' }, 'speciale_1'],
     ['pizza', { is_ayce_drink_inclusa: true, ayce_partita: 'speciale_1' }, 'bar'],
     ['gone', undefined, 'cucina'],
+    ['gone', { partita: 'pizzeria' }, 'pizzeria'],
+    ['pane', { partita: 'bar' }, 'bar'],
   ];
   for (const [id, of, station] of cases) expect(stationOf(MENU, id, of), id).toBe(station);
 });

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { accountOf } from './account';
 import { byNames, formulasAt } from './formulas';
-import { menuFrom } from './menu';
+import { menuFrom, stationOf } from './menu';
 import { type Order, type OrderLine, orderFrom } from './order';
-import { mergedLines, type Sending, sent, slipsOf } from './sending';
+import { inTheKitchen, mergedLines, type Sending, sent, slipsOf } from './sending';
 
 const MENU = menuFrom([
   { nome: 'Piatti', partita: 'cucina', prodotti: [{ id_catalogo: 'pasta' }, { id_catalogo: 'pesce' }] },
@@ -186,6 +186,21 @@ test('A new order calls its lowest course, and a table may be opened without dis
     ultima_chiamata: 'uscita_1',
     chiamate_uscite: { 1: 0 },
   });
+});
+
+test('What is finished is not called again, and what is not stays where it was sent, when the menu changes', () => {
+  const bread = { nome: 'Forno', partita: 'pizzeria', prodotti: [{ id_catalogo: 'pizza' }] };
+  const menu = menuFrom([bread]);
+  const order = orderFrom(sent(sending({ carrello: lines('2 pizza, 1 pizza/2') }), menu, 5).order);
+  const finished = { ...order, uscite_smarcate: { pizzeria: [1] } };
+  for (const changed of [
+    [],
+    [{ ...bread, partita: 'griglia' }],
+    [{ nome: 'Pranzo', partita: 'cucina', prodotti: bread.prodotti }, bread],
+  ]) {
+    expect(written(inTheKitchen(finished, menuFrom(changed)))).toBe('1 pizza/2');
+    expect(stationOf(menuFrom(changed), 'pizza', order.carrello[0])).toBe('pizzeria');
+  }
 });
 
 test('A later sending changes neither the first call nor the covers that a colleague has set', () => {

@@ -2,7 +2,7 @@ import { accountOf, exact } from './account';
 import { withPortion } from './cart';
 import { asAtTable, type FormulaState, withSeatsFor } from './formulas';
 import { counterparts, isSameLine, portionsOf, withoutMarks } from './lines';
-import { type Category, NO_STATION, stationOf } from './menu';
+import { atStation, type Category, NO_STATION, stationOf } from './menu';
 import {
   type CourseMap,
   courseOf,
@@ -166,11 +166,8 @@ export function mergedLines(
     const more = line.qty - (known?.qty ?? 0);
     if (known && more < 0) lower(known, -more);
     if (more <= 0) continue;
-    const portions = inOpenCourse(
-      { ...(known ? withoutMarks(line) : toBeMade(line)), qty: more },
-      menu,
-      stored,
-    );
+    const sold = { ...(known ? withoutMarks(line) : toBeMade(line)), qty: more };
+    const portions = inOpenCourse(atStation(sold, menu), menu, stored);
     const there = known && now.get(known);
     added.push(portions);
     if (courseOf(portions) !== courseOf(line)) moved.push(portions);
