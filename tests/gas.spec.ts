@@ -125,6 +125,11 @@ test('a served store draws from its warehouse, where the last cylinder goes to o
   await expect(anna.locator('#gas-load-form')).toBeHidden();
   await anna.getByRole('button', { name: 'Rifornimento' }).click();
   await reply(anna, 'L. 9');
+  await reply(anna, '1.080');
+  await expect(told(anna)).toContainText('si può leggere in due modi');
+  await answer(anna);
+  await anna.getByRole('button', { name: 'Rifornimento' }).click();
+  await reply(anna, 'L. 9');
   await reply(anna, '80');
   await expect(told(anna)).toContainText('100 Kg');
   // On a slow line the screen says that it is at work: nobody enters the same refill twice.
@@ -170,7 +175,11 @@ test('a served store draws from its warehouse, where the last cylinder goes to o
     .click();
   await reply(boss, 'Errore');
   await expect(boss.locator('#gas-history')).toContainText('REGISTRAZIONE ANNULLATA');
-  expect((await backstage.read(stock))![GAS]).toMatchObject({ pieni: [{ lotto: 'A' }], vuoti_list: [] });
+  expect((await backstage.read(stock))![GAS]).toMatchObject({
+    // Its supplier takes rent from that day on.
+    pieni: [{ lotto: 'A', data_consegna: DELIVERED }],
+    vuoti_list: [],
+  });
 });
 
 test('used oil goes from the fryer into the drum, and with its form to the firm', async ({
@@ -195,6 +204,10 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   const settings = boss.locator('#loc-config-olio-card');
   await settings.locator('summary').click();
   await settings.locator('#olio-fusto-nome').fill('Fusto n.1');
+  await settings.locator('#olio-fusto-max').fill('1.000');
+  await settings.locator('#btn-add-olio-fusto').click();
+  await expect(told(boss)).toContainText('si può leggere in due modi');
+  await answer(boss);
   await settings.locator('#olio-fusto-max').fill('100');
   await settings.locator('#btn-add-olio-fusto').click();
   await settings.getByPlaceholder('Es. Recupero').fill('Oli Srl');

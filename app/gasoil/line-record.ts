@@ -31,7 +31,7 @@ import {
 } from './stock-record';
 
 /** What was done to the gases of a store: a cylinder was replaced, a tank filled, or its gauge read. */
-export interface LineOperation extends Omit<Cylinder, 'data_consegna'> {
+export interface LineOperation extends Cylinder {
   tipo_gas: string;
   /** The dispensing point, or the tank. */
   impianto: string;
@@ -59,6 +59,7 @@ const operationsOf = (store: string): CollectionReference<LineOperation> =>
         lotto: asLine,
         scadenza: asLine,
         matricola: asLine,
+        data_consegna: asMoment,
         quantita_kg: asNumber,
         consumo_rilevato: asNumber,
         nota_cancellazione: asStory,
@@ -120,6 +121,7 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
         lotto,
         scadenza,
         matricola,
+        data_consegna,
         is_bulk: false,
         impianto: point,
         operatore,
@@ -199,10 +201,11 @@ function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
     lotto = 'N/D',
     scadenza = null,
     matricola = null,
+    data_consegna = null,
     ha_generato_vuoto,
   } = operation;
   if (is_bulk) return { ...entry, current_kg: Math.max(0, levelOf(entry) - Math.trunc(quantita_kg)) };
-  const cylinder = { lotto, scadenza, matricola };
+  const cylinder = { lotto, scadenza, matricola, data_consegna };
   const full = withFull(entry, [cylinder]);
   return ha_generato_vuoto ? withoutEmptyOf(full, cylinder, operation.timestamp) : full;
 }

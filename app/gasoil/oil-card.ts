@@ -1,10 +1,10 @@
 import { html, render } from 'lit-html';
-import { typedNumber } from '../ground/numbers';
+import { typedBulk } from '../ground/numbers';
 import { element, emptyFields, field } from '../ground/page';
 import { openStore, perStore } from '../ground/state';
 import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { richText, spokenLabel, text } from '../shell/dictionary';
-import { isMistyped } from '../shell/mistyped';
+import { isMistypedBulk } from '../shell/mistyped';
 import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { manageNames } from './name-list';
@@ -87,8 +87,8 @@ const row = ([name, drum]: [string, Drum]) => html`
 export async function addOlioFustoAdmin() {
   const store = openStore();
   const name = field('olio-fusto-nome').value.trim();
-  if (isMistyped('olio-fusto-max')) return;
-  const capacity = Math.trunc(typedNumber(field('olio-fusto-max').value) ?? 0);
+  if (isMistypedBulk('olio-fusto-max')) return;
+  const capacity = Math.trunc(typedBulk(field('olio-fusto-max').value) ?? 0);
   const refuse = (why: 'js_olio_err_nome_fusto' | 'js_olio_err_capienza' | 'js_olio_err_fusto_esiste') =>
     showCustomAlert(text(why), text('js_attenzione'), '⚠️');
   if (!name) return refuse('js_olio_err_nome_fusto');

@@ -1,11 +1,11 @@
 import { html, render } from 'lit-html';
-import { typedNumber } from '../ground/numbers';
+import { typedBulk } from '../ground/numbers';
 import { element, emptyFields, field, refill } from '../ground/page';
 import { openStore, perStore, stay } from '../ground/state';
 import { isUnknown } from '../ground/stored';
 import { showCustomAlert, showFailure, showPassingAlert } from '../shell/dialogs';
 import { label, richText, text } from '../shell/dictionary';
-import { isMistyped } from '../shell/mistyped';
+import { isMistypedBulk } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { gauge } from './gauge';
 import { followNames } from './name-list-record';
@@ -144,11 +144,11 @@ function tank([name, drum]: [string, Drum]) {
 }
 
 /** Litres as they were typed; 0 where there are none. */
-const typedLitres = (id: string) => typedNumber(field(id).value) ?? 0;
+const typedLitres = (id: string) => typedBulk(field(id).value) ?? 0;
 
 /** Records that a fryer was emptied into a drum. */
 export async function saveOlioTravaso() {
-  if (isMistyped('olio-litri')) return;
+  if (isMistypedBulk('olio-litri')) return;
   const store = openStore();
   const transfer = {
     fryer: field('olio-frig').value,
@@ -184,7 +184,7 @@ export function updateRitiroMaxLitri() {
 
 /** Records that a firm has collected oil, with the number of the form that travels with it. */
 export async function saveOlioRitiro() {
-  if (isMistyped('olio-ritiro-litri')) return;
+  if (isMistypedBulk('olio-ritiro-litri')) return;
   const store = openStore();
   const pickUp = {
     drum: field('olio-ritiro-fusto').value,

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { typedNumber } from '../ground/numbers';
+import { typedBulk } from '../ground/numbers';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showNumberPrompt } from '../shell/dialogs';
 import { filledText, richText, text } from '../shell/dictionary';
 import { tellMistyped } from '../shell/mistyped';
@@ -32,7 +32,7 @@ export async function openGasAnagraficaModal() {
 async function newTank(name: string): Promise<StockEntry | undefined> {
   const question = richText('js_gas_prompt_max_kg', [name]);
   const typed = await showNumberPrompt(question, text('js_gas_es_200'), text('js_gas_capacita'));
-  const most = typedNumber(typed ?? '');
+  const most = typedBulk(typed ?? '');
   if (typed?.trim() && most === null) return void (await tellMistyped(typed));
   return { is_bulk: true, max_kg: capacityOf({ max_kg: most ?? 0 }), current_kg: 0 };
 }

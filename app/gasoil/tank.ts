@@ -1,17 +1,22 @@
 import { html } from 'lit-html';
-import { typedNumber } from '../ground/numbers';
+import { typedBulk, typedNumber } from '../ground/numbers';
 import { isUnknown, Unreadable } from '../ground/stored';
 import { showCustomAlert, showCustomPrompt, showFailure, showNumberPrompt } from '../shell/dialogs';
 import { filledText, richText, text } from '../shell/dictionary';
+import { tellMistyped } from '../shell/mistyped';
 import { gasStore, LOCAL_GAS_STOCK } from './gas-store';
 import { readGauge, refillTank } from './line-record';
 import { saveAsked } from './save-asked';
 import { capacityOf, levelOf, roomIn } from './stock';
 
 /** A whole number of kilograms, as far as one was typed. */
-const kilograms = (typed: string) => Math.trunc(typedNumber(typed) ?? Number.NaN);
+const kilograms = (typed: string) => Math.trunc(typedBulk(typed) ?? Number.NaN);
 
-const showInvalid = () => showCustomAlert(text('js_gas_err_num_valido'), text('js_errore'));
+/** Whoever has typed "1.250" hears why it is not taken. */
+const showInvalid = (typed: string) =>
+  typedNumber(typed) !== null && typedBulk(typed) === null
+    ? tellMistyped(typed)
+    : showCustomAlert(text('js_gas_err_num_valido'), text('js_errore'));
 
 /** Records what a supplier has filled into a tank. */
 export async function rifornimentoBulk(tank: string) {
@@ -33,7 +38,7 @@ export async function rifornimentoBulk(tank: string) {
   );
   if (!typed) return;
   let kg = kilograms(typed);
-  if (!(kg > 0)) return showInvalid();
+  if (!(kg > 0)) return showInvalid(typed);
   if (kg > room) {
     await showCustomAlert(richText('js_gas_err_capienza', { max: capacityOf(entry) }), text('js_attenzione'));
     kg = room;
@@ -58,7 +63,7 @@ export async function scaricaBulk(tank: string) {
   const typed = await showNumberPrompt(question, text('js_gas_es_80'), text('js_gas_lettura_mano'));
   if (!typed) return;
   const shown = kilograms(typed);
-  if (!(shown >= 0)) return showInvalid();
+  if (!(shown >= 0)) return showInvalid(typed);
   if (await saveAsked({ write: () => readGauge(store.name, tank, shown) }))
     await showCustomAlert(text('js_gas_liv_aggiornato'), text('js_gas_agg_lettura'));
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { exactNumber, typedCost, typedNumber, typedPrice } from './numbers';
+import { exactNumber, typedBulk, typedCost, typedNumber, typedPrice } from './numbers';
 
 test.each([
   ['7,9', 7.9],
@@ -40,6 +40,18 @@ test.each([
   ['500 g', null],
 ])('%j has a unit, and is the number %s', (typed, number) => {
   expect(typedNumber(typed)).toBe(number);
+});
+
+test.each([
+  ['80', 80],
+  ['97,4 l', 97.4],
+  ['100.25', 100.25],
+  ['1.250 kg', null],
+  ['1,250', null],
+  ['1.250,5 kg', 1250.5],
+  ['€ 5', null],
+])('a tank or a drum holds %j: %s', (typed, amount) => {
+  expect(typedBulk(typed)).toBe(amount);
 });
 
 test.each([

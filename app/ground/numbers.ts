@@ -25,21 +25,25 @@ export function typedWhole(typed: string): number | null {
 }
 
 /** What something costs: "€ 1.250,00". "1.250" may be either: it is none, and whoever typed it is asked. */
-export const typedPrice = (typed: string): number | null =>
-  amount(typed, (figures) => (/^\d*[.,]\d{3}$/.test(figures) ? null : decimal(figures)));
+export const typedPrice = (typed: string): number | null => grouped(typed.replace(CURRENCY, ' '), clear);
+
+/** What a tank or a drum holds, in kilograms or litres: there "1.250" may be either as well. */
+export const typedBulk = (typed: string): number | null => grouped(typed.trim().replace(UNIT, ''), clear);
 
 /** What a kilogram or a piece costs the company, down to a thousandth: "1.250" is 1.25. */
-export const typedCost = (typed: string): number | null => amount(typed, decimal);
+export const typedCost = (typed: string): number | null => grouped(typed.replace(CURRENCY, ' '), decimal);
 
 const CURRENCY = /€|\beuro?\b/i;
 /** Thousands are set apart by the other sign than the decimals, or more than once. */
 const GROUPED = /^\d{1,3}(?:([.,])\d{3})(?:(?:\1\d{3})*(?!\1)[.,]\d{0,2}|(?:\1\d{3})+)$/;
 
-const amount = (typed: string, single: (figures: string) => number | null) =>
-  signed(typed.replace(CURRENCY, ' '), (figures) => {
+const grouped = (typed: string, single: (figures: string) => number | null) =>
+  signed(typed, (figures) => {
     const [isGrouped, separator] = GROUPED.exec(figures) ?? [];
     return isGrouped ? decimal(figures.replaceAll(separator!, '')) : single(figures);
   });
+
+const clear = (figures: string) => (/^\d*[.,]\d{3}$/.test(figures) ? null : decimal(figures));
 
 const decimal = (figures: string) => (DECIMAL.test(figures) ? Number(figures.replace(',', '.')) : null);
 

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { typedCount, typedNumber, typedPrice } from '../ground/numbers';
+import { typedBulk, typedCount, typedNumber, typedPrice } from '../ground/numbers';
 import { field } from '../ground/page';
 import { showCustomAlert } from './dialogs';
 import { spoken, text } from './dictionary';
@@ -12,6 +12,9 @@ export const isMistyped = (...ids: (string | HTMLInputElement)[]): boolean => is
 
 /** The same of prices: one that may be two things is asked again, not guessed. */
 export const isMistypedPrice = (...ids: string[]): boolean => isOdd(ids, typedPrice);
+
+/** The same of what a tank or a drum holds. */
+export const isMistypedBulk = (...ids: string[]): boolean => isOdd(ids, typedBulk);
 
 /** The same of whole numbers: "1,2" are not 12 pieces. */
 export const isMistypedCount = (...ids: (string | HTMLInputElement)[]): boolean => isOdd(ids, typedCount);
