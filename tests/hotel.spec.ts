@@ -108,7 +108,16 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   for (const page of [desk, boss]) await page.clock.setFixedTime(at(26, 9));
   await desk.getByRole('button', { name: 'STATO CAMERE' }).click();
   await expect(status(desk)).toContainText('IN PARTENZA');
-  await desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' }).click();
+  // What the maid finds while the guest stands at the desk is asked for too.
+  const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
+  await checkOut.click();
+  await expect(told(desk)).toContainText(/Acqua.*x 1/s);
+  await backstage.write(ROOM, { minibar_consumo_attuale: { Acqua: { qty: 3 } } });
+  await answer(desk, 'Conferma');
+  await expect(told(desk)).toContainText('Il conto Minibar è cambiato');
+  await answer(desk);
+  await checkOut.click();
+  await expect(told(desk)).toContainText(/Acqua.*x 3/s);
   await answer(desk, 'Conferma');
   await expect(status(desk)).toHaveText('🟠 LIBERA / DA PULIRE');
   const left = await backstage.read(ROOM);

@@ -6,7 +6,14 @@ import { changesOf } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { checklistsOf } from '../../workflow/checklist-record';
-import { type RoomRecord, readRoom, roomRecord } from '../../workflow/minibar/minibar-record';
+import type { Bill } from '../../workflow/minibar/minibar';
+import {
+  billOf,
+  isSameBill,
+  type RoomRecord,
+  readRoom,
+  roomRecord,
+} from '../../workflow/minibar/minibar-record';
 import { tellsOfCleaning } from '../../workflow/room-state';
 
 /** How a room is booked; texts are empty where nothing is. */
@@ -39,6 +46,9 @@ export class ChangedMeanwhile extends Error {
   }
 }
 
+/** The guest has taken more from the minibar than whoever lets him go has seen: nobody would ask him for it. */
+export class BillHasChanged extends Error {}
+
 const isSame = (one: RoomBooking, other: RoomBooking) => !Object.keys(changesOf(one, other)).length;
 
 /** What was asked for in a room and has got no answer yet. */
@@ -67,6 +77,7 @@ async function change(
   seen: RoomBooking,
   booking: RoomBooking,
   fields: (booking: RoomBooking) => UpdateData<BookedRoom>,
+  bill?: Bill,
 ) {
   const earlier = wanted.get(room);
   wanted.set(room, booking);
@@ -79,6 +90,7 @@ async function change(
         for (const known of [wanted, changed]) known.delete(room);
         throw new ChangedMeanwhile(earlier !== undefined && isSame(now, earlier));
       }
+      if (bill && !isSameBill(bill, billOf(stored))) throw new BillHasChanged();
       transaction.update(record, { ...fields(booking), updatedAt: +storeNow() });
       return stored?.updatedAt;
     },
@@ -103,15 +115,24 @@ const nobody = () => ({
   isCheckedIn: deleteField(),
 });
 
-/** Ends a stay: the next guest begins with an empty bill. What is still found in the room is this one's. */
-export const checkOut = (room: string, seen: RoomBooking) =>
-  change(room, seen, NOBODY, () => ({
-    ...nobody(),
-    minibar_consumo_attuale: deleteField(),
-    minibar_ospiti_partiti: deleteField(),
-    ultimo_ospite: seen.guest,
-    partito_il: +storeNow(),
-  }));
+/**
+ * Ends a stay, and with it the bill that somebody has seen: the next guest begins with an empty one. What is still found in the
+ * room is this one's.
+ */
+export const checkOut = (room: string, seen: RoomBooking, bill: Bill) =>
+  change(
+    room,
+    seen,
+    NOBODY,
+    () => ({
+      ...nobody(),
+      minibar_consumo_attuale: deleteField(),
+      minibar_ospiti_partiti: deleteField(),
+      ultimo_ospite: seen.guest,
+      partito_il: +storeNow(),
+    }),
+    bill,
+  );
 
 /** Cancels a booking. What has been taken from the minibar is still owed. */
 export const cancelBooking = (room: string, seen: RoomBooking) => change(room, seen, NOBODY, nobody);

@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { latestOnly } from '../../ground/latest';
 import { operations } from '../../ground/operations';
@@ -9,7 +9,10 @@ import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
 import { locked } from '../../shell/locked';
 import { save } from '../../shell/saving';
 import { fromNowOn } from '../../shell/unsaved';
+import { charges } from '../../workflow/minibar/minibar-account';
+import { billOf, readRoom } from '../../workflow/minibar/minibar-record';
 import {
+  BillHasChanged,
   ChangedMeanwhile,
   cancelBooking,
   checkOut,
@@ -85,9 +88,17 @@ async function saveTyped(room: string, button: string, arrives: boolean, done: T
   await change(room, button, (seen) => saveBooking(room, seen, booking), done, icon);
 }
 
+/** Lets a guest go. What he owes for the minibar is shown once more: with the stay its bill is gone. */
 export async function forceCheckOut(room: string) {
-  if (await showCustomConfirm(richText('js_conf_check_out'), text('js_check_out_titolo'), '🧹'))
-    await change(room, 'btn-room-next', (seen) => checkOut(room, seen), 'js_check_out_ok', '🧹');
+  const record = await readRoom(room).catch((error) => void tellFailure(room, error, () => {}));
+  if (!record) return;
+  const bill = billOf(record);
+  const owed = Object.keys(bill).length
+    ? html`<div class="minibar-account"><b>${spoken('Conto Minibar:', 'Minibar bill:')}</b> ${charges(bill)}</div>`
+    : nothing;
+  const question = html`${richText('js_conf_check_out')} ${owed}`;
+  if (await showCustomConfirm(question, text('js_check_out_titolo'), '🧹'))
+    await change(room, 'btn-room-next', (seen) => checkOut(room, seen, bill), 'js_check_out_ok', '🧹');
 }
 
 export async function clearRoomBooking(room: string) {
@@ -130,6 +141,15 @@ async function showNews(room: string, isTypedOn: ReturnType<typeof fromNowOn>) {
 
 async function tellFailure(room: string, error: Error, news: () => void) {
   const about = (title: string) => (openStore() === room ? title : `${title} - ${room}`);
+  if (error instanceof BillHasChanged)
+    return showCustomAlert(
+      spoken(
+        html`Il conto Minibar è cambiato proprio ora. <b>Il Check-Out non è stato fatto</b>: ripetilo, e vedi il conto nuovo.`,
+        html`The minibar bill has changed just now. <b>The guest is not checked out</b>: do it again to see the new bill.`,
+      ),
+      about('Reception'),
+      '🍹',
+    );
   if (!(error instanceof ChangedMeanwhile))
     return showFailure(text('js_errore'), error, about(text('js_errore')), '❌');
   news();

@@ -70,7 +70,7 @@ const totalOf = (bill: Bill) =>
     ...(Object.values(bill).some(({ unread }) => unread !== undefined) && { unread: '?' }),
   });
 
-const charges = (bill: Bill) =>
+export const charges = (bill: Bill) =>
   Object.keys(bill).length
     ? html`
         <table>

@@ -54,6 +54,15 @@ function chargeFrom(stored: unknown): Charge {
 export const quantityOf = ({ qty, unread }: Charge) =>
   unread === undefined ? qty : qty ? `${unread} + ${qty}` : unread;
 
+/** Whether somebody who has seen one bill knows what the other charges. */
+export const isSameBill = (one: Bill, other: Bill) =>
+  [...new Set([...Object.keys(one), ...Object.keys(other)])].every(
+    (name) =>
+      Object.hasOwn(one, name) &&
+      Object.hasOwn(other, name) &&
+      quantityOf(one[name]!) === quantityOf(other[name]!),
+  );
+
 const storedCharges = (bill: Bill, before: Bill, stored: Record<string, unknown> = {}) =>
   Object.fromEntries(
     Object.entries(bill).map(([name, charge]) => [
