@@ -1,5 +1,6 @@
 import { companyDay } from '../ground/clock';
 import { perStore } from '../ground/state';
+import { doneAt } from '../register/register-record';
 import type { StoredChecklist } from './checklist-record';
 import { phaseOfRecord } from './phases';
 
@@ -17,6 +18,15 @@ export function recordsOf(day: string): StoredChecklist[] {
   const departure = ofDay.find(({ fase }) => fase === 'INIZIO_CORSA')?.timestamp.toMillis() ?? 0;
   return ofDay.filter(({ fase, timestamp }) => fase !== 'FINE_CORSA' || timestamp.toMillis() >= departure);
 }
+
+/** When the last trip of a vehicle ended, in epoch milliseconds, or 0: what was read on it tells nothing of the next one. */
+export const lastTripEnded = () =>
+  Math.max(
+    0,
+    ...[...recentRecords.value.values()]
+      .filter(({ fase }) => fase === 'FINE_CORSA')
+      .map(({ timestamp, firmato_il }) => doneAt({ timestamp: timestamp.toMillis(), firmato_il })),
+  );
 
 /** How a phase of a day ended, if it did. Where there are two records, a signature counts. */
 export function endingOf(phase: string, day: string): 'signed' | 'lost' | undefined {

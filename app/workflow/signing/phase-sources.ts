@@ -15,6 +15,7 @@ import {
   type ProductChecks,
   productConfigLoaded,
 } from '../product-checks-record';
+import { lastTripEnded } from '../recent-records';
 import { CONFIG_FASI, isRead } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
 import type { Opening, PhaseSources } from './open-phase';
@@ -81,7 +82,8 @@ export async function isConfigured(phase: string): Promise<boolean> {
 export async function sourcesOf({ store, phase, since, day }: Opening): Promise<PhaseSources> {
   const isRoom = state.CURRENT_LOCALE_TYPE === 'rooms';
   const checks = CONFIG_CHECKLISTS.value[phase] ?? [];
-  const from = readingsCountFrom(phase, CONFIG_FASI.value, day, since);
+  const ofPhase = readingsCountFrom(phase, CONFIG_FASI.value, day, since);
+  const from = new Date(Math.max(+ofPhase, lastTripEnded()));
   const counting = select({ from: readingsOf(store), where: [['timestamp', '>=', from]] });
   const [readings, room] = await Promise.all([
     readKnown(counting),
