@@ -276,7 +276,7 @@ test('at night the head office sees who is still at work, and in the morning wha
       backstage.write(`anagrafica_locali/${store}`, { type }),
       backstage.write(`anagrafica_locali/${store}/config/turni`, turni),
       backstage.write(`registri_haccp/${store}`, {
-        ...{ type: 'temperature', locale: store, macchinario: 'Frigo', esito: '✅ CONFORME' },
+        ...{ type: 'temperature', locale: store, macchinario: 'Frigo', esito: '⚠️ FUORI RANGE' },
         timestamp: +new Date('2026-03-24T21:00'),
       }),
     ]);
@@ -284,14 +284,17 @@ test('at night the head office sees who is still at work, and in the morning wha
   await open('Camera', 'rooms', { APERTURA: off, HK_PARTENZA: off, HK_FERMATA: { start: 9, end: 23 } });
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const page = await visit('manager', { at: '2026-03-25T00:30' });
+  await expect(page.locator('#badge-welcome-temp')).toHaveText('2');
   await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
   await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Rit.');
   await expect(page.locator('#park-kpi-active')).toHaveText('1 / 1');
+  await expect(page.locator('#park-kpi-alarms')).toHaveText('2');
 
   await page.clock.setFixedTime('2026-03-25T08:00');
   await page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Perse');
   await expect(page.locator('#park-kpi-active')).toHaveText('0 / 1');
+  await expect(page.locator('#park-kpi-alarms')).toHaveText('0');
   await expect
     .poll(async () => (await backstage.list('registri_haccp')).filter(({ is_lost }) => is_lost))
     .toMatchObject([{ locale: 'Camera', fase: 'HK_FERMATA', data_str: '2026-03-24' }]);

@@ -1,7 +1,7 @@
-import { companyDay, companyHour, dayAfter, storeNow } from '../ground/clock';
+import { companyDay, companyHour, dayAfter, serverNow, storeNow } from '../ground/clock';
 import { type StoreType, state } from '../ground/state';
 import { dailyHours, deadlineOf, END_OF_NIGHT, entryOf, hoursIn, hoursOf } from './phases';
-import { CONFIG_FASI, type Schedule } from './schedule-record';
+import { CONFIG_FASI, DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
 
 /*
  * To which day does this moment belong? Where people work into the night, their day ends after midnight: what they record
@@ -32,6 +32,16 @@ export function workingDay(moment: Date | number = storeNow(), workplace = here(
  */
 export const sellingDay = (moment: Date | number = storeNow()) =>
   workingDay(moment, { ...here(), type: 'fisso' });
+
+/**
+ * The midnight and the morning at which the day began that the head office looks at. Evenings end after midnight: what went
+ * wrong in them is not over at twelve.
+ */
+export function companyAtWork() {
+  const usual = { type: 'fisso', schedule: DEFAULT_SCHEDULE } as const;
+  const day = workingDay(serverNow(), usual);
+  return { midnight: companyHour(day, 0), morning: workingHours(day, usual)[0] };
+}
 
 /** The first and the last millisecond of a working day. */
 export const workingHours = (day: string, workplace = here()): [from: Date, to: Date] => [

@@ -1,6 +1,5 @@
 import { html } from 'lit-html';
 import { groupFigures, loadSaMcsDashboard } from '../../cleaning/group-figures';
-import { companyHour, serverNow } from '../../ground/clock';
 import { latestOnly } from '../../ground/latest';
 import { operations } from '../../ground/operations';
 import { write } from '../../ground/page';
@@ -13,8 +12,8 @@ import { startOfDay } from '../../shell/dates';
 import { label, spokenLabel, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { startTicketListener } from '../../tickets/badge';
-import { DEFAULT_SCHEDULE, readAllSchedules } from '../../workflow/schedule-record';
-import { keepsCalendarDay, workingDay, workingHours } from '../../workflow/working-day';
+import { readAllSchedules } from '../../workflow/schedule-record';
+import { companyAtWork, keepsCalendarDay } from '../../workflow/working-day';
 import { type GroupRecord, readGroupSince } from '../register/group-record';
 import type { Company } from './company';
 import { figure } from './figure';
@@ -79,11 +78,8 @@ export async function loadParkDashboard() {
 async function refresh(isWanted: () => boolean) {
   if (!isWanted()) return;
   const midnight = startOfDay();
-  const usual = { type: 'fisso', schedule: DEFAULT_SCHEDULE } as const;
-  const day = workingDay(serverNow(), usual);
-  const night = companyHour(day, 0);
-  const [morning] = workingHours(day, usual);
-  const recorded = readGroupSince(night, 'control room');
+  const { midnight: began, morning } = companyAtWork();
+  const recorded = readGroupSince(began, 'control room');
   const known = readWatched('stores', { from: storeRecords() }).then((rows) => {
     const stores = rows.map(({ id, data }) => ({ ...data, id }));
     const names = stores.map(({ id }) => id);
@@ -96,7 +92,6 @@ async function refresh(isWanted: () => boolean) {
   });
   const [{ stores, equipment, schedules }, recent] = await Promise.all([known, recorded]);
   if (!isWanted()) return;
-  const today = recent.filter(({ timestamp }) => timestamp >= midnight.getTime());
   // A pizzeria is still open after midnight.
   const types = new Map(stores.map(({ id, type }) => [id, type]));
   const atWork = recent.filter(
@@ -104,12 +99,12 @@ async function refresh(isWanted: () => boolean) {
   );
   const { pools: _, ...ofStores } = unitsOf({ stores, today: atWork, equipment: new Map() });
   showUnits(ofStores);
-  write('park-kpi-merci', String(today.filter(isDelivery).length));
+  write('park-kpi-merci', String(recent.filter(isDelivery).length));
 
   // Each part stands for itself: one that fails leaves the others, and keeps what it showed before.
   startTicketListener('GLOBAL');
   const parts = [
-    showEquipment(stores, today, atWork, equipment, isWanted),
+    showEquipment(stores, recent, atWork, equipment, isWanted),
     loadPhases({ stores, recent }, schedules, isWanted),
     loadDashboardScarti(),
     loadSaMcsDashboard(),
@@ -129,7 +124,7 @@ function later<T>(answer: Promise<T>) {
 
 async function showEquipment(
   stores: Company['stores'],
-  today: GroupRecord[],
+  recent: GroupRecord[],
   atWork: GroupRecord[],
   expected: Promise<Company['equipment']>,
   isWanted: () => boolean,
@@ -137,7 +132,7 @@ async function showEquipment(
   const equipment = await expected;
   if (!isWanted()) return;
   showUnits(unitsOf({ stores, today: atWork, equipment }));
-  showMachines(machinesOf(today, equipment));
+  showMachines(machinesOf(recent, equipment));
 }
 
 const tellLog = (error: unknown) => console.warn('Errore caricamento dashboard:', error);

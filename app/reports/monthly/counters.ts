@@ -3,8 +3,8 @@ import { element, isDisplayed, keepFresh, write } from '../../ground/page';
 import { pause } from '../../ground/silence';
 import { readGroupSince, whenGroupRecords } from '../../headoffice/register/group-record';
 import { knowOrigins, type Origins } from '../../headoffice/register/origins';
-import { startOfDay } from '../../shell/dates';
 import { followOpenTickets } from '../../tickets/ticket-record';
+import { companyAtWork } from '../../workflow/working-day';
 import { alarmsIn, isBadReading } from './alarms';
 
 const TICKETS = 'unsubWelcomeTickets';
@@ -24,7 +24,7 @@ let counting: Count | undefined;
 /** Keeps count, on the menu of the head office, of what needs somebody: open tickets, and the alarms of today. */
 export function countForMenu() {
   followOpenTickets(undefined, (count) => showCount('badge-welcome-nc', count), TICKETS);
-  counting = { midnight: startOfDay(), stop: stopOf(TICKETS) };
+  counting = { midnight: companyAtWork().midnight, stop: stopOf(TICKETS) };
   countAlarms(counting);
 }
 
@@ -57,7 +57,7 @@ export function goOnCounting() {
   });
   const look = () => {
     if (!counting) return;
-    const isOfToday = +counting.midnight === +startOfDay();
+    const isOfToday = +counting.midnight === +companyAtWork().midnight;
     if (!isOfToday || counting.hasFailed || !counting.stop || counting.stop !== stopOf(TICKETS))
       countForMenu();
   };
