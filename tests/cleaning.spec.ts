@@ -155,7 +155,7 @@ test('on a phone yesterday is settled first; then a photo proves the work, witho
   // Left open overnight, the question means another yesterday.
   await page.clock.setFixedTime(at(24));
   await wasCleaned.tap();
-  await expect(question.locator('.notice')).toHaveText(/Forno\s+Zona: Cucina/);
+  await expect(question.locator('.notice')).toHaveText(/Forno\s+Zona: Cucina\s+📅 Lunedì 23 Marzo/);
   await wasCleaned.tap();
   // The next one appears under the finger, and takes no tap yet.
   const met = await page.waitForFunction(() => {

@@ -5,6 +5,7 @@ import { element, goOnAt, hide, keepFresh, show, write } from '../ground/page';
 import { readOnServer } from '../ground/reading';
 import { pause } from '../ground/silence';
 import { openStore, perStore, stay, whenStoreIsLeft } from '../ground/state';
+import { longDayText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
@@ -83,7 +84,8 @@ export const missedQuestion = html`
       <p>${label('pulizie_rec_desc')}</p>
       <p class="notice warn">
         <strong id="recupero-task-nome"></strong><br />
-        <span id="recupero-task-zona"></span>
+        <span id="recupero-task-zona"></span><br />
+        <span id="recupero-giorno"></span>
       </p>
       <p>${label('pulizie_rec_domanda')}</p>
       <button type="button" class="btn btn-done" @click=${() => resolveMissedTask('ritardo')}>
@@ -116,6 +118,8 @@ export function showNextMissedTask() {
     return initPulizieUI();
   }
   write('recupero-task-nome', task.nome);
+  // At one in the morning, yesterday is the day before the evening that is still at work.
+  write('recupero-giorno', `📅 ${longDayText(task.day, spoken('it', 'en'))}`);
   write('recupero-task-zona', `${text('js_mcs_lbl_zona')} ${task.zona || 'N/D'}`);
   show(QUESTION);
   element(QUESTION)!.querySelector('section')!.focus({ preventScroll: true });
