@@ -37,7 +37,7 @@ const mayHandOver = (order: OpenOrder, news: unknown) =>
   showCustomConfirm(
     html`
       ${spoken("Sei sicuro di voler consegnare e archiviare l'ordine?", 'Hand over the order and close it?')}
-      ${news} ${cookingNote(order)} ${surplusNote(order)}
+      <div class="stack">${news} ${cookingNote(order)} ${surplusNote(order)}</div>
     `,
     spoken('Consegna Asporto ✔️', 'Hand over ✔️'),
   );
@@ -49,7 +49,7 @@ const mayStayUnpaid = (order: OpenOrder, news: unknown) =>
         html`ATTENZIONE! L'ordine NON risulta pagato.<br />Vuoi archiviarlo comunque?`,
         html`CAREFUL! The order is NOT paid.<br />Close it all the same?`,
       )}
-      ${news} ${cookingNote(order)}
+      <div class="stack">${news} ${cookingNote(order)}</div>
     `,
     spoken('Ordine Non Pagato ❌', 'Not paid ❌'),
   );
