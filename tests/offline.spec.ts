@@ -1,7 +1,7 @@
 import { devices, type Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, test } from './fixture';
-import { till, told } from './steps';
+import { answer, till, told } from './steps';
 
 // The service worker: what a device keeps of the application, and when that is used.
 
@@ -132,6 +132,28 @@ test('what the server refuses is told also to whoever has started the page anew 
   await expect(page.locator('#location-select-card')).toBeVisible();
   await page.context().setOffline(false);
   await expect(told(page)).toContainText(/non ha accettato.*Trattoria · Frigobar/s);
+});
+
+test('who has lost their access meanwhile is told that what they entered without a network is lost too', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['macchinari'], {
+    'macchinari/1': { name: 'Frigobar', min: 0, max: 8, photoRule: 'NONE' },
+  });
+  await page.locator('#tab-rilevazione').click();
+  await page.getByRole('button', { name: 'Frigobar' }).first().click();
+  await page.context().setOffline(true);
+  await page.locator('#res-temp-input').fill('5');
+  await page.locator('#btn-save-haccp').click();
+  await expect(told(page)).toContainText('Salvato');
+  await answer(page);
+  await backstage.fire(STAFF.utente);
+  await page.context().setOffline(false);
+  await expect(told(page)).toContainText(/revocato.*senza rete non sono stati accettati/s);
+  await answer(page);
+  await expect(page.locator('#login-card')).toBeVisible();
+  await expect(page.locator('#login-unsent')).toBeHidden();
 });
 
 test('the loss of the network is told as it is, above an order that fills the screen, and covers none of its buttons', async ({

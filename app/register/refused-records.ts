@@ -22,8 +22,9 @@ export async function tellOfRefused(since: number) {
   const latest = select({ from: registerRecords(), where: [['timestamp', '>=', since - DAY]] });
   const waiting = (await getDocsFromCache(latest)).docs.filter(({ metadata }) => metadata.hasPendingWrites);
   await waitForPendingWrites(db);
-  const answers = await Promise.all(waiting.map(({ ref }) => untilKnown(() => readOnServer(ref))));
-  forgetKept();
+  const asked = Promise.all(waiting.map(({ ref }) => untilKnown(() => readOnServer(ref))));
+  // Whoever has lost their role meanwhile may read none of them.
+  const answers = await asked.finally(forgetKept);
   const refused = waiting.filter((_, place) => !answers[place]!.exists()).map((record) => record.data());
   if (!refused.length) return;
   const list = refused.map(

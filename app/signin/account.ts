@@ -1,6 +1,6 @@
 import { signOut, type User } from 'firebase/auth';
 import { type DocumentSnapshot, waitForPendingWrites } from 'firebase/firestore';
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { followCompanyName } from '../company/company-name';
 import { hideAllScreens } from '../frame/screens';
 import { completePage, drawInTurns, wholePage } from '../frame/whole-page';
@@ -152,9 +152,17 @@ async function refuse() {
   refused = true;
   hide('app', 'maintenance-dashboard');
   const title = text('js_accesso_negato');
-  await showCustomAlert(text('js_accesso_revocato'), title, '🚫');
+  const message = html`${text('js_accesso_revocato')}${keptSince() ? refusedAsWell() : nothing}`;
+  await showCustomAlert(message, title, '🚫');
   await signOut(auth);
 }
+
+/** Their refusals would come while this message stands there, and nobody would read them. */
+const refusedAsWell = () =>
+  spoken(
+    html`<br /><br />Anche i dati inseriti qui senza rete <b>non sono stati accettati</b>: avvisa il tuo responsabile.`,
+    html`<br /><br />The data entered here without a network <b>was not accepted</b> either: please tell your manager.`,
+  );
 
 /** Shows a signed-in user the first screen of their role. */
 export function _finalizeUserLogin(role: Role) {
