@@ -281,7 +281,12 @@ test('at night the head office sees who is still at work, and in the morning wha
       }),
     ]);
   await open('Pizzeria', 'fisso', { APERTURA: off, TURNO: off, CHIUSURA: off });
-  await open('Camera', 'rooms', { APERTURA: off, HK_PARTENZA: off, HK_FERMATA: { start: 9, end: 23 } });
+  const housekeeping = { APERTURA: off, HK_PARTENZA: off, HK_FERMATA: { start: 9, end: 23 } };
+  await open('Camera', 'rooms', housekeeping);
+  // A room is made ready once a day: for who leaves, for who stays, or for who comes.
+  await open('Suite', 'rooms', housekeeping);
+  const timestamp = new Date('2026-03-24T10:00');
+  await backstage.write('anagrafica_locali/Suite/checklist/1', { fase: 'HK_PARTENZA', timestamp });
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const page = await visit('manager', { at: '2026-03-25T00:30' });
   await expect(page.locator('#badge-welcome-temp')).toHaveText('2');

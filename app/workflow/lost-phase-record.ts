@@ -30,6 +30,8 @@ export interface LostPhase {
   hours: Hours;
   day: string;
   isDaily: boolean;
+  /** Phases that do the same work: a hotel room is made ready once a day, under the one that its booking asks for. */
+  alike?: readonly string[];
 }
 
 /** Both copies of the record of a lost phase. Every device and the head office give it the same identifiers. */
@@ -83,9 +85,15 @@ export async function whatIsRecorded(lost: LostPhase[]): Promise<('signed' | 'lo
   const found = new Map(
     await Promise.all(days.map(async (day) => [day, await readPhases(day, lost)] as const)),
   );
-  return lost.map(({ store, phase, day }) => {
+  return lost.map(({ store, phase, day, alike }) => {
     const place = `${checklistsOf(store).path}/`;
-    const records = found.get(day)!.filter(({ path, data }) => data.fase === phase && path.startsWith(place));
+    const records = found
+      .get(day)!
+      .filter(
+        ({ path, data }) =>
+          path.startsWith(place) &&
+          (data.fase === phase || (!data.is_lost && alike?.includes(data.fase) === true)),
+      );
     if (!records.length) return null;
     if (!records.every(({ data }) => data.is_lost)) return 'signed';
     return records.some(({ data }) => data.giustificata) ? 'justified' : 'lost';
@@ -95,7 +103,7 @@ export async function whatIsRecorded(lost: LostPhase[]): Promise<('signed' | 'lo
 function readPhases(day: string, lost: LostPhase[]) {
   const phases = lost
     .filter((one) => one.day === day)
-    .map(({ phase }) => phase)
+    .flatMap(({ phase, alike = [] }) => [phase, ...alike])
     .filter((phase, place, all) => all.indexOf(phase) === place);
   const [from, to] = companyPeriod(day);
   return readEverywhere({

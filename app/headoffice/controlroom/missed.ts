@@ -3,7 +3,7 @@ import { may } from '../../ground/rights';
 import { beganAt, type StoreRecord } from '../../stores/store-record';
 import { lastWorkedDay } from '../../workflow/last-work';
 import { type LostPhase, recordLostPhases, whatIsRecorded } from '../../workflow/lost-phase-record';
-import { stateOn } from '../../workflow/phases';
+import { phasesOf, stateOn } from '../../workflow/phases';
 import type { Schedule } from '../../workflow/schedule-record';
 import { workingHours } from '../../workflow/working-day';
 import { noActivity, type OpenPhase, openPhases } from './phases';
@@ -26,7 +26,13 @@ export const undoneOn = (
 ): UndonePhase[] =>
   openPhases(record.type, schedule, recorded, now, day)
     .filter(({ hours }) => beganAt(record) <= +companyHour(day, hours.start))
-    .map((open) => ({ ...open, store: record.id, day, isDaily: schedule.daily_mode === true }));
+    .map((open) => ({
+      ...open,
+      store: record.id,
+      day,
+      isDaily: schedule.daily_mode === true,
+      ...(record.type === 'rooms' && { alike: phasesOf('rooms') }),
+    }));
 
 /** On which days that are over somebody was in which store: that does not change any more. */
 const presences = new Map<string, Promise<boolean>>();
