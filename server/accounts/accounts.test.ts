@@ -135,6 +135,18 @@ test('many wrong passwords at once are mostly not even compared', async () => {
   );
 });
 
+test('a session ends that nobody has used for a year, and none because a server starts with a wrong date', async () => {
+  const { refreshToken } = await call('signUp', { email: 'ida@example.com', password: 'password' });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 365 * 86_400_000 });
+  open();
+  vi.useRealTimers();
+  const { user_id } = await renew(refreshToken!);
+  expect(user_id).toBeDefined();
+  database.prepare('UPDATE sessions SET used = used - ? WHERE uid = ?').run(366 * 86_400_000, user_id);
+  open();
+  expect(reason(await renew(refreshToken!))).toBe('TOKEN_EXPIRED');
+});
+
 test('an hour in which the date of the server was wrong keeps nobody out afterwards', () => {
   const signIns = allowance(2, 1000);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });

@@ -43,8 +43,11 @@ export function openSessions(
   secret: Uint8Array,
   hasRoleRecord: (email: string) => boolean,
 ) {
-  const expire = database.prepare('DELETE FROM sessions WHERE used < ?');
-  writeIfPossible(() => expire.run(Date.now() - UNUSED_DAYS * 86_400_000));
+  // A machine may start with a date that is years ahead: time has passed only as far as anybody was here.
+  const expire = database.prepare(
+    'DELETE FROM sessions WHERE used < min(?, (SELECT max(used) FROM sessions)) - ?',
+  );
+  writeIfPossible(() => expire.run(Date.now(), UNUSED_DAYS * 86_400_000));
 
   const byId = database.prepare<[string], Session>('SELECT * FROM sessions WHERE id = ?');
   const insert = database.prepare(`
