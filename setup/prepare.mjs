@@ -21,20 +21,22 @@ const SOURCES = [
   'vite.server.config.ts',
 ];
 
-export function prepare() {
+/** `installCompiler` is tried where the packages could not be installed without one. */
+export function prepare(installCompiler = () => false) {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor < OLDEST_NODE[1])) {
     stop(`This needs Node.js ${OLDEST_NODE.join('.')} or newer; this machine runs ${process.versions.node}.`);
   }
-  install();
+  install(installCompiler);
   build();
 }
 
-function install() {
+function install(installCompiler) {
   onlyIfChanged('node_modules/.installed', ['package-lock.json'], () => {
     console.log('Installing the packages. The first time this takes a few minutes...');
     // Where NODE_ENV says "production", as on many servers, npm would leave out what builds the pages.
-    if (!npm('ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error')) {
+    const isInstalled = () => npm('ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error');
+    if (!isInstalled() && !(installCompiler() && isInstalled())) {
       stop(
         'The packages could not be installed; the reason stands above. It takes a network, and python3, make\n' +
           'and g++ where the database has to be compiled.',

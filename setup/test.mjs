@@ -7,7 +7,7 @@ import { findBrowser, findProgram } from './programs.mjs';
 /** The font with emoji, where Debian's package puts it. */
 const SIGNS = '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf';
 
-prepare();
+prepare(installCompiler);
 if (!findBrowser()) installBrowser();
 if (findProgram('apt-get') && !existsSync(SIGNS)) installSigns();
 
@@ -18,6 +18,13 @@ const failed = Object.keys(steps).filter((title) => {
 });
 console.log(`\nSteps: ${Object.keys(steps).length - failed.length} passed, ${failed.length} failed`);
 if (failed.length) stop(`Failed: ${failed.join(', ')}.`);
+
+function installCompiler() {
+  const missing = ['python3', 'make', 'g++'].filter((program) => !findProgram(program));
+  if (!missing.length) return false;
+  console.log('Installing what compiles the database...');
+  return install(...missing);
+}
 
 function installBrowser() {
   console.log('Installing the browser for the tests...');
@@ -33,9 +40,9 @@ function installSigns() {
   if (!install('fonts-noto-color-emoji')) console.warn('The pages will show boxes in place of some signs.');
 }
 
-function install(program) {
+function install(...programs) {
   if (!findProgram('apt-get')) return false;
   const apt = process.getuid() === 0 ? ['apt-get'] : ['sudo', '-n', 'apt-get'];
   run(...apt, 'update', '-qq');
-  return run(...apt, 'install', '-y', '-qq', program);
+  return run(...apt, 'install', '-y', '-qq', ...programs);
 }
