@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import { expect, STORE_NAME, test } from './fixture';
 import { enterStore } from './steps';
 
@@ -39,4 +40,51 @@ test('a second tab works with the settings of its own store, which this device h
   await expect(second.locator('#cart-type')).toContainText(`PESCE ${other}`);
   await second.locator('#tab-pulizie').click();
   await expect(second.locator('.cleaning-column')).toContainText([`Cappa ${other}`]);
+});
+
+/** In front of a tab stands another one. The test's own browser shows all of them. */
+const look = (tab: Page, isHidden: boolean) =>
+  tab.evaluate((hidden) => {
+    Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, isHidden);
+
+test('the head office can have a tab for each store, and one for all of them', async ({
+  address,
+  backstage,
+  workIn,
+}) => {
+  test.slow();
+  const fryer = { name: 'Friggitrice', type: 'olio' };
+  const stores = ['Bistrot', 'Caffetteria', 'Dehors', 'Enoteca'];
+  for (const store of stores) {
+    const place = `anagrafica_locali/${store}`;
+    await backstage.write(place, { type: 'fisso', features: { smaltimento: true }, creato_il: new Date() });
+    await backstage.write(`${place}/macchinari/1`, { ...fryer, name: `Friggitrice ${store}` });
+  }
+  const first = await workIn(['smaltimento'], { 'macchinari/1': fryer }, { role: 'superadmin' });
+  const tabs = [first];
+  const open = async (workspace: string) => {
+    await look(tabs.at(-1)!, true);
+    const tab = await first.context().newPage();
+    tabs.push(tab);
+    await tab.goto(address);
+    await tab.getByRole('button', { name: workspace }).click();
+    return tab;
+  };
+  for (const store of stores) {
+    const tab = await open('UNITÀ OPERATIVE');
+    await enterStore(tab, store);
+    await tab.locator('#tab-smaltimento').click();
+    await expect(tab.locator('#olio-frig')).toContainText(`Friggitrice ${store}`);
+  }
+  const group = await open('VISTA GENERALE');
+  await group.waitForTimeout(3000);
+  await look(group, true);
+  await look(first, false);
+  await backstage.write(`anagrafica_locali/${STORE_NAME}/olio_config/fusti`, {
+    Fusto: { max_litri: 100, litri_attuali: 7 },
+  });
+  await first.locator('#tab-smaltimento').click();
+  await expect(first.locator('#olio-tanks')).toContainText('7 / 100');
 });

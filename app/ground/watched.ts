@@ -18,6 +18,7 @@ import { whenAtRest } from './rest';
 import { type EverywhereSelection, type Selection, select, selectEverywhere } from './selection';
 import { separateClient } from './side-client';
 import { inTime, NoAnswer, pause } from './silence';
+import { connectWhileSeen } from './while-seen';
 import { writesAreSent } from './writing';
 
 /** A record, and where it lies. */
@@ -51,6 +52,13 @@ export const whenWatchedChanges = (name: string, tell: () => void) =>
 
 /** It keeps nothing on this device: to store thousands of records would keep the page busy for seconds. */
 let client: Promise<Firestore> | undefined;
+
+async function openClient() {
+  const opened = await separateClient();
+  // Elsewhere a connection costs nothing, and to come back may cost what has been read.
+  if (location.protocol === 'http:') connectWhileSeen(opened);
+  return opened;
+}
 
 /**
  * Ends when all has arrived that has changed until now: the server tells it before it answers. A connection that stands open
@@ -183,7 +191,7 @@ function watch<T>(
     if (changes.length) for (const tell of readers.get(name) ?? []) tell();
   };
   const begin = async () => {
-    client ??= separateClient();
+    client ??= openClient();
     client.catch(() => {
       client = undefined;
     });
