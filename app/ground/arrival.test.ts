@@ -55,6 +55,15 @@ test('what got no answer and never arrived is told as failed in the end, and not
   expect(await later).toMatchObject({ outcome: 'nothing changed' });
 });
 
+test('what a full device could not keep has failed, and no server is asked for it', async () => {
+  const full = Object.assign(new Error('Failed to persist write: QuotaExceededError'), {
+    code: 'unavailable',
+  });
+  answers.push(offline);
+  await expect(arrivedBefore(record, full)).rejects.toBe(full);
+  expect(answers.splice(0)).toEqual([offline]);
+});
+
 test('nothing is safe while what follows on an answer still asks', async () => {
   const asks = untilAnswered(pause(1000)).then(() => untilAnswered(pause(5000)));
   let isDone = false;

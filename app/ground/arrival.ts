@@ -9,7 +9,7 @@ import {
   writeBatch,
 } from 'firebase/firestore';
 import { db } from './database';
-import { inTime, NoAnswer, pause } from './silence';
+import { inTime, isNotKept, NoAnswer, pause } from './silence';
 
 /*
  * Whether something has been saved is for the server to say. A device whose answer was lost sends the same again, and may
@@ -70,6 +70,7 @@ const ONCE_MORE = 2000;
 
 /** Gives the record of a commit that has failed as the server has it, or fails as the commit did. */
 export async function arrivedBefore<T>(record: DocumentReference<T>, refusal: Error): Promise<T> {
+  if (isNotKept(refusal)) throw refusal;
   const isSilent = isSilence(refusal);
   const look = async () =>
     (await inTime(getDocFromServer(record), 'nothing changed', isSilent ? ONCE_MORE : undefined)).data();

@@ -4,7 +4,7 @@ import { setMode } from '../frame/screens';
 import { auth } from '../ground/cloud';
 import { element, field, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
-import { showCustomAlert } from '../shell/dialogs';
+import { reasonOf, showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
 import { WAITING_FOR_NETWORK } from '../shell/offline-photos';
 import { inField, storePhoto } from '../shell/photo-storage';
@@ -86,9 +86,9 @@ async function saveReading(reading: NewReading) {
     },
     write: () => addReading(record, reading, photo),
     // A refusal may come when somebody has long gone on, so it names the reading.
-    failed: ({ message }) =>
+    failed: (error) =>
       showCustomAlert(
-        html`Errore: ${message}<br /><br /><strong>${machine}: ${value}</strong>`,
+        html`Errore: ${reasonOf(error)}<br /><br /><strong>${machine}: ${value}</strong>`,
         'Errore',
         '❌',
       ),
