@@ -198,6 +198,34 @@ test('a sheet becomes a file only with a file, and keeps what it said before', a
   expect(stored).not.toHaveProperty('magazzino_ref');
 });
 
+test('two who change a recipe at once both have their ingredients in it', async ({
+  backstage,
+  openOffice,
+}) => {
+  await backstage.write(STORE, { type: 'fisso' });
+  const part = (id: string, nome: string) => ({ id, nome, categoria: 'Materia Prima' });
+  const [pasta, pesto] = [part('pasta', 'Pasta'), part('pesto', 'Pesto')];
+  for (const nome of ['Pasta', 'Pesto', 'Sale'])
+    await backstage.write(`allergeni_catalogo/${nome.toLowerCase()}`, raw(nome, []));
+  await backstage.write('allergeni_catalogo/trofie', {
+    ...raw('Trofie', []),
+    categoria: 'Singolo Piatto',
+    componenti_ricetta: [pasta],
+  });
+  const manager = await openOffice('GESTIONE TOTALE');
+  await manager.getByRole('button', { name: 'Catalogo Allergeni' }).click();
+  await edit(manager, 'Trofie');
+  await manager.getByText('Componi Ricetta').click();
+  await manager.locator('#alg-recipe-list').getByLabel('Sale').check();
+  await backstage.write('allergeni_catalogo/trofie', { componenti_ricetta: [pasta, pesto] });
+  await manager.locator('#btn-save-allergene').click();
+  await expect(told(manager)).toContainText('Scheda aggiornata');
+  const { componenti_ricetta } = (await backstage.read('allergeni_catalogo/trofie')) as {
+    componenti_ricetta: { nome: string }[];
+  };
+  expect(componenti_ricetta.map(({ nome }) => nome).sort()).toEqual(['Pasta', 'Pesto', 'Sale']);
+});
+
 test('whoever reads a sheet on a slow line sees what its ingredients hold as soon as that is known', async ({
   backstage,
   workIn,

@@ -168,3 +168,47 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await table.filter({ hasText: 'QR Code' }).locator('.table-open').click();
   await expect(waiter.locator('#comanda-righe')).toContainText('Margherita');
 });
+
+test('an open form undoes nothing that a colleague has changed meanwhile', async ({ backstage, workIn }) => {
+  const reservation = `${STORE}/prenotazioni_tavoli/rossi`;
+  const options = `${STORE}/config/comande_prefs`;
+  const boss = await workIn(
+    ['comande'],
+    {
+      'config/comande_sale': { sale: [{ nome: 'Sala', tavoli: ['Uno', 'Due'] }] },
+      'config/comande_prefs': { costo_coperto: 1, menu_digitale_attivo: true, self_order_attivo: true },
+      'prenotazioni_tavoli/rossi': {
+        nome_cliente: 'Rossi',
+        data_prenotazione: '2026-03-02',
+        ora_prenotazione: '20:00',
+        coperti: 2,
+        tavolo_assegnato: 'Sala|Uno',
+      },
+    },
+    { role: 'admin', at: '2026-03-02T18:00' },
+  );
+  await boss.locator('#tab-comande').click();
+  await boss.getByRole('button', { name: 'PRENOTAZIONI' }).click();
+  await boss.getByTitle('Modifica Dati').click();
+  await backstage.write(reservation, { note: 'Celiaca', tavolo_assegnato: 'Sala|Due' });
+  await expect(boss.locator('#reservation-list')).toContainText('Celiaca');
+  await boss.locator('#reservation-phone').fill('06 1234');
+  await boss.getByRole('button', { name: 'Aggiorna Prenotazione' }).click();
+  await expect
+    .poll(() => backstage.read(reservation))
+    .toMatchObject({ telefono: '06 1234', note: 'Celiaca', tavolo_assegnato: 'Sala|Due', coperti: 2 });
+  await boss.keyboard.press('Escape');
+
+  await boss.locator('#btn-comande-opzioni').click();
+  await boss.getByLabel('Costo Coperto').fill('2');
+  await backstage.write(options, { self_order_attivo: false });
+  await boss.waitForFunction(
+    () =>
+      !(globalThis as unknown as { CONFIG_COMANDE_PREFS: { self_order_attivo: boolean } })
+        .CONFIG_COMANDE_PREFS.self_order_attivo,
+  );
+  await boss.getByRole('button', { name: 'SALVA OPZIONI' }).click();
+  await expect
+    .poll(() => backstage.read(options))
+    .toMatchObject({ costo_coperto: 2, self_order_attivo: false });
+});

@@ -116,18 +116,44 @@ export const addSheet = (sheet: Change) =>
     { merge: true },
   );
 
-/** Saves what somebody has changed of a sheet. The rest is left to whoever else is at work on it: an allergen for one. */
+/**
+ * The ingredients of a recipe after somebody has changed the list that they had before them. One that a colleague has added
+ * meanwhile stays, and with it what it holds.
+ */
+function recipeAfter(stored: Component[], before: Component[], chosen: Component[]): Component[] {
+  const isIn = (list: Component[], { id, nome }: Component) =>
+    list.some((one) => (id ? one.id === id : one.nome === nome));
+  const added = stored.filter((one) => !isIn(before, one) && !isIn(chosen, one));
+  return [...chosen, ...added];
+}
+
+/**
+ * Saves what somebody has changed of a sheet. The rest is left to whoever else is at work on it: an allergen for one, or an
+ * ingredient that holds one.
+ */
 export function changeSheet(before: Listed<AllergenSheet>, now: Change) {
   const isNews = ([field, value]: [string, unknown]) =>
     JSON.stringify(value) !== JSON.stringify(before[field as keyof AllergenSheet]);
   const change: Change = Object.fromEntries(Object.entries(now).filter(isNews));
   const record = doc(sheetRecords(), before.id);
-  const chosen = change.allergeni_list;
-  if (!chosen) return updateDoc(record, fieldsOf(change));
+  const { allergeni_list: allergens, componenti_ricetta: recipe } = change;
+  if (!allergens && !recipe) return updateDoc(record, fieldsOf(change));
   return changeOnServer(async (transaction) => {
-    const stored = (await transaction.get(record.withConverter(null))).data()?.allergeni_list;
-    const allergeni_list = storedAfter(stored, before.allergeni_list ?? [], chosen) as string[];
-    transaction.update(record, fieldsOf({ ...change, allergeni_list }));
+    const stored = (await transaction.get(record.withConverter(null))).data();
+    const merged: Change = { ...change };
+    if (allergens)
+      merged.allergeni_list = storedAfter(
+        stored?.allergeni_list,
+        before.allergeni_list ?? [],
+        allergens,
+      ) as string[];
+    if (recipe)
+      merged.componenti_ricetta = recipeAfter(
+        asComponents(stored?.componenti_ricetta),
+        before.componenti_ricetta ?? [],
+        recipe,
+      );
+    transaction.update(record, fieldsOf(merged));
   });
 }
 

@@ -3,6 +3,7 @@ import { storeNow } from '../../ground/clock';
 import { operations } from '../../ground/operations';
 import { field, show } from '../../ground/page';
 import { openStore } from '../../ground/state';
+import { changesOf } from '../../ground/stored';
 import { type ServiceOptions, withEarlierCharge } from '../../ordering/service-options';
 import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
@@ -208,12 +209,22 @@ export function apriOpzioniComande() {
 /** What a store has set takes the place of what holds without it, which nobody may save before. */
 export const refreshOptions = () => field('option-metodo').disabled && areOptionsRead.value && showOptions();
 
+/** What stood there when the sheet was opened. What nobody has touched since stays as a colleague may have set it meanwhile. */
+let shown: Partial<ServiceOptions> = {};
+
+const enteredOptions = () =>
+  Object.fromEntries([
+    ...SWITCHES.map((option) => [option, field(`option-${option}`).checked]),
+    ...TEXTS.map((option) => [option, field(`option-${option}`).value]),
+  ]) as EnteredOptions;
+
 function showOptions() {
   const options = CONFIG_COMANDE_PREFS.value;
   for (const option of SWITCHES) field(`option-${option}`).checked = options[option] === true;
   field('option-pay_cassa').checked = options.pay_cassa !== false;
   for (const option of TEXTS) field(`option-${option}`).value = shownAs(options[option]);
   field('option-timeout').value = String(options.timeout || 45);
+  shown = optionsToStore(enteredOptions());
   toggleComandeTimeout();
   toggleOpzioniMenuDigitale();
   // What is ticked before would be lost when they come.
@@ -242,14 +253,13 @@ export async function salvaOpzioniComande() {
   const store = openStore();
   if (!store) return;
   if (isMistypedPrice('option-costo_coperto') || isMistyped('option-timeout')) return;
-  const entered = Object.fromEntries([
-    ...SWITCHES.map((option) => [option, field(`option-${option}`).checked]),
-    ...TEXTS.map((option) => [option, field(`option-${option}`).value]),
-  ]) as EnteredOptions;
+  const entered = enteredOptions();
   const [reason, title] = objectionTo(entered) ?? [];
   if (reason) return showCustomAlert(html`${reason}`, title, '⚠️');
 
-  const options = withEarlierCharge(optionsToStore(entered), CONFIG_COMANDE_PREFS.value, +storeNow());
+  const known = CONFIG_COMANDE_PREFS.value;
+  const changes = changesOf(optionsToStore(entered), shown);
+  const options = withEarlierCharge({ ...known, ...changes }, known, +storeNow());
   const isTypedOn = fromNowOn();
   const isSaved = await save({ button: 'btn-save-options', write: () => changeOptions(store, options) });
   if (!isSaved || store !== openStore()) return;

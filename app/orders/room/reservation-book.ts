@@ -6,6 +6,7 @@ import { typedCount } from '../../ground/numbers';
 import { element, emptyFields, field, isDisplayed, write } from '../../ground/page';
 import { may } from '../../ground/rights';
 import { openStore } from '../../ground/state';
+import { changesOf } from '../../ground/stored';
 import { tableKey } from '../../ordering/order';
 import { LAST_DAY } from '../../register/period';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
@@ -145,6 +146,9 @@ function emptyForm() {
 /** What was saved while somebody typed on: under the same name they correct it, another name is the next guest. */
 let typedOn: { id: string; name: string } | undefined;
 
+/** What the reservation said when the form got it: a colleague may have moved the guests, or noted an allergy, since. */
+let shown: Partial<EnteredReservation> = {};
+
 function goOnWith(id: string | null, saved?: typeof typedOn) {
   ID_PRENOTAZIONE_IN_MODIFICA = id;
   typedOn = saved;
@@ -156,8 +160,9 @@ function goOnWith(id: string | null, saved?: typeof typedOn) {
   );
 }
 
-function fillForm(id: string | null, reservation?: Omit<EnteredReservation, 'data_prenotazione'>) {
+function fillForm(id: string | null, reservation?: EnteredReservation) {
   isFilledAsNow = nextFilling();
+  shown = reservation ?? {};
   goOnWith(id);
   emptyFields(element('reservation-form')!, ['reservation-day']);
   field('reservation-people').value = String(reservation?.coperti || 2);
@@ -227,9 +232,10 @@ export async function salvaNuovaPrenotazione() {
   const name = entered.nome_cliente;
   const before = ID_PRENOTAZIONE_IN_MODIFICA ?? (typedOn?.name === name ? typedOn.id : null);
   const [isAsSent, id] = [isFilledAsNow, before ?? nextReservation(store)];
+  const changes = changesOf(entered, shown);
   const isKept = await save({
     button: 'btn-save-reservation',
-    write: () => (before ? changeReservation : addReservation)(store, id, entered),
+    write: () => (before ? changeReservation(store, id, changes) : addReservation(store, id, entered)),
     empty: () => isAsSent() && emptyForm(),
     failed(error) {
       console.warn(error);
@@ -241,7 +247,10 @@ export async function salvaNuovaPrenotazione() {
     },
   });
   if (!isKept) return;
-  if (isAsSent()) goOnWith(null, { id, name });
+  if (isAsSent()) {
+    goOnWith(null, { id, name });
+    shown = entered;
+  }
   readAllIfShown();
 }
 

@@ -135,7 +135,7 @@ export const addReservation = (store: string, id: string, entered: EnteredReserv
   });
 
 /** Fails where a colleague has deleted it meanwhile. */
-export const changeReservation = (store: string, id: string, entered: EnteredReservation) =>
-  updateDoc(doc(reservationsOf(store), id), { ...entered, timestamp_modifica: +storeNow() });
+export const changeReservation = (store: string, id: string, change: Partial<EnteredReservation>) =>
+  updateDoc(doc(reservationsOf(store), id), { ...change, timestamp_modifica: +storeNow() });
 
 export const deleteReservation = (store: string, id: string) => deleteDoc(doc(reservationsOf(store), id));
