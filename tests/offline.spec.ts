@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
-import { STAFF } from './accounts';
-import { expect, test } from './fixture';
+import { ACCOUNTS, STAFF } from './accounts';
+import { expect, signIn, test } from './fixture';
 import { answer, till, told } from './steps';
 
 // The service worker: what a device keeps of the application, and when that is used.
@@ -45,6 +45,30 @@ test('a silent network holds the start up for a moment only', async ({ visit, se
   server.freeze();
   expect((await start()) - usual).toBeLessThan(8000);
   server.thaw();
+});
+
+test('what is loaded later and lost on its way comes when it is needed next', async ({
+  address,
+  backstage,
+  browser,
+}) => {
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  // Without https there is no worker that would have it already.
+  const page = await (await browser.newContext({ serviceWorkers: 'block' })).newPage();
+  let isLost = false;
+  await page.route('**/assets/index.esm*', async (route) => {
+    const part = await route.fetch();
+    if (isLost || !(await part.text()).includes('firestore-lite')) return route.fulfill({ response: part });
+    isLost = true;
+    await route.abort();
+  });
+  await page.goto(address);
+  await signIn(page, ACCOUNTS.manager);
+  await expect.poll(() => isLost).toBe(true);
+  await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  await page.getByRole('button', { name: 'Aggiorna' }).click();
+  await expect(page.locator('#park-kpi-active')).toHaveText('0 / 1');
 });
 
 test('records, accounts and failed answers are never kept with the application', async ({

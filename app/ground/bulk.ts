@@ -55,7 +55,14 @@ type QueryConstraint = import('firebase/firestore/lite').QueryConstraint;
 type QueryDocumentSnapshot = import('firebase/firestore/lite').QueryDocumentSnapshot;
 
 let lite: Promise<Awaited<ReturnType<typeof openLite>>> | undefined;
-export const quickClient = () => (lite ??= openLite());
+export const quickClient = () => {
+  lite ??= openLite();
+  // A part of the application that was lost on its way is fetched again when it is needed next.
+  lite.catch(() => {
+    lite = undefined;
+  });
+  return lite;
+};
 
 async function openLite() {
   const client = await import('firebase/firestore/lite');
