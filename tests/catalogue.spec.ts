@@ -94,8 +94,6 @@ test('the first visit to a catalogue reads each product once, in place of older 
   await backstage.writeMany(Array.from({ length: 400 }, (_, number) => product(number, 'Latte')));
   const manager = await openOffice('GESTIONE TOTALE');
   const visit = async (first: string) => {
-    // What has changed a moment before comes once more, since no clock is quite right.
-    await manager.waitForTimeout(10_000);
     const reads = await log.after(async () => {
       await manager.getByRole('button', { name: 'Anagrafica Prodotti' }).click();
       await expect(rowOf(manager, first)).toBeVisible();

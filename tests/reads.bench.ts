@@ -43,6 +43,8 @@ async function leaveOpen(page: Page, backstage: Backstage, what: string) {
     await pass(page, STEP, begin + passed);
     await new Promise((next) => setTimeout(next, 20));
   }
+  // The server has kept its own hour, and what is opened next is read by it.
+  await page.clock.setFixedTime(Date.now());
 }
 
 interface Cost {

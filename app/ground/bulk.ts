@@ -23,6 +23,12 @@ export interface ServerRow<T> extends Row<T> {
   changed: Timestamp;
 }
 
+interface Answer<T> {
+  rows: ServerRow<T>[];
+  /** A moment after which none of them can have changed unheard. There is none where nothing was found. */
+  asOf?: Timestamp;
+}
+
 /**
  * Reads many records once: a register, a chart, all stores of the group. The package's caching client needs
  * seconds for thousands of records, its small sister client a fraction of one. Without a network the cache answers
@@ -38,7 +44,11 @@ export const readMany = <T>(selection: Selection<T>): Promise<Row<T>[]> =>
  * The same for what has to be complete, such as an archive or a print: what this device happens to remember would pass
  * for all there is. Without a network it fails. Records written here a moment ago are waited for.
  */
-export async function readManyOnServer<T>(selection: Selection<T>): Promise<ServerRow<T>[]> {
+export const readManyOnServer = async <T>(selection: Selection<T>): Promise<Row<T>[]> =>
+  (await readAsOf(selection)).rows;
+
+/** The same for who wants to hear what has changed since. */
+export async function readAsOf<T>(selection: Selection<T>): Promise<Answer<T>> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   await Promise.race([writesAreSent(), pause(1500)]);
   return fromServer<T>(selection);
@@ -82,7 +92,7 @@ function tellLostNetwork(error: { code?: string }): never {
 /** So many records are never too much for one answer: none is larger than a megabyte. */
 const A_PAGE = 90;
 
-async function fromServer<T>(selection: Selection<T>): Promise<ServerRow<T>[]> {
+async function fromServer<T>(selection: Selection<T>): Promise<Answer<T>> {
   const { client, database } = await quickClient();
   const question = questionOf(client, database, selection);
   const ask = async (...further: QueryConstraint[]): Promise<QueryDocumentSnapshot[]> =>
@@ -93,7 +103,8 @@ async function fromServer<T>(selection: Selection<T>): Promise<ServerRow<T>[]> {
     changed: changeOf(found),
   });
   try {
-    return (await ask()).map(asRow);
+    const rows = (await ask()).map(asRow);
+    return { rows, asOf: latestChange(rows) };
   } catch (error) {
     const isTooMuch = (error as { code?: string }).code === 'resource-exhausted';
     const isSlow = async () =>
@@ -108,7 +119,8 @@ async function fromServer<T>(selection: Selection<T>): Promise<ServerRow<T>[]> {
     const size = Math.min(A_PAGE, wanted - rows.length);
     const page = size > 0 ? await ask(...after, client.limit(size)) : [];
     for (const found of page) rows.push(asRow(found));
-    if (page.length < A_PAGE) return rows;
+    // What has changed while others were read is not known of the first.
+    if (page.length < A_PAGE) return { rows, asOf: latestChange(rows.slice(0, A_PAGE)) };
     after = [client.startAfter(page.at(-1))];
   }
 }
@@ -118,6 +130,11 @@ const changeOf = (found: QueryDocumentSnapshot) =>
   (
     found as unknown as { _document: { version: { toTimestamp(): Timestamp } } }
   )._document.version.toTimestamp();
+
+export const laterOf = (one: Timestamp, other: Timestamp) => (one >= other ? one : other);
+
+const latestChange = (rows: ServerRow<unknown>[]) =>
+  rows.length ? rows.map(({ changed }) => changed).reduce(laterOf) : undefined;
 
 const questionOf = <T>(client: Lite, database: Firestore, selection: Selection<T>) =>
   client.query(client.collection(database, selection.from.path), ...conditionsOf(client, selection));
@@ -156,7 +173,7 @@ export async function deleteManyOnServer<T>(
   let count = 0;
   for (;;) {
     const limit = Math.min(PASS, (selection.limit ?? Number.POSITIVE_INFINITY) - count);
-    const found = limit > 0 ? await fromServer({ ...selection, limit }) : [];
+    const found = limit > 0 ? (await fromServer({ ...selection, limit })).rows : [];
     const portions = inPortions(found);
     const deleteNext = async () => {
       for (let portion = portions.shift(); portion; portion = portions.shift()) {

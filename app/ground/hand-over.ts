@@ -7,20 +7,22 @@ import {
   loadBundle,
   Timestamp,
 } from 'firebase/firestore';
-import { type Row, readManyOnServer, type ServerRow } from './bulk';
+import { laterOf, type Row, readAsOf, type ServerRow } from './bulk';
 import { clockState, serverNow } from './clock';
 
 /** This device may be wrong about the server's hour by a little. */
 const DOUBT = 10_000;
+
+const LONG_AGO = new Timestamp(1, 0);
 
 /**
  * Reads a collection, or its records since a moment, with the quick client, for who is going to follow the same. What
  * `handOver` gives to the client that follows nobody reads a second time: it hears only what has changed since.
  */
 export async function readAhead<T>(from: CollectionReference<T>, since?: number) {
-  const at = new Date(+serverNow() - DOUBT);
+  const asked = clockState() === 'unknown' ? LONG_AGO : Timestamp.fromMillis(+serverNow() - DOUBT);
   const all = from.withConverter(null) as CollectionReference<{ timestamp: number }>;
-  const stored = await readManyOnServer({
+  const { rows: stored, asOf = asked } = await readAsOf({
     from: all,
     where: since === undefined ? [] : [['timestamp', '>=', since]],
   });
@@ -28,11 +30,8 @@ export async function readAhead<T>(from: CollectionReference<T>, since?: number)
     from.converter ? from.converter.fromFirestore({ data: () => data } as never) : (data as T);
   return {
     rows: stored.map(({ id, data }): Row<T> => ({ id, data: settled(data) })),
-    /** Says whether that client has them now. Who does not know the server's hour cannot say since when: all is read again. */
     async handOver(database: Firestore) {
-      if (clockState() === 'unknown') return false;
-      await loadBundle(database, asBundle(database, from, since, at, stored));
-      return true;
+      await loadBundle(database, asBundle(database, from, since, laterOf(asOf, asked), stored));
     },
   };
 }
@@ -43,12 +42,12 @@ function asBundle(
   database: Firestore,
   from: CollectionReference<unknown>,
   since: number | undefined,
-  at: Date,
+  at: Timestamp,
   rows: ServerRow<DocumentData>[],
 ) {
   const root = `projects/${database.app.options.projectId}/databases/(default)/documents`;
   const parent = from.parent ? `${root}/${from.parent.path}` : root;
-  const readTime = at.toISOString();
+  const readTime = wireTime(at);
   const name = `ahead ${++count}`;
   const order = (fieldPath: string) => ({ field: { fieldPath }, direction: 'ASCENDING' });
   const structuredQuery = {

@@ -27,7 +27,7 @@ beforeEach(() => {
   });
 });
 
-const readsAhead = (ids: string, handOver = async () => true) =>
+const readsAhead = (ids: string, handOver = async () => {}) =>
   vi.mocked(readAhead).mockResolvedValue({ rows: [...ids].map((id) => ({ id, data: {} })), handOver });
 
 test('the part of a list that a device remembers never takes the place of the whole, which is read ahead once', async () => {
@@ -54,7 +54,9 @@ test.each([
 ])(
   'what somebody deletes before a list is followed is gone at once where it was handed over ($handedOver)',
   async ({ handedOver, shown }) => {
-    readsAhead('abc', async () => handedOver);
+    readsAhead('abc', async () => {
+      if (!handedOver) throw new Error('The device is full.');
+    });
     const heard: string[] = [];
     const list = wholeList(source, (records) => heard.push(records.map(({ id }) => id).join('')));
     await list.readAhead();

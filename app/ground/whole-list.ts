@@ -48,8 +48,10 @@ export function wholeList<T>(
     },
     /** Stores what was read ahead. Whoever follows the list afterwards hears what has changed since. */
     async store() {
+      if (!ahead) return;
       try {
-        if (await ahead?.handOver(db)) isWhole = true;
+        await ahead.handOver(db);
+        isWhole = true;
       } catch (error) {
         console.info(error);
       }
