@@ -186,6 +186,41 @@ test('a room that bears a cleaning of next week, from an hour with a wrong date,
   await expect(desk.locator('#reception-camere h3')).toHaveText('🟠 LIBERA / DA PULIRE');
 });
 
+test('Whoever gets the room of a guest whose booking was cancelled does not pay his minibar', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write('anagrafica_locali/Camera 102', {
+    type: 'rooms',
+    features: {},
+    guest: 'Rossi',
+    checkIn: '2026-03-23',
+    checkOut: '2026-03-26',
+    isCheckedIn: true,
+    minibar_consumo_attuale: { Acqua: { code: 'H2O', qty: 2 } },
+  });
+  await backstage.hire(STAFF.receptionist, { role: 'receptionist' });
+  const desk = await visit(STAFF.receptionist, { at: at(24, 10) });
+  await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
+  await desk.getByRole('button', { name: 'Reception / Gestione Camere: Camera 102' }).click();
+  await desk.getByRole('button', { name: 'Annulla Prenotazione' }).click();
+  await answer(desk, 'Sì, cancella');
+  await answer(desk);
+  await expect(desk.getByLabel('Nome Ospite')).toHaveValue('');
+  await desk.getByLabel('Nome Ospite').fill('Verdi');
+  await desk.getByLabel('Data Check-In').fill('2026-03-24');
+  await desk.getByLabel('Data Check-Out').fill('2026-03-25');
+  await desk.getByRole('button', { name: 'Salva Date' }).click();
+  await answer(desk);
+  await desk.getByRole('button', { name: 'ESEGUI CHECK-IN' }).click();
+  await answer(desk);
+  await desk.keyboard.press('Escape');
+  await desk.getByRole('button', { name: 'Conto Minibar / Consumazioni: Camera 102' }).click();
+  await expect(told(desk)).toContainText(
+    /Verdi.*Nessuna consumazione.*Trovati dopo la partenza di\s+Rossi.*x 2.*Totale Pezzi Consumati:\s+0/s,
+  );
+});
+
 test('linen goes dirty from a hotel to the laundry, on to another one, and comes back clean, less a torn towel', async ({
   backstage,
   openOffice,

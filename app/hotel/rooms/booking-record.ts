@@ -2,11 +2,11 @@ import { type DocumentReference, deleteField, type UpdateData } from 'firebase/f
 import { storeNow } from '../../ground/clock';
 import { readKnown } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
-import { changesOf } from '../../ground/stored';
+import { asList, changesOf } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { checklistsOf } from '../../workflow/checklist-record';
-import type { Bill } from '../../workflow/minibar/minibar';
+import type { Bill, Departed } from '../../workflow/minibar/minibar';
 import {
   billOf,
   isSameBill,
@@ -76,7 +76,7 @@ async function change(
   room: string,
   seen: RoomBooking,
   booking: RoomBooking,
-  fields: (booking: RoomBooking) => UpdateData<BookedRoom>,
+  fields: (booking: RoomBooking, stored: RoomRecord) => UpdateData<BookedRoom>,
   bill?: Bill,
 ) {
   const earlier = wanted.get(room);
@@ -91,7 +91,7 @@ async function change(
         throw new ChangedMeanwhile(earlier !== undefined && isSame(now, earlier));
       }
       if (bill && !isSameBill(bill, billOf(stored))) throw new BillHasChanged();
-      transaction.update(record, { ...fields(booking), updatedAt: +storeNow() });
+      transaction.update(record, { ...fields(booking, stored ?? {}), updatedAt: +storeNow() });
       return stored?.updatedAt;
     },
     [room, seen, booking],
@@ -102,9 +102,21 @@ async function change(
 
 /** Saves who has booked a room and for when, and with it whether they have arrived. */
 export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBooking) =>
-  change(room, seen, booking, ({ isCheckedIn, ...entered }) =>
-    isCheckedIn ? { ...entered, isCheckedIn } : entered,
+  change(room, seen, booking, ({ isCheckedIn, ...entered }, stored) =>
+    isCheckedIn
+      ? { ...entered, isCheckedIn, ...(!seen.isCheckedIn && billLeftBehind(stored, entered.guest)) }
+      : entered,
   );
+
+/** A bill that is there before its guest is somebody else's, whose booking was cancelled: it stays under that name. */
+function billLeftBehind(room: RoomRecord, guest: string): object {
+  const { minibar_consumo_attuale: consumo, minibar_ospiti_partiti, ultimo_ospite: ospite = '' } = room;
+  if (!consumo || !Object.keys(billOf(room)).length || (ospite && ospite === guest)) return {};
+  return {
+    minibar_consumo_attuale: deleteField(),
+    minibar_ospiti_partiti: [...(asList(minibar_ospiti_partiti) as Departed[]), { ospite, consumo }],
+  };
+}
 
 const NOBODY: RoomBooking = { guest: '', checkIn: '', checkOut: '', isCheckedIn: false };
 
@@ -135,4 +147,8 @@ export const checkOut = (room: string, seen: RoomBooking, bill: Bill) =>
   );
 
 /** Cancels a booking. What has been taken from the minibar is still owed. */
-export const cancelBooking = (room: string, seen: RoomBooking) => change(room, seen, NOBODY, nobody);
+export const cancelBooking = (room: string, seen: RoomBooking) =>
+  change(room, seen, NOBODY, () => ({
+    ...nobody(),
+    ...(seen.isCheckedIn && { ultimo_ospite: seen.guest }),
+  }));
