@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html';
 import { readAllDrums } from '../../gasoil/oil-record';
 import { readAllGas } from '../../gasoil/stock-record';
 import { element, write } from '../../ground/page';
+import { isUnknown } from '../../ground/stored';
 import { showCustomAlert } from '../../shell/dialogs';
 import { label, spoken, type TextKey, text } from '../../shell/dictionary';
 import type { Company } from './company';
@@ -81,7 +82,7 @@ const OIL: StockFigure[] = [
     caption: 'cr_olio_giacenza',
     icon: '🛢️',
     linesOf: drumLines,
-    says: (total) => `${total} Lt`,
+    says: (total) => `${isUnknown(total) ? '?' : total} Lt`,
     title: () => spoken('Dettaglio Giacenza Totale', 'Used Oil in Stock'),
     none: () =>
       spoken(
@@ -136,7 +137,7 @@ export async function loadStocks(stores: Company['stores']) {
 
 function openLines({ linesOf, title, icon, none }: StockFigure) {
   const lines = stocks.flatMap(linesOf);
-  const content = totalOf(lines) ? html`<ul class="park-list">${lines.map(row)}</ul>` : html`${none()}`;
+  const content = totalOf(lines) !== 0 ? html`<ul class="park-list">${lines.map(row)}</ul>` : html`${none()}`;
   showCustomAlert(content, title(), icon, text('js_ok_btn'));
 }
 
