@@ -220,27 +220,34 @@ test('a food truck finds at 23:40 and after midnight who is still to come tonigh
   await expect(ada).toBeVisible();
 });
 
-test('a food truck that came home after midnight measures anew before it sets out in the evening', async ({
+test('a food truck comes home after midnight, and measures anew before it sets out in the evening', async ({
   workIn,
 }) => {
-  const reading = (hour: string) => ({
-    macchinario: 'Cella',
-    temperatura: 3,
-    timestamp: at(`03-25T${hour}`),
-  });
   const page = await workIn(
     ['macchinari'],
     {
       'config/turni': { INIZIO_CORSA: { start: 0, end: 23 }, FINE_CORSA: { start: 0, end: 23 } },
-      'config/checklist': { INIZIO_CORSA: [{ text: 'Freddo', type: 'temp_control' }] },
+      'config/checklist': {
+        INIZIO_CORSA: [{ text: 'Freddo', type: 'temp_control' }],
+        FINE_CORSA: [{ text: 'Freddo', type: 'temp_control' }],
+      },
       'macchinari/1': { name: 'Cella', min: 0, max: 4, photoRule: 'NONE' },
-      'registrazioni/1': reading('00:25'),
-      'checklist/1': { fase: 'FINE_CORSA', timestamp: at('03-24T23:59'), firmato_il: +at('03-25T00:30') },
+      'checklist/1': { fase: 'INIZIO_CORSA', timestamp: at('03-24T17:30') },
     },
-    { type: 'mobile', at: at('03-25T17:00') },
+    { type: 'mobile', at: at('03-25T00:25') },
   );
-  await press(page, 'Avvia Inizio Corsa');
+  const nextStep = page.locator('#phase-card-container .btn:not(.btn-quiet):enabled');
+  await expect(nextStep).toHaveText('🛑 Esegui Fine Corsa');
+  await nextStep.click();
   await measure(page, 'Cella');
   await page.locator('#btn-save-workflow').click();
-  await expect(page.getByRole('button', { name: 'Inizio Corsa Completato' })).toBeDisabled();
+  await expect(page.getByRole('button', { name: 'Fine Corsa Completato' })).toBeDisabled();
+
+  await page.clock.setFixedTime(at('03-25T17:00'));
+  await page.locator('#tab-dashboard').click();
+  await expect(nextStep).toHaveText('🏁 Avvia Inizio Corsa');
+  await nextStep.click();
+  await measure(page, 'Cella');
+  await page.locator('#btn-save-workflow').click();
+  await expect(nextStep).toHaveText('🛑 Esegui Fine Corsa');
 });

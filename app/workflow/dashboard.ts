@@ -13,6 +13,7 @@ import type { Home, Tone } from './home';
 import { homeOfSite } from './home-fixed';
 import { homeOfRoom } from './home-room';
 import { homeOfVehicle } from './home-vehicle';
+import { isOutAtNight } from './recent-records';
 import { CONFIG_FASI, isRead } from './schedule-record';
 import { keepsCalendarDay } from './working-day';
 import { wrongClock } from './wrong-clock';
@@ -53,7 +54,7 @@ export function updateDashboard() {
   const isKnown = hasLooked.value || COMPLETED_TODAY.value !== null;
   if (!type || !isRead(schedule)) draw({ card: aligning });
   else if (keepsCalendarDay(type) && !isKnown) draw({ card: aligning });
-  else if (type === 'mobile') draw(homeOfVehicle(schedule, COMPLETED_TODAY.value ?? []));
+  else if (type === 'mobile') draw(homeOfVehicle(schedule, COMPLETED_TODAY.value ?? [], isOutAtNight()));
   else if (type === 'rooms') drawRoom();
   else {
     const home = homeOfSite(schedule, COMPLETED_TODAY.value && isSignedHere, now);

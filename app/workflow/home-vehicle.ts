@@ -4,7 +4,7 @@ import { begin, type Home, homeCard, nextStep } from './home';
 import type { Schedule } from './schedule-record';
 
 /** The day of a vehicle: one trip with as many stops as it takes, at any hour. */
-export function homeOfVehicle(schedule: Schedule, completed: string[]): Home {
+export function homeOfVehicle(schedule: Schedule, completed: string[], isOut: boolean): Home {
   if (schedule.INIZIO_CORSA?.active === false)
     return {
       card: homeCard({
@@ -13,7 +13,7 @@ export function homeOfVehicle(schedule: Schedule, completed: string[]): Home {
         content: html`<p>${text('js_veicolo_no_abilitato')}</p>`,
       }),
     };
-  const isOnTheWay = completed.includes('INIZIO_CORSA');
+  const isOnTheWay = isOut || completed.includes('INIZIO_CORSA');
   const once = (phase: string, toDo: string, done: string, isNext: boolean) =>
     completed.includes(phase)
       ? html`<button type="button" class="btn" disabled>✅ ${done}</button>`
@@ -24,7 +24,7 @@ export function homeOfVehicle(schedule: Schedule, completed: string[]): Home {
       tone: 'info',
       content: html`
         <p>${text('js_scegli_op')}</p>
-        ${once('INIZIO_CORSA', `🏁 ${text('js_avvia_ini_corsa')}`, text('js_ini_corsa_ok'), true)}
+        ${once('INIZIO_CORSA', `🏁 ${text('js_avvia_ini_corsa')}`, text('js_ini_corsa_ok'), !isOnTheWay)}
         ${nextStep(`⏸️ ${text('js_registra_sosta')}`, begin('SOSTA'), 'btn-quiet')}
         ${nextStep(`📍 ${text('js_nuova_dest')}`, begin('DESTINAZIONE'), 'btn-quiet')}
         ${once('FINE_CORSA', `🛑 ${text('js_esegui_fine')}`, text('js_fine_corsa_ok'), isOnTheWay)}

@@ -3,6 +3,7 @@ import { perStore } from '../ground/state';
 import { doneAt } from '../register/register-record';
 import type { StoredChecklist } from './checklist-record';
 import { phaseOfRecord } from './phases';
+import { sellingDay } from './working-day';
 
 /** What the open store has recorded of its phases yesterday and today, by identifier, as far as it is known here. */
 export const recentRecords = perStore<ReadonlyMap<string, StoredChecklist>>(() => new Map());
@@ -19,14 +20,23 @@ export function recordsOf(day: string): StoredChecklist[] {
   return ofDay.filter(({ fase, timestamp }) => fase !== 'FINE_CORSA' || timestamp.toMillis() >= departure);
 }
 
-/** When the last trip of a vehicle ended, in epoch milliseconds, or 0: what was read on it tells nothing of the next one. */
-export const lastTripEnded = () =>
+/** When a phase of a vehicle was signed last, in epoch milliseconds, or 0. */
+const lastSigned = (phase: string) =>
   Math.max(
     0,
     ...[...recentRecords.value.values()]
-      .filter(({ fase }) => fase === 'FINE_CORSA')
+      .filter(({ fase }) => fase === phase)
       .map(({ timestamp, firmato_il }) => doneAt({ timestamp: timestamp.toMillis(), firmato_il })),
   );
+
+/** When the last trip of a vehicle ended: what was read on it tells nothing of the next one. */
+export const lastTripEnded = () => lastSigned('FINE_CORSA');
+
+/** Whether a vehicle that set out in the evening is still to come home: after midnight, too, that is its next step. */
+export function isOutAtNight() {
+  const departure = lastSigned('INIZIO_CORSA');
+  return departure > lastTripEnded() && sellingDay(departure) === sellingDay();
+}
 
 /** How a phase of a day ended, if it did. Where there are two records, a signature counts. */
 export function endingOf(phase: string, day: string): 'signed' | 'lost' | undefined {

@@ -83,7 +83,7 @@ export async function sourcesOf({ store, phase, since, day }: Opening): Promise<
   const isRoom = state.CURRENT_LOCALE_TYPE === 'rooms';
   const checks = CONFIG_CHECKLISTS.value[phase] ?? [];
   const ofPhase = readingsCountFrom(phase, CONFIG_FASI.value, day, since);
-  const from = new Date(Math.max(+ofPhase, lastTripEnded()));
+  const from = new Date(Math.max(+ofPhase, lastTripEnded() + 1));
   const counting = select({ from: readingsOf(store), where: [['timestamp', '>=', from]] });
   const [readings, room] = await Promise.all([
     readKnown(counting),
