@@ -125,9 +125,9 @@ test('the head office sees how the company stands, and follows an alarm to its p
   await expect(page.locator('#park-fryers-grid')).toContainText('OLIO NUOVO');
 
   await backstage.write('registri_haccp/8', { type: 'audit', locale: 'Trattoria', timestamp: Date.now() });
-  // Linen of last week comes in only now, from a device that had no network.
+  // Linen of ten days ago comes in only now, from a device that had no network.
   const sent = { type: 'lavanderia', locale: 'Bar', esito: 'SPORCO INVIATO', mittente: 'Bar' };
-  const late = { ...sent, destinatario: 'Trattoria', valore: 5, timestamp: Date.now() - 7 * 86_400_000 };
+  const late = { ...sent, destinatario: 'Trattoria', valore: 5, timestamp: Date.now() - 10 * 86_400_000 };
   await backstage.write('registri_haccp/10', {
     ...late,
     dettaglio_capi: [{ nome: 'Lenzuola', quantita: 5 }],

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { LinenRecord } from '../../hotel/laundry/linen-record';
 import type { Equipment, EquipmentMap } from '../../readings/equipment-record';
 import { groupRecordFrom } from '../register/group-record';
-import { companyLinen, piecesBySender, sumOf } from './linen';
+import { booked, companyLinen, EMPTY_BOOK, sumOf } from './linen';
 import { alarmsOf, machinesOf } from './machines';
 import { drumLines, fullDrumLines, type StockLine, totalOf } from './stocks';
 import { unitsOf } from './units';
@@ -114,18 +114,23 @@ test('linen is counted where it is: with the company, or outside', () => {
     valore: number,
     timestamp = today.getTime(),
   ) => ({ esito, mittente, destinatario, valore, timestamp }) as LinenRecord;
-  const linen = companyLinen(
-    [
-      move('PULITO RICEVUTO', 'Bianchi', 'Bar', 20, 0),
-      move('SPORCO INVIATO', 'Bar', 'HUB ', 12),
-      move('SPORCO INVIATO', 'Hub', 'Bianchi', 5),
-      move('PULITO RICEVUTO', 'Bianchi', 'Hub', 3),
-    ],
-    { hub: 'Hub', stores: ['Bar', 'Hub'], today, unknown: '?' },
-  );
+  const movements = [
+    move('PULITO RICEVUTO', 'Bianchi', 'Bar', 20, 0),
+    move('SPORCO INVIATO', 'Bar', 'HUB ', 12),
+    move('SPORCO INVIATO', 'Hub', 'Bianchi', 5),
+    move('PULITO RICEVUTO', 'Bianchi', 'Hub', 3),
+  ];
+  const company = { hub: 'Hub', stores: ['Bar', 'Hub'], today, unknown: '?' };
+  const book = booked(EMPTY_BOOK, movements, company);
+  // Whoever has booked some of them goes on from there.
+  for (const place of movements.keys())
+    expect(
+      booked(booked(EMPTY_BOOK, movements.slice(0, place), company), movements.slice(place), company),
+    ).toEqual(book);
+  const linen = companyLinen(book, company);
   expect(sumOf(linen.stores, 'pulito')).toBe(8);
   expect(sumOf(linen.hub, 'sporco')).toBe(12);
   expect(sumOf(linen.outside, 'sporco')).toBe(2);
   expect(sumOf(linen.places, 'entratoEsterno')).toBe(3);
-  expect(piecesBySender(linen.toHub)).toEqual([['Bar', 12]]);
+  expect(linen.senders).toEqual([['Bar', 12]]);
 });

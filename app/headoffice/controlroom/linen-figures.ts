@@ -1,14 +1,14 @@
 import { html, nothing } from 'lit-html';
 import { field, write } from '../../ground/page';
 import { readLaundries } from '../../hotel/laundry/catalogue-record';
-import { readMovementsAgain } from '../../hotel/laundry/linen-record';
 import type { ItemCounts, Movement } from '../../hotel/laundry/linen-stock';
 import { dateAndTimeText, startOfDay } from '../../shell/dates';
 import { type Message, showCustomAlert } from '../../shell/dialogs';
 import { label, spoken, type TextKey, text } from '../../shell/dictionary';
 import type { Company } from './company';
 import { figure } from './figure';
-import { type CompanyLinen, companyLinen, piecesBySender, sumOf } from './linen';
+import { type CompanyLinen, companyLinen, EMPTY_BOOK, sumOf } from './linen';
+import { readBook } from './linen-book';
 
 interface LinenFigure {
   value: string;
@@ -64,7 +64,7 @@ const FIGURES: LinenFigure[] = [
     count: ({ hub }) => sumOf(hub, 'sporco'),
     title: () =>
       `${spoken('Giacenza Sporco in Hub', 'Dirty Linen in the Hub')}: ${sumOf(linen?.hub ?? [], 'sporco')} pz`,
-    detail: ({ hub, toHub }) => [
+    detail: ({ hub, senders, toHub }) => [
       ...hub
         .filter(({ sporco }) => sporco > 0)
         .map((place) =>
@@ -78,7 +78,7 @@ const FIGURES: LinenFigure[] = [
         ? []
         : html`<li>${spoken("L'Hub è attualmente vuoto da capi sporchi.", 'There is no dirty linen in the hub.')}</li>`,
       heading(spoken('Storico Ricezione (Da dove sono arrivati):', 'Received so far, by sender:')),
-      ...piecesBySender(toHub).map(([sender, pieces]) => line(`📍 ${from()}: ${sender}`, pieces)),
+      ...senders.map(([sender, pieces]) => line(`📍 ${from()}: ${sender}`, pieces)),
       ...loads(spoken('📋 ULTIMI 4 CARICHI RICEVUTI:', '📋 LAST 4 LOADS RECEIVED:'), toHub),
     ],
     none: () => '',
@@ -152,16 +152,15 @@ export const linenFigures = html`
 
 /** Works out where the linen is. Figures about laundries that the company has not chosen are off. */
 export async function loadLinen(stores: Company['stores']) {
-  const [records, { main_hub, destinations }] = await Promise.all([
-    readMovementsAgain(),
-    readLaundries().catch(() => ({ main_hub: '', destinations: [] })),
-  ]);
-  const found = companyLinen(records, {
+  const { main_hub, destinations } = await readLaundries().catch(() => ({ main_hub: '', destinations: [] }));
+  const company = {
     hub: main_hub,
     stores: stores.map(({ id }) => id),
     today: startOfDay(),
     unknown: text('js_sconosciuto'),
-  });
+  };
+  const isUsed = main_hub !== '' || destinations.length > 0;
+  const found = companyLinen(isUsed ? await readBook(company) : EMPTY_BOOK, company);
   linen = found;
   withLinen = new Set(stores.filter(({ features }) => features?.hotel_laundry).map(({ id }) => id));
   for (const { value, box, ofHub, count } of FIGURES) {
@@ -199,12 +198,8 @@ function itemList(items: ItemCounts) {
   `;
 }
 
-const MOST_LOADS = 4;
-
 const loads = (words: string, movements: Movement[], withReceiver = false) =>
-  movements.length
-    ? [heading(words), ...movements.slice(0, MOST_LOADS).map((one) => load(one, withReceiver))]
-    : [];
+  movements.length ? [heading(words), ...movements.map((one) => load(one, withReceiver))] : [];
 
 const load = ({ timestamp, from: sender, to, items }: Movement, withReceiver: boolean) => html`
   <li>

@@ -1,6 +1,6 @@
 import { doc, Timestamp } from 'firebase/firestore';
 import { newBatch } from '../../ground/arrival';
-import { countOnServer, readManyOnServer } from '../../ground/bulk';
+import { countOnServer, type Row, readManyOnServer } from '../../ground/bulk';
 import { storeNow } from '../../ground/clock';
 import { auth } from '../../ground/cloud';
 import { follow } from '../../ground/listeners';
@@ -166,36 +166,21 @@ export async function readKnownMovements(from: Date, to: Date): Promise<ListedMo
 /** All movements ever made in the group, the oldest first: the stock is what they come to, so none may be missing. */
 export async function readAllMovements(): Promise<LinenRecord[]> {
   const rows = await readManyOnServer({ from: linenRecords(), where: EVER });
-  return oldestFirst(rows.map(({ data }) => data));
+  return oldestFirst(rows);
 }
 
-const oldestFirst = (movements: LinenRecord[]) =>
-  movements.sort((one, other) => one.timestamp - other.timestamp);
-
-const DAY = 86_400_000;
-
-/** What this page has read of them, by their identifiers, and when. */
-let known = new Map<string, LinenRecord>();
-let readAt = 0;
-
-/**
- * The same for who looks again and again. Movements are never changed, so only the latest are followed; where the server
- * counts more or fewer than are known by then, some have come late or are gone, and all are.
- */
-export async function readMovementsAgain(): Promise<LinenRecord[]> {
-  const from = linenRecords();
-  const since = readAt - DAY;
-  if (known.size) {
-    const [latest, count] = await Promise.all([
-      readWatched('linen', { from, where: [...EVER, ['timestamp', '>=', since]] }),
-      countOnServer({ from, where: EVER }),
-    ]);
-    for (const { id, data } of latest) known.set(id, data);
-    if (known.size === count) return oldestFirst([...known.values()]);
-  }
-  const now = +storeNow();
-  const rows = await readManyOnServer({ from, where: EVER });
-  known = new Map(rows.map(({ id, data }) => [id, data]));
-  readAt = now;
-  return oldestFirst([...known.values()]);
+/** Those since a moment, for who looks again and again. */
+export async function readMovementsSince(moment: number): Promise<LinenRecord[]> {
+  const rows = await readWatched('linen', {
+    from: linenRecords(),
+    where: [...EVER, ['timestamp', '>=', moment]],
+  });
+  return oldestFirst(rows);
 }
+
+/** How many there are from before. */
+export const countMovementsBefore = (moment: number) =>
+  countOnServer({ from: linenRecords(), where: [...EVER, ['timestamp', '<', moment]] });
+
+const oldestFirst = (rows: Row<LinenRecord>[]) =>
+  rows.map(({ data }) => data).sort((one, other) => one.timestamp - other.timestamp);

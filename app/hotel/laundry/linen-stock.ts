@@ -93,15 +93,16 @@ export function placesOf(hub: string, stores: string[]): Places {
 }
 
 /**
- * The linen of every place. It is stored nowhere: all movements ever made, the oldest first, tell it. A store sends its
- * used linen out of what it had received clean.
+ * The linen of every place. All movements ever made, the oldest first, tell it, or the later ones with what the earlier ones
+ * had come to. A store sends its used linen out of what it had received clean.
  */
 export function linenStock(
   movements: Movement[],
   { isHub, isOutside }: Places,
   { today, unknown }: { today: Date; unknown: string },
+  earlier: ReadonlyMap<string, PlaceStock> = new Map(),
 ): Map<string, PlaceStock> {
-  const stocks = new Map<string, PlaceStock>();
+  const stocks = structuredClone(earlier) as Map<string, PlaceStock>;
   const stockOf = (name: string) => {
     const stock = stocks.get(name || unknown) ?? emptyPlace();
     stocks.set(name || unknown, stock);
