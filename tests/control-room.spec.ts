@@ -284,7 +284,8 @@ test('at night the head office sees who is still at work, and in the morning wha
   const housekeeping = { APERTURA: off, HK_PARTENZA: off, HK_FERMATA: { start: 9, end: 23 } };
   await open('Camera', 'rooms', housekeeping);
   // A room is made ready once a day: for who leaves, for who stays, or for who comes.
-  await open('Suite', 'rooms', housekeeping);
+  await backstage.write('anagrafica_locali/Suite', { type: 'rooms' });
+  await backstage.write('anagrafica_locali/Suite/config/turni', housekeeping);
   const timestamp = new Date('2026-03-24T10:00');
   await backstage.write('anagrafica_locali/Suite/checklist/1', { fase: 'HK_PARTENZA', timestamp });
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
