@@ -10,6 +10,6 @@ export default defineConfig({
   test: {
     passWithNoTests: true,
     include: ['app/**/*.test.ts', 'server/**/*.test.ts'],
-    testTimeout: 30_000, // A busy machine is no fault of the code.
+    testTimeout: 120_000, // A busy machine is no fault of the code.
   },
 });

@@ -170,6 +170,11 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await sendOrder(counter);
   await expect(card(counter, 'GLOVO')).toContainText('€ 18.00');
   await expect(card(counter, 'GLOVO')).toContainText('✅ PAGATO');
+  // The next customer has not paid.
+  await press(counter, 'NUOVO ORDINE');
+  await expect(customer.getByRole('radio', { name: 'DA PAGARE' })).toBeChecked();
+  await expect(customer.getByRole('radio', { name: 'Ritiro al Banco' })).toBeChecked();
+  await counter.keyboard.press('Escape');
 
   // What comes to it at the counter is owed alone.
   await card(counter, 'GLOVO').getByRole('button', { name: 'Apri' }).click();

@@ -150,14 +150,16 @@ const NOTHING = {
   indirizzo_citofono: '',
   indirizzo_piano: '',
   indirizzo_note: '',
-};
+  // Whoever comes after an order of a delivery app has not paid.
+  stato_pagamento: 'da_pagare',
+} as const;
 
-/** Method and payment stay as they were chosen for the last new order. One that is looked at meanwhile has its own. */
-let chosen: Partial<Customer> = { metodo_consegna: 'ritiro', stato_pagamento: 'da_pagare' };
+/** The method stays as it was chosen for the last new order. One that is looked at meanwhile has its own. */
+let method: Customer['metodo_consegna'] = 'ritiro';
 
 export function apriNuovoAsporto() {
   unchosenDay = calendarDay();
-  fill({ ...NOTHING, ...chosen, data_ritiro: unchosenDay });
+  fill({ ...NOTHING, metodo_consegna: method, data_ritiro: unchosenDay });
   open(null);
 }
 
@@ -185,7 +187,7 @@ export function avviaComandaAsporto() {
       spoken('Indirizzo Mancante', 'No address'),
       '📍',
     );
-  chosen = { metodo_consegna: typed.metodo_consegna, stato_pagamento: typed.stato_pagamento };
+  method = typed.metodo_consegna;
   closeCustomer();
   openForCustomer(
     {
