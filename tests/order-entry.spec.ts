@@ -317,6 +317,33 @@ test('The till marks what a phone has ordered for less than the menu asks, also 
   await expect(mark('Tagliata')).toHaveCount(0);
 });
 
+test('Who only looks at what a guest has added changes nothing, in whatever order it was chosen', async ({
+  workIn,
+}) => {
+  const [ham, mushrooms] = [
+    { id_catalogo: 'speck', nome: 'Speck', prezzo: 0.1 },
+    { id_catalogo: 'funghi', nome: 'Funghi', prezzo: 0.7 },
+  ];
+  const pizza = dish('Pizza', 8.1);
+  const page = await workIn(['comande'], {
+    ...RECORDS,
+    'config/comande_menu': { menu: [{ nome: 'Pizze', prodotti: [pizza], extra: [mushrooms, ham] }] },
+    'comande_attive/uno': {
+      ...{ sala: 'Sala', tavolo: 'Uno', stato: 'in_attesa', operatore: '📱 Cliente QR', coperti: 2 },
+      carrello: [
+        { ...pizza, id: 'Pizza', prezzo_base: 8.1, prezzo: 8.9, qty: 2, extra_aggiunti: [ham, mushrooms] },
+      ],
+    },
+  });
+  await toTables(page);
+  await openTable(page, 'Uno');
+  await line(page, 'Pizza').getByTitle('Aggiungi Note').click();
+  await page.getByRole('button', { name: 'Conferma Variazioni' }).click();
+  await expect(page.locator('#variazioni-note')).toBeHidden();
+  await expect(line(page, 'Pizza')).toHaveCount(1);
+  await expect(line(page, 'Pizza')).not.toContainText('da inviare');
+});
+
 test('What is typed while the kitchen works is neither lost nor taken for sent, and the cook reads what has changed', async ({
   workIn,
   backstage,

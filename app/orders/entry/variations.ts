@@ -5,6 +5,7 @@ import { field, show, write } from '../../ground/page';
 import { inTime } from '../../ground/silence';
 import { isUnknown } from '../../ground/stored';
 import { CONFIG_MENU } from '../../menu/menu-record';
+import { exact } from '../../ordering/account';
 import { varied } from '../../ordering/cart';
 import { INCLUDED_DRINK } from '../../ordering/formulas';
 import { ingredientsOf, partsOfNote } from '../../ordering/ingredients';
@@ -246,6 +247,15 @@ const saidIn = (note: string) => {
   return [...removed, ...remarks.filter((part) => part !== INCLUDED_DRINK)].sort().join(' | ').toLowerCase();
 };
 
+/** What the line has already stays in its order: a guest may have chosen in another one than the menu's, and that is no change. */
+function inOrderOf({ extra_aggiunti = [] }: OrderLine, extras: Extra[]) {
+  const place = ({ id_catalogo }: Extra) => {
+    const found = extra_aggiunti.findIndex((one) => one.id_catalogo === id_catalogo);
+    return found < 0 ? extra_aggiunti.length : found;
+  };
+  return extras.toSorted((one, other) => place(one) - place(other));
+}
+
 /** Lets one portion of the line be prepared as the dialog says. */
 export function salvaVariazioniIntelligenti() {
   const line = entry.CARRELLO_COMANDA[variations.INDICE_RIGA_VARIAZIONI ?? -1];
@@ -256,15 +266,15 @@ export function salvaVariazioniIntelligenti() {
   const added = variations.EXTRA_TEMP.filter(({ scelto }) => scelto).map(
     ({ id_catalogo, nome, prezzo }): Extra => ({ id_catalogo, nome, prezzo }),
   );
-  const extra_aggiunti = [...choicesOf(line), ...added];
+  const extra_aggiunti = [...choicesOf(line), ...inOrderOf(line, added)];
   const noteLibere = field('variazioni-note').value.trim();
   const note = [...removed.map((nome) => `Senza ${nome}`), noteLibere].filter(Boolean).join(' | ');
-  const prezzo = extra_aggiunti.reduce((sum, extra) => sum + extra.prezzo, line.prezzo_base);
+  const prezzo = exact(extra_aggiunti.reduce((sum, extra) => sum + extra.prezzo, line.prezzo_base));
   const unpriced = added.find((extra) => isUnknown(extra.prezzo));
   if (unpriced) return refuseUnpriced(unpriced.nome);
   const isChanged =
     saidIn(note) !== saidIn(line.note) ||
-    prezzo !== line.prezzo ||
+    prezzo !== exact(line.prezzo) ||
     !sameExtras(extra_aggiunti, line.extra_aggiunti);
   if (isChanged) {
     const variazioniMap = Object.fromEntries(removed.map((nome) => [nome, 'senza' as const]));
