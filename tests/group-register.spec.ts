@@ -237,6 +237,13 @@ test('a lost phase is justified once, and its answer disturbs nobody who has gon
   };
   const [slow, late] = [await open(), await open()];
 
+  // Nothing is called justified while the server still looks for the store's own copy.
+  const letLook = await hold(late, /:runQuery/);
+  await press(late, 'Firma e Giustifica');
+  await late.waitForTimeout(2500);
+  // At once: good news passes by itself.
+  expect(await told(late).textContent()).toContain('AZIONE RICHIESTA');
+
   const letGo = await hold(slow);
   await press(slow, 'Firma e Giustifica');
   await answer(slow, 'Chiudi');
@@ -250,7 +257,7 @@ test('a lost phase is justified once, and its answer disturbs nobody who has gon
   await expect(slow.locator('#local-reg-controls')).toBeVisible();
 
   // Whoever comes second sees what the first has written.
-  await press(late, 'Firma e Giustifica');
+  letLook();
   await expect(told(late)).toContainText('già stata giustificata da manager');
   await answer(late);
   await expect(late.locator('#list li')).toContainText('GIUSTIFICATA');

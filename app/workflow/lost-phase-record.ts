@@ -6,6 +6,7 @@ import {
   type Transaction,
 } from 'firebase/firestore';
 import { readEverywhere } from '../ground/all-stores';
+import { untilAnswered } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
 import { companyPeriod, storeNow } from '../ground/clock';
 import { settings } from '../ground/cloud';
@@ -178,11 +179,15 @@ export const justifyLostPhase = (store: string, storeId: string, reason: string,
     reason,
   );
 
+/** The same, from the register's copy. Nothing is justified while the server still looks for the store's own. */
+export const justifyInRegister = (...given: Parameters<typeof justifyBoth>) =>
+  untilAnswered(justifyBoth(...given));
+
 /**
- * The same, from the register's copy. Older copies of the store have other identifiers: what they share with it is the
- * phase and the day, as the register writes it, in Greenwich.
+ * Older copies of the store have other identifiers: what they share with the register's is the phase and the day, as the
+ * register writes it, in Greenwich.
  */
-export async function justifyInRegister(
+async function justifyBoth(
   { id, store, phase, day }: { id: string; store: string; phase: string; day: string },
   reason: string,
   operator: string,
