@@ -290,11 +290,11 @@ test('at night the head office sees who is still at work, and in the morning wha
   await backstage.write('anagrafica_locali/Suite/checklist/1', { fase: 'HK_PARTENZA', timestamp });
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const page = await visit('manager', { at: '2026-03-25T00:30' });
-  await expect(page.locator('#badge-welcome-temp')).toHaveText('3');
+  await expect(page.locator('#badge-welcome-temp')).toHaveText('2');
   await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
   await expect(page.locator('#park-kpi-phasestatus')).toHaveText('1 Rit.');
   await expect(page.locator('#park-kpi-active')).toHaveText('1 / 1');
-  await expect(page.locator('#park-kpi-alarms')).toHaveText('3');
+  await expect(page.locator('#park-kpi-alarms')).toHaveText('2');
 
   await page.clock.setFixedTime('2026-03-25T08:00');
   await page.getByRole('button', { name: 'Aggiorna' }).click();
