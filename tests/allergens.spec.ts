@@ -226,6 +226,48 @@ test('two who change a recipe at once both have their ingredients in it', async 
   expect(componenti_ricetta.map(({ nome }) => nome).sort()).toEqual(['Pasta', 'Pesto', 'Sale']);
 });
 
+test('a dish keeps what its ingredients hold, whatever becomes of them and of itself', async ({
+  backstage,
+  openOffice,
+}) => {
+  await backstage.write(STORE, { type: 'fisso' });
+  await backstage.write('allergeni_catalogo/cream', raw('Besciamella', ['🥛 Latte/Lattosio']));
+  await backstage.write('allergeni_catalogo/dish', {
+    ...raw('Lasagne', ['🌾 Glutine/Cereali']),
+    categoria: 'Singolo Piatto',
+    componenti_ricetta: [
+      { id: 'cream', nome: 'Besciamella', categoria: 'Materia Prima' },
+      // Known by its name alone, as older recipes have it.
+      { id: '', nome: 'Basilico', categoria: '' },
+    ],
+  });
+  const manager = await openOffice('GESTIONE TOTALE');
+  await manager.getByRole('button', { name: 'Catalogo Allergeni' }).click();
+  const change = async (name: string, how: () => Promise<unknown>) => {
+    await edit(manager, name);
+    await how();
+    await manager.locator('#btn-save-allergene').click();
+    await expect(told(manager)).toContainText('Scheda aggiornata');
+    await answer(manager);
+  };
+  const category = manager.locator('#alg-category');
+
+  // The cream gets a recipe of its own, which only a dish can have. Then somebody corrects the name of the lasagne.
+  await change('Besciamella', () => category.selectOption('Singolo Piatto'));
+  await change('Lasagne', () => manager.getByLabel('Nome Prodotto / Piatto').fill('Lasagne al forno'));
+  await expect(rowOf(manager, 'Lasagne al forno')).toContainText('🥛 Latte/Lattosio');
+  const { componenti_ricetta } = (await backstage.read('allergeni_catalogo/dish')) as {
+    componenti_ricetta: { nome: string }[];
+  };
+  expect(componenti_ricetta.map(({ nome }) => nome)).toEqual(['Besciamella', 'Basilico']);
+
+  // A raw material has no recipe that could tell it.
+  await change('Lasagne al forno', () => category.selectOption('Materia Prima'));
+  expect(await backstage.read('allergeni_catalogo/dish')).toMatchObject({
+    allergeni_list: ['🌾 Glutine/Cereali', '🥛 Latte/Lattosio'],
+  });
+});
+
 test('whoever reads a sheet on a slow line sees what its ingredients hold as soon as that is known', async ({
   backstage,
   workIn,

@@ -5,7 +5,7 @@ import { element, field, write } from '../ground/page';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { longList } from '../shell/long-list';
-import { sheets } from './catalogue';
+import { offeredSheets, sheets } from './catalogue';
 import { entryOf, tick, tickedIn } from './declaration-boxes';
 import { EU_ALLERGENS } from './eu-allergens';
 import { ingredientsFor, isRawMaterial, mergeSheets, tracesIn } from './recipe';
@@ -44,21 +44,29 @@ export const recipeBuilder = html`
 /** What is ticked, also where a search or a change of the catalogue has taken its row out of sight. */
 let ticked = new Set<string>();
 
-/** What the recipe already had: a sheet of it that is withdrawn goes when somebody takes it out, and not by itself. */
-let had: ReadonlySet<string> = new Set();
+/**
+ * What the recipe already had. It goes when somebody takes it out, and not by itself: the sheet of an ingredient may be
+ * withdrawn, or be a dish with a recipe of its own by now, and without it nobody knows any more what it holds.
+ */
+let had: readonly Component[] = [];
 
-export function tickSheets(ids: Iterable<string>) {
-  ticked = new Set(ids);
-  had = new Set(ticked);
+export function tickRecipe(components: readonly Component[] = []) {
+  ticked = new Set(components.map(({ id }) => id));
+  had = components;
   showChosen();
   list.draw();
 }
 
-const offered = () =>
-  ingredientsFor(
-    field('alg-category').value as SheetCategory,
-    sheets.records.filter(({ id, deleted }) => deleted !== true || had.has(id)),
-  );
+const isHad = (id: string) => had.some((component) => component.id === id);
+
+function offered() {
+  const category = field('alg-category').value as SheetCategory;
+  const fitting = new Set(ingredientsFor(category, offeredSheets()));
+  return sheets.records.filter((sheet) => fitting.has(sheet) || isHad(sheet.id));
+}
+
+/** Some of it has no sheet here: an older one may be known by its name alone, and a colleague's may be on its way. */
+const withoutSheet = () => had.filter(({ id }) => !sheets.records.some((sheet) => sheet.id === id));
 
 /** The ticked sheets as they stand in the catalogue, in the order of the list. */
 const tickedSheets = () => offered().filter(({ id }) => ticked.has(id));
@@ -66,12 +74,15 @@ const tickedSheets = () => offered().filter(({ id }) => ticked.has(id));
 /** The names of those that were ticked and can no longer be: withdrawn meanwhile, or not for this category. */
 function leftOut() {
   const chosen = new Set(tickedSheets().map(({ id }) => id));
-  return sheets.records.filter(({ id }) => ticked.has(id) && !chosen.has(id)).map(({ nome }) => nome);
+  const gone = sheets.records.filter(({ id }) => ticked.has(id) && !chosen.has(id));
+  return [...gone, ...withoutSheet()].map(({ nome }) => nome);
 }
 
 /** What a dish or a menu keeps of them. */
-export const tickedComponents = (): Component[] =>
-  tickedSheets().map(({ id, nome, categoria }) => ({ id, nome, categoria: categoria ?? '' }));
+export const tickedComponents = (): Component[] => [
+  ...tickedSheets().map(({ id, nome, categoria }) => ({ id, nome, categoria: categoria ?? '' })),
+  ...withoutSheet(),
+];
 
 /** Shows what may be ticked, and of that what the search asks for. */
 export function filterRecipeBuilder() {
@@ -84,7 +95,7 @@ export function filterRecipeBuilder() {
 }
 
 function showChosen() {
-  const names = tickedSheets().map(({ nome }) => nome);
+  const names = tickedComponents().map(({ nome }) => nome);
   write('alg-recipe-chosen', names.length ? `✅ ${names.join(', ')}` : '');
 }
 

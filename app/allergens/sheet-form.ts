@@ -11,12 +11,12 @@ import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, richText, spoken, text } from '../shell/dictionary';
 import { locked } from '../shell/locked';
 import { save } from '../shell/saving';
-import { sheets } from './catalogue';
+import { sheets, sheetsById } from './catalogue';
 import { declarationBoxes, entryOf, tick, tickedIn } from './declaration-boxes';
 import { allergensIn, entriesAfter, UNREADABLE } from './eu-allergens';
 import { processingAfter } from './processing';
-import { isRawMaterial } from './recipe';
-import { filterRecipeBuilder, recipeBuilder, tickedComponents, tickSheets } from './recipe-builder';
+import { isRawMaterial, undeclared } from './recipe';
+import { filterRecipeBuilder, recipeBuilder, tickedComponents, tickRecipe } from './recipe-builder';
 import {
   type AllergenSheet,
   addSheet,
@@ -154,7 +154,7 @@ function fill(sheet: Listed<AllergenSheet> | undefined) {
   tick('alg-eu-allergens', allergensIn(sheet?.allergeni_list ?? []));
   show('alg-unreadable', Boolean(sheet?.allergeni_list?.includes(UNREADABLE)));
   tick('alg-processing', sheet?.stati_lavorazione ?? []);
-  tickSheets(sheet?.componenti_ricetta?.map(({ id }) => id) ?? []);
+  tickRecipe(sheet?.componenti_ricetta);
   handleAlgCategoryChange();
 }
 
@@ -236,16 +236,35 @@ function digitalPart(
   { categoria, ingredienti, tracce, magazzino_ref }: Typed,
   before: AllergenSheet | undefined,
 ): Partial<AllergenSheet> {
-  return {
+  const declared = {
     ingredienti: ingredienti ?? '',
     tracce: tracce ?? '',
     allergeni_list: entriesAfter(before?.allergeni_list ?? [], tickedIn('alg-eu-allergens'), entryOf),
     stati_lavorazione: processingAfter(before?.stati_lavorazione, tickedIn('alg-processing')),
-    ...(isRawMaterial({ categoria })
-      ? {
-          componenti_ricetta: undefined,
-          ...(magazzino_ref !== undefined && { magazzino_ref: magazzino_ref ?? undefined }),
-        }
-      : { magazzino_ref: undefined, ...(sheets.isRead && { componenti_ricetta: tickedComponents() }) }),
+  };
+  if (!isRawMaterial({ categoria }))
+    return {
+      ...declared,
+      magazzino_ref: undefined,
+      ...(sheets.isRead && { componenti_ricetta: tickedComponents() }),
+    };
+  return {
+    ...declared,
+    ...(before?.componenti_ricetta?.length && withoutRecipe({ ...before, ...declared })),
+    ...(magazzino_ref !== undefined && { magazzino_ref: magazzino_ref ?? undefined }),
+  };
+}
+
+/**
+ * A dish that becomes a raw material has no recipe any more, and says itself what it had of its ingredients. Of a file nobody
+ * here knows what it says: then the recipe stays, and warns of it.
+ */
+function withoutRecipe(sheet: AllergenSheet): Partial<AllergenSheet> {
+  const { allergens, traces, files } = undeclared(sheet, sheetsById());
+  if (!sheets.isRead || files.length) return {};
+  return {
+    componenti_ricetta: undefined,
+    allergeni_list: [...(sheet.allergeni_list ?? []), ...allergens.map(entryOf)],
+    tracce: [sheet.tracce, ...traces].filter(Boolean).join(', '),
   };
 }
