@@ -75,8 +75,11 @@ export const writesAreSent = () => Promise.all(unsent);
 /** The package works in turn: a look into its cache, whatever it finds, ends after the writes before it are stored. */
 const earlierWritesAreKept = () => getDocFromCache(doc(db, 'any/document')).catch(() => {});
 
-/** So many documents can be written in one commit: a cloud project looks up the writer's role for each of them anew. */
-export const MOST_TOGETHER = 20;
+/**
+ * So many documents can be written in one commit. A cloud project looks up the writer's role for each of them anew, 20 times
+ * at most, and the mark of the change is one of them. Two copies of a record stay together.
+ */
+export const MOST_TOGETHER = 18;
 
 /**
  * Divides what is too much for one commit. After an interruption, whoever asks for what is left goes on. A document that

@@ -208,6 +208,7 @@ describe('rights that depend on the document', () => {
       [false, 'lettore', 'create', 'users/uid-lettore/modifiche/1', {}, { prova: text('x') }],
       [false, 'tech', 'read', 'users/uid-utente/modifiche/1'],
       [false, 'visitor', 'create', 'users/uid-utente/modifiche/1'],
+      [false, 'revoked', 'create', 'users/uid-revoked/modifiche/1', {}, { prova: { integerValue: 0 } }],
 
       [true, 'lettore', 'update', store, {}, { minibar_inventory: map({}), minibar_consumo_attuale: list() }],
       [false, 'lettore', 'update', store, {}, { minibar_inventory: map({}), nome: text('x') }],
