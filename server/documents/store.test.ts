@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { CODES, encoded } from '../../app/ordering/tickets';
 import { type Database, openDatabase } from '../database';
 import type { Commit, Documents } from './model';
 import type { IndexDefinitions } from './queries/indexes';
@@ -294,6 +295,19 @@ describe('a commit', () => {
     await expect(write(ticket)).rejects.toEqual(refused('PERMISSION_DENIED'));
     vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 25 * 60 * 60 * 1000);
     await write(ticket);
+  });
+
+  test('of a guest prints what the page prints, and neither opens the drawer with the money nor stops a printer', async () => {
+    await documents.commit('server', [
+      set('anagrafica_locali/Bar/config/comande_prefs', { self_order_attivo: true }),
+    ]);
+    const ticket = (payload_base64: string) =>
+      write(set('anagrafica_locali/Bar/spooler_stampe/1', { payload_base64 }));
+    const pizza = encoded(Object.values(CODES).join("2x Caffe'\n"));
+    await ticket(pizza);
+    const codes = ['\x1bp\x00\x19\xfa', '\x10\x14\x01\x00\x01', '\x1b=\x00', '\x07'];
+    for (const payload of [...codes.map((code) => btoa(`2x Pizza\n${code}`)), `\n${pizza}`, `YQ==${pizza}`])
+      await expect(ticket(payload), payload).rejects.toEqual(refused('PERMISSION_DENIED'));
   });
 
   test.each([

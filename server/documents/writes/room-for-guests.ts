@@ -5,6 +5,7 @@ import type { Change, Lookup, Micros, StoredDocument } from '../model';
 import { LARGEST_OF_STRANGERS, LARGEST_RESULT } from '../storage/gathering';
 import { type DocumentRow, toDocument } from '../storage/rows';
 import { splitPath } from '../values/names';
+import { isHarmless } from './guest-ticket';
 import { nameIn, tableName, tablesIn } from './table-plan';
 
 // Anybody can order without an account. The staff follow all orders of their store, and guests those of their table: so
@@ -78,7 +79,8 @@ export function openRoomForGuests(database: Database, find: Lookup) {
         [...tablesOf(store!)].some((table) => encodeURIComponent(table) === id)
       );
     // For each of many tickets the rules cannot afford to ask.
-    if (kind === 'spooler_stampe') return tally.size <= MOST_IN_STORE && takesGuestOrders(store!);
+    if (kind === 'spooler_stampe')
+      return tally.size <= MOST_IN_STORE && takesGuestOrders(store!) && isHarmless(after);
     if (!before && !hasPlace(store!, tally, after)) return false;
     if (before && (sizeOf(after) <= sizeOf(before) || isCall(before, after))) return true;
     return tally.size <= MOST_IN_STORE && group.size <= MOST_AT_TABLE;
