@@ -596,3 +596,12 @@ test('A price or a number without end spoils no bill', () => {
   );
   expect(account).toMatchObject({ total: 22, due: 22 });
 });
+
+test('A checkout keeps others from paying the same for minutes, whatever moment somebody has written on it', () => {
+  const now = Date.UTC(2026, 2, 24, 20);
+  const table = orderFrom({ sala: 'Sala', coperti: 0, carrello: [{ id: 'pasta', prezzo: 10 }] });
+  const asked = checkoutOf(table, PER_COVER, now);
+  const leftAfter = (quando: number) =>
+    checkoutOf({ ...table, pagamenti: [{ ...asked, quando }] }, PER_COVER, now).importo;
+  expect([now - MINUTE, now - 6 * MINUTE, now + 6 * MINUTE, 8e15].map(leftAfter)).toEqual([0, 10, 10, 10]);
+});

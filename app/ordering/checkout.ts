@@ -16,7 +16,8 @@ export interface Wish {
 export function askedByOthers(order: Billed, now: number, own: number[] = []): Checkout[] {
   const arrived = arrivedCheckouts(order);
   return (order.pagamenti ?? []).filter(
-    (one) => !arrived.includes(one) && now - one.quando < JUST_ASKED && !own.includes(one.quando),
+    // Anybody can note one, also for the year 3000.
+    (one) => !arrived.includes(one) && Math.abs(now - one.quando) < JUST_ASKED && !own.includes(one.quando),
   );
 }
 
