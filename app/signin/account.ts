@@ -6,7 +6,7 @@ import { hideAllScreens } from '../frame/screens';
 import { completePage, drawInTurns, wholePage } from '../frame/whole-page';
 import { auth, isTechnicianAccount } from '../ground/cloud';
 import { db } from '../ground/database';
-import { keptSince } from '../ground/kept-here';
+import { forgetKept, keptSince } from '../ground/kept-here';
 import { follow, followAlways, release } from '../ground/listeners';
 import { operations } from '../ground/operations';
 import { element, goOnAt, hide, show, write } from '../ground/page';
@@ -154,6 +154,8 @@ async function refuse() {
   const title = text('js_accesso_negato');
   const message = html`${text('js_accesso_revocato')}${keptSince() ? refusedAsWell() : nothing}`;
   await showCustomAlert(message, title, '🚫');
+  // They have heard of it, also where the server is still to refuse them.
+  forgetKept();
   await signOut(auth);
 }
 
