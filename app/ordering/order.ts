@@ -178,7 +178,11 @@ export function orderFrom(stored: object): Order {
     indirizzo_piano: asLine,
     indirizzo_note: asStory,
     timestamp_eliminazione: asMoment,
+    incassato: (takings) => asMap(takings) && takingsFrom(takings as Takings),
   });
+  // Where nobody has paid yet, others leave them empty.
+  for (const payments of ['pagamenti', 'pagamenti_ricevuti'] as const)
+    if (!order[payments]) delete order[payments];
   return {
     // An order is written back: what it lacks of these stays missing. All others are settled here.
     ...(order as Partial<Order> &
@@ -194,7 +198,6 @@ export function orderFrom(stored: object): Order {
     formula_ayce: entriesOf(order.formula_ayce, formulaFrom),
     ...(order.pagamenti && { pagamenti: checkoutsFrom(order.pagamenti) }),
     ...(order.pagamenti_ricevuti && { pagamenti_ricevuti: receiptsFrom(order.pagamenti_ricevuti) }),
-    ...(order.incassato && { incassato: takingsFrom(order.incassato) }),
     chiamate_uscite: entriesOf(order.chiamate_uscite, asCount),
     uscite_smarcate: coursesFrom(order.uscite_smarcate),
     uscite_consegnate: coursesFrom(order.uscite_consegnate),

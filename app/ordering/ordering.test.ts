@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { accountOf } from './account';
 import { counterparts, isSameLine, joins } from './lines';
 import { type Category, isSoldOut, menuFrom, sell, stationOf } from './menu';
 import { coursesToCollect, nextFreeCourse, type OrderLine, orderFrom } from './order';
@@ -32,6 +33,16 @@ test('An order that a stranger has written does not empty the screens', () => {
   expect(order.carrello[1]).toMatchObject({ qty: 2, prezzo: 3.5, note: '', extra_aggiunti: [] });
   // The boards look up the courses of a line's station.
   expect(stationOf([], 'a', order.carrello[1])).toBe('cucina');
+});
+
+test.each([
+  { pagamenti: null, pagamenti_ricevuti: null, incassato: null },
+  { pagamenti: '', pagamenti_ricevuti: 0, incassato: '' },
+  { pagamenti: false, pagamenti_ricevuti: '', incassato: 0 },
+  { pagamenti: {}, pagamenti_ricevuti: [null], incassato: [] },
+])('An order whose payments are empty owes what it costs: %j', (payments) => {
+  const order = orderFrom({ coperti: 2, carrello: [{ id: 'a', prezzo: 9 }], ...payments });
+  expect(accountOf(order, 1)).toMatchObject({ total: 11, due: 11, isPaid: false });
 });
 
 test('New dishes go after the last course that is finished or collected', () => {
