@@ -131,7 +131,8 @@ const changeOf = (found: QueryDocumentSnapshot) =>
     found as unknown as { _document: { version: { toTimestamp(): Timestamp } } }
   )._document.version.toTimestamp();
 
-export const laterOf = (one: Timestamp, other: Timestamp) => (one >= other ? one : other);
+export const laterOf = (one: Timestamp, other: Timestamp) =>
+  (one.seconds - other.seconds || one.nanoseconds - other.nanoseconds) < 0 ? other : one;
 
 const latestChange = (rows: ServerRow<unknown>[]) =>
   rows.length ? rows.map(({ changed }) => changed).reduce(laterOf) : undefined;

@@ -169,14 +169,18 @@ export async function readAllMovements(): Promise<LinenRecord[]> {
   return oldestFirst(rows);
 }
 
-/** Those since a moment, for who looks again and again. */
-export async function readMovementsSince(moment: number): Promise<LinenRecord[]> {
-  const rows = await readWatched('linen', {
-    from: linenRecords(),
-    where: [...EVER, ['timestamp', '>=', moment]],
-  });
-  return oldestFirst(rows);
-}
+const since = (moment: number): Selection<LinenRecord> => ({
+  from: linenRecords(),
+  where: [...EVER, ['timestamp', '>=', moment]],
+});
+
+/** Those since a moment. */
+export const readMovementsSince = async (moment: number) =>
+  oldestFirst(await readManyOnServer(since(moment)));
+
+/** The same for who asks again and again: each comes once. */
+export const readMovementsAgain = async (moment: number) =>
+  oldestFirst(await readWatched('linen', since(moment)));
 
 /** How many there are from before. */
 export const countMovementsBefore = (moment: number) =>
