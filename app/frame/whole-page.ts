@@ -27,14 +27,23 @@ const LONGEST = 100;
 const whenIdle = (turn: (idle?: IdleDeadline) => void) =>
   'requestIdleCallback' in globalThis ? requestIdleCallback(turn, { timeout: LONGEST }) : setTimeout(turn);
 
+let isHeldBack = false;
+
 /** Draws what is missing while nobody waits for anything else. */
 export function drawInTurns() {
+  isHeldBack = false;
   if (missing.length === 0) return tell();
   whenIdle((idle) => {
+    if (isHeldBack) return;
     do missing.shift()?.();
     while (missing.length > 0 && idle?.timeRemaining());
     drawInTurns();
   });
+}
+
+/** Lets whoever has just signed in see the first screen first, which then goes on with the others. */
+export function holdDrawingBack() {
+  isHeldBack = true;
 }
 
 /** Draws now what is still missing. Every click behind the sign-in card does so too, before it reaches its button. */

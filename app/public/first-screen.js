@@ -1,13 +1,17 @@
 // Runs before anything is drawn: whoever is signed in on this device sees the first screen at once, as it was left, and no
 // sign-in card. It is a picture: what is pressed there waits until the application has taken its place.
 const account = localStorage.getItem('zelu_signed_in');
+
+// Whoever has to sign in needs the application next: the line is free while the sign-in card is put together.
+const next = document.createElement('link');
+next.rel = 'modulepreload';
+next.href = document.currentScript.dataset.next;
+next.fetchPriority = account ? 'auto' : 'low';
+document.head.append(next);
+
 if (account) {
   const root = document.documentElement;
   root.classList.add('starting');
-  const next = document.createElement('link');
-  next.rel = 'modulepreload';
-  next.href = document.currentScript.dataset.next;
-  document.head.append(next);
 
   const picture = JSON.parse(localStorage.getItem('zelu_first_screen'));
   if (picture?.account === account) {

@@ -3,7 +3,7 @@ import { type DocumentSnapshot, waitForPendingWrites } from 'firebase/firestore'
 import { html, nothing } from 'lit-html';
 import { followCompanyName } from '../company/company-name';
 import { hideAllScreens } from '../frame/screens';
-import { completePage, drawInTurns, wholePage } from '../frame/whole-page';
+import { completePage, drawInTurns, holdDrawingBack, wholePage } from '../frame/whole-page';
 import { auth, isTechnicianAccount } from '../ground/cloud';
 import { db } from '../ground/database';
 import { forgetKept, keptSince } from '../ground/kept-here';
@@ -42,6 +42,7 @@ export async function accountChanged(account: User | null) {
   if (signedIn) return location.reload();
   if (!account) return drawInTurns();
   signedIn = true;
+  holdDrawingBack();
   const waitingSince = keptSince();
   if (waitingSince) tellOfRefused(waitingSince).catch((error) => console.warn('Refused records:', error));
   const email = account.email ?? '';

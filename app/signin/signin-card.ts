@@ -63,13 +63,15 @@ async function signIn() {
   error.textContent = '';
   button.disabled = true;
   button.ariaBusy = 'true';
-  await texts;
-  button.textContent = text('js_accesso_login');
+  const sayWhatHappens = texts.then(() => {
+    button.textContent = text('js_accesso_login');
+  });
   try {
     // The package would wait half a minute for a silent server. What it answers later still counts.
     await inTime(signInWithEmailAndPassword(auth, field('email').value, field('password').value));
     // The button goes on working until the application takes the card away, which may still be on its way.
   } catch (reason) {
+    await sayWhatHappens;
     error.textContent = text('js_errore') + explain(reason as Error & { code?: string });
     button.textContent = text('btn_accedi');
     button.disabled = false;
