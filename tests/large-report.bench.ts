@@ -1,5 +1,6 @@
 import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
+import { timeFixedWork, timeText } from './load/phone';
 
 // How long the head office of a large company waits for a month on paper: 300 stores, 50,000 records.
 
@@ -52,6 +53,7 @@ test('a month of 300 stores', async ({ backstage, visit }) => {
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
   const page = await visit('manager');
   await page.locator('#sa-welcome-message-zone li').first().waitFor();
+  await timeFixedWork(page);
   const measured = await page.evaluate(async () => {
     let longest = 0;
     let last = performance.now();
@@ -66,10 +68,10 @@ test('a month of 300 stores', async ({ backstage, visit }) => {
     document.querySelectorAll<HTMLElement>('#sa-welcome-message-zone .btn:last-child')[2]!.click();
     const time = await ready;
     clearInterval(beat);
-    return { time: Math.round(time), longest: Math.round(longest) };
+    return { time, longest };
   });
   expect(await page.locator('#print-content tbody tr').count()).toBe(50_000);
   console.log(
-    `\nA month on paper: ${measured.time} ms (aim: 10000), the page busy for ${measured.longest} ms at most\n`,
+    `\nA month on paper${timeText(measured.time)}   aim: 10000 ms; the page busy for${timeText(measured.longest)} at most\n`,
   );
 });

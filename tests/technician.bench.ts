@@ -1,6 +1,7 @@
 import { PASSWORD, STAFF } from './accounts';
 import { openBackstage } from './backstage';
 import { expect, STORE, STORE_NAME, test } from './fixture';
+import { timeFixedWork, timeText } from './load/phone';
 import { answer, told } from './steps';
 
 // How long others wait while the technician exports a month of 200,000 records, and then resets a store that has 50,000.
@@ -37,6 +38,7 @@ test('an export and a reset beside the work of everybody else', async ({
   );
 
   const [technician] = await Promise.all([visit('technician'), openOffice('VISTA GENERALE')]);
+  await timeFixedWork(technician);
   const colleague = await openBackstage(address, STAFF.utente);
   const lines: string[] = [];
   /** Writes readings from elsewhere until something is done. */
@@ -55,9 +57,9 @@ test('an export and a reset beside the work of everybody else', async ({
     }
     await done;
     waits.sort((one, other) => one - other);
-    const at = (share: number) => Math.round(waits[Math.floor((waits.length - 1) * share)]!);
+    const at = (share: number) => timeText(waits[Math.floor((waits.length - 1) * share)]!);
     lines.push(
-      `  ${what}: ${Date.now() - began} ms; a write meanwhile: half ${at(0.5)}, 95 % ${at(0.95)}, longest ${at(1)} ms`,
+      `  ${what.padEnd(20)}${timeText(Date.now() - began)}; a write meanwhile: half${at(0.5)}, 95 %${at(0.95)}, longest${at(1)}`,
     );
   };
 
