@@ -36,6 +36,11 @@ test('the styles of every folder lie in a layer, or they would beat all others',
   expect(sheets.filter((file) => !/^styles\b/.test(file) && !inLayer.test(read(file)))).toEqual([]);
 });
 
+test('what depends on a part of the page names the way there: else every change anywhere styles the whole page anew', () => {
+  const anywhere = /^.*(?:body|:root|#app)(?::not\()?:has\((?!>).*$/gm;
+  expect(sheets.flatMap((file) => read(file).match(anywhere) ?? [])).toEqual([]);
+});
+
 test('no two elements have the same identifier', () => {
   const identifiers = all(/\sid="([\w-]+)"/g);
   expect(identifiers.filter((id, place) => identifiers.indexOf(id) !== place)).toEqual([]);
