@@ -196,7 +196,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await expect(told(counter)).toContainText('Da restituire: € 9.00');
 });
 
-test('A kitchen that works from paper reads what was moved to the trash, and what has come back', async ({
+test('A kitchen that works from paper reads what was moved to another hour or to the trash, and what has come back', async ({
   workIn,
   backstage,
 }) => {
@@ -219,13 +219,26 @@ test('A kitchen that works from paper reads what was moved to the trash, and wha
       .map(({ payload_base64 }) =>
         Buffer.from(payload_base64 as string, 'base64')
           .toString()
-          .match(/ANNULLATO|\d+x \w+|SENZA \w+/g)
+          .match(/MODIFICA|ANNULLATO|Ore: [\d:]+|PRIMA: [\w :-]+|\d+x \w+|SENZA \w+/g)
           ?.join(' '),
       );
+  const change = async (field: string, value: string) => {
+    await card(page, 'Rossi').getByRole('button', { name: 'Modifica Dati Cliente' }).click();
+    await page.locator('#modal-dati-asporto').getByLabel(field).fill(value);
+    await press(page, 'Salva Modifiche');
+    await expect(page.locator('#modal-dati-asporto')).toBeHidden();
+  };
+  // A phone number is no news to a cook.
+  await change('Telefono', '333 1234567');
+  await change('Orario', '19:30');
+  const tickets = ['MODIFICA Ore: 19:30 PRIMA: Rossi - 20:15 2x Diavola SENZA GLUTINE'];
+  await expect.poll(printed).toEqual(tickets);
   await card(page, 'Rossi').getByRole('button', { name: 'Elimina Ordine' }).click();
   await answer(page, 'Sposta nel Cestino');
-  await expect.poll(printed).toEqual(['ANNULLATO 2x Diavola SENZA GLUTINE']);
+  tickets.push('ANNULLATO Ore: 19:30 2x Diavola SENZA GLUTINE');
+  await expect.poll(printed).toEqual(tickets);
   await press(page, 'Apri Cestino');
   await press(page, 'Recupera');
-  await expect.poll(printed).toEqual(['ANNULLATO 2x Diavola SENZA GLUTINE', '2x Diavola SENZA GLUTINE']);
+  tickets.push('Ore: 19:30 2x Diavola SENZA GLUTINE');
+  await expect.poll(printed).toEqual(tickets);
 });

@@ -43,6 +43,8 @@ interface KitchenNews {
 /** What one station reads on one ticket. Without a word of its own it is what has to be cooked. */
 export interface Slip {
   says?: 'MODIFICA' | 'ANNULLATO';
+  /** What a takeaway order was called on the tickets before: another name or hour has to find them. */
+  calledBefore?: string;
   lines: SlipLine[];
 }
 

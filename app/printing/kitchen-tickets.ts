@@ -12,12 +12,13 @@ const roomName = (room: string) => `${centre}Sala: ${printable(room)}\n`;
 /** What a station has to make. */
 export function kitchenTicket({ header, items }: PrintJob): string {
   const { sala, tavolo, data, operatore, note } = header;
-  const { variazione } = noteFrom(note);
+  const { variazione, prima } = noteFrom(note);
   return [
     reset,
     buzzer,
     variazione ? `${centre}${bold}${large}>>> ${printable(variazione)} <<<\n${plain}${normal}` : '',
     sala === TAKEAWAY ? customerName(tavolo) : tableName(tavolo),
+    prima ? `${centre}${bold}PRIMA: ${printable(prima)}${plain}\n${screenHint(prima)}` : '',
     roomName(sala),
     RULE,
     ...items.flatMap((item, position) => [

@@ -64,6 +64,8 @@ export interface TicketNote {
   numeroUscita: number;
   /** That the dishes were ordered before, and are changed or dropped. */
   variazione: string;
+  /** What a takeaway order was called on the tickets before. */
+  prima: string;
 }
 
 const KINDS: Kinds<Partial<TicketNote>> = {
@@ -83,6 +85,7 @@ const KINDS: Kinds<Partial<TicketNote>> = {
   daRestituire: asNumber,
   numeroUscita: asNumber,
   variazione: asLine,
+  prima: asLine,
 };
 
 export function noteFrom(note: string): Partial<TicketNote> {

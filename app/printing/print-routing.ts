@@ -88,9 +88,9 @@ export function queueOrder(
 ) {
   const data = dateAndTimeText(+storeNow(), 'it');
   const printers = table.filter(isPrinter);
-  for (const { says, lines } of slips) {
-    const header = { sala, tavolo, operatore, data, note: noteOf(says) };
-    for (const job of stationJobs({ type: 'comanda', header, lines }, printers, menu))
+  for (const slip of slips) {
+    const header = { sala, tavolo, operatore, data, note: noteOf(slip) };
+    for (const job of stationJobs({ type: 'comanda', header, lines: slip.lines }, printers, menu))
       queueWithin(
         transaction,
         store,
@@ -100,15 +100,18 @@ export function queueOrder(
   }
 }
 
-const noteOf = (variazione: Slip['says']) => (variazione ? JSON.stringify({ variazione }) : '');
+const noteOf = ({ says: variazione, calledBefore: prima }: Slip) =>
+  variazione ? JSON.stringify({ variazione, prima }) : '';
 
 /** Prints what an order tells its stations, one thing after the other. What fails is told here. */
 export async function printSlips(
   { sala, tavolo, operatore }: Pick<Order, 'sala' | 'tavolo' | 'operatore'>,
   slips: Slip[],
 ) {
-  for (const { says, lines } of slips)
-    await smistaStampaFisica(lines, sala, tavolo, operatore, noteOf(says), 'comanda').catch(console.warn);
+  for (const slip of slips)
+    await smistaStampaFisica(slip.lines, sala, tavolo, operatore, noteOf(slip), 'comanda').catch(
+      console.warn,
+    );
 }
 
 async function printInTurn(jobs: PrintJob[]) {

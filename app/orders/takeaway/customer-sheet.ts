@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { storeNow } from '../../ground/clock';
 import { field, isDisplayed, show } from '../../ground/page';
 import { openStore } from '../../ground/state';
+import type { OpenOrder } from '../../ordering/order';
 import { LAST_DAY } from '../../register/period';
 import { calendarDay, timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
@@ -10,6 +11,7 @@ import { save } from '../../shell/saving';
 import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
 import { dayOfTime } from '../expected';
 import { changeOrder, openOrder } from '../order-record';
+import { tellKitchen } from './kitchen-paper';
 import { openForCustomer } from './opening';
 import { paymentOf } from './payment';
 import { explainPlatforms } from './platforms';
@@ -213,11 +215,14 @@ export async function salvaAggiornamentoDatiAsporto() {
     );
   typed.data_ritiro ||= calendarDay();
   const opened = before!;
+  let changed: OpenOrder | undefined;
+  let calledBefore = '';
   const isStored = await save({
     button: 'btn-asporto-salva',
-    write: () =>
-      changeOrder(store, id, (order) => {
+    async write() {
+      const { order } = await changeOrder(store, id, (order) => {
         const stored = customerOf(order);
+        calledBefore = takeawayLabel(stored);
         const kept = Object.entries(stored).filter(([name]) => isUntouched(name as keyof Customer));
         const customer: Customer = { ...typed, ...Object.fromEntries(kept) };
         const { stato_pagamento: payment } = customer;
@@ -226,7 +231,9 @@ export async function salvaAggiornamentoDatiAsporto() {
           ...customer,
           tavolo: takeawayLabel(customer),
         };
-      }),
+      });
+      changed = order;
+    },
     failed: () =>
       showCustomAlert(
         spoken(html`Errore salvataggio dati.`, html`The changes could not be saved.`),
@@ -235,6 +242,8 @@ export async function salvaAggiornamentoDatiAsporto() {
       ),
   });
   if (isStored && id === editing.ID_ASPORTO_IN_MODIFICA) closeCustomer();
+  if (changed && changed.tavolo !== calledBefore)
+    await tellKitchen(changed, { says: 'MODIFICA', calledBefore });
 
   function isUntouched(name: keyof Customer) {
     return typed[name] === opened[name];

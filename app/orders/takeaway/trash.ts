@@ -2,16 +2,14 @@ import { html, render } from 'lit-html';
 import { storeNow } from '../../ground/clock';
 import { field, isDisplayed } from '../../ground/page';
 import { openStore } from '../../ground/state';
-import { CONFIG_MENU } from '../../menu/menu-record';
 import type { OpenOrder } from '../../ordering/order';
-import { inTheKitchen, type Slip } from '../../ordering/sending';
-import { printSlips } from '../../printing/print-routing';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { binOrder, COMANDE_ATTIVE_MAP, deleteBinned, ordersTrouble, restoreOrder } from '../order-record';
 import { missingOrders } from '../orders-missing';
+import { tellKitchen } from './kitchen-paper';
 import { takeaways, timeInTrash, wholeHours } from './takeaway-orders';
 
 const TRASH = 'modal-cestino-asporto';
@@ -37,7 +35,7 @@ export async function eliminaComandaAsporto(id: string) {
   );
   if (!isSure) return;
   try {
-    await tellKitchen(await binOrder(store, id), 'ANNULLATO');
+    await tellKitchen(await binOrder(store, id), { says: 'ANNULLATO' });
   } catch (error) {
     console.warn(error);
     showCustomAlert(
@@ -46,12 +44,6 @@ export async function eliminaComandaAsporto(id: string) {
       '❌',
     );
   }
-}
-
-/** A kitchen that works from paper would cook what was removed, and never what has come back. */
-async function tellKitchen(order?: OpenOrder, says?: Slip['says']) {
-  const lines = order ? inTheKitchen(order, CONFIG_MENU.value) : [];
-  if (order && lines.length) await printSlips(order, [{ says, lines }]);
 }
 
 /** Deletes what has had its day, and shows the rest as it is at this moment. */
