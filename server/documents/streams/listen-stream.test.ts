@@ -1,9 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { Caller } from '../../caller';
 import { openDatabase } from '../../database';
 import type { Stream } from '../channel/session';
 import type { Documents, Guard } from '../model';
 import { parseQuery } from '../queries/parse-query';
-import { by, fields, openToAll, verdict, where } from '../samples';
+import { and, by, fields, openToAll, or, verdict, where } from '../samples';
 import { openDocuments } from '../store';
 import { nameOf, pathOf } from '../values/names';
 import { timeText } from '../values/times';
@@ -48,6 +49,8 @@ interface Message {
   filter?: { targetId: number; count: number };
 }
 
+const STAFF: Caller = { uid: 'anna', email: 'anna@example.com', claims: {}, hasRole: true };
+
 /** What the client package makes of the messages, as far as it matters here. */
 class Page {
   /** Paths and versions by target. */
@@ -59,10 +62,10 @@ class Page {
   #active = new Set<number>();
   #stream: Stream | undefined;
 
-  connect() {
+  connect(caller: Caller | null = STAFF) {
     this.#stream = openListenStream(
       { send: (text) => this.#hear(JSON.parse(text)), end: () => {}, trust: () => {} },
-      null,
+      caller,
       { documents, guard, live },
     );
   }
@@ -274,4 +277,29 @@ describe('a right', () => {
     await commit(set('bars/one/sales/s1', 2));
     expect(page.heard).toContainEqual({ documentRemove: expect.objectContaining({ removedTargetIds: [1] }) });
   });
+});
+
+test('a visitor follows the orders of a table, and nothing that would be hard work to compare with each change', async () => {
+  const page = new Page();
+  page.connect(null);
+  const equal = (...names: string[]) => ({ where: and(...names.map((name) => where(name, 'EQUAL', 1))) });
+  const asked: [isAllowed: boolean, target: Asked][] = [
+    [true, queryOf('sales')],
+    [true, queryOf('sales', equal('sala', 'tavolo'))],
+    [true, { documents: { documents: [nameOf('bars/one')] } }],
+    [false, { documents: { documents: [nameOf('bars/one')] } }],
+    [false, queryOf('sales', equal('sala', 'tavolo'))],
+    [false, queryOf('sales', equal('a', 'b', 'c', 'd'))],
+    [false, queryOf('sales', { where: or(where('a', 'EQUAL', 1), where('b', 'EQUAL', 1)) })],
+    [false, queryOf('sales', { where: where('a', 'IN', [1, 2]) })],
+    [false, queryOf('sales', { where: where('a', 'GREATER_THAN', 1) })],
+    [false, queryOf('sales', { orderBy: [by('a')] })],
+    [false, queryOf('sales', { limit: 1 })],
+  ];
+  for (const [id, [isAllowed, target]] of asked.entries()) {
+    page.heard = [];
+    await page.follow(id, target);
+    const isRefused = page.heard.some(({ targetChange }) => targetChange?.cause);
+    expect(isRefused, JSON.stringify(target)).toBe(!isAllowed);
+  }
 });

@@ -1,10 +1,11 @@
 import type { Caller } from '../../caller';
 import { asRefusal, Refusal } from '../../refusal';
+import { nextTurn } from '../../turns';
 import type { Channel, Stream } from '../channel/session';
 import { charge, chargeQuery } from '../charge';
-import type { Documents, Guard, Lookup, Micros, Query, StoredDocument } from '../model';
+import type { Documents, Filter, Guard, Lookup, Micros, Query, StoredDocument } from '../model';
 import { demand } from '../permission';
-import { matches, shapeOf } from '../queries/matching';
+import { matches, requiredFilters, shapeOf } from '../queries/matching';
 import { parseQuery } from '../queries/parse-query';
 import { documentPathOf } from '../values/names';
 import { asObject } from '../values/parse-value';
@@ -17,6 +18,8 @@ const MOST_TARGETS = 1_000;
 /** What anybody follows takes memory, and is compared with each change. Strangers get enough for a page of guests. */
 const MOST_TARGETS_OF_STRANGERS = 20;
 const LONGEST_QUERIES_OF_STRANGERS = 20_000;
+/** Guests follow the orders of a table, which is a room and a name. */
+const MOST_COMPARISONS_OF_STRANGERS = 3;
 /** A page that missed more changes than this, or more stored text, hears all results anew. */
 const MOST_MISSED = 1_000;
 const LARGEST_MISSED = 5_000_000;
@@ -92,8 +95,10 @@ export function openListenStream(
   }
 
   function follow(id: number, topic: Topic, judge: Target['judge']) {
-    const length = [...targets.values()].reduce((sum, one) => sum + one.topic.key.length, topic.key.length);
-    if (!caller?.hasRole && length > LONGEST_QUERIES_OF_STRANGERS) throw tooMany();
+    const keys = [...targets.values()].map((one) => one.topic.key);
+    const length = keys.reduce((sum, key) => sum + key.length, topic.key.length);
+    if (!caller?.hasRole && (length > LONGEST_QUERIES_OF_STRANGERS || keys.includes(topic.key)))
+      throw tooMany();
     const target = { id, page, topic, judge };
     live.add(target);
     targets.set(id, target);
@@ -121,6 +126,11 @@ export function openListenStream(
     const shape = shapeOf(query);
     const judge = (find: Lookup) => guard.query(caller, shape, find);
     demand(judge(documents.find));
+    if (!caller?.hasRole) {
+      if (!isQuicklyCompared(query))
+        throw new Refusal('INVALID_ARGUMENT', 'Only the staff follow such a query.');
+      await nextTurn(true);
+    }
 
     // What may take long comes first. Then the page hears everything as it is in one and the same moment.
     // Who has read the results in another way names the moment.
@@ -187,6 +197,22 @@ export function openListenStream(
     },
   };
 }
+
+/**
+ * Each change is held against all that is followed while everybody waits. One visitor can follow thousands of queries, which
+ * therefore ask for nothing but equal values.
+ */
+const isQuicklyCompared = ({ filter, orderBy, startAt, endAt, limit }: Query): boolean =>
+  limit === undefined &&
+  !startAt &&
+  !endAt &&
+  orderBy.length === 1 &&
+  hasOnlyEqual(filter) &&
+  requiredFilters(filter).length <= MOST_COMPARISONS_OF_STRANGERS;
+
+const hasOnlyEqual = (filter: Filter | undefined): boolean =>
+  !filter ||
+  ('all' in filter ? filter.all.every(hasOnlyEqual) : 'field' in filter && filter.operator === 'EQUAL');
 
 const tooMany = () => new Refusal('RESOURCE_EXHAUSTED', 'Too many listeners.');
 

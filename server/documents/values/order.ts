@@ -33,29 +33,43 @@ export function keyOf(value: Value): Key {
   if ('integerValue' in value) return numberKey(Number(value.integerValue));
   if ('doubleValue' in value) return numberKey(Number(value.doubleValue));
   if ('timestampValue' in value) return typed(TYPE.timestamp, [Buffer.from(value.timestampValue, 'latin1')]);
-  if ('stringValue' in value) return typed(TYPE.text, [textKey(value.stringValue)]);
-  if ('bytesValue' in value) {
-    const bytes = Buffer.from(value.bytesValue, 'base64').toString('latin1');
-    return typed(TYPE.bytes, [Buffer.from(closed(bytes), 'latin1')]);
-  }
+  if ('stringValue' in value && value.stringValue.length < LONG) return keyOfText(value.stringValue);
   if ('referenceValue' in value) return pathKey(pathOf(value.referenceValue));
   if ('geoPointValue' in value) {
     const { latitude = 0, longitude = 0 } = value.geoPointValue;
     return typed(TYPE.geoPoint, [numberKey(latitude), numberKey(longitude)]);
   }
-  let key = keysOfMany.get(value);
+  let key = longKeys.get(value);
   if (!key) {
-    key =
-      'arrayValue' in value
-        ? typed(TYPE.array, [...(value.arrayValue.values ?? []).map(keyOf), END])
-        : typed(TYPE.map, [...mapKey(value.mapValue.fields ?? {}), END]);
-    keysOfMany.set(value, key);
+    key = longKeyOf(value);
+    longKeys.set(value, key);
   }
   return key;
 }
 
-/** A list or a map can be long, and one query may compare it a hundred times. */
-const keysOfMany = new WeakMap<Value, Key>();
+/** So many letters are written down in no time. */
+const LONG = 200;
+
+/** What can be long is written down once: one query may compare it a hundred times, and hundreds may follow it. */
+const longKeys = new WeakMap<Value, Key>();
+
+type LongValue = Extract<
+  Value,
+  { stringValue: string } | { bytesValue: string } | { arrayValue: object } | { mapValue: object }
+>;
+
+function longKeyOf(value: LongValue): Key {
+  if ('stringValue' in value) return keyOfText(value.stringValue);
+  if ('bytesValue' in value) {
+    const bytes = Buffer.from(value.bytesValue, 'base64').toString('latin1');
+    return typed(TYPE.bytes, [Buffer.from(closed(bytes), 'latin1')]);
+  }
+  return 'arrayValue' in value
+    ? typed(TYPE.array, [...(value.arrayValue.values ?? []).map(keyOf), END])
+    : typed(TYPE.map, [...mapKey(value.mapValue.fields ?? {}), END]);
+}
+
+const keyOfText = (text: string): Key => typed(TYPE.text, [textKey(text)]);
 
 export const typeOf = (key: Key): number => key[0]!;
 
