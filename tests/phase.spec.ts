@@ -220,6 +220,36 @@ test('a room: two devices see to its minibar at once, an answer gets lost, and t
   await expect(told(boss)).toContainText(/Maria Bianchi.*Acqua.*x 2/s);
 });
 
+test('a room is not signed before a tablet has heard of its minibar and its machines', async ({ workIn }) => {
+  const ROOM = 'Camera 102';
+  const inRoom = (path: string) => `/anagrafica_locali/${ROOM}/${path}`;
+  const page = await workIn(
+    [],
+    {
+      [`/anagrafica_locali/${ROOM}`]: {
+        ...{ type: 'rooms', features: {} },
+        minibar_inventory: { Acqua: [{ lotto: 'A', scadenza: '2026-12-31' }] },
+      },
+      [inRoom('config/turni')]: { daily_mode: true, daily_h24: true, APERTURA: { start: 0, end: 23 } },
+      [inRoom('config/checklist')]: { APERTURA: [{ text: 'Vasca', type: 'temp_control' }] },
+      [inRoom('config/prodotti')]: {
+        APERTURA: { items: [{ isCategory: false, name: 'Acqua', code: 'H2O', qty: 3 }] },
+      },
+      [inRoom('macchinari/1')]: { name: 'Idromassaggio', type: 'spa', min: 26, max: 30 },
+    },
+    { at: at(10) },
+  );
+  await page.route(/Listen.channel/, async (request) => {
+    const asked = decodeURIComponent(request.request().postData() ?? '');
+    if (/config\/prodotti|macchinari/.test(asked)) await page.waitForTimeout(3000);
+    await request.continue();
+  });
+  await page.evaluate((name) => (globalThis as unknown as Entrance).selectLocale(name), ROOM);
+  await page.getByRole('button', { name: 'AVVIA PULIZIA' }).click();
+  await expect(page.getByRole('button', { name: 'Misura: Idromassaggio' })).toBeVisible();
+  await expect(page.locator('.minibar-product')).toContainText('In Frigo: 1');
+});
+
 test('the trip of a vehicle: each stop has its own name, and no reading leads into the phase of another store', async ({
   backstage,
   workIn,

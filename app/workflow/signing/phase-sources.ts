@@ -21,8 +21,7 @@ import { machineStatuses, readingsCountFrom } from './machine-status';
 import type { Opening, PhaseSources } from './open-phase';
 import { asksForMachines, isQuestion } from './phase-tasks';
 
-const SHORT = 1000;
-const LONG = 6000;
+const PATIENCE = 6000;
 const A_MOMENT = 50;
 
 /** The products that a phase asks for; a room has one list for all of its phases. */
@@ -57,25 +56,20 @@ export const readCategories = (products: ProductChecks) =>
 
 /**
  * Waits a moment for what the store has configured, and says whether it is there: a phase that asks for nothing, because
- * nothing is known yet, could be signed. What a room has switched off is waited for, but not insisted on.
+ * nothing is known yet, could be signed. In a room that would empty the minibar.
  */
 export async function isConfigured(phase: string): Promise<boolean> {
-  const insisted = () =>
+  const isThere = () =>
     isRead(CONFIG_FASI.value) &&
     checklistLoaded.value &&
-    (productConfigLoaded.value || isOff('prodotti')) &&
-    (catalogue.isRead || !namesCategory(productsOf(phase)) || !isAskedFor('prodotti')) &&
-    (knowsMachines(phase) || isOff('macchinari'));
-  const all = () =>
-    insisted() &&
-    (productConfigLoaded.value || !isAskedFor('prodotti')) &&
-    (knowsMachines(phase) || !isAskedFor('macchinari'));
+    (!isAskedFor('prodotti') ||
+      (productConfigLoaded.value && (catalogue.isRead || !namesCategory(productsOf(phase))))) &&
+    (!isAskedFor('macchinari') || knowsMachines(phase));
 
   if (!productConfigLoaded.value) operations.loadProductConfig();
   operations.loadMacchinariConfig();
-  for (let waited = 0; !all() && waited < (insisted() ? SHORT : LONG); waited += A_MOMENT)
-    await pause(A_MOMENT);
-  return insisted();
+  for (let waited = 0; !isThere() && waited < PATIENCE; waited += A_MOMENT) await pause(A_MOMENT);
+  return isThere();
 }
 
 /** What the open store asks for in a phase, and what is known of it now. */
