@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
 import type { Backstage } from './backstage';
-import { expect, test } from './fixture';
+import { expect, STORE_NAME, test } from './fixture';
 import { type Reads, startCounting, sumOf } from './load/charges';
 import { each, foundCompany, MODULES, storeAt, TODAY } from './load/company';
 import { pass } from './load/hours';
@@ -148,23 +148,38 @@ test('documents read', async ({ backstage, server, visit, address, workIn }) => 
   await leave(attendant);
 
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const openControlRoom = async (page: Page) => {
+    await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
+    await expect(page.locator('#park-laundry-sporco')).toHaveText(/OFF|\d/, { timeout: 60_000 });
+  };
+  // Whoever works at the head office has looked yesterday, from the same computer.
+  const known = await visit('manager', device);
+  await openControlRoom(known);
+  await known.waitForTimeout(REST);
+  await known.goto(`${address}/health`);
+  await known.evaluate(forgetFollowed);
   const office = await measure(
     'the control room',
     async () => {
-      const page = await visit('manager', device);
-      await page.getByRole('button', { name: 'VISTA GENERALE' }).click();
-      await expect(page.locator('#park-laundry-sporco')).toHaveText(/OFF|\d/, { timeout: 60_000 });
-      return page;
+      await known.goto(address);
+      await openControlRoom(known);
+      return known;
     },
     (page) => page.locator('.park-head button').click(),
   );
   await leave(office);
 
-  let store!: Page;
+  // Nearly everybody works in one store.
+  await backstage.hire(STAFF.utente, { role: 'utente', locali_assegnati: [STORE_NAME] });
   const entering = await log.after(async () => {
-    store = await workIn(MODULES, {}, { role: 'admin', at: begin, device });
+    const page = await visit(STAFF.utente, device);
+    await page.locator('#location-buttons-list .store-body').click();
+    await expect(page.locator('#mode-dashboard')).toBeVisible();
+    await page.waitForTimeout(REST);
+    await leave(page);
   });
   costs.push({ what: 'entering a store', first: entering, again: new Map(), hour: new Map() });
+  const store = await workIn(MODULES, {}, { role: 'admin', at: begin, device });
   const open = async (tab: string) => {
     await openScreen(store, tab);
     return store;
@@ -206,6 +221,19 @@ const most = (reads: Reads) =>
 
 const lineOf = (cost: Cost) =>
   `  ${cost.what.padEnd(18)}${[sumOf(cost.first), sumOf(cost.again), sumOf(cost.hour), ofDay(cost)].map(figure).join('')}   ${most(cost.first)}${cost.again.size ? `; again ${most(cost.again)}` : ''}`;
+
+/** A cloud project charges anew for what nobody has followed for half an hour, whatever this device remembers of it. */
+async function forgetFollowed() {
+  const stored = (await indexedDB.databases()).filter(({ name }) => name?.startsWith('firestore'));
+  await Promise.all(
+    stored.map(
+      ({ name }) =>
+        new Promise((done) =>
+          Object.assign(indexedDB.deleteDatabase(name!), { onsuccess: done, onerror: done }),
+        ),
+    ),
+  );
+}
 
 /** Closes a page as people do: it gives back what it followed. */
 async function leave(page: Page) {
