@@ -151,6 +151,25 @@ test('what somebody has left empty, which is stored as `null`, is a dash on pape
   expect(inColumn(linen(), 'Dettaglio Capi')).toBe('');
 });
 
+test('a reading keeps its columns where nobody knows its machine any more, as of a store that is gone', () => {
+  const readings = [
+    { macchinario: 'Vasca', valore: 28, cloro: 0, ph: 7.2 },
+    { macchinario: 'Forno', valore: 75, cloro: null, ph: null, prodotto_lavorato: 'Arrosto' },
+    { macchinario: 'Frigo', valore: 3, cloro: null, ph: null },
+    { macchinario: 'Vano', valore: 4, type: 'ambiente', ph: 7 },
+  ].map((fields) => record({ type: 'temperature', ...fields }));
+  const gathered = { records: readings, isOfGroup: true, tickets: [], stores: [] };
+  const namesIn = ({ rows }: ReturnType<typeof pools>) =>
+    rows(gathered).map(({ macchinario }) => macchinario);
+  expect([pools(), thermalCycles(), temperatures()].map(namesIn)).toEqual([
+    ['Vasca'],
+    ['Forno'],
+    ['Frigo', 'Vano'],
+  ]);
+  const cells = pools().columns.map(({ heading, cell }) => [heading, markupOf(cell(readings[0]!))]);
+  expect(Object.fromEntries(cells)).toMatchObject({ 'T.°C': '28°C', 'Cl. Lib': '0', pH: '7.2' });
+});
+
 test.each<[object | undefined, string[]]>([
   [undefined, ['-']],
   [{ type: 'freddo', min: 0, max: 4 }, ['0° / 4°']],

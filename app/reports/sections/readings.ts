@@ -24,15 +24,19 @@ export const pools = (): Section<ReportedRecord> => ({
       heading: 'T.°C',
       width: 6,
       cell: ({ valore, temperatura, machine }) =>
-        html`${measured(valore ?? temperatura)}<br /><small>(${limitText(machine?.min)}°/${limitText(machine?.max)}°)</small>`,
+        html`${measured(valore ?? temperatura)}${machine && html`<br /><small>(${limitText(machine.min)}°/${limitText(machine.max)}°)</small>`}`,
     },
     {
       heading: 'Cl. Lib',
       width: 6,
-      cell: ({ cloro, machine }) => withLimits(cloro, machine?.minCloro, machine?.maxCloro),
+      cell: ({ cloro, machine }) => withLimits(cloro, machine && [machine.minCloro, machine.maxCloro]),
     },
     { heading: 'Cl. Cmb', width: 6, cell: ({ cloro_combinato }) => cloro_combinato ?? '-' },
-    { heading: 'pH', width: 6, cell: ({ ph, machine }) => withLimits(ph, machine?.minPh, machine?.maxPh) },
+    {
+      heading: 'pH',
+      width: 6,
+      cell: ({ ph, machine }) => withLimits(ph, machine && [machine.minPh, machine.maxPh]),
+    },
     { heading: 'Torb.', width: 6, cell: ({ torbidita }) => torbidita ?? '-' },
     { heading: 'Reint.(mc)', width: 7, look: 'strong', cell: ({ reintegro_mc }) => reintegro_mc ?? '-' },
     { heading: 'Bagnanti', width: 7, cell: ({ num_bagnanti }) => num_bagnanti ?? '-' },
@@ -49,7 +53,7 @@ export const pools = (): Section<ReportedRecord> => ({
   ],
 });
 
-/** What was measured in fridges, fryers and by sensors, and all that nobody knows the equipment of. */
+/** What was measured in fridges, fryers and by sensors, and all of which nobody knows what it was measured in. */
 export const temperatures = (): Section<ReportedRecord> => ({
   choice: 'temperature',
   title: printLine('js_temp_e_oli'),
@@ -123,11 +127,15 @@ export const thermalCycles = (): Section<ReportedRecord> => ({
   ],
 });
 
-/** In which of the three sections a record stands. A sensor measures the air, whatever it is named after. */
-function measuredIn({ type, machine }: ReportedRecord) {
-  if (type === 'ambiente') return 'other';
-  if (type !== 'temperature') return undefined;
-  return machine?.type === 'spa' ? 'pool' : machine?.type === 'caldo' ? 'cycle' : 'other';
+/**
+ * In which of the three sections a record stands. A sensor measures the air, whatever it is named after. A pool whose store is gone
+ * is still one: elsewhere nobody would read its chlorine.
+ */
+function measuredIn(record: ReportedRecord) {
+  if (record.type === 'ambiente') return 'other';
+  if (record.type !== 'temperature') return undefined;
+  const kind = measuredOf(record, record.machine?.type);
+  return kind === 'spa' ? 'pool' : kind === 'caldo' ? 'cycle' : 'other';
 }
 
 const timeColumn = (): Column<ReportedRecord> => ({
@@ -147,10 +155,9 @@ const measured = (value: string | undefined, unit = '°C', none = '-') =>
 
 const subject = ({ macchinario }: ReportedRecord) => macchinario;
 
-function withLimits(value: string | undefined, min?: number, max?: number) {
-  return value === undefined
-    ? '--'
-    : html`${value}<br /><small>(${limitText(min)}/${limitText(max)})</small>`;
+function withLimits(value: string | undefined, limits?: (number | undefined)[]) {
+  if (value === undefined) return '--';
+  return limits ? html`${value}<br /><small>(${limits.map(limitText).join('/')})</small>` : value;
 }
 
 const outcome = ({ esito }: ReportedRecord) => translateDBValue(esito);
