@@ -14,7 +14,7 @@ import { markupOf } from './markup';
 import { alarmsIn } from './monthly/alarms';
 import { daysOfMonth, monthBefore, monthName, monthsDue } from './monthly/months';
 import type { Column } from './section';
-import { phaseOf, phaseOutcome, roomOutcome } from './sections/checklists';
+import { housekeeping, phaseOf, phaseOutcome, roomOutcome, workflow } from './sections/checklists';
 import { gasLines } from './sections/gas';
 import { lossOf, wasAccepted } from './sections/goods';
 import { samplingDay } from './sections/hygiene';
@@ -168,6 +168,12 @@ test('a reading keeps its columns where nobody knows its machine any more, as of
   ]);
   const cells = pools().columns.map(({ heading, cell }) => [heading, markupOf(cell(readings[0]!))]);
   expect(Object.fromEntries(cells)).toMatchObject({ 'T.°C': '28°C', 'Cl. Lib': '0', pH: '7.2' });
+});
+
+test('what was found in a room says on paper what it was', () => {
+  const found = record({ type: 'audit', esito: 'COMPLETED', azione: 'Registrato Oggetto Smarrito: Anello' });
+  for (const { columns } of [housekeeping(), workflow()])
+    expect(columns.map(({ cell }) => markupOf(cell(found))).join()).toContain('Smarrito: Anello');
 });
 
 test.each<[object | undefined, string[]]>([

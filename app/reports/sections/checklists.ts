@@ -110,9 +110,9 @@ const remark = (words: unknown) => html`<i class="line bad">(${words})</i>`;
 const generalNote = (label: string, note: string | undefined) =>
   note ? html`<p class="report-note"><i><b>${label}</b> ${note}</i></p>` : nothing;
 
-const roomOperations = ({ dati, dettagli, note }: ReportedRecord) => html`
+const roomOperations = ({ dati, dettagli, azione, note }: ReportedRecord) => html`
   <ul class="report-checks">
-    ${dati?.length ? dati.map((row) => (row.tipo === 'prodotto' ? minibarProduct(row) : tick(row))) : dettagli ? html`<li>${dettagli}</li>` : nothing}
+    ${dati?.length ? dati.map((row) => (row.tipo === 'prodotto' ? minibarProduct(row) : tick(row))) : dettagli || azione ? html`<li>${dettagli || azione}</li>` : nothing}
   </ul>
   ${generalNote(printLine('js_note_gen'), note)}
 `;
@@ -131,12 +131,13 @@ function lotsOf({ lotti, lotto, scadenza }: CheckRow) {
   return lotto || scadenza ? [{ lotto, scadenza }] : [];
 }
 
-function phaseOperations({ dati, note, is_lost, giustificata }: ReportedRecord) {
+function phaseOperations({ dati, azione, note, is_lost, giustificata }: ReportedRecord) {
   if (is_lost)
     return giustificata
       ? html`<b>Giustificazione Dirigenziale:</b> <i>${note}</i>`
       : html`<b class="bad">Manca giustificazione del responsabile aziendale.</b>`;
-  if (!dati?.length) return nothing;
+  // What was found in a room, or given back, is no phase: it says what happened.
+  if (!dati?.length) return azione ?? nothing;
   return html`<ul class="report-checks">${dati.map(phaseCheck)}</ul>${generalNote('Note:', note)}`;
 }
 
