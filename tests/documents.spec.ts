@@ -202,6 +202,12 @@ test('extinguishers announce their inspection, and the papers of the company sta
   await cook.clock.setFixedTime(dayIn(3).stored);
   await cook.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(cook.locator('#sic-dpi-data')).toHaveValue(dayIn(3).stored);
+  // One that somebody has chosen was that of another delivery.
+  await cook.locator('#btn-sic-dpi').click();
+  await cook.locator('#sic-dpi-data').fill(dayIn(2).stored);
+  await cook.clock.setFixedTime(dayIn(9).stored);
+  await cook.getByRole('button', { name: 'Aggiorna' }).click();
+  await expect(cook.locator('#sic-dpi-data')).toHaveValue(dayIn(9).stored);
 });
 
 test('a visit that finds pests opens its ticket, and goes only with a password', async ({

@@ -6,6 +6,7 @@ import { element, goOnAt, hide, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { may } from '../ground/rights';
 import { state, whenStoreIsLeft } from '../ground/state';
+import { calendarDay } from '../shell/dates';
 import { label, spokenLabel } from '../shell/dictionary';
 import { storeRecord } from '../stores/store-record';
 import { chemicalsTab, loadSDSData } from './chemicals-tab';
@@ -48,13 +49,14 @@ export const hubScreen: Screen = {
   `,
 };
 
-/** The store whose documents were open last: what was typed for one is not filed under another. */
-let lastStore: string | undefined;
+/** Whose documents were open last, and when: what was typed for one store, or on another day, is not filed here now. */
+let lastVisit = '';
 
 export async function openDocumentiHub(store: string) {
   state.currentDocLocale = store;
-  if (store !== lastStore) for (const form of element(SCREEN)!.querySelectorAll('form')) form.reset();
-  lastStore = store;
+  const visit = `${calendarDay()} ${store}`;
+  if (visit !== lastVisit) for (const form of element(SCREEN)!.querySelectorAll('form')) form.reset();
+  lastVisit = visit;
   hideContent();
   const record = await readSoon(storeRecord(store)).catch(console.warn);
   // Meanwhile somebody may have entered a store, or chosen the documents of another one.

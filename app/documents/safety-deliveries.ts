@@ -37,15 +37,19 @@ export const deliveriesTab = listThenForm({
   `,
 });
 
+/** For which store a day was proposed last, and when. */
 let proposed = '';
 
 /**
- * Most equipment is handed out on the day on which it is entered. A tablet is never switched off: what was proposed some
- * days ago, and nobody has chosen, is not today any more.
+ * Most equipment is handed out on the day on which it is entered. A tablet is never switched off: what stood there some days
+ * ago, or for another store, says nothing about today.
  */
 export function proposeToday() {
   const day = field('sic-dpi-data');
-  if (!day.value || day.value === proposed) day.value = proposed = calendarDay();
+  const today = calendarDay();
+  const visit = `${today} ${workingStore()}`;
+  if (!day.value || visit !== proposed) day.value = today;
+  proposed = visit;
   keepDay();
 }
 
