@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { allowance } from '../allowance';
 import { openDatabase } from '../database';
 import { type Listening, listen } from '../listen';
 import { openAccounts } from './accounts';
-import { allowance } from './allowance';
 import { accountCalls } from './calls';
 import { knownDevices } from './known-devices';
 import { openSessions } from './sessions';

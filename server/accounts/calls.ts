@@ -1,10 +1,10 @@
+import { allowance } from '../allowance';
 import type { HttpRequest, HttpResponse, Service } from '../http';
 import { addressOf, readBody, readJson, sendJson } from '../http';
 import { oneAtATime } from '../one-at-a-time';
 import { PROJECT } from '../project';
 import { Refusal } from '../refusal';
 import type { Account, Accounts } from './accounts';
-import { allowance } from './allowance';
 import type { KnownDevices } from './known-devices';
 import { isEmail } from './passwords';
 import { type Sessions, signedInAt, TOKEN_SECONDS, type Tokens } from './sessions';

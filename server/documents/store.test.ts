@@ -297,6 +297,20 @@ describe('a commit', () => {
     await write(ticket);
   });
 
+  test('of a guest changes an order as often as a full table does, and keeps no device of the staff busy', async () => {
+    const call = (order: string, n: number) =>
+      write(set(`anagrafica_locali/Bar/comande_attive/${order}`, { n }));
+    for (let n = 0; n <= 30; n++) await call('1', n);
+    const tooOften = refused('RESOURCE_EXHAUSTED');
+    await expect(call('1', 31)).rejects.toEqual(tooOften);
+    await call('2', 0);
+    await call('2', 1);
+    await documents.commit('server', [set('anagrafica_locali/Bar/comande_attive/1', { n: 32 })]);
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 5_000);
+    await call('1', 33);
+    await expect(call('1', 34)).rejects.toEqual(tooOften);
+  });
+
   test('of a guest prints what the page prints, and neither opens the drawer with the money nor stops a printer', async () => {
     await documents.commit('server', [
       set('anagrafica_locali/Bar/config/comande_prefs', { self_order_attivo: true }),

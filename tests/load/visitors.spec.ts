@@ -91,7 +91,10 @@ test('a visitor who orders without end hides no order of the staff', async ({
   expect(await taken(1_900, (number) => [`spooler_stampe/${number}-0`, ticket])).toBeLessThan(1_000);
   const named = { comanda: 'uno', invii: Array(20).fill('x'.repeat(40)) };
   expect(await taken(1_000, (number) => [`tavoli_aperti/${number}`, named])).toBe(3);
-  expect(await taken(1, () => ordered('guest', 'Due'))).toBe(1);
+  const [path, mine] = ordered('guest', 'Due');
+  expect(await taken(1, () => [path, mine])).toBe(1);
+  const call = (timestamp_modifica: number) => ({ ...mine, richiesta_cliente: 'conto', timestamp_modifica });
+  expect(await taken(1_000, (number) => [path, call(number)])).toBeLessThan(100);
   // What the program that prints asks for.
   expect(await backstage.list(`${STORE}/spooler_stampe`)).toContainEqual(ticket);
   await expectAll(waiter);

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
+import { allowance } from '../../allowance';
 import type { Database } from '../../database';
 import { Refusal } from '../../refusal';
 import type { Change, Lookup, Micros, StoredDocument } from '../model';
@@ -32,6 +33,8 @@ const BOUNDED = /^(anagrafica_locali\/[^/]+)\/(comande_attive|spooler_stampe|tav
 /** What a guest writes to call the waiter. The rules keep it short, so it is always possible. */
 const CALL = ['richiesta_cliente', 'timestamp_modifica'];
 
+const MENU = /^anagrafica_locali\/[^/]+\/config\/comande_menu$/;
+
 /** What lies in one collection. */
 interface Tally {
   counted: Micros;
@@ -48,6 +51,15 @@ export function openRoomForGuests(database: Database, find: Lookup) {
   );
   /** Of the stores where guests have ordered since the start. */
   const tallies = new Map<string, Tally>();
+  // Every change goes to all devices of the staff. One phone that calls the waiter hundreds of times a second would have them
+  // see a new order minutes later. A full table needs a few changes a minute, and a full house some of the menu in a second.
+  const changesOfOrder = allowance(30, 5_000);
+  const changesOfMenu = allowance(300, 200);
+
+  function isInTime({ path, before }: Change): boolean {
+    if (MENU.test(path)) return changesOfMenu.take(path);
+    return !before || kindOf(splitPath(path)[0]) !== 'comande_attive' || changesOfOrder.take(path);
+  }
 
   function count(collection: string, now: Micros): void {
     const known = tallies.get(collection);
@@ -108,6 +120,9 @@ export function openRoomForGuests(database: Database, find: Lookup) {
   return {
     /** Counts what is about to be saved, and refuses what guests have no room for. */
     take(changes: Change[], isOfGuest: boolean, now: Micros): void {
+      // Their pages try again by themselves.
+      if (isOfGuest && !changes.every(isInTime))
+        throw new Refusal('RESOURCE_EXHAUSTED', 'Guests have just changed this too often.');
       const bounded = changes.filter(({ path }) => BOUNDED.test(splitPath(path)[0]));
       if (isOfGuest) for (const { path } of bounded) count(splitPath(path)[0], now);
       bounded.forEach(note);
