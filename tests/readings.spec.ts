@@ -435,7 +435,14 @@ test('a photo waits for a lost server, also over a new visit', async ({ backstag
 });
 
 test('oil near its limit is asked about until it has been changed', async ({ backstage, workIn }) => {
-  const page = await workIn(['macchinari'], { ...MACHINES, ...OLD_NOTICE });
+  const sold = { ...OLD_NOTICE['avvisi_pendenti/old'], macchinario: 'Wok', data_rilevazione: new Date(1) };
+  const page = await workIn(['macchinari'], {
+    ...MACHINES,
+    ...OLD_NOTICE,
+    // Of a fryer that is gone nobody is asked.
+    'macchinari/sold': { name: 'Wok', type: 'olio', max: 25, deleted: true },
+    'avvisi_pendenti/sold': sold,
+  });
   await putOffOldNotice(page);
   await choose(page, 'Friggitrice');
   await page.locator('#res-temp-input').fill('25');

@@ -10,7 +10,7 @@ import { addToRegister, type TemperatureRecord } from '../register/register-reco
 import { legalDateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
-import { nameNow, readEquipment } from './equipment-record';
+import { nameNow, readEquipmentEver } from './equipment-record';
 import { readingsOf } from './reading-record';
 
 /** Says that the oil of a fryer should be changed soon. */
@@ -37,7 +37,10 @@ const noticesOf = (store: string): CollectionReference<OilNotice> =>
     })),
   );
 
-/** The notices of a store that wait for an oil change, the latest first, each with the name that its fryer has now. */
+/**
+ * The notices of a store that wait for an oil change, the latest first, each with the name that its fryer has now. A fryer
+ * that is in the trash needs none: whoever was asked for it at each visit could only say that its oil was changed.
+ */
 export async function readOilNotices(store: string): Promise<(OilNotice & { id: string })[]> {
   const open = select({
     from: noticesOf(store),
@@ -48,10 +51,11 @@ export async function readOilNotices(store: string): Promise<(OilNotice & { id: 
   });
   const { docs } = await readSoon(open);
   if (!docs.length) return [];
-  const equipment = await readEquipment(store);
+  const equipment = await readEquipmentEver(store);
   return docs
     .map((notice) => ({ ...notice.data(), id: notice.id }))
     .map((notice) => ({ ...notice, macchinario: nameNow(notice.macchinario, equipment) }))
+    .filter(({ macchinario }) => equipment[macchinario]?.deleted !== true)
     .sort((one, other) => other.data_rilevazione.toMillis() - one.data_rilevazione.toMillis());
 }
 
