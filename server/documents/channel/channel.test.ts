@@ -72,6 +72,20 @@ test('messages come in order and once, however the posts arrive', async () => {
   expect(heard).toEqual([{ first: true }, 'è 👍 +&=', 2, 3, 4]);
 });
 
+test('who comes back asks at once for all that a thousand stores have', async () => {
+  const followed = Array.from({ length: 100 }, (_, portion) => ({
+    portion,
+    stores: 'Trattoria/'.repeat(600),
+  }));
+  const answer = await post(
+    'VER=8&RID=1',
+    0,
+    followed.map((target) => JSON.stringify(target)),
+  );
+  expect(answer.status).toBe(200);
+  await vi.waitFor(() => expect(heard).toEqual(followed));
+});
+
 test('a message that cannot be read arrives as such, in its turn', async () => {
   const session = await shakeHands();
   await post(`SID=${session}`, 1, ['{"broken":', `"${'x'.repeat(1_100_000)}"`, '3']);

@@ -8,8 +8,11 @@ import { type Channel, Session, type Stream } from './session';
 /** Opens the stream behind an address for a client that came with this token. */
 export type OpenStream = (channel: Channel, url: URL, token: string | undefined) => Promise<Stream>;
 
-/** A token and one short message. */
-const LARGEST_FIRST_POST = 100_000;
+/**
+ * A token, and all that the client follows: after each break it asks for everything at once, and the head office follows
+ * hundreds of stores.
+ */
+const LARGEST_FIRST_POST = 1_000_000;
 /** So many streams may come from one address beside those of the staff: a hotel's guests share one, for example. */
 const MOST_STRANGERS = 1_000;
 
