@@ -266,6 +266,23 @@ test('in the morning the head office reads which evening nobody has closed, also
     .toMatchObject([{ fase: 'CHIUSURA', is_lost: true, timestamp: +new Date('2026-03-03T00:00') - 1 }]);
 });
 
+test('a store that was shut has missed nothing because somebody opens the management of the company', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write('anagrafica_locali/Osteria', { type: 'fisso' });
+  await backstage.write('anagrafica_locali/Osteria/config/turni', {
+    ...{ APERTURA: { start: 7, end: 11 }, TURNO: { active: false }, CHIUSURA: { start: 18, end: 22 } },
+  });
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const page = await visit('manager', { at: '2026-03-24T09:00' });
+  await page.getByRole('button', { name: 'GESTIONE TOTALE' }).click();
+  await expect(page.getByRole('button', { name: 'Opzioni Store: Osteria' })).toBeVisible();
+  // As long as a device takes that writes down what was missed.
+  await page.waitForTimeout(2000);
+  expect(await backstage.list('registri_haccp')).toEqual([]);
+});
+
 test('at night the head office sees who is still at work, and in the morning what a hotel room has missed', async ({
   backstage,
   visit,

@@ -5,7 +5,7 @@ import { askTheHour } from '../ground/connection';
 import { follow } from '../ground/listeners';
 import { readKnown, readOnServer } from '../ground/reading';
 import { may } from '../ground/rights';
-import { openStore, perStore, state, stay } from '../ground/state';
+import { isInsideOperationalUnit, openStore, perStore, state, stay } from '../ground/state';
 import { beganAt, storeRecord } from '../stores/store-record';
 import { recentChecklists, type StoredChecklist } from './checklist-record';
 import { addCompleted, forgetCompleted } from './completed-today';
@@ -102,6 +102,8 @@ async function recordMissed(store: string) {
   const known = settled.value;
   const here = stay;
   if (!isRead(schedule) || keepsCalendarDay(state.CURRENT_LOCALE_TYPE) || !may('record')) return;
+  // Who manages the company has a store open without having come to work there: it may have been shut.
+  if (!isInsideOperationalUnit()) return;
 
   const now = storeNow();
   const today = companyDay(now);
