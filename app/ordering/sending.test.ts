@@ -133,7 +133,7 @@ test.each([
     uscite_consegnate: {},
   };
   const { carrello, ...news } = mergedLines(lines(cart), lines(opened), MENU, order);
-  const slips = slipsOf(news).map(({ says = '', lines }) => [says, written(lines)].join(' ').trim());
+  const slips = slipsOf(news, MENU).map(({ says = '', lines }) => [says, written(lines)].join(' ').trim());
   expect([written(carrello), slips.join(', ')]).toEqual([expected, printed]);
 });
 
@@ -171,6 +171,27 @@ const sending = (more: Partial<Sending>): Sending => ({
   perCover: 0,
   customer: {},
   ...more,
+});
+
+test('A dish that is taken as part of a formula is dropped at one station and new at the other, or no news at one', () => {
+  const printed = (partita: string) => {
+    const menu = menuFrom([
+      { nome: 'Carta', partita: 'cucina', prodotti: [{ id_catalogo: 'roll' }] },
+      { nome: 'Sushi', partita, is_ayce: true, prodotti: [{ id_catalogo: 'roll' }] },
+    ]);
+    const opened = [dish('roll', 2)];
+    const included = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
+    const order = { carrello: opened, uscite_smarcate: {}, uscite_consegnate: {} };
+    return slipsOf(mergedLines([included], opened, menu, order), menu).map(({ says, lines }) => [
+      says,
+      ...lines.map((line) => `${line.qty} ${stationOf(menu, line.id, line)}`),
+    ]);
+  };
+  expect(printed('speciale_1')).toEqual([
+    ['ANNULLATO', '2 cucina'],
+    [undefined, '2 speciale_1'],
+  ]);
+  expect(printed('cucina')).toEqual([]);
 });
 
 test('A new order calls its lowest course, and a table may be opened without dishes', () => {

@@ -48,13 +48,22 @@ export interface Slip {
   lines: SlipLine[];
 }
 
-/** What is dropped comes first: a cook who is told late has begun with it. */
-export const slipsOf = ({ added, changed, removed }: KitchenNews): Slip[] =>
-  [
-    { says: 'ANNULLATO', lines: removed } as const,
-    { says: 'MODIFICA', lines: changed } as const,
-    { lines: added },
-  ].filter(({ lines }) => lines.length > 0);
+/**
+ * What is dropped comes first: a cook who is told late has begun with it. Where another station makes a dish now, as one of a
+ * formula, the one before has to stop.
+ */
+export function slipsOf({ added, changed, removed }: KitchenNews, menu: Category[]): Slip[] {
+  const handedOn = changed.filter((line) => isElsewhere(line, line.was!, menu));
+  const slips: Slip[] = [
+    { says: 'ANNULLATO', lines: [...removed, ...handedOn.map(({ was }) => was!)] },
+    { says: 'MODIFICA', lines: changed.filter((line) => !handedOn.includes(line)) },
+    { lines: [...added, ...handedOn.map(({ was: _, ...line }) => line)] },
+  ];
+  return slips.filter(({ lines }) => lines.length > 0);
+}
+
+const isElsewhere = (line: OrderLine, before: OrderLine, menu: Category[]) =>
+  stationOf(menu, line.id, line) !== stationOf(menu, before.id, before);
 
 /** Fields of the order after a sending, and what it tells the kitchen. */
 export function sent(sending: Sending, menu: Category[], now: number, stored?: Order) {
@@ -204,6 +213,7 @@ export function mergedLines(
     ...kitchenNews(
       added,
       less.filter((line) => !isCooked(line, menu, stored)),
+      menu,
     ),
     moved,
     changedTwice: gone.find(
@@ -214,9 +224,9 @@ export function mergedLines(
 
 /**
  * Of the same dish as many portions less as more are a change: they are cooked already, or will be, and are made otherwise. A
- * new price is nothing to a cook.
+ * new price is nothing to a cook, nor is a formula.
  */
-function kitchenNews(more: OrderLine[], less: OrderLine[]): KitchenNews {
+function kitchenNews(more: OrderLine[], less: OrderLine[], menu: Category[]): KitchenNews {
   const left = less.map((line) => ({ ...line }));
   const news: KitchenNews = { added: [], changed: [], removed: [] };
   for (const portions of more) {
@@ -225,7 +235,9 @@ function kitchenNews(more: OrderLine[], less: OrderLine[]): KitchenNews {
       const same = before.id === portions.id ? Math.min(qty, before.qty) : 0;
       before.qty -= same;
       qty -= same;
-      if (same && !isSameLine(portions, before))
+      const { is_ayce_item, is_ayce_drink_inclusa } = before;
+      const isMadeAlike = isSameLine({ ...portions, is_ayce_item, is_ayce_drink_inclusa }, before);
+      if (same && (!isMadeAlike || isElsewhere(portions, before, menu)))
         news.changed.push({ ...portions, qty: same, was: { ...before, qty: same } });
     }
     if (qty) news.added.push({ ...portions, qty });

@@ -105,7 +105,7 @@ test('a changed dish stands below what it was, so that no cook alters its neighb
   ] as const;
   for (const [now, before, note] of changes) {
     const order = { carrello: [nuts, milk], uscite_smarcate: {}, uscite_consegnate: {} };
-    const slips = slipsOf(mergedLines([nuts, now], order.carrello, [], order));
+    const slips = slipsOf(mergedLines([nuts, now], order.carrello, [], order), []);
     expect(slips).toMatchObject([{ says: 'MODIFICA' }]);
     expect(onPaper(kitchenTicket(station(slips[0]!.lines)))).toContain(
       `${before}\n   *** ALLERGICO AL LATTE ***\nADESSO:\n1x Pasta\n${note}\n\nData`,

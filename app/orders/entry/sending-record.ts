@@ -73,7 +73,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       if (left !== before) transaction.update(menuOf(store), { menu: left });
       const whole = { ...orderFrom({ ...stored?.data(), ...order }), id: record.id };
       const arePrinted = printers.some(isPrinter);
-      const slips = slipsOf(news);
+      const slips = slipsOf(news, menu);
       if (arePrinted) queueOrder(transaction, store, whole, slips, printers, menu);
       // Without printers here, whoever prints afterwards looks once more, and tells if there are none.
       const unprinted = arePrinted ? [] : slips;
