@@ -61,6 +61,8 @@ test('first screen', async ({ backstage, browser, address }) => {
       waits[typing]!.push(await signIn(page));
       if (typing !== 'at once') {
         await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+        // Its picture is kept once the first screen stands.
+        await page.waitForFunction(() => localStorage.getItem('zelu_first_screen'));
         await page.close();
         waits['still signed in']!.push((await start(context, address, FIRST_SCREEN)).usable);
         const [signedIn] = context.pages();

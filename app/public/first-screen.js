@@ -2,11 +2,11 @@
 // sign-in card. It is a picture: what is pressed there waits until the application has taken its place.
 const account = localStorage.getItem('zelu_signed_in');
 
-// Whoever has to sign in needs the application next: the line is free while the sign-in card is put together.
+// Whoever has to sign in needs the application next: it comes while the sign-in card is put together, but is not read yet.
 const next = document.createElement('link');
-next.rel = 'modulepreload';
+if (account) next.rel = 'modulepreload';
+else Object.assign(next, { rel: 'preload', as: 'script', crossOrigin: '', fetchPriority: 'low' });
 next.href = document.currentScript.dataset.next;
-next.fetchPriority = account ? 'auto' : 'low';
 document.head.append(next);
 
 if (account) {
