@@ -60,6 +60,9 @@ test.each([
 test('allergens in another shape than a list of texts are not taken for none', () => {
   expect(entriesFrom({ 0: '🥛', 1: { id: 7, nome: 'Uova' } })).toEqual(['🥛 Latte/Lattosio', '7 Uova']);
   expect(entriesFrom('Latte, uova')).toEqual(['Latte, uova']);
+  const label = `${'Contiene farina di grano tenero e suoi derivati, '.repeat(6)}arachidi`;
+  for (const stored of [label, [label], [{ nome: label }]])
+    expect([...allergensIn(entriesFrom(stored))]).toEqual(['glutine', 'arachidi']);
   expect(entriesFrom({ glutine: true, uova: false, frutta_guscio: true })).toEqual([
     'Glutine/Cereali',
     'Frutta a guscio',

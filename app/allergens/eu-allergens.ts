@@ -1,5 +1,5 @@
 import type { Language } from '../ground/state';
-import { asLine, asList, asMap, changeable } from '../ground/stored';
+import { asList, asMap, asStory, changeable } from '../ground/stored';
 import { DEFINIZIONE_ALLERGENI, meantBy as toldBy } from './words';
 
 // The 14 allergens that have to be declared, and how a stored one is recognised. Staff and guests share it: no page,
@@ -113,6 +113,9 @@ export const UNREADABLE = '⚠️ ?';
 export const entriesFrom = (stored: unknown): string[] =>
   listFrom(stored).map((entry) => entryFrom(entry) ?? UNREADABLE);
 
+/** What a sheet says in words of its ingredients or traces. In some these are lists as well. */
+export const wordsFrom = (stored: unknown): string => entriesFrom(stored).join(', ');
+
 /** Some sheets say yes or no to each allergen: those with a yes are their list. */
 function listFrom(stored: unknown): unknown[] {
   const answers = Object.entries(asMap(stored) ?? {});
@@ -126,10 +129,11 @@ function listFrom(stored: unknown): unknown[] {
 const named = (id: string) => EU_ALLERGENS.find((allergen) => allergen.id === id)?.name ?? id;
 
 function entryFrom(stored: unknown): string | undefined {
+  // One entry may hold what a whole label says: its last words are allergens too.
   const words =
-    asLine(stored) ??
+    asStory(stored) ??
     Object.values(asMap(stored) ?? {})
-      .flatMap((word) => asLine(word) ?? [])
+      .flatMap((word) => asStory(word) ?? [])
       .join(' ');
   return words.trim() ? inWords(words) : undefined;
 }

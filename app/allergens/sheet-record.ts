@@ -15,7 +15,7 @@ import type { Listed } from '../ground/group-list';
 import { readOnServer, readSoon } from '../ground/reading';
 import { asLine, asMoment, asRecords, asStory, asTexts, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
-import { entriesFrom, storedAfter } from './eu-allergens';
+import { entriesFrom, storedAfter, wordsFrom } from './eu-allergens';
 
 const CATEGORIES = ['Singolo Piatto', 'Materia Prima', 'Menù Completo'] as const;
 export type SheetCategory = (typeof CATEGORIES)[number];
@@ -71,8 +71,8 @@ const SHEET_FIELDS: Kinds<AllergenSheet> = {
   timestamp_creazione: (stored) => (stored instanceof Timestamp ? stored : asMoment(stored)),
   magazzino_ref: asLine,
   file_url: asStory,
-  ingredienti: asStory,
-  tracce: asStory,
+  ingredienti: wordsFrom,
+  tracce: wordsFrom,
   allergeni_list: entriesFrom,
   stati_lavorazione: asTexts,
   componenti_ricetta: asComponents,

@@ -27,6 +27,13 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
       'Uova,Latte',
       '',
     ],
+    [
+      { ingredienti: ['Farina', 'Burro'], tracce: ['soia', 'noci'] },
+      'Farina,Burro',
+      'Latte',
+      'Soia,Frutta a guscio',
+    ],
+    [{ tracce: { soia: true, uova: false } }, '', '', 'Soia'],
     [{ ingredienti: 5, componenti_ricetta: 'x', tracce: [] }, '', '', ''],
   ];
   for (const [sheet, ...expected] of cases) {

@@ -1,6 +1,6 @@
-import { allergensIn, allParts, entriesFrom } from '../allergens/eu-allergens';
+import { allergensIn, allParts, entriesFrom, wordsFrom } from '../allergens/eu-allergens';
 import { type AllergenKey, DEFINIZIONE_ALLERGENI, meantBy } from '../allergens/words';
-import { asLine, asRecords, asStory } from '../ground/stored';
+import { asLine, asRecords } from '../ground/stored';
 import { ingredientsOf } from '../ordering/ingredients';
 
 /** What guests learn of a dish from its allergen sheet. */
@@ -28,12 +28,12 @@ export function normalizzaAllergeniDaDB(components: string[], ingredients: strin
 /** A stored sheet as the guests see it. What head office has ticked counts beside what the words tell. */
 export function entryOf(sheet: Record<string, unknown>): SheetEntry {
   const components = componentsIn(sheet.componenti_ricetta);
-  const recipe = { componenti_ricetta: components, ingredienti: asStory(sheet.ingredienti) };
+  const recipe = { componenti_ricetta: components, ingredienti: wordsFrom(sheet.ingredienti) };
   const ingredienti = ingredientsOf(recipe, 2);
   const found = normalizzaAllergeniDaDB(
     components.length ? ingredienti : [],
     ingredienti.join(', '),
-    asStory(sheet.tracce) ?? '',
+    wordsFrom(sheet.tracce),
   );
   const entries = entriesFrom(sheet.allergeni_list);
   const ticked = allergensIn(entries);
