@@ -297,6 +297,18 @@ describe('a commit', () => {
     await write(ticket);
   });
 
+  test('of a guest orders no more dishes than the board of a kitchen can show', async () => {
+    const order = (id: string, lines: number, more = {}) =>
+      set(`anagrafica_locali/Bar/comande_attive/${id}`, { carrello: Array(lines).fill('x'), ...more });
+    await write(order('mine', 9, { nota: 'x'.repeat(99) }));
+    await documents.commit('server', [order('a', 4_990), order('b', 5_000)]);
+    await write(order('mine', 10));
+    await expect(write(order('mine', 11))).rejects.toEqual(refused('PERMISSION_DENIED'));
+    await write(order('mine', 10, { totale: 5 }));
+    await documents.commit('server', [order('c', 1), remove('anagrafica_locali/Bar/comande_attive/a')]);
+    await write(order('mine', 11));
+  });
+
   test('of a guest changes an order as often as a full table does, and keeps no device of the staff busy', async () => {
     const call = (order: string, n: number) =>
       write(set(`anagrafica_locali/Bar/comande_attive/${order}`, { n }));

@@ -25,6 +25,9 @@ const MOST_ORDERS_WITHOUT_PLAN = 500;
 /** An order has one table, and another after it was moved. */
 const MOST_TABLES_OF_ORDER = 3;
 
+/** Dishes of all open orders: with several times as many, the kitchen's board would stand still. A full house has 2,000. */
+const MOST_LINES = 10_000;
+
 const HOUR = 60 * 60 * 1_000_000;
 /** What no printer has fetched for so long, nobody waits for: a store that prints otherwise must not fill up. */
 const TICKETS_COUNT = 24 * HOUR;
@@ -41,6 +44,8 @@ interface Tally {
   /** Older documents are not among it. */
   from: Micros;
   size: number;
+  /** The lines of all orders. */
+  lines: number;
   /** Orders by their table, records of tables by the order that they name. */
   groups: Map<string, { documents: number; size: number }>;
 }
@@ -66,7 +71,7 @@ export function openRoomForGuests(database: Database, find: Lookup) {
     const isOfTickets = kindOf(collection) === 'spooler_stampe';
     if (known && !(isOfTickets && known.counted < now - HOUR)) return;
     const from = isOfTickets ? now - TICKETS_COUNT : 0;
-    const tally: Tally = { counted: now, from, size: 0, groups: new Map() };
+    const tally: Tally = { counted: now, from, size: 0, lines: 0, groups: new Map() };
     for (const row of documentsSince.iterate(collection, from)) add(tally, toDocument(row), 1);
     tallies.set(collection, tally);
   }
@@ -94,6 +99,7 @@ export function openRoomForGuests(database: Database, find: Lookup) {
     if (kind === 'spooler_stampe')
       return tally.size <= MOST_IN_STORE && takesGuestOrders(store!) && isHarmless(after);
     if (!before && !hasPlace(store!, tally, after)) return false;
+    if (tally.lines > MOST_LINES && linesOf(after) > linesOf(before)) return false;
     if (before && (sizeOf(after) <= sizeOf(before) || isCall(before, after))) return true;
     return tally.size <= MOST_IN_STORE && group.size <= MOST_AT_TABLE;
   }
@@ -142,12 +148,18 @@ function add(tally: Tally, document: StoredDocument, sign: 1 | -1): void {
   if (document.updateTime < tally.from) return;
   const size = sign * sizeOf(document);
   tally.size += size;
+  tally.lines += sign * linesOf(document);
   const name = groupOf(document);
   const group = tally.groups.get(name) ?? { documents: 0, size: 0 };
   group.documents += sign;
   group.size += size;
   if (group.documents) tally.groups.set(name, group);
   else tally.groups.delete(name);
+}
+
+function linesOf(order: StoredDocument | undefined): number {
+  const lines = order?.fields.carrello;
+  return lines && 'arrayValue' in lines ? (lines.arrayValue.values?.length ?? 0) : 0;
 }
 
 /** As answers are measured: by its stored text. */
