@@ -137,6 +137,33 @@ test('a change that the server never answers holds up no other record', async ({
     .toHaveLength(1);
 });
 
+test('a device that has not received a list yet does not say that nothing is in it', async ({ workIn }) => {
+  const page = await workIn(
+    ['comande', 'merci'],
+    {
+      'config/comande_sale': { sale: [{ nome: 'Sala', tavoli: ['1'] }] },
+      'prenotazioni_tavoli/rossi': {
+        ...{ nome_cliente: 'Rossi', data_prenotazione: '2026-03-24', ora_prenotazione: '20:30', coperti: 4 },
+        note: 'Allergia alle noci',
+      },
+    },
+    { at: '2026-03-24T12:30' },
+  );
+  // Not offline for the browser: the network is there and brings nothing.
+  await page.route(/\/channel/, (request) => request.abort());
+  await page.context().setOffline(true);
+  await page.context().setOffline(false);
+  await page.locator('#tab-comande').click();
+  await page.getByRole('button', { name: 'PRENOTAZIONI' }).click();
+  const book = page.locator('#modal-libro-prenotazioni');
+  await expect(book).toContainText('Prenotazioni non ancora ricevute');
+  await expect(book).not.toContainText('0 Tavoli');
+
+  await page.unroute(/\/channel/);
+  await expect(book).toContainText('Allergia alle noci');
+  await expect(book).toContainText('1 Tavoli (4 Persone)');
+});
+
 test('what the server refuses is told also to whoever has started the page anew since', async ({
   backstage,
   workIn,

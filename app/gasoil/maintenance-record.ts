@@ -4,6 +4,7 @@ import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { deleteFile } from '../ground/files';
 import { follow } from '../ground/listeners';
+import { onceAnswered } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -46,7 +47,7 @@ export const followMaintenance = (store: string, show: (filed: ListedMaintenance
   follow(
     'unsubGasManutenzioni',
     select({ from: maintenanceOf(store), orderBy: [['timestamp', 'desc']] }),
-    ({ docs }) => show(docs.map((found) => ({ ...found.data(), id: found.id }))),
+    onceAnswered(({ docs }) => show(docs.map((found) => ({ ...found.data(), id: found.id })))),
   );
 
 /** Prepares a record: its file goes ahead, or waits on this device for the network. */

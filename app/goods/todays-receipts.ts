@@ -1,20 +1,28 @@
 import { html, render } from 'lit-html';
 import { element } from '../ground/page';
-import { openStore } from '../ground/state';
-import { timeText } from '../shell/dates';
+import { openStore, perStore } from '../ground/state';
+import { calendarDay, timeText } from '../shell/dates';
 import { text } from '../shell/dictionary';
-import { listed } from '../shell/listed';
+import { AWAITED, listed } from '../shell/listed';
 import { wasInOrder } from './compliance';
 import { followTodaysReceipts, type ListedReceipt } from './receipt-record';
+
+/** Of which day the list is. */
+const shown = perStore(() => '');
 
 /** Follows what has arrived in the open store today. */
 export function loadMerciToday() {
   const store = openStore();
   if (!store) return;
-  followTodaysReceipts(store, (receipts) =>
-    render(listed(receipts, arrival, text('js_nessun_arrivo'), 'records'), element('merci-list-today')!),
-  );
+  const today = calendarDay();
+  if (shown.value !== today) show(AWAITED);
+  followTodaysReceipts(store, (receipts) => {
+    shown.value = today;
+    show(listed(receipts, arrival, text('js_nessun_arrivo'), 'records'));
+  });
 }
+
+const show = (content: unknown) => render(content, element('merci-list-today')!);
 
 const arrival = ({ fornitore, prodotti, esito_globale, timestamp }: ListedReceipt) => html`
   <li class=${wasInOrder(esito_globale) ? 'ok' : 'bad'}>

@@ -18,6 +18,7 @@ import { openSheet, type Sheet } from '../../shell/sheets';
 import { dayOfTime } from '../expected';
 import {
   addReservation,
+  areReservationsRead,
   changeReservation,
   deleteReservation,
   type EnteredReservation,
@@ -283,7 +284,9 @@ function drawBook() {
   const today = reservationsOfToday();
   write(
     'reservation-count',
-    `${today.length} ${spoken('Tavoli', today.length === 1 ? 'table' : 'tables')} (${peopleOf(today)} ${spoken('Persone', 'people')})`,
+    areReservationsRead()
+      ? `${today.length} ${spoken('Tavoli', today.length === 1 ? 'table' : 'tables')} (${peopleOf(today)} ${spoken('Persone', 'people')})`
+      : '',
   );
   const all = byHour(
     filter === 'oggi' ? today : Object.values(PRENOTAZIONI_MAP.value),
@@ -300,10 +303,21 @@ function drawBook() {
   render(
     groups.length
       ? html`${past > pastShown ? more : nothing} ${groups.map(hourGroup)}`
-      : html`<p class="empty">${spoken('Nessuna prenotazione trovata.', 'No reservation.')}</p>`,
+      : areReservationsRead()
+        ? html`<p class="empty">${spoken('Nessuna prenotazione trovata.', 'No reservation.')}</p>`
+        : notReceived(),
     element('reservation-list')!,
   );
 }
+
+const notReceived = () => html`
+  <p class="notice warn" role="status">
+    ${spoken(
+      'Prenotazioni non ancora ricevute. Senza rete questo dispositivo non sa chi viene: appena torna, arrivano da sole.',
+      'No reservations received yet. Without a network this device does not know who is coming: they come by themselves once it is back.',
+    )}
+  </p>
+`;
 
 /** Shows in the open book what has changed. */
 export function refreshBook() {

@@ -4,6 +4,7 @@ import { readMany } from '../../ground/bulk';
 import { storeNow } from '../../ground/clock';
 import { inOrder } from '../../ground/in-order';
 import { follow } from '../../ground/listeners';
+import { onceAnswered } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { openStore, perStore } from '../../ground/state';
 import { asDeadline, asLine, asNumber, asStory, readAs, settle } from '../../ground/stored';
@@ -84,12 +85,19 @@ export function avviaAscoltoPrenotazioni() {
   if (!store) return;
   const since = getOggiLocaleIso();
   const coming = select({ from: reservationsOf(store), where: [['data_prenotazione', '>=', since]] });
-  follow('unsubscribePrenotazioni', coming, ({ docs }) => {
-    const reservations = byIdentifier(docs.map((found) => ({ id: found.id, data: found.data() })));
-    followed.value = { since, reservations };
-    putTogether();
-  });
+  follow(
+    'unsubscribePrenotazioni',
+    coming,
+    onceAnswered(({ docs }) => {
+      const reservations = byIdentifier(docs.map((found) => ({ id: found.id, data: found.data() })));
+      followed.value = { since, reservations };
+      putTogether();
+    }),
+  );
 }
+
+/** Before they have been read, nobody may take an empty book for a quiet evening. */
+export const areReservationsRead = () => followed.value.since !== '';
 
 /** Reads the reservations of earlier days, and those that name no day. */
 export async function readEarlierReservations() {

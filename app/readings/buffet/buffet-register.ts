@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import type { RegisterView } from '../../frame/subsystem';
 import { follow } from '../../ground/listeners';
 import { element } from '../../ground/page';
+import { onceAnswered } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
 import { openStore } from '../../ground/state';
 import { registerPeriod } from '../../register/period';
@@ -25,7 +26,7 @@ export function loadRegistroBuffet() {
       where: [['locale', '==', store], ['type', '==', 'buffet'], ...during(from.getTime(), to.getTime())],
       orderBy: [['timestamp', 'desc']],
     }),
-    ({ docs }) =>
+    onceAnswered(({ docs }) =>
       show(
         listed(
           docs,
@@ -34,6 +35,7 @@ export function loadRegistroBuffet() {
           'records',
         ),
       ),
+    ),
     () => show(html`<p class="notice bad">${text('js_err_sincro_riprova')}</p>`),
   );
 }
