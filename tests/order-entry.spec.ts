@@ -167,6 +167,15 @@ const orders = (page: Page) =>
     ),
   ) as Promise<[Order]>;
 
+test('A phone that is held sideways shows the order beside the dishes', async ({ workIn }) => {
+  const device = { viewport: { width: 740, height: 360 }, isMobile: true, hasTouch: true };
+  const page = await workIn(['comande'], RECORDS, { device });
+  await toTables(page);
+  await openTable(page, 'Uno');
+  await tap(page, 'Pasta');
+  await expect(line(page, 'Pasta').locator('header')).toBeInViewport({ ratio: 1 });
+});
+
 test('The last portion is sold once, and a bad network neither loses nor doubles an order', async ({
   workIn,
   backstage,
