@@ -98,6 +98,20 @@ test('the keys of a kiosk phone leave in sight what is typed, and a number gets 
   await expect(page.locator(keypad)).toBeHidden();
 });
 
+test('a form beside its list leaves in sight what is typed on a kiosk that lies on its side', async ({
+  workIn,
+}) => {
+  const page = await workIn(['scarti'], {}, { device: { viewport: { width: 1280, height: 720 } } });
+  await page.locator('#login-kiosk-toggle').evaluate((toggle: HTMLInputElement) => toggle.click());
+  await page.locator('#tab-scarti').click();
+  await page.locator('#scarti-notes').click();
+  await expect(page.locator(keyboard)).toBeVisible();
+  await expect(page.locator('#scarti-notes')).toBeInViewport({ ratio: 1 });
+  const bottom = () =>
+    page.locator('#scarti-notes').evaluate((notes) => notes.getBoundingClientRect().bottom);
+  await expect.poll(bottom).toBeLessThan((await page.locator(`${keyboard} > section`).boundingBox())!.y);
+});
+
 test('a kiosk takes a reservation, with keys for people and phone numbers too', async ({ workIn }) => {
   const page = await workIn(['comande'], {}, { role: 'admin' });
   await page.locator('#login-kiosk-toggle').evaluate((toggle: HTMLInputElement) => toggle.click());
