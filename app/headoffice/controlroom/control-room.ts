@@ -90,6 +90,8 @@ async function refresh(isWanted: () => boolean) {
       schedules: later(readAllSchedules(names)),
     };
   });
+  // On most days little is read for it, and thousands of other records keep the page busy later.
+  const linen = later(known.then(({ stores }) => loadLinen(stores, recorded)));
   const [{ stores, equipment, schedules }, recent] = await Promise.all([known, recorded]);
   if (!isWanted()) return;
   // A pizzeria is still open after midnight.
@@ -109,7 +111,7 @@ async function refresh(isWanted: () => boolean) {
     loadDashboardScarti(),
     loadSaMcsDashboard(),
     loadStocks(stores),
-    loadLinen(stores),
+    linen,
     loadSensors(),
   ];
   for (const { reason } of (await Promise.allSettled(parts)) as PromiseRejectedResult[])

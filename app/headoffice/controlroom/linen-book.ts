@@ -31,14 +31,15 @@ let upToToday: Closed | undefined;
 
 /**
  * Where linen is, as all movements ever made tell it. After years these are hundreds of thousands: whoever has looked
- * before reads the latest only, and goes on from what the earlier ones have come to.
+ * before reads the latest only, and goes on from what the earlier ones have come to. Who has not lets the headline come first.
  */
-export async function readBook(company: Circumstances): Promise<LinenBook> {
+export async function readBook(company: Circumstances, headline: Promise<unknown>): Promise<LinenBook> {
   const ofToday = await laterThan(upToToday, company, readMovementsAgain);
   if (ofToday) return booked(upToToday!.book, ofToday, company);
 
   const kept = await get<Closed>(KEPT).catch(() => undefined);
   const latest = await laterThan(kept, company, readMovementsSince);
+  if (!latest) await headline;
   const movements = latest ?? (await readAllMovements());
   const settled = close((latest && kept) ?? NOTHING, movements, +company.today - SETTLED, company);
   set(KEPT, settled).catch(console.warn);

@@ -150,8 +150,11 @@ export const linenFigures = html`
   </section>
 `;
 
-/** Works out where the linen is. Figures about laundries that the company has not chosen are off. */
-export async function loadLinen(stores: Company['stores']) {
+/**
+ * Works out where the linen is. Figures about laundries that the company has not chosen are off. What takes long waits for
+ * the headline.
+ */
+export async function loadLinen(stores: Company['stores'], headline: Promise<unknown>) {
   const { main_hub, destinations } = await readLaundries().catch(() => ({ main_hub: '', destinations: [] }));
   const company = {
     hub: main_hub,
@@ -160,7 +163,7 @@ export async function loadLinen(stores: Company['stores']) {
     unknown: text('js_sconosciuto'),
   };
   const isUsed = main_hub !== '' || destinations.length > 0;
-  const found = companyLinen(isUsed ? await readBook(company) : EMPTY_BOOK, company);
+  const found = companyLinen(isUsed ? await readBook(company, headline) : EMPTY_BOOK, company);
   linen = found;
   withLinen = new Set(stores.filter(({ features }) => features?.hotel_laundry).map(({ id }) => id));
   for (const { value, box, ofHub, count } of FIGURES) {
