@@ -15,7 +15,7 @@ const at = (position: number, name: string) => ({ position, name });
 
 test.each([
   ['a table more', withTable(['1', '2', '3']), '1 2 3 4'],
-  ['one more after one was removed', withTable(['1', '3']), '1 3 3'],
+  ['one more after one was removed', withTable(['1', '3']), '1 3 4'],
   ['a new name', withTableNamed(['1', '2'], at(1, '2'), 'banco'), '1 BANCO'],
   ['no name', withTableNamed(['1', '2'], at(0, '1'), ''), '2'],
   ['a table that a colleague has moved', withTableNamed(['2', '1'], at(0, '1'), ''), '2'],

@@ -46,7 +46,12 @@ export function withTables(rooms: Room[], room: Pressed, change: (tables: string
   return rooms.with(place, { ...rooms[place]!, tavoli: change(rooms[place]!.tavoli) });
 }
 
-export const withTable = (tables: string[]) => [...tables, String(tables.length + 1)];
+/** The next number that no table has: two of one name would share their orders, and their bill. */
+export function withTable(tables: string[]) {
+  let next = tables.length + 1;
+  while (tables.includes(String(next))) next++;
+  return [...tables, String(next)];
+}
 
 /** A table without a name is gone. */
 export function withTableNamed(tables: string[], table: Pressed, name: string) {
