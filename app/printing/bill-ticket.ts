@@ -87,8 +87,10 @@ function billRow({ qty, nome, prezzoLine = '0', dettagli }: TicketItem, isPriced
 const SIGNS = { custom: '', extra: '+ ', nota: '- ' };
 const LONGEST_DETAIL = 15;
 
+/** A remark is read to its last word: by it alone a customer may tell which of two boxes has no nuts in it. */
 function detailRow({ testo, tipo, prezzo = 0 }: ItemDetail, isPriced: boolean) {
-  const text = `  ${SIGNS[tipo]}${shortened(printable(testo), LONGEST_DETAIL)}`;
+  const words = printable(testo);
+  const text = `  ${SIGNS[tipo]}${tipo === 'nota' ? words : shortened(words, LONGEST_DETAIL)}`;
   return isPriced && prezzo > 0 ? row(text, `(+${euros(prezzo)})`) : `${text}\n`;
 }
 

@@ -180,7 +180,7 @@ Data:   5/1/2025 09:05
 --------------------------------
 
 1x Pizza                Eur 8.50
-  - senza basilico ..
+  - senza basilico fresco
   Integrale          (+Eur 1.00)
   + Prosciutto di .. (+Eur 2.50)
 2x Spaghetti allo sc.. Eur 14.00
@@ -285,6 +285,14 @@ Piano: 3
 --------------------------------
 
 Grazie`);
+});
+
+test('two boxes of one name are told apart by the end of what was said of them', () => {
+  const lines = ['noci', 'arachidi'].map((nuts) => ({ nome: 'Pad Thai', note: `allergica alle ${nuts}` }));
+  for (const type of ['preconto', 'comanda_cliente'] as const)
+    expect(onPaper(bill(lines, { isAsporto: true }, type))).toMatch(
+      /alle noci\n1x Pad Thai.*alle arachidi\n/s,
+    );
 });
 
 test('the copy for the table has no price', () => {
