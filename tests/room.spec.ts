@@ -60,6 +60,17 @@ test('a room is laid out, booked and served, and each table says at a glance wha
     costo_coperto: 1.5,
     self_order_attivo: true,
   });
+  await answer(boss);
+
+  // The way to the menu leads through the same dialog, and takes along what was typed before.
+  await boss.locator('#btn-comande-opzioni').click();
+  await boss.getByLabel('Costo Coperto').fill('2');
+  await boss.getByRole('button', { name: '🍔 Menu' }).click();
+  await answer(boss, 'Salva');
+  await answer(boss);
+  await expect(boss.getByRole('dialog', { name: 'Menu' })).toBeVisible();
+  expect(await backstage.read(`${STORE}/config/comande_prefs`)).toMatchObject({ costo_coperto: 2 });
+  await boss.keyboard.press('Escape');
 
   const past = {
     nome_cliente: 'Cavour',

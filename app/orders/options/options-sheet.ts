@@ -5,7 +5,7 @@ import { field, show } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { changesOf } from '../../ground/stored';
 import { type ServiceOptions, withEarlierCharge } from '../../ordering/service-options';
-import { showCustomAlert } from '../../shell/dialogs';
+import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { isMistyped, isMistypedPrice } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
@@ -195,10 +195,29 @@ export const optionsSheet: Sheet = {
   `,
 };
 
-function leaveFor(open: () => unknown) {
+/** Who goes on to the menu is not done with the options: a cover charge typed before would never be on a bill. */
+async function leaveFor(open: () => unknown) {
+  if (isChanged() && (await wantsToSave())) {
+    await salvaOpzioniComande();
+    if (isChanged()) return;
+  }
   closeSheet(DIALOG);
   open();
 }
+
+const isChanged = () => Object.keys(changesOf(optionsToStore(enteredOptions()), shown)).length > 0;
+
+const wantsToSave = () =>
+  showCustomConfirm(
+    spoken(
+      html`Le opzioni che hai cambiato non sono salvate.`,
+      html`The options that you have changed are not saved.`,
+    ),
+    spoken('Dati non salvati', 'Unsaved data'),
+    '✏️',
+    spoken('Salva', 'Save'),
+    spoken('Non salvare', 'Do not save'),
+  );
 
 export function apriOpzioniComande() {
   showOptions();
@@ -264,6 +283,7 @@ export async function salvaOpzioniComande() {
   const isSaved = await save({ button: 'btn-save-options', write: () => changeOptions(store, options) });
   if (!isSaved || store !== openStore()) return;
   CONFIG_COMANDE_PREFS.value = options;
+  shown = optionsToStore(entered);
   if (!isTypedOn(field(DIALOG))) closeSheet(DIALOG);
   await showCustomAlert(
     spoken(html`Opzioni Comande aggiornate!`, html`The options of the service are up to date.`),
