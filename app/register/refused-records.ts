@@ -5,6 +5,7 @@ import { db } from '../ground/database';
 import { forgetKept } from '../ground/kept-here';
 import { readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
+import { isSaving } from '../ground/writing';
 import { dateAndTimeText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
@@ -24,7 +25,7 @@ export async function tellOfRefused(since: number) {
   await waitForPendingWrites(db);
   const asked = Promise.all(waiting.map(({ ref }) => untilKnown(() => readOnServer(ref))));
   // Whoever has lost their role meanwhile may read none of them.
-  const answers = await asked.finally(forgetKept);
+  const answers = await asked.finally(() => isSaving() || forgetKept());
   const refused = waiting.filter((_, place) => !answers[place]!.exists()).map((record) => record.data());
   if (!refused.length) return;
   const list = refused.map(
