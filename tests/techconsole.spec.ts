@@ -214,7 +214,7 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   );
   await answer(technician);
   expect(await backstage.read('anagrafica_locali/DINER 2')).toBeUndefined();
-  expect(await backstage.list('anagrafica_locali/DINER 2/macchinari')).toHaveLength(19);
+  expect(await backstage.list('anagrafica_locali/DINER 2/macchinari')).toHaveLength(17);
 
   await clone('diner 2');
   await expect(told(technician)).toContainText('CLONAZIONE COMPLETATA CON SUCCESSO');
