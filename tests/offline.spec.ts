@@ -1,7 +1,7 @@
 import { devices, type Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
 import { expect, signIn, test } from './fixture';
-import { answer, till, told } from './steps';
+import { answer, MINIBAR, readOffline, till, told } from './steps';
 
 // The service worker: what a device keeps of the application, and when that is used.
 
@@ -168,16 +168,9 @@ test('what the server refuses is told also to whoever has started the page anew 
   backstage,
   workIn,
 }) => {
-  const page = await workIn(['macchinari'], {
-    'macchinari/1': { name: 'Frigobar', min: 0, max: 8, photoRule: 'NONE' },
-  });
-  await page.locator('#tab-rilevazione').click();
-  await page.getByRole('button', { name: 'Frigobar' }).first().click();
-  await page.evaluate(async () => void (await navigator.serviceWorker.ready));
-  await page.context().setOffline(true);
-  await page.locator('#res-temp-input').fill('5');
-  await page.locator('#btn-save-haccp').click();
-  await expect(told(page)).toContainText('Salvato');
+  const page = await workIn(['macchinari'], MINIBAR);
+  await installed(page);
+  await readOffline(page);
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
   await page.reload();
   await expect(page.locator('#location-select-card')).toBeVisible();
@@ -189,15 +182,8 @@ test('who has lost their access meanwhile is told that what they entered without
   backstage,
   workIn,
 }) => {
-  const page = await workIn(['macchinari'], {
-    'macchinari/1': { name: 'Frigobar', min: 0, max: 8, photoRule: 'NONE' },
-  });
-  await page.locator('#tab-rilevazione').click();
-  await page.getByRole('button', { name: 'Frigobar' }).first().click();
-  await page.context().setOffline(true);
-  await page.locator('#res-temp-input').fill('5');
-  await page.locator('#btn-save-haccp').click();
-  await expect(told(page)).toContainText('Salvato');
+  const page = await workIn(['macchinari'], MINIBAR);
+  await readOffline(page);
   await answer(page);
   await backstage.fire(STAFF.utente);
   await page.context().setOffline(false);

@@ -1,7 +1,7 @@
 import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
 import { expect, STORE, signIn, test } from './fixture';
 import { changePassword, signIn as signInElsewhere } from './load/client';
-import { answer, hold, told } from './steps';
+import { answer, hold, MINIBAR, readOffline, told } from './steps';
 
 test('the sign-in card speaks the chosen language and says in a sentence what went wrong', async ({
   server,
@@ -116,15 +116,8 @@ test('whose sign-in has ended by itself is told what still waits here, and sends
   server,
   workIn,
 }) => {
-  const page = await workIn(['macchinari'], {
-    'macchinari/1': { name: 'Frigobar', min: 0, max: 8, photoRule: 'NONE' },
-  });
-  await page.locator('#tab-rilevazione').click();
-  await page.getByRole('button', { name: 'Frigobar' }).first().click();
-  await page.context().setOffline(true);
-  await page.locator('#res-temp-input').fill('5');
-  await page.locator('#btn-save-haccp').click();
-  await expect(told(page)).toContainText('Salvato');
+  const page = await workIn(['macchinari'], MINIBAR);
+  await readOffline(page);
 
   const password = 'a new battery';
   await changePassword(server.address, await signInElsewhere(server.address, STAFF.utente), password);

@@ -100,3 +100,18 @@ export const speak = (page: Page, language: 'it' | 'en') =>
       (globalThis as unknown as { applicaTraduzioni(code: string): Promise<void> }).applicaTraduzioni(code),
     language,
   );
+
+/** The minibar that `readOffline` reads. */
+export const MINIBAR = {
+  'macchinari/1': { name: 'Frigobar', min: 0, max: 8, photoRule: 'NONE' },
+};
+
+/** Loses the network and saves a reading, which waits on the device from then on. */
+export async function readOffline(page: Page) {
+  await page.locator('#tab-rilevazione').click();
+  await page.getByRole('button', { name: 'Frigobar' }).first().click();
+  await page.context().setOffline(true);
+  await page.locator('#res-temp-input').fill('5');
+  await page.locator('#btn-save-haccp').click();
+  await expect(told(page)).toContainText('Salvato');
+}
