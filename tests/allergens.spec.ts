@@ -51,6 +51,7 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
     'allergeni_catalogo/mascarpone',
     raw('Mascarpone', ['🥛 Milk/Lactose'], { tracce: 'Può contenere tracce di: soia, lupini' }),
   );
+  await backstage.write('allergeni_catalogo/riso', raw('Riso', [], { tracce: 'arachidi (花生)' }));
   // One that says next to nothing takes none of the others with it.
   await backstage.write('allergeni_catalogo/odd', { categoria: 'Materia Prima', allergeni_list: null });
   const manager = await openOffice('GESTIONE TOTALE');
@@ -97,10 +98,17 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   });
   expect(stored.componenti_ricetta).toHaveLength(3);
 
-  const download = manager.waitForEvent('download');
-  await pressIn(manager, 'Tiramisù', 'Stampa Singola');
-  expect((await download).suggestedFilename()).toBe('Scheda_Singola_Tiramisù.pdf');
-  expect(readFileSync(await (await download).path()).length).toBeGreaterThan(2000);
+  const printed = async (name: string) => {
+    const download = manager.waitForEvent('download');
+    await pressIn(manager, name, 'Stampa Singola');
+    expect((await download).suggestedFilename()).toBe(`Scheda_Singola_${name}.pdf`);
+    return readFileSync(await (await download).path(), 'latin1');
+  };
+  expect(await printed('Tiramisù')).toContain('soia, lupini');
+  // What the typeface of a document has no letters for is drawn: it may be an allergen.
+  const drawn = await printed('Riso');
+  expect(drawn).toContain('/Subtype /Image');
+  expect(drawn).not.toContain('??');
 
   // The store takes it over, and finds it for whoever is allergic to milk.
   const boss = await workIn(['allergeni'], {}, { role: 'admin' });

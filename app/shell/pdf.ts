@@ -2,6 +2,7 @@ import type { jsPDF, TextOptionsLight } from 'jspdf';
 import type { UserOptions } from 'jspdf-autotable';
 import { state } from '../ground/state';
 import type { TextKey } from './dictionary';
+import { drawLine } from './drawn-line';
 import { spelledPlainly } from './plain-letters';
 import { getPrintText } from './print-texts';
 
@@ -30,11 +31,15 @@ export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait',
   const [{ jsPDF }, { autoTable }] = await Promise.all([import('jspdf'), import('jspdf-autotable')]);
   const page = new jsPDF({ orientation });
   const print = page.text.bind(page);
-  page.text = (words, ...place) =>
-    print(
-      [words].flat().flatMap((line) => inFont(line).split('\n')),
-      ...place,
-    );
+  page.text = (words, x, y, options, ...rest) => {
+    const lines = [words].flat().flatMap((line) => line.split('\n'));
+    if (!lines.some(isForeign)) return print(lines.map(inFont), x, y, options, ...rest);
+    const height = page.getLineHeight() / page.internal.scaleFactor;
+    for (const [row, line] of lines.entries())
+      if (isForeign(line)) drawLine(page, line, x, y + row * height, options?.align);
+      else print(inFont(line), x, y + row * height, options, ...rest);
+    return page;
+  };
   const save = page.save.bind(page) as (name?: string) => jsPDF;
   page.save = ((name) => {
     numberPages(page, about);
@@ -128,6 +133,12 @@ const NOT_IN_FONT = /[^\p{ASCII}\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘�
 
 /** A text in letters that can be printed: the name Ionuț keeps its t, −18 °C its minus, and emoji go. */
 export const inFont = (text: string) =>
-  text
-    .normalize('NFC')
-    .replace(NOT_IN_FONT, (sign) => spelledPlainly(sign) ?? (/[\p{L}\p{N}]/u.test(sign) ? '?' : ''));
+  text.normalize('NFC').replace(NOT_IN_FONT, (sign) => spelledPlainly(sign) ?? (isLetter(sign) ? '?' : ''));
+
+const isLetter = (sign: string) => /[\p{L}\p{N}]/u.test(sign);
+
+/** Whether a line has letters of another alphabet: it may name an allergen, or who has signed. */
+const isForeign = (line: string) =>
+  (line.normalize('NFC').match(NOT_IN_FONT) ?? []).some(
+    (sign) => isLetter(sign) && spelledPlainly(sign) === undefined,
+  );

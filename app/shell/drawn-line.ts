@@ -1,0 +1,24 @@
+import type { jsPDF } from 'jspdf';
+
+/** So many dots for each point of type. */
+const FINE = 4;
+
+/** Draws a line for which the document's own typeface has no letters, with those of the device. */
+export function drawLine(pdf: jsPDF, line: string, x: number, y: number, align = 'left') {
+  const size = pdf.getFontSize() * FINE;
+  const [baseline, height] = [1.1 * size, 1.5 * size];
+  const font = `${pdf.getFont().fontStyle} ${size}px Helvetica, Arial, sans-serif`;
+  const canvas = document.createElement('canvas');
+  const brush = canvas.getContext('2d')!;
+  brush.font = font;
+  canvas.width = Math.ceil(brush.measureText(line).width);
+  canvas.height = Math.ceil(height);
+  // A canvas that gets another size forgets its font.
+  brush.font = font;
+  brush.fillStyle = pdf.getTextColor();
+  brush.fillText(line, 0, baseline);
+  const dots = FINE * pdf.internal.scaleFactor;
+  const width = canvas.width / dots;
+  const left = x - { left: 0, center: width / 2, right: width }[align]!;
+  pdf.addImage(canvas, 'PNG', left, y - baseline / dots, width, canvas.height / dots, undefined, 'FAST');
+}
