@@ -212,6 +212,10 @@ test('who may only read sees what was missed, and the head office writes it down
   const timestamp = new Date(at).getTime();
   const room = { type: 'checklist', locale: 'Camera 1', fase: 'HK_FERMATA', timestamp };
   await backstage.write('registri_haccp/room', room);
+  // Whoever looks at the cleaning of one store goes on seeing the phases of all.
+  const cleaning = office.locator('#sa-mcs-dashboard-container');
+  await cleaning.locator('select').selectOption('Osteria');
+  await expect(cleaning.locator('b')).toHaveText(['0', '0', '0']);
   await office.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(office.locator('#park-kpi-phasestatus')).toHaveText('1 Perse');
   await office.locator('#tab-registro').click();

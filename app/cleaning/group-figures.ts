@@ -60,20 +60,21 @@ export async function loadSaMcsDashboard() {
   try {
     const all = await offerStores();
     const chosen = chosenStore();
-    const types = all.filter(([store]) => !chosen || store === chosen);
-    const stores = types.map(([store]) => store);
+    const stores = all.map(([store]) => store);
     const [records, plans, schedules] = await Promise.all([
       readLatest(chosen),
       readAllPlans(stores),
       readAllSchedules(stores),
     ]);
     if (!isLatest()) return;
-    const judged = types.map(([store, type], position) =>
-      evaluateMcsTasksGlobal(
-        plans[position]!.map((task) => ({ ...task, store })),
-        records.filter(({ locale }) => locale === store),
-        { type, schedule: schedules[position]! },
-      ),
+    const judged = all.flatMap(([store, type], position) =>
+      chosen && store !== chosen
+        ? []
+        : evaluateMcsTasksGlobal(
+            plans[position]!.map((task) => ({ ...task, store })),
+            records.filter(({ locale }) => locale === store),
+            { type, schedule: schedules[position]! },
+          ),
     );
     for (const { status } of BOXES) {
       found[status] = judged.flatMap((ofStore) => ofStore[status]);

@@ -34,7 +34,10 @@ export async function readAllOfEach<T>(collections: CollectionReference<T>[]): P
   return collections.map(({ path }) => rows.get(path)!);
 }
 
-/** Reads one document of each store, such as its schedule. */
+/**
+ * Reads one document of each store, such as its schedule. All who ask name all stores: who asked for a few would end the
+ * question of the others, who wait for its answer.
+ */
 export async function readEach<T>(places: DocumentReference<T>[]): Promise<(T | undefined)[]> {
   const portions = Array.from({ length: Math.ceil(places.length / MOST_NAMES) }, (_, portion) =>
     places.slice(portion * MOST_NAMES, (portion + 1) * MOST_NAMES),

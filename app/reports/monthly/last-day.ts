@@ -16,9 +16,10 @@ import { daysOfMonth, type Named } from './months';
 
 async function readFixedStores(): Promise<ListedStore[]> {
   const rows = await readManyOnServer({ from: storeRecords() });
-  const records = rows.map(({ id, data }) => ({ ...data, id })).filter(({ type }) => !keepsCalendarDay(type));
-  const schedules = await readAllSchedules(records.map(({ id }) => id));
-  return records.map((record, place) => ({ record, schedule: schedules[place]! }));
+  const schedules = await readAllSchedules(rows.map(({ id }) => id));
+  return rows
+    .map(({ id, data }, place) => ({ record: { ...data, id }, schedule: schedules[place]! }))
+    .filter(({ record }) => !keepsCalendarDay(record.type));
 }
 
 /** So many hours after the last midnight of a month no store signs for it any more, whatever its hours. */
