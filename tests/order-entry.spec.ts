@@ -410,6 +410,8 @@ test('What is typed while the kitchen works is neither lost nor taken for sent, 
   await expect(told(page)).toContainText('Hai chiamato la Portata 3');
   await answer(page);
   expect(await stored()).toMatchObject({ ultima_chiamata: 'uscita_3' });
+  // The call is said before its ticket has arrived.
+  await expect.poll(() => backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(4);
   const tickets = (await backstage.list(`${STORE}/spooler_stampe`))
     .sort((one, other) => Number(one.timestamp) - Number(other.timestamp))
     .map(({ payload_base64 }) => {
