@@ -58,8 +58,9 @@ const FULL_HOUSE: Record<string, Fields> = {
 };
 
 /** Presses a button, and says how long it takes until what follows is in sight. */
-const press = (page: Page, button: string) =>
-  page.evaluate(async (button) => {
+async function press(page: Page, button: string) {
+  await page.locator(button).waitFor();
+  return page.evaluate(async (button) => {
     const pressed = document.querySelector<HTMLElement>(button)!;
     const began = performance.now();
     // Asked for before the press, it comes before what the page draws in a second step.
@@ -68,6 +69,7 @@ const press = (page: Page, button: string) =>
     await inSight;
     return performance.now() - began;
   }, button);
+}
 
 function print(title: string, figures: [what: string, times: number[], aim: number][]) {
   const lines = figures.map(([what, times, aim]) => {
