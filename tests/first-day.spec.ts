@@ -82,4 +82,12 @@ test('a company sets itself up, and each role sees what it should', async ({ vis
   await expect((await hire('manutentore')).locator('#maintenance-dashboard')).toBeVisible();
   const second = await hire('superadmin');
   await expect(second.getByRole('button', { name: 'GESTIONE TOTALE' })).toBeVisible();
+
+  // An inspector for one store alone is not what a reader is.
+  await manager.getByRole('button', { name: 'Modifica Permessi: lettore@example.com' }).click();
+  await expect(manager.locator('#new-user-email')).toBeDisabled();
+  await manager.locator('#new-user-loc-all').uncheck();
+  await manager.getByRole('checkbox', { name: BAR }).check();
+  await manager.locator('#btn-create-user').click();
+  await expect(told(manager)).toContainText('vede i registri di tutti i locali');
 });

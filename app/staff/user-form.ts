@@ -170,7 +170,9 @@ const isSure = () =>
 async function tellSaved({ email, role, locali_assegnati }: Rights) {
   const saved = spoken(html`✅ Utente ${email} salvato con successo!`, html`✅ User ${email} saved!`);
   const isShutOut = !locali_assegnati.length && !may('workWithoutStore', role);
-  const content = isShutOut ? html`${saved}<br /><br />${noStore()}` : saved;
+  const seesAll = !locali_assegnati.includes('ALL') && may('seeGroup', role);
+  const warning = isShutOut ? noStore() : seesAll && wholeGroup();
+  const content = warning ? html`${saved}<br /><br />${warning}` : saved;
   await showCustomAlert(content, text('js_successo'), '✅');
 }
 
@@ -178,6 +180,13 @@ const noStore = () =>
   spoken(
     html`⚠️ Non ha ancora nessun locale, e non può entrare in nessuno: selezionane uno con ✏️ Modifica Permessi.`,
     html`⚠️ No store is assigned yet, so this user can enter none: choose one with ✏️ Change Rights.`,
+  );
+
+/** Who gives an inspector one store believes that the others are hidden. */
+const wholeGroup = () =>
+  spoken(
+    html`⚠️ Con questo ruolo vede i registri di tutti i locali dell’azienda, anche di quelli non selezionati.`,
+    html`⚠️ In this role they see the registers of all stores of the company, also of those that are not ticked.`,
   );
 
 let asked = '';
