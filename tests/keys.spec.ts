@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
-import { expect, signIn, test } from './fixture';
-import { pickStore } from './steps';
+import { expect, STORE, signIn, test } from './fixture';
+import { COMMITS, pickStore } from './steps';
 
 // The on-screen keypad and keyboard, where a device has no keyboard of its own.
 
@@ -110,6 +110,31 @@ test('a form beside its list leaves in sight what is typed on a kiosk that lies 
   const bottom = () =>
     page.locator('#scarti-notes').evaluate((notes) => notes.getBoundingClientRect().bottom);
   await expect.poll(bottom).toBeLessThan((await page.locator(`${keyboard} > section`).boundingBox())!.y);
+});
+
+test('a cook at a kiosk sets how much is left once the number is complete', async ({ backstage, workIn }) => {
+  const prodotti = [{ id_catalogo: 'pasta', nome: 'Pasta', prezzo: 10, scorta_limite: 12 }];
+  const menu = [{ nome: 'Primi', partita: 'cucina', prodotti }];
+  const page = await workIn(['comande'], { 'config/comande_menu': { menu } });
+  await page.locator('#login-kiosk-toggle').evaluate((toggle: HTMLInputElement) => toggle.click());
+  await page.locator('#tab-comande').click();
+  await page.locator('#tab-comande-kds').click();
+  await page.getByRole('button', { name: 'AVVIA KDS' }).click();
+  await page.locator('[data-station="cucina"]').click();
+  await page.getByRole('button', { name: 'ESAURITI' }).click();
+  const left = async () => {
+    const stored = await backstage.read(`${STORE}/config/comande_menu`);
+    return (stored!.menu as typeof menu)[0]!.prodotti[0]!.scorta_limite;
+  };
+
+  let changes = 0;
+  page.on('request', (request) => COMMITS.test(request.url()) && changes++);
+  await page.locator('.kds-stocked input').click();
+  await press(page, keypad, ['Elimina', 'Elimina', '2', '0']);
+  expect(changes).toBe(0);
+  await press(page, keypad, ['CONFERMA OK']);
+  await expect.poll(left).toBe(20);
+  await expect(page.locator('.kds-stocked input')).toHaveValue('20');
 });
 
 test('a kiosk takes a reservation, with keys for people and phone numbers too', async ({ workIn }) => {

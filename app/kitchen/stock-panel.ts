@@ -12,6 +12,7 @@ import { spoken, spokenLabel } from '../shell/dictionary';
 import { tellMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
+import { isBeingTyped } from '../shell/typing';
 import { display } from './display-state';
 import { typedStock, withStock } from './stock';
 
@@ -91,6 +92,8 @@ function stockRow(dish: Dish, category: number, position: number) {
           @input=${() => type(true)}
           @blur=${() => type(false)}
           @change=${({ target }: Event) => {
+            // On the way from 12 to 20 portions the tills would sell one, and then without a limit.
+            if (isBeingTyped(target as HTMLInputElement)) return;
             type(false);
             const { value } = target as HTMLInputElement;
             if (value.trim() && typedCount(value) === null) tellMistyped(value).then(drawStock);

@@ -87,6 +87,7 @@ function openDynamicKP(event: Event) {
 
 function openKeypad(field = element<HTMLInputElement>(READING) as Field | null) {
   if (!field || !canBeTypedInto(field) || !needsKeypad()) return;
+  if (field !== activeKeypadInput) finishTyping();
   activeKeypadInput = field;
   typed = field.value;
   const panel = element('virtual-keypad')!;
@@ -122,7 +123,21 @@ function standBeside(panel: HTMLElement, form: Element, field: Field) {
 
 export function closeKeypad() {
   closePanel(element('virtual-keypad')!);
+  finishTyping();
+}
+
+/** Whether a key was pressed since the keypad came to its field. */
+let isTypedInto = false;
+
+/** Tells the page that a value is complete, as a field does that somebody leaves. */
+function finishTyping() {
+  const field = activeKeypadInput;
   activeKeypadInput = null;
+  if (!field) return;
+  field.removeAttribute('data-typing');
+  if (isTypedInto) field.dispatchEvent(new Event('change', { bubbles: true }));
+  isTypedInto = false;
+  field.dispatchEvent(new FocusEvent('blur'));
 }
 
 function updateNumpadPreview() {
@@ -134,6 +149,7 @@ function typeKey(key: string) {
   const value = field && afterKey(contentOf(field), key);
   if (value === null) return;
   typed = value;
+  isTypedInto = true;
   changeField(field!, isNumberField(field!) ? finished(value) : value);
   updateNumpadPreview();
   if (field!.id === READING) operations.checkCompliance();

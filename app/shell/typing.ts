@@ -22,6 +22,9 @@ export const isForNumbers = (target: EventTarget | null) =>
 
 export const canBeTypedInto = (field: Field) => !field.disabled && !field.readOnly;
 
+/** Whether the keys are still open for a field. Each key is a change to the page, and "1" may become "12". */
+export const isBeingTyped = (field: Field) => field.hasAttribute('data-typing');
+
 /** Gives a field its new content and tells the page, as typing does. */
 export function changeField(field: Field, value: string) {
   field.value = value;
