@@ -1,6 +1,6 @@
 import type { Language } from '../ground/state';
 import { asList, asMap, asStory, changeable } from '../ground/stored';
-import { DEFINIZIONE_ALLERGENI, meantBy as toldBy } from './words';
+import { DEFINIZIONE_ALLERGENI, namedIn, meantBy as toldBy } from './words';
 
 // The 14 allergens that have to be declared, and how a stored one is recognised. Staff and guests share it: no page,
 // no database, no dictionary here.
@@ -85,6 +85,22 @@ const partsOf = (entry: string) =>
 /** The allergens that the entries of a sheet mean, or somebody's words on its traces, each once. */
 export const allergensIn = (entries: readonly string[]): Set<AllergenId> =>
   new Set(entries.flatMap(partsOf).flatMap((part) => meantBy(part).map(({ id }) => id)));
+
+interface Told {
+  allergeni_list?: readonly string[];
+  ingredienti?: string;
+  componenti_ricetta?: readonly { nome: string }[];
+}
+
+/**
+ * The allergens that a sheet tells of: those that are ticked, and those that its ingredients name. Where somebody has typed
+ * butter and ticked nothing, there is milk.
+ */
+export const allergensOf = ({ allergeni_list = [], ingredienti = '', componenti_ricetta = [] }: Told) =>
+  new Set([
+    ...allergensIn(allergeni_list),
+    ...namedIn([ingredienti, ...componenti_ricetta.map(({ nome }) => nome)].join(', ')),
+  ]);
 
 /**
  * An entry for who reads it, in whatever language it was saved. Nothing of it is lost: what is no mere name stands behind

@@ -63,6 +63,21 @@ test('what an ingredient has got meanwhile is missing from the recipe, and from 
   expect(missingFrom(menu)).toEqual(['frutta_guscio', 'Soy,soia,arachidi', 'Salsa']);
 });
 
+test.each([
+  ['Farina, BURRO', 'latte'],
+  ['Pasta (grano, uova)\nNoci', 'glutine,uova,frutta_guscio'],
+  ['Cipolla dorata, melograno, noce moscata', ''],
+  ['Farina (senza glutine), latte di cocco, burro d’arachidi', 'arachidi'],
+])('a sheet on which nothing is ticked holds what its ingredients name: %s', (ingredienti, held) => {
+  const [written, sauce] = [sheet('Salsa', { ingredienti }), { id: '1', nome: 'Salsa', categoria: '' }];
+  const dish = sheet('Lasagne', { componenti_ricetta: [sauce] });
+  const sheets = new Map([['1', written]]);
+  const found = [written, dish].map((one) => undeclared(one, sheets).allergens.map(({ id }) => id));
+  expect([...found, [...mergeSheets([written]).allergens]].map((ids) => ids.toSorted().join())).toEqual(
+    Array(3).fill(held.split(',').toSorted().join()),
+  );
+});
+
 test('a dish is made of raw materials, a menu of anything', () => {
   const all = [
     sheet('Sale'),

@@ -1,4 +1,4 @@
-import { type AllergenId, allergensIn, allParts, EU_ALLERGENS } from './eu-allergens';
+import { type AllergenId, allergensIn, allergensOf, allParts, EU_ALLERGENS } from './eu-allergens';
 import type { AllergenSheet, SheetCategory } from './sheet-record';
 
 export const isRawMaterial = ({ categoria }: { categoria?: string }) => categoria === 'Materia Prima';
@@ -19,24 +19,24 @@ interface Recipe {
 /** What a recipe has of the sheets that it is made of, as they stand. */
 export const mergeSheets = (parts: readonly AllergenSheet[]): Recipe => ({
   ingredienti: parts.map(({ ingredienti, nome }) => ingredienti?.replace(/\r?\n/g, ', ') || nome).join(', '),
-  allergens: allergensIn(parts.flatMap(({ allergeni_list = [] }) => allergeni_list)),
+  allergens: new Set(parts.flatMap((part) => [...allergensOf(part)])),
   tracce: once(parts.flatMap(({ tracce = '' }) => tracesIn(tracce))).join(', '),
   stati: once(parts.flatMap(({ stati_lavorazione = [] }) => stati_lavorazione)),
   unknown: parts.filter(({ is_digital }) => !is_digital).map(({ nome }) => nome),
 });
 
 /**
- * What a recipe's ingredients hold, or what these are made of, and its own sheet does not say: nobody has joined them,
- * or one of them has changed since.
+ * What a recipe's ingredients hold, or what these are made of, and its own sheet does not declare: it names them in words
+ * alone, nobody has joined them, or one of them has changed since.
  */
 export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, AllergenSheet>) {
   const { is_digital, allergeni_list = [], tracce = '' } = sheet;
   // Of a file nobody knows what it declares.
   const ids = is_digital ? allParts(partsIn(sheet), (id) => partsIn(sheets.get(id))) : [];
   const parts = ids.flatMap((id) => sheets.get(id) ?? []);
-  const inParts = allergensIn(parts.flatMap(({ allergeni_list = [] }) => allergeni_list));
+  const held = new Set((is_digital ? [sheet, ...parts] : []).flatMap((one) => [...allergensOf(one)]));
   const declared = allergensIn(allergeni_list);
-  const told = new Set([...inParts, ...declared, ...allergensIn([tracce])]);
+  const told = new Set([...held, ...declared, ...allergensIn([tracce])]);
   const isTold = (trace: string) => {
     const meant = [...allergensIn([trace])];
     return meant.length
@@ -44,7 +44,7 @@ export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, All
       : tracce.toLowerCase().includes(trace.toLowerCase());
   };
   return {
-    allergens: EU_ALLERGENS.filter(({ id }) => inParts.has(id) && !declared.has(id)),
+    allergens: EU_ALLERGENS.filter(({ id }) => held.has(id) && !declared.has(id)),
     traces: once(parts.flatMap(({ tracce = '' }) => tracesIn(tracce))).filter((trace) => !isTold(trace)),
     /** Ingredients that have only a file: it alone says what they hold. */
     files: parts.filter(({ is_digital }) => !is_digital).map(({ nome }) => nome),

@@ -70,3 +70,18 @@ export function meantBy(text: string): AllergenKey[] {
     ({ key, words: known }) => words === key.toLowerCase() || known.some((word) => words.includes(word)),
   ).map(({ key }) => key);
 }
+
+/** What is called like an allergen and is none: the milk of a coconut, or what is said to be without gluten. */
+const HARMLESS =
+  /noce (moscata|di cocco)|grano saraceno|senza glutine|(latte|burro) (di |d['’])(?=cocco|cacao|mandorl|soia|riso|avena|arachid)/giu;
+
+const NAMED = TABLE.map(
+  ([, official, , words]) =>
+    [official, new RegExp(`(?<!\\p{L})(${words.replaceAll(', ', '|')})(?!\\p{L})`, 'iu')] as const,
+);
+
+/** The allergens that a list of ingredients names, be it in brackets. */
+export function namedIn(ingredients: string): AllergenId[] {
+  const words = ingredients.replace(HARMLESS, '');
+  return NAMED.filter(([, names]) => names.test(words)).map(([official]) => official);
+}

@@ -9,7 +9,7 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
       'Latte,Uova',
       '',
     ],
-    [{ ingredienti: 'Pasta (uova), pomodoro' }, 'Pasta,Pomodoro', '', ''],
+    [{ ingredienti: 'Pasta (uova), pomodoro' }, 'Pasta,Pomodoro', 'Uova', ''],
     [{ ingredienti: 'Granaglie, burrata' }, 'Granaglie,Burrata', 'Latte', ''],
     [
       { ingredienti: 'Farina', allergeni_list: ['🌾 Gluten/Cereals'], tracce: 'glutine, soia' },
@@ -24,7 +24,7 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
     [
       { componenti_ricetta: [{ nome: ' Uova ' }, null, { nome: 'Grana' }, {}], ingredienti: 'Soia' },
       'Uova,Grana',
-      'Uova,Latte',
+      'Uova,Latte,Soia',
       '',
     ],
     [

@@ -1,4 +1,4 @@
-import { allergensIn, allParts, entriesFrom, wordsFrom } from '../allergens/eu-allergens';
+import { allergensIn, allergensOf, allParts, entriesFrom, wordsFrom } from '../allergens/eu-allergens';
 import { type AllergenKey, DEFINIZIONE_ALLERGENI, meantBy } from '../allergens/words';
 import { asLine, asRecords } from '../ground/stored';
 import { ingredientsOf } from '../ordering/ingredients';
@@ -25,7 +25,7 @@ export function normalizzaAllergeniDaDB(components: string[], ingredients: strin
   return { allergeni, tracce };
 }
 
-/** A stored sheet as the guests see it. What head office has ticked counts beside what the words tell. */
+/** A stored sheet as the guests see it. All that it tells of counts, beside the names under which they leave something out. */
 export function entryOf(sheet: Record<string, unknown>): SheetEntry {
   const components = componentsIn(sheet.componenti_ricetta);
   const recipe = { componenti_ricetta: components, ingredienti: wordsFrom(sheet.ingredienti) };
@@ -36,10 +36,10 @@ export function entryOf(sheet: Record<string, unknown>): SheetEntry {
     wordsFrom(sheet.tracce),
   );
   const entries = entriesFrom(sheet.allergeni_list);
-  const ticked = allergensIn(entries);
+  const told = allergensOf({ ...recipe, allergeni_list: entries });
   const allergeni = once([
     ...found.allergeni,
-    ...DEFINIZIONE_ALLERGENI.filter(({ official }) => ticked.has(official)).map(({ key }) => key),
+    ...DEFINIZIONE_ALLERGENI.filter(({ official }) => told.has(official)).map(({ key }) => key),
   ]);
   return {
     ingredienti,
