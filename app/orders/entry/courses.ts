@@ -106,7 +106,8 @@ export async function callCourse(store: string, id: string, course: number) {
     return showFailure(spoken('Errore: ', 'Error: '), error, spoken('Errore di Rete', 'Network error'), '❌');
   }
   const lines = linesOf(called, course);
-  if (lines.length)
+  // Whoever has gone on to another store meanwhile would print there.
+  if (lines.length && store === openStore())
     smistaStampaFisica(
       lines,
       called.sala,

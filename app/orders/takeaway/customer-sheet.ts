@@ -243,7 +243,7 @@ export async function salvaAggiornamentoDatiAsporto() {
   });
   if (isStored && id === editing.ID_ASPORTO_IN_MODIFICA) closeCustomer();
   if (changed && changed.tavolo !== calledBefore)
-    await tellKitchen(changed, { says: 'MODIFICA', calledBefore });
+    await tellKitchen(store, changed, { says: 'MODIFICA', calledBefore });
 
   function isUntouched(name: keyof Customer) {
     return typed[name] === opened[name];

@@ -1,3 +1,4 @@
+import { openStore } from '../../ground/state';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import type { OpenOrder } from '../../ordering/order';
 import { inTheKitchen, type Slip } from '../../ordering/sending';
@@ -5,9 +6,10 @@ import { printSlips } from '../../printing/print-routing';
 
 /**
  * A kitchen that works from paper would cook what was removed, never what has come back, and for the hour that was wanted at
- * first.
+ * first. Whoever has gone on to another store meanwhile would print there.
  */
-export async function tellKitchen(order?: OpenOrder, news: Omit<Slip, 'lines'> = {}) {
+export async function tellKitchen(store: string, order?: OpenOrder, news: Omit<Slip, 'lines'> = {}) {
+  if (store !== openStore()) return;
   const lines = order ? inTheKitchen(order, CONFIG_MENU.value) : [];
   if (order && lines.length) await printSlips(order, [{ ...news, lines }]);
 }

@@ -35,7 +35,7 @@ export async function eliminaComandaAsporto(id: string) {
   );
   if (!isSure) return;
   try {
-    await tellKitchen(await binOrder(store, id), { says: 'ANNULLATO' });
+    await tellKitchen(store, await binOrder(store, id), { says: 'ANNULLATO' });
   } catch (error) {
     console.warn(error);
     showCustomAlert(
@@ -106,7 +106,7 @@ export const ripristinaDaCestino = (id: string, button: HTMLButtonElement) =>
     try {
       const order = await restoreOrder(store, id);
       button.closest('li')?.remove();
-      await tellKitchen(order);
+      await tellKitchen(store, order);
     } catch (error) {
       console.warn(error);
       window.alert(spoken('Errore durante il recupero.', 'The order could not be restored.'));
