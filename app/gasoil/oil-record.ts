@@ -11,7 +11,7 @@ import { readEach } from '../ground/all-stores';
 import { storeNow } from '../ground/clock';
 import { storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
-import { readOnServer, readSoon } from '../ground/reading';
+import { readOnServer } from '../ground/reading';
 import { storeLog } from '../ground/store-log';
 import {
   asLine,
@@ -25,6 +25,7 @@ import {
   Unreadable,
 } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
+import { inUse, readEquipment } from '../readings/equipment-record';
 import { addToRegister, operatorName, type RegisterRecord } from '../register/register-record';
 import { filledText, spoken } from '../shell/dictionary';
 import { compressImageFile } from '../shell/pictures';
@@ -225,13 +226,6 @@ export async function storeFormCopy(store: string, file: File | undefined) {
   return storeFile(`locali/${store}/olio_fir/FIR_${Date.now()}_${copy.name}`, copy);
 }
 
-/** The fryers of a store that are in use, by their names. Older records name the type in Italian. */
-export async function readFryers(store: string): Promise<string[]> {
-  const equipment = await readSoon(storeCollection<DocumentData>(store, 'macchinari'));
-  return equipment.docs
-    .map((found) => found.data())
-    .filter(
-      ({ type, tipo, deleted, active }) => [type, tipo].includes('olio') && !deleted && active !== false,
-    )
-    .flatMap(({ name }) => asLine(name) ?? []);
-}
+/** The fryers of a store that are in use, by their names. */
+export const readFryers = async (store: string): Promise<string[]> =>
+  inUse(await readEquipment(store)).flatMap(([name, { type }]) => (type === 'olio' ? [name] : []));

@@ -16,6 +16,14 @@ test('older records name their type in another field', () => {
   expect(fromRecord({ tipo: 'olio', type: 'spa' }).type).toBe('spa');
 });
 
+test('a type is known in whatever letters: a fryer judged as a fridge would keep its spent oil', () => {
+  const records = [{ type: 'Olio' }, { tipo: ' CALDO ' }, { photoRule: 'mandatory' }, { type: 7 }].map(
+    fromRecord,
+  );
+  expect(records.map(({ type }) => type)).toEqual(['olio', 'caldo', 'freddo', 'freddo']);
+  expect(records[2]!.photoRule).toBe('MANDATORY');
+});
+
 test('no reading is taken of what has no name', () => {
   expect(byName([fromRecord({ max: 4 }), fridge(8)])).toEqual({ Frigo: fridge(8) });
 });

@@ -77,9 +77,9 @@ export const fromRecord = (stored: DocumentData): Equipment => ({
   deleted: stored.deleted === true,
 });
 
-/** The stored word, where it is one of those that are known, or else the first of them. */
-const oneOf = <Word>(known: readonly Word[], stored: unknown): Word =>
-  known.find((word) => word === stored) ?? known[0]!;
+/** The stored word, in whatever letters, where it is one of those that are known, or else the first of them. */
+const oneOf = <Word extends string>(known: readonly Word[], stored: unknown): Word =>
+  known.find((word) => word.toLowerCase() === asLine(stored)?.trim().toLowerCase()) ?? known[0]!;
 
 const equipmentOf = (store: string): CollectionReference<Equipment> =>
   storeCollection(store, 'macchinari').withConverter(readAs(fromRecord));
