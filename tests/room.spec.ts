@@ -29,6 +29,12 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await boss.getByPlaceholder('N. Tavoli').fill('3');
   await boss.getByRole('button', { name: 'Aggiungi' }).dblclick();
   const rooms = boss.locator('#rooms-list');
+  await expect(rooms).toContainText('Veranda');
+  await boss.getByPlaceholder('Nome (es. Veranda)').fill('Veranda');
+  await boss.getByPlaceholder('N. Tavoli').fill('2');
+  await boss.getByRole('button', { name: 'Aggiungi' }).click();
+  await expect(told(boss)).toContainText(`"Veranda" c'è già`);
+  await answer(boss);
   await rooms.getByRole('button', { name: '2 ✏️' }).click();
   await boss.locator('#sys-modal-input').fill("l'angolo");
   await answer(boss);

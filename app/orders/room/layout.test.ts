@@ -25,6 +25,12 @@ test.each([
   expect(tables.join(' ')).toBe(expected);
 });
 
+test('two tables of one name, or two rooms, would share a bill', () => {
+  expect(() => withTableNamed(['1', 'BANCO'], at(0, '1'), 'banco')).toThrow('BANCO');
+  expect(withTableNamed(['1', 'BANCO'], at(1, 'BANCO'), 'banco')).toEqual(['1', 'BANCO']);
+  expect(() => withRoom([{ nome: 'Sala', tavoli: ['1'] }], 'Sala', 3)).toThrow('Sala');
+});
+
 test('rooms of the older form have numbered tables, and are moved and removed by name', () => {
   const rooms = withRoom(
     roomsFrom([{ nome: 'Sala', tavoli: 2 }, null, { nome: 'Bar', tavoli: ['A', 7] }]),

@@ -30,10 +30,13 @@ export interface Pressed {
 const placeOf = (names: string[], { name, position }: Pressed) =>
   names[position] === name ? position : names.indexOf(name);
 
-export const withRoom = (rooms: Room[], nome: string, tables: number): Room[] => [
-  ...rooms,
-  { nome, tavoli: numbered(tables) },
-];
+export function withRoom(rooms: Room[], nome: string, tables: number): Room[] {
+  refuseTaken(
+    nome,
+    rooms.map((room) => room.nome),
+  );
+  return [...rooms, { nome, tavoli: numbered(tables) }];
+}
 
 export const withoutRoom = (rooms: Room[], room: Pressed) => rooms.toSpliced(roomAt(rooms, room), 1);
 
@@ -46,7 +49,7 @@ export function withTables(rooms: Room[], room: Pressed, change: (tables: string
   return rooms.with(place, { ...rooms[place]!, tavoli: change(rooms[place]!.tavoli) });
 }
 
-/** The next number that no table has: two of one name would share their orders, and their bill. */
+/** The next number that no table has. */
 export function withTable(tables: string[]) {
   let next = tables.length + 1;
   while (tables.includes(String(next))) next++;
@@ -57,11 +60,22 @@ export function withTable(tables: string[]) {
 export function withTableNamed(tables: string[], table: Pressed, name: string) {
   const place = placeOf(tables, table);
   if (place < 0) throw new GoneMeanwhile(table.name);
-  return name ? tables.with(place, name.toUpperCase()) : tables.toSpliced(place, 1);
+  const others = tables.toSpliced(place, 1);
+  if (!name) return others;
+  refuseTaken(name.toUpperCase(), others);
+  return tables.with(place, name.toUpperCase());
 }
 
 export const withTableMoved = (tables: string[], table: Pressed, by: number) =>
   moved(tables, placeOf(tables, table), by);
+
+/** Two tables of one name would share their orders, and their bill; so would those of two rooms. */
+function refuseTaken(name: string, names: string[]) {
+  if (!names.includes(name)) return;
+  throw new Error(
+    spoken(`"${name}" c'è già: scegli un altro nome.`, `"${name}" is already there: choose another name.`),
+  );
+}
 
 /** A colleague has removed it. */
 class GoneMeanwhile extends Error {
