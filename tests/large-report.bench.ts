@@ -70,8 +70,8 @@ test('a month of 300 stores', async ({ backstage, visit }) => {
     clearInterval(beat);
     return { time, longest };
   });
-  expect(await page.locator('#print-content tbody tr').count()).toBe(50_000);
   console.log(
-    `\nA month on paper${timeText(measured.time)}   aim: 10000 ms; the page busy for${timeText(measured.longest)} at most\n`,
+    `\nA month on paper ${timeText(measured.time)}   aim: 10000 ms; the page busy for ${timeText(measured.longest)} at most\n`,
   );
+  expect(await page.locator('#print-content tbody tr').count()).toBe(50_000);
 });

@@ -59,7 +59,7 @@ test('an export and a reset beside the work of everybody else', async ({
     waits.sort((one, other) => one - other);
     const at = (share: number) => timeText(waits[Math.floor((waits.length - 1) * share)]!);
     lines.push(
-      `  ${what.padEnd(20)}${timeText(Date.now() - began)}; a write meanwhile: half${at(0.5)}, 95 %${at(0.95)}, longest${at(1)}`,
+      `  ${what.padEnd(20)}${timeText(Date.now() - began)}; a write meanwhile: half ${at(0.5)}, 95 % ${at(0.95)}, longest ${at(1)}`,
     );
   };
 
