@@ -11,9 +11,9 @@ const MENU = menuFrom([
 ]);
 const line = (id: string, more: Partial<OrderLine> = {}) => ({ id, nome: id, qty: 1, ...more });
 
-function print(lines: object[], lista: unknown) {
+function print(lines: object[], lista: unknown, tavolo = '5') {
   const { carrello } = orderFrom({ carrello: lines });
-  const sent = { sala: 'Interna', tavolo: '5', coperti: 2, added: carrello, all: carrello };
+  const sent = { sala: 'Interna', tavolo, coperti: 2, added: carrello, all: carrello };
   const now = new Date('2026-03-04T20:05').getTime();
   const tickets = ticketsOf(
     { ...sent, payment: 'DA PAGARE ALLA CASSA', company: 'Da Gino', now },
@@ -74,6 +74,11 @@ Op: Cliente QR (DA PAGARE ALLA CASSA)
   expect(copy!.to).toBe('1 10.0.0.2 comanda_cliente_qr');
   expect(copy!.text).toContain("DA GINO\n\nECCO COS'HAI ORDINATO\n");
   expect(copy!.text).toContain('2x pasta\n  - Senza aglio\n  + Grana\n  * ben cotta  @\n\n2x COPERTO\n');
+});
+
+test('A table whose name cannot be printed is read on the screen', () => {
+  const [kitchen] = print([line('pasta')], [{ ip: '1', partite: ['cucina'] }], '王');
+  expect(kitchen!.text).toMatch(/^TAVOLO \n {3}NOTA: LEGGI SULLO SCHERMO\nSala: Interna/);
 });
 
 test('A ticket finds another printer where its station has none, and the copy finds none', () => {

@@ -69,7 +69,7 @@ function kitchenTicket(sent: Sent, lines: OrderLine[]): string {
   return [
     reset,
     buzzer,
-    `${centre}${bold}${large}TAVOLO ${printable(sent.tavolo)}${plain}${normal}\n`,
+    `${centre}${bold}${large}TAVOLO ${printable(sent.tavolo)}${plain}${normal}\n${screenHint(sent.tavolo)}`,
     `${centre}Sala: ${printable(sent.sala)} (ORDINE QR)\n`,
     RULE,
     ...courses.flatMap(([course, dishes]) => [

@@ -1,4 +1,4 @@
-import { CODES, PAPER_WIDTH, printable, RULE } from '../ordering/tickets';
+import { CODES, PAPER_WIDTH, printable, RULE, screenHint } from '../ordering/tickets';
 import {
   coverTotal,
   type ItemDetail,
@@ -44,7 +44,7 @@ const customer = (note: Note, isPriced: boolean) =>
     `\n${bold}${printable(note.titoloAsporto) || 'ASPORTO'}${plain}\n`,
     `${large}  ${printable(note.orarioRitiro) || '--:--'}  \n\n${normal}`,
     isPriced ? payment(note) : '',
-    `${left}Cliente: ${printable(note.clienteNome)}\n`,
+    `${left}Cliente: ${printable(note.clienteNome)}\n${screenHint(note.clienteNome)}`,
     note.clienteTelefono ? `Telefono: ${printable(note.clienteTelefono)}\n` : '',
     `${RULE}\n`,
   ].join('');

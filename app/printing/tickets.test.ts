@@ -120,6 +120,8 @@ test('a name that cannot be printed is read on the screen', () => {
   );
   const customer = { sala: 'ASPORTO', tavolo: '王伟 - 20:15' };
   expect(onPaper(kitchenTicket(station([{ nome: 'Pizza' }], customer)))).toContain(`\n${hint}Ore: 20:15\n`);
+  const bag = bill([{ nome: 'Pizza' }], { isAsporto: true, clienteNome: '王伟' });
+  expect(onPaper(bag)).toContain(`Cliente: \n${hint}`);
 });
 
 test('a course is called with its dishes alone', () => {
