@@ -26,7 +26,7 @@ export const ticketBoard: Sheet = {
   content: html`
     <nav class="tabs" aria-labelledby="ticket-board-title">
       <button id="tck-tab-aperti" type="button" class="tab active" @click=${() => switchTicketTab('aperti')}>
-        🔴 ${label('tck_tab_aperti_testo')} (<span id="tck-open-count">0</span>)
+        🔴 ${label('tck_tab_aperti_testo')} (<span id="tck-open-count">…</span>)
       </button>
       <button id="tck-tab-chiusi" type="button" class="tab" @click=${() => switchTicketTab('chiusi')}>
         🟢 ${label('tck_tab_chiusi_testo')}
@@ -66,6 +66,8 @@ const unfolded = new Set<string>();
 
 export function drawTickets() {
   const tickets = shownTickets.value;
+  // While they are not known, the number would be that of another store.
+  if (chosen.tab === 'aperti') write('tck-open-count', Array.isArray(tickets) ? String(tickets.length) : '…');
   if (!tickets) {
     unfolded.clear();
     return draw(html`<p class="empty">📡 ${text('js_caricamento_ticket')}</p>`);
@@ -73,7 +75,6 @@ export function drawTickets() {
   if (tickets instanceof Error)
     return draw(html`<p class="notice bad" role="alert">${text('js_errore')}${reasonOf(tickets)}</p>`);
 
-  if (chosen.tab === 'aperti') write('tck-open-count', String(tickets.length));
   const card = (ticket: (typeof tickets)[number]) =>
     ticketCard(ticket, unfolded.has(ticket.id), () => toggleTicketDetails(ticket.id));
   draw(listed(tickets, card, spoken('🎉 Nessun ticket trovato.', '🎉 No tickets found.')));
