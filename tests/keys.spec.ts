@@ -137,6 +137,25 @@ test('a cook at a kiosk sets how much is left once the number is complete', asyn
   await expect(page.locator('.kds-stocked input')).toHaveValue('20');
 });
 
+test('a waiter at a kiosk confirms what he notes of a dish while the keys are open', async ({ workIn }) => {
+  const prodotti = [{ id_catalogo: 'pasta', nome: 'Pasta', prezzo: 10 }];
+  const page = await workIn(['comande'], {
+    'config/comande_menu': { menu: [{ nome: 'Primi', partita: 'cucina', prodotti }] },
+    'config/comande_sale': { sale: [{ nome: 'Sala', tavoli: ['Uno'] }] },
+  });
+  await page.locator('#login-kiosk-toggle').evaluate((toggle: HTMLInputElement) => toggle.click());
+  await page.locator('#tab-comande').click();
+  await page.locator('.table-open').click();
+  await page.locator('#comanda-piatti').getByRole('button', { name: 'Pasta' }).click();
+  await page.locator('.till-line button', { hasText: '📝' }).click();
+  await page.locator('#variazioni-note').click();
+  await press(page, keyboard, ['o', 'k']);
+  const confirm = (await page.getByText('💾 Conferma Variazioni').boundingBox())!;
+  await page.mouse.click(confirm.x + confirm.width / 2, confirm.y + confirm.height / 2);
+  await expect(page.locator('.till-line')).toContainText('ok');
+  await expect(page.locator(keyboard)).toBeHidden();
+});
+
 test('a kiosk takes a reservation, with keys for people and phone numbers too', async ({ workIn }) => {
   const page = await workIn(['comande'], {}, { role: 'admin' });
   await page.locator('#login-kiosk-toggle').evaluate((toggle: HTMLInputElement) => toggle.click());

@@ -120,15 +120,16 @@ function start() {
 }
 
 /**
- * Presses a button that stands beside the field, in its own form: the way to send what has been typed, for one. Nothing
- * else answers while the keys are open.
+ * Presses a button that stands beside the field, in its own form, or in its sheet where that is none: the way to send what
+ * has been typed, for one. Nothing else answers while the keys are open.
  */
 function pressBeneath({ clientX, clientY }: MouseEvent) {
   const [, beneath] = document.elementsFromPoint(clientX, clientY);
   const button = beneath?.closest('button');
-  const form = activeKeyboardInput?.form;
-  if (!button || !form || button.form !== form) return;
-  if (button.type === 'submit') closeKeyboard();
+  const field = activeKeyboardInput;
+  if (!button || !field) return;
+  if (field.form ? button.form !== field.form : !field.closest('.sheet')?.contains(button)) return;
+  if (button.type === 'submit' || button.matches('.toolbar > *, [data-cross]')) closeKeyboard();
   button.click();
 }
 
