@@ -167,6 +167,18 @@ const orders = (page: Page) =>
     ),
   ) as Promise<[Order]>;
 
+test('A new formula under the earlier name of another one has its own price', async ({ workIn }) => {
+  const [dishes, , dinner] = MENU;
+  const lunch = { ...dinner, partita: 'speciale_2', prezzo_formula: 12, prodotti: [dish('Nigiri', 3)] };
+  const menu = [dishes, { ...dinner, nome: 'Cena', nomi_precedenti: ['Sushi'] }, lunch];
+  const page = await workIn(['comande'], { ...RECORDS, 'config/comande_menu': { menu } });
+  await toTables(page);
+  await openTable(page, 'Uno');
+  await pressAtTill(page, 'Sushi');
+  await tap(page, 'Nigiri');
+  await expect(till(page)).toContainText('Formula Sushi (1x € 12.00)');
+});
+
 test('A phone that is held sideways shows the order beside the dishes', async ({ workIn }) => {
   const device = { viewport: { width: 740, height: 360 }, isMobile: true, hasTouch: true };
   const page = await workIn(['comande'], RECORDS, { device });

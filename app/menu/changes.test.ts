@@ -12,6 +12,7 @@ import {
   withNewDish,
   withoutCategory,
   withoutDish,
+  withoutTwins,
 } from './changes';
 
 const menu = (...categories: [string, ...string[]][]) =>
@@ -48,6 +49,14 @@ test('Of a sheet that an older menu has twice, the pressed dish is changed', () 
   const prices = withDish(twice, pressed, () => ({ prezzo: 9 }))[0]!.prodotti.map(({ prezzo }) => prezzo);
   expect(prices).toEqual([0, 9]);
   expect(withoutDish(twice, pressed)[0]!.prodotti).toEqual([twice[0]!.prodotti[0]]);
+});
+
+test('Two formulas of one name would have one price, two categories have none', () => {
+  const formulas = (...names: string[]) => menuFrom(names.map((nome) => ({ nome, is_ayce: true })));
+  const [lunch, twins] = [formulas('Sushi'), formulas('Sushi', 'Sushi')];
+  expect(() => withoutTwins(lunch, twins)).toThrow('Sushi');
+  expect(withoutTwins(twins, [...twins, ...menu(['Vini'])])).toHaveLength(3);
+  expect(withoutTwins(lunch, [...lunch, ...menu(['Sushi'])])).toHaveLength(2);
 });
 
 test('What a colleague has removed is not changed, and nothing else in its place', () => {

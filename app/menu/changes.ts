@@ -21,6 +21,20 @@ export class GoneMeanwhile extends Error {
   }
 }
 
+/** Tables know a formula by its name: two of one name would both be sold at the price of one. */
+export function withoutTwins(before: Category[], after: Category[]): Category[] {
+  const twin = twinIn(after);
+  if (twin === undefined || twinIn(before) !== undefined) return after;
+  throw new Error(
+    spoken(`Un'altra formula si chiama già "${twin}".`, `Another formula is called "${twin}" already.`),
+  );
+}
+
+function twinIn(menu: Category[]): string | undefined {
+  const names = menu.filter(({ is_ayce }) => is_ayce === true).map(({ nome }) => nome);
+  return names.find((name, place) => names.indexOf(name) < place);
+}
+
 export const categoryAt = (menu: Category[], position: number): PressedCategory | undefined =>
   menu[position] && { menu, position };
 

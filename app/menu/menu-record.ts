@@ -4,6 +4,7 @@ import { openStore, perStore } from '../ground/state';
 import { changeOnServer } from '../ground/writing';
 import { type Category, changeableMenu, menuFrom } from '../ordering/menu';
 import { storeConfig } from '../stores/store-record';
+import { withoutTwins } from './changes';
 
 /** What a store sells. */
 interface StoredMenu {
@@ -56,7 +57,8 @@ let saving: Promise<unknown> = Promise.resolve();
  * Changes the open store's menu for whoever edits it: at once on the screen, and one change after the other on the
  * server. After a failure the screen shows again what is stored.
  */
-export async function editMenu(store: string, change: MenuChange) {
+export async function editMenu(store: string, wanted: MenuChange) {
+  const change: MenuChange = (menu) => withoutTwins(menu, wanted(menu));
   CONFIG_MENU.value = change(CONFIG_MENU.value);
   const own = onTheirWay.value;
   own.changes++;

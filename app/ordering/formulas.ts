@@ -1,5 +1,5 @@
 import { portionsOf } from './lines';
-import { type Category, isCalled } from './menu';
+import { type Category, formulaCalled, isCalled } from './menu';
 import { courseOf, type Order, type OrderLine } from './order';
 
 /** An all-you-can-eat formula as a table has it. */
@@ -78,7 +78,7 @@ export function asAtTable(
   const begun = Object.keys(order?.formula_ayce ?? {});
   const names = new Map(
     formulas.map(({ nome }) => {
-      const category = menu.find((one) => one.is_ayce === true && isCalled(one, nome));
+      const category = formulaCalled(menu, nome);
       return [nome, category && !begun.includes(nome) ? nameAtTable(category, begun, menu) : nome];
     }),
   );

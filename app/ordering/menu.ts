@@ -108,6 +108,12 @@ export const isFormula = (category: Category) => category.is_ayce === true && is
 export const isCalled = ({ nome, nomi_precedenti }: Category, name: string | null | undefined) =>
   nome === name || Boolean(name && nomi_precedenti?.includes(name));
 
+/** The formula that is meant by a name: another one may have been called so before. */
+export function formulaCalled(menu: Category[], name: string | null | undefined): Category | undefined {
+  const formulas = menu.filter(({ is_ayce }) => is_ayce === true);
+  return formulas.find(({ nome }) => nome === name) ?? formulas.find((formula) => isCalled(formula, name));
+}
+
 /** Portions left today, or `null` without a limit. What cannot be read is no freedom to sell: nothing is left. */
 export function stockOf({ scorta_limite }: Dish): number | null {
   const stock = asMeasure(scorta_limite) ?? null;
@@ -132,7 +138,7 @@ export function stationOf(menu: Category[], id: string, line?: Ordered): string 
   if (line?.is_ayce_drink_inclusa || line?.tipo_ayce === 'bibita') return 'bar';
   const sentTo = line?.partita || line?.ayce_partita;
   if (sentTo) return sentTo;
-  const formula = line?.ayce_formula && menu.find((category) => isCalled(category, line.ayce_formula));
+  const formula = formulaCalled(menu, line?.ayce_formula);
   if (formula) return formula.partita;
   return stationsOf(menu).get(id) ?? 'cucina';
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { accountOf } from './account';
 import { byNames, formulasAt } from './formulas';
-import { menuFrom, stationOf } from './menu';
+import { formulaCalled, menuFrom, stationOf } from './menu';
 import { type Order, type OrderLine, orderFrom } from './order';
 import { inTheKitchen, mergedLines, type Sending, sent, slipsOf } from './sending';
 
@@ -356,6 +356,16 @@ test('A formula that is renamed during the service stays the one that the table 
   const { carrello, formula_ayce: seats } = sent(late, renamed, 5, begun).order;
   expect(Object.keys(seats)).toEqual(['Cena']);
   expect(carrello[0]!.ayce_formula).toBe('Cena');
+});
+
+test('A new formula that has the earlier name of another one is itself', () => {
+  const menu = menuFrom([
+    { nome: 'Cena', nomi_precedenti: ['Sushi'], is_ayce: true, partita: 'speciale_1', prezzo_formula: 30 },
+    { nome: 'Sushi', partita: 'cucina' },
+    { nome: 'Sushi', is_ayce: true, partita: 'speciale_2', prezzo_formula: 12 },
+  ]);
+  expect(formulaCalled(menu, 'Sushi')).toBe(menu[2]);
+  expect(formulaCalled(menu.slice(0, 2), 'Sushi')).toBe(menu[0]);
 });
 
 test('Formulas share the covers: the earlier one gives way, and what is stored stays', () => {

@@ -9,7 +9,7 @@ import {
   type Category,
   type Dish,
   dishOf,
-  isCalled,
+  formulaCalled,
   isFormula,
   isSoldOut,
   stockOf,
@@ -47,7 +47,7 @@ export function aggiungiAlCarrello(
   if (dish && isSoldOut(dish)) return refuseSoldOut();
   if (dish && isShort(dish, 1)) return refuseShort(dish);
 
-  const category = CONFIG_MENU.value.find((one) => isCalled(one, formulaName)) ?? found?.category;
+  const category = formulaCalled(CONFIG_MENU.value, formulaName) ?? found?.category;
   const isIncluded = Boolean(category && isFormula(category) && !isTakeawayEntry());
   const isDrink = isIncluded && (kind ?? dish?.tipo_ayce) === 'bibita';
   const formula = isIncluded ? getStatoAycePOS().byNome[category!.nome]! : undefined;
