@@ -1,7 +1,7 @@
 import { isUnknown } from '../ground/stored';
 
 /** A price that stands somewhere and cannot be read is a question, never nothing. */
-const figures = (amount: number) => (isUnknown(amount) ? '?' : amount.toFixed(2));
+export const figures = (amount: number) => (isUnknown(amount) ? '?' : amount.toFixed(2));
 
 /** € 8.50 */
 export const euro = (amount: number) => `€ ${figures(amount)}`;

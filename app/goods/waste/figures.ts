@@ -1,19 +1,17 @@
 import { companyPeriod, storeNow } from '../../ground/clock';
 import { calendarDay } from '../../shell/dates';
-import type { ListedWaste, WasteReason } from './waste-record';
+import { knownSum, type ListedWaste, unknownRest, type WasteReason } from './waste-record';
 
 /** What a quantity of a product costs, in euro; `null` is one that nobody could read. */
 export const priceOf = (quantity: number | null, product: { unit_cost: number } | undefined) =>
   (quantity ?? 0) * (product?.unit_cost ?? 0);
 
-/**
- * How many losses the month of a day has seen, and what they have cost: in whole cents each, as the log shows them and
- * the head office adds them up.
- */
+/** How many losses the month of a day has seen, and what they have cost. */
 export function monthFigures(log: readonly ListedWaste[], today = storeNow()) {
   const [start, end] = companyPeriod(calendarDay(today).slice(0, 7)).map(Number) as [number, number];
   const ofMonth = log.filter(({ timestamp }) => timestamp >= start && timestamp <= end);
-  return { count: ofMonth.length, cost: ofMonth.reduce((sum, { cost }) => sum + Number(cost.toFixed(2)), 0) };
+  const costs = ofMonth.map(({ cost }) => cost);
+  return { count: costs.length, cost: knownSum(costs), rest: unknownRest(costs) };
 }
 
 interface Wanted {

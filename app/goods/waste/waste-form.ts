@@ -3,10 +3,10 @@ import { storeNow } from '../../ground/clock';
 import { exactNumber } from '../../ground/numbers';
 import { emptyFields, field, isDisplayed, refill, write } from '../../ground/page';
 import { openStore, stay } from '../../ground/state';
-import { isUnknown } from '../../ground/stored';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, richText, text } from '../../shell/dictionary';
+import { figures } from '../../shell/prices';
 import { save } from '../../shell/saving';
 import { offerProducts } from '../product-options';
 import { catalogue, categoriesOf, type Product, productOf } from '../product-record';
@@ -154,7 +154,7 @@ const quantityTyped = () => exactNumber(field('scarti-qty').value);
 /** Shows what the loss that is being entered costs. */
 export function calcScartoCostLive() {
   const cost = priceOf(quantityTyped(), productOf(field('scarti-product').value));
-  write('scarti-cost', `${isUnknown(cost) ? '?' : cost.toFixed(2)} €`);
+  write('scarti-cost', `${figures(cost)} €`);
 }
 
 export async function saveScarto() {
@@ -176,7 +176,7 @@ export async function saveScarto() {
     um: product.um1,
     qty,
     reason,
-    cost: priceOf(qty, product) || 0,
+    cost: priceOf(qty, product),
     notes: field('scarti-notes').value.trim(),
     operatore: operatorName() || text('js_scarti_sconosciuto'),
     timestamp: storeNow().getTime(),

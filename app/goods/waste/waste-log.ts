@@ -7,6 +7,7 @@ import { recordOrigin } from '../../register/record-origin';
 import { dayAndMonthText, endOfDay, startOfDay, timeText } from '../../shell/dates';
 import { label, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
+import { figures, hasPrice } from '../../shell/prices';
 import { workingDay } from '../../workflow/working-day';
 import { catalogue } from '../product-record';
 import { monthFigures, wanted } from './figures';
@@ -90,7 +91,7 @@ const entry = (waste: ListedWaste) => {
       <p class="record-name"><strong>${icon} ${waste.product_name}</strong> [${waste.product_code}]</p>
       <p class="record-value">-${waste.qty} ${waste.um}</p>
       ${recordOrigin(moment, `${text('js_scarti_lbl_op')}${waste.operatore}`)}
-      ${waste.cost > 0 ? html`<p class="record-outcome">${text('js_scarti_lbl_spreco')}${waste.cost.toFixed(2)}</p>` : ''}
+      ${hasPrice(waste.cost) ? html`<p class="record-outcome">${text('js_scarti_lbl_spreco')}${figures(waste.cost)}</p>` : ''}
       <p class="record-more">
         ${text('js_scarti_lbl_causale')}${nameOf(waste.reason)}
         ${waste.notes && html`<br />${text('js_scarti_lbl_note')}${waste.notes}`}
@@ -110,7 +111,7 @@ function lookOf(reason: string) {
 
 /** Shows what the current month has cost so far, whatever the list is filtered by. */
 export function updateScartiKPIs() {
-  const { count, cost } = monthFigures(LOCAL_SCARTI_DATA.value);
+  const { count, cost, rest } = monthFigures(LOCAL_SCARTI_DATA.value);
   write('scarti-kpi-items', String(count));
-  write('scarti-kpi-cost', `${cost.toFixed(2)} €`);
+  write('scarti-kpi-cost', `${cost.toFixed(2)}${rest} €`);
 }

@@ -2,10 +2,11 @@ import { type CollectionReference, doc } from 'firebase/firestore';
 import { newBatch } from '../../ground/arrival';
 import { companyDay, companyPeriod } from '../../ground/clock';
 import { storeLog } from '../../ground/store-log';
-import { asLine, asNumber, asStory, readAs } from '../../ground/stored';
+import { asLine, asMeasure, asNumber, asStory, isUnknown, readAs } from '../../ground/stored';
 import { readWatched } from '../../ground/watched';
 import { addToRegister, type RegisterRecord, registerRecords } from '../../register/register-record';
 import { filledText } from '../../shell/dictionary';
+import { figures } from '../../shell/prices';
 import { storeCollection } from '../../stores/store-record';
 
 /** Why a product was lost, in the words that the records keep. */
@@ -24,7 +25,7 @@ export interface Waste {
   um: string;
   qty: number;
   reason: WasteReason;
-  /** In euro, not rounded; 0 where the product has no cost. */
+  /** In euro, not rounded; 0 where the product has no cost, and unknown where nobody can read it. */
   cost: number;
   notes: string;
   operatore: string;
@@ -53,7 +54,7 @@ const wasteOf = (store: string): CollectionReference<Waste> =>
       um: asLine(stored.um) ?? '',
       qty: asNumber(stored.qty) ?? 0,
       reason: (asLine(stored.reason) ?? '') as WasteReason,
-      cost: asNumber(stored.cost) ?? 0,
+      cost: asMeasure(stored.cost) ?? 0,
       notes: asStory(stored.notes) ?? '',
       operatore: asLine(stored.operatore) ?? '',
       timestamp: asNumber(stored.timestamp) ?? 0,
@@ -105,11 +106,20 @@ export const sentenceOf = ({ qty, um, cost, reason, notes }: Waste) =>
   filledText('js_scarti_azione_log', {
     qty,
     um,
-    costo: cost.toFixed(2),
+    costo: figures(cost),
     causale: reason,
     note: notes || 'N/A',
   });
 
 /** What a loss in the group register has cost, in euro: its sentence alone tells it. */
-export const costOf = ({ azione }: Pick<RegisterRecord, 'azione'>) =>
-  Number.parseFloat(azione?.match(/(?:Danno|Loss): € ([\d.]+)/)?.[1] ?? '') || 0;
+export function costOf({ azione }: Pick<RegisterRecord, 'azione'>) {
+  const told = azione?.match(/(?:Danno|Loss): € ([\d.]+|\?)/)?.[1] ?? '';
+  return told === '?' ? Number.NaN : Number.parseFloat(told) || 0;
+}
+
+/** The sum of what is known of some costs, in whole cents each, as the log shows them and the head office adds them up. */
+export const knownSum = (costs: readonly number[]) =>
+  costs.reduce((sum, cost) => sum + (Number(cost.toFixed(2)) || 0), 0);
+
+/** What stands behind such a sum where it is not all. */
+export const unknownRest = (costs: readonly number[]) => (costs.some(isUnknown) ? ' + ?' : '');

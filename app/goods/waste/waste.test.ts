@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { loadAllTables, setLanguage } from '../../shell/dictionary';
 import { monthFigures, priceOf, wanted } from './figures';
-import { costOf, type ListedWaste, sentenceOf } from './waste-record';
+import { costOf, knownSum, type ListedWaste, sentenceOf, unknownRest } from './waste-record';
 
 beforeAll(loadAllTables);
 
@@ -60,13 +60,22 @@ const at = (day: string) => waste({ timestamp: new Date(day).getTime() });
 
 test('a month begins at its first midnight and ends with its last, and each loss counts once', () => {
   const log = ['2027-03-02T09:00', '2026-03-02T09:00', '2026-03-01T00:00', '2026-02-28T23:59:59.999'].map(at);
-  expect(monthFigures(log, new Date('2026-03-31T23:00'))).toEqual({ count: 2, cost: 18 });
+  expect(monthFigures(log, new Date('2026-03-31T23:00'))).toEqual({ count: 2, cost: 18, rest: '' });
 });
 
 test('the store and the head office find the same sum', () => {
   const log = [waste({ cost: 2.475 }), waste({ cost: 2.475 })];
   const inRegister = log.reduce((sum, loss) => sum + costOf({ azione: sentenceOf(loss) }), 0);
   expect(monthFigures(log, new Date(0)).cost).toBe(inRegister);
+});
+
+test('a product whose cost nobody can read is no loss of nothing, for the store and the head office', () => {
+  const log = [waste({}), waste({ cost: priceOf(3, { unit_cost: Number.NaN }) })];
+  const azione = log.map(sentenceOf);
+  expect(azione[1]).toContain('Danno: € ? - Causale');
+  const costs = azione.map((one) => costOf({ azione: one }));
+  expect([knownSum(costs), unknownRest(costs)]).toEqual([9, ' + ?']);
+  expect(monthFigures(log, new Date(0))).toEqual({ count: 2, cost: 9, rest: ' + ?' });
 });
 
 test('the log shows whole days and one reason, or all of them', () => {

@@ -1,5 +1,11 @@
 import { html } from 'lit-html';
-import { costOf, readWasteSince, type WasteRecord } from '../../goods/waste/waste-record';
+import {
+  costOf,
+  knownSum,
+  readWasteSince,
+  unknownRest,
+  type WasteRecord,
+} from '../../goods/waste/waste-record';
 import { latestOnly } from '../../ground/latest';
 import { field, write } from '../../ground/page';
 import { dateAndTimeText } from '../../shell/dates';
@@ -50,8 +56,8 @@ export async function loadDashboardScarti() {
     const found = await readWasteSince(startOfPeriod(field('park-scarti-time-filter').value as WastePeriod));
     if (!isLatest()) return;
     waste = found;
-    const total = waste.reduce((sum, record) => sum + costOf(record), 0);
-    showFigures(String(waste.length), `${total.toFixed(2)} €`);
+    const costs = waste.map(costOf);
+    showFigures(String(waste.length), `${knownSum(costs).toFixed(2)}${unknownRest(costs)} €`);
   } catch (error) {
     console.warn('Errore calcolo scarti dashboard:', error);
     if (isLatest()) showFigures('Err');

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { type ReceiptLine, type ReturnHandling, receiptFrom } from '../../goods/receipt-record';
-import { costOf } from '../../goods/waste/waste-record';
+import { costOf, knownSum, unknownRest } from '../../goods/waste/waste-record';
 import { asLine } from '../../ground/stored';
 import { says } from '../../headoffice/register/row-facts';
 import { dateAndTimeText } from '../../shell/dates';
@@ -120,8 +120,8 @@ export const waste = (): Section<ReportedRecord> => ({
     { heading: 'Dettaglio Causale e Note', look: 'small', cell: ({ azione }) => azione || '-' },
     operatorColumn('Operatore', 12),
   ],
-  total: (records) => html`IMPATTO ECONOMICO TOTALE DEL PERIERE: ${euro(lossOf(records))}`,
+  total: (records) =>
+    html`IMPATTO ECONOMICO TOTALE DEL PERIERE: ${euro(lossOf(records))}${unknownRest(records.map(costOf))}`,
 });
 
-export const lossOf = (records: Pick<ReportedRecord, 'azione'>[]) =>
-  records.reduce((sum, record) => sum + costOf(record), 0);
+export const lossOf = (records: Pick<ReportedRecord, 'azione'>[]) => knownSum(records.map(costOf));
