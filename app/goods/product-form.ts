@@ -155,7 +155,7 @@ export async function saveGlobalProduct() {
     },
     write: () =>
       before
-        ? changeProduct(before.id, changesOf(product, before))
+        ? changeProduct(before, changesOf(product, before))
         : addProduct({ ...product, code, supplier: product.supplier ?? null }),
     empty: () => edited === before && resetGlobalProductForm(),
     failed: (error) =>

@@ -1,4 +1,5 @@
 import {
+  arrayUnion,
   type CollectionReference,
   collection,
   deleteDoc,
@@ -12,7 +13,7 @@ import { db } from '../ground/database';
 import { byName, groupList, type Listed } from '../ground/group-list';
 import { readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asCost, asLine, readAs } from '../ground/stored';
+import { asCost, asLine, asTexts, readAs } from '../ground/stored';
 
 export type ProductClass = 'Food (Alimentari)' | 'Beverage (Bevande)' | 'Non-Food (Chimica/Pack)';
 
@@ -22,6 +23,8 @@ export interface Product {
   name: string;
   class: ProductClass;
   category: string;
+  /** What it was called before: the checks of a store may still ask for it by that name. */
+  categorie_precedenti?: string[];
   /** Unit of measure, and a second one. */
   um1: string;
   um2: string | null;
@@ -47,6 +50,7 @@ const productRecords = (): CollectionReference<Product> =>
       name: asLine(stored.name) ?? '',
       class: asLine(stored.class) as ProductClass,
       category: asLine(stored.category)?.trim() ?? '',
+      categorie_precedenti: asTexts(stored.categorie_precedenti),
       um1: asLine(stored.um1) ?? '',
       um2: asLine(stored.um2) ?? null,
       unit_cost: asCost(stored.unit_cost) ?? 0,
@@ -66,14 +70,49 @@ export const productOf = (code: string) => catalogue.records.findLast((product) 
 export const categoriesOf = (products: readonly Product[]) =>
   [...new Set(products.map(({ category }) => category))].filter(Boolean).sort();
 
+type Sorted = Pick<Product, 'category' | 'categorie_precedenti'>;
+
+/**
+ * The products of a category. A category is renamed product by product: once none has its name any more, it is those that
+ * had it before.
+ */
+export function productsIn<T extends Sorted>(category: string, products: readonly T[]): T[] {
+  const now = products.filter((product) => product.category === category);
+  return now.length
+    ? now
+    : products.filter(({ categorie_precedenti }) => categorie_precedenti?.includes(category));
+}
+
+/** The earlier names of a category: those that all of its products have had. Whatever joins it takes them over. */
+export function earlierNamesOf(category: string, products: readonly Sorted[]): string[] {
+  const [first, ...others] = products.filter((product) => product.category === category);
+  return (first?.categorie_precedenti ?? []).filter((name) =>
+    others.every(({ categorie_precedenti }) => categorie_precedenti?.includes(name)),
+  );
+}
+
 /** Whether a code is taken. Only the server knows what somebody else has added a moment ago. */
 export const isTaken = async (code: string) =>
   !(await readOnServer(select({ from: productRecords(), where: [['code', '==', code]], limit: 1 }))).empty;
 
 export const addProduct = (product: Product) =>
-  setNew(doc(productRecords()), { ...product, timestamp: serverTimestamp() });
+  setNew(doc(productRecords()), {
+    ...product,
+    categorie_precedenti: earlierNamesOf(product.category, catalogue.records),
+    timestamp: serverTimestamp(),
+  });
 
-export const changeProduct = (id: string, change: Partial<Omit<Product, 'code'>>) =>
-  updateDoc(doc(productRecords(), id), { ...change, timestamp_modifica: serverTimestamp() });
+export const changeProduct = (
+  before: ListedProduct,
+  { category, ...change }: Partial<Omit<Product, 'code'>>,
+) =>
+  updateDoc(doc(productRecords(), before.id), {
+    ...change,
+    ...(category && {
+      category,
+      categorie_precedenti: arrayUnion(before.category, ...earlierNamesOf(category, catalogue.records)),
+    }),
+    timestamp_modifica: serverTimestamp(),
+  });
 
 export const deleteProduct = (id: string) => deleteDoc(doc(productRecords(), id));

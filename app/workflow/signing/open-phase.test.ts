@@ -1,6 +1,6 @@
 import { Timestamp } from 'firebase/firestore';
 import { describe, expect, it, test } from 'vitest';
-import type { Product } from '../../goods/product-record';
+import { earlierNamesOf, type Product } from '../../goods/product-record';
 import { byName, fromRecord } from '../../readings/equipment-record';
 import { DEFAULT_SCHEDULE } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
@@ -50,6 +50,25 @@ describe('what a phase asks for', () => {
       'Burro (BURRO) [Cella]',
       'Uova (UOVA) ',
     ]);
+  });
+
+  it('is a whole category also once all of its products are in others', () => {
+    const asked = { random: false, items: [{ isCategory: true, name: 'Latticini' }] };
+    const moved = (name: string, category: string) => ({
+      ...product(name, category),
+      categorie_precedenti: ['Latticini'],
+    });
+    const codes = (catalogue: Product[]) =>
+      assemble(opening, sources({ products: asked, catalogue }), {}, 'a').products.map(({ name }) => name);
+    const [butter, milk, eggs] = [
+      moved('Burro', 'Latte e derivati'),
+      moved('Latte', 'Bar'),
+      product('Uova', 'Bar'),
+    ];
+    expect(codes([butter, milk, eggs])).toEqual(['Burro', 'Latte']);
+    expect(codes([butter, milk, eggs, product('Panna')])).toEqual(['Panna']);
+    expect(earlierNamesOf('Latte e derivati', [butter, milk, eggs])).toEqual(['Latticini']);
+    expect(earlierNamesOf('Bar', [butter, milk, eggs])).toEqual([]);
   });
 
   test.each([

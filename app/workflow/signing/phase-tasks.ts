@@ -1,4 +1,4 @@
-import type { Product } from '../../goods/product-record';
+import { type Product, productsIn } from '../../goods/product-record';
 import type { Equipment } from '../../readings/equipment-record';
 import { type Check, MACHINES_OF_TYPE, ONE_MACHINE } from '../checks-record';
 import type { PhaseProducts } from '../product-checks-record';
@@ -16,18 +16,16 @@ export interface AskedProduct {
 /** The products configured for a phase, each once: a category stands for whatever the catalogue has in it now. */
 export function askedProducts(
   { items }: PhaseProducts,
-  catalogue: readonly Pick<Product, 'code' | 'name' | 'category' | 'pos_ven'>[],
+  catalogue: readonly Pick<Product, 'code' | 'name' | 'category' | 'categorie_precedenti' | 'pos_ven'>[],
 ): AskedProduct[] {
   const all = items.flatMap(({ isCategory, code = '', name, loc = '', qty = 0 }) =>
     isCategory
-      ? catalogue
-          .filter(({ category }) => category === name)
-          .map((product) => ({
-            code: product.code,
-            name: product.name,
-            loc: loc || (product.pos_ven ?? ''),
-            qty,
-          }))
+      ? productsIn(name, catalogue).map((product) => ({
+          code: product.code,
+          name: product.name,
+          loc: loc || (product.pos_ven ?? ''),
+          qty,
+        }))
       : [{ code, name, loc, qty }],
   );
   const byCode = new Map<string, AskedProduct>();
