@@ -10,8 +10,9 @@ export interface Month {
   month: number;
 }
 
-/** The months that are in the archive, by their keys. */
+/** The months that are in the archive, by their keys: `true`, or that more has been recorded of them since. */
 export type ArchivedMonths = Record<string, unknown>;
+export const HAS_MORE = 'has more';
 
 const FIRST_YEAR = 2026;
 
