@@ -19,6 +19,7 @@ const KINDS = [
 test('a month of 300 stores', async ({ backstage, visit }) => {
   const store = (number: number) => `Store ${String(number % 300).padStart(3, '0')}`;
   const month = new Date(2026, 2, 1).getTime();
+  const off = { active: false };
   const each = <T>(many: number, make: (number: number) => T) =>
     Array.from({ length: many }, (_, number) => make(number));
   await backstage.writeMany([
@@ -26,6 +27,15 @@ test('a month of 300 stores', async ({ backstage, visit }) => {
       300,
       (number) =>
         [`anagrafica_locali/${store(number)}`, { type: 'fisso', creato_il: new Date(2026, 0) }] as never,
+    ),
+    // Nothing was missed on the last evening of the month: that would be written down first.
+    ...each(
+      300,
+      (number) =>
+        [
+          `anagrafica_locali/${store(number)}/config/turni`,
+          { APERTURA: off, TURNO: off, CHIUSURA: off },
+        ] as never,
     ),
     ...each(
       1500,
