@@ -270,12 +270,13 @@ test('what one store has is neither shown nor deleted in the next', async ({ bac
       'olio_config/fusti': { Fusto: { max_litri: 100, litri_attuali: 50 } },
       'olio_config/ditte': { lista: ['Oli Srl'] },
       'gas_manutenzioni/1': { tipo_intervento: 'Taratura', ditta: 'Gas Srl', timestamp: Date.now() },
+      'gas_manutenzioni/old': { tipo_intervento: 'Collaudo', ditta: 'Antica Srl' },
     },
     { role: 'admin' },
   );
   await boss.locator('#tab-gas').click();
   await boss.locator('#gas-tab-manutenzioni').click();
-  await expect(boss.locator('#gas-maintenance')).toContainText('Gas Srl');
+  await expect(boss.locator('#gas-maintenance')).toContainText(/Gas Srl.*Antica Srl/s);
   await boss.locator('#tab-opzioni').click();
   const lists = ['#olio-fusti-admin', '#olio-ditte-admin', '#gas-impianti-admin'];
   for (const list of lists) await expect(boss.locator(`${list} li`).first()).toBeAttached();

@@ -128,10 +128,14 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   );
 
   const lostItem = (page: Page) => page.locator('#lf-list li', { hasText: 'Telefono nero' });
+  // Nobody knows any more when it was entered.
+  await backstage.write(`${ROOM}/oggetti_smarriti/old`, { descrizione: 'Ombrello', stato: 'IN_GIACENZA' });
   for (const page of [desk, boss]) {
     await page.getByRole('button', { name: 'OGGETTI SMARRITI' }).click();
     await expect(lostItem(page)).toContainText('Cassaforte');
+    await expect(page.locator('#lf-list')).toContainText('Ombrello');
   }
+  await backstage.remove(`${ROOM}/oggetti_smarriti/old`);
   await lostItem(desk).getByRole('button', { name: 'Vedi Foto' }).click();
   const photo = desk.locator('#photo-internal-viewer img');
   await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1);

@@ -196,6 +196,11 @@ test('certificates are filed by the manager and read by their owner alone', asyn
   await expect(told(manager)).toContainText('Documento caricato con successo!');
   await answer(manager);
   await expect(documents.locator('li')).toContainText('HACCP <b>2025</b>');
+  // An older one does not say when it was filed.
+  const { uid } = (await backstage.read('ruoli_utenti/waiter@example.com'))!;
+  await backstage.write(`users/${uid}/documenti/old`, { nome: 'Patentino' });
+  await expect(documents.locator('li')).toContainText(['HACCP', 'Patentino']);
+  await backstage.remove(`users/${uid}/documenti/old`);
 
   const waiter = await visit('waiter@example.com');
   await waiter.locator('#btn-privacy-accept').click();

@@ -5,7 +5,6 @@ import { auth } from '../ground/cloud';
 import { deleteFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { onceAnswered } from '../ground/reading';
-import { select } from '../ground/selection';
 import { asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister } from '../register/register-record';
@@ -46,8 +45,14 @@ const maintenanceOf = (store: string): CollectionReference<Maintenance> =>
 export const followMaintenance = (store: string, show: (filed: ListedMaintenance[]) => void) =>
   follow(
     'unsubGasManutenzioni',
-    select({ from: maintenanceOf(store), orderBy: [['timestamp', 'desc']] }),
-    onceAnswered(({ docs }) => show(docs.map((found) => ({ ...found.data(), id: found.id })))),
+    maintenanceOf(store),
+    onceAnswered(({ docs }) =>
+      show(
+        docs
+          .map((found) => ({ ...found.data(), id: found.id }))
+          .sort((one, other) => other.timestamp - one.timestamp),
+      ),
+    ),
   );
 
 /** Prepares a record: its file goes ahead, or waits on this device for the network. */

@@ -89,7 +89,7 @@ export function loadUserDocsList(user: string, manages: boolean) {
   };
   followDocuments(
     user,
-    ({ docs }) => render(listed(docs, documentRow, text('js_nessun_documento_pres')), list),
+    (documents) => render(listed(documents, documentRow, text('js_nessun_documento_pres')), list),
     () => render(html`<p class="notice warn" role="status">${text('js_err_offline')}</p>`, list),
   );
 }

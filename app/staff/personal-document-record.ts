@@ -1,11 +1,16 @@
-import { type CollectionReference, collection, doc, type QuerySnapshot } from 'firebase/firestore';
+import {
+  type CollectionReference,
+  collection,
+  doc,
+  type QueryDocumentSnapshot,
+  type QuerySnapshot,
+} from 'firebase/firestore';
 import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
 import { latestOnly } from '../ground/latest';
 import { follow, release } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
-import { select } from '../ground/selection';
 import { sideClient } from '../ground/side-client';
 import { asDeadline, asMoment, asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -43,14 +48,15 @@ const nextPerson = latestOnly();
  */
 export async function followDocuments(
   user: string,
-  show: (documents: QuerySnapshot<PersonalDocument>) => void,
+  show: (documents: QueryDocumentSnapshot<PersonalDocument>[]) => void,
   nobodyKnows: () => void,
 ) {
   const isLatest = stopFollowing();
   const documents = documentsOf(user, await sideClient());
   if (!isLatest()) return;
-  const latestFirst = select({ from: documents, orderBy: [['timestamp', 'desc']] });
-  follow(SLOT, latestFirst, (found) => (isAnswer(found) ? show(found) : nobodyKnows()));
+  const latestFirst = ({ docs }: QuerySnapshot<PersonalDocument>) =>
+    docs.toSorted((one, other) => other.data().timestamp - one.data().timestamp);
+  follow(SLOT, documents, (found) => (isAnswer(found) ? show(latestFirst(found)) : nobodyKnows()));
 }
 
 export function stopFollowing() {

@@ -60,15 +60,16 @@ const lostItemsOf = (store: string): CollectionReference<LostItem> =>
 
 export const newLostItem = (store: string) => doc(lostItemsOf(store));
 
-/** What was found in a store, the latest first: all of it, or what is in one state. */
+/**
+ * What was found in a store, the latest first: all of it, or what is in one state. Sorted here: a query would leave out what
+ * lacks its moment.
+ */
 export async function readLostItems(store: string, state?: LostState): Promise<ListedLostItem[]> {
   const from = lostItemsOf(store);
-  const found = await readSoon(
-    state
-      ? select({ from, where: [['stato', '==', state]], orderBy: [['timestamp', 'desc']] })
-      : select({ from, orderBy: [['timestamp', 'desc']] }),
-  );
-  return found.docs.map((item) => ({ ...item.data(), id: item.id }));
+  const found = await readSoon(state ? select({ from, where: [['stato', '==', state]] }) : from);
+  return found.docs
+    .map((item) => ({ ...item.data(), id: item.id }))
+    .sort((one, other) => other.timestamp - one.timestamp);
 }
 
 const staffName = () => operatorName() || 'Staff';
