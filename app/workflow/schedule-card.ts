@@ -14,6 +14,7 @@ import {
   isStoreOn,
   type TimedPhase,
   typedHours,
+  withHours,
   withPhaseSwitched,
   withStoreSwitched,
 } from './schedule-changes';
@@ -232,22 +233,20 @@ export async function salvaSoloOrari() {
   const [opening, shift, closing] = [hoursOnCard('APERTURA'), hoursOnCard('TURNO'), hoursOnCard('CHIUSURA')];
   const daily = hoursOnCard('daily');
   const [isDaily, isAllDay] = [choiceOnCard('loc-daily-mode'), choiceOnCard('loc-daily-h24')];
-  const now = storeNow().getTime();
   const change = (schedule: Schedule): Schedule => {
     const { start, end } = daily({ start: schedule.daily_start, end: schedule.daily_end });
     const { APERTURA, TURNO, CHIUSURA } = schedule;
-    // While the store had one phase a day, nobody missed the others.
-    const back = schedule.daily_mode && !isDaily(true) && { attivo_dal: now };
-    return {
+    const changed = {
       ...schedule,
       daily_mode: isDaily(schedule.daily_mode),
       daily_h24: isAllDay(schedule.daily_h24),
       daily_start: start,
       daily_end: end,
       APERTURA: { ...APERTURA, ...opening(APERTURA), active: APERTURA?.active ?? true },
-      TURNO: { ...TURNO, ...shift(TURNO), active: TURNO?.active ?? false, ...back },
-      CHIUSURA: { ...CHIUSURA, ...closing(CHIUSURA), active: CHIUSURA?.active ?? true, ...back },
+      TURNO: { ...TURNO, ...shift(TURNO), active: TURNO?.active ?? false },
+      CHIUSURA: { ...CHIUSURA, ...closing(CHIUSURA), active: CHIUSURA?.active ?? true },
     };
+    return withHours(schedule, changed, storeNow());
   };
   const here = stay;
   if (!(await save({ button: 'btn-salva-orari', write: () => changeShown(store, change) }))) return;

@@ -1,13 +1,15 @@
 import { expect, it } from 'vitest';
+import { phasesOver } from './day';
 import {
   hoursToStore,
   isHour,
   isStoreOn,
   typedHours,
+  withHours,
   withPhaseSwitched,
   withStoreSwitched,
 } from './schedule-changes';
-import { DEFAULT_SCHEDULE } from './schedule-record';
+import { DEFAULT_SCHEDULE, type Schedule } from './schedule-record';
 
 const NOW = new Date(2026, 2, 24, 8);
 
@@ -62,4 +64,55 @@ it.each([
   ['stored without a valid end', false, { end: 0 }, { start: 7, end: 11 }],
 ])('stores hours that were %s', (_, isTyped, stored, hours) => {
   expect(hoursToStore({ start: 7, end: 11 }, isTyped, stored)).toEqual(hours);
+});
+
+const DINNER: Schedule = { APERTURA: { start: 17, end: 19 }, CHIUSURA: { start: 22, end: 2 } };
+const LUNCH: Schedule = { APERTURA: { start: 7, end: 11 }, CHIUSURA: { start: 13, end: 14 } };
+const ALL_DAY: Schedule = { ...LUNCH, daily_mode: true };
+const IN_THE_MORNING: Schedule = {
+  ...DINNER,
+  daily_mode: true,
+  daily_h24: false,
+  daily_start: 6,
+  daily_end: 9,
+};
+const closingAt = (start: number, end: number): Schedule => ({ ...DINNER, CHIUSURA: { start, end } });
+const closed = (schedule: Schedule) => withStoreSwitched(schedule, 'fisso', false, new Date(2026, 2, 24, 15));
+
+const EACH = 'APERTURA 23, APERTURA 24, CHIUSURA 23, CHIUSURA 24';
+
+it.each([
+  ['the evening to noon', 17, DINNER, LUNCH, 'APERTURA 23, CHIUSURA 23'],
+  ['tonight to an hour ago', 19, DINNER, closingAt(17, 18), 'APERTURA 23, APERTURA 24, CHIUSURA 23'],
+  ['tonight to now', 23, DINNER, closingAt(18, 23), EACH],
+  ['noon to the evening', 17, LUNCH, DINNER, EACH],
+  ['noon to the afternoon', 19, LUNCH, { ...LUNCH, CHIUSURA: { start: 14, end: 15 } }, EACH],
+  ['any hour to three phases', 17, ALL_DAY, LUNCH, ''],
+  ['three phases to one in the morning', 17, DINNER, IN_THE_MORNING, 'APERTURA 23'],
+])(
+  'blames nobody for what was still to come when hours were moved from %s',
+  (_, hour, before, after, missed) => {
+    const changed = withHours(before, after, new Date(2026, 2, 24, hour));
+    const missedOn = (schedule: Schedule, ...days: number[]) =>
+      phasesOver(
+        schedule,
+        new Date(2026, 3, 1),
+        days.map((day) => `2026-03-${day}`),
+      )
+        .map(({ phase, day }) => `${phase} ${day.slice(8)}`)
+        .join(', ');
+    expect(missedOn(changed, 23, 24)).toBe(missed);
+    expect(missedOn(changed, 25, 26)).toBe(missedOn(after, 25, 26));
+  },
+);
+
+it('accuses no store of its days off whose hours were changed meanwhile', () => {
+  const off = closed(DINNER);
+  const hours = {
+    APERTURA: { ...off.APERTURA, ...LUNCH.APERTURA },
+    CHIUSURA: { ...off.CHIUSURA, ...LUNCH.CHIUSURA },
+  };
+  const now = new Date(2026, 2, 27, 15);
+  const changed = withHours(off, { ...off, ...hours }, now);
+  expect(phasesOver(withStoreSwitched(changed, 'fisso', true, now), now)).toEqual([]);
 });

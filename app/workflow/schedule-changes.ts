@@ -1,5 +1,15 @@
+import { companyDay, companyHour, dayAfter } from '../ground/clock';
 import type { StoreType } from '../ground/state';
-import { entryOf, type FixedPhase, type Hours, phasesOf } from './phases';
+import {
+  dailyHours,
+  entryOf,
+  type FixedPhase,
+  type Hours,
+  hoursIn,
+  isFixedPhase,
+  phasesOf,
+  stateOn,
+} from './phases';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
 /** Whether a store works: its first phase says so. */
@@ -52,6 +62,48 @@ export const withPhaseSwitched = (
   ...schedule,
   [phase]: switched({ ...(phase === 'TURNO' && DEFAULT_SCHEDULE.TURNO), ...schedule[phase] }, active, now),
 });
+
+/** When a fixed store asks for a phase; `null` where it does not, or at any hour. */
+function askedAt(phase: FixedPhase, schedule: Schedule): Hours | null {
+  if (!schedule.daily_mode) return hoursIn(schedule, phase);
+  return phase === 'APERTURA' ? dailyHours(schedule) : null;
+}
+
+/** Gives a store other hours. They are meant for the days to come: what they say of the past, nobody has missed. */
+export const withHours = (schedule: Schedule, changed: Schedule, now: Date): Schedule => ({
+  ...changed,
+  ...Object.fromEntries(
+    phasesOf('fisso')
+      .filter(isFixedPhase)
+      .filter((phase) => changed[phase])
+      .map((phase) => [
+        phase,
+        moved(changed[phase]!, askedAt(phase, schedule), askedAt(phase, changed), now),
+      ]),
+  ),
+});
+
+/**
+ * Whether nobody can blame a store for a phase of a day: it was not asked for, or by its old hours there was still time, and by
+ * the new ones there is none.
+ */
+function isSpared(day: string, before: Hours | null, after: Hours, now: Date) {
+  if (!before) return true;
+  const [was, is] = [stateOn(day, before, now), stateOn(day, after, now)];
+  return (is === 'lost' && was !== 'lost') || (is === 'late' && was === 'waiting');
+}
+
+/** A phase with other hours. It is judged by them from the next day on, and on the days before, where its day is spared. */
+function moved(entry: PhaseEntry, before: Hours | null, after: Hours | null, now: Date): PhaseEntry {
+  if (!after) return entry;
+  const today = companyDay(now);
+  const spared = [dayAfter(today, -1), today].find((day) => isSpared(day, before, after, now));
+  if (!spared) return entry;
+  const { active, attivo_dal = 0, attivo_prima = { dal: 0, al: 0 } } = entry;
+  const { dal, al } = active === false ? attivo_prima : { dal: attivo_dal, al: now.getTime() };
+  const judgedLast = before ? companyHour(dayAfter(spared, -1), after.end).getTime() : 0;
+  return { ...entry, attivo_dal: now.getTime(), attivo_prima: { dal, al: Math.min(al, judgedLast) } };
+}
 
 /** The hours that take the place of what was left empty. */
 const USUAL = { ...DEFAULT_SCHEDULE, daily: { start: 8, end: 23 } };
