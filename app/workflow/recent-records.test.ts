@@ -1,7 +1,10 @@
 import { Timestamp } from 'firebase/firestore';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+import { hearTheHour } from '../ground/clock';
 import type { StoredChecklist } from './checklist-record';
-import { endingOf, recentRecords } from './recent-records';
+import { endingOf, isOutAtNight, lastTripEnded, recentRecords } from './recent-records';
+
+afterEach(() => vi.useRealTimers());
 
 const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
 const record = (fase: string, moment: Date, is_lost = false) =>
@@ -34,4 +37,16 @@ test('a vehicle that came back after midnight can end the next trip of the day, 
   expect(ending()).toBeUndefined();
   records.push(['c', record('FINE_CORSA', at(24, 19))]);
   expect(ending()).toBe('signed');
+});
+
+test('the end of a trip that a wrong clock has set on tonight tells nothing of the one under way', () => {
+  vi.setSystemTime(at(24, 17));
+  hearTheHour(new Headers({ date: at(24, 17).toUTCString() }), +at(24, 17));
+  recentRecords.value = new Map([
+    ['a', record('FINE_CORSA', at(24, 7))],
+    ['b', record('INIZIO_CORSA', at(24, 16))],
+    ['c', record('FINE_CORSA', at(24, 23))],
+  ]);
+  expect(lastTripEnded()).toBe(+at(24, 7));
+  expect(isOutAtNight()).toBe(true);
 });

@@ -1,4 +1,4 @@
-import { companyDay } from '../ground/clock';
+import { companyDay, isToCome } from '../ground/clock';
 import { perStore } from '../ground/state';
 import { doneAt } from '../register/register-record';
 import type { StoredChecklist } from './checklist-record';
@@ -20,13 +20,17 @@ export function recordsOf(day: string): StoredChecklist[] {
   return ofDay.filter(({ fase, timestamp }) => fase !== 'FINE_CORSA' || timestamp.toMillis() >= departure);
 }
 
-/** When a phase of a vehicle was signed last, in epoch milliseconds, or 0. */
+/**
+ * When a phase of a vehicle was signed last, in epoch milliseconds, or 0. Until an hour to come, which a wrong clock has
+ * written, no reading would count.
+ */
 const lastSigned = (phase: string) =>
   Math.max(
     0,
     ...[...recentRecords.value.values()]
       .filter(({ fase }) => fase === phase)
-      .map(({ timestamp, firmato_il }) => doneAt({ timestamp: timestamp.toMillis(), firmato_il })),
+      .map(({ timestamp, firmato_il }) => doneAt({ timestamp: timestamp.toMillis(), firmato_il }))
+      .filter((moment) => !isToCome(moment)),
   );
 
 /** When the last trip of a vehicle ended: what was read on it tells nothing of the next one. */
