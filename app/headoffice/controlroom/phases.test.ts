@@ -114,7 +114,8 @@ test.each([
 test('a sensor is online for two hours, and its battery and signal are judged', () => {
   const now = Date.now();
   const heard = (ago: number) => isOnline({ ultimo_contatto_ts: now - ago }, now);
-  expect([heard(7_200_000), heard(7_200_001), isOnline({}, now)]).toEqual([true, false, false]);
+  expect([7_200_000, 7_200_001, -60_000, -7_200_001].map(heard)).toEqual([true, false, true, false]);
+  expect(isOnline({}, now)).toBe(false);
   const charges = [3.3, 3, 2.7, 2.64, 2.49, 2.48, 2.2, undefined].map((voltaggio_v) =>
     chargeOf({ voltaggio_v }),
   );

@@ -2,9 +2,9 @@ import type { Sensor } from './sensor-record';
 
 const TWO_HOURS = 2 * 3_600_000;
 
-/** A sensor that has been silent for more than two hours is offline. */
+/** A sensor that has been silent for more than two hours is offline. One that says to have spoken later than now had a wrong clock. */
 export const isOnline = ({ ultimo_contatto_ts = 0 }: Sensor, now: number) =>
-  now - ultimo_contatto_ts <= TWO_HOURS;
+  Math.abs(now - ultimo_contatto_ts) <= TWO_HOURS;
 
 /** Volts of a battery that is empty, and of a new one. */
 const [EMPTY, FULL] = [2.4, 3];
