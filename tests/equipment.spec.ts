@@ -56,6 +56,13 @@ test('equipment is added, changed, switched off and thrown away, each in its own
     ]),
   );
 
+  // Staff would be offered one of the two, and nobody would measure the other.
+  await page.locator('#loc-mac-type').selectOption('freddo');
+  await fill(page, { name: 'Vasca', min: '0', max: '4' });
+  await page.locator('#btn-save-macchinario').click();
+  await expect(told(page)).toContainText('si chiama già "Vasca"');
+  await answer(page);
+
   // A change that was begun in one store ends with it.
   const fridge = list.locator('li', { hasText: 'Frigo' });
   await fridge.getByRole('button', { name: 'Modifica' }).click();

@@ -9,10 +9,11 @@ import { listed } from '../shell/listed';
 import { save } from '../shell/saving';
 import { logAction } from '../stores/audit-record';
 import { askingPhases } from '../workflow/asking-phases';
-import { editMacchinario, equipmentForm } from './equipment-form';
+import { editMacchinario, equipmentForm, nameInUse } from './equipment-form';
 import {
   changeEquipment,
   equipmentRecords,
+  isNameInUse,
   type ListedEquipment,
   moveEquipmentToTrash,
   type PhotoRule,
@@ -80,6 +81,11 @@ export async function toggleMachineActive(id: string, active: boolean) {
   const store = openStore();
   if (!store) return;
   const { name = '' } = equipmentRecords.value?.find((one) => one.id === id) ?? {};
+  if (!active && isNameInUse(name, id)) {
+    showEquipmentList();
+    await showCustomAlert(nameInUse(name));
+    return;
+  }
   const asking = active ? askingPhases(name, id) : nothing;
   const saved = await save({
     write: () => changeEquipment(store, id, { active: !active }),

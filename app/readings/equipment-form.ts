@@ -16,6 +16,7 @@ import {
   type Equipment,
   type EquipmentType,
   equipmentRecords,
+  isNameInUse,
   type ListedEquipment,
   type PhotoRule,
   POOL_LIMITS,
@@ -232,6 +233,10 @@ export async function addLocaleMachine() {
     return;
   }
   const changed = edited.value;
+  if (equipment.name !== changed?.name && isNameInUse(equipment.name, changed?.id)) {
+    await showCustomAlert(nameInUse(equipment.name));
+    return;
+  }
   const saved = await save({
     button: 'btn-save-macchinario',
     write: () => (changed ? change(store, changed, equipment) : addEquipment(store, equipment)),
@@ -247,6 +252,12 @@ export async function addLocaleMachine() {
   const outcome = changed ? '✅ Attrezzatura modificata con successo!' : '✅ Attrezzatura aggiunta!';
   await showCustomAlert(html`${outcome}`, 'Successo');
 }
+
+export const nameInUse = (name: string) =>
+  spoken(
+    html`Un altro macchinario in uso si chiama già "${name}", e il personale ne misurerebbe uno solo. Scegli un altro nome.`,
+    html`Another machine in use is called "${name}" already, and the staff would measure only one of them. Choose another name.`,
+  );
 
 /** A name that two machines have stays that of the other one in the checklists, as long as that one is read. */
 function change(store: string, changed: ListedEquipment, equipment: Typed) {

@@ -92,6 +92,10 @@ export const CONFIG_MACCHINARI = perStore<EquipmentMap>(() => ({}));
 export type ListedEquipment = Equipment & { id: string };
 export const equipmentRecords = perStore<ListedEquipment[] | null>(() => null);
 
+/** Whether another machine in use has a name. Staff are offered one of the two, and nobody measures the other. */
+export const isNameInUse = (name: string, id?: string) =>
+  equipmentRecords.value?.some((one) => one.active && one.name === name && one.id !== id) === true;
+
 /** Holds the listener until the store is left, or until it fails: then the next call opens it again. */
 const SLOT = 'unsubMacchinariConfig';
 
