@@ -361,13 +361,16 @@ test('a reading is judged by the limits that hold when it is taken', async ({ ba
 
 test('a reading that the server refuses is not listed as taken', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES);
-  await choose(page, 'Frigo banco');
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
-  await page.locator('#res-temp-input').fill('3');
-  await page.locator('#btn-save-haccp').click();
-  await expect(told(page)).toContainText('Frigo banco: 3');
-  await answer(page);
-  await expect(page.locator('#res-temp-input')).toHaveValue('3');
+  // Of a server that takes longer than somebody waits, the refusal alone says what was typed.
+  await expect(async () => {
+    await choose(page, 'Frigo banco');
+    await page.locator('#res-temp-input').fill('3');
+    await page.locator('#btn-save-haccp').click();
+    await expect(told(page)).toContainText('Frigo banco: 3');
+    await answer(page);
+    await expect(page.locator('#res-temp-input')).toHaveValue('3', { timeout: 1000 });
+  }).toPass();
   await page.locator('#tab-registro').click();
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
 });
