@@ -103,15 +103,21 @@ export function queueOrder(
 const noteOf = ({ says: variazione, calledBefore: prima }: Slip) =>
   variazione ? JSON.stringify({ variazione, prima }) : '';
 
-/** Prints what an order tells its stations, one thing after the other. What fails is told here. */
+/**
+ * Prints for the store in which something was ordered. Where somebody has gone on to another one meanwhile, the ticket would
+ * come out there, and its kitchen would cook for guests that it does not have.
+ */
+export async function printFor(store: string, ...ticket: Parameters<typeof smistaStampaFisica>) {
+  if (store === openStore()) await smistaStampaFisica(...ticket);
+}
+
+/** Prints what an order of a store tells its stations, one thing after the other. */
 export async function printSlips(
+  store: string,
   { sala, tavolo, operatore }: Pick<Order, 'sala' | 'tavolo' | 'operatore'>,
   slips: Slip[],
 ) {
-  for (const slip of slips)
-    await smistaStampaFisica(slip.lines, sala, tavolo, operatore, noteOf(slip), 'comanda').catch(
-      console.warn,
-    );
+  for (const slip of slips) await printFor(store, slip.lines, sala, tavolo, operatore, noteOf(slip));
 }
 
 async function printInTurn(jobs: PrintJob[]) {

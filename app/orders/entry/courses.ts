@@ -5,7 +5,7 @@ import { openStore } from '../../ground/state';
 import { movedTo } from '../../ordering/cart';
 import { portionsOf } from '../../ordering/lines';
 import { courseOf, type Order } from '../../ordering/order';
-import { smistaStampaFisica } from '../../printing/print-routing';
+import { printFor } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure, showNumberPrompt } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
@@ -106,16 +106,16 @@ export async function callCourse(store: string, id: string, course: number) {
     return showFailure(spoken('Errore: ', 'Error: '), error, spoken('Errore di Rete', 'Network error'), '❌');
   }
   const lines = linesOf(called, course);
-  // Whoever has gone on to another store meanwhile would print there.
-  if (lines.length && store === openStore())
-    smistaStampaFisica(
+  if (lines.length)
+    printFor(
+      store,
       lines,
       called.sala,
       called.tavolo,
       operatorName() || 'Cameriere',
       JSON.stringify({ numeroUscita: course }),
       'chiamata',
-    ).catch(console.warn);
+    );
   showCustomAlert(
     spoken(
       html`Hai chiamato la Portata ${course}. La cucina è stata avvisata!`,

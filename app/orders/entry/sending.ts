@@ -60,7 +60,7 @@ async function send(store: string, joins: Target['joins']) {
       if (await isMeantForNewGuests()) await send(store, 'new guests');
     } else tellWhyNot(error as Error);
   }
-  await print(sent);
+  await print(store, sent);
   for (const one of sent) await tellOfNextCourse(store, one);
 }
 
@@ -132,7 +132,7 @@ export async function lookForLost() {
     spoken('Ordine Arrivato', 'The order has arrived'),
     '🔔',
   );
-  await print([found]);
+  await print(lost.store, [found]);
   await tellOfNextCourse(lost.store, found);
 }
 
@@ -173,8 +173,8 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[], jo
 }
 
 /** What is printed fails by itself: the order is stored. */
-async function print(sent: Printout[]) {
-  for (const { unprinted, order } of sent) await printSlips(order, unprinted);
+async function print(store: string, sent: Printout[]) {
+  for (const { unprinted, order } of sent) await printSlips(store, order, unprinted);
 }
 
 /**
