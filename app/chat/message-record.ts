@@ -11,7 +11,7 @@ import { setNew } from '../ground/arrival';
 import { isToCome, storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
-import { isAnswer } from '../ground/reading';
+import { isAnswer, withId } from '../ground/reading';
 import { select, selectEverywhere } from '../ground/selection';
 import { asLine, asMoment, asStory, asTexts, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
@@ -78,7 +78,7 @@ export const followConversation = (
     }),
     (found) => {
       if (!isAnswer(found)) return;
-      const messages = found.docs.map((message) => ({ ...message.data(), id: message.id })).reverse();
+      const messages = found.docs.map(withId).reverse();
       show(messages.sort((one, other) => writtenAt(one) - writtenAt(other)));
     },
     failed,

@@ -2,6 +2,7 @@ import { type CollectionReference, collection, doc } from 'firebase/firestore';
 import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
+import { withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asMoment, asTexts, readAs } from '../ground/stored';
 import { mergeOnServer } from '../ground/writing';
@@ -35,7 +36,7 @@ export const otherIn = (room: PrivateRoom, email: string) =>
 /** Follows the rooms of somebody, by their identifiers. */
 export const followRooms = (email: string, show: (rooms: ListedRoom[]) => void) =>
   followAlways(select({ from: rooms(), where: [['participants', 'array-contains', email]] }), (found) =>
-    show(found.docs.map((room) => ({ ...room.data(), id: room.id }))),
+    show(found.docs.map(withId)),
   );
 
 /** Opens a room, or notes that it was opened again: now or not at all, since nobody can read a room that is not there. */

@@ -2,7 +2,7 @@ import { addNew } from '../ground/arrival';
 import { dayAfter } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { follow } from '../ground/listeners';
-import { onceAnswered, readOnServer } from '../ground/reading';
+import { onceAnswered, readOnServer, withId } from '../ground/reading';
 import { during, type Selection, select } from '../ground/selection';
 import { perStore } from '../ground/state';
 import { asLine } from '../ground/stored';
@@ -75,7 +75,7 @@ const followSelected = (slot: string, where: Conditions, show: Show, failed?: (e
   follow(
     slot,
     select({ from: cleanings(), where, orderBy: [['timestamp', 'desc']] }),
-    onceAnswered(({ docs }) => show(docs.map((document) => ({ ...document.data(), id: document.id })))),
+    onceAnswered(({ docs }) => show(docs.map(withId))),
     failed,
   );
 

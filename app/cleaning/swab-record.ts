@@ -2,7 +2,7 @@ import { addNew } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { type Progress, storeFile } from '../ground/files';
 import { follow } from '../ground/listeners';
-import { onceAnswered } from '../ground/reading';
+import { onceAnswered, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asWords } from '../ground/stored';
 import { operatorName, type RegisterRecord, registerRecords } from '../register/register-record';
@@ -46,7 +46,7 @@ export const followSwabs = (
         ['type', '==', 'tampone'],
       ],
     }),
-    onceAnswered(({ docs }) => show(docs.map((document) => ({ ...document.data(), id: document.id })))),
+    onceAnswered(({ docs }) => show(docs.map(withId))),
     failed,
   );
 

@@ -3,7 +3,7 @@ import { listThenForm } from '../frame/list-then-form';
 import { latestOnly } from '../ground/latest';
 import { follow, release } from '../ground/listeners';
 import { element, field, refill, show } from '../ground/page';
-import { isAnswer } from '../ground/reading';
+import { isAnswer, withId } from '../ground/reading';
 import { may } from '../ground/rights';
 import { state } from '../ground/state';
 import { showCustomAlert } from '../shell/dialogs';
@@ -150,7 +150,7 @@ const followCatalogue = (store: string, take: (products: ListedChemical[]) => vo
     catalogueOf(store),
     (found) => {
       if (!isAnswer(found)) return nobodyKnows();
-      const products = found.docs.map((product) => ({ ...product.data(), id: product.id }));
+      const products = found.docs.map(withId);
       take(products.sort(byName));
     },
     readFailed,

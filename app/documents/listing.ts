@@ -4,7 +4,7 @@ import { fileAddress } from '../ground/files';
 import type { Listed } from '../ground/group-list';
 import { follow, followAlways } from '../ground/listeners';
 import { element } from '../ground/page';
-import { isAnswer } from '../ground/reading';
+import { isAnswer, withId } from '../ground/reading';
 import { text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 
@@ -31,7 +31,7 @@ export function showList<T>({ place, from, order, row, reading, none, look, outl
   if (!list) return;
   render(html`<p class="empty">⏳ ${reading}</p>`, list);
   const show = (found: QuerySnapshot<T>) => {
-    const records = found.docs.map((record) => ({ ...record.data(), id: record.id }));
+    const records = found.docs.map(withId);
     const nobodyKnows = html`<p class="notice warn" role="status">${text('js_err_offline')}</p>`;
     render(isAnswer(found) ? listed(records.sort(order), row, none, look) : nobodyKnows, list);
   };

@@ -1,7 +1,7 @@
 import { type CollectionReference, deleteField, doc, FieldPath } from 'firebase/firestore';
 import { storeNow } from '../ground/clock';
 import { follow } from '../ground/listeners';
-import { onceAnswered } from '../ground/reading';
+import { onceAnswered, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asLine, asMoment, asNumber, asStory, isUnknown, settled, Unreadable } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -84,7 +84,7 @@ export const followOperations = (store: string, show: (operations: ListedOperati
   follow(
     'unsubGasHistory',
     select({ from: operationsOf(store), orderBy: [['timestamp', 'desc']], limit: MOST_SHOWN }),
-    onceAnswered(({ docs }) => show(docs.map((found) => ({ ...found.data(), id: found.id })))),
+    onceAnswered(({ docs }) => show(docs.map(withId))),
   );
 
 /** A full cylinder, and the dispensing point to which it goes. */

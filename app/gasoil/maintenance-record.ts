@@ -4,7 +4,7 @@ import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { deleteFile } from '../ground/files';
 import { follow } from '../ground/listeners';
-import { onceAnswered } from '../ground/reading';
+import { onceAnswered, withId } from '../ground/reading';
 import { asText, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister } from '../register/register-record';
@@ -46,13 +46,7 @@ export const followMaintenance = (store: string, show: (filed: ListedMaintenance
   follow(
     'unsubGasManutenzioni',
     maintenanceOf(store),
-    onceAnswered(({ docs }) =>
-      show(
-        docs
-          .map((found) => ({ ...found.data(), id: found.id }))
-          .sort((one, other) => other.timestamp - one.timestamp),
-      ),
-    ),
+    onceAnswered(({ docs }) => show(docs.map(withId).sort((one, other) => other.timestamp - one.timestamp))),
   );
 
 /** Prepares a record: its file goes ahead, or waits on this device for the network. */

@@ -4,7 +4,7 @@ import { readManyOnServer } from '../ground/bulk';
 import type { Listed } from '../ground/group-list';
 import { follow } from '../ground/listeners';
 import { followPeriod } from '../ground/period-records';
-import { onceAnswered } from '../ground/reading';
+import { onceAnswered, withId } from '../ground/reading';
 import { during, select } from '../ground/selection';
 import { asLine, asMap, asNumber, asRecords, asStory, readAs } from '../ground/stored';
 import { addToRegister, type RegisterRecord } from '../register/register-record';
@@ -151,7 +151,7 @@ export const followTodaysReceipts = (store: string, show: (receipts: ListedRecei
       where: during(startOfDay(), endOfDay()),
       orderBy: [['timestamp', 'desc']],
     }),
-    onceAnswered(({ docs }) => show(docs.map((receipt) => ({ ...receipt.data(), id: receipt.id })))),
+    onceAnswered(({ docs }) => show(docs.map(withId))),
   );
 
 /** Follows what has arrived in a store in a period, newest first. */

@@ -2,7 +2,7 @@ import type { CollectionReference, Timestamp } from 'firebase/firestore';
 import { readMany } from './bulk';
 import type { Listed } from './group-list';
 import { follow, release, stopOf } from './listeners';
-import { isAnswer } from './reading';
+import { isAnswer, withId } from './reading';
 import { during, type Selection, select } from './selection';
 
 interface Timed {
@@ -41,7 +41,7 @@ export function followPeriod<T extends Timed>(
       // That this device remembers nothing of these days does not mean that nothing was recorded.
       isHeard ||= isAnswer(found);
       if (!isHeard) return;
-      for (const document of found.docs) known.set(document.id, { ...document.data(), id: document.id });
+      for (const document of found.docs) known.set(document.id, withId(document));
       const oldest = found.size < FOLLOWED ? from : found.docs.at(-1)!.data().timestamp.toDate();
       for (const { type, doc } of found.docChanges()) {
         // Older ones have only made room for new ones. Others were refused by the server, or deleted.

@@ -67,6 +67,9 @@ async function kept<T>(remembered: Promise<DocumentSnapshot<T> | QuerySnapshot<T
   throw new Error('This device remembers nothing.');
 }
 
+/** A found record with its identifier, whatever else it may call its `id` itself. */
+export const withId = <T>(found: { id: string; data(): T }) => ({ ...found.data(), id: found.id });
+
 /** Whether there is a document, or a query has found any. */
 export const hasFound = <T>(answer: DocumentSnapshot<T> | QuerySnapshot<T>) =>
   'docs' in answer ? !answer.empty : answer.exists();

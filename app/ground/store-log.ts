@@ -2,7 +2,7 @@ import { type CollectionReference, orderBy, query, where } from 'firebase/firest
 import { readMany } from './bulk';
 import type { Listed } from './group-list';
 import { follow, stopOf } from './listeners';
-import { onceAnswered } from './reading';
+import { onceAnswered, withId } from './reading';
 import type { Selection } from './selection';
 import { NoAnswer } from './silence';
 import { perStore } from './state';
@@ -32,7 +32,7 @@ export function storeLog<T extends { timestamp: number }>(slot: string) {
       slot,
       query(from, where('timestamp', '>=', since), orderBy('timestamp', 'desc')),
       onceAnswered((found) => {
-        recent = found.docs.map((entry) => ({ ...entry.data(), id: entry.id }));
+        recent = found.docs.map(withId);
         // There may have been nothing lately, or nothing ever.
         if (found.empty && !older) readOlder();
         else tell();

@@ -3,7 +3,7 @@ import { db } from './database';
 import type { Listed } from './group-list';
 import { readAhead } from './hand-over';
 import { follow, hold, stopOf } from './listeners';
-import { isAnswer } from './reading';
+import { isAnswer, withId } from './reading';
 import { pause } from './silence';
 
 /** How long a device's first visit to a list waits for its records, before it turns to what this device may know. */
@@ -62,7 +62,7 @@ export function wholeList<T>(
       if (!isAnswer(found) || (!isWhole && found.size < known)) return;
       if (isWhole || known) localStorage.setItem(mark, 'true');
       take(
-        found.docs.map((record) => ({ ...record.data(), id: record.id })),
+        found.docs.map(withId),
         // What was added here without a network is no list yet.
         isWhole || found.docs.some(({ metadata }) => !metadata.hasPendingWrites),
       );

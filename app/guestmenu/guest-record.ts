@@ -2,7 +2,7 @@ import { collection, type DocumentReference, doc, updateDoc } from 'firebase/fir
 import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
-import { isAnswer } from '../ground/reading';
+import { isAnswer, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { readAs } from '../ground/stored';
 import { type Category, menuFrom } from '../ordering/menu';
@@ -45,7 +45,7 @@ export const followTable = (
       ],
     }),
     (found) => {
-      if (isAnswer(found)) show(lastOpen(found.docs.map((order) => ({ ...order.data(), id: order.id }))));
+      if (isAnswer(found)) show(lastOpen(found.docs.map(withId)));
     },
   );
 

@@ -7,7 +7,7 @@ import {
 } from 'firebase/firestore';
 import { storeNow } from '../ground/clock';
 import { follow } from '../ground/listeners';
-import { isAnswer, readOnServer } from '../ground/reading';
+import { isAnswer, readOnServer, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore, perStore } from '../ground/state';
 import { readAs } from '../ground/stored';
@@ -89,7 +89,7 @@ export function followOpenOrders(store: string, show: (changes: Change[]) => voi
       const news = found.docChanges();
       const changes = news
         .filter(({ type }) => type !== 'removed')
-        .map(({ doc }): Change => ({ order: { ...doc.data(), id: doc.id }, before: fed.get(doc.id) }));
+        .map(({ doc }): Change => ({ order: withId(doc), before: fed.get(doc.id) }));
       const changed = new Map(changes.map(({ order }) => [order.id, order]));
       fed = new Map(found.docs.map(({ id }) => [id, changed.get(id) ?? fed.get(id)!]));
 

@@ -12,7 +12,7 @@ import { readAllOfEach } from '../ground/all-stores';
 import { addNew } from '../ground/arrival';
 import { readMany } from '../ground/bulk';
 import { follow, release, stopOf } from '../ground/listeners';
-import { isAnswer, readOnServer, readSoon } from '../ground/reading';
+import { isAnswer, readOnServer, readSoon, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore, perStore } from '../ground/state';
 import { asLine, asMeasure, asTexts, readAs } from '../ground/stored';
@@ -133,7 +133,7 @@ export async function readAllEquipmentEver(stores: string[]): Promise<Map<string
 function kept(found: { id: string; data(): Equipment }[]): ListedEquipment[] {
   const { compare } = new Intl.Collator(undefined, { numeric: true });
   return found
-    .map((document) => ({ ...document.data(), id: document.id }))
+    .map(withId)
     .filter(({ deleted }) => !deleted)
     .sort((one, other) => compare(one.name, other.name));
 }
@@ -202,7 +202,7 @@ export const moveEquipmentToTrash = (store: string, id: string) =>
 /** The equipment that was deleted in a store, as the server has it now. */
 export async function readTrash(store: string): Promise<ListedEquipment[]> {
   const found = await readOnServer(select({ from: equipmentOf(store), where: [['deleted', '==', true]] }));
-  return found.docs.map((document) => ({ ...document.data(), id: document.id }));
+  return found.docs.map(withId);
 }
 
 export const takeOutOfTrash = (store: string, id: string) =>

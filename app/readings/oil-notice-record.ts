@@ -2,7 +2,7 @@ import { type CollectionReference, doc, Timestamp, updateDoc, type WriteBatch } 
 import { newBatch } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
-import { readSoon } from '../ground/reading';
+import { readSoon, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asLine, asNumber, asTime, readAs } from '../ground/stored';
 import { MOST_TOGETHER } from '../ground/writing';
@@ -53,7 +53,7 @@ export async function readOilNotices(store: string): Promise<(OilNotice & { id: 
   if (!docs.length) return [];
   const equipment = await readEquipmentEver(store);
   return docs
-    .map((notice) => ({ ...notice.data(), id: notice.id }))
+    .map(withId)
     .map((notice) => ({ ...notice, macchinario: nameNow(notice.macchinario, equipment) }))
     .filter(({ macchinario }) => equipment[macchinario]?.deleted !== true)
     .sort((one, other) => other.data_rilevazione.toMillis() - one.data_rilevazione.toMillis());

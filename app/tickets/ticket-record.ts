@@ -4,7 +4,7 @@ import { readManyOnServer } from '../ground/bulk';
 import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { follow, followAlways } from '../ground/listeners';
-import { isAnswer } from '../ground/reading';
+import { isAnswer, withId } from '../ground/reading';
 import { type Selection, select } from '../ground/selection';
 import { asMoment, asNumber, asText, filled, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
@@ -149,10 +149,7 @@ export const followTicketsOf = (
         ['stato_ticket', 'in', states],
       ],
     }),
-    (found) =>
-      isAnswer(found)
-        ? show(found.docs.map((ticket) => ({ ...ticket.data(), id: ticket.id })))
-        : nobodyKnows(),
+    (found) => (isAnswer(found) ? show(found.docs.map(withId)) : nobodyKnows()),
   );
 
 /** All tickets of a kind, the last changed one first. */

@@ -4,7 +4,7 @@ import { countOnServer, type Row, readManyOnServer } from '../../ground/bulk';
 import { storeNow } from '../../ground/clock';
 import { auth } from '../../ground/cloud';
 import { follow } from '../../ground/listeners';
-import { isAnswer, readKnown } from '../../ground/reading';
+import { isAnswer, readKnown, withId } from '../../ground/reading';
 import { type Selection, select } from '../../ground/selection';
 import { asLine, asMap, asNumber } from '../../ground/stored';
 import { readWatched } from '../../ground/watched';
@@ -140,8 +140,7 @@ export const followMovements = (since: Date, show: (found: ListedMovement[]) => 
         ['timestamp', '>=', since.getTime()],
       ],
     }),
-    (found) =>
-      isAnswer(found) && show(found.docs.map((document) => ({ ...document.data(), id: document.id }))),
+    (found) => isAnswer(found) && show(found.docs.map(withId)),
   );
 
 const EVER: NonNullable<Selection<LinenRecord>['where']> = [['type', '==', 'lavanderia']];
@@ -160,7 +159,7 @@ export async function readMovements(from: Date, to: Date): Promise<ListedMovemen
 /** Those of them that this device remembers. */
 export async function readKnownMovements(from: Date, to: Date): Promise<ListedMovement[]> {
   const found = await readKnown(select(between(from, to)));
-  return found.docs.map((document) => ({ ...document.data(), id: document.id }));
+  return found.docs.map(withId);
 }
 
 /** All movements ever made in the group, the oldest first: the stock is what they come to, so none may be missing. */

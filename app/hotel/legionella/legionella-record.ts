@@ -2,7 +2,7 @@ import { type CollectionReference, type DocumentReference, doc } from 'firebase/
 import { newBatch } from '../../ground/arrival';
 import { storeNow } from '../../ground/clock';
 import { follow } from '../../ground/listeners';
-import { isAnswer } from '../../ground/reading';
+import { isAnswer, withId } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
 import { asMoment, asNumber, asTexts, asWords, readAs } from '../../ground/stored';
 import { addToRegister, operatorName, type RegisterRecord } from '../../register/register-record';
@@ -91,5 +91,5 @@ export const followEntries = (
       orderBy: [['timestamp', 'desc']],
       limit: MOST_SHOWN,
     }),
-    (found) => isAnswer(found) && show(found.docs.map((entry) => ({ ...entry.data(), id: entry.id }))),
+    (found) => isAnswer(found) && show(found.docs.map(withId)),
   );

@@ -1,7 +1,7 @@
 import { type CollectionReference, type DocumentReference, doc } from 'firebase/firestore';
 import { newBatch } from '../../ground/arrival';
 import { storeNow } from '../../ground/clock';
-import { readSoon } from '../../ground/reading';
+import { readSoon, withId } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { asDay, asMoment, asText, asWords, readAs } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
@@ -67,9 +67,7 @@ export const newLostItem = (store: string) => doc(lostItemsOf(store));
 export async function readLostItems(store: string, state?: LostState): Promise<ListedLostItem[]> {
   const from = lostItemsOf(store);
   const found = await readSoon(state ? select({ from, where: [['stato', '==', state]] }) : from);
-  return found.docs
-    .map((item) => ({ ...item.data(), id: item.id }))
-    .sort((one, other) => other.timestamp - one.timestamp);
+  return found.docs.map(withId).sort((one, other) => other.timestamp - one.timestamp);
 }
 
 const staffName = () => operatorName() || 'Staff';

@@ -2,7 +2,7 @@ import { type CollectionReference, doc } from 'firebase/firestore';
 import { newBatch, setNew } from '../../ground/arrival';
 import { companyClock, isToCome } from '../../ground/clock';
 import { follow } from '../../ground/listeners';
-import { onceAnswered, readSoon } from '../../ground/reading';
+import { onceAnswered, readSoon, withId } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { asBeginning, asLine, asNumber, readAs } from '../../ground/stored';
 import { addToRegister, type RegisterRecord, type RegisterRow } from '../../register/register-record';
@@ -67,11 +67,7 @@ export const followExposures = (store: string, show: (exposures: ListedExposure[
     'unsubBuffet',
     select({ from: exposuresOf(store), where: [['stato', '==', 'IN_CORSO']] }),
     onceAnswered(({ docs }) =>
-      show(
-        docs
-          .map((document) => ({ ...document.data(), id: document.id }))
-          .sort((one, other) => one.timestamp_inizio - other.timestamp_inizio),
-      ),
+      show(docs.map(withId).sort((one, other) => one.timestamp_inizio - other.timestamp_inizio)),
     ),
   );
 
