@@ -1,6 +1,6 @@
 import type { CollectionReference, DocumentReference } from 'firebase/firestore';
 import { asRecord, conditionsOf, quickClient, type Row, unlessSilent } from './bulk';
-import { type EverywhereSelection, MOST_NAMES, type Selection } from './selection';
+import { type EverywhereSelection, MOST_NAMES } from './selection';
 import { NoAnswer } from './silence';
 import { readWatched } from './watched';
 
@@ -11,9 +11,7 @@ import { readWatched } from './watched';
  */
 
 /** Reads records of all stores, each with its path. */
-export const readEverywhere = <T>(selection: EverywhereSelection<T>) => read(selection);
-
-async function read<T>(selection: Selection<T>) {
+export async function readEverywhere<T>(selection: EverywhereSelection<T>) {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   const { client, database } = await quickClient();
   const answer = client.getDocs(

@@ -10,7 +10,7 @@ import {
 import { settings } from './cloud';
 import { type Selection, select } from './selection';
 import { ownPlace } from './settings';
-import { inTime, NoAnswer, pause } from './silence';
+import { inTime, NoAnswer } from './silence';
 import { inPortions, MOST_TOGETHER, writesAreSent } from './writing';
 
 export interface Row<T> {
@@ -50,7 +50,7 @@ export const readManyOnServer = async <T>(selection: Selection<T>): Promise<Row<
 /** The same for who wants to hear what has changed since. */
 export async function readAsOf<T>(selection: Selection<T>): Promise<Answer<T>> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
-  await Promise.race([writesAreSent(), pause(1500)]);
+  await writesAreSent();
   return fromServer<T>(selection);
 }
 

@@ -93,8 +93,7 @@ export async function readWatched<T>(
   { places, isTakenAlong }: { places?: string[]; isTakenAlong?: boolean } = {},
 ): Promise<Found<T>[]> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
-  // What was recorded here a moment ago belongs to it.
-  await Promise.race([writesAreSent(), pause(1500)]);
+  await writesAreSent();
   const { from, where: conditions, orderBy, limit } = selection;
   const place = 'everywhere' in selection ? from.id : from.path;
   const question = JSON.stringify([place, conditions, orderBy, limit, places]);

@@ -18,7 +18,7 @@ import { forgetKept, noteKept } from './kept-here';
 import { operations } from './operations';
 import { auth } from './project';
 import { leaveSideClient, sideClient } from './side-client';
-import { inTime, NoAnswer, NotRepeated, soon } from './silence';
+import { inTime, NoAnswer, NotRepeated, pause, soon } from './silence';
 import {
   type Change,
   forgetUnanswered,
@@ -69,8 +69,11 @@ function keepRoom() {
 /** Whether something that was saved here still waits for its answer. */
 export const isSaving = () => unsent.size > 0 || isAnswerAwaited();
 
-/** Ends when the server has answered to all that has been saved here. */
-export const writesAreSent = () => Promise.all(unsent);
+/**
+ * Ends when the server has answered to all that has been saved here: whoever asks it for many records wants those of a moment
+ * ago among them. A slow line is not waited for.
+ */
+export const writesAreSent = () => Promise.race([Promise.all(unsent), pause(1500)]);
 
 /** The package works in turn: a look into its cache, whatever it finds, ends after the writes before it are stored. */
 const earlierWritesAreKept = () => getDocFromCache(doc(db, 'any/document')).catch(() => {});
