@@ -1,7 +1,6 @@
 import { type CollectionReference, deleteDoc, doc, setDoc } from 'firebase/firestore';
 import { storeNow } from '../ground/clock';
-import type { Listed } from '../ground/group-list';
-import { readSoon } from '../ground/reading';
+import { type Listed, readSoon } from '../ground/reading';
 import { asMoment } from '../ground/stored';
 import { followList } from '../ground/whole-list';
 import { storeCollection } from '../stores/store-record';

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import type { Listed } from '../ground/group-list';
 import { element, field, write } from '../ground/page';
+import type { Listed } from '../ground/reading';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { longList } from '../shell/long-list';

@@ -11,8 +11,7 @@ import {
 } from 'firebase/firestore';
 import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
-import type { Listed } from '../ground/group-list';
-import { readOnServer, readSoon } from '../ground/reading';
+import { type Listed, readOnServer, readSoon } from '../ground/reading';
 import { asLine, asMoment, asRecords, asStory, asTexts, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { entriesFrom, storedAfter, wordsFrom } from './eu-allergens';

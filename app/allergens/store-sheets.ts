@@ -1,5 +1,5 @@
-import type { Listed } from '../ground/group-list';
 import { follow } from '../ground/listeners';
+import type { Listed } from '../ground/reading';
 import { perStore } from '../ground/state';
 import { menuOf } from '../menu/menu-record';
 import { type Dish, menuFrom } from '../ordering/menu';

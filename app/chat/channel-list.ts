@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { auth } from '../ground/cloud';
-import type { Listed } from '../ground/group-list';
 import { element } from '../ground/page';
+import type { Listed } from '../ground/reading';
 import { state } from '../ground/state';
 import { text } from '../shell/dictionary';
 import { type StoreRecord, storeIcon } from '../stores/store-record';

@@ -1,4 +1,5 @@
-import { byName, groupList, type Listed } from '../ground/group-list';
+import { byName, groupList } from '../ground/group-list';
+import type { Listed } from '../ground/reading';
 import { may } from '../ground/rights';
 import { openStore, state } from '../ground/state';
 import { mayEnter } from '../shell/role-record';

@@ -1,10 +1,9 @@
 import type { CollectionReference, QuerySnapshot } from 'firebase/firestore';
 import { html, nothing, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
-import type { Listed } from '../ground/group-list';
 import { follow, followAlways } from '../ground/listeners';
 import { element } from '../ground/page';
-import { isAnswer, withId } from '../ground/reading';
+import { isAnswer, type Listed, withId } from '../ground/reading';
 import { text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 

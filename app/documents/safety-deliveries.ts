@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
-import type { Listed } from '../ground/group-list';
 import { field } from '../ground/page';
+import type { Listed } from '../ground/reading';
 import { may } from '../ground/rights';
 import { workingStore } from '../ground/state';
 import { LAST_DAY, OLDEST_DAY } from '../register/period';

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html';
 import { listThenForm } from '../frame/list-then-form';
-import type { Listed } from '../ground/group-list';
 import { field } from '../ground/page';
 import { auth } from '../ground/project';
+import type { Listed } from '../ground/reading';
 import { may } from '../ground/rights';
 import { workingStore } from '../ground/state';
 import { dateText } from '../shell/dates';

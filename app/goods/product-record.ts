@@ -10,8 +10,8 @@ import {
 } from 'firebase/firestore';
 import { setNew } from '../ground/arrival';
 import { db } from '../ground/database';
-import { byName, groupList, type Listed } from '../ground/group-list';
-import { readOnServer } from '../ground/reading';
+import { byName, groupList } from '../ground/group-list';
+import { type Listed, readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asCost, asLine, asTexts, readAs } from '../ground/stored';
 

@@ -1,10 +1,9 @@
 import { type DocumentData, doc, type Timestamp } from 'firebase/firestore';
 import { newBatch } from '../ground/arrival';
 import { readManyOnServer } from '../ground/bulk';
-import type { Listed } from '../ground/group-list';
 import { follow } from '../ground/listeners';
 import { followPeriod } from '../ground/period-records';
-import { onceAnswered, withId } from '../ground/reading';
+import { type Listed, onceAnswered, withId } from '../ground/reading';
 import { during, select } from '../ground/selection';
 import { asLine, asMap, asNumber, asRecords, asStory, readAs } from '../ground/stored';
 import { addToRegister, type RegisterRecord } from '../register/register-record';

@@ -1,8 +1,8 @@
 import { html } from 'lit-html';
 import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
-import type { Listed } from '../ground/group-list';
 import { element } from '../ground/page';
+import type { Listed } from '../ground/reading';
 import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';

@@ -1,11 +1,10 @@
 import type { CollectionReference } from 'firebase/firestore';
 import { inOrder } from './in-order';
 import { followAlways } from './listeners';
+import type { Listed } from './reading';
 import { whenAtRest } from './rest';
 import { soon } from './silence';
 import { wholeList } from './whole-list';
-
-export type Listed<T> = T & { id: string };
 
 /** A list that the whole group shares, such as its products: every screen and every store has the same copy of it. */
 export interface GroupList<T> {

@@ -1,8 +1,7 @@
 import type { CollectionReference, Timestamp } from 'firebase/firestore';
 import { readMany } from './bulk';
-import type { Listed } from './group-list';
 import { follow, release, stopOf } from './listeners';
-import { isAnswer, withId } from './reading';
+import { isAnswer, type Listed, withId } from './reading';
 import { during, type Selection, select } from './selection';
 
 interface Timed {

@@ -67,8 +67,11 @@ async function kept<T>(remembered: Promise<DocumentSnapshot<T> | QuerySnapshot<T
   throw new Error('This device remembers nothing.');
 }
 
-/** A found record with its identifier, whatever else it may call its `id` itself. */
-export const withId = <T>(found: { id: string; data(): T }) => ({ ...found.data(), id: found.id });
+/** A record with its identifier, as lists have it. */
+export type Listed<T> = T & { id: string };
+
+/** A found record as a list has it. One that has an `id` of its own is known by that of its place. */
+export const withId = <T>(found: { id: string; data(): T }): Listed<T> => ({ ...found.data(), id: found.id });
 
 /** Whether there is a document, or a query has found any. */
 export const hasFound = <T>(answer: DocumentSnapshot<T> | QuerySnapshot<T>) =>

@@ -1,8 +1,7 @@
 import { type CollectionReference, orderBy, query, where } from 'firebase/firestore';
 import { readMany } from './bulk';
-import type { Listed } from './group-list';
 import { follow, stopOf } from './listeners';
-import { onceAnswered, withId } from './reading';
+import { type Listed, onceAnswered, withId } from './reading';
 import type { Selection } from './selection';
 import { NoAnswer } from './silence';
 import { perStore } from './state';

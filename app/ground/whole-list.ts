@@ -1,9 +1,8 @@
 import type { CollectionReference, QuerySnapshot } from 'firebase/firestore';
 import { db } from './database';
-import type { Listed } from './group-list';
 import { readAhead } from './hand-over';
 import { follow, hold, stopOf } from './listeners';
-import { isAnswer, withId } from './reading';
+import { isAnswer, type Listed, withId } from './reading';
 import { pause } from './silence';
 
 /** How long a device's first visit to a list waits for its records, before it turns to what this device may know. */

@@ -9,9 +9,9 @@ import {
   updateDoc,
 } from 'firebase/firestore';
 import { db } from '../ground/database';
-import { groupList, type Listed } from '../ground/group-list';
+import { groupList } from '../ground/group-list';
 import { inOrder } from '../ground/in-order';
-import { isAnswer, readKnown, readOnServer } from '../ground/reading';
+import { isAnswer, type Listed, readKnown, readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
 import { asLine, asMeasure, changesOf, type Kinds, readAs, settle } from '../ground/stored';
 import { spoken } from '../shell/dictionary';

@@ -2,8 +2,8 @@ import { html } from 'lit-html';
 import { offeredSheets, sheets } from '../allergens/catalogue';
 import { isRawMaterial } from '../allergens/recipe';
 import type { AllergenSheet } from '../allergens/sheet-record';
-import type { Listed } from '../ground/group-list';
 import { element, field, isDisplayed, refill, show } from '../ground/page';
+import type { Listed } from '../ground/reading';
 import { spoken, spokenLabel } from '../shell/dictionary';
 
 type ListedSheet = Listed<AllergenSheet>;

@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit-html';
-import type { Listed } from '../../ground/group-list';
 import { stopOf } from '../../ground/listeners';
 import { element, field, isDisplayed, refill } from '../../ground/page';
 import { followPeriod } from '../../ground/period-records';
+import type { Listed } from '../../ground/reading';
 import { openStore, perStore } from '../../ground/state';
 import { registerPeriod } from '../../register/period';
 import { text } from '../../shell/dictionary';
