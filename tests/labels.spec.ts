@@ -172,12 +172,14 @@ test('head office says how long a dish lasts, and its allergen labels say when i
   await expect(office.getByText('Prodotto [LAS-01] salvato con successo!')).toBeVisible();
   await expect(office.getByRole('listitem').filter({ hasText: 'LAS-01' })).toContainText('🔥+24h');
   await expect(office.locator('#new-label-code')).toHaveValue('');
-  expect(await backstage.read('catalogo_etichette_master/LAS-01')).toMatchObject({
-    nome: 'Lasagne',
-    categoria: 'Varie',
-    ore_scongelamento_scadenza: 0,
-    ore_cottura: 24,
-  });
+  await expect
+    .poll(() => backstage.read('catalogo_etichette_master/LAS-01'))
+    .toMatchObject({
+      nome: 'Lasagne',
+      categoria: 'Varie',
+      ore_scongelamento_scadenza: 0,
+      ore_cottura: 24,
+    });
 
   await putPrinterBeside(page);
   await page.evaluate(
