@@ -169,7 +169,7 @@ const orders = (page: Page) =>
 
 test('A new formula under the earlier name of another one has its own price', async ({ workIn }) => {
   const [dishes, , dinner] = MENU;
-  const lunch = { ...dinner, partita: 'speciale_2', prezzo_formula: 12, prodotti: [dish('Nigiri', 3)] };
+  const lunch = { ...dinner, partita: 'speciale_2', prezzo_formula: 12, prodotti: [dish('Nigiri', 0)] };
   const menu = [dishes, { ...dinner, nome: 'Cena', nomi_precedenti: ['Sushi'] }, lunch];
   const page = await workIn(['comande'], { ...RECORDS, 'config/comande_menu': { menu } });
   await toTables(page);
@@ -177,6 +177,15 @@ test('A new formula under the earlier name of another one has its own price', as
   await pressAtTill(page, 'Sushi');
   await tap(page, 'Nigiri');
   await expect(till(page)).toContainText('Formula Sushi (1x € 12.00)');
+  await sendOrder(page);
+
+  // To take away there are no seats that pay for it.
+  await page.locator('#tab-comande-asporto').click();
+  await page.getByRole('button', { name: 'NUOVO ORDINE' }).click();
+  await page.getByRole('button', { name: 'Procedi al Menu' }).click();
+  await pressAtTill(page, 'Sushi');
+  await tap(page, 'Nigiri');
+  await expect(told(page)).toContainText('da asporto sarebbe gratis');
 });
 
 test('A phone that is held sideways shows the order beside the dishes', async ({ workIn }) => {

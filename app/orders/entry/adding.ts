@@ -21,6 +21,7 @@ import { hasEnded } from './line-states';
 import {
   refuseDrinks,
   refuseFood,
+  refuseFormulaDish,
   refuseLine,
   refuseRound,
   refuseShort,
@@ -55,6 +56,8 @@ export function aggiungiAlCarrello(
 
   const prezzo = isIncluded ? 0 : (asPrice(price) ?? 0);
   if (isUnknown(prezzo)) return refuseUnpriced(nome);
+  const isPaidBySeats = !isIncluded && category && isFormula(category) && !dish?.componibile?.attivo;
+  if (isPaidBySeats && prezzo === 0) return refuseFormulaDish(nome);
   const line = {
     id,
     nome,

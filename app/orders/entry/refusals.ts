@@ -32,6 +32,17 @@ export const refuseUnpriced = (name: string) =>
     '⚠️',
   );
 
+/** Nobody takes home for nothing what the seats at a table pay for. */
+export const refuseFormulaDish = (name: string) =>
+  refuse(
+    spoken(
+      html`<strong>${name}</strong> fa parte di una formula e da solo non ha prezzo: da asporto sarebbe gratis. Scrivi il prezzo in "Menu", poi aggiungilo.`,
+      html`<strong>${name}</strong> belongs to a formula and has no price of its own: to take away it would be free. Enter its price in "Menu", then add it.`,
+    ),
+    spoken('Senza prezzo', 'No price'),
+    '⚠️',
+  );
+
 export function refuseShort(dish: Dish) {
   const left = stockOf(dish);
   return refuse(
