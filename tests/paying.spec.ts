@@ -34,6 +34,7 @@ interface Order {
   id: string;
   carrello: { nome: string; qty: number; prezzo: number; pagato_online?: boolean }[];
   pagamenti: { importo: number; righe: number[] }[];
+  formula_ayce: Record<string, { posti: number }>;
 }
 
 const openTable = (page: Page) => page.locator('.table-open').click();
@@ -295,4 +296,61 @@ test('The till shows what a table will owe before it is sent, also where a guest
   await sendOrder(waiter);
   await openTable(waiter);
   await expect(sums(waiter)).toContainText('€ 54.00');
+});
+
+test('A formula that is switched off is paid by whoever is ordering it, and goes on where it was begun', async ({
+  address,
+  backstage,
+  browser,
+  workIn,
+}) => {
+  const waiter = await workIn(['comande'], {
+    ...RECORDS,
+    'config/comande_sale': { sale: [{ nome: 'Sala', tavoli: ['1', '2'] }] },
+  });
+  await waiter.locator('#tab-comande').click();
+  await waiter.locator('.table-open').first().click();
+  const showSushi = () => waiter.locator('#comanda-categorie').getByRole('button', { name: 'Sushi' }).click();
+  await showSushi();
+  await tap(waiter, 'Roll');
+  const context = await browser.newContext({ ...devices['iPhone 13'], locale: 'it-IT' });
+  const guest = await context.newPage();
+  await guest.goto(`${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=2`);
+  await guest.getByRole('button', { name: 'Seleziona Formula' }).first().click();
+  await guest.getByRole('button', { name: ': Roll' }).click();
+  await guest.locator('#btn-confirm-customize').click();
+  await guest.locator('#btn-open-cart').click();
+
+  // The boss ends it for today, and hears what its dishes cost from now on.
+  const boss = await workIn(['comande'], {}, { role: 'admin' });
+  await boss.locator('#tab-comande').click();
+  await boss.locator('#btn-comande-opzioni').click();
+  await boss.getByRole('button', { name: '🍔 Menu' }).filter({ visible: true }).click();
+  await boss.locator('.menu-card-open', { hasText: 'Sushi' }).click();
+  await boss.locator('#formula-on').uncheck();
+  await boss.locator('#formula-on').press('Enter');
+  await expect(told(boss)).toContainText('chi li ordina non li paga. Roll');
+
+  await waiter.waitForFunction(
+    () => !JSON.stringify(Reflect.get(globalThis, 'CONFIG_MENU')).includes('"is_ayce":true'),
+  );
+  await expect(sums(waiter)).toContainText('€ 27.00');
+  await sendOrder(waiter);
+  await expect(guest.locator('#cart-modal-body .sum-total')).toContainText('€ 29.00');
+  await guest.locator('#btn-send-self-order').click();
+  await expect(guest.locator('#cart-modal-body')).toBeHidden();
+  const orders = (await backstage.list(`${STORE}/comande_attive`)) as unknown as (Order & {
+    tavolo: string;
+  })[];
+  expect(orders.map(({ formula_ayce }) => formula_ayce.Sushi?.posti)).toEqual([1, 1]);
+
+  // The next round costs the table nothing more, and a new table has no formula.
+  for (const { id } of orders)
+    await backstage.write(`${STORE}/comande_attive/${id}`, { uscite_consegnate: { speciale_1: [1] } });
+  await waiter.locator('.table-open').first().click();
+  await showSushi();
+  await tap(waiter, 'Roll');
+  await expect(sums(waiter)).toContainText('€ 27.00');
+  await expect(waiter.locator('.till-line').last()).toContainText('Incluso');
+  await context.close();
 });

@@ -14,7 +14,7 @@ import { euro, hasPrice, tightEuro } from '../shell/prices';
 import { labelOf } from './allergens';
 import { beginDish, type CustomDish, lineOf, unitPrice, withOneMore } from './custom-dish';
 import { redraw } from './drawing';
-import { getStatoAyceTavolo } from './formulas';
+import { getStatoAyceTavolo, menuOfTable } from './formulas';
 import { canOpen, isFull, isInStock, tellDrinksFull, tellRoundFull } from './limits';
 import { COLOURS, mostraAvvisoZelu } from './notice';
 import { isExcluded, isSelfOrdered, isToAsk, sheetOf } from './offer';
@@ -22,7 +22,7 @@ import { page } from './state';
 
 /** Opens a dish, so that the guest says how it is wanted. It comes into the cart from there alone. */
 export function apriPersonalizzaPiatto(idxCat: number, idxProd: number) {
-  const category = page.MD_MENU[idxCat];
+  const category = menuOfTable()[idxCat];
   const product = category?.prodotti[idxProd];
   if (!category || !product || !isSelfOrdered(category)) return;
   const formula = isFormula(category) ? getStatoAyceTavolo().byNome.get(category.nome) : undefined;

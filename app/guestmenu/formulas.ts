@@ -1,5 +1,13 @@
 import { storeNow } from '../ground/clock';
-import { byNames, type FormulaState, formulasAt, isDrinkOf, isFoodOf, mostSeats } from '../ordering/formulas';
+import {
+  byNames,
+  type FormulaState,
+  formulasAt,
+  isDrinkOf,
+  isFoodOf,
+  menuAtTable,
+  mostSeats,
+} from '../ordering/formulas';
 import { portionsOf } from '../ordering/lines';
 import { stationOf } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';
@@ -17,6 +25,9 @@ export const tableCovers = () =>
 /** The station that makes a dish. */
 export const getPartitaDaMenu = (id: string, line?: OrderLine) => stationOf(page.MD_MENU, id, line);
 
+/** What the table can order, and how. */
+export const menuOfTable = () => menuAtTable(page.MD_MENU, page.COMANDA_TAVOLO_ESISTENTE, page.SELF_CART);
+
 /** The formulas of the table. What was chosen here is brought within what they allow. */
 export function getStatoAyceTavolo() {
   const coperti = tableCovers();
@@ -30,7 +41,7 @@ export function getStatoAyceTavolo() {
       !line.is_ayce_drink_inclusa &&
       (line.ayce_formula ? line.ayce_formula === nome : getPartitaDaMenu(line.id, line) === partita),
   });
-  const byNome = new Map(Object.entries(byNames(list, page.MD_MENU)));
+  const byNome = new Map(Object.entries(byNames(list, menuOfTable())));
   for (const { nome, postiEffettivi } of list) page.AYCE_POSTI_SCELTI[nome] = postiEffettivi;
   return { coperti, list, byNome };
 }

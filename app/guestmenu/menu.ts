@@ -4,7 +4,7 @@ import { type Category, type Dish, isFormula } from '../ordering/menu';
 import { dishCard } from './dish-card';
 import { drawWith, redraw } from './drawing';
 import { formulaBanner, type TableFormulas } from './formula-banner';
-import { getStatoAyceTavolo } from './formulas';
+import { getStatoAyceTavolo, menuOfTable } from './formulas';
 import { isExcluded, isSelfOrdered, sheetOf } from './offer';
 import { awaited, page } from './state';
 
@@ -32,7 +32,7 @@ function content(most: number) {
   const table = getStatoAyceTavolo();
   const wanted = field('md-search').value.trim().toLowerCase();
   let shown = 0;
-  const categories = page.MD_MENU.map((category, place) => {
+  const categories = menuOfTable().map((category, place) => {
     const isHidden = page.CATEGORIA_FILTRO !== 'TUTTE' && page.CATEGORIA_FILTRO !== place;
     if (isHidden || shown >= most || !category.prodotti.length) return nothing;
     const block = categoryBlock(category, place, table, wanted);

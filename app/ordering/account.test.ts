@@ -43,6 +43,8 @@ class Evening {
   prices = { pasta: 8, pizza: 10.5, Sushi: 25 };
   /** All that the formula has been called so far. */
   names = ['Sushi'];
+  /** Whether new guests can have it. */
+  isSold = true;
   readonly asking: { quando: number; importo: number; phone: number; isLeft?: boolean }[] = [];
   readonly dialogs: { order?: Order; opened: OrderLine[]; cart: OrderLine[]; covers: number }[] = [];
 
@@ -68,7 +70,7 @@ class Evening {
         nome: this.names.at(-1),
         nomi_precedenti: this.names.slice(0, -1),
         partita: 'speciale_1',
-        is_ayce: true,
+        is_ayce: this.isSold,
         prezzo_formula: this.prices.Sushi,
         prodotti: [{ id_catalogo: 'roll' }],
       },
@@ -96,16 +98,18 @@ class Evening {
   }
 
   /** The formulas at a table that has ordered this, with so many seats more. */
-  formulas(order = this.order, more: () => number = () => 0) {
+  formulas(order = this.order, more: () => number = () => 0, cart: OrderLine[] = []) {
     const at = (chosen: Record<string, number>) =>
-      formulasAt({ menu: this.menu, order, covers: order?.coperti || 2, chosen, holdsUp: () => false });
+      formulasAt({ menu: this.menu, order, cart, covers: order?.coperti || 2, chosen, holdsUp: () => false });
     return at(Object.fromEntries(at({}).map(({ nome, postiDb }) => [nome, postiDb + more()])));
   }
 
   dish(order = this.order): OrderLine {
     const id = this.random.oneOf(['pasta', 'pizza', 'roll', 'steak', 'bread'] as const);
-    const formula = id === 'roll' ? 0 : id === 'steak' ? 1 : undefined;
-    const { nome: ayce_formula, partita: ayce_partita } = this.formulas(order)[formula ?? 0]!;
+    const ayce_partita = id === 'roll' ? 'speciale_1' : id === 'steak' ? 'speciale_2' : undefined;
+    // One that has been switched off since is still in somebody's cart.
+    const known = this.formulas(order).find(({ partita }) => partita === ayce_partita);
+    const ayce_formula = known?.nome ?? this.names.at(-1)!;
     const prezzo = id === 'pasta' || id === 'pizza' ? this.prices[id] : 0;
     return {
       id,
@@ -115,8 +119,8 @@ class Evening {
       qty: 1 + this.random.below(2),
       note: '',
       uscita: 1,
-      is_ayce_item: formula !== undefined,
-      ...(formula !== undefined && { ayce_formula, ayce_partita }),
+      is_ayce_item: ayce_partita !== undefined,
+      ...(ayce_partita && { ayce_formula, ayce_partita }),
     };
   }
 
@@ -125,7 +129,7 @@ class Evening {
     const isOnline = this.random.below(2) === 1;
     const phone = this.random.below(3);
     const { order } = this;
-    const formulas = this.formulas(order, () => this.random.below(3));
+    const formulas = this.formulas(order, () => this.random.below(3), cart);
     const seats = Object.fromEntries(formulas.map(({ nome, postiEffettivi }) => [nome, postiEffettivi]));
     const isOrdered = ({ nome }: FormulaState) => cart.some(({ ayce_formula }) => ayce_formula === nome);
     const own = this.asking.filter((one) => one.phone === phone).map(({ quando }) => quando);
@@ -227,7 +231,9 @@ class Evening {
       order,
       covers: coperti || 1,
       cart,
-      chosen: Object.fromEntries(this.formulas(order).map(({ nome }) => [nome, this.random.below(3)])),
+      chosen: Object.fromEntries(
+        this.formulas(order, undefined, cart).map(({ nome }) => [nome, this.random.below(3)]),
+      ),
       holdsUp: () => false,
     });
     const before = this.order?.coperti ?? 0;
@@ -302,6 +308,10 @@ class Evening {
     this.names.push(`Sushi ${this.names.length}`);
   }
 
+  formulaIsSwitched() {
+    this.isSold = !this.isSold;
+  }
+
   get seats() {
     return Object.values(this.order?.formula_ayce ?? {}).reduce((sum, { posti }) => sum + posti, 0);
   }
@@ -321,9 +331,10 @@ class Evening {
       'tillGivesBack',
       'pricesChange',
       'formulaIsRenamed',
+      'formulaIsSwitched',
       'guestPaysAll',
     ] as const);
-    if (!this.stored && !/guestOrders|waiter|pricesChange|isRenamed/i.test(what)) return;
+    if (!this.stored && !/guestOrders|waiter|pricesChange|formulaIs/i.test(what)) return;
     if (this.isTakeaway && /guest|payment/.test(what)) return;
     this.story.push(what);
     const { seats } = this;
@@ -359,6 +370,8 @@ class Evening {
       (name) => /Sushi/.test(name) && formula_ayce[name]!.posti > 0,
     );
     expect(sold.length, 'a formula is charged once').toBeLessThan(2);
+    const unsold = carrello.filter(({ ayce_formula }) => ayce_formula && !formula_ayce[ayce_formula]?.posti);
+    if (!this.isTakeaway) expect(unsold, 'eaten without a seat').toEqual([]);
     this.checkPaper(order);
   }
 

@@ -1,5 +1,5 @@
 import { portionsOf } from './lines';
-import { type Category, formulaCalled, isCalled } from './menu';
+import { type Category, formulaCalled, isCalled, isSpecial, OutOfStock } from './menu';
 import { courseOf, type Order, type OrderLine } from './order';
 
 /** An all-you-can-eat formula as a table has it. */
@@ -31,9 +31,46 @@ interface Table {
   holdsUp(line: OrderLine, formula: Pick<FormulaState, 'nome' | 'partita'>): boolean;
 }
 
+/** The formulas of which a table has seats. Of the others an order has an entry as well. */
+const soldAt = (order: Pick<Order, 'formula_ayce'> | null | undefined) =>
+  Object.entries(order?.formula_ayce ?? {}).flatMap(([name, { posti }]) => (posti > 0 ? name : []));
+
+/**
+ * The menu as a table has it: a formula that was begun there, or is being ordered, goes on also when it is switched off. Its dishes
+ * would cost nothing else, or be paid once more.
+ */
+export function menuAtTable(
+  menu: Category[],
+  order: Pick<Order, 'formula_ayce'> | null | undefined,
+  cart: OrderLine[] = [],
+): Category[] {
+  const begun = [...soldAt(order), ...new Set(cart.map(({ ayce_formula }) => ayce_formula))];
+  const isOver = ({ is_ayce, partita, prezzo_formula }: Category) =>
+    is_ayce !== true && isSpecial(partita) && Boolean(prezzo_formula);
+  const goingOn = menu.filter(
+    (category) =>
+      isOver(category) &&
+      begun.some((name) => {
+        const sold = formulaCalled(menu, name);
+        return category.nome === name ? sold?.nome !== name : !sold && isCalled(category, name);
+      }),
+  );
+  return goingOn.length
+    ? menu.map((category) => (goingOn.includes(category) ? { ...category, is_ayce: true } : category))
+    : menu;
+}
+
 /** The formulas of a menu at a table, brought within its covers. Seats that were sent stay. */
-export function formulasAt({ menu, order, cart = [], covers, chosen, holdsUp }: Table): FormulaState[] {
-  const begun = [...Object.keys(order?.formula_ayce ?? {}), ...cart.map(({ ayce_formula }) => ayce_formula)];
+export function formulasAt({
+  menu: offered,
+  order,
+  cart = [],
+  covers,
+  chosen,
+  holdsUp,
+}: Table): FormulaState[] {
+  const menu = menuAtTable(offered, order, cart);
+  const begun = [...soldAt(order), ...cart.map(({ ayce_formula }) => ayce_formula)];
   const formulas = menu
     .filter(({ is_ayce }) => is_ayce === true)
     .map((category): FormulaState => {
@@ -72,10 +109,11 @@ function nameAtTable(formula: Category, begun: (string | null | undefined)[], me
 export function asAtTable(
   formulas: FormulaState[],
   lines: OrderLine[],
-  menu: Category[],
+  offered: Category[],
   order?: Order,
 ): { formulas: FormulaState[]; lines: OrderLine[] } {
-  const begun = Object.keys(order?.formula_ayce ?? {});
+  const menu = menuAtTable(offered, order, lines);
+  const begun = soldAt(order);
   const names = new Map(
     formulas.map(({ nome }) => {
       const category = formulaCalled(menu, nome);
@@ -150,6 +188,24 @@ export class FormulaIsFull extends Error {
   }
 }
 
+/** What somebody else has begun at a table of formulas that whoever orders could not know of: they are no longer sold. */
+const begunBeside = (formulas: FormulaState[], order?: Order): FormulaState[] =>
+  soldAt(order)
+    .filter((name) => !formulas.some(({ nome }) => nome === name))
+    .map((nome) => {
+      const entry = order!.formula_ayce[nome]!;
+      return {
+        nome,
+        partita: entry.partita,
+        postiDb: entry.posti,
+        postiEffettivi: entry.posti,
+        prezzo: entry.prezzo_unitario,
+        giriInviati: entry.giri_inviati,
+        bevandeUsate: entry.bevande_usate,
+        inAttesaConsegna: false,
+      };
+    });
+
 /**
  * The formulas with seats for all that is ordered of them: two people who order at the same moment do not see each
  * other's dishes, and a seat has one of a round, and one drink. Where no seat was sold yet, the seats rise with what both
@@ -161,7 +217,7 @@ export function withSeatsFor(
   covers: number,
   order?: Order,
 ): FormulaState[] {
-  const seated = formulas.map((formula) => ({
+  const seated = [...formulas, ...begunBeside(formulas, order)].map((formula) => ({
     ...formula,
     postiEffettivi: Math.max(formula.postiEffettivi, order?.formula_ayce[formula.nome]?.posti ?? 0),
   }));
@@ -169,6 +225,14 @@ export function withSeatsFor(
   for (const formula of seated)
     keepWithin(covers, formula, seated, order?.formula_ayce[formula.nome]?.posti ?? 0);
   const before = order?.carrello ?? [];
+  const isUnsold = ({ ayce_formula: name }: OrderLine) =>
+    Boolean(name) &&
+    !seated.some(({ nome }) => nome === name) &&
+    portionsOf(lines, ({ ayce_formula }) => ayce_formula === name) >
+      portionsOf(before, ({ ayce_formula }) => ayce_formula === name);
+  // The formula has left the menu: nobody could say what its seats cost.
+  const gone = lines.find(isUnsold);
+  if (gone) throw new OutOfStock(gone.nome, null);
   for (const formula of seated) {
     const { nome, partita, postiDb, postiEffettivi } = formula;
     const most = postiDb ? postiEffettivi : mostSeats(formula, seated, covers, postiEffettivi);

@@ -1,6 +1,7 @@
 import { isUnknown } from '../ground/stored';
 import { exact, inCents } from './account';
 import { calcolaPrezzoComponibile } from './composed';
+import { menuAtTable } from './formulas';
 import { type Category, type Dish, isCalled, isFormula } from './menu';
 import { type FormulaEntry, isGuestOrder, type Order, type OrderLine } from './order';
 
@@ -22,8 +23,9 @@ interface Doubts {
 type Checked = Pick<Order, 'carrello' | 'formula_ayce' | 'coperti' | 'operatore'>;
 
 /** What the staff should look at before they take money for an order that guests have written to. */
-export function doubtsAbout(order: Checked, menu: Category[], perCover: number): Doubts {
+export function doubtsAbout(order: Checked, offered: Category[], perCover: number): Doubts {
   if (!isGuestOrder(order)) return { lines: [], formulas: {} };
+  const menu = menuAtTable(offered, order);
   const seated = linesWithSeats(order);
   return {
     lines: order.carrello.map((line) => doubtAbout(line, menu, seated.has(line))),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { accountOf } from './account';
-import { byNames, formulasAt } from './formulas';
+import { byNames, formulasAt, menuAtTable } from './formulas';
 import { formulaCalled, menuFrom, stationOf } from './menu';
 import { type Order, type OrderLine, orderFrom } from './order';
 import { inTheKitchen, mergedLines, type Sending, sent, slipsOf } from './sending';
@@ -366,6 +366,11 @@ test('A new formula that has the earlier name of another one is itself', () => {
   ]);
   expect(formulaCalled(menu, 'Sushi')).toBe(menu[2]);
   expect(formulaCalled(menu.slice(0, 2), 'Sushi')).toBe(menu[0]);
+  // Switched off, it goes on at its own tables, and nothing else does.
+  const off = menu.with(2, { ...menu[2]!, is_ayce: false });
+  const order = { formula_ayce: { Sushi: { posti: 1 } } } as unknown as Order;
+  expect(menuAtTable(off, order)).toEqual(menu);
+  expect(menuAtTable(off, undefined)).toBe(off);
 });
 
 test('Formulas share the covers: the earlier one gives way, and what is stored stays', () => {

@@ -16,7 +16,7 @@ import {
 } from '../../ordering/menu';
 import { courseOf, nextFreeCourse, type OrderLine } from '../../ordering/order';
 import { entry, entryChanged, isTakeawayEntry, storedOrder } from './entry';
-import { drinksOf, getStatoAycePOS, newFoodOf, raiseSeats, unsent } from './formula-seats';
+import { drinksOf, getStatoAycePOS, menuOfTable, newFoodOf, raiseSeats, unsent } from './formula-seats';
 import { hasEnded } from './line-states';
 import {
   refuseDrinks,
@@ -48,7 +48,7 @@ export function aggiungiAlCarrello(
   if (dish && isSoldOut(dish)) return refuseSoldOut();
   if (dish && isShort(dish, 1)) return refuseShort(dish);
 
-  const category = formulaCalled(CONFIG_MENU.value, formulaName) ?? found?.category;
+  const category = formulaCalled(menuOfTable(), formulaName) ?? found?.category;
   const isIncluded = Boolean(category && isFormula(category) && !isTakeawayEntry());
   const isDrink = isIncluded && (kind ?? dish?.tipo_ayce) === 'bibita';
   const formula = isIncluded ? getStatoAycePOS().byNome[category!.nome]! : undefined;
@@ -80,7 +80,7 @@ export function aggiungiAlCarrello(
 
 /** A dish that stands in several categories is meant as the open one has it. */
 function find(id: string): { dish: Dish; category: Category } | undefined {
-  const menu = CONFIG_MENU.value;
+  const menu = menuOfTable();
   for (const category of [menu[entry.CATEGORIA_POS_ATTIVA], ...menu]) {
     const dish = category?.prodotti.find(({ id_catalogo }) => id_catalogo === id);
     if (dish) return { dish, category: category! };

@@ -10,7 +10,7 @@ import { drawInSightFirst, inSight } from '../../shell/in-sight';
 import { euro, hasPrice } from '../../shell/prices';
 import { aggiungiAlCarrello, type FormulaPart } from './adding';
 import { entry, isTakeawayEntry } from './entry';
-import { cambiaPostiAycePOS, getStatoAycePOS } from './formula-seats';
+import { cambiaPostiAycePOS, getStatoAycePOS, menuOfTable } from './formula-seats';
 
 const isShown = ({ abilitato_asporto }: Category) => !isTakeawayEntry() || isOffered(abilitato_asporto);
 
@@ -60,23 +60,23 @@ export function selezionaCategoriaPOS(position: number) {
 
 /** Draws the dishes of a category, or of the first one where somebody has deleted it meanwhile. */
 export function renderProdottiPOS(position = entry.CATEGORIA_POS_ATTIVA) {
-  const category = CONFIG_MENU.value[position];
+  const category = menuOfTable()[position];
   if (!category) {
     if (CONFIG_MENU.value.length) renderCategoriePOS();
     return;
   }
-  render(
-    isSoldAsFormula(category) ? formulaPanel(category) : dishes(category.prodotti),
-    field('comanda-piatti'),
-  );
+  areSeatsShown = isSoldAsFormula(category);
+  render(areSeatsShown ? formulaPanel(category) : dishes(category.prodotti), field('comanda-piatti'));
 }
+
+let areSeatsShown = false;
 
 const isSoldAsFormula = (category: Category) => isFormula(category) && !isTakeawayEntry();
 
 /** The seats of a formula stand above its dishes. All other dishes stay as they are, however many are ordered. */
 export function showSeats() {
-  const category = CONFIG_MENU.value[entry.CATEGORIA_POS_ATTIVA];
-  if (category && isSoldAsFormula(category)) renderProdottiPOS();
+  const category = menuOfTable()[entry.CATEGORIA_POS_ATTIVA];
+  if (category && (areSeatsShown || isSoldAsFormula(category))) renderProdottiPOS();
 }
 
 const dishes = (list: Dish[], part?: FormulaPart) =>

@@ -2,6 +2,7 @@ import { CONFIG_MENU } from '../../menu/menu-record';
 import { type Account, accountOf } from '../../ordering/account';
 import { FormulaIsFull, type FormulaState, withSeatsFor } from '../../ordering/formulas';
 import { counterparts } from '../../ordering/lines';
+import { OutOfStock } from '../../ordering/menu';
 import { isTakeaway, type Order, type OrderLine } from '../../ordering/order';
 import { withPayments } from '../../ordering/payments';
 import { mergedFormulas, mergedLines, namesOf } from '../../ordering/sending';
@@ -53,7 +54,7 @@ function seated(lines: OrderLine[], order?: Order): FormulaState[] {
   try {
     return withSeatsFor(lines, list, covers || 1, order);
   } catch (error) {
-    if (error instanceof FormulaIsFull) return list;
+    if (error instanceof FormulaIsFull || error instanceof OutOfStock) return list;
     throw error;
   }
 }

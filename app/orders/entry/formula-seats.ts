@@ -5,6 +5,7 @@ import {
   formulasAt,
   isDrinkOf,
   isFoodOf,
+  menuAtTable,
   mostSeats,
 } from '../../ordering/formulas';
 import { portionsOf } from '../../ordering/lines';
@@ -28,6 +29,9 @@ export function raiseSeats({ nome, postiEffettivi }: FormulaState, seats: number
   entry.AYCE_POS_POSTI[nome] = seats;
 }
 
+/** What the open table can order, and how. */
+export const menuOfTable = () => menuAtTable(CONFIG_MENU.value, storedOrder(), entry.CARRELLO_COMANDA);
+
 /** Seats that were chosen for another order are forgotten; the others are brought within the covers. */
 export function getStatoAycePOS(): TableFormulas {
   const { SALA_ATTUALE, TAVOLO_ATTUALE, ID_COMANDA_ATTUALE } = entry;
@@ -50,7 +54,7 @@ export function getStatoAycePOS(): TableFormulas {
     holdsUp,
   });
   entry.AYCE_POS_POSTI = Object.fromEntries(list.map(({ nome, postiEffettivi }) => [nome, postiEffettivi]));
-  return { coperti, list, byNome: byNames(list, CONFIG_MENU.value), cmdDb };
+  return { coperti, list, byNome: byNames(list, menuOfTable()), cmdDb };
 }
 
 /** Older lines name only the station of their formula. */
