@@ -223,6 +223,20 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   await expect(told(desk)).toContainText(
     /Verdi.*Nessuna consumazione.*Trovati dopo la partenza di\s+Rossi.*x 2.*Totale Pezzi Consumati:\s+0/s,
   );
+
+  // With the next stay it is gone, and so it is shown before, also what was found since.
+  await answer(desk);
+  await desk.getByRole('button', { name: 'Reception / Gestione Camere: Camera 102' }).click();
+  const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
+  await checkOut.click();
+  await expect(told(desk)).toContainText(/Trovati dopo la partenza di\s+Rossi.*x 2/s);
+  const found = [{ ospite: 'Rossi', consumo: { Acqua: { code: 'H2O', qty: 3 } } }];
+  await backstage.write('anagrafica_locali/Camera 102', { minibar_ospiti_partiti: found });
+  await answer(desk, 'Conferma');
+  await expect(told(desk)).toContainText('Il conto Minibar è cambiato');
+  await answer(desk);
+  await checkOut.click();
+  await expect(told(desk)).toContainText(/Rossi.*x 3/s);
 });
 
 test('linen goes dirty from a hotel to the laundry, on to another one, and comes back clean, less a torn towel', async ({

@@ -6,10 +6,10 @@ import { asList, changesOf } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { endOfDay, startOfDay } from '../../shell/dates';
 import { checklistsOf } from '../../workflow/checklist-record';
-import type { Bill, Departed } from '../../workflow/minibar/minibar';
+import type { Departed } from '../../workflow/minibar/minibar';
 import {
+  areSameBills,
   billOf,
-  isSameBill,
   type RoomRecord,
   readRoom,
   roomRecord,
@@ -77,7 +77,7 @@ async function change(
   seen: RoomBooking,
   booking: RoomBooking,
   fields: (booking: RoomBooking, stored: RoomRecord) => UpdateData<BookedRoom>,
-  bill?: Bill,
+  billed?: RoomRecord,
 ) {
   const earlier = wanted.get(room);
   wanted.set(room, booking);
@@ -90,7 +90,7 @@ async function change(
         for (const known of [wanted, changed]) known.delete(room);
         throw new ChangedMeanwhile(earlier !== undefined && isSame(now, earlier));
       }
-      if (bill && !isSameBill(bill, billOf(stored))) throw new BillHasChanged();
+      if (billed && !areSameBills(billed, stored)) throw new BillHasChanged();
       transaction.update(record, { ...fields(booking, stored ?? {}), updatedAt: +storeNow() });
       return stored?.updatedAt;
     },
@@ -128,10 +128,10 @@ const nobody = () => ({
 });
 
 /**
- * Ends a stay, and with it the bill that somebody has seen: the next guest begins with an empty one. What is still found in the
- * room is this one's.
+ * Ends a stay, and with it the bills that somebody has seen in the room's record: the next guest begins with an empty one. What is
+ * still found in the room is this one's.
  */
-export const checkOut = (room: string, seen: RoomBooking, bill: Bill) =>
+export const checkOut = (room: string, seen: RoomBooking, billed: RoomRecord) =>
   change(
     room,
     seen,
@@ -143,7 +143,7 @@ export const checkOut = (room: string, seen: RoomBooking, bill: Bill) =>
       ultimo_ospite: seen.guest,
       partito_il: +storeNow(),
     }),
-    bill,
+    billed,
   );
 
 /** Cancels a booking. What has been taken from the minibar is still owed. */

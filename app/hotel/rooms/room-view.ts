@@ -9,7 +9,7 @@ import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
 import { locked } from '../../shell/locked';
 import { save } from '../../shell/saving';
 import { fromNowOn } from '../../shell/unsaved';
-import { charges } from '../../workflow/minibar/minibar-account';
+import { charges, chargesOfDeparted } from '../../workflow/minibar/minibar-account';
 import { billOf, readRoom } from '../../workflow/minibar/minibar-record';
 import {
   BillHasChanged,
@@ -88,17 +88,23 @@ async function saveTyped(room: string, button: string, arrives: boolean, done: T
   await change(room, button, (seen) => saveBooking(room, seen, booking), done, icon);
 }
 
-/** Lets a guest go. What he owes for the minibar is shown once more: with the stay its bill is gone. */
+/**
+ * Lets a guest go. What he owes for the minibar is shown once more, and what was found after the guests before him had left: with
+ * the stay all of it is gone.
+ */
 export async function forceCheckOut(room: string) {
   const record = await readRoom(room).catch((error) => void tellFailure(room, error, () => {}));
   if (!record) return;
   const bill = billOf(record);
   const owed = Object.keys(bill).length
-    ? html`<div class="minibar-account"><b>${spoken('Conto Minibar:', 'Minibar bill:')}</b> ${charges(bill)}</div>`
+    ? html`<b>${spoken('Conto Minibar:', 'Minibar bill:')}</b> ${charges(bill)}`
     : nothing;
-  const question = html`${richText('js_conf_check_out')} ${owed}`;
+  const question = html`
+    ${richText('js_conf_check_out')}
+    <div class="minibar-account">${owed} ${chargesOfDeparted(record)}</div>
+  `;
   if (await showCustomConfirm(question, text('js_check_out_titolo'), '🧹'))
-    await change(room, 'btn-room-next', (seen) => checkOut(room, seen, bill), 'js_check_out_ok', '🧹');
+    await change(room, 'btn-room-next', (seen) => checkOut(room, seen, record), 'js_check_out_ok', '🧹');
 }
 
 export async function clearRoomBooking(room: string) {

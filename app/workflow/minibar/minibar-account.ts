@@ -33,15 +33,7 @@ function account(room: RoomRecord) {
       </p>
       <h3>${spoken('Addebiti Minibar Maturati:', 'Minibar Charges So Far:')}</h3>
       ${charges(bill)}
-      ${departedFrom(room).map(
-        ({ ospite, consumo }) => html`
-          <h3>
-            ${spoken('Trovati dopo la partenza di', 'Found after the departure of')}
-            ${ospite || spoken('un ospite precedente', 'an earlier guest')}:
-          </h3>
-          ${charges(consumo)}
-        `,
-      )}
+      ${chargesOfDeparted(room)}
       <p>
         ${spoken('Totale Pezzi Consumati:', 'Total Pieces Taken:')}
         <strong>${totalOf(bill)}</strong>
@@ -69,6 +61,18 @@ const totalOf = (bill: Bill) =>
     qty: Object.values(bill).reduce((total, { qty }) => total + qty, 0),
     ...(Object.values(bill).some(({ unread }) => unread !== undefined) && { unread: '?' }),
   });
+
+/** What guests owe who have left already. */
+export const chargesOfDeparted = (room: RoomRecord) =>
+  departedFrom(room).map(
+    ({ ospite, consumo }) => html`
+      <h3>
+        ${spoken('Trovati dopo la partenza di', 'Found after the departure of')}
+        ${ospite || spoken('un ospite precedente', 'an earlier guest')}:
+      </h3>
+      ${charges(consumo)}
+    `,
+  );
 
 export const charges = (bill: Bill) =>
   Object.keys(bill).length

@@ -54,8 +54,16 @@ function chargeFrom(stored: unknown): Charge {
 export const quantityOf = ({ qty, unread }: Charge) =>
   unread === undefined ? qty : qty ? `${unread} + ${qty}` : unread;
 
-/** Whether somebody who has seen one bill knows what the other charges. */
-export const isSameBill = (one: Bill, other: Bill) =>
+/** Whether somebody who has seen the bills of a room as they were knows what they charge now. */
+export function areSameBills(room: RoomRecord | undefined, now: RoomRecord | undefined) {
+  const [seen, stored] = [room, now].map((one) => [
+    billOf(one),
+    ...departedFrom(one).map(({ consumo }) => consumo),
+  ]);
+  return seen!.length === stored!.length && seen!.every((bill, place) => isSameBill(bill, stored![place]!));
+}
+
+const isSameBill = (one: Bill, other: Bill) =>
   [...new Set([...Object.keys(one), ...Object.keys(other)])].every(
     (name) =>
       Object.hasOwn(one, name) &&

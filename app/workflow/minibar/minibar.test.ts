@@ -126,6 +126,16 @@ test.each([
   },
 );
 
+test('what is found after a guest has left takes none of his bills away', () => {
+  const rossi = (qty: number) => ({ ospite: 'Rossi', consumo: { Acqua: { code: 'H2O', qty } } });
+  const before = { ...fridge(opened), isOccupied: false, lastGuest: 'Rossi', departed: [rossi(1)] };
+  const now = { ...before, isOccupied: true, departed: [rossi(1), rossi(2)] };
+  const minibar = minibarOf([water], opened);
+  minibar.Acqua!.lots[0]!.consumed = true;
+  const { departed } = chargedBills(settle(minibar, before, now), before, now);
+  expect(departed.map(({ consumo }) => consumo.Acqua!.qty).sort()).toEqual([2, 2]);
+});
+
 test.each([
   ['day of arrival', fridge(opened, {}, '2026-03-22')],
   ['name', fridge(opened, {}, undefined, 'Rossi Anna')],

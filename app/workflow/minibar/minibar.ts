@@ -78,8 +78,11 @@ function departedPayer(before: Fridge, now: Fridge): string | undefined {
   return isSameGuest(before, now) ? undefined : before.guest;
 }
 
-const billOfPayer = ({ bill, departed = [] }: Fridge, payer: string | undefined): Bill =>
-  payer === undefined ? bill : (departed.find(({ ospite }) => ospite === payer)?.consumo ?? {});
+const billOfDeparted = ({ departed = [] }: Fridge, payer: string) =>
+  departed.find(({ ospite }) => ospite === payer);
+
+const billOfPayer = (fridge: Fridge, payer: string | undefined): Bill =>
+  payer === undefined ? fridge.bill : (billOfDeparted(fridge, payer)?.consumo ?? {});
 
 const charged = (bill: Bill, name: string) => own(bill, name)?.qty ?? 0;
 
@@ -192,7 +195,8 @@ export function chargedBills(
   };
   if (payer === undefined) return { bill: charged, departed };
   if (!taken.length) return { bill, departed };
-  const others = departed.filter(({ ospite }) => ospite !== payer);
+  // Somebody whose booking was cancelled may have two: that of the stay, and what was found afterwards.
+  const others = departed.filter((one) => one !== billOfDeparted(now, payer));
   return { bill, departed: [...others, { ospite: payer, consumo: charged }] };
 }
 
