@@ -374,6 +374,31 @@ test('Who only looks at what a guest has added changes nothing, in whatever orde
   await expect(line(page, 'Pizza')).not.toContainText('da inviare');
 });
 
+test('A dish that stands in several categories has the extras of the one that it was ordered from, at their price', async ({
+  workIn,
+}) => {
+  const category = (nome: string, prezzo: number, extra: number) => ({
+    nome,
+    prodotti: [dish('Pizza', prezzo)],
+    extra: extra ? [{ id_catalogo: 'bufala', nome: 'Bufala', prezzo: extra }] : [],
+  });
+  const menu = [category('Bambini', 5, 0), category('Pizze', 8, 2), category('Gourmet', 12, 3)];
+  const page = await workIn(['comande'], { ...RECORDS, 'config/comande_menu': { menu } });
+  await toTables(page);
+  await openTable(page, 'Uno');
+  for (const [name, cost] of [
+    ['Pizze', '€ 10.00'],
+    ['Gourmet', '€ 15.00'],
+  ] as const) {
+    await page.locator('#comanda-categorie').getByRole('button', { name }).click();
+    await tap(page, 'Pizza');
+    await line(page, 'Pizza').last().getByTitle('Aggiungi Note').click();
+    await page.locator('#variazioni-extra').getByRole('button', { name: 'Bufala' }).click();
+    await page.getByRole('button', { name: 'Conferma Variazioni' }).click();
+    await expect(line(page, 'Pizza').last()).toContainText(cost);
+  }
+});
+
 test('What is typed while the kitchen works is neither lost nor taken for sent, and the cook reads what has changed', async ({
   workIn,
   backstage,

@@ -10,7 +10,7 @@ import { varied } from '../../ordering/cart';
 import { INCLUDED_DRINK } from '../../ordering/formulas';
 import { ingredientsOf, partsOfNote } from '../../ordering/ingredients';
 import { sameExtras } from '../../ordering/lines';
-import { type Category, isCalled, isFormula } from '../../ordering/menu';
+import { type Category, type Dish, isCalled, isFormula } from '../../ordering/menu';
 import { courseOf, type Extra, type OrderLine } from '../../ordering/order';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { hasPrice, tightEuro } from '../../shell/prices';
@@ -71,16 +71,8 @@ export function notaRigaCarrello(position: number) {
   const line = entry.CARRELLO_COMANDA[position];
   if (!line) return;
   variations.INDICE_RIGA_VARIAZIONI = position;
-  const holders = CONFIG_MENU.value.flatMap((category) =>
-    category.prodotti
-      .filter(({ id_catalogo }) => id_catalogo === line.id)
-      .map((dish) => ({ dish, category, extra: category.extra ?? [] })),
-  );
-  const composed = holders
-    .filter(({ dish }) => dish.componibile?.attivo)
-    // In a formula the same dish may be composed in another way, at other prices.
-    .toSorted((one, other) => Number(isOf(line, other.category)) - Number(isOf(line, one.category)))[0]
-    ?.dish.componibile;
+  const holders = holdersOf(line);
+  const composed = holders.find(({ dish }) => dish.componibile?.attivo)?.dish.componibile;
   if (composed)
     return operations.apriCompositorePiattoPOS(
       {
@@ -105,6 +97,22 @@ export function notaRigaCarrello(position: number) {
   disegnaListaExtraVariazioni();
   openSheet(DIALOG);
   return loadIngredients(line, dish?.ingredienti_essenziali ?? []);
+}
+
+/**
+ * The categories that have the dish of a line. That which sells it in the same way and at the same price comes first: others may have
+ * other extras and choices, at other prices.
+ */
+function holdersOf(line: OrderLine) {
+  const likeness = ({ dish, category }: { dish: Dish; category: Category }) =>
+    2 * Number(isOf(line, category)) + Number(dish.prezzo === line.prezzo_base);
+  return CONFIG_MENU.value
+    .flatMap((category) =>
+      category.prodotti
+        .filter(({ id_catalogo }) => id_catalogo === line.id)
+        .map((dish) => ({ dish, category, extra: category.extra ?? [] })),
+    )
+    .toSorted((one, other) => likeness(other) - likeness(one));
 }
 
 /** Whether a line is sold as its category sells it now: by the formula of that name, or by none. */
