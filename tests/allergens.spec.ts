@@ -303,10 +303,42 @@ test('whoever reads a sheet on a slow line sees what its ingredients hold as soo
     await route.continue();
   });
   await page.locator('#tab-allergeni').click();
+  // Who asks for milk does not hear that there is none.
+  const milk = page.locator('.alg-dangers').getByText('Latte');
+  await expect(page.locator('.alg-record')).toBeVisible();
+  await milk.click();
+  await expect(page.locator('#local-alg-awaited')).toBeVisible();
+  await milk.click();
   await page.locator('.alg-record').getByRole('button', { name: 'Leggi' }).click();
   const sheet = page.getByRole('dialog').filter({ hasText: 'SCHEDA INGREDIENTI' });
   await expect(sheet).toContainText('non sono ancora arrivate');
   letGo();
   await expect(sheet).toContainText(/presenti negli ingredienti:\s*🥛 Latte/);
   await expect(sheet).not.toContainText('non sono ancora arrivate');
+});
+
+test('the sheet of a dish says no less when the network goes before those of its ingredients have come', async ({
+  backstage,
+  workIn,
+}) => {
+  const cream = { id: 'cream', nome: 'Besciamella', categoria: 'Materia Prima' };
+  const dish = { ...raw('Lasagne', []), categoria: 'Singolo Piatto', componenti_ricetta: [cream] };
+  await backstage.write('allergeni_catalogo/dish', dish);
+  await backstage.write('allergeni_catalogo/cream', raw(cream.nome, ['🥛 Latte/Lattosio']));
+  const page = await workIn(['allergeni'], { 'allergeni_attivi/dish': dish });
+  // Single sheets come through, hundreds at once do not.
+  await page.route(/documents:runQuery/, (route) => {
+    if (!route.request().postData()?.includes('allergeni_catalogo')) return route.continue();
+  });
+  await page.locator('#tab-allergeni').click();
+  await page.locator('.alg-record').getByRole('button', { name: 'Leggi' }).click();
+  const sheet = page.getByRole('dialog').filter({ hasText: 'SCHEDA INGREDIENTI' });
+  await expect(sheet).toContainText('non sono ancora arrivate');
+  await page.context().setOffline(true);
+  // By then the device turns to what it knows.
+  await page.waitForTimeout(6500);
+  await expect(sheet).toContainText('non sono ancora arrivate');
+  await expect(sheet).not.toContainText('Nessun allergene');
+  await page.context().setOffline(false);
+  await expect(sheet).toContainText(/presenti negli ingredienti:\s*🥛 Latte/);
 });

@@ -84,6 +84,13 @@ export const storeScreen = html`
         'Some sheets, or one of their ingredients, are only a file (📄): they may be missing here. Open them to know their allergens.',
       )}
     </p>
+    <p id="local-alg-awaited" class="notice warn hidden" role="status">
+      ⚠️
+      ${spokenLabel(
+        'Le schede del gruppo non sono ancora arrivate: qui possono mancare prodotti i cui ingredienti ne contengono.',
+        'The sheets of the group have not arrived yet: products whose ingredients hold them may be missing here.',
+      )}
+    </p>
     <details id="local-alg-unknown" class="notice warn hidden">
       <summary>
         ⚠️
@@ -148,6 +155,7 @@ export function filterLocalAllergeni() {
     'local-alg-files',
     missing.some(({ isUnknown }) => isUnknown),
   );
+  show('local-alg-awaited', missing.length > 0 && !sheets.isRead);
   tellUnknownDishes(wanted);
   renderLocalAllergeniList(found);
 }

@@ -1,7 +1,7 @@
 import type { CollectionReference } from 'firebase/firestore';
 import { inOrder } from './in-order';
 import { followAlways } from './listeners';
-import type { Listed } from './reading';
+import { confirmed, type Listed } from './reading';
 import { whenAtRest } from './rest';
 import { soon } from './silence';
 import { wholeList } from './whole-list';
@@ -74,6 +74,8 @@ async function followWhole<T>(
     await list.store();
   }
   followAlways(source, list.hear, failed);
+  // Where a device happens to know all, those who follow it do not hear that this is all.
+  if (!list.isStored()) confirmed(source).then(list.hear, () => {});
 }
 
 export const byName = (one: { name: string }, other: { name: string }) => inOrder(one.name, other.name);

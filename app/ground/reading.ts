@@ -50,8 +50,12 @@ export const readKnown = <T>(source: Query<T>): Promise<QuerySnapshot<T>> =>
 /** A lost server has found nothing, says the package. */
 async function ask<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
   const found = await getDocs(source);
-  if (isAnswer(found)) return found;
-  return new Promise((answered, refused) => {
+  return isAnswer(found) ? found : confirmed(source);
+}
+
+/** Ends when the server has said what a query finds, however long that takes: also where this device knew it all before. */
+export const confirmed = <T>(source: Query<T>) =>
+  new Promise<QuerySnapshot<T>>((answered, refused) => {
     const hear = (answer: QuerySnapshot<T>) => {
       if (answer.metadata.fromCache) return;
       stop();
@@ -59,7 +63,6 @@ async function ask<T>(source: Query<T>): Promise<QuerySnapshot<T>> {
     };
     const stop = onSnapshot(source, { includeMetadataChanges: true }, hear, refused);
   });
-}
 
 async function kept<T>(remembered: Promise<DocumentSnapshot<T> | QuerySnapshot<T>>) {
   const found = await remembered;

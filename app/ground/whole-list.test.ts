@@ -48,6 +48,15 @@ test('the part of a list that a device remembers never takes the place of the wh
   expect(readAhead).toHaveBeenCalledTimes(2);
 });
 
+test('records that a device has read one by one are no list', () => {
+  const areWhole: boolean[] = [];
+  const list = wholeList(source, (_, isWhole) => areWhole.push(isWhole));
+  list.hear(found('a', true));
+  list.hear(found('ab', false));
+  wholeList(source, (_, isWhole) => areWhole.push(isWhole)).hear(found('ab', true));
+  expect(areWhole).toEqual([false, true, true]);
+});
+
 test.each([
   { handedOver: true, shown: ['abc', 'ab'] },
   { handedOver: false, shown: ['abc'] },

@@ -19,6 +19,7 @@ export function wholeList<T>(
 ) {
   /** Set on this device as soon as it has stored the whole list. */
   const mark = `stored ${source.path}`;
+  const isStored = () => Boolean(localStorage.getItem(mark));
   let ahead: Awaited<ReturnType<typeof readAhead<T>>> | undefined;
   /** Whether the caching client has had the whole list: from the server, or from here. */
   let isWhole = false;
@@ -42,7 +43,7 @@ export function wholeList<T>(
   return {
     /** Reads the list where this device has never stored it, and says how long it is. */
     async readAhead(): Promise<number> {
-      if (!localStorage.getItem(mark)) await Promise.race([read(), pause(PATIENCE)]);
+      if (!isStored()) await Promise.race([read(), pause(PATIENCE)]);
       return known;
     },
     /** Stores what was read ahead. Whoever follows the list afterwards hears what has changed since. */
@@ -62,10 +63,12 @@ export function wholeList<T>(
       if (isWhole || known) localStorage.setItem(mark, 'true');
       take(
         found.docs.map(withId),
-        // What was added here without a network is no list yet.
-        isWhole || found.docs.some(({ metadata }) => !metadata.hasPendingWrites),
+        // What was added here without a network, or read by itself, is no list yet.
+        isStored(),
       );
     },
+    /** Whether this device knows the whole list. */
+    isStored,
   };
 }
 
