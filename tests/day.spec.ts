@@ -226,7 +226,7 @@ test('what one writes in the morning the next one needs at noon, and the report 
   await desk.keyboard.press('Escape');
   await expect(desk.locator('.store .chip')).toContainText('Da Rassettare');
   await boss.reload();
-  await boss.clock.setFixedTime(at(10, 30));
+  await setClocks(10, 30, boss, desk);
   await enterStore(boss, 'Camera 101');
   await expect(boss.locator('#mode-dashboard')).toContainText('Ospite: Bianchi');
   await press(boss, 'AVVIA RASSETTO');

@@ -174,15 +174,17 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await expect(desk.getByLabel('Nome Ospite')).toHaveValue('Verdi');
 });
 
-test('a room that bears a cleaning of next week, from an hour with a wrong date, is not ready today', async ({
+test('a room that bears cleanings of tonight and of next week, from an hour with a wrong date, is not ready now', async ({
   backstage,
   visit,
 }) => {
   const cleaned = { fase: 'APERTURA', locale: 'Camera 101', type: 'checklist' };
   await backstage.hire(STAFF.receptionist, { role: 'receptionist' });
   await backstage.write('anagrafica_locali/Camera 101', { type: 'rooms' });
-  await backstage.write('anagrafica_locali/Camera 101/checklist/1', { ...cleaned, timestamp: at(31, 9) });
-  await backstage.write('registri_haccp/1', { ...cleaned, timestamp: +at(31, 9) });
+  for (const [id, moment] of [at(24, 20), at(31, 9)].entries()) {
+    await backstage.write(`anagrafica_locali/Camera 101/checklist/${id}`, { ...cleaned, timestamp: moment });
+    await backstage.write(`registri_haccp/${id}`, { ...cleaned, timestamp: +moment });
+  }
   const desk = await visit(STAFF.receptionist, { at: at(24, 10) });
   await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
   await expect(desk.locator('.store .chip')).toContainText('Da Pulire');

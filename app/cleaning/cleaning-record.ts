@@ -1,5 +1,5 @@
 import { addNew } from '../ground/arrival';
-import { dayAfter } from '../ground/clock';
+import { dayAfter, isToCome } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { follow } from '../ground/listeners';
 import { onceAnswered, readOnServer, withId } from '../ground/reading';
@@ -30,12 +30,13 @@ export type ListedCleaning = CleaningRecord & { id: string };
 /** Whether a record says that the task was not done. It does so in the language of whoever recorded it. */
 export const isMissed = ({ esito }: Pick<RegisterRecord, 'esito'>) => /^(NON ESEGUITO|NOT DONE)/i.test(esito);
 
-/** The last record of each task up to the end of a day. One of a day to come, from a device whose clock is ahead, proves nothing. */
+/** The last record of each task up to the end of a day. One that is still to come, from a device whose clock is ahead, proves nothing. */
 export function lastOfEach(records: CleaningRecord[], end: Date) {
   const last = new Map<string, CleaningRecord>();
   for (const record of records) {
-    const known = last.get(record.taskId)?.timestamp ?? 0;
-    if (record.timestamp > known && record.timestamp <= end.getTime()) last.set(record.taskId, record);
+    const { taskId, timestamp } = record;
+    const known = last.get(taskId)?.timestamp ?? 0;
+    if (timestamp > known && timestamp <= end.getTime() && !isToCome(timestamp)) last.set(taskId, record);
   }
   return last;
 }

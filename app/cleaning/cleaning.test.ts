@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { hearTheHour } from '../ground/clock';
 import { within } from '../shell/pictures';
 import { type CleaningRecord, lastOfEach } from './cleaning-record';
 import { missedOn } from './missed';
@@ -38,13 +39,18 @@ test('yesterday lacks the daily tasks of its plan that no record names', () => {
   expect(missed(0, dayBefore)).toEqual(missed(0));
 });
 
-test('a record from a device whose clock is ahead proves nothing before its day', () => {
+test('a record from a device whose clock is ahead proves nothing before its hour', () => {
   const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
   const records = [at(24, 23), at(23, 9), at(31, 9)].map(
     (moment) => ({ taskId: 'MCS_1', timestamp: moment.getTime() }) as CleaningRecord,
   );
   expect(lastOfEach(records, at(25, 4)).get('MCS_1')).toBe(records[0]);
   expect(lastOfEach(records, at(23, 4)).size).toBe(0);
+
+  vi.setSystemTime(at(24, 20));
+  hearTheHour(new Headers({ date: at(24, 20).toUTCString() }), +at(24, 20));
+  expect(lastOfEach(records, at(25, 4)).get('MCS_1')).toBe(records[1]);
+  vi.useRealTimers();
 });
 
 test('a plan is changed by one task, whatever the others look like', () => {

@@ -1,4 +1,4 @@
-import { companyPeriod } from '../ground/clock';
+import { companyPeriod, isToCome } from '../ground/clock';
 import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
 import { during, select } from '../ground/selection';
@@ -34,7 +34,9 @@ export function followCleanedRooms(rooms: string[], day: string, show: (cleaned:
       const records = found.docs.map((record) => record.data());
       answers.set(
         portion,
-        records.filter(({ fase }) => tellsOfCleaning(fase)).map(({ locale }) => locale),
+        records
+          .filter(({ fase, timestamp }) => tellsOfCleaning(fase) && !isToCome(timestamp))
+          .map(({ locale }) => locale),
       );
       if (answers.size === portions.length) show(new Set([...answers.values()].flat()));
     });

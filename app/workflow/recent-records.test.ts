@@ -39,9 +39,21 @@ test('a vehicle that came back after midnight can end the next trip of the day, 
   expect(ending()).toBe('signed');
 });
 
+const itIs = (moment: Date) => {
+  vi.setSystemTime(moment);
+  hearTheHour(new Headers({ date: moment.toUTCString() }), +moment);
+};
+
+test('what a wrong clock has signed for tonight is still to be done', () => {
+  recentRecords.value = new Map([['a', record('CHIUSURA', at(24, 22))]]);
+  itIs(at(24, 10));
+  expect(endingOf('CHIUSURA', '2026-03-24')).toBeUndefined();
+  itIs(at(24, 23));
+  expect(endingOf('CHIUSURA', '2026-03-24')).toBe('signed');
+});
+
 test('the end of a trip that a wrong clock has set on tonight tells nothing of the one under way', () => {
-  vi.setSystemTime(at(24, 17));
-  hearTheHour(new Headers({ date: at(24, 17).toUTCString() }), +at(24, 17));
+  itIs(at(24, 17));
   recentRecords.value = new Map([
     ['a', record('FINE_CORSA', at(24, 7))],
     ['b', record('INIZIO_CORSA', at(24, 16))],

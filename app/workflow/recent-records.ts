@@ -9,12 +9,12 @@ import { sellingDay } from './working-day';
 export const recentRecords = perStore<ReadonlyMap<string, StoredChecklist>>(() => new Map());
 
 /**
- * The records of a day. Where a vehicle came back after midnight, the end of that trip is not the end of the one that
+ * The records of a day, as far as it has come: what a wrong clock has signed for tonight is still to be done. Where a vehicle came back after midnight, the end of that trip is not the end of the one that
  * began in the morning.
  */
 export function recordsOf(day: string): StoredChecklist[] {
   const ofDay = [...recentRecords.value.values()].filter(
-    ({ timestamp }) => companyDay(timestamp.toDate()) === day,
+    ({ timestamp }) => companyDay(timestamp.toDate()) === day && !isToCome(timestamp.toMillis()),
   );
   const departure = ofDay.find(({ fase }) => fase === 'INIZIO_CORSA')?.timestamp.toMillis() ?? 0;
   return ofDay.filter(({ fase, timestamp }) => fase !== 'FINE_CORSA' || timestamp.toMillis() >= departure);

@@ -1,5 +1,5 @@
 import { type DocumentReference, deleteField, type UpdateData } from 'firebase/firestore';
-import { storeNow } from '../../ground/clock';
+import { isToCome, storeNow } from '../../ground/clock';
 import { readKnown } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
 import { asList, changesOf } from '../../ground/stored';
@@ -68,7 +68,8 @@ export async function readBooking(room: string): Promise<RoomBooking> {
 
 export async function isCleanedToday(room: string) {
   const today = select({ from: checklistsOf(room), where: during(startOfDay(), endOfDay()) });
-  return (await readKnown(today)).docs.some((phase) => tellsOfCleaning(phase.data().fase));
+  const phases = (await readKnown(today)).docs.map((phase) => phase.data());
+  return phases.some(({ fase, timestamp }) => tellsOfCleaning(fase) && !isToCome(timestamp.toMillis()));
 }
 
 /** Changes what has been seen, and nothing that a colleague has entered since. */
