@@ -1,5 +1,5 @@
 import { type Category, NO_STATION, stationOf } from '../ordering/menu';
-import { courseOf, type Order, type OrderLine } from '../ordering/order';
+import { type Order, type OrderLine, progressOf } from '../ordering/order';
 import type { ServiceOptions } from '../ordering/service-options';
 
 /** How far a dish is, as the guests are told. */
@@ -11,17 +11,11 @@ export function stateOf(
   now: number,
 ): '✔️ Servito' | '🔔 Pronto / In arrivo al tavolo!' | '⏳ In preparazione' {
   const station = stationOf(menu, line.id, line);
-  const isIn = (courses: Order['uscite_smarcate']) => courses[station]?.includes(courseOf(line));
-  const isReady = isIn(order.uscite_smarcate) || line.stato_kds === 'pronto';
+  const progress = progressOf(line, station, order);
+  const isReady = progress !== 'waiting';
   // Where nobody says that it was brought, it was brought after a while.
   const since = order.timestamp_modifica;
   const isBrought = metodo === 'automatico' && since > 0 && now - since > timeout * 1000;
-  if (
-    station === NO_STATION ||
-    isIn(order.uscite_consegnate) ||
-    line.stato_kds === 'consegnato' ||
-    (isReady && isBrought)
-  )
-    return '✔️ Servito';
+  if (station === NO_STATION || progress === 'collected' || (isReady && isBrought)) return '✔️ Servito';
   return isReady ? '🔔 Pronto / In arrivo al tavolo!' : '⏳ In preparazione';
 }

@@ -1,6 +1,6 @@
 import { portionsOf } from './lines';
 import { type Category, formulaCalled, isCalled, isSpecial, OutOfStock } from './menu';
-import { courseOf, type Order, type OrderLine } from './order';
+import { type Order, type OrderLine, progressOf } from './order';
 
 /** An all-you-can-eat formula as a table has it. */
 export interface FormulaState {
@@ -146,9 +146,8 @@ function keepWithin(covers: number, formula: FormulaState, formulas: FormulaStat
 }
 
 /** The formula may be made at another station by now: what was sent before is collected where it was sent to. */
-const isDelivered = (line: OrderLine, station: string, { uscite_consegnate }: Order) =>
-  line.stato_kds === 'consegnato' ||
-  Boolean(uscite_consegnate[line.partita || line.ayce_partita || station]?.includes(courseOf(line)));
+const isDelivered = (line: OrderLine, station: string, order: Order) =>
+  progressOf(line, line.partita || line.ayce_partita || station, order) === 'collected';
 
 const seatsOf = (formulas: FormulaState[]) =>
   formulas.reduce((sum, { postiEffettivi }) => sum + postiEffettivi, 0);

@@ -344,6 +344,20 @@ export const nextFreeCourse = (order?: Pick<Order, 'uscite_smarcate' | 'uscite_c
     ...Object.values(order?.uscite_consegnate ?? {}).flat(),
   );
 
+/** How far a station is with a dish: ready by itself, finished with its whole course, or picked up. */
+export type Progress = 'waiting' | 'ready' | 'finished' | 'collected';
+
+export function progressOf(
+  line: OrderLine,
+  station: string,
+  { uscite_smarcate, uscite_consegnate }: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>,
+): Progress {
+  const isIn = (courses: CourseMap) => courses[station]?.includes(courseOf(line));
+  if (line.stato_kds === 'consegnato' || isIn(uscite_consegnate)) return 'collected';
+  if (line.stato_kds === 'pronto') return 'ready';
+  return isIn(uscite_smarcate) ? 'finished' : 'waiting';
+}
+
 /** The courses that stations have finished and nobody has picked up yet. */
 export const coursesToCollect = (order: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>): CourseMap =>
   Object.fromEntries(

@@ -4,7 +4,6 @@ import { asAtTable, type FormulaState, withSeatsFor } from './formulas';
 import { counterparts, isSameLine, portionsOf, withoutMarks } from './lines';
 import { atStation, type Category, NO_STATION, stationOf } from './menu';
 import {
-  type CourseMap,
   courseOf,
   type FormulaEntry,
   isGuestOrder,
@@ -12,6 +11,7 @@ import {
   nextFreeCourse,
   type Order,
   type OrderLine,
+  progressOf,
 } from './order';
 import { settledAtTill, withPayments } from './payments';
 
@@ -212,7 +212,7 @@ export function mergedLines(
     places: carrello.map((line, position) => left[position]?.place ?? placeBefore(line)),
     ...kitchenNews(
       added,
-      less.filter((line) => !isCooked(line, menu, stored)),
+      less.filter((line) => !isCooked(line, menu, stored!)),
       menu,
     ),
     moved,
@@ -247,11 +247,8 @@ function kitchenNews(more: OrderLine[], less: OrderLine[], menu: Category[]): Ki
 }
 
 /** What is ready, or on the table, can neither be changed nor dropped any more: another one is made. */
-function isCooked(line: OrderLine, menu: Category[], stored?: Finished) {
-  const station = stationOf(menu, line.id, line);
-  const isIn = (courses?: CourseMap) => courses?.[station]?.includes(courseOf(line));
-  return Boolean(line.stato_kds || isIn(stored?.uscite_smarcate) || isIn(stored?.uscite_consegnate));
-}
+const isCooked = (line: OrderLine, menu: Category[], order: Finished) =>
+  progressOf(line, stationOf(menu, line.id, line), order) !== 'waiting';
 
 /** What the stations of an order still have to make. */
 export const inTheKitchen = (order: Order, menu: Category[]) =>

@@ -1,13 +1,13 @@
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { counterparts } from '../../ordering/lines';
 import { stationOf } from '../../ordering/menu';
-import { courseOf, type OrderLine } from '../../ordering/order';
+import { type OrderLine, type Progress, progressOf } from '../../ordering/order';
 import { entry, storedOrder, unsentPortions } from './entry';
 
-/** How far a line has come: with its station, ready by itself or with its course, or on the table. */
+/** How far a line has come. */
 export interface LineState {
   station: string;
-  is: 'unsent' | 'waiting' | 'ready' | 'finished' | 'collected';
+  is: 'unsent' | Progress;
   /** Portions that are still to be sent. */
   unsent: number;
   isPaid: boolean;
@@ -35,13 +35,9 @@ export function lineStates(): LineState[] {
     const there = stored[position];
     const { stato_kds, pagato_online } = there ?? line;
     const station = stationOf(CONFIG_MENU.value, line.id, line);
-    const isIn = (courses: Record<string, number[]>) => courses[station]?.includes(courseOf(line));
-    const isCollected = stato_kds === 'consegnato' || isIn(order.uscite_consegnate);
-    const isFinished = isIn(order.uscite_smarcate) ? 'finished' : 'waiting';
-    const hasCome = isCollected ? 'collected' : stato_kds === 'pronto' ? 'ready' : isFinished;
     return {
       station,
-      is: there ? hasCome : 'unsent',
+      is: there ? progressOf({ ...line, stato_kds }, station, order) : 'unsent',
       unsent: unsent[position] ?? 0,
       isPaid: pagato_online === true,
     };

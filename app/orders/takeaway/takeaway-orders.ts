@@ -1,6 +1,6 @@
 import { inOrder } from '../../ground/in-order';
 import { type Category, stationOf } from '../../ordering/menu';
-import { courseOf, type OpenOrder, type Order } from '../../ordering/order';
+import { type OpenOrder, type Order, progressOf } from '../../ordering/order';
 import { calendarDay, dayAndMonthText } from '../../shell/dates';
 import { isOfLaterDay } from '../expected';
 
@@ -62,13 +62,9 @@ function grouped(
 }
 
 /** Whether the counter has all dishes of an order from the kitchen. */
-export const isAllCollected = ({ carrello, uscite_consegnate }: Order, menu: Category[]) =>
-  carrello.length > 0 &&
-  carrello.every(
-    (line) =>
-      line.stato_kds === 'consegnato' ||
-      uscite_consegnate[stationOf(menu, line.id, line)]?.includes(courseOf(line)),
-  );
+export const isAllCollected = (order: Order, menu: Category[]) =>
+  order.carrello.length > 0 &&
+  order.carrello.every((line) => progressOf(line, stationOf(menu, line.id, line), order) === 'collected');
 
 const HOUR = 3_600_000;
 
