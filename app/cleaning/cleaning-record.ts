@@ -5,7 +5,7 @@ import { follow } from '../ground/listeners';
 import { onceAnswered, readOnServer, withId } from '../ground/reading';
 import { during, type Selection, select } from '../ground/selection';
 import { perStore } from '../ground/state';
-import { asLine } from '../ground/stored';
+import { asName } from '../ground/stored';
 import { readWatched } from '../ground/watched';
 import { operatorName, type RegisterRecord, registerRecords } from '../register/register-record';
 import { calendarDay, startOfDay } from '../shell/dates';
@@ -41,7 +41,6 @@ export function lastOfEach(records: CleaningRecord[], end: Date) {
   return last;
 }
 
-const asName = (stored: unknown) => asLine(stored) ?? '';
 const cleanings = () => registerRecords<CleaningRecord>({ taskId: asName, taskNome: asName, zona: asName });
 
 type Conditions = NonNullable<Selection<CleaningRecord>['where']>;

@@ -2,14 +2,13 @@ import { type CollectionReference, doc } from 'firebase/firestore';
 import { storeNow } from '../ground/clock';
 import { readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asRecords, settled } from '../ground/stored';
+import { asCount, asName, asRecords, asWhen, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister, operatorName } from '../register/register-record';
 import { dateText } from '../shell/dates';
 import { filledText } from '../shell/dictionary';
 import { reportId } from '../shell/print';
 import { storeCollection } from '../stores/store-record';
-import { asCount, asName, asWhen } from './recording';
 import { type Cylinder, type EmptyCylinder, withFull, withoutEmpties } from './stock';
 import { changeOwnGas, orChanged } from './stock-record';
 

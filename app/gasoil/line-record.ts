@@ -3,14 +3,23 @@ import { storeNow } from '../ground/clock';
 import { follow } from '../ground/listeners';
 import { onceAnswered, withId } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asLine, asMoment, asNumber, asStory, isUnknown, settled, Unreadable } from '../ground/stored';
+import {
+  asLine,
+  asMoment,
+  asName,
+  asNumber,
+  asStory,
+  asWhen,
+  isUnknown,
+  settled,
+  Unreadable,
+} from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister, operatorName } from '../register/register-record';
 import { dateText } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
 import type { GasStore } from './gas-store';
-import { asName, asWhen } from './recording';
 import {
   type Cylinder,
   capacityOf,

@@ -5,12 +5,11 @@ import { auth } from '../ground/cloud';
 import { deleteFile } from '../ground/files';
 import { follow } from '../ground/listeners';
 import { onceAnswered, withId } from '../ground/reading';
-import { asText, settled } from '../ground/stored';
+import { asName, asText, asWhen, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { addToRegister } from '../register/register-record';
 import { inField, storePhoto } from '../shell/photo-storage';
 import { storeCollection } from '../stores/store-record';
-import { asName, asWhen } from './recording';
 
 /** The receipt of a technician who has worked on the gas plant. */
 interface Maintenance {

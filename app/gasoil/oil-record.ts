@@ -14,11 +14,14 @@ import { follow } from '../ground/listeners';
 import { readOnServer } from '../ground/reading';
 import { storeLog } from '../ground/store-log';
 import {
+  asCount,
   asLine,
   asMap,
   asMeasure,
+  asName,
   asNumber,
   asText,
+  asWhen,
   isUnknown,
   readAs,
   settled,
@@ -31,7 +34,6 @@ import { filledText, spoken } from '../shell/dictionary';
 import { compressImageFile } from '../shell/pictures';
 import { storeCollection } from '../stores/store-record';
 import { type Drum, type Drums, drawnFrom, filledUp, inTenths } from './oil';
-import { asCount, asName, asWhen } from './recording';
 
 const drumFrom = (stored: object): Drum => {
   const { max_litri, litri_attuali, ...rest } = stored as Partial<Drum>;

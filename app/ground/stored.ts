@@ -69,11 +69,15 @@ export const asLine = (stored: unknown): string | undefined => asText(stored)?.s
 /** What somebody tells at length: a note, a reason. Nothing that a person writes is cut. */
 export const asStory = (stored: unknown): string | undefined => asText(stored)?.slice(0, 20_000);
 
-/** The same where a record always has one: it may be empty. */
+/** Both where a record always has them: they may be empty. */
+export const asName = (stored: unknown): string => asLine(stored) ?? '';
 export const asWords = (stored: unknown): string => asStory(stored) ?? '';
 
 /** A number that is only shown: one that cannot be read is left out. */
 export const asNumber = (stored: unknown): number | undefined => readable(stored, typedNumber);
+
+/** The same where a record always has one. */
+export const asCount = (stored: unknown): number => asNumber(stored) ?? 0;
 
 /**
  * A number on which something depends: a limit, a stock. Where something stands that nobody can read, it is unknown:
@@ -108,6 +112,9 @@ const isMissing = (stored: unknown) => stored == null || (typeof stored === 'str
 /** Epoch milliseconds, within what a date can say. */
 export const asMoment = (stored: unknown): number | undefined =>
   Number.isFinite(new Date(asNumber(stored) ?? Number.NaN).getTime()) ? asNumber(stored) : undefined;
+
+/** The same where a record always has one; 0 where it does not say when. */
+export const asWhen = (stored: unknown): number => asMoment(stored) ?? 0;
 
 /** The same where time is counted from then on: nobody has kept anything since the year 1970. */
 export function asBeginning(stored: unknown): number | undefined {

@@ -1,7 +1,7 @@
 import type { CollectionReference, Timestamp } from 'firebase/firestore';
 import { readMany, readManyOnServer } from '../ground/bulk';
 import { during } from '../ground/selection';
-import { asLine, asNumber, asStory, asText, settled } from '../ground/stored';
+import { asLine, asName, asNumber, asStory, asText, settled } from '../ground/stored';
 import type { PoolCheck, ThermalCycle } from '../register/register-record';
 import { storeCollection } from '../stores/store-record';
 
@@ -61,7 +61,7 @@ export const readingsOf = (store: string): CollectionReference<StoredReading> =>
         operatore: asLine,
       },
       {
-        macchinario: (stored) => asLine(stored) ?? '',
+        macchinario: asName,
         timestamp: (stored) => stored as Timestamp,
       },
     ),

@@ -12,7 +12,7 @@ import { latestOnly } from '../ground/latest';
 import { follow, release } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
 import { sideClient } from '../ground/side-client';
-import { asDeadline, asMoment, asText, settled } from '../ground/stored';
+import { asDeadline, asText, asWhen, settled } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
 /** A certificate or licence of somebody who works here. */
@@ -34,7 +34,7 @@ const documentsOf = (user: string, database = db): CollectionReference<PersonalD
         scadenza: (stored) => asDeadline(stored) ?? null,
         file_url: (stored) => asText(stored) ?? '',
         file_path: (stored) => asText(stored) ?? '',
-        timestamp: (stored) => asMoment(stored) ?? 0,
+        timestamp: asWhen,
       },
     ),
   );

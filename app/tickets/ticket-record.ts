@@ -6,7 +6,7 @@ import { db } from '../ground/database';
 import { follow, followAlways } from '../ground/listeners';
 import { isAnswer, withId } from '../ground/reading';
 import { type Selection, select } from '../ground/selection';
-import { asMoment, asNumber, asText, filled, type Kinds, readAs, settle } from '../ground/stored';
+import { asNumber, asText, asWhen, filled, type Kinds, readAs, settle } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 
 /** The states of a ticket. They are compared as whole texts, signs included. */
@@ -98,9 +98,6 @@ const TEXTS = [
   'data_chiusura',
   'note_chiusura',
 ] satisfies (keyof Ticket)[];
-
-/** 0 for what is no point in time. */
-const asWhen = (stored: unknown) => asMoment(stored) ?? 0;
 
 const KINDS: Kinds<Ticket> = {
   ...Object.fromEntries(TEXTS.map((field) => [field, asText as () => string])),

@@ -2,7 +2,7 @@ import type { DocumentData } from 'firebase/firestore';
 import { type Row, readManyOnServer } from '../../ground/bulk';
 import { companyDay, companyPeriod } from '../../ground/clock';
 import { during, type Selection } from '../../ground/selection';
-import { asLine, asRecords, asStory, asText, filled, type Kinds, readAs } from '../../ground/stored';
+import { asLine, asName, asRecords, asStory, asText, filled, type Kinds, readAs } from '../../ground/stored';
 import { readWatched, whenWatchedChanges } from '../../ground/watched';
 import { type RegisterRecord, registerRecordFrom, registerRecords } from '../../register/register-record';
 import type { StoredRow } from '../../register/register-rows';
@@ -94,7 +94,7 @@ const KINDS: Kinds<GroupRecord> = {
   ...all(LINES, asLine),
   ...all(STORIES, asStory),
   ...all(FILES, asText),
-  locale: (stored) => asLine(stored) ?? '',
+  locale: asName,
   dati: asRecords<CheckRow>,
   dettaglio_capi: asRecords<LinenItem>,
 };
