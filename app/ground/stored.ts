@@ -73,6 +73,16 @@ export const asStory = (stored: unknown): string | undefined => asText(stored)?.
 export const asName = (stored: unknown): string => asLine(stored) ?? '';
 export const asWords = (stored: unknown): string => asStory(stored) ?? '';
 
+/**
+ * Whether something holds. Others may have stored the word or a digit: "false" is no. What says neither is missing, and the
+ * record's own rule for that counts.
+ */
+export function asTruth(stored: unknown): boolean | undefined {
+  if (typeof stored === 'boolean') return stored;
+  const word = asText(stored)?.trim().toLowerCase();
+  return word === 'true' || word === '1' ? true : word === 'false' || word === '0' ? false : undefined;
+}
+
 /** A number that is only shown: one that cannot be read is left out. */
 export const asNumber = (stored: unknown): number | undefined => readable(stored, typedNumber);
 

@@ -7,6 +7,7 @@ import {
   asPrice,
   asStory,
   asTexts,
+  asTruth,
   changeable,
   isUnknown,
   settle,
@@ -65,6 +66,7 @@ function categoryFrom(stored: unknown): Category | undefined {
   const category = settle<Partial<Category>>(stored as object, {
     nome: asLine,
     nomi_precedenti: asTexts,
+    is_ayce: asTruth,
     prezzo_formula: asPrice,
     extra: extrasFrom,
   });
@@ -85,6 +87,7 @@ function dishFrom(stored: unknown): Dish | undefined {
     descrizione_menu: asStory,
     ingredienti_essenziali: asTexts,
     componibile: composedFrom,
+    esaurito: asTruth,
     scorta_limite: asMeasure,
   });
   return {
@@ -96,8 +99,7 @@ function dishFrom(stored: unknown): Dish | undefined {
 }
 
 /** Older menus hold the word in place of the value. */
-export const isOffered = (isEnabled: boolean | string | undefined) =>
-  isEnabled !== false && isEnabled !== 'false';
+export const isOffered = (isEnabled: boolean | string | undefined) => asTruth(isEnabled) !== false;
 
 export const isSpecial = (station: string) => station === 'speciale_1' || station === 'speciale_2';
 

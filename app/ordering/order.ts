@@ -8,6 +8,7 @@ import {
   asNumber,
   asPrice,
   asStory,
+  asTruth,
   settle,
 } from '../ground/stored';
 
@@ -178,6 +179,8 @@ export function orderFrom(stored: object): Order {
     indirizzo_piano: asLine,
     indirizzo_note: asStory,
     timestamp_eliminazione: asMoment,
+    forza_chiamata_asporto: asTruth,
+    cestinato: asTruth,
     incassato: (takings) => asMap(takings) && takingsFrom(takings as Takings),
   });
   // Where nobody has paid yet, others leave them empty.
@@ -225,6 +228,9 @@ function lineFrom(stored: object): OrderLine {
     ayce_partita: asKey,
     ayce_formula: asKey,
     posti_formula: asCount,
+    is_ayce_item: asTruth,
+    is_ayce_drink_inclusa: asTruth,
+    pagato_online: asTruth,
   });
   return {
     ...line,
@@ -258,7 +264,7 @@ const asKey = (stored: unknown) => {
 };
 
 const formulaFrom = (stored: unknown): FormulaEntry | undefined => {
-  const entry = asMap<FormulaEntry>(stored);
+  const entry = asMap(stored) && settle<FormulaEntry>(stored as object, { pagato_online: asTruth });
   return (
     entry && {
       ...entry,
@@ -282,7 +288,7 @@ const checkoutsFrom = (stored: unknown): Checkout[] =>
       righe: asEntries(righe, asCount),
       formule: entriesOf(formule, (entry) => {
         const formula = asMap<Checkout['formule'][string]>(entry);
-        return formula && { importo: amountIn(formula.importo), segnata: formula.segnata === true };
+        return formula && { importo: amountIn(formula.importo), segnata: asTruth(formula.segnata) === true };
       }),
       coperti: amountIn(coperti),
       credito: asNumber(credito) ?? 0,
@@ -297,7 +303,11 @@ const receiptsFrom = (stored: unknown): Receipt[] =>
 
 const receivedFrom = (stored: unknown): Received => {
   const { online, cassa, segnato } = asMap<Received>(stored) ?? {};
-  return { online: asNumber(online) ?? 0, cassa: asNumber(cassa) ?? 0, ...(segnato && { segnato }) };
+  return {
+    online: asNumber(online) ?? 0,
+    cassa: asNumber(cassa) ?? 0,
+    ...(asTruth(segnato) && { segnato: true }),
+  };
 };
 
 const takingsFrom = ({ righe, formule, coperti, credito, contati }: Takings): Takings => ({

@@ -45,6 +45,18 @@ test.each([
   expect(accountOf(order, 1)).toMatchObject({ total: 11, due: 11, isPaid: false });
 });
 
+test.each([
+  ['false', 27],
+  ['0', 27],
+  ['true', 0],
+])('What is stored as paid "%s" leaves %d euros to pay', (pagato_online, due) => {
+  const order = orderFrom({
+    carrello: [{ id: 'a', prezzo: 9, pagato_online }],
+    formula_ayce: { Sushi: { posti: 1, prezzo_unitario: 18, pagato_online } },
+  });
+  expect(accountOf(order, 0)).toMatchObject({ total: 27, due });
+});
+
 test('New dishes go after the last course that is finished or collected', () => {
   const order = orderFrom({
     uscite_smarcate: { cucina: [1, 2] },

@@ -6,6 +6,7 @@ import {
   asNumber,
   asPrice,
   asText,
+  asTruth,
   isUnknown,
   settle,
 } from '../ground/stored';
@@ -43,7 +44,13 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
     timeout: asNumber,
     costo_coperto: asPrice,
     coperti_precedenti: chargesFrom,
+    menu_digitale_attivo: asTruth,
+    self_order_attivo: asTruth,
+    richiedi_apertura_tavolo: asTruth,
+    pay_cassa: asTruth,
+    pay_stripe: asTruth,
     stripe_pk: asLine,
+    torna_sito_attivo: asTruth,
     torna_sito_url: asText,
   });
   return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== null));

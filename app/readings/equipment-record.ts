@@ -15,7 +15,7 @@ import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer, readOnServer, readSoon, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore, perStore } from '../ground/state';
-import { asLine, asMeasure, asTexts, readAs } from '../ground/stored';
+import { asLine, asMeasure, asTexts, asTruth, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeCollection } from '../stores/store-record';
 import { renameInChecklists } from '../workflow/checks-record';
@@ -63,9 +63,9 @@ export const fromRecord = (stored: DocumentData): Equipment => ({
   type: oneOf(TYPES, stored.type || stored.tipo),
   min: asMeasure(stored.min) ?? null,
   max: asMeasure(stored.max) ?? null,
-  locked: stored.locked === true,
+  locked: asTruth(stored.locked) === true,
   photoRule: oneOf(PHOTO_RULES, stored.photoRule),
-  active: stored.active !== false,
+  active: asTruth(stored.active) !== false,
   iot_id: asLine(stored.iot_id) || null,
   iot_probe: oneOf(['interna', 'esterna'], stored.iot_probe),
   minCloro: asMeasure(stored.minCloro) ?? POOL_LIMITS.minCloro,

@@ -11,7 +11,7 @@ import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
 import { MOST_NAMES, named } from '../ground/selection';
 import { type ModuleMap, perStore, type StoreType } from '../ground/state';
-import { asDeadline, asLine, asMap, asText, asTime, changesOf, settled } from '../ground/stored';
+import { asDeadline, asLine, asMap, asText, asTime, asTruth, changesOf, settled } from '../ground/stored';
 import { changeOnServer, inPortions } from '../ground/writing';
 import { completed } from './modules';
 
@@ -54,6 +54,7 @@ export const storeRecords = (): CollectionReference<StoreRecord> =>
       guest: asLine,
       checkIn: asDeadline,
       checkOut: asDeadline,
+      isCheckedIn: asTruth,
     }),
   );
 

@@ -1,5 +1,6 @@
 import { readEach } from '../ground/all-stores';
 import { perStore } from '../ground/state';
+import { asTruth } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 
@@ -72,7 +73,7 @@ const entry = (stored: unknown): PhaseEntry | undefined => {
   return {
     ...(hour(start) !== undefined && { start: hour(start) }),
     ...(hour(end) !== undefined && { end: hour(end) }),
-    ...(typeof active === 'boolean' && { active }),
+    ...(asTruth(active) !== undefined && { active: asTruth(active) }),
     ...(typeof attivo_dal === 'number' && { attivo_dal }),
     ...(isPeriod(attivo_prima) && { attivo_prima }),
   };
@@ -83,7 +84,7 @@ const isPeriod = (stored: unknown): stored is { dal: number; al: number } => {
   return typeof dal === 'number' && typeof al === 'number';
 };
 
-const simple = (stored: unknown) => (typeof stored === 'boolean' ? stored : hour(stored));
+const simple = (stored: unknown) => hour(stored) ?? asTruth(stored);
 
 const hour = (stored: unknown) => {
   const number = typeof stored === 'string' ? Number.parseInt(stored, 10) : stored;
