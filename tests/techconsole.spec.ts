@@ -39,6 +39,7 @@ const furnish = (backstage: Fixtures['backstage'], today: number) =>
     [STORE, { type: 'fisso', features: { macchinari: true }, security_pin: '0042', indirizzo: 'Via Po 1' }],
     ['anagrafica_locali/Bar', { type: 'fisso' }],
     ...each(30, (number): [string, object] => [`${STORE}/macchinari/${number}`, { name: `Frigo ${number}` }]),
+    [`${STORE}/macchinari/1`, { name: 'Frigo 1', iot_id: 'E8:DB', iot_probe: 'esterna' }],
     [
       `${STORE}/macchinari/old`,
       { name: 'Vecchio <b>frigo</b>', max: 4, deleted: true, deletedAt: new Date() },
@@ -231,7 +232,10 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
     creato_il: expect.anything(),
     security_pin: '0042',
   });
-  expect(await backstage.list('anagrafica_locali/DINER 2/macchinari')).toHaveLength(31);
+  const cloned = await backstage.list('anagrafica_locali/DINER 2/macchinari');
+  expect(cloned).toHaveLength(31);
+  // The sensor stays in its own fridge: what it measures there would count for both.
+  expect(cloned).toContainEqual({ name: 'Frigo 1', iot_id: null, iot_probe: 'esterna' });
   expect(await backstage.list('anagrafica_locali/DINER 2/config')).toHaveLength(1);
   expect(await backstage.list('anagrafica_locali/DINER 2/allergeni_attivi')).toEqual([{ nome: 'Tiramisù' }]);
   expect(await backstage.list('anagrafica_locali/DINER 2/clonazione')).toEqual([]);

@@ -14,7 +14,7 @@ export async function cloneStore(source: string, name: string) {
   if (!(await isNameFree(name))) throw nameTaken(name);
   const [record, equipment, sheets, configuration] = await Promise.all([
     readOnServer(storeRecord(source)),
-    readOnServer(storeCollection(source, 'macchinari')),
+    readOnServer(storeCollection<object>(source, 'macchinari')),
     readOnServer(storeCollection(source, 'allergeni_attivi')),
     Promise.all(CONFIGURATION.map((part) => readOnServer(storeConfig<object>(source, part)))),
   ]);
@@ -24,7 +24,9 @@ export async function cloneStore(source: string, name: string) {
     (writes: Transaction) =>
       writes.set(place, fields);
   await write([
-    ...equipment.docs.map((machine) => copy(doc(storeCollection(name, 'macchinari')), machine.data())),
+    ...equipment.docs.map((machine) =>
+      copy(doc(storeCollection(name, 'macchinari')), withoutSensor(machine.data())),
+    ),
     ...configuration.flatMap((found) =>
       found.exists() ? [copy(storeConfig(name, found.id), found.data())] : [],
     ),
@@ -44,3 +46,6 @@ export async function cloneStore(source: string, name: string) {
     (writes) => writes.delete(attemptAt(name)),
   ]);
 }
+
+/** A sensor stands in one fridge. Given to a second one, it would vouch for the food in there as well. */
+const withoutSensor = (machine: object) => ('iot_id' in machine ? { ...machine, iot_id: null } : machine);
