@@ -51,6 +51,7 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
 }) => {
   test.slow();
   await backstage.hire(STAFF.manutentore, { role: 'manutentore' });
+  await backstage.hire('luca@example.com', { role: 'manutentore' });
   const store = await workIn(['macchinari'], FRIDGE);
   const worker = await visit(STAFF.manutentore, devices['Pixel 7']);
   const office = await openOffice('VISTA GENERALE');
@@ -67,6 +68,13 @@ test('a fridge that is too warm is mended and archived, through the hands of sto
   await openBoard(office);
   await expect(ticket(office, 'Frigo')).toContainText('APERTO 🔴');
   await press(office, 'Frigo', 'PRENDI IN CARICO');
+  const workers = office.locator('.charge option');
+  await expect(workers).toHaveText([/Prendi in carico tu/, STAFF.manutentore, 'luca@example.com']);
+  await answer(office, 'Annulla');
+  // The office is open for weeks: somebody who has left meanwhile would never see the job.
+  await backstage.fire('luca@example.com');
+  await ticket(office, 'Frigo').getByRole('button', { name: 'PRENDI IN CARICO' }).click();
+  await expect(workers).toHaveText([/Prendi in carico tu/, STAFF.manutentore]);
   await office.locator('.charge select').selectOption(STAFF.manutentore);
   await office.locator('.charge textarea').fill('Guarda anche lo scarico');
   await answer(office, 'Conferma');

@@ -52,11 +52,11 @@ async function askAndTake<Answer>(
   return null;
 }
 
-/** The e-mail addresses of the maintenance workers, once there are some. */
+/** The e-mail addresses of the maintenance workers, as they were last read. */
 export const listaManutentoriCache: string[] = [];
 
+/** Asks anew each time: a job for somebody who has left meanwhile would be seen by nobody. */
 export async function getManutentoriList(): Promise<string[]> {
-  if (listaManutentoriCache.length) return listaManutentoriCache;
   try {
     const workers = select({ from: roleRecords(), where: [['role', '==', 'manutentore']] });
     const found = await readOnServer(workers);
