@@ -80,9 +80,11 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
       '⚠️ CICLO NON CONFORME',
       'Smaltimento prodotto',
     ],
-    ['Piscina', water('28', '1.2'), '✅ VALORI CONFORMI'],
+    // Nobody has bathed, which is not the same as nobody has counted.
+    ['Piscina', { ...water('28', '1.2'), 'res-spa-bagnanti': '0' }, '✅ VALORI CONFORMI'],
     ['Piscina', water('28', '0.2'), '⚠️ VALORI FUORI RANGE', 'Chiusura Vasca'],
   ];
+  await page.locator('#res-spa-panel').evaluate((panel: HTMLDetailsElement) => (panel.open = true));
   for (const [machine, typed, outcome, action] of cases) {
     await choose(page, machine);
     for (const [field, text] of Object.entries(typed)) await page.locator(`#${field}`).fill(text);
@@ -100,6 +102,7 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
   expect(register[0]).toMatchObject({ type: 'temperature', locale: 'Trattoria', operatore: 'anna' });
   expect(register[0]).toMatchObject({ valore: 3.5, cloro: null, is_edited: false, url_immagine: null });
   expect(register[4]).toMatchObject({ prodotto_lavorato: 'Ragù', tipo_ciclo: 'Abbattimento +3°C' });
+  expect(register[6]).toMatchObject({ num_bagnanti: 0, cloro_combinato: null });
 
   const readings = await backstage.list(`${STORE}/registrazioni`);
   expect(readings).toHaveLength(cases.length);

@@ -156,14 +156,16 @@ export const isExtraMistyped = () =>
     'res-termico-minuti',
   );
 
-/** What pools and thermal cycles record beside the value. A zero counts as not filled in. */
+/** What pools and thermal cycles record beside the value. Nobody in the water is a count, and an empty field is none. */
 export function extractExtraRilevazioneData(type: EquipmentType): Partial<PoolCheck & ThermalCycle> {
-  const decimal = (id: string) => numberIn(id) || null;
-  const whole = (id: string) => Math.trunc(numberIn(id) ?? 0) || null;
+  const whole = (id: string) => {
+    const typed = numberIn(id);
+    return typed === null ? null : Math.trunc(typed);
+  };
   if (type === 'spa')
     return {
-      cloro_combinato: decimal('res-spa-cloro-comb'),
-      torbidita: decimal('res-spa-torbidita'),
+      cloro_combinato: numberIn('res-spa-cloro-comb'),
+      torbidita: numberIn('res-spa-torbidita'),
       reintegro_mc: whole('res-spa-reintegro'),
       num_bagnanti: whole('res-spa-bagnanti'),
       lavaggio_filtri: field('res-spa-lavaggio').checked,
@@ -172,7 +174,7 @@ export function extractExtraRilevazioneData(type: EquipmentType): Partial<PoolCh
     return {
       prodotto_lavorato: field('res-termico-prodotto').value,
       tipo_ciclo: field('res-termico-tipo').value,
-      temp_iniziale: decimal('res-termico-temp-start'),
+      temp_iniziale: numberIn('res-termico-temp-start'),
       minuti_ciclo: whole('res-termico-minuti'),
       sonda_cuore: field('res-termico-sonda').checked,
     } satisfies ThermalCycle;

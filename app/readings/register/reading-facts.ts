@@ -22,7 +22,7 @@ export function valuesOf(reading: StoredReading, kind: EquipmentType): string[] 
   const unit = kind === 'olio' ? '% TPM' : '°C';
   const main = isGiven(temperatura) ? `${temperatura}${unit}` : 'N/A';
   if (kind === 'spa') return [`🌡️ ${main}`, `💧 Cl: ${cloro ?? '-'}`, `🧪 pH: ${ph ?? '-'}`];
-  if (kind === 'caldo') return [`🏁 Fine: ${main}`, `⏱️ ${minuti_ciclo || '-'}'`];
+  if (kind === 'caldo') return [`🏁 Fine: ${main}`, `⏱️ ${minuti_ciclo ?? '-'}'`];
   if (kind === 'ambiente')
     return [
       main,
