@@ -1,7 +1,7 @@
 import { devices, type Page } from '@playwright/test';
 import { ACCOUNTS, STAFF } from './accounts';
 import { expect, signIn, test } from './fixture';
-import { answer, MINIBAR, readOffline, till, told } from './steps';
+import { answer, enterStore, MINIBAR, readOffline, till, told } from './steps';
 
 // The service worker: what a device keeps of the application, and when that is used.
 
@@ -172,6 +172,40 @@ test('what the server refuses is told also to whoever has started the page anew 
   await installed(page);
   await readOffline(page);
   await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
+  await page.reload();
+  await expect(page.locator('#location-select-card')).toBeVisible();
+  await page.context().setOffline(false);
+  await expect(told(page)).toContainText(/non ha accettato.*Trattoria · Frigobar/s);
+});
+
+test('what waits on a device is remembered when something else needs the network', async ({
+  backstage,
+  workIn,
+}) => {
+  test.slow();
+  const page = await workIn(['macchinari', 'smaltimento'], {
+    ...MINIBAR,
+    'macchinari/2': { name: 'Friggitrice', type: 'olio' },
+    'olio_config/fusti': { Fusto: { max_litri: 100, litri_attuali: 0 } },
+  });
+  await installed(page);
+  const drums = page.locator('#olio-tanks');
+  await page.locator('#tab-smaltimento').click();
+  await expect(drums).toContainText('0 / 100');
+  await readOffline(page);
+  await backstage.write(`ruoli_utenti/${STAFF.utente}`, { role: 'lettore' });
+
+  await page.reload();
+  await enterStore(page, 'Trattoria');
+  await page.locator('#tab-smaltimento').click();
+  await page.locator('#olio-frig').selectOption('Friggitrice');
+  await page.locator('#olio-fusto').selectOption('Fusto');
+  await page.locator('#olio-litri').fill('5');
+  await page.locator('#btn-olio-travaso').click();
+  await expect(page.locator('#sys-modal')).toBeVisible();
+  await page.waitForTimeout(500);
+  await answer(page);
+
   await page.reload();
   await expect(page.locator('#location-select-card')).toBeVisible();
   await page.context().setOffline(false);

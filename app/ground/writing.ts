@@ -11,10 +11,11 @@ import {
   runTransaction,
   type SetOptions,
   type Transaction,
+  waitForPendingWrites,
 } from 'firebase/firestore';
 import { allIsAnswered, isAnswerAwaited, isSilence, untilAnswered } from './arrival';
 import { db } from './database';
-import { forgetKept, noteKept } from './kept-here';
+import { forgetKept, keptSince, noteKept } from './kept-here';
 import { operations } from './operations';
 import { auth } from './project';
 import { leaveSideClient, sideClient } from './side-client';
@@ -44,8 +45,8 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
   unsent.add(sent);
   sent.finally(() => {
     unsent.delete(sent);
-    // They are sent in turn: with the last one, all that was kept before has its answer.
-    if (!unsent.size) forgetKept();
+    // What needs the network fails without one, and says nothing of what an earlier visit has left here.
+    if (keptSince()) waitForPendingWrites(db).then(() => unsent.size || forgetKept(), console.info);
   });
   return soon(sent, async () => {
     keepRoom();
