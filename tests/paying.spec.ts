@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, pressAtTill, sendOrder, till, told } from './steps';
+import { answer, COMMITS, pressAtTill, sendOrder, till, told } from './steps';
 
 // What a table has paid, and what it still owes: on the guest's phone, at the till, on the map and on paper.
 
@@ -352,5 +352,35 @@ test('A formula that is switched off is paid by whoever is ordering it, and goes
   await tap(waiter, 'Roll');
   await expect(sums(waiter)).toContainText('€ 27.00');
   await expect(waiter.locator('.till-line').last()).toContainText('Incluso');
+  await context.close();
+});
+
+test('A guest who loads the page anew while the payment begins can still pay', async ({
+  address,
+  backstage,
+  browser,
+  workIn,
+}) => {
+  await workIn(['comande'], {
+    ...RECORDS,
+    'comande_attive/uno': {
+      ...{ sala: 'Sala', tavolo: '1', stato: 'in_attesa', operatore: 'anna', coperti: 1 },
+      carrello: [{ ...dish('Pasta', 10), id: 'Pasta', qty: 1 }],
+    },
+  });
+  const context = await browser.newContext({ ...devices['iPhone 13'], locale: 'it-IT' });
+  const guest = await context.newPage();
+  await guest.goto(`${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=1`);
+  const bill = guest.locator('#conto-live-modal-body');
+  await guest.locator('#md-btn-conto-live').click();
+  // It is noted, and its answer does not come.
+  await guest.route(COMMITS, (request) => request.fetch().then(() => {}));
+  await guest.locator('#btn-stripe-fine-pasto').click();
+  await expect
+    .poll(async () => ((await backstage.list(`${STORE}/comande_attive`)) as unknown as Order[])[0]!.pagamenti)
+    .toHaveLength(1);
+  await guest.reload();
+  await guest.locator('#md-btn-conto-live').click();
+  await expect(bill).toContainText('PAGA ORA ONLINE (€ 12.00)');
   await context.close();
 });

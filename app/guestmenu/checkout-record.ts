@@ -29,6 +29,8 @@ export async function noteCheckout(
 ): Promise<{ importo: number; pagamento: string }> {
   // By its moment a checkout is known. Two phones may have the same millisecond.
   const now = +storeNow() + Math.random();
+  // It may arrive without an answer. Then it must not keep this phone from asking again.
+  keepCheckout(now);
   const importo = await changeAsVisitor(settings, async (transaction, db) => {
     const record = doc(db, 'anagrafica_locali', store, 'comande_attive', order);
     const stored = (await transaction.get(record)).data();
@@ -51,6 +53,5 @@ export async function noteCheckout(
     if (checkout.importo >= least) transaction.update(record, { pagamenti: [...before, checkout] });
     return checkout.importo;
   });
-  keepCheckout(now);
   return { importo, pagamento: String(now) };
 }
