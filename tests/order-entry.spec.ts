@@ -375,6 +375,7 @@ test('Who only looks at what a guest has added changes nothing, in whatever orde
 });
 
 test('A dish that stands in several categories has the extras of the one that it was ordered from, at their price', async ({
+  backstage,
   workIn,
 }) => {
   const category = (nome: string, prezzo: number, extra: number) => ({
@@ -397,6 +398,13 @@ test('A dish that stands in several categories has the extras of the one that it
     await page.getByRole('button', { name: 'Conferma Variazioni' }).click();
     await expect(line(page, 'Pizza').last()).toContainText(cost);
   }
+  // Of two new prices neither is taken for that of the other category.
+  const dearer = [category('Bambini', 5, 0), category('Pizze', 9, 2), category('Gourmet', 14, 3)];
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: dearer });
+  await page.waitForFunction(() => JSON.stringify(Reflect.get(globalThis, 'CONFIG_MENU')).includes('14'));
+  await page.locator('#comanda-categorie').getByRole('button', { name: 'Bambini' }).click();
+  await line(page, 'Pizza').last().getByRole('button', { name: 'Uno in più' }).click();
+  await expect(line(page, 'Pizza').last()).toContainText('€ 30.00');
 });
 
 test('What is typed while the kitchen works is neither lost nor taken for sent, and the cook reads what has changed', async ({

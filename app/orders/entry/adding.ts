@@ -115,13 +115,20 @@ const anotherOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
   uscita: isEnded ? nextFreeCourse(storedOrder()) : courseOf(line),
 });
 
-/** What was ordered before a new price keeps the old one. A dish may have several, in several categories. */
+/**
+ * What was ordered before a new price keeps the old one. Where the dish has several, in several categories, nobody can say which of
+ * them is the new one: then the old one stays.
+ */
 function pricesToday({ id, prezzo, prezzo_base, ayce_formula }: OrderLine) {
-  const prices = CONFIG_MENU.value.flatMap(({ prodotti }) =>
-    prodotti.filter(({ id_catalogo }) => id_catalogo === id).map((dish) => dish.prezzo),
+  const prices = new Set(
+    CONFIG_MENU.value
+      .filter((category) => !isFormula(category))
+      .flatMap(({ prodotti }) => prodotti.filter(({ id_catalogo }) => id_catalogo === id))
+      .map((dish) => dish.prezzo),
   );
-  if (ayce_formula || !prices.length || prices.includes(prezzo_base)) return { prezzo, prezzo_base };
-  const today = find(id)!.dish.prezzo;
+  const [today] = prices;
+  if (ayce_formula || today === undefined || prices.size > 1 || today === prezzo_base)
+    return { prezzo, prezzo_base };
   return { prezzo: exact(prezzo - prezzo_base + today), prezzo_base: today };
 }
 
