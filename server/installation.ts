@@ -45,8 +45,10 @@ const held: Database.Database[] = [];
 /** Reminds the data folder that it was in use, also when its database is gone. */
 const IN_USE = 'in-use.txt';
 
+export const isInUse = (folder: string) => existsSync(join(folder, IN_USE));
+
 export function noteInUse(folder: string): void {
-  if (existsSync(join(folder, IN_USE))) return;
+  if (isInUse(folder)) return;
   const text = `This folder holds the data of an installation. If ${DATABASE_FILE} is lost: ${RESTORE}\n`;
   writeIfPossible(() => writeFileSync(join(folder, IN_USE), text));
 }
@@ -58,7 +60,7 @@ export function noteInUse(folder: string): void {
 export function refuseLostDatabase(folder: string): void {
   const contents = join(folder, FILES_FOLDER);
   const found = existsSync(contents) ? readdirSync(contents).length : 0;
-  if (found === 0 && !existsSync(join(folder, IN_USE))) return;
+  if (found === 0 && !isInUse(folder)) return;
   if (hasTables(join(folder, DATABASE_FILE))) return;
   throw new CannotStart(
     `The database is missing or empty, but ${folder} was in use: there are ${found} uploaded files. Nothing has been ` +

@@ -1,6 +1,7 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import {
   existsSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -290,6 +291,21 @@ test('without its database, or with a partly damaged one, the server touches not
   const damaged = readFileSync(`${file}.lost`);
   writeFileSync(file, damaged.fill('damage', damaged.length / 2));
   expect(await run('main')).toMatch(/damaged.*npm run restore/s);
+});
+
+test('a backup removes nothing but its own old copies, and no other installation', async () => {
+  const files = join(folder, 'stick', 'files');
+  mkdirSync(join(files, 'holidays'), { recursive: true });
+  writeFileSync(join(files, 'thesis.txt'), 'mine');
+  writeFileSync(join(files, 'a'.repeat(32)), 'an old copy');
+  await start();
+  expect(await run('backup', join(folder, 'stick'))).toContain('Everything is in');
+  expect(readdirSync(files).sort()).toEqual(['holidays', 'thesis.txt']);
+
+  await stop();
+  renameSync(join(folder, 'data'), join(folder, 'data of last year'));
+  await start();
+  expect(await run('backup', join(folder, 'data of last year'))).toContain('Choose another folder');
 });
 
 test('no backup is taken of an empty database, nor over the data itself, nor two at once into one folder', async () => {

@@ -3,8 +3,8 @@ import { join, resolve } from 'node:path';
 import { CannotStart, endWithReason } from '../cannot-start';
 import { clearBeside, DATABASE_FILE, openDatabase } from '../database';
 import { copyDurably, syncFolder } from '../durable';
-import { FILES_FOLDER } from '../files/store';
-import { takeFolder } from '../installation';
+import { FILES_FOLDER, NAME_OF_CONTENT } from '../files/store';
+import { isInUse, takeFolder } from '../installation';
 import { checksumOf, readChecksums, writeChecksums } from './checksums';
 import { type Content, checksumIfWhole, contentsOf } from './contents';
 import { existingData } from './existing-data';
@@ -21,10 +21,8 @@ const data = existingData();
 
 const files = join(folder, FILES_FOLDER);
 mkdirSync(files, { recursive: true, mode: 0o700 });
-if (realpathSync(folder) === realpathSync(data.folder))
-  throw new CannotStart(
-    `${folder} is where the server keeps its data. Choose another folder for the backup.`,
-  );
+if (isInUse(folder) || realpathSync(folder) === realpathSync(data.folder))
+  throw new CannotStart(`${folder} is where a server keeps its data. Choose another folder for the backup.`);
 // Of two that begin at the same moment, one has to get it.
 takeFolder(folder, `Another backup is being written into ${folder}. Try again when it is done.`, 2000);
 const database = join(folder, DATABASE_FILE);
@@ -52,7 +50,9 @@ await syncFolder(folder);
 const names = new Set(wanted.map(({ name }) => name));
 const whole = [...checksums].filter(([name]) => names.has(name));
 await writeChecksums(folder, new Map([[DATABASE_FILE, now], ...whole]));
-for (const old of readdirSync(files)) if (!names.has(`${FILES_FOLDER}/${old}`)) rmSync(join(files, old));
+// Somebody may keep files of their own there.
+for (const old of readdirSync(files))
+  if (NAME_OF_CONTENT.test(old) && !names.has(`${FILES_FOLDER}/${old}`)) rmSync(join(files, old));
 if (lacking.length > 0) {
   throw new CannotStart(
     `The backup in ${folder} is incomplete: ${lacking.length} of ${wanted.length} files are missing or damaged in the data ` +

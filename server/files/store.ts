@@ -40,6 +40,8 @@ export type Files = ReturnType<typeof openFiles>;
 
 /** Where the contents lie in the data folder, and in a backup. */
 export const FILES_FOLDER = 'files';
+/** How they are called there, also while they are being written. */
+export const NAME_OF_CONTENT = /^[\da-f]{32}(\.part)?$/;
 
 const LAST_SIGN = '\u{10ffff}';
 
