@@ -321,6 +321,17 @@ describe('a commit', () => {
     vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 5_000);
     await call('1', 33);
     await expect(call('1', 34)).rejects.toEqual(tooOften);
+
+    // Twenty guests order drinks, and a minute later their dishes, each in two parts.
+    let lines = 0;
+    const send = () =>
+      write(set('anagrafica_locali/Bar/comande_attive/1', { carrello: Array(++lines).fill('x') }));
+    for (const later of [0, 60_000]) {
+      vi.spyOn(performance, 'now').mockReturnValue(performance.now() + later);
+      for (let part = 0; part < 40; part++) await send();
+    }
+    for (let part = 0; part < 100; part++) await send().catch(() => {});
+    await expect(send()).rejects.toEqual(tooOften);
   });
 
   test('of a guest prints what the page prints, and neither opens the drawer with the money nor stops a printer', async () => {

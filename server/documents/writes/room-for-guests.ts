@@ -57,13 +57,16 @@ export function openRoomForGuests(database: Database, find: Lookup) {
   /** Of the stores where guests have ordered since the start. */
   const tallies = new Map<string, Tally>();
   // Every change goes to all devices of the staff. One phone that calls the waiter hundreds of times a second would have them
-  // see a new order minutes later. A full table needs a few changes a minute, and a full house some of the menu in a second.
-  const changesOfOrder = allowance(30, 5_000);
+  // see a new order minutes later. A full table needs a few calls a minute, and a full house some changes of the menu in a
+  // second. Twenty guests who order together send two parts each, and the next round soon after.
+  const callsOfOrder = allowance(30, 5_000);
+  const sendingsOfOrder = allowance(100, 1_000);
   const changesOfMenu = allowance(300, 200);
 
-  function isInTime({ path, before }: Change): boolean {
+  function isInTime({ path, before, after }: Change): boolean {
     if (MENU.test(path)) return changesOfMenu.take(path);
-    return !before || kindOf(splitPath(path)[0]) !== 'comande_attive' || changesOfOrder.take(path);
+    if (!before || kindOf(splitPath(path)[0]) !== 'comande_attive') return true;
+    return (linesOf(after) > linesOf(before) ? sendingsOfOrder : callsOfOrder).take(path);
   }
 
   function count(collection: string, now: Micros): void {
