@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, loseAnswer, press, sendOrder, told } from './steps';
+import { answer, hold, loseAnswer, press, sendOrder, told } from './steps';
 
 const RECORDS = {
   'config/comande_menu': {
@@ -14,6 +14,9 @@ const RECORDS = {
   },
   'config/stampanti': { lista: [{ name: 'Cassa', ip: '10.0.0.9', partite: ['cassa'] }] },
 };
+
+/** Another store. */
+const BAR = 'anagrafica_locali/Bar';
 
 const card = (page: Page, name: string) => page.locator('.takeaway-card', { hasText: name });
 
@@ -213,8 +216,8 @@ test('A kitchen that works from paper reads what was moved to another hour or to
   await page.locator('#tab-comande').click();
   await page.locator('#tab-comande-asporto').click();
   await page.evaluate(() => Object.assign(globalThis, { CURRENT_PRINT_MODE: 'web' }));
-  const printed = async () =>
-    (await backstage.list(`${STORE}/spooler_stampe`))
+  const printed = async (store = STORE) =>
+    (await backstage.list(`${store}/spooler_stampe`))
       .sort((one, other) => Number(one.timestamp) - Number(other.timestamp))
       .map(({ payload_base64 }) =>
         Buffer.from(payload_base64 as string, 'base64')
@@ -233,12 +236,40 @@ test('A kitchen that works from paper reads what was moved to another hour or to
   await change('Orario', '19:30');
   const tickets = ['MODIFICA Ore: 19:30 PRIMA: Rossi - 20:15 2x Diavola SENZA GLUTINE'];
   await expect.poll(printed).toEqual(tickets);
-  await card(page, 'Rossi').getByRole('button', { name: 'Elimina Ordine' }).click();
-  await answer(page, 'Sposta nel Cestino');
+  const bin = async (customer: string) => {
+    await card(page, customer).getByRole('button', { name: 'Elimina Ordine' }).click();
+    await answer(page, 'Sposta nel Cestino');
+  };
+  await bin('Rossi');
   tickets.push('ANNULLATO Ore: 19:30 2x Diavola SENZA GLUTINE');
   await expect.poll(printed).toEqual(tickets);
   await press(page, 'Apri Cestino');
   await press(page, 'Recupera');
   tickets.push('Ore: 19:30 2x Diavola SENZA GLUTINE');
   await expect.poll(printed).toEqual(tickets);
+
+  // Whoever goes on to another store before the answer is there prints nothing in its kitchen.
+  const spritz = [{ id: 'spritz', nome: 'Spritz', prezzo: 5, qty: 1 }];
+  await backstage.write(BAR, { type: 'fisso', features: { comande: true } });
+  await backstage.write(`${BAR}/config/stampanti`, RECORDS['config/stampanti']);
+  await backstage.write(`${BAR}/comande_attive/bianchi`, {
+    ...order,
+    cliente_nome: 'Bianchi',
+    carrello: spritz,
+  });
+  const letGo = await hold(page);
+  await page.keyboard.press('Escape');
+  await bin('Rossi');
+  await page.evaluate(() =>
+    (globalThis as unknown as { selectLocale(store: string, skipPin: boolean): Promise<void> }).selectLocale(
+      'Bar',
+      true,
+    ),
+  );
+  letGo();
+  await expect.poll(() => backstage.read(`${STORE}/comande_attive/rossi`)).toMatchObject({ cestinato: true });
+  await page.locator('#tab-comande').click();
+  await page.locator('#tab-comande-asporto').click();
+  await bin('Bianchi');
+  await expect.poll(() => printed(BAR)).toEqual(['ANNULLATO Ore: 20:15 1x Spritz']);
 });
