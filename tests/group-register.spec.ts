@@ -1,3 +1,4 @@
+import { ACCOUNTS } from './accounts';
 import type { Backstage } from './backstage';
 import { expect, test } from './fixture';
 import { answer, hold, pickStore, press, told } from './steps';
@@ -219,6 +220,30 @@ test('the head office finds records of every kind, and justifies a lost phase', 
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato.');
   await page.locator('#btn-sa-fornitori').click();
   await expect(page.locator('#list')).toContainText('Nessuna consegna');
+});
+
+test('the register of a page that is never closed shows today again each morning, and other days as they were typed', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const page = await visit('manager', { at: '2026-12-31T09:00' });
+  await press(page, 'VISTA GENERALE');
+  const openOn = async (day: string) => {
+    await page.clock.setFixedTime(`${day}T09:00`);
+    await page.locator('#tab-report').click();
+    await page.locator('#tab-registro').click();
+  };
+  const [first, last] = [page.locator('#sa-reg-start'), page.locator('#sa-reg-end')];
+  for (const day of ['2026-12-31', '2027-01-01']) {
+    await openOn(day);
+    await expect(first).toHaveValue(day);
+    await expect(last).toHaveValue(day);
+  }
+  await first.fill('2026-12-24');
+  await openOn('2027-01-02');
+  await expect(first).toHaveValue('2026-12-24');
+  await expect(last).toHaveValue('2027-01-01');
 });
 
 test('a lost phase is justified once, and its answer disturbs nobody who has gone on', async ({

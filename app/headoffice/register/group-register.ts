@@ -4,14 +4,14 @@ import { readMany } from '../../ground/bulk';
 import { clearAllListeners } from '../../ground/listeners';
 import { element, field, hide, refill, show } from '../../ground/page';
 import { stay } from '../../ground/state';
-import { calendarDay, endOfDay, startOfDay } from '../../shell/dates';
+import { endOfDay, startOfDay } from '../../shell/dates';
 import { reasonOf } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { storeRecords } from '../../stores/store-record';
 import { belongsTo, type Category } from './categories';
 import { type GroupRecord, readGroupRegister } from './group-record';
 import { knowOrigins, type Origins } from './origins';
-import { markChosenPeriod } from './periods';
+import { keepPeriodTrue, markChosenPeriod } from './periods';
 import { list, say, startAtTop } from './record-list';
 
 /** Supplier ratings are shown in the same place. */
@@ -55,9 +55,9 @@ export function showRegister() {
   markTab(element('sa-reg-filters')!.querySelector(`[data-filter=${SA_CURRENT_FILTER}]`)!);
   populateLocaleFilter();
 
-  const [first, last] = [field('sa-reg-start'), field('sa-reg-end')];
-  for (const day of [first, last]) day.value ||= calendarDay();
+  keepPeriodTrue();
   markChosenPeriod();
+  const [first, last] = [field('sa-reg-start'), field('sa-reg-end')];
   if (SA_CURRENT_FILTER === 'fornitori') return void loadSAAlboFornitori(field('sa-filter-locale').value);
 
   const days = `${first.value} ${last.value}`;
