@@ -9,7 +9,7 @@ import { longDayText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
-import { storeRecord } from '../stores/store-record';
+import { beganAt, storeRecord } from '../stores/store-record';
 import { workingDay, workingHours } from '../workflow/working-day';
 import { CURRENT_PULIZIE_LOGS, openBoard, processMcsKanban } from './board';
 import { addCleaning, type CleaningRecord, readDay } from './cleaning-record';
@@ -61,11 +61,11 @@ async function findMissed(store: string, day: string) {
     readDay(store, ...hours),
     readOnServer(storeRecord(store)),
   ]);
-  const record = found.data();
+  const { creato_il, azzerato_il } = found.data() ?? {};
   return missedOn({
     hours,
-    opened: record?.creato_il?.toMillis() ?? 0,
-    reset: record?.azzerato_il?.toMillis() ?? 0,
+    opened: beganAt({ creato_il }),
+    reset: beganAt({ azzerato_il }),
     tasks,
     records,
   });

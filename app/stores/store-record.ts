@@ -7,6 +7,7 @@ import {
   type Timestamp,
   updateDoc,
 } from 'firebase/firestore';
+import { isToCome } from '../ground/clock';
 import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
 import { MOST_NAMES, named } from '../ground/selection';
@@ -67,7 +68,10 @@ export function storesOf(assigned: readonly string[]): Query<StoreRecord> {
 
 /** Since when a store has its work to do: of what should have been done before, nothing was missed. */
 export const beganAt = ({ creato_il, azzerato_il }: StoreRecord = {}): number =>
-  Math.max(creato_il?.toMillis() ?? 0, azzerato_il?.toMillis() ?? 0);
+  Math.max(0, ...[creato_il, azzerato_il].map((time) => time?.toMillis() ?? 0).filter(isPast));
+
+/** A day to come says only that the server's clock was wrong: nothing would ever be missed until then. */
+const isPast = (moment: number) => !isToCome(moment);
 
 /** The same of the open store. */
 export const openStoreBegan = perStore(() => 0);

@@ -1,4 +1,4 @@
-import { companyHour } from '../ground/clock';
+import { companyHour, isToCome } from '../ground/clock';
 import type { StoreType } from '../ground/state';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
@@ -47,11 +47,14 @@ export const deadlineOf = (day: string, { start, end }: Hours, grace = GRACE_HOU
 export const finishedBy = (day: string, hours: Hours | null, opened: Date) =>
   new Date(Math.max(+opened + GRACE_HOURS * 3_600_000, hours ? +deadlineOf(day, hours, 2 * GRACE_HOURS) : 0));
 
-/** Whether a phase was in use when it ended on a day. Where it was switched off by then, nobody has missed it. */
+/**
+ * Whether a phase was in use when it ended on a day. Where it was switched off by then, nobody has missed it. One that was
+ * switched on at a day to come, while a clock was wrong, is in use.
+ */
 export function wasInUse({ attivo_dal = 0, attivo_prima }: PhaseEntry = {}, day: string, { end }: Hours) {
   const ended = companyHour(day, end).getTime();
   const { dal = 0, al = 0 } = attivo_prima ?? {};
-  return attivo_dal < ended || (dal < ended && ended <= al);
+  return attivo_dal < ended || isToCome(attivo_dal) || (dal < ended && ended <= al);
 }
 
 /** Whether a phase of a day that is signed now is recorded as late: from its end on, without grace. */
