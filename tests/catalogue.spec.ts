@@ -49,7 +49,9 @@ test('a product keeps its supplier while nobody can say which there are', async 
   await manager.context().setOffline(false);
   await expect(manager.getByLabel('Fornitore Principale')).toHaveValue('Aurora');
   const stored = () => backstage.read('global_products/1');
-  await expect.poll(stored).toMatchObject({ ...MILK, name: 'Latte intero', supplier: 'Aurora' });
+  // By its name of before a minibar finds the lots with which it was filled.
+  const renamed = { ...MILK, name: 'Latte intero', nomi_precedenti: ['Latte'], supplier: 'Aurora' };
+  await expect.poll(stored).toMatchObject(renamed);
 });
 
 test('a catalogue of hundreds is there on the first visit, and so is what is added and changed during it', async ({

@@ -21,6 +21,8 @@ export type ProductClass = 'Food (Alimentari)' | 'Beverage (Bevande)' | 'Non-Foo
 export interface Product {
   code: string;
   name: string;
+  /** What it was called before: a minibar that was filled then has its lots under that name. */
+  nomi_precedenti?: string[];
   class: ProductClass;
   category: string;
   /** What it was called before: the checks of a store may still ask for it by that name. */
@@ -48,6 +50,7 @@ const productRecords = (): CollectionReference<Product> =>
       ...stored,
       code: asLine(stored.code) ?? '',
       name: asLine(stored.name) ?? '',
+      nomi_precedenti: asTexts(stored.nomi_precedenti),
       class: asLine(stored.class) as ProductClass,
       category: asLine(stored.category)?.trim() ?? '',
       categorie_precedenti: asTexts(stored.categorie_precedenti),
@@ -108,6 +111,7 @@ export const changeProduct = (
 ) =>
   updateDoc(doc(productRecords(), before.id), {
     ...change,
+    ...(change.name && { nomi_precedenti: arrayUnion(before.name) }),
     ...(category && {
       category,
       categorie_precedenti: arrayUnion(before.category, ...earlierNamesOf(category, catalogue.records)),

@@ -178,3 +178,21 @@ it('asks for the lots of what is in the fridge alone, and has no more room than 
   minibar.Acqua!.lots[0]!.consumed = true;
   expect([isFull(minibar.Acqua!), markIncomplete(minibar)]).toEqual([false, false]);
 });
+
+test.each([
+  ['goes on with its lots', [], { 'Acqua naturale': [lot('B')] }],
+  [
+    'leaves them to the one that has its old name now',
+    [water],
+    { Acqua: [lot('A'), lot('B')], 'Acqua naturale': [] },
+  ],
+])('a product that was renamed since the fridge was filled %s', (_, others, left) => {
+  const renamed = { ...water, name: 'Acqua naturale', before: ['Acqua'] };
+  const minibar = minibarOf([renamed, ...others], opened);
+  for (const one of minibar['Acqua naturale']!.lots) one.consumed = one.lotto === 'A';
+  const settled = settle(minibar, fridge(opened), fridge(opened));
+  expect(inventoryOf(settled)).toEqual(left);
+  expect(chargedBills(settled, fridge(opened), fridge(opened)).bill).toEqual(
+    others.length ? {} : { 'Acqua naturale': { code: 'H2O', qty: 1 } },
+  );
+});

@@ -23,6 +23,8 @@ export interface MinibarProduct {
   maxQty: number;
   code: string;
   lots: MinibarLot[];
+  /** Names that it had before, and that no other product of the fridge has now. */
+  before?: string[];
 }
 
 /** The fridge of the open room, by the names of its products. */
@@ -92,11 +94,12 @@ const charged = (bill: Bill, name: string) => own(bill, name)?.qty ?? 0;
  */
 export const minibarOf = (products: readonly AskedProduct[], inventory: Inventory, draft: Minibar = {}) =>
   Object.fromEntries(
-    products.map(({ name, code, qty }): [string, MinibarProduct] => {
-      const begun = own(draft, name)?.lots;
-      const stored = (own(inventory, name) ?? []).map(({ lotto, scadenza }) => ({ lotto, scadenza }));
+    products.map(({ name, code, qty, ...product }): [string, MinibarProduct] => {
+      const before = product.before?.filter((earlier) => !products.some((other) => other.name === earlier));
+      const begun = ofProduct(draft, name, before)?.lots;
+      const stored = (ofProduct(inventory, name, before) ?? []).map(plain);
       const lots = begun ?? stored.map((lot) => ({ ...lot, consumed: false, isNew: false }));
-      return [name, { maxQty: qty, code, lots }];
+      return [name, { maxQty: qty, code, lots, ...(before?.length && { before }) }];
     }),
   );
 
@@ -129,12 +132,12 @@ export interface Settled {
 export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[] => {
   const payer = departedPayer(before, now);
   const chargedIn = (fridge: Fridge, name: string) => charged(billOfPayer(fridge, payer), name);
-  return Object.entries(minibar).map(([name, { code, maxQty, lots }]) => {
-    const known = own(before.inventory, name) ?? [];
+  return Object.entries(minibar).map(([name, { code, maxQty, lots, before: names }]) => {
+    const known = ofProduct(before.inventory, name, names) ?? [];
     const pieces = lots
       .filter(({ isNew }) => !isNew)
       .map((lot, place) => ({ lot, was: known[place] ?? lot }));
-    const there = (own(now.inventory, name) ?? []).map((stored) => ({
+    const there = (ofProduct(now.inventory, name, names) ?? []).map((stored) => ({
       stored,
       seen: undefined as MinibarLot | undefined,
     }));
@@ -167,6 +170,10 @@ const plain = ({ lotto, scadenza }: Lot): Lot => ({ lotto, scadenza });
 const isSame = (one: Lot, other: Lot) => one.lotto === other.lotto && one.scadenza === other.scadenza;
 const own = <T>(map: Record<string, T>, name: string): T | undefined =>
   Object.hasOwn(map, name) ? map[name] : undefined;
+
+/** What stands under the name of a product, or under the last one that it had before. */
+const ofProduct = <T>(map: Record<string, T>, name: string, before: readonly string[] = []): T | undefined =>
+  own(map, [...before, name].findLast((one) => Object.hasOwn(map, one)) ?? name);
 
 export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));

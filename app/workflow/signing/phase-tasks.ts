@@ -7,6 +7,8 @@ import type { PhaseProducts } from '../product-checks-record';
 export interface AskedProduct {
   code: string;
   name: string;
+  /** What it was called before. */
+  before?: string[];
   /** Where it stands; empty when nobody has said it. */
   loc: string;
   /** In a room: how many pieces the full minibar holds. */
@@ -16,13 +18,17 @@ export interface AskedProduct {
 /** The products configured for a phase, each once: a category stands for whatever the catalogue has in it now. */
 export function askedProducts(
   { items }: PhaseProducts,
-  catalogue: readonly Pick<Product, 'code' | 'name' | 'category' | 'categorie_precedenti' | 'pos_ven'>[],
+  catalogue: readonly Pick<
+    Product,
+    'code' | 'name' | 'nomi_precedenti' | 'category' | 'categorie_precedenti' | 'pos_ven'
+  >[],
 ): AskedProduct[] {
   const all = items.flatMap(({ isCategory, code = '', name, loc = '', qty = 0 }) =>
     isCategory
       ? productsIn(name, catalogue).map((product) => ({
           code: product.code,
           name: product.name,
+          ...(product.nomi_precedenti?.length && { before: product.nomi_precedenti }),
           loc: loc || (product.pos_ven ?? ''),
           qty,
         }))
