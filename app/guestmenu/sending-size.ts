@@ -1,4 +1,4 @@
-import { type Category, NO_STATION, stationOf, stockOf } from '../ordering/menu';
+import { type Category, NO_STATION, stockOf, storedStationOf } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';
 
 // The cloud ends access rules that work out more than 1000 expressions for one request. They look at each line, dish with a stock,
@@ -35,7 +35,7 @@ function expressionsFor({ lines, sold, formulas, ordered, tickets }: SendingSize
 
 function sizeOf(lines: OrderLine[], menu: Category[]): SendingSize {
   const ids = new Set(lines.map(({ id }) => id));
-  const stations = new Set(lines.map((line) => stationOf(menu, line.id, line)));
+  const stations = new Set(lines.map((line) => storedStationOf(menu, line.id, line)));
   stations.delete(NO_STATION);
   return {
     lines: lines.length,

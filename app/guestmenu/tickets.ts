@@ -1,5 +1,5 @@
 import { partsOfNote } from '../ordering/ingredients';
-import { type Category, NO_STATION, stationOf } from '../ordering/menu';
+import { type Category, NO_STATION, storedStationOf } from '../ordering/menu';
 import { courseOf, type Order, type OrderLine } from '../ordering/order';
 import {
   CODES,
@@ -37,7 +37,7 @@ interface PlacedTicket {
 
 /** The tickets of a sending: one for each station that has something to do, and one to be brought to the table. */
 export function ticketsOf(sent: Sent, printers: Printer[], menu: Category[]): PlacedTicket[] {
-  const byStation = grouped(sent.added, (line) => stationOf(menu, line.id, line));
+  const byStation = grouped(sent.added, (line) => storedStationOf(menu, line.id, line));
   const queued = (
     printer: Printer | undefined,
     tipo_stampa: QueuedTicket['tipo_stampa'],

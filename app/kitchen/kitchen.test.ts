@@ -181,6 +181,18 @@ test('a dish that comes in the moment of a mark is cooked all the same', () => {
   expect(finishCourse(less, seen, its, MENU)?.uscite_smarcate).toEqual({ cucina: [1] });
 });
 
+test('what a menu sends to a station without a board is made by the kitchen', () => {
+  const menu = menuFrom([
+    { nome: 'Focacce', partita: 'Forno', prodotti: [{ id_catalogo: 'focaccia' }] },
+    { nome: 'Celiaci', partita: 'Senza Glutine', prodotti: [{ id_catalogo: 'riso' }] },
+  ]);
+  const order = open({ carrello: [{ id: 'focaccia', partita: 'forno' }, { id: 'riso' }] });
+  expect(stationWork(menu, [order], {}, NOW).map(({ station, now }) => [station, now])).toEqual([
+    ['cucina', 1],
+    ['senza_glutine', 1],
+  ]);
+});
+
 test('a stock is of one dish, wherever it stands by now', () => {
   expect(['', '0', '2.7', '-1', 'x'].map(typedStock)).toEqual([null, 0, 2, null, null]);
   const stocks = (menu: Category[]) =>

@@ -1,6 +1,6 @@
-import { type Category, type Station, stationOf } from '../ordering/menu';
+import { boardOf, type Category, stationOf } from '../ordering/menu';
 import { calledCourse, courseOf, type Order } from '../ordering/order';
-import { STATIONS } from '../ordering/stations';
+import { STATIONS, type Station } from '../ordering/stations';
 import { isFinished } from './display-tickets';
 import { isForLater, isJustDone } from './urgency';
 
@@ -29,7 +29,7 @@ export function stationWork(
       course: courseOf(line),
     })),
   );
-  const named = [...menu.map(({ partita }) => partita), ...lines.map(({ station }) => station)];
+  const named = [...menu.map(({ partita }) => boardOf(partita)), ...lines.map(({ station }) => station)];
   const stations = [...new Set(named)].filter((station): station is Station => station in STATIONS);
 
   return (stations.length ? stations : (['cucina'] as const)).map((station) => {

@@ -7,7 +7,7 @@ import { openStore } from '../ground/state';
 import { isUnknown } from '../ground/stored';
 import { categoryAt, placeOf } from '../menu/changes';
 import { CONFIG_MENU, editMenu } from '../menu/menu-record';
-import { type Category, type Dish, isSoldOut, stockOf } from '../ordering/menu';
+import { boardOf, type Category, type Dish, isSoldOut, stockOf } from '../ordering/menu';
 import { spoken, spokenLabel } from '../shell/dictionary';
 import { tellMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
@@ -53,7 +53,7 @@ let typedFor: string | undefined;
 function drawStock() {
   const own = CONFIG_MENU.value
     .map((category, position): [Category, number] => [category, position])
-    .filter(([{ partita, prodotti }]) => partita === display.KDS_PARTITA_ATTIVA && prodotti.length);
+    .filter(([{ partita, prodotti }]) => boardOf(partita) === display.KDS_PARTITA_ATTIVA && prodotti.length);
   render(
     own.length
       ? own.map(

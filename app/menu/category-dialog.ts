@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { field } from '../ground/page';
-import { type Category, isOffered } from '../ordering/menu';
+import { boardOf, type Category, isOffered } from '../ordering/menu';
 import { spokenLabel } from '../shell/dictionary';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { categoryAt, type PressedCategory, placeOf, withCategory } from './changes';
@@ -8,7 +8,7 @@ import { CONFIG_MENU } from './menu-record';
 import { cancelOr } from './pieces';
 import { saveMenuConfigToDB } from './saving';
 import { selection } from './selection';
-import { isStation, stationChoices } from './stations';
+import { stationChoices } from './stations';
 
 const DIALOG = 'modal-modifica-categoria';
 
@@ -59,7 +59,7 @@ export function apriModificaCategoria(position: number) {
   edited = categoryAt(CONFIG_MENU.value, position);
   const { nome, partita, abilitato_asporto, abilitato_self_order } = shownOf(category);
   field('edit-category-name').value = nome;
-  field('edit-category-station').value = isStation(partita) ? partita : 'cucina';
+  field('edit-category-station').value = boardOf(partita);
   field('edit-category-takeaway').checked = abilitato_asporto;
   field('edit-category-self-order').checked = abilitato_self_order;
   openSheet(DIALOG, 'edit-category-name');

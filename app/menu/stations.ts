@@ -1,4 +1,4 @@
-import { NO_STATION } from '../ordering/menu';
+import { boardOf, NO_STATION } from '../ordering/menu';
 import { STATIONS } from '../ordering/stations';
 
 /** What a category can be made by, and what more a list says of it. */
@@ -16,9 +16,6 @@ const CHOICES: Record<string, string> = {
 
 export const stationChoices = Object.entries(CHOICES);
 
-const names: Record<string, string> = { ...STATIONS, [NO_STATION]: '❌ Nessuna' };
+const names = { ...STATIONS, [NO_STATION]: '❌ Nessuna' };
 
-export const isStation = (station: string) => Object.hasOwn(CHOICES, station);
-
-/** An unknown station is the kitchen's: that is where its dishes are sent. */
-export const stationName = (station: string) => names[station] ?? STATIONS.cucina;
+export const stationName = (station: string) => names[boardOf(station)];

@@ -14,9 +14,7 @@ import {
 } from '../ground/stored';
 import { type ComposedDish, composedFrom } from './composed';
 import { type Extra, extraFrom, extrasFrom, type OrderLine } from './order';
-
-export type Station =
-  'cucina' | 'pizzeria' | 'bar' | 'griglia' | 'dolci' | 'senza_glutine' | 'speciale_1' | 'speciale_2';
+import { asStation, STATIONS, type Station } from './stations';
 
 /** Where dishes are made that nobody has to be told of: nothing is printed or shown for them. */
 export const NO_STATION = 'nessuna';
@@ -73,7 +71,7 @@ function categoryFrom(stored: unknown): Category | undefined {
   return {
     ...category,
     nome: category.nome ?? '',
-    partita: (asLine(category.partita)?.trim().toLowerCase() || 'cucina') as Category['partita'],
+    partita: (asStation(category.partita) || 'cucina') as Category['partita'],
     prodotti: asEntries(category.prodotti, dishFrom),
   };
 }
@@ -133,10 +131,21 @@ type Ordered = Pick<OrderLine, 'is_ayce_drink_inclusa' | 'ayce_partita' | 'ayce_
 };
 
 /**
- * The station that makes a dish. What has been sent stays with the station that got it, whatever becomes of the menu since; a
- * line of a formula says more than the dish alone, which may stand elsewhere too.
+ * The station on whose board something stands. An older menu may name one that has none: it is the kitchen's, as the menu
+ * says of it, or nobody would make its dishes.
  */
-export function stationOf(menu: Category[], id: string, line?: Ordered): string {
+export const boardOf = (station: string): Category['partita'] =>
+  station === NO_STATION || Object.hasOwn(STATIONS, station) ? (station as Category['partita']) : 'cucina';
+
+/** The station that makes a dish. */
+export const stationOf = (...dish: Parameters<typeof storedStationOf>) => boardOf(storedStationOf(...dish));
+
+/**
+ * The same by its stored name: one without a board may have a printer of its own. What has been sent stays with the station
+ * that got it, whatever becomes of the menu since; a line of a formula says more than the dish alone, which may stand
+ * elsewhere too.
+ */
+export function storedStationOf(menu: Category[], id: string, line?: Ordered): string {
   if (line?.is_ayce_drink_inclusa || line?.tipo_ayce === 'bibita') return 'bar';
   const sentTo = line?.partita || line?.ayce_partita;
   if (sentTo) return sentTo;
@@ -148,7 +157,7 @@ export function stationOf(menu: Category[], id: string, line?: Ordered): string 
 /** A line as it is sent, with its station. */
 export const atStation = (line: OrderLine, menu: Category[]): OrderLine => ({
   ...line,
-  partita: stationOf(menu, line.id, line),
+  partita: storedStationOf(menu, line.id, line),
 });
 
 const known = new WeakMap<Category[], Map<string, string>>();

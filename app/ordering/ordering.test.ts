@@ -124,6 +124,8 @@ test('Each dish goes to its station', () => {
     ['gone', undefined, 'cucina'],
     ['gone', { partita: 'pizzeria' }, 'pizzeria'],
     ['pane', { partita: 'bar' }, 'bar'],
+    ['pane', { partita: 'forno' }, 'cucina'],
+    ['pane', { partita: 'nessuna' }, 'nessuna'],
   ];
   for (const [id, of, station] of cases) expect(stationOf(MENU, id, of), id).toBe(station);
 });

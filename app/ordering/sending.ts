@@ -2,7 +2,7 @@ import { accountOf, exact } from './account';
 import { withPortion } from './cart';
 import { asAtTable, type FormulaState, withSeatsFor } from './formulas';
 import { counterparts, isSameLine, portionsOf, withoutMarks } from './lines';
-import { atStation, type Category, NO_STATION, stationOf } from './menu';
+import { atStation, type Category, NO_STATION, stationOf, storedStationOf } from './menu';
 import {
   courseOf,
   type FormulaEntry,
@@ -63,7 +63,7 @@ export function slipsOf({ added, changed, removed }: KitchenNews, menu: Category
 }
 
 const isElsewhere = (line: OrderLine, before: OrderLine, menu: Category[]) =>
-  stationOf(menu, line.id, line) !== stationOf(menu, before.id, before);
+  storedStationOf(menu, line.id, line) !== storedStationOf(menu, before.id, before);
 
 /** Fields of the order after a sending, and what it tells the kitchen. */
 export function sent(sending: Sending, menu: Category[], now: number, stored?: Order) {

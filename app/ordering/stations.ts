@@ -1,7 +1,7 @@
-import type { Station } from './menu';
+import { asLine } from '../ground/stored';
 
 /** The stations of a kitchen, in the order in which they are shown. Their names are Italian on screen and on paper. */
-export const STATIONS: Record<Station, string> = {
+export const STATIONS = {
   cucina: '🍳 Cucina',
   pizzeria: '🍕 Pizzeria',
   bar: '🍹 Bar',
@@ -11,6 +11,12 @@ export const STATIONS: Record<Station, string> = {
   speciale_1: '⭐ Speciale 1',
   speciale_2: '⭐ Speciale 2',
 };
+
+export type Station = keyof typeof STATIONS;
+
+/** The name of a station as it is stored, however somebody has written it: "Senza Glutine". */
+export const asStation = (stored: unknown) =>
+  (asLine(stored) ?? '').trim().toLowerCase().replace(/\s+/g, '_');
 
 /** A station that is none of them is shown as it is stored. */
 export const nameOfStation = (station: string): string => STATIONS[station as Station] ?? station;

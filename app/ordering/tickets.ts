@@ -1,5 +1,6 @@
 import { asLine, asList, asMap } from '../ground/stored';
 import { spelledPlainly } from '../shell/plain-letters';
+import { asStation } from './stations';
 
 // What tickets are made of, for the printers of the staff's page and of the guests' phones. Printers take ESC/POS codes.
 
@@ -77,7 +78,7 @@ export function printerFrom(stored: unknown): Printer {
   return {
     name: asLine(printer?.name) ?? '',
     ip: asLine(printer?.ip)?.trim() ?? '',
-    partite: asList(printer?.partite).map((station) => asLine(station)?.trim().toLowerCase() ?? ''),
+    partite: asList(printer?.partite).map(asStation),
   };
 }
 

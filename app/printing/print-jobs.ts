@@ -1,6 +1,6 @@
 import { costOfLines } from '../ordering/account';
 import { isVariant } from '../ordering/lines';
-import { type Category, NO_STATION, stationOf } from '../ordering/menu';
+import { type Category, NO_STATION, storedStationOf } from '../ordering/menu';
 import { courseOf, type Extra, type OrderLine } from '../ordering/order';
 import type { SlipLine } from '../ordering/sending';
 import { type Printer, printerFor } from '../ordering/tickets';
@@ -63,7 +63,7 @@ export function stationJobs(
 ): PrintJob[] {
   const byStation = new Map<string, SlipLine[]>();
   for (const line of lines) {
-    const station = stationOf(menu, line.id, line).trim().toLowerCase() || 'cucina';
+    const station = storedStationOf(menu, line.id, line).trim().toLowerCase() || 'cucina';
     if (station !== NO_STATION) byStation.set(station, [...(byStation.get(station) ?? []), line]);
   }
   return [...byStation].flatMap(([station, dishes]) => {

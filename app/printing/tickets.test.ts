@@ -337,3 +337,15 @@ test('every station has its printer, and what needs no station no paper', () => 
     expect(told, JSON.stringify(lista)).toEqual(tickets);
   }
 });
+
+test('a station that has no board may still have a printer', () => {
+  const menu = menuFrom([{ nome: 'Focacce', partita: 'Forno', prodotti: [{ id_catalogo: 'focaccia' }] }]);
+  const printout = { type: 'comanda', header: HEADER, lines: linesFrom([{ id: 'focaccia' }]) } as const;
+  const lista = [
+    { ip: '1', partite: ['cucina'] },
+    { ip: '2', partite: ['FORNO'] },
+  ];
+  expect(stationJobs(printout, printersFrom({ lista }), menu).map(({ printerIp }) => printerIp)).toEqual([
+    '2',
+  ]);
+});
