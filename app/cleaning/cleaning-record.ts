@@ -30,7 +30,10 @@ export type ListedCleaning = CleaningRecord & { id: string };
 /** Whether a record says that the task was not done. It does so in the language of whoever recorded it. */
 export const isMissed = ({ esito }: Pick<RegisterRecord, 'esito'>) => /^(NON ESEGUITO|NOT DONE)/i.test(esito);
 
-/** The last record of each task up to the end of a day. One that is still to come, from a device whose clock is ahead, proves nothing. */
+/**
+ * The last record of each task up to the end of a day. One that is still to come, from a device whose clock is ahead, proves
+ * nothing.
+ */
 export function lastOfEach(records: CleaningRecord[], end: Date) {
   const last = new Map<string, CleaningRecord>();
   for (const record of records) {

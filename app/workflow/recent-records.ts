@@ -9,8 +9,8 @@ import { sellingDay } from './working-day';
 export const recentRecords = perStore<ReadonlyMap<string, StoredChecklist>>(() => new Map());
 
 /**
- * The records of a day, as far as it has come: what a wrong clock has signed for tonight is still to be done. Where a vehicle came back after midnight, the end of that trip is not the end of the one that
- * began in the morning.
+ * The records of a day, as far as it has come: what a wrong clock has signed for tonight is still to be done. Where a vehicle
+ * came back after midnight, the end of that trip is not the end of the one that began in the morning.
  */
 export function recordsOf(day: string): StoredChecklist[] {
   const ofDay = [...recentRecords.value.values()].filter(

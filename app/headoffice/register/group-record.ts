@@ -157,8 +157,8 @@ let lastAsked: 'menu' | 'control room' | undefined;
 
 /**
  * All that any store has recorded since a moment of today or yesterday, newest first. What bears a day to come, from an hour
- * in which a clock was wrong, says nothing of today: it would be the latest word on its machine until that day. These are thousands of records, and
- * the head office looks at them all day: each comes once.
+ * in which a clock was wrong, says nothing of today: it would be the latest word on its machine until that day. These are
+ * thousands of records, and the head office looks at them all day: each comes once.
  */
 export async function readGroupSince(moment: Date, by: typeof lastAsked): Promise<GroupRecord[]> {
   const from = moment.getTime();
