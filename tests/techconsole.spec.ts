@@ -240,6 +240,13 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   expect(await backstage.list('anagrafica_locali/DINER 2/allergeni_attivi')).toEqual([{ nome: 'Tiramisù' }]);
   expect(await backstage.list('anagrafica_locali/DINER 2/clonazione')).toEqual([]);
 
+  // Its own, with other limits: a second one of that name would be measured in its place.
+  await backstage.write(`${STORE}/macchinari/drinks`, {
+    name: 'Frigo Bibite',
+    type: 'freddo',
+    min: 0,
+    max: 5,
+  });
   await chooseTarget(technician);
   await technician.locator('#inject-template').selectOption('bar');
   await technician.getByRole('button', { name: 'Applica', exact: true }).click();
@@ -274,6 +281,15 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
     max: 4,
     deleted: false,
   });
+  await backstage.write(`${STORE}/macchinari/replaced`, { name: 'Frigo Bibite', max: 8, deleted: true });
+  await chooseTarget(technician);
+  await technician.getByRole('button', { name: 'Cestino Macchinari' }).click();
+  await technician.getByRole('button', { name: 'Ripristina: Frigo Bibite' }).click();
+  await expect(told(technician)).toContainText('È spento: un altro macchinario in uso si chiama così.');
+  await answer(technician);
+  await answer(technician, 'CHIUDI');
+  const replaced = { name: 'Frigo Bibite', max: 8, deleted: false, active: false };
+  expect(await backstage.read(`${STORE}/macchinari/replaced`)).toEqual(replaced);
 
   await chooseTarget(technician);
   await technician.getByRole('button', { name: 'Registro Audit Log' }).click();

@@ -205,10 +205,25 @@ export async function readTrash(store: string): Promise<ListedEquipment[]> {
   return found.docs.map(withId);
 }
 
-export const takeOutOfTrash = (store: string, id: string) =>
-  changeOnServer(async (transaction) => {
+/** What the machines in use of a store are called, as the server has them now. */
+export async function readNamesInUse(store: string): Promise<Set<string>> {
+  const found = await readOnServer(equipmentOf(store));
+  const inUse = found.docs.map((one) => one.data()).filter(({ active, deleted }) => active && !deleted);
+  return new Set(inUse.map(({ name }) => name));
+}
+
+/**
+ * Brings deleted equipment back, and says whether it is in use again. Where another machine has its name by now it comes
+ * back switched off: the staff are offered one of the two, and its limits would judge the other.
+ */
+export async function takeOutOfTrash(store: string, id: string, name: string): Promise<boolean> {
+  const isReplaced = (await readNamesInUse(store)).has(name);
+  await changeOnServer(async (transaction) => {
     transaction.update(doc(storeCollection(store, 'macchinari'), id), {
       deleted: false,
       deletedAt: deleteField(),
+      ...(isReplaced && { active: false }),
     });
   });
+  return !isReplaced;
+}

@@ -1,6 +1,6 @@
 import { doc } from 'firebase/firestore';
 import { changeOnServer } from '../ground/writing';
-import type { Equipment } from '../readings/equipment-record';
+import { type Equipment, readNamesInUse } from '../readings/equipment-record';
 import { spoken } from '../shell/dictionary';
 import { storeCollection, storeConfig, storeRecord } from '../stores/store-record';
 import type { Checklists } from '../workflow/checks-record';
@@ -46,16 +46,18 @@ const STARTER_KITS: Record<string, StarterKit> = {
 const checks = (texts: string[]): Checklists[string] => texts.map((text) => ({ text, type: 'standard' }));
 
 /**
- * Adds the kit's equipment to a store, and sets the checks of its opening and closing. Its other phases stay. Under the
+ * Adds the kit's equipment to a store, less what is in use there by the same name, and sets the checks of its opening and closing. Its other phases stay. Under the
  * name of a store that somebody has deleted meanwhile, it would wait for the next one of that name.
  */
-export function applyKit(store: string, name: string) {
+export async function applyKit(store: string, name: string) {
   const { equipment, opening, closing } = STARTER_KITS[name]!;
+  const known = await readNamesInUse(store);
+  const missing = equipment.filter((machine) => !known.has(machine.name));
   return changeOnServer(
     async (transaction) => {
       if (!(await transaction.get(storeRecord(store))).exists())
         throw new Error(spoken('il locale non esiste più.', 'the store is no longer there.'));
-      for (const machine of equipment) transaction.set(doc(storeCollection(store, 'macchinari')), machine);
+      for (const machine of missing) transaction.set(doc(storeCollection(store, 'macchinari')), machine);
       transaction.set(
         storeConfig<Checklists>(store, 'checklist'),
         { APERTURA: checks(opening), CHIUSURA: checks(closing) },

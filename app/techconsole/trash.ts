@@ -1,4 +1,4 @@
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { latestOnly } from '../ground/latest';
 import { operations } from '../ground/operations';
 import { openStore } from '../ground/state';
@@ -61,13 +61,20 @@ const row = ({ id, name }: ListedEquipment, store: string) => html`
 /** Brings deleted equipment back into its store, with its former settings. */
 export async function restoreMacchinario(id: string, name: string, store = openStore()) {
   if (!store) return alert(text('js_err_loc_non_id'));
+  let isInUse: boolean;
   try {
-    await takeOutOfTrash(store, id);
+    isInUse = await takeOutOfTrash(store, id, name);
   } catch (error) {
     return alert(`${text('js_errore_ripristino')}${reasonOf(error as Error)}`);
   }
   leaveList();
-  const restored = html`✅ ${richText('js_rip_ok', [name, store])}`;
+  const restored = html`✅ ${richText('js_rip_ok', [name, store])}${isInUse ? nothing : switchedOff()}`;
   await showCustomAlert(restored, text('js_successo'), '✅', text('js_ok_btn'));
   await openTrashPanel();
 }
+
+const switchedOff = () =>
+  spoken(
+    html`<br /><br />È <b>spento</b>: un altro macchinario in uso si chiama così. Cambia nome a uno dei due prima di accenderlo.`,
+    html`<br /><br />It is <b>switched off</b>: another machine in use has this name. Rename one of them before you switch it on.`,
+  );
