@@ -180,3 +180,28 @@ test('On a slow network every dish stays ticked, and a cook hears of a mark that
   await press(cook, 'SMARCA TUTTO');
   await expect.poll(marks).toEqual([undefined, ...Array(5).fill(null)]);
 });
+
+test('A dish that stands in two categories has run out in both, and is sold again from both', async ({
+  workIn,
+}) => {
+  const soldOut = { id_catalogo: 'Pasta', nome: 'Pasta', prezzo: 10, scorta_limite: 0, esaurito: true };
+  const menu = [
+    { nome: 'Primi', partita: 'cucina', prodotti: [soldOut] },
+    { nome: 'Pranzo', partita: 'griglia', prodotti: [{ ...soldOut, prezzo: 8 }] },
+  ];
+  const cook = await workIn(['comande'], { ...RECORDS, 'config/comande_menu': { menu } });
+  const waiter = await workIn(['comande'], {}, { role: 'admin' });
+  await workAt(cook, 'cucina');
+  await press(cook, 'ESAURITI');
+  await press(cook, 'SBLOCCA');
+  await waiter.locator('#tab-comande').click();
+  await waiter.locator('.table-open', { hasText: 'Due' }).click();
+  await waiter.locator('#comanda-piatti').getByRole('button', { name: 'Pasta' }).click();
+  await press(waiter, /INVIA|AGGIORNA/);
+  await expect(waiter.locator('#modal-presa-comanda')).toBeHidden();
+
+  await press(cook, 'BLOCCA');
+  await waiter.locator('.table-open', { hasText: 'Due' }).click();
+  await waiter.locator('#comanda-categorie').getByRole('button', { name: 'Pranzo' }).click();
+  await expect(waiter.locator('#comanda-piatti')).toContainText('ESAURITO');
+});

@@ -199,9 +199,11 @@ test('a stock is of one dish, wherever it stands by now', () => {
     menu.flatMap(({ prodotti }) =>
       prodotti.map((dish) => [dish.id_catalogo, dish.scorta_limite, dish.esaurito]),
     );
-  const moved = [...MENU.slice(0, 2)].reverse();
-  expect(stocks(withStock(moved, { category: 'Piatti', dish: 'carne' }, 0))).toEqual([
+  const moved = [MENU[1]!, MENU[0]!, { ...MENU[0]!, nome: 'Pranzo' }];
+  expect(stocks(withStock(moved, 'carne', 0))).toEqual([
     ['pizza', undefined, undefined],
+    ['pasta', undefined, undefined],
+    ['carne', 0, true],
     ['pasta', undefined, undefined],
     ['carne', 0, true],
   ]);

@@ -5,7 +5,6 @@ import { typedCount } from '../ground/numbers';
 import { field, isDisplayed } from '../ground/page';
 import { openStore } from '../ground/state';
 import { isUnknown } from '../ground/stored';
-import { categoryAt, placeOf } from '../menu/changes';
 import { CONFIG_MENU, editMenu } from '../menu/menu-record';
 import { boardOf, type Category, type Dish, isSoldOut, stockOf } from '../ordering/menu';
 import { spoken, spokenLabel } from '../shell/dictionary';
@@ -117,16 +116,8 @@ export const toggleEsauritoKDS = (category: number, position: number) =>
 
 async function setStock(category: number, position: number, stockAfter: (dish: Dish) => number | null) {
   const store = openStore();
-  const pressed = categoryAt(CONFIG_MENU.value, category);
   const dish = CONFIG_MENU.value[category]?.prodotti[position];
-  if (!store || !pressed || !dish) return;
+  if (!store || !dish) return;
   const stock = stockAfter(dish);
-  await save({
-    write: () =>
-      editMenu(store, (menu) => {
-        // A manager may rename the category at this moment.
-        const { nome = '' } = menu[placeOf(menu, pressed)] ?? {};
-        return withStock(menu, { category: nome, dish: dish.id_catalogo }, stock);
-      }),
-  });
+  await save({ write: () => editMenu(store, (menu) => withStock(menu, dish.id_catalogo, stock)) });
 }
