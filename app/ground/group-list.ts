@@ -75,7 +75,7 @@ async function followWhole<T>(
   }
   followAlways(source, list.hear, failed);
   // Where a device happens to know all, those who follow it do not hear that this is all.
-  if (!list.isStored()) confirmed(source).then(list.hear, () => {});
+  if (!list.isKnown()) confirmed(source).then(list.hear, () => {});
 }
 
 export const byName = (one: { name: string }, other: { name: string }) => inOrder(one.name, other.name);

@@ -67,8 +67,8 @@ export function wholeList<T>(
         isStored(),
       );
     },
-    /** Whether this device knows the whole list. */
-    isStored,
+    /** Whether this device knows the whole list by now. */
+    isKnown: () => isWhole || isStored(),
   };
 }
 
