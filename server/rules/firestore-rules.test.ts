@@ -92,6 +92,7 @@ const WHO = {
   staff: ROLES.filter((role) => role !== 'lettore'),
   office: ['receptionist', ...managers],
   managers,
+  'head office': ['superadmin', 'tech'],
   nobody: [],
 };
 type Who = keyof typeof WHO;
@@ -126,7 +127,7 @@ describe('each kind of caller', () => {
     ['sys_config/global', 'users', 'managers', 'managers', 'managers'],
     ['accesso_master/pin', 'managers', 'nobody', 'nobody', 'nobody'],
     ['accesso_master/other', 'nobody', 'nobody', 'nobody', 'nobody'],
-    ['ruoli_utenti/someone@example.com', 'office', 'managers', 'managers', 'managers'],
+    ['ruoli_utenti/someone@example.com', 'office', 'head office', 'head office', 'head office'],
     ['users/uid-someone', 'users', 'managers', 'managers', 'managers'],
     ['users/uid-someone/documenti/1', 'managers', 'managers', 'managers', 'managers'],
     ['users/uid-someone/other/1', 'nobody', 'nobody', 'nobody', 'nobody'],
@@ -198,7 +199,23 @@ describe('rights that depend on the document', () => {
       [false, 'utente', 'update', own, record, { role: text('utente') }],
       [false, 'utente', 'update', own, record, { ...record, uid: text('uid-tech') }],
       [false, 'utente', 'update', own, record, { ...record, email: text('tech@example.com') }],
-      [true, 'admin', 'update', own, record, { role: text('admin') }],
+      [true, 'superadmin', 'update', own, record, { role: text('admin') }],
+      [
+        false,
+        'admin',
+        'update',
+        'ruoli_utenti/admin@example.com',
+        record,
+        { ...record, role: text('superadmin') },
+      ],
+      [
+        true,
+        'admin',
+        'update',
+        'ruoli_utenti/admin@example.com',
+        record,
+        { ...record, fcmTokens: list('1') },
+      ],
       [false, 'utente', 'delete', own, record],
 
       [true, 'utente', 'read', 'users/uid-utente/documenti/1'],
