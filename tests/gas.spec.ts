@@ -167,7 +167,9 @@ test('a served store draws from its warehouse, where the last cylinder goes to o
   });
   expect(await backstage.list(`${STORE}/gas_sostituzioni`)).toHaveLength(2);
 
-  // Given back, it lies in the warehouse again.
+  // Given back, it lies in the warehouse again. What was connected since stays so.
+  const now = { 'Spina 1': connected, 'Spina 2': connected };
+  await backstage.write(`${STORE}/gas_config/in_uso`, now);
   if (!words[1]) await answer(boss);
   await boss
     .locator('#gas-history li', { hasText: 'Lotto: A' })
@@ -180,6 +182,7 @@ test('a served store draws from its warehouse, where the last cylinder goes to o
     pieni: [{ lotto: 'A', data_consegna: DELIVERED }],
     vuoti_list: [],
   });
+  expect(await backstage.read(`${STORE}/gas_config/in_uso`)).toMatchObject(now);
 });
 
 test('used oil goes from the fryer into the drum, and with its form to the firm', async ({

@@ -32,6 +32,7 @@ import {
   withoutFull,
 } from './stock';
 import {
+  type ConnectedCylinder,
   changeOwnGas,
   changeStock,
   connectedOf,
@@ -189,7 +190,7 @@ export const cancelOperation = (store: GasStore, id: string, reason: string) =>
         cancellato_da: operatorName(),
         cancellato_il: timestamp,
       });
-      if (Object.hasOwn(points.data() ?? {}, impianto))
+      if (isStillConnected(operation, points.data() ?? {}))
         transaction.update(connected, new FieldPath(impianto), deleteField());
       addToRegister(transaction, {
         type: 'gas_storno',
@@ -202,6 +203,15 @@ export const cancelOperation = (store: GasStore, id: string, reason: string) =>
     },
     ['cancel', store.name, id],
   );
+
+/** Who takes back a change of last week leaves the cylinder that is connected to the point since. */
+function isStillConnected(operation: LineOperation, points: Record<string, ConnectedCylinder>) {
+  const connected = Object.hasOwn(points, operation.impianto) ? points[operation.impianto] : undefined;
+  const isIt = (['tipo_gas', 'lotto', 'matricola'] as const).every(
+    (field) => (connected?.[field] || '') === (operation[field] || ''),
+  );
+  return connected !== undefined && isIt;
+}
 
 /** What there is of a gas once an operation has not happened. */
 function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
