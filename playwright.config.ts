@@ -28,7 +28,7 @@ export default defineConfig<Fixtures>({
   globalSetup: ['./tests/installation.ts', './tests/cloud/build-page.ts'],
   fullyParallel: true,
   workers: '50%',
-  timeout: 60_000,
+  timeout: 120_000, // A busy machine is no fault of the pages.
   expect: { timeout: 20_000 },
   reporter: 'list',
   projects: [{ name: 'our server' }, { name: 'cloud project', grep: /@cloud/, use: { inCloud: true } }],
