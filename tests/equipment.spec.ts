@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixture';
-import { answer, told } from './steps';
+import { answer, speak, told } from './steps';
 
 // The equipment of a store, as its configuration keeps it.
 
@@ -119,6 +119,10 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await expect(page.locator('#loc-mac-name')).toHaveValue('Cella');
   await backstage.write('anagrafica_locali/Alfa/macchinari/one', { deleted: true });
   await expect(page.locator('#btn-save-macchinario')).toContainText('Salva Configurazione');
+
+  await speak(page, 'en');
+  await page.locator('#loc-mac-type').selectOption('olio');
+  await expect(page.locator('#row-loc-mac-max')).toContainText('Max. polar compounds (%)');
 
   expect(await equipmentOf('Alfa')).toContainEqual(
     expect.objectContaining({ name: 'Frigo bar', max: 5, active: false, deleted: true }),

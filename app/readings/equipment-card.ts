@@ -44,33 +44,36 @@ export function showEquipmentList() {
   );
 }
 
-const PHOTO_MARKS: Record<PhotoRule, string> = {
-  MANDATORY: '🚨 FOTO',
-  NONE: '🚫 NO FOTO',
-  OPTIONAL: '📸',
-};
+const photoMark = (rule: PhotoRule) =>
+  ({
+    MANDATORY: `🚨 ${spoken('FOTO', 'PHOTO')}`,
+    NONE: `🚫 ${spoken('NO FOTO', 'NO PHOTO')}`,
+    OPTIONAL: '📸',
+  })[rule];
 
 function row(equipment: ListedEquipment) {
   const { id, active, type, iot_id, iot_probe, photoRule } = equipment;
-  const name = equipment.name || 'Sconosciuto';
+  const name = equipment.name || spoken('Sconosciuto', 'Unknown');
+  const state = active ? spoken('Attivo', 'On') : spoken('Spento', 'Off');
+  const [change, remove] = [spoken('Modifica', 'Change'), spoken('Elimina', 'Delete')];
   return html`
     <li class="machine-row" ?data-off=${!active}>
       <div class="machine-about">
         <strong>${equipmentIcon(type)} ${name}</strong>
-        ${active ? nothing : html`<span class="chip">[SPENTO]</span>`}
-        ${iot_id ? html`<span class="chip info">📡 IOT ATTIVO</span>` : nothing}
+        ${active ? nothing : html`<span class="chip">[${spoken('SPENTO', 'OFF')}]</span>`}
+        ${iot_id ? html`<span class="chip info">📡 ${spoken('IOT ATTIVO', 'SENSOR ON')}</span>` : nothing}
         <p class="muted small">
-          ${[allLimitsText(equipment), PHOTO_MARKS[photoRule]].filter(Boolean).join(' | ')}
+          ${[allLimitsText(equipment), photoMark(photoRule)].filter(Boolean).join(' | ')}
         </p>
         ${iot_id ? html`<p class="muted small">MAC: ${iot_id} (${iot_probe})</p>` : nothing}
       </div>
       <label class="switch">
-        <span>${active ? 'Attivo' : 'Spento'}</span>
-        <input type="checkbox" aria-label="${active ? 'Attivo' : 'Spento'}: ${name}" .checked=${live(active)} @change=${() => toggleMachineActive(id, active)} />
+        <span>${state}</span>
+        <input type="checkbox" aria-label="${state}: ${name}" .checked=${live(active)} @change=${() => toggleMachineActive(id, active)} />
       </label>
       <div class="toolbar">
-        <button type="button" class="btn btn-quiet" aria-label="Modifica: ${name}" @click=${() => editMacchinario(id)}>✏️ Modifica</button>
-        <button type="button" class="btn btn-quiet" aria-label="Elimina: ${name}" @click=${() => deleteMacchinario(id, name)}>Elimina</button>
+        <button type="button" class="btn btn-quiet" aria-label="${change}: ${name}" @click=${() => editMacchinario(id)}>✏️ ${change}</button>
+        <button type="button" class="btn btn-quiet" aria-label="${remove}: ${name}" @click=${() => deleteMacchinario(id, name)}>${remove}</button>
       </div>
     </li>
   `;
@@ -92,7 +95,7 @@ export async function toggleMachineActive(id: string, active: boolean) {
     failed(error) {
       // The switch has moved already.
       showEquipmentList();
-      showFailure('Impossibile aggiornare lo stato: ', error);
+      showFailure(spoken('Impossibile aggiornare lo stato: ', 'It could not be switched: '), error);
     },
   });
   if (saved && asking !== nothing) await showCustomAlert(asking, text('js_attenzione'));

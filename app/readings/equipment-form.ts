@@ -1,11 +1,11 @@
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { goToForm } from '../frame/list-then-form';
 import { typedNumber } from '../ground/numbers';
 import { element, emptyFields, field, show, write } from '../ground/page';
 import { openStore, perStore, whenStoreIsLeft } from '../ground/state';
 import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
-import { label, spoken, spokenLabel } from '../shell/dictionary';
+import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
 import { findsMachine } from '../workflow/asking-phases';
@@ -25,8 +25,8 @@ import {
 import { limitText } from './equipment-texts';
 
 const POOL_FIELDS = [
-  ['minCloro', 'Cloro Min (mg/l)'],
-  ['maxCloro', 'Cloro Max (mg/l)'],
+  ['minCloro', spokenLabel('Cloro Min (mg/l)', 'Min. chlorine (mg/l)')],
+  ['maxCloro', spokenLabel('Cloro Max (mg/l)', 'Max. chlorine (mg/l)')],
   ['minPh', 'pH Min'],
   ['maxPh', 'pH Max'],
 ] as const;
@@ -36,7 +36,7 @@ const LIMITS = ['min', 'max', 'umidita', 'lux', ...POOL_FIELDS.map(([limit]) => 
 const numberField = (id: string, caption: unknown, placeholder = '') => html`
   <label id="row-${id}" class="field">
     <span>${caption}</span>
-    <input id=${id} type="text" autocomplete="off" placeholder=${placeholder} />
+    <input id=${id} type="text" autocomplete="off" placeholder=${placeholder} data-english-placeholder=${placeholder ? placeholder.replace('Es.', 'E.g.') : nothing} />
   </label>
 `;
 
@@ -61,7 +61,7 @@ export const equipmentForm = html`
       <div class="pair">${POOL_FIELDS.slice(0, 2).map(poolField)}</div>
       <div class="pair">${POOL_FIELDS.slice(2).map(poolField)}</div>
       <div class="pair">
-        ${numberField('loc-mac-umidita', 'Umidità Max (%)', 'Es. 65')}
+        ${numberField('loc-mac-umidita', spokenLabel('Umidità Max (%)', 'Max. humidity (%)'), 'Es. 65')}
         ${numberField('loc-mac-lux', 'Lux Max', 'Es. 100')}
       </div>
       <label id="row-loc-mac-photo" class="field">
@@ -125,21 +125,27 @@ const typeChosen = () => (field('loc-mac-type').value || edited.value?.type || '
 export const editingMachineId = () => edited.value?.id ?? null;
 
 /** What the form asks for each type: the captions of its limits, and which rows it has beside them. */
-const FORM_OF_TYPE: Record<
+const formsOfTypes = (): Record<
   EquipmentType,
   { min?: [string, string]; max?: [string, string]; photo?: true; locked?: true }
-> = {
+> => ({
   freddo: { min: ['Min °C', '-25'], max: ['Max °C', '-18'], photo: true, locked: true },
   caldo: { photo: true },
-  olio: { max: ['Limite Max Polari (%)', 'Es. 25'], photo: true, locked: true },
-  spa: { min: ['Temp. Min °C', 'Es. 26'], max: ['Temp. Max °C', 'Es. 30'] },
-  ambiente: { min: ['Temp. Min °C', 'Es. 10'], max: ['Temp. Max °C', 'Es. 25'], photo: true },
-};
+  olio: {
+    max: [spoken('Limite Max Polari (%)', 'Max. polar compounds (%)'), example(25)],
+    photo: true,
+    locked: true,
+  },
+  spa: { min: ['Temp. Min °C', example(26)], max: ['Temp. Max °C', example(30)] },
+  ambiente: { min: ['Temp. Min °C', example(10)], max: ['Temp. Max °C', example(25)], photo: true },
+});
+
+const example = (value: number) => `${spoken('Es.', 'E.g.')} ${value}`;
 
 /** Fits the form to the chosen type. */
 export function toggleMachineTypeUI() {
   const type = typeChosen();
-  const form = FORM_OF_TYPE[type];
+  const form = formsOfTypes()[type];
   for (const limit of ['min', 'max'] as const) {
     const [caption, placeholder] = form[limit] ?? ['', ''];
     show(`row-loc-mac-${limit}`, caption !== '');
@@ -207,7 +213,7 @@ function fillForm(equipment: ListedEquipment | null) {
 
 function nameTheButton() {
   const equipment = edited.value;
-  write('loc-mac-changes', `💾 Salva Modifiche: ${equipment?.name}`);
+  write('loc-mac-changes', `💾 ${spoken('Salva Modifiche', 'Save changes')}: ${equipment?.name}`);
   show('loc-mac-changes', equipment !== null);
   show('loc-mac-adds', equipment === null);
 }
@@ -216,14 +222,17 @@ function nameTheButton() {
 export async function addLocaleMachine() {
   const store = openStore();
   if (!store || !equipmentRecords.value) {
-    await showCustomAlert(html`Attendi caricamento...`, 'Caricamento');
+    await showCustomAlert(
+      spoken(html`Attendi caricamento...`, html`Still loading...`),
+      spoken('Caricamento', 'Loading'),
+    );
     return;
   }
   if (isMistyped(...LIMITS.map((limit) => `loc-mac-${limit}`))) return;
   const equipment = typedEquipment();
   const missing = whatIsMissing(equipment);
   if (missing) {
-    await showCustomAlert(html`${missing}`, 'Dati Mancanti');
+    await showCustomAlert(html`${missing}`, text('js_dati_mancanti'));
     return;
   }
   if (isUpsideDown(equipment)) {
@@ -244,13 +253,15 @@ export async function addLocaleMachine() {
     empty() {
       if (openStore() === store && edited.value === changed) edited.value = null;
     },
-    failed: (error) => showFailure('Errore: ', error),
+    failed: (error) => showFailure(spoken('Errore: ', 'Error: '), error),
   });
   // The button had other words meanwhile.
   nameTheButton();
   if (!saved) return;
-  const outcome = changed ? '✅ Attrezzatura modificata con successo!' : '✅ Attrezzatura aggiunta!';
-  await showCustomAlert(html`${outcome}`, 'Successo');
+  const outcome = changed
+    ? spoken('✅ Attrezzatura modificata con successo!', '✅ The equipment is changed!')
+    : spoken('✅ Attrezzatura aggiunta!', '✅ The equipment is added!');
+  await showCustomAlert(html`${outcome}`, text('js_successo'));
 }
 
 export const nameInUse = (name: string) =>
@@ -272,7 +283,7 @@ type Typed = Partial<Equipment> & Pick<Equipment, 'name' | 'type'>;
 /** What the form says. A limit that it does not show was typed for equipment of another type. */
 function typedEquipment(): Typed {
   const type = typeChosen();
-  const form = FORM_OF_TYPE[type];
+  const form = formsOfTypes()[type];
   const number = (name: string) => typedNumber(field(`loc-mac-${name}`).value);
   return {
     type,
@@ -290,10 +301,14 @@ function typedEquipment(): Typed {
 }
 
 function whatIsMissing({ name, type, min, max }: Typed) {
-  if (!name) return "Inserisci il Nome dell'attrezzatura.";
+  if (!name) return spoken("Inserisci il Nome dell'attrezzatura.", 'Enter the name of the equipment.');
   if (type !== 'caldo' && type !== 'ambiente' && max === null)
-    return 'Limite Max obbligatorio per questa attrezzatura.';
-  if ((type === 'freddo' || type === 'spa') && min === null) return 'Inserisci la temperatura Minima.';
+    return spoken(
+      'Limite Max obbligatorio per questa attrezzatura.',
+      'This equipment needs a highest value.',
+    );
+  if ((type === 'freddo' || type === 'spa') && min === null)
+    return spoken('Inserisci la temperatura Minima.', 'Enter the lowest temperature.');
   return undefined;
 }
 
