@@ -132,6 +132,8 @@ test('the head office sees how the company stands, and follows an alarm to its p
     ...late,
     dettaglio_capi: [{ nome: 'Lenzuola', quantita: 5 }],
   });
+  // Nobody has counted so many: the others still add up.
+  await backstage.write('registri_haccp/11', { ...late, valore: 1e300 });
   await page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(page.locator('#park-kpi-active')).toHaveText('2 / 2');
   await expect(page.locator('#park-laundry-sporco')).toHaveText('15');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { exactNumber, typedBulk, typedCost, typedNumber, typedPrice } from './numbers';
+import { exactNumber, typedBulk, typedCost, typedCount, typedNumber, typedPrice } from './numbers';
 
 test.each([
   ['7,9', 7.9],
@@ -27,6 +27,10 @@ test.each([
 ])('%j is the number %s', (typed, number) => {
   expect(exactNumber(typed)).toBe(number);
   if (!typed.includes('kg')) expect(typedNumber(typed)).toBe(number);
+});
+
+test('a barcode that was read into a counter is no number of pieces', () => {
+  expect(['12', '1,2', '8001234567890'].map(typedCount)).toEqual([12, null, null]);
 });
 
 test.each([

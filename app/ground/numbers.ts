@@ -12,10 +12,13 @@ export const typedNumber = (typed: string): number | null => exactNumber(typed.t
 /** The same without a unit. */
 export const exactNumber = (typed: string): number | null => signed(typed, decimal);
 
+/** Nobody counts more people or pieces, and no total could be added up with it: it is a barcode, or a slip. */
+export const MOST_COUNTED = 1_000_000;
+
 /** A whole number, as of people or pieces. */
 export function typedCount(typed: string): number | null {
   const number = typedNumber(typed);
-  return Number.isInteger(number) ? number : null;
+  return Number.isInteger(number) && Math.abs(number!) <= MOST_COUNTED ? number : null;
 }
 
 /** The whole part of what was typed, as hours are counted. */

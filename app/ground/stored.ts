@@ -1,6 +1,6 @@
 import type { DocumentData, FirestoreDataConverter, Timestamp } from 'firebase/firestore';
 import { dayIn, FIRST_MILLISECOND } from './days';
-import { typedCost, typedNumber, typedPrice } from './numbers';
+import { MOST_COUNTED, typedCost, typedNumber, typedPrice } from './numbers';
 
 /** What the fields of a record are meant to hold; a field that can do no harm needs no mention. */
 export type Kinds<T> = { [Field in keyof T]?: (stored: unknown) => T[Field] };
@@ -118,6 +118,12 @@ const known = (stored: unknown, read: NumberReader) =>
   isMissing(stored) ? undefined : (readable(stored, read) ?? Number.NaN);
 
 const isMissing = (stored: unknown) => stored == null || (typeof stored === 'string' && !stored.trim());
+
+/** How many pieces or people there are. What nobody can have counted is left out. */
+export function asPieces(stored: unknown): number | undefined {
+  const number = asNumber(stored);
+  return number === undefined || number > MOST_COUNTED ? undefined : Math.max(0, Math.trunc(number));
+}
 
 /** Epoch milliseconds, within what a date can say. */
 export const asMoment = (stored: unknown): number | undefined =>

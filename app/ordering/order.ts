@@ -6,6 +6,7 @@ import {
   asMap,
   asMoment,
   asNumber,
+  asPieces,
   asPrice,
   asStory,
   asTruth,
@@ -164,7 +165,7 @@ export function orderFrom(stored: object): Order {
   const order = settle<Partial<Order>>(stored, {
     sala: asLine,
     tavolo: asLine,
-    coperti: asCount,
+    coperti: asPieces,
     totale: asPrice,
     operatore: asLine,
     timestamp_invio: asMoment,
@@ -201,7 +202,7 @@ export function orderFrom(stored: object): Order {
     formula_ayce: entriesOf(order.formula_ayce, formulaFrom),
     ...(order.pagamenti && { pagamenti: checkoutsFrom(order.pagamenti) }),
     ...(order.pagamenti_ricevuti && { pagamenti_ricevuti: receiptsFrom(order.pagamenti_ricevuti) }),
-    chiamate_uscite: entriesOf(order.chiamate_uscite, asCount),
+    chiamate_uscite: entriesOf(order.chiamate_uscite, asPieces),
     uscite_smarcate: coursesFrom(order.uscite_smarcate),
     uscite_consegnate: coursesFrom(order.uscite_consegnate),
     uscite_ripristinate: coursesFrom(order.uscite_ripristinate),
@@ -218,16 +219,16 @@ function lineFrom(stored: object): OrderLine {
     nome: asLine,
     prezzo_base: asPrice,
     prezzo: asPrice,
-    qty: asCount,
+    qty: asPieces,
     note: asStory,
     noteLibere: asStory,
     variazioniMap: asMap,
     extra_aggiunti: extrasFrom,
-    uscita: asCount,
+    uscita: asPieces,
     partita: asKey,
     ayce_partita: asKey,
     ayce_formula: asKey,
-    posti_formula: asCount,
+    posti_formula: asPieces,
     is_ayce_item: asTruth,
     is_ayce_drink_inclusa: asTruth,
     pagato_online: asTruth,
@@ -268,10 +269,10 @@ const formulaFrom = (stored: unknown): FormulaEntry | undefined => {
   return (
     entry && {
       ...entry,
-      posti: asCount(entry.posti) ?? 0,
+      posti: asPieces(entry.posti) ?? 0,
       prezzo_unitario: asPrice(entry.prezzo_unitario) ?? 0,
-      bevande_usate: asCount(entry.bevande_usate) ?? 0,
-      giri_inviati: asCount(entry.giri_inviati) ?? 0,
+      bevande_usate: asPieces(entry.bevande_usate) ?? 0,
+      giri_inviati: asPieces(entry.giri_inviati) ?? 0,
       partita: asKey(entry.partita) ?? '',
     }
   );
@@ -285,7 +286,7 @@ const checkoutsFrom = (stored: unknown): Checkout[] =>
     return {
       quando: asMoment(quando) ?? 0,
       importo: amountIn(importo),
-      righe: asEntries(righe, asCount),
+      righe: asEntries(righe, asPieces),
       formule: entriesOf(formule, (entry) => {
         const formula = asMap<Checkout['formule'][string]>(entry);
         return formula && { importo: amountIn(formula.importo), segnata: asTruth(formula.segnata) === true };
@@ -319,7 +320,7 @@ const takingsFrom = ({ righe, formule, coperti, credito, contati }: Takings): Ta
 });
 
 const coursesFrom = (stored: unknown): CourseMap =>
-  entriesOf(stored, (courses) => (typeof courses === 'object' ? asEntries(courses, asCount) : undefined));
+  entriesOf(stored, (courses) => (typeof courses === 'object' ? asEntries(courses, asPieces) : undefined));
 
 /** What makes sense of a stored map. A list in its place is an older form, and counts as empty. */
 const entriesOf = <T>(stored: unknown, read: (value: unknown) => T | undefined): Record<string, T> =>
@@ -329,14 +330,6 @@ const entriesOf = <T>(stored: unknown, read: (value: unknown) => T | undefined):
       return entry === undefined || key in {} ? [] : [[key, entry]];
     }),
   );
-
-/** Nobody orders more, and no bill could be added up with it. */
-const MOST_COUNTED = 1_000_000;
-
-function asCount(stored: unknown): number | undefined {
-  const number = asNumber(stored);
-  return number === undefined || number > MOST_COUNTED ? undefined : Math.max(0, Math.trunc(number));
-}
 
 /** A line that names no course belongs to the first. */
 export const courseOf = (line: Pick<OrderLine, 'uscita'>) => line.uscita || 1;

@@ -42,5 +42,7 @@ function whyNot(typed: string, what: TemplateResult) {
       html`${what} si può leggere in due modi: scrivilo senza il punto delle migliaia, o con due decimali.`,
       html`${what} can be read in two ways: write it without a thousands separator, or with two decimals.`,
     );
+  if (Number.isInteger(typedNumber(typed)))
+    return spoken(html`${what} è un numero troppo grande.`, html`${what} is too large a number.`);
   return spoken(html`${what} non è un numero intero.`, html`${what} is not a whole number.`);
 }

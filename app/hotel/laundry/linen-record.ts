@@ -6,7 +6,7 @@ import { auth } from '../../ground/cloud';
 import { follow } from '../../ground/listeners';
 import { isAnswer, readKnown, withId } from '../../ground/reading';
 import { type Selection, select } from '../../ground/selection';
-import { asLine, asMap, asNumber } from '../../ground/stored';
+import { asLine, asMap, asPieces } from '../../ground/stored';
 import { readWatched } from '../../ground/watched';
 import {
   addToRegister,
@@ -64,19 +64,19 @@ export interface LinenRecord extends RegisterRecord {
 
 export type ListedMovement = LinenRecord & { id: string };
 
-const asCount = (stored: unknown) => Math.trunc(asNumber(stored) ?? 0);
+const counted = (stored: unknown) => asPieces(stored) ?? 0;
 
 const linenRecords = () =>
   registerRecords<LinenRecord>({
     mittente: asLine,
     destinatario: asLine,
-    valore: asCount,
-    totale_capi: asCount,
+    valore: counted,
+    totale_capi: counted,
     dettaglio_capi: (stored) =>
       [stored]
         .flat()
         .flatMap((item) => asMap<Partial<LinenItem>>(item) ?? [])
-        .map((item) => ({ nome: asLine(item.nome) ?? '', quantita: asCount(item.quantita) })),
+        .map((item) => ({ nome: asLine(item.nome) ?? '', quantita: counted(item.quantita) })),
   });
 
 /** What somebody has entered. */
