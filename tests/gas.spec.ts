@@ -236,6 +236,12 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   await pour('5');
   await expect(told(cook)).toContainText('0 Lt');
   await answer(cook);
+  // Opened again before it has come to rest, the screen keeps what was chosen.
+  await cook.evaluate(() => {
+    const { initSmaltimentoUI: open } = globalThis as unknown as { initSmaltimentoUI(): Promise<void> };
+    return Promise.all([open(), open()]);
+  });
+  await expect(cook.locator('#olio-frig')).toHaveValue('Friggitrice');
 
   await cook.locator('#olio-ritiro-fusto').selectOption('Fusto n.1');
   await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('100');

@@ -102,11 +102,11 @@ export async function initSmaltimentoUI() {
 }
 
 async function offerFryers(store: string) {
-  const [mine, chosen] = [stay, field('olio-frig').value];
-  refill('olio-frig', [['', text('js_olio_caricamento_frig')]]);
+  const mine = stay;
+  if (!field('olio-frig').value) refill('olio-frig', [['', text('js_olio_caricamento_frig')]]);
   const offer = (first: string, fryers: string[] = []) =>
     mine === stay &&
-    refill('olio-frig', [['', first], ...fryers.map((name) => [name, `🍟 ${name}`] as const)], chosen);
+    refill('olio-frig', [['', first], ...fryers.map((name) => [name, `🍟 ${name}`] as const)]);
   try {
     const fryers = await readFryers(store);
     offer(text(fryers.length ? 'js_olio_sel_frig' : 'js_olio_no_frig'), fryers);
