@@ -26,13 +26,16 @@ export function homeOfSite(schedule: Schedule, isSigned: IsSigned | null, now: D
 }
 
 function closedCard() {
-  const way = `${text('js_vuoi_aprire')} ⚙️`;
   return homeCard({
     title: `⛔ ${text('js_locale_chiuso')}`,
     tone: 'quiet',
     content: html`
       <p>${text('js_oggi_no_attivita')}</p>
-      ${may('setUpStore') ? nextStep(way, () => setMode('opzioni'), 'btn-quiet') : html`<p class="muted small">${way}</p>`}
+      ${
+        may('setUpStore')
+          ? nextStep(`${text('js_vuoi_aprire')} ⚙️`, () => setMode('opzioni'), 'btn-quiet')
+          : html`<p class="muted small">${spoken('Vuoi aprire? Chiedi a un amministratore.', 'Want to open? Ask an administrator.')}</p>`
+      }
     `,
   });
 }
