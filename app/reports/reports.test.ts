@@ -141,6 +141,14 @@ describe('outcomes that are alarms', () => {
   });
 });
 
+test('the lots of a minibar stay on paper when its room is gone, and counts as any other store', () => {
+  const dati = [
+    { task: 'Acqua', tipo: 'prodotto', esito: 1, lotti: [{ lotto: 'A7', scadenza: '2026-05-01' }] },
+  ];
+  const { cell } = workflow().columns[3]!;
+  expect(markupOf(cell(record({ type: 'checklist', dati })))).toContain('[L: A7 - S: 2026-05-01]');
+});
+
 test('what somebody has left empty, which is stored as `null`, is a dash on paper', () => {
   const empty = { valore: 3, cloro: null, temp_iniziale: null, minuti_ciclo: null, dettaglio_capi: null };
   const inColumn = ({ columns }: { columns: Column<ReportedRecord>[] }, heading: string) =>

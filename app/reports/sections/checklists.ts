@@ -142,8 +142,10 @@ function phaseOperations({ dati, azione, note, is_lost, giustificata }: Reported
 }
 
 function phaseCheck(row: CheckRow) {
-  const { tipo, lotto, scadenza, valore } = row;
+  const { tipo, lotto, scadenza, valore, lotti } = row;
   const name = checkName(row);
+  // That of a room which is gone: nobody knows any more that it was one.
+  if (tipo === 'prodotto' && lotti) return minibarProduct(row);
   if (tipo === 'prodotto')
     return html`<li>📦 <b>${name}</b> <span class="quiet">(Lot: ${lotto || '--'} | Scad: ${scadenza || '--'})</span></li>`;
   if (tipo === 'macchinari') return html`<li>${isFryer(name) ? '🍟' : '❄️'} <b>${name}</b>: ${valore}</li>`;
