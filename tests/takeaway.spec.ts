@@ -222,7 +222,7 @@ test('A kitchen that works from paper reads what was moved to another hour or to
       .map(({ payload_base64 }) =>
         Buffer.from(payload_base64 as string, 'base64')
           .toString()
-          .match(/MODIFICA|ANNULLATO|Ore: [\d:]+|PRIMA: [\w :-]+|\d+x \w+|SENZA \w+/g)
+          .match(/MODIFICA|ANNULLATO|CLIENTE ARRIVATO|Ore: [\d:]+|PRIMA: [\w :-]+|\d+x \w+|SENZA \w+/g)
           ?.join(' '),
       );
   const change = async (field: string, value: string) => {
@@ -235,6 +235,9 @@ test('A kitchen that works from paper reads what was moved to another hour or to
   await change('Telefono', '333 1234567');
   await change('Orario', '19:30');
   const tickets = ['MODIFICA Ore: 19:30 PRIMA: Rossi - 20:15 2x Diavola SENZA GLUTINE'];
+  await expect.poll(printed).toEqual(tickets);
+  await card(page, 'Rossi').getByRole('button', { name: 'Avvisa la cucina' }).click();
+  tickets.push('CLIENTE ARRIVATO Ore: 19:30 2x Diavola');
   await expect.poll(printed).toEqual(tickets);
   const bin = async (customer: string) => {
     await card(page, customer).getByRole('button', { name: 'Elimina Ordine' }).click();

@@ -9,15 +9,18 @@ const tableName = (table: string) =>
   `${centre}${bold}${large}TAVOLO ${printable(table)}${plain}${normal}\n${screenHint(table)}`;
 const roomName = (room: string) => `${centre}Sala: ${printable(room)}\n`;
 
+const whose = ({ sala, tavolo }: PrintJob['header']) =>
+  sala === TAKEAWAY ? customerName(tavolo) : tableName(tavolo);
+
 /** What a station has to make. */
 export function kitchenTicket({ header, items }: PrintJob): string {
-  const { sala, tavolo, data, operatore, note } = header;
+  const { sala, data, operatore, note } = header;
   const { variazione, prima } = noteFrom(note);
   return [
     reset,
     buzzer,
     variazione ? `${centre}${bold}${large}>>> ${printable(variazione)} <<<\n${plain}${normal}` : '',
-    sala === TAKEAWAY ? customerName(tavolo) : tableName(tavolo),
+    whose(header),
     prima ? `${centre}${bold}PRIMA: ${printable(prima)}${plain}\n${screenHint(prima)}` : '',
     roomName(sala),
     RULE,
@@ -90,17 +93,18 @@ function how(details: ItemDetail[]) {
   ].join('');
 }
 
-/** Tells a station to start a course. */
+/** Tells a station to start a course, or that a customer is waiting for what it makes. */
 export function courseCallTicket({ header, items }: PrintJob): string {
-  const { sala, tavolo, data, operatore, note } = header;
+  const { sala, data, operatore, note } = header;
+  const { numeroUscita } = noteFrom(note);
   return [
     reset,
     buzzer,
     buzzer,
     `${centre}${bold}${large}>>> CHIAMATA <<<\n${plain}${normal}`,
-    `${centre}${bold}${tall}AVANTI PORTATA ${noteFrom(note).numeroUscita ?? ''}\n${plain}${normal}`,
+    `${centre}${bold}${tall}${numeroUscita ? `AVANTI PORTATA ${numeroUscita}` : 'CLIENTE ARRIVATO'}\n${plain}${normal}`,
     RULE,
-    tableName(tavolo),
+    whose(header),
     roomName(sala),
     RULE,
     left,

@@ -4,12 +4,16 @@ import { showPassingAlert } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { changeOrder } from '../order-record';
+import { tellOfCustomer } from './kitchen-paper';
 
 /** Tells the kitchen that a customer has come. */
 export async function chiamaAsportoVeloce(id: string) {
   const store = openStore();
   if (!store) return;
-  const write = () => changeOrder(store, id, () => ({ forza_chiamata_asporto: true }));
+  const write = async () => {
+    const { order } = await changeOrder(store, id, () => ({ forza_chiamata_asporto: true }));
+    tellOfCustomer(store, order);
+  };
   if (!(await save({ write }))) return;
   showPassingAlert(
     spoken(
