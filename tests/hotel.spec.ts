@@ -241,6 +241,28 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   await expect(told(desk)).toContainText(/Rossi.*x 3/s);
 });
 
+test('a room that was tidied before its guest left is to be cleaned for the next one', async ({
+  backstage,
+  visit,
+  workIn,
+}) => {
+  const tidied = { fase: 'HK_FERMATA', locale: 'Camera 101', type: 'checklist' };
+  await backstage.write('registri_haccp/1', { ...tidied, timestamp: +at(24, 9) });
+  const room = { store: 'Camera 101', type: 'rooms', at: at(24, 13) } as const;
+  const maid = await workIn([], { 'checklist/1': { ...tidied, timestamp: at(24, 9) } }, room);
+  await expect(maid.getByText('Housekeeping Completato')).toBeVisible();
+  await backstage.write('anagrafica_locali/Camera 101', { partito_il: +at(24, 12) });
+  await maid.locator('#tab-dashboard').click();
+  await expect(maid.getByRole('button', { name: 'AVVIA PULIZIA' })).toBeVisible();
+
+  await backstage.hire(STAFF.receptionist, { role: 'receptionist' });
+  const desk = await visit(STAFF.receptionist, { at: at(24, 13) });
+  await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
+  await expect(desk.locator('.store .chip')).toContainText('Da Pulire');
+  await desk.getByRole('button', { name: 'Reception / Gestione Camere: Camera 101' }).click();
+  await expect(desk.locator('#reception-camere h3')).toHaveText('🟠 LIBERA / DA PULIRE');
+});
+
 test('linen goes dirty from a hotel to the laundry, on to another one, and comes back clean, less a torn towel', async ({
   backstage,
   openOffice,

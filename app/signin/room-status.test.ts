@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { tellsOfCleaning } from '../workflow/room-state';
+import { makesReady } from '../workflow/room-state';
 import { roomStatus } from './room-status';
 
 const today = '2026-03-24';
@@ -23,7 +23,17 @@ it.each([
   expect(roomStatus(booking, cleaned, today).label).toContain(expected);
 });
 
-it('knows by its phase whether a record tells of a cleaning', () => {
-  expect(['HK_FERMATA', 'FASE UNICA', 'APERTURA'].every(tellsOfCleaning)).toBe(true);
-  expect([undefined, 'CHIUSURA', 'apertura'].some(tellsOfCleaning)).toBe(false);
+it.each(
+  [
+    ['HK_FERMATA', 'FASE UNICA', 'APERTURA', 'HK_PARTENZA'].map((fase) => [fase, 0, true] as const),
+    [undefined, 'CHIUSURA', 'apertura'].map((fase) => [fase, 0, false] as const),
+    // What was done before a guest left. The beds are changed as soon as he is out of the room.
+    [
+      ['HK_FERMATA', 10, false] as const,
+      ['HK_FERMATA', 8, true] as const,
+      ['HK_PARTENZA', 10, true] as const,
+    ],
+  ].flat(),
+)('a room in which %s was done at nine, and whose guest left at %i, is ready: %s', (fase, left, isReady) => {
+  expect(makesReady({ fase, timestamp: 9 }, { partito_il: left })).toBe(isReady);
 });

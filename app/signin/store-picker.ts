@@ -16,7 +16,8 @@ import { calendarDay } from '../shell/dates';
 import { spoken, text } from '../shell/dictionary';
 import { assignedStores, mayEnter, roleRecord } from '../shell/role-record';
 import { type StoreRecord, storeIcon, storesOf } from '../stores/store-record';
-import { followCleanedRooms } from '../workflow/cleaned-rooms-record';
+import { followCleanedRooms, type RoomPhase } from '../workflow/cleaned-rooms-record';
+import { makesReady } from '../workflow/room-state';
 import { isPicture, keepPicture, replacePicture } from './first-screen';
 import { roomStatus } from './room-status';
 import { selectLocale } from './store-entry';
@@ -38,7 +39,7 @@ const nextDraw = latestOnly();
 let stores: Store[] | null | undefined;
 
 /** The rooms among them that have been made ready today, as it was last told, and of which rooms and day that is. */
-let cleaned: Set<string> | undefined;
+let cleaned: RoomPhase[] | undefined;
 let followed = '';
 
 const SLOT = 'unsubStoreChoice';
@@ -114,13 +115,13 @@ function followRooms(rooms: string[]) {
   const wanted = [calendarDay(), ...rooms].join('/');
   if (!rooms.length || followed === wanted) return;
   followed = wanted;
-  const showCleaned = (found: Set<string>) => {
+  const showCleaned = (found: RoomPhase[]) => {
     if (followed !== wanted) return;
     cleaned = found;
     draw();
   };
   followCleanedRooms(rooms, calendarDay(), showCleaned);
-  pause(PATIENCE).then(() => cleaned || showCleaned(new Set()));
+  pause(PATIENCE).then(() => cleaned || showCleaned([]));
 }
 
 /** How long a silent server keeps the state of the rooms from being shown as far as it is known. */
@@ -175,7 +176,8 @@ function groups(stores: Store[]) {
 function tile(store: Store, frontDesk: boolean) {
   const { name, record } = store;
   const room = isRoom(store);
-  const status = room && cleaned ? roomStatus(record, cleaned.has(name), calendarDay()) : null;
+  const isReady = cleaned?.some((phase) => phase.locale === name && makesReady(phase, record));
+  const status = room && isReady !== undefined ? roomStatus(record, isReady, calendarDay()) : null;
   const serves = may('serveRooms');
   const body = html`
     <span aria-hidden="true">${storeIcon(record.type)}</span>

@@ -12,7 +12,17 @@ import { db } from '../ground/database';
 import { readOnServer } from '../ground/reading';
 import { MOST_NAMES, named } from '../ground/selection';
 import { type ModuleMap, perStore, type StoreType } from '../ground/state';
-import { asDeadline, asLine, asMap, asText, asTime, asTruth, changesOf, settled } from '../ground/stored';
+import {
+  asDeadline,
+  asLine,
+  asMap,
+  asMoment,
+  asText,
+  asTime,
+  asTruth,
+  changesOf,
+  settled,
+} from '../ground/stored';
 import { changeOnServer, inPortions } from '../ground/writing';
 import { completed } from './modules';
 
@@ -33,6 +43,8 @@ export interface StoreRecord {
   checkIn?: string;
   checkOut?: string;
   isCheckedIn?: boolean;
+  /** When the last guest left, in epoch milliseconds. */
+  partito_il?: number;
 }
 
 /** The store that total management opens first. */
@@ -55,6 +67,7 @@ export const storeRecords = (): CollectionReference<StoreRecord> =>
       guest: asLine,
       checkIn: asDeadline,
       checkOut: asDeadline,
+      partito_il: asMoment,
       isCheckedIn: asTruth,
     }),
   );

@@ -1,10 +1,9 @@
-import { companyPeriod, isToCome } from '../ground/clock';
+import { companyPeriod } from '../ground/clock';
 import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer } from '../ground/reading';
 import { during, select } from '../ground/selection';
 import { asText } from '../ground/stored';
 import { type RegisterRecord, registerRecords } from '../register/register-record';
-import { tellsOfCleaning } from './room-state';
 
 /** What the phases are called that tell of a room made ready. */
 const PHASES = ['APERTURA', 'HK_FERMATA', 'HK_PARTENZA', 'FASE UNICA'];
@@ -14,31 +13,31 @@ const MOST_ROOMS = Math.floor(30 / PHASES.length);
 
 const slotOf = (portion: number) => `unsubCleanedRooms${portion}`;
 
+/** What was done in a room. */
+export type RoomPhase = RegisterRecord & { fase?: string };
+
 /**
- * Follows which of some rooms have been made ready on a day, as the group register tells it, for as long as no store is
- * entered or left. `show` hears of them once all are known.
+ * Follows what was done in some rooms on a day to make them ready, as the group register tells it, for as long as no store is
+ * entered or left. `show` hears of it once all is known.
  */
-export function followCleanedRooms(rooms: string[], day: string, show: (cleaned: Set<string>) => void) {
+export function followCleanedRooms(rooms: string[], day: string, show: (phases: RoomPhase[]) => void) {
   const [from, to] = companyPeriod(day);
   const portions = Array.from({ length: Math.ceil(rooms.length / MOST_ROOMS) }, (_, portion) =>
     rooms.slice(portion * MOST_ROOMS, (portion + 1) * MOST_ROOMS),
   );
-  const answers = new Map<string[], string[]>();
+  const answers = new Map<string[], RoomPhase[]>();
   portions.forEach((portion, place) => {
     const phases = select({
-      from: registerRecords<RegisterRecord & { fase?: string }>({ fase: asText }),
+      from: registerRecords<RoomPhase>({ fase: asText }),
       where: [['locale', 'in', portion], ['fase', 'in', PHASES], ...during(from.getTime(), to.getTime())],
     });
     follow(slotOf(place), phases, (found) => {
       if (!isAnswer(found)) return;
-      const records = found.docs.map((record) => record.data());
       answers.set(
         portion,
-        records
-          .filter(({ fase, timestamp }) => tellsOfCleaning(fase) && !isToCome(timestamp))
-          .map(({ locale }) => locale),
+        found.docs.map((record) => record.data()),
       );
-      if (answers.size === portions.length) show(new Set([...answers.values()].flat()));
+      if (answers.size === portions.length) show([...answers.values()].flat());
     });
   });
   for (let place = portions.length; stopOf(slotOf(place)); place++) release(slotOf(place));

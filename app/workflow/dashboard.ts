@@ -13,7 +13,8 @@ import type { Home, Tone } from './home';
 import { homeOfSite } from './home-fixed';
 import { homeOfRoom } from './home-room';
 import { homeOfVehicle } from './home-vehicle';
-import { isOutAtNight } from './recent-records';
+import { isOutAtNight, lastSigned } from './recent-records';
+import { makesReady } from './room-state';
 import { CONFIG_FASI, isRead } from './schedule-record';
 import { keepsCalendarDay } from './working-day';
 import { wrongClock } from './wrong-clock';
@@ -66,7 +67,12 @@ async function drawRoom() {
   const store = openStore();
   const here = stay;
   const room = store && (await readSoon(storeRecord(store)).catch(() => undefined))?.data();
-  if (room && here === stay) draw(homeOfRoom(room, COMPLETED_TODAY.value ?? [], storeNow()));
+  if (!room || here !== stay) return;
+  const now = storeNow();
+  const done = (COMPLETED_TODAY.value ?? []).filter((fase) =>
+    makesReady({ fase, timestamp: lastSigned(fase) || +now }, room),
+  );
+  draw(homeOfRoom(room, done, now));
 }
 
 function draw({ card, list }: Home) {

@@ -21,10 +21,10 @@ export function recordsOf(day: string): StoredChecklist[] {
 }
 
 /**
- * When a phase of a vehicle was signed last, in epoch milliseconds, or 0. Until an hour to come, which a wrong clock has
+ * When a phase of a vehicle or a room was signed last, in epoch milliseconds, or 0. Until an hour to come, which a wrong clock has
  * written, no reading would count.
  */
-const lastSigned = (phase: string) =>
+export const lastSigned = (phase: string) =>
   Math.max(
     0,
     ...[...recentRecords.value.values()]

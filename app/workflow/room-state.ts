@@ -1,3 +1,5 @@
+import { isToCome } from '../ground/clock';
+
 /** How a room is booked on a day. */
 export type RoomState = 'free' | 'booked' | 'arriving' | 'staying' | 'leaving';
 
@@ -15,5 +17,18 @@ export function roomState({ checkIn, checkOut, isCheckedIn }: Booking, today: st
 }
 
 /** Whether the record of a phase tells that a room has been made ready. */
-export const tellsOfCleaning = (phase: string | undefined) =>
+const tellsOfCleaning = (phase: string | undefined) =>
   ['APERTURA', 'HK_', 'UNICA'].some((mark) => phase?.includes(mark));
+
+/**
+ * Whether a room is ready by the record of a phase. While a guest stays nobody changes the beds: once he has left, the tidying
+ * of that morning tells nothing.
+ */
+export function makesReady(
+  phase: { fase?: string; timestamp: number },
+  { partito_il = 0 }: { partito_il?: number },
+) {
+  const { fase, timestamp } = phase;
+  const isOfGuestBefore = fase === 'HK_FERMATA' && timestamp < partito_il && !isToCome(partito_il);
+  return tellsOfCleaning(fase) && !isToCome(timestamp) && !isOfGuestBefore;
+}

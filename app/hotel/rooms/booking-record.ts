@@ -1,5 +1,5 @@
 import { type DocumentReference, deleteField, type UpdateData } from 'firebase/firestore';
-import { isToCome, storeNow } from '../../ground/clock';
+import { storeNow } from '../../ground/clock';
 import { readKnown } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
 import { asList, changesOf } from '../../ground/stored';
@@ -14,7 +14,7 @@ import {
   readRoom,
   roomRecord,
 } from '../../workflow/minibar/minibar-record';
-import { tellsOfCleaning } from '../../workflow/room-state';
+import { makesReady } from '../../workflow/room-state';
 
 /** How a room is booked; texts are empty where nothing is. */
 export interface RoomBooking {
@@ -68,8 +68,10 @@ export async function readBooking(room: string): Promise<RoomBooking> {
 
 export async function isCleanedToday(room: string) {
   const today = select({ from: checklistsOf(room), where: during(startOfDay(), endOfDay()) });
-  const phases = (await readKnown(today)).docs.map((phase) => phase.data());
-  return phases.some(({ fase, timestamp }) => tellsOfCleaning(fase) && !isToCome(timestamp.toMillis()));
+  const [phases, record = {}] = await Promise.all([readKnown(today), readRoom(room)]);
+  return phases.docs
+    .map((phase) => phase.data())
+    .some(({ fase, timestamp }) => makesReady({ fase, timestamp: timestamp.toMillis() }, record));
 }
 
 /** Changes what has been seen, and nothing that a colleague has entered since. */

@@ -1,6 +1,6 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { readSoon } from '../../ground/reading';
-import { asDeadline, asLine, asList, asMap, asMeasure, asMoment, isUnknown } from '../../ground/stored';
+import { asDeadline, asLine, asList, asMap, asMeasure, isUnknown } from '../../ground/stored';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
 import type { Bill, Charge, Departed, Fridge, Lot } from './minibar';
 
@@ -14,7 +14,6 @@ export interface RoomRecord extends StoreRecord {
   minibar_ospiti_partiti?: Departed[];
   /** Who checked out last. */
   ultimo_ospite?: string;
-  partito_il?: number;
 }
 
 export const roomRecord = (room: string) => storeRecord(room) as DocumentReference<RoomRecord>;
@@ -28,7 +27,7 @@ export const fridgeOf = (room: RoomRecord | undefined): Fridge => ({
   guest: String(room?.guest ?? ''),
   isOccupied: room?.isCheckedIn === true,
   lastGuest: String(room?.ultimo_ospite ?? ''),
-  leftAt: asMoment(room?.partito_il),
+  leftAt: room?.partito_il,
   departed: departedFrom(room),
 });
 
