@@ -231,6 +231,7 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   await desk.getByRole('button', { name: 'Reception / Gestione Camere: Camera 102' }).click();
   const checkOut = desk.getByRole('button', { name: 'ESEGUI CHECK-OUT' });
   await checkOut.click();
+  await expect(told(desk)).not.toContainText('Totale Pezzi');
   await expect(told(desk)).toContainText(/Trovati dopo la partenza di\s+Rossi.*x 2/s);
   const found = [{ ospite: 'Rossi', consumo: { Acqua: { code: 'H2O', qty: 3 } } }];
   await backstage.write('anagrafica_locali/Camera 102', { minibar_ospiti_partiti: found });
