@@ -52,6 +52,15 @@ test('the next delivery begins with an empty form, also in fields that the form 
   await expect(page.locator('#merci-checks').getByLabel('Confezioni Integre')).toBeChecked();
 });
 
+test('meat is measured also where an older record says so in a word', async ({ workIn }) => {
+  const types = [{ name: 'CARNE', max: 4, noTemp: 'false' }];
+  const page = await workIn(['merci'], { 'config/merci': { suppliers: ['MARR'], types, checks: [] } });
+  await page.locator('#tab-merci').click();
+  await page.locator('#cart-type').selectOption('CARNE');
+  await page.getByRole('button', { name: 'Aggiungi' }).click();
+  await expect(told(page)).toHaveText('Inserisci la temperatura!');
+});
+
 test('a delivery is recorded on a phone, and the next one without a network', async ({
   backstage,
   workIn,

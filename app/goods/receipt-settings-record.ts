@@ -59,13 +59,14 @@ const settingsFrom = (stored: Partial<MerciSettings>): MerciSettings => ({
 
 function typeFrom(stored: unknown): ProductType | undefined {
   const type = asMap<Partial<ProductType>>(stored);
-  return (
-    type && {
-      name: asLine(type.name) ?? '',
-      max: type.noTemp ? null : (asMeasure(type.max) ?? null),
-      noTemp: Boolean(type.noTemp),
-    }
-  );
+  if (!type) return;
+  // Older records hold the word in place of the value: read as a yes, meat would come in unmeasured.
+  const noTemp = Boolean(type.noTemp) && String(type.noTemp) !== 'false';
+  return {
+    name: asLine(type.name) ?? '',
+    max: noTemp ? null : (asMeasure(type.max) ?? null),
+    noTemp,
+  };
 }
 
 const isSame = (one: MerciSettings, other: MerciSettings) => inWords(one) === inWords(other);
