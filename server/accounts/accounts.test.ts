@@ -188,3 +188,38 @@ test('whoever guesses passwords locks out no device that has signed in to the ac
   expect(reasons.filter((text) => text === 'TOO_MANY_ATTEMPTS_TRY_LATER')).toHaveLength(2);
   vi.useRealTimers();
 });
+
+test('whoever changes a password without end, or signs in from many devices, keeps nobody else waiting', async () => {
+  // All at one moment, when nobody remembers the attempts of the tests before.
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  vi.advanceTimersByTime(7_200_000);
+  const account = { email: 'hugo@example.com', password: 'password' };
+  const { idToken } = await call('signUp', account);
+  let [running, most, done] = [0, 0, 0];
+  const work = async () => {
+    most = Math.max(most, ++running);
+    await new Promise((later) => setTimeout(later, 5));
+    running--;
+    done++;
+    return undefined;
+  };
+  const spies = [
+    vi.spyOn(accounts, 'setPassword').mockImplementation(work),
+    vi.spyOn(accounts, 'signIn').mockImplementation(work),
+  ];
+  const post = (method: string, input: object, cookie = '') =>
+    fetch(`${server.address}/identitytoolkit.googleapis.com/v1/accounts:${method}`, {
+      method: 'POST',
+      headers: { cookie },
+      body: JSON.stringify(input),
+    });
+  await Promise.all(Array.from({ length: 40 }, () => post('update', { idToken, password: 'password' })));
+  expect([most, done]).toEqual([1, 29]);
+
+  const device = async () => (await post('lookup', { idToken })).headers.get('set-cookie')!.split(';')[0];
+  const devices = await Promise.all(Array.from({ length: 10 }, device));
+  await Promise.all(devices.map((cookie) => post('signInWithPassword', account, cookie)));
+  expect([most, done]).toEqual([1, 39]);
+  for (const spy of spies) spy.mockRestore();
+  vi.useRealTimers();
+});

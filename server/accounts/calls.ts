@@ -33,14 +33,14 @@ export function accountCalls(
   const guessesFromAddress = allowance(100, 5_000);
   // Whoever knew a password once may have made many devices known.
   const guessesOfKnownDevices = allowance(100, 5_000);
-  // To compare a right password is hard work too, with which nobody may keep the server busy.
+  // To compare a right password is hard work too, and so is to note a new one. Nobody may keep the server busy with it.
   const signIns = allowance(30, 1_000);
-  const newAccounts = allowance(30, 30_000);
+  const newPasswords = allowance(30, 30_000);
   const inTurn = oneAtATime(100, tooMany);
   const renewals = allowance(60, 10_000);
 
   async function signUp(input: Input, request: HttpRequest) {
-    if (!newAccounts.take(addressOf(request))) throw tooMany();
+    if (!newPasswords.take(addressOf(request))) throw tooMany();
     const [email, password] = [text(input.email), text(input.password)];
     const account = await inTurn(addressOf(request), () => accounts.create(email, password));
     return { kind: 'identitytoolkit#SignupNewUserResponse', ...(await signedIn(account)) };
@@ -64,7 +64,8 @@ export function accountCalls(
     // Counted before the password is compared, or many guesses at once would all slip through.
     if (!signIns.take(sender) || !limits.every(([limit, key]) => limit.take(key))) throw tooMany();
     const password = text(input.password);
-    const account = await inTurn(sender, () => accounts.signIn(email, password));
+    // Anybody can make many devices known to an account of their own.
+    const account = await inTurn(device ? email : sender, () => accounts.signIn(email, password));
     if (!account) throw new Refusal('INVALID_ARGUMENT', 'INVALID_LOGIN_CREDENTIALS');
     for (const [limit, key] of limits) limit.giveBack(key);
     devices.remember(response, email, device);
@@ -78,7 +79,7 @@ export function accountCalls(
     return { kind: 'identitytoolkit#GetAccountInfoResponse', users: [describe(account)] };
   }
 
-  async function update(input: Input) {
+  async function update(input: Input, request: HttpRequest) {
     const { account, signedInSince } = await owner(input);
     if (input.email !== undefined && text(input.email).toLowerCase() !== account.email) {
       // Rights hang on the e-mail: whoever could change it could take over a role record.
@@ -97,7 +98,9 @@ export function accountCalls(
     if (input.password === undefined) return describe(accounts.find(account.uid)!);
 
     mustBeRecent(signedInSince);
-    await accounts.setPassword(account.uid, text(input.password));
+    const password = text(input.password);
+    if (!newPasswords.take(addressOf(request))) throw tooMany();
+    await inTurn(account.email, () => accounts.setPassword(account.uid, password));
     const changed = accounts.find(account.uid)!;
     return { ...describe(changed), ...(await signedIn(changed)) };
   }
