@@ -327,8 +327,9 @@ test('the sheet of a dish says no less when the network goes before those of its
   await backstage.write('allergeni_catalogo/cream', raw(cream.nome, ['🥛 Latte/Lattosio']));
   const page = await workIn(['allergeni'], { 'allergeni_attivi/dish': dish });
   // Single sheets come through, hundreds at once do not.
-  await page.route(/documents:runQuery/, (route) => {
-    if (!route.request().postData()?.includes('allergeni_catalogo')) return route.continue();
+  await page.route(/documents:runQuery|Listen.channel/, (route) => {
+    const asked = route.request().postData() ?? '';
+    if (!asked.includes('allergeni_catalogo') || !asked.includes('structuredQuery')) return route.continue();
   });
   await page.locator('#tab-allergeni').click();
   await page.locator('.alg-record').getByRole('button', { name: 'Leggi' }).click();
@@ -339,6 +340,7 @@ test('the sheet of a dish says no less when the network goes before those of its
   await page.waitForTimeout(6500);
   await expect(sheet).toContainText('non sono ancora arrivate');
   await expect(sheet).not.toContainText('Nessun allergene');
+  await page.unroute(/documents:runQuery|Listen.channel/);
   await page.context().setOffline(false);
   await expect(sheet).toContainText(/presenti negli ingredienti:\s*🥛 Latte/);
 });
