@@ -35,8 +35,9 @@ export function checkoutOf(
 ): Checkout {
   const others = askedByOthers(order, now, own);
   const taken = new Set(others.flatMap(({ righe }) => righe));
-  /** One mark can tell of one payment only. */
-  const isCarriedBy = ({ formule }: Checkout, nome: string) => formule[nome]?.segnata === false;
+  /** One mark can tell of one payment only. Where it stands already, it has told of another one. */
+  const isCarriedBy = ({ formule }: Checkout, nome: string) =>
+    formule[nome]?.segnata === false && !order.formula_ayce[nome]?.pagato_online;
   const formule: Checkout['formule'] = {};
   for (const { nome, owed, prezzo } of account.seats) {
     if (others.some((one) => one.righe.length === 0 && isCarriedBy(one, nome))) continue;
