@@ -10,7 +10,7 @@ import { openSessions } from './sessions';
 const database = openDatabase(':memory:');
 const accounts = openAccounts(database);
 const secret = Buffer.alloc(32, 'secret');
-const open = () => openSessions(database, accounts, secret, () => false);
+const open = () => openSessions(database, accounts, secret, (email) => !email.startsWith('stranger'));
 const sessions = open();
 const forgotten: string[] = [];
 let server: Listening;
@@ -216,10 +216,20 @@ test('whoever changes a password without end, or signs in from many devices, kee
   await Promise.all(Array.from({ length: 40 }, () => post('update', { idToken, password: 'password' })));
   expect([most, done]).toEqual([1, 29]);
 
-  const device = async () => (await post('lookup', { idToken })).headers.get('set-cookie')!.split(';')[0];
-  const devices = await Promise.all(Array.from({ length: 10 }, device));
+  const device = async (idToken?: string) =>
+    (await post('lookup', { idToken })).headers.get('set-cookie')!.split(';')[0];
+  const devices = await Promise.all(Array.from({ length: 10 }, () => device(idToken)));
   await Promise.all(devices.map((cookie) => post('signInWithPassword', account, cookie)));
   expect([most, done]).toEqual([1, 39]);
+
+  // Anybody can have many accounts as well.
+  vi.advanceTimersByTime(3_600_000);
+  const strangers = Array.from({ length: 4 }, (_, n) => ({ ...account, email: `stranger${n}@example.com` }));
+  const known = await Promise.all(
+    strangers.map(async (stranger) => device((await call('signUp', stranger)).idToken)),
+  );
+  await Promise.all(strangers.map((stranger, n) => post('signInWithPassword', stranger, known[n])));
+  expect([most, done]).toEqual([1, 43]);
   for (const spy of spies) spy.mockRestore();
   vi.useRealTimers();
 });

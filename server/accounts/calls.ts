@@ -49,8 +49,10 @@ export function accountCalls(
   async function signInWithPassword(input: Input, request: HttpRequest, response: HttpResponse) {
     const email = text(input.email).trim().toLowerCase();
     if (!isEmail(email)) throw new Refusal('INVALID_ARGUMENT', 'INVALID_EMAIL');
-    // A device that has signed in to this account before shares nothing with the strangers at its address.
-    const device = devices.recognize(request, email);
+    // A device of the staff that has signed in to this account before shares nothing with the strangers at its address.
+    // Anybody can have many accounts, and a device that is known to each.
+    const known = accounts.findByEmail(email);
+    const device = known && sessions.isOfStaff(known) ? devices.recognize(request, email) : undefined;
     const sender = device ?? addressOf(request);
     const limits = [
       [guesses, `${email} ${sender}`],
@@ -64,7 +66,7 @@ export function accountCalls(
     // Counted before the password is compared, or many guesses at once would all slip through.
     if (!signIns.take(sender) || !limits.every(([limit, key]) => limit.take(key))) throw tooMany();
     const password = text(input.password);
-    // Anybody can make many devices known to an account of their own.
+    // One account can have many devices.
     const account = await inTurn(device ? email : sender, () => accounts.signIn(email, password));
     if (!account) throw new Refusal('INVALID_ARGUMENT', 'INVALID_LOGIN_CREDENTIALS');
     for (const [limit, key] of limits) limit.giveBack(key);

@@ -93,6 +93,9 @@ export function openSessions(
       .sign(secret);
   };
 
+  /** Whether an account has a role now. */
+  const isOfStaff = ({ role, email }: Account) => role !== null || hasRoleRecord(email);
+
   const identify: Identify = async (token) => {
     if (!token) return null;
     const { payload } = await jwtVerify(token, secret, {
@@ -111,13 +114,14 @@ export function openSessions(
       email: account.email,
       claims: account.role ? { ...claims, role: account.role } : claims,
       get hasRole() {
-        return account.role !== null || hasRoleRecord(account.email);
+        return isOfStaff(account);
       },
     };
   };
 
   return {
     identify,
+    isOfStaff,
 
     async begin(account: Account): Promise<Tokens> {
       const refreshToken = randomBytes(32).toString('base64url');
