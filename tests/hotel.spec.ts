@@ -174,16 +174,21 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await expect(desk.getByLabel('Nome Ospite')).toHaveValue('Verdi');
 });
 
-test('a room that bears cleanings of tonight and of next week, from an hour with a wrong date, is not ready now', async ({
+test('a room whose cleaning was missed, and that bears others of tonight and of next week from an hour with a wrong date, is not ready now', async ({
   backstage,
   visit,
 }) => {
   const cleaned = { fase: 'APERTURA', locale: 'Camera 101', type: 'checklist' };
   await backstage.hire(STAFF.receptionist, { role: 'receptionist' });
   await backstage.write('anagrafica_locali/Camera 101', { type: 'rooms' });
-  for (const [id, moment] of [at(24, 20), at(31, 9)].entries()) {
-    await backstage.write(`anagrafica_locali/Camera 101/checklist/${id}`, { ...cleaned, timestamp: moment });
-    await backstage.write(`registri_haccp/${id}`, { ...cleaned, timestamp: +moment });
+  const records = [
+    { ...cleaned, timestamp: at(24, 9), is_lost: true },
+    { ...cleaned, timestamp: at(24, 20) },
+    { ...cleaned, timestamp: at(31, 9) },
+  ];
+  for (const [id, record] of records.entries()) {
+    await backstage.write(`anagrafica_locali/Camera 101/checklist/${id}`, record);
+    await backstage.write(`registri_haccp/${id}`, { ...record, timestamp: +record.timestamp });
   }
   const desk = await visit(STAFF.receptionist, { at: at(24, 10) });
   await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();

@@ -37,3 +37,7 @@ it.each(
 )('a room in which %s was done at nine, and whose guest left at %i, is ready: %s', (fase, left, isReady) => {
   expect(makesReady({ fase, timestamp: 9 }, { partito_il: left })).toBe(isReady);
 });
+
+it('takes a cleaning that was missed for none', () => {
+  expect(makesReady({ fase: 'APERTURA', is_lost: true, timestamp: 9 }, {})).toBe(false);
+});

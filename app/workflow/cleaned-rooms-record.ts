@@ -13,8 +13,8 @@ const MOST_ROOMS = Math.floor(30 / PHASES.length);
 
 const slotOf = (portion: number) => `unsubCleanedRooms${portion}`;
 
-/** What was done in a room. */
-export type RoomPhase = RegisterRecord & { fase?: string };
+/** What was done in a room, or missed. */
+export type RoomPhase = RegisterRecord & { fase?: string; is_lost?: boolean };
 
 /**
  * Follows what was done in some rooms on a day to make them ready, as the group register tells it, for as long as no store is

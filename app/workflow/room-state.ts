@@ -21,14 +21,14 @@ const tellsOfCleaning = (phase: string | undefined) =>
   ['APERTURA', 'HK_', 'UNICA'].some((mark) => phase?.includes(mark));
 
 /**
- * Whether a room is ready by the record of a phase. While a guest stays nobody changes the beds: once he has left, the tidying
- * of that morning tells nothing.
+ * Whether a room is ready by the record of a phase. One that was missed says the opposite. While a guest stays nobody changes
+ * the beds: once he has left, the tidying of that morning tells nothing.
  */
 export function makesReady(
-  phase: { fase?: string; timestamp: number },
+  phase: { fase?: string; is_lost?: boolean; timestamp: number },
   { partito_il = 0 }: { partito_il?: number },
 ) {
-  const { fase, timestamp } = phase;
+  const { fase, is_lost, timestamp } = phase;
   const isOfGuestBefore = fase === 'HK_FERMATA' && timestamp < partito_il && !isToCome(partito_il);
-  return tellsOfCleaning(fase) && !isToCome(timestamp) && !isOfGuestBefore;
+  return !is_lost && tellsOfCleaning(fase) && !isToCome(timestamp) && !isOfGuestBefore;
 }

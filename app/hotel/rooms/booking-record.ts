@@ -71,7 +71,7 @@ export async function isCleanedToday(room: string) {
   const [phases, record = {}] = await Promise.all([readKnown(today), readRoom(room)]);
   return phases.docs
     .map((phase) => phase.data())
-    .some(({ fase, timestamp }) => makesReady({ fase, timestamp: timestamp.toMillis() }, record));
+    .some((phase) => makesReady({ ...phase, timestamp: phase.timestamp.toMillis() }, record));
 }
 
 /** Changes what has been seen, and nothing that a colleague has entered since. */
