@@ -210,6 +210,10 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
     isCheckedIn: true,
     minibar_consumo_attuale: { Acqua: { code: 'H2O', qty: 2 } },
   });
+  await backstage.write('anagrafica_locali/Camera 102/checklist/1', {
+    fase: 'HK_FERMATA',
+    timestamp: at(24, 9),
+  });
   await backstage.hire(STAFF.receptionist, { role: 'receptionist' });
   const desk = await visit(STAFF.receptionist, { at: at(24, 10) });
   await desk.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click();
@@ -218,6 +222,8 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   await answer(desk, 'Sì, cancella');
   await answer(desk);
   await expect(desk.getByLabel('Nome Ospite')).toHaveValue('');
+  // He has slept there, and since then the room was only tidied.
+  await expect(desk.locator('#reception-camere h3')).toHaveText('🟠 LIBERA / DA PULIRE');
   await desk.getByLabel('Nome Ospite').fill('Verdi');
   await desk.getByLabel('Data Check-In').fill('2026-03-24');
   await desk.getByLabel('Data Check-Out').fill('2026-03-25');

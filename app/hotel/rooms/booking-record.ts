@@ -153,5 +153,5 @@ export const checkOut = (room: string, seen: RoomBooking, billed: RoomRecord) =>
 export const cancelBooking = (room: string, seen: RoomBooking) =>
   change(room, seen, NOBODY, () => ({
     ...nobody(),
-    ...(seen.isCheckedIn && { ultimo_ospite: seen.guest }),
+    ...(seen.isCheckedIn && { ultimo_ospite: seen.guest, partito_il: +storeNow() }),
   }));
