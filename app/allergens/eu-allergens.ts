@@ -71,7 +71,8 @@ function readPart(part: string): Allergens {
   const named = EU_ALLERGENS.filter((allergen) => namesOf(allergen).some((name) => words.includes(name)));
   const told = new Set(toldBy(words));
   const official = DEFINIZIONE_ALLERGENI.filter(({ key }) => told.has(key)).map(({ official }) => official);
-  const worded = EU_ALLERGENS.filter(({ id }) => official.includes(id));
+  const written = namedIn(words);
+  const worded = EU_ALLERGENS.filter(({ id }) => official.includes(id) || written.includes(id));
   return [...new Set([...pictured, ...named, ...worded])];
 }
 

@@ -68,6 +68,7 @@ test.each([
   ['Pasta (grano, uova)\nNoci', 'glutine,uova,frutta_guscio'],
   ['Cipolla dorata, melograno, noce moscata', ''],
   ['Farina (senza glutine), latte di cocco, burro d’arachidi', 'arachidi'],
+  ['Gluten-free flour, coconut milk, peanut butter, eggs', 'arachidi,uova'],
 ])('a sheet on which nothing is ticked holds what its ingredients name: %s', (ingredienti, held) => {
   const [written, sauce] = [sheet('Salsa', { ingredienti }), { id: '1', nome: 'Salsa', categoria: '' }];
   const dish = sheet('Lasagne', { componenti_ricetta: [sauce] });

@@ -15,7 +15,7 @@ const TABLE = [
     'Latte',
     'latte',
     '🥛 Latte / Lattosio',
-    'latte, lattosio, formaggio, mozzarella, burro, panna, yogurt, ricotta, grana, parmigiano, pecorino, scamorza, gorgonzola, mascarpone, caseina',
+    'latte, lattosio, formaggio, mozzarella, burro, panna, yogurt, ricotta, grana, parmigiano, pecorino, scamorza, gorgonzola, mascarpone, caseina, latticini',
   ],
   ['Uova', 'uova', '🥚 Uova', 'uova, uovo, albume, tuorlo, maionese'],
   [
@@ -40,9 +40,9 @@ const TABLE = [
     'Frutta a guscio',
     'frutta_guscio',
     '🌰 Frutta a guscio',
-    'guscio, noci, noce, nocciole, nocciola, mandorle, mandorla, pistacchi, pistacchio, pinoli, pinolo, anacardi, anacardo',
+    'guscio, noci, noce, nocciole, nocciola, mandorle, mandorla, pistacchi, pistacchio, pinoli, pinolo, anacardi, anacardo, frutta secca',
   ],
-  ['Arachidi', 'arachidi', '🥜 Arachidi', 'arachidi, arachide, peanuts'],
+  ['Arachidi', 'arachidi', '🥜 Arachidi', 'arachidi, arachide, noccioline, peanuts'],
   ['Soia', 'soia', '🌱 Soia', 'soia, edamame, tofu'],
   ['Sedano', 'sedano', '🥬 Sedano', 'sedano'],
   ['Senape', 'senape', '🌭 Senape', 'senape'],
@@ -50,6 +50,24 @@ const TABLE = [
   ['Solfiti', 'solfiti', '🍷 Solfiti', 'solfiti, anidride solforosa, vino'],
   ['Lupini', 'lupini', '🌼 Lupini', 'lupini, lupino'],
 ] as const satisfies [key: string, official: AllergenId, label: string, words: string][];
+
+/** The same for who writes in English. They count as whole words alone: an eggplant is no egg. */
+const ENGLISH: Record<AllergenId, string> = {
+  glutine: 'gluten, wheat, barley, rye, spelt, oats?, cereals?',
+  latte: 'milk, lactose, cheese, butter, cream, yoghurt',
+  uova: 'eggs?, mayonnaise',
+  pesce: 'fish, tuna, salmon, anchovy, anchovies',
+  crostacei: 'crustaceans?, shellfish, shrimps?, prawns?, lobster, crab',
+  molluschi: 'molluscs?, shellfish, mussels?, clams?, squid, octopus, oysters?',
+  frutta_guscio: 'nuts?, walnuts?, hazelnuts?, almonds?, pistachios?, cashews?',
+  arachidi: 'peanuts?',
+  soia: 'soya?',
+  sedano: 'celery',
+  senape: 'mustard',
+  sesamo: 'sesame',
+  solfiti: 'sulphites?, sulfites?, wine',
+  lupini: 'lupins?',
+};
 
 export type AllergenKey = (typeof TABLE)[number][0];
 
@@ -75,13 +93,16 @@ export function meantBy(text: string): AllergenKey[] {
 const HARMLESS =
   /noce (moscata|di cocco)|grano saraceno|senza glutine|(latte|burro) (di |d['’])(?=cocco|cacao|mandorl|soia|riso|avena|arachid)/giu;
 
-const NAMED = TABLE.map(
-  ([, official, , words]) =>
-    [official, new RegExp(`(?<!\\p{L})(${words.replaceAll(', ', '|')})(?!\\p{L})`, 'iu')] as const,
-);
+const HARMLESS_IN_ENGLISH =
+  /gluten[- ]free|(?<=(coconut|cocoa|almond|soya?|rice|oat|peanut) )(milk|butter|cream)/giu;
+
+const NAMED = TABLE.map(([, official, , words]) => {
+  const names = `${words}, ${ENGLISH[official]}`.replaceAll(', ', '|');
+  return [official, new RegExp(`(?<!\\p{L})(${names})(?!\\p{L})`, 'iu')] as const;
+});
 
 /** The allergens that a list of ingredients names, be it in brackets. */
 export function namedIn(ingredients: string): AllergenId[] {
-  const words = ingredients.replace(HARMLESS, '');
+  const words = ingredients.replace(HARMLESS, '').replace(HARMLESS_IN_ENGLISH, '');
   return NAMED.filter(([, names]) => names.test(words)).map(([official]) => official);
 }

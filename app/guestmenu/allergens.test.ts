@@ -21,6 +21,9 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
     [{ ingredienti: 'Noce moscata' }, 'Noce moscata', '', ''],
     [{ allergeni_list: ['Noci', 'Gamberi', '🥚 Uovo'] }, '', 'Uova,Crostacei,Frutta a guscio', ''],
     [{ tracce: 'Può contenere tracce di: senape, lupini' }, '', '', 'Senape,Lupini'],
+    [{ tracce: 'May contain traces of: mustard, lupin' }, '', '', 'Senape,Lupini'],
+    [{ tracce: 'Nuts, milk, latticini' }, '', '', 'Latte,Frutta a guscio'],
+    [{ ingredienti: 'Flour, eggs, eggplant' }, 'Flour,Eggs,Eggplant', 'Uova', ''],
     [
       { componenti_ricetta: [{ nome: ' Uova ' }, null, { nome: 'Grana' }, {}], ingredienti: 'Soia' },
       'Uova,Grana',

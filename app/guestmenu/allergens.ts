@@ -1,4 +1,11 @@
-import { allergensIn, allergensOf, allParts, entriesFrom, wordsFrom } from '../allergens/eu-allergens';
+import {
+  type AllergenId,
+  allergensIn,
+  allergensOf,
+  allParts,
+  entriesFrom,
+  wordsFrom,
+} from '../allergens/eu-allergens';
 import { type AllergenKey, DEFINIZIONE_ALLERGENI, meantBy } from '../allergens/words';
 import { asLine, asRecords } from '../ground/stored';
 import { ingredientsOf } from '../ordering/ingredients';
@@ -25,26 +32,24 @@ export function normalizzaAllergeniDaDB(components: string[], ingredients: strin
   return { allergeni, tracce };
 }
 
+const keysOf = (told: ReadonlySet<AllergenId>) =>
+  DEFINIZIONE_ALLERGENI.filter(({ official }) => told.has(official)).map(({ key }) => key);
+
 /** A stored sheet as the guests see it. All that it tells of counts, beside the names under which they leave something out. */
 export function entryOf(sheet: Record<string, unknown>): SheetEntry {
   const components = componentsIn(sheet.componenti_ricetta);
   const recipe = { componenti_ricetta: components, ingredienti: wordsFrom(sheet.ingredienti) };
   const ingredienti = ingredientsOf(recipe, 2);
-  const found = normalizzaAllergeniDaDB(
-    components.length ? ingredienti : [],
-    ingredienti.join(', '),
-    wordsFrom(sheet.tracce),
-  );
+  const traces = wordsFrom(sheet.tracce);
+  const found = normalizzaAllergeniDaDB(components.length ? ingredienti : [], ingredienti.join(', '), traces);
   const entries = entriesFrom(sheet.allergeni_list);
   const told = allergensOf({ ...recipe, allergeni_list: entries });
-  const allergeni = once([
-    ...found.allergeni,
-    ...DEFINIZIONE_ALLERGENI.filter(({ official }) => told.has(official)).map(({ key }) => key),
-  ]);
+  const allergeni = once([...found.allergeni, ...keysOf(told)]);
+  const tracce = once([...found.tracce, ...keysOf(allergensIn([traces]))]);
   return {
     ingredienti,
     allergeni,
-    tracce: found.tracce.filter((key) => !allergeni.includes(key)),
+    tracce: tracce.filter((key) => !allergeni.includes(key)),
     isUndeclared: sheet.is_digital !== true || entries.some((entry) => !allergensIn([entry]).size),
   };
 }
