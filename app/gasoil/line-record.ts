@@ -204,14 +204,14 @@ export const cancelOperation = (store: GasStore, id: string, reason: string) =>
     ['cancel', store.name, id],
   );
 
-/** Who takes back a change of last week leaves the cylinder that is connected to the point since. */
-function isStillConnected(operation: LineOperation, points: Record<string, ConnectedCylinder>) {
-  const connected = Object.hasOwn(points, operation.impianto) ? points[operation.impianto] : undefined;
-  const isIt = (['tipo_gas', 'lotto', 'matricola'] as const).every(
-    (field) => (connected?.[field] || '') === (operation[field] || ''),
-  );
-  return connected !== undefined && isIt;
-}
+/**
+ * Who takes back a change of last week leaves the cylinder that is connected to the point since. It may be of the same
+ * delivery: only the moment tells the two apart.
+ */
+const isStillConnected = (
+  { impianto, timestamp }: LineOperation,
+  points: Record<string, ConnectedCylinder>,
+) => Object.hasOwn(points, impianto) && points[impianto]!.timestamp === timestamp;
 
 /** What there is of a gas once an operation has not happened. */
 function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {

@@ -104,6 +104,24 @@ test('of two who take the last cylinder one is refused, and nothing is written f
   expect((await stockIn('Café'))[GAS]).toEqual({ vuoti: 0, pieni: [] });
 });
 
+test('who takes back an earlier change leaves the cylinder of the same delivery that is connected now', async () => {
+  const osteria = await serve('Osteria');
+  await loadCylinders('Osteria', load('A', 2));
+  const [cylinder] = (await stockIn('Osteria'))[GAS]!.pieni!;
+  const connectNext = () =>
+    replaceCylinder(osteria, { gas: GAS, cylinder: cylinder!, point: 'Spina 1', leavesEmpty: true });
+  const live = async () => (await records('Osteria', 'gas_sostituzioni')).filter(({ stato }) => !stato);
+  const connected = async () => (await records('Osteria', 'gas_config')).find(({ id }) => id === 'in_uso');
+  await connectNext();
+  const [earlier] = await live();
+  await connectNext();
+  await cancelOperation(osteria, earlier!.id, 'Errore');
+  expect(await connected()).toHaveProperty('Spina 1');
+  const [latest] = await live();
+  await cancelOperation(osteria, latest!.id, 'Errore');
+  expect(await connected()).toEqual({ id: 'in_uso' });
+});
+
 test('a tank of a served store takes what there is room for, and its old cylinders go', async () => {
   await loadCylinders('Chiosco', load('A', 1));
   const served = await serve('Chiosco', 'Deposito');
