@@ -61,6 +61,21 @@ test('meat is measured also where an older record says so in a word', async ({ w
   await expect(told(page)).toHaveText('Inserisci la temperatura!');
 });
 
+test('a delivery that is being entered stays, also where nobody can read the limit of a product', async ({
+  workIn,
+}) => {
+  const types = [{ name: 'CARNE', max: 'quattro', noTemp: false }];
+  const page = await workIn(['merci'], { 'config/merci': { suppliers: ['MARR'], types, checks: [] } });
+  await page.locator('#tab-merci').click();
+  await page.locator('#cart-type').selectOption('CARNE');
+  await page.locator('#cart-add-temp').fill('3');
+  await page.getByRole('button', { name: 'Aggiungi' }).click();
+  await expect(page.locator('#cart-list')).toContainText('CARNE');
+  await openScreen(page, 'registro');
+  await openScreen(page, 'merci');
+  await expect(page.locator('#cart-list')).toContainText('CARNE');
+});
+
 test('a delivery is recorded on a phone, and the next one without a network', async ({
   backstage,
   workIn,

@@ -92,7 +92,7 @@ export function beginCart(saved = CART_ITEMS.value) {
 const isStillTrue = ({ typeName, limitRef, isNoTemp }: ReceiptLine) =>
   CONFIG_MERCI.value.types.some(
     ({ name, max, noTemp }) =>
-      (name || text('js_sconosciuto')) === typeName && max === limitRef && noTemp === isNoTemp,
+      (name || text('js_sconosciuto')) === typeName && Object.is(max, limitRef) && noTemp === isNoTemp,
   );
 
 /** Changed settings leave the products alone, unless these were judged by others. */
