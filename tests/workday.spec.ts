@@ -334,7 +334,10 @@ test('a manager sets hours, checks and products, while a colleague does the same
     {
       'config/turni': { ...SCHEDULE, CHIUSURA: { start: 19, end: 0, active: true } },
       'config/checklist': { APERTURA: ['Luci accese', 'Porta aperta'].map(check) },
-      '/global_products/1': { code: 'L1', name: 'Latte', um1: 'Lt', category: 'Latticini', pos_ven: 'Banco' },
+      '/global_products/1': {
+        ...{ code: 'L1', name: 'Latte', um1: 'Lt', category: 'Latticini', pos_ven: 'Banco' },
+        nomi_precedenti: ['Latte fresco'],
+      },
     },
     { role: 'admin', at: on(24, 8, 5) },
   );
@@ -389,7 +392,10 @@ test('a manager sets hours, checks and products, while a colleague does the same
   await expect
     .poll(() => config('prodotti'))
     .toMatchObject({
-      APERTURA: { random: true, items: [{ code: 'L1', loc: 'Banco', isCategory: false }] },
+      APERTURA: {
+        random: true,
+        items: [{ code: 'L1', nomi_precedenti: ['Latte fresco'], loc: 'Banco', isCategory: false }],
+      },
     });
 
   // The shift change was not in use yesterday, so nobody has missed it.

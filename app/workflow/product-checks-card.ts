@@ -153,8 +153,9 @@ function chosenItem(): ProductCheck | undefined {
   }
   const product = productOf(field('prod-new-select').value);
   if (!product) return undefined;
-  const { code, name, um1, pos_ven } = product;
-  return { isCategory: false, code, name, um1, ...extra(pos_ven) };
+  const { code, name, nomi_precedenti, um1, pos_ven } = product;
+  const earlier = nomi_precedenti?.length && { nomi_precedenti };
+  return { isCategory: false, code, name, ...earlier, um1, ...extra(pos_ven) };
 }
 
 const isSame = (one: ProductCheck, other: ProductCheck) =>

@@ -1,5 +1,14 @@
 import { perStore } from '../ground/state';
-import { asEntries, asLine, asMap, asNumber, asText, changeableRecord, settle } from '../ground/stored';
+import {
+  asEntries,
+  asLine,
+  asMap,
+  asNumber,
+  asText,
+  asTexts,
+  changeableRecord,
+  settle,
+} from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 
@@ -9,6 +18,8 @@ export interface ProductCheck {
   /** Of a single product. */
   code?: string;
   name: string;
+  /** What a single product was called before: a minibar that was filled then has its lots under that name. */
+  nomi_precedenti?: string[];
   um1?: string;
   /** Where it stands. */
   loc?: string;
@@ -56,7 +67,14 @@ function itemFrom(stored: unknown): ProductCheck | undefined {
   return item?.name == null ? undefined : (item as ProductCheck);
 }
 
-const KINDS = { name: asLine, code: asText, um1: asLine, loc: asLine, qty: asNumber };
+const KINDS = {
+  name: asLine,
+  nomi_precedenti: asTexts,
+  code: asText,
+  um1: asLine,
+  loc: asLine,
+  qty: asNumber,
+};
 
 /** Changes the product checks of a store as the server has them now, so that what two people do at once is kept. */
 export const changeProductChecks = (store: string, change: (checks: ProductChecks) => ProductChecks) =>

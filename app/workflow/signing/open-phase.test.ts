@@ -139,6 +139,14 @@ it('begins anew with the minibar of another guest', () => {
   expect([isTaken('2026-03-20'), isTaken('2026-03-24')]).toEqual([true, false]);
 });
 
+it('finds the lots of a minibar also where a renamed product was put on its list anew', () => {
+  const items = [item('Acqua naturale', { nomi_precedenti: ['Acqua'] })];
+  const inventory = { Acqua: [{ lotto: 'A', scadenza: '2027-01-31' }] };
+  const fridge = { inventory, bill: {}, arrival: '', guest: '' };
+  const { minibar } = assemble(opening, sources({ products: { random: false, items }, fridge }), {}, 'a');
+  expect(minibar?.['Acqua naturale']?.lots).toMatchObject(inventory.Acqua);
+});
+
 it('takes up the answers of the questions that are still asked, whatever their words are', () => {
   const checks = ['constructor', "L'acqua è calda?", '__proto__'].map((text) => ({ text, type: 'standard' }));
   const draft = JSON.parse(

@@ -23,16 +23,18 @@ export function askedProducts(
     'code' | 'name' | 'nomi_precedenti' | 'category' | 'categorie_precedenti' | 'pos_ven'
   >[],
 ): AskedProduct[] {
-  const all = items.flatMap(({ isCategory, code = '', name, loc = '', qty = 0 }) =>
+  const calledBefore = ({ nomi_precedenti: before }: Pick<Product, 'nomi_precedenti'>) =>
+    before?.length ? { before } : {};
+  const all = items.flatMap(({ isCategory, code = '', name, loc = '', qty = 0, ...item }) =>
     isCategory
       ? productsIn(name, catalogue).map((product) => ({
           code: product.code,
           name: product.name,
-          ...(product.nomi_precedenti?.length && { before: product.nomi_precedenti }),
+          ...calledBefore(product),
           loc: loc || (product.pos_ven ?? ''),
           qty,
         }))
-      : [{ code, name, loc, qty }],
+      : [{ code, name, ...calledBefore(item), loc, qty }],
   );
   const byCode = new Map<string, AskedProduct>();
   for (const product of all) if (!byCode.has(productKey(product))) byCode.set(productKey(product), product);
