@@ -384,3 +384,40 @@ test('A guest who loads the page anew while the payment begins can still pay', a
   await expect(bill).toContainText('PAGA ORA ONLINE (€ 12.00)');
   await context.close();
 });
+
+test('Who has paid online is not asked for it again while the payment service has yet to note it', async ({
+  address,
+  browser,
+  workIn,
+}) => {
+  await workIn(['comande'], {
+    ...RECORDS,
+    'comande_attive/uno': {
+      ...{ sala: 'Sala', tavolo: '1', stato: 'in_attesa', operatore: 'anna', coperti: 1 },
+      carrello: [{ ...dish('Pasta', 10), id: 'Pasta', qty: 1 }],
+    },
+  });
+  const context = await browser.newContext({ ...devices['iPhone 13'], locale: 'it-IT' });
+  const guest = await context.newPage();
+  const atTable = `${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=1`;
+  const bill = guest.locator('#conto-live-modal-body');
+  let outcome = 'annullato';
+  await guest.route('**/createStripeCheckoutSession', (route) =>
+    route.fulfill({ json: { result: { url: `${atTable}&pagamento=${outcome}` } } }),
+  );
+  const payAndComeBack = async (says: string) => {
+    await expect(bill).toContainText('PAGA ORA ONLINE (€ 12.00)');
+    await guest.locator('#btn-stripe-fine-pasto').click();
+    await expect(guest.locator('.notice')).toContainText(says);
+    await guest.locator('#btn-close-zelu-alert').click();
+    await guest.locator('#md-btn-conto-live').click();
+  };
+  await guest.goto(atTable);
+  await guest.locator('#md-btn-conto-live').click();
+  await payAndComeBack('Pagamento Annullato');
+  outcome = 'completato';
+  await payAndComeBack('Pagamento Ricevuto!');
+  await expect(bill).toContainText('DA SALDARE');
+  await expect(bill).not.toContainText('PAGA ORA ONLINE');
+  await context.close();
+});

@@ -5,3 +5,9 @@ export const ownCheckouts = () => JSON.parse(sessionStorage.getItem(KEPT_AS) ?? 
 
 export const keepCheckout = (quando: number) =>
   sessionStorage.setItem(KEPT_AS, JSON.stringify([...ownCheckouts(), quando]));
+
+/**
+ * The guest has come back from the last one, and has paid. Until the payment service has noted that on the order, nobody is asked
+ * for the same again, this phone neither.
+ */
+export const lastIsPaid = () => sessionStorage.setItem(KEPT_AS, JSON.stringify(ownCheckouts().slice(0, -1)));

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { forgetPaymentOutcome, paymentOutcome } from './address';
 import { COLOURS, mostraAvvisoZelu } from './notice';
+import { lastIsPaid } from './own-checkouts';
 
 /** Tells the guest who comes back from an online payment how it has ended. */
 export function tellPaymentOutcome() {
@@ -21,6 +22,7 @@ export function tellPaymentOutcome() {
   };
   const tell = notices[paymentOutcome ?? ''];
   if (!tell) return;
+  if (paymentOutcome === 'completato') lastIsPaid();
   forgetPaymentOutcome();
   setTimeout(tell, 1000);
 }
