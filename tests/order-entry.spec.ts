@@ -1,6 +1,6 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, STORE, STORE_NAME, test } from './fixture';
-import { answer, COMMITS, enterStore, loseAnswer, pressAtTill, sendOrder, till, told } from './steps';
+import { answer, COMMITS, enterStore, loseAnswer, press, pressAtTill, sendOrder, till, told } from './steps';
 
 const dish = (id_catalogo: string, prezzo: number, more = {}) => ({
   id_catalogo,
@@ -405,6 +405,41 @@ test('A dish that stands in several categories has the extras of the one that it
   await page.locator('#comanda-categorie').getByRole('button', { name: 'Bambini' }).click();
   await line(page, 'Pizza').last().getByRole('button', { name: 'Uno in più' }).click();
   await expect(line(page, 'Pizza').last()).toContainText('€ 30.00');
+});
+
+test('To take away, one more of a dish of a formula costs what the first one did', async ({ workIn }) => {
+  const menu = [{ nome: 'Alla carta', prodotti: [dish('Roll', 7)] }, ...MENU];
+  const page = await workIn(['comande'], { ...RECORDS, 'config/comande_menu': { menu } });
+  await toTables(page);
+  await page.locator('#tab-comande-asporto').click();
+  await press(page, 'NUOVO ORDINE');
+  await press(page, 'Procedi al Menu');
+  await page.locator('#comanda-categorie').getByRole('button', { name: 'Sushi' }).click();
+  await tap(page, 'Roll');
+  await line(page, 'Roll').getByRole('button', { name: 'Uno in più' }).click();
+  await expect(line(page, 'Roll')).toHaveCount(1);
+  await expect(line(page, 'Roll')).toContainText('€ 10.00');
+});
+
+test('A formula that is over, and that guests go on with at a table, keeps nobody there from taking an order', async ({
+  backstage,
+  workIn,
+}) => {
+  const menu = MENU.map((category) => ({ ...category, is_ayce: false }));
+  const page = await workIn(['comande'], { ...RECORDS, 'config/comande_menu': { menu } });
+  await toTables(page);
+  await openTable(page, 'Uno');
+  await backstage.write(`${STORE}/comande_attive/uno`, {
+    ...{ sala: 'Sala', tavolo: 'Uno', stato: 'in_attesa', operatore: '📱 Cliente QR', coperti: 2 },
+    carrello: [{ ...dish('Roll', 0), id: 'Roll', qty: 1, is_ayce_item: true, ayce_formula: 'Sushi' }],
+    formula_ayce: { Sushi: { posti: 1, prezzo_unitario: 25, partita: 'speciale_1' } },
+  });
+  await page.waitForFunction(() =>
+    JSON.stringify(Reflect.get(globalThis, 'COMANDE_ATTIVE_MAP')).includes('Roll'),
+  );
+  await page.locator('#comanda-categorie').getByRole('button', { name: 'Sushi' }).click();
+  await tap(page, 'Roll');
+  await expect(line(page, 'Roll')).toContainText('€ 5.00');
 });
 
 test('What is typed while the kitchen works is neither lost nor taken for sent, and the cook reads what has changed', async ({

@@ -117,14 +117,16 @@ const anotherOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
 
 /**
  * What was ordered before a new price keeps the old one. Where the dish has several, in several categories, nobody can say which of
- * them is the new one: then the old one stays.
+ * them is the new one: then the old one stays. To take away, a dish of a formula has a price of its own.
  */
 function pricesToday({ id, prezzo, prezzo_base, ayce_formula }: OrderLine) {
   const prices = new Set(
-    CONFIG_MENU.value
-      .filter((category) => !isFormula(category))
-      .flatMap(({ prodotti }) => prodotti.filter(({ id_catalogo }) => id_catalogo === id))
-      .map((dish) => dish.prezzo),
+    CONFIG_MENU.value.flatMap((category) =>
+      category.prodotti
+        .filter(({ id_catalogo }) => id_catalogo === id)
+        .map((dish) => dish.prezzo)
+        .filter((price) => !isFormula(category) || (isTakeawayEntry() && price !== 0)),
+    ),
   );
   const [today] = prices;
   if (ayce_formula || today === undefined || prices.size > 1 || today === prezzo_base)

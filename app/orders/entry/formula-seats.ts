@@ -29,8 +29,11 @@ export function raiseSeats({ nome, postiEffettivi }: FormulaState, seats: number
   entry.AYCE_POS_POSTI[nome] = seats;
 }
 
+/** None where somebody else has opened the table since: what is entered here joins that order when it is sent. */
+const openedOrder = () => (entry.ID_COMANDA_ATTUALE ? storedOrder() : undefined);
+
 /** What the open table can order, and how. */
-export const menuOfTable = () => menuAtTable(CONFIG_MENU.value, storedOrder(), entry.CARRELLO_COMANDA);
+export const menuOfTable = () => menuAtTable(CONFIG_MENU.value, openedOrder(), entry.CARRELLO_COMANDA);
 
 /** Seats that were chosen for another order are forgotten; the others are brought within the covers. */
 export function getStatoAycePOS(): TableFormulas {
@@ -40,7 +43,7 @@ export function getStatoAycePOS(): TableFormulas {
     entry._AYCE_POS_SESSION_KEY = key;
     entry.AYCE_POS_POSTI = {};
   }
-  const cmdDb = ID_COMANDA_ATTUALE ? storedOrder() : undefined;
+  const cmdDb = openedOrder();
   if (Object.keys(entry.AYCE_POS_POSTI).length === 0) chosenBefore = {};
   for (const [nome, seats] of Object.entries(chosenBefore))
     entry.AYCE_POS_POSTI[nome] = Math.max(seats, newFoodOf(nome), newDrinksOf(nome));
