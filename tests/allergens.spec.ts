@@ -274,6 +274,23 @@ test('a dish keeps what its ingredients hold, whatever becomes of them and of it
   expect(await backstage.read('allergeni_catalogo/dish')).toMatchObject({
     allergeni_list: ['🌾 Glutine/Cereali', '🥛 Latte/Lattosio'],
   });
+
+  // The same of a dish that was a file meanwhile.
+  await backstage.write('allergeni_catalogo/file', {
+    ...raw('Cannelloni', []),
+    categoria: 'Singolo Piatto',
+    is_digital: false,
+    file_url: 'https://example.com/cannelloni.pdf',
+    componenti_ricetta: [{ id: 'cream', nome: 'Besciamella', categoria: 'Materia Prima' }],
+  });
+  await change('Cannelloni', async () => {
+    await answer(manager);
+    await manager.getByRole('button', { name: 'Crea in App' }).click();
+    await category.selectOption('Materia Prima');
+  });
+  expect(await backstage.read('allergeni_catalogo/file')).toMatchObject({
+    allergeni_list: ['🥛 Latte/Lattosio'],
+  });
 });
 
 test('whoever reads a sheet on a slow line sees what its ingredients hold as soon as that is known', async ({

@@ -250,7 +250,7 @@ function digitalPart(
     };
   return {
     ...declared,
-    ...(before?.componenti_ricetta?.length && withoutRecipe({ ...before, ...declared })),
+    ...(before?.componenti_ricetta?.length && withoutRecipe({ ...before, ...declared, is_digital: true })),
     ...(magazzino_ref !== undefined && { magazzino_ref: magazzino_ref ?? undefined }),
   };
 }
