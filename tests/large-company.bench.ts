@@ -3,6 +3,7 @@ import type { Locator, Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
 import { timeFixedWork, timeText } from './load/phone';
+import { pickStore } from './steps';
 
 // How long people wait for the lists of a large company: 300 stores, 1,000 users, 5,000 records of today in the
 // group's register, one store with 50,000 readings, and 2,200 tickets.
@@ -118,8 +119,7 @@ test('a large company', async ({ backstage, visit }) => {
 
   await backstage.hire('anna@example.com', { role: 'utente', locali_assegnati: ['Store 000'] });
   const cook = await visit('anna@example.com');
-  await cook.locator('#location-buttons-list summary').click();
-  await cook.locator('.store-body').click();
+  await pickStore(cook, 'Store 000');
   await expect(cook.locator('#tab-registro')).toBeVisible();
   await showRegister(cook, 'a week of 50,000 readings, first');
   await time(
