@@ -122,9 +122,16 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await expect(status(desk)).toHaveText('🟠 LIBERA / DA PULIRE');
   const left = await backstage.read(ROOM);
   expect(Object.keys(left!).sort()).toEqual(
-    ['creato_il', 'features', 'minibar_inventory', 'partito_il', 'type', 'ultimo_ospite', 'updatedAt'].filter(
-      (name) => name in left!,
-    ),
+    [
+      'arrivato_il',
+      'creato_il',
+      'features',
+      'minibar_inventory',
+      'partito_il',
+      'type',
+      'ultimo_ospite',
+      'updatedAt',
+    ].filter((name) => name in left!),
   );
 
   const lostItem = (page: Page) => page.locator('#lf-list li', { hasText: 'Telefono nero' });

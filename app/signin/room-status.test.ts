@@ -23,20 +23,22 @@ it.each([
   expect(roomStatus(booking, cleaned, today).label).toContain(expected);
 });
 
-it.each(
-  [
-    ['HK_FERMATA', 'FASE UNICA', 'APERTURA', 'HK_PARTENZA'].map((fase) => [fase, 0, true] as const),
-    [undefined, 'CHIUSURA', 'apertura'].map((fase) => [fase, 0, false] as const),
-    // What was done before a guest left. The beds are changed as soon as he is out of the room.
-    [
-      ['HK_FERMATA', 10, false] as const,
-      ['HK_FERMATA', 8, true] as const,
-      ['HK_PARTENZA', 10, true] as const,
-    ],
-  ].flat(),
-)('a room in which %s was done at nine, and whose guest left at %i, is ready: %s', (fase, left, isReady) => {
-  expect(makesReady({ fase, timestamp: 9 }, { partito_il: left })).toBe(isReady);
-});
+it.each([
+  ...['HK_FERMATA', 'FASE UNICA', 'APERTURA', 'HK_PARTENZA'].map((fase) => [fase, 0, 0, true] as const),
+  ...[undefined, 'CHIUSURA', 'apertura'].map((fase) => [fase, 0, 0, false] as const),
+  // What was done before a guest left. The beds are changed as soon as he is out of the room.
+  ['HK_FERMATA', 1, 10, false],
+  ['HK_FERMATA', 1, 8, true],
+  ['HK_PARTENZA', 1, 10, true],
+  // He came after it, and has slept in the bed of that morning. While he stays it was made for him.
+  ['HK_PARTENZA', 10, 12, false],
+  ['HK_PARTENZA', 10, 8, true],
+] as const)(
+  'a room in which %s was done at nine, whose guest came at %i and left at %i, is ready: %s',
+  (fase, came, left, isReady) => {
+    expect(makesReady({ fase, timestamp: 9 }, { arrivato_il: came, partito_il: left })).toBe(isReady);
+  },
+);
 
 it('takes a cleaning that was missed for none', () => {
   expect(makesReady({ fase: 'APERTURA', is_lost: true, timestamp: 9 }, {})).toBe(false);

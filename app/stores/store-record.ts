@@ -43,7 +43,8 @@ export interface StoreRecord {
   checkIn?: string;
   checkOut?: string;
   isCheckedIn?: boolean;
-  /** When the last guest left, in epoch milliseconds. */
+  /** When the last guest came and when the last one left, in epoch milliseconds. */
+  arrivato_il?: number;
   partito_il?: number;
 }
 
@@ -67,6 +68,7 @@ export const storeRecords = (): CollectionReference<StoreRecord> =>
       guest: asLine,
       checkIn: asDeadline,
       checkOut: asDeadline,
+      arrivato_il: asMoment,
       partito_il: asMoment,
       isCheckedIn: asTruth,
     }),

@@ -21,14 +21,15 @@ const tellsOfCleaning = (phase: string | undefined) =>
   ['APERTURA', 'HK_', 'UNICA'].some((mark) => phase?.includes(mark));
 
 /**
- * Whether a room is ready by the record of a phase. One that was missed says the opposite. While a guest stays nobody changes
- * the beds: once he has left, the tidying of that morning tells nothing.
+ * Whether a room is ready by the record of a phase. One that was missed says the opposite. Once a guest has left, what was done
+ * before he came tells nothing, nor does the tidying of that morning: while somebody stays nobody changes the beds.
  */
 export function makesReady(
   phase: { fase?: string; is_lost?: boolean; timestamp: number },
-  { partito_il = 0 }: { partito_il?: number },
+  { arrivato_il = 0, partito_il = 0 }: { arrivato_il?: number; partito_il?: number },
 ) {
   const { fase, is_lost, timestamp } = phase;
-  const isOfGuestBefore = fase === 'HK_FERMATA' && timestamp < partito_il && !isToCome(partito_il);
+  const lastUse = fase === 'HK_FERMATA' ? partito_il : arrivato_il;
+  const isOfGuestBefore = timestamp < lastUse && lastUse <= partito_il && !isToCome(partito_il);
   return !is_lost && tellsOfCleaning(fase) && !isToCome(timestamp) && !isOfGuestBefore;
 }

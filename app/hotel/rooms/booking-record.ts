@@ -107,7 +107,11 @@ async function change(
 export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBooking) =>
   change(room, seen, booking, ({ isCheckedIn, ...entered }, stored) =>
     isCheckedIn
-      ? { ...entered, isCheckedIn, ...(!seen.isCheckedIn && billLeftBehind(stored, entered.guest)) }
+      ? {
+          ...entered,
+          isCheckedIn,
+          ...(!seen.isCheckedIn && { arrivato_il: +storeNow(), ...billLeftBehind(stored, entered.guest) }),
+        }
       : entered,
   );
 
