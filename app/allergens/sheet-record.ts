@@ -12,7 +12,17 @@ import {
 import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { type Listed, readOnServer, readSoon } from '../ground/reading';
-import { asLine, asMoment, asRecords, asStory, asTexts, type Kinds, readAs, settle } from '../ground/stored';
+import {
+  asLine,
+  asMoment,
+  asName,
+  asRecords,
+  asStory,
+  asTexts,
+  type Kinds,
+  readAs,
+  settle,
+} from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { entriesFrom, storedAfter, wordsFrom } from './eu-allergens';
 
@@ -57,9 +67,9 @@ export interface AllergenSheet {
 const asComponents = (stored: unknown): Component[] =>
   asRecords<Partial<Component>>(stored)
     .map(({ id, nome, categoria }) => ({
-      id: asLine(id) ?? '',
-      nome: asLine(nome) ?? '',
-      categoria: asLine(categoria) ?? '',
+      id: asName(id),
+      nome: asName(nome),
+      categoria: asName(categoria),
     }))
     .filter(({ id, nome }) => id || nome);
 
@@ -87,7 +97,7 @@ export const asSheet = <T extends AllergenSheet>(more: Kinds<T> = {}) =>
       ([field, value]) => value !== null || field.startsWith('file_'),
     );
     const sheet = settle<T>(Object.fromEntries(said), { ...SHEET_FIELDS, ...more });
-    return { ...sheet, nome: asLine(stored.nome) ?? '' };
+    return { ...sheet, nome: asName(stored.nome) };
   });
 
 /** The sheets of the whole group, withdrawn ones included. Guests read them too. */

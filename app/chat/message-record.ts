@@ -13,7 +13,7 @@ import { db } from '../ground/database';
 import { followAlways } from '../ground/listeners';
 import { isAnswer, withId } from '../ground/reading';
 import { select, selectEverywhere } from '../ground/selection';
-import { asLine, asMoment, asStory, asTexts, readAs } from '../ground/stored';
+import { asLine, asMoment, asName, asStory, asTexts, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 
 /** Where messages lie: with the whole company, in a room of two people, or else in the store of that name. */
@@ -40,14 +40,14 @@ export interface ChatMessage {
 export type SentMessage = ChatMessage & { id: string };
 
 const asMessage = readAs<ChatMessage>((stored) => ({
-  channel: asLine(stored.channel) ?? '',
+  channel: asName(stored.channel),
   text: asStory(stored.text) ?? '',
-  senderEmail: asLine(stored.senderEmail) ?? '',
-  senderRole: asLine(stored.senderRole) ?? '',
+  senderEmail: asName(stored.senderEmail),
+  senderRole: asName(stored.senderRole),
   isUrgent: stored.isUrgent === true,
   taggedUser: asLine(stored.taggedUser) || TO_ALL,
   timestamp: asMoment(stored.timestamp) ?? 0,
-  targetLocale: asLine(stored.targetLocale) ?? '',
+  targetLocale: asName(stored.targetLocale),
   acknowledgedBy: asTexts(stored.acknowledgedBy),
 }));
 

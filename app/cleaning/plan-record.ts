@@ -2,7 +2,7 @@ import type { DocumentData, DocumentReference } from 'firebase/firestore';
 import { readEach } from '../ground/all-stores';
 import { follow } from '../ground/listeners';
 import { readSoon } from '../ground/reading';
-import { asEntries, asLine, asList, asMap, asNumber, asText, readAs } from '../ground/stored';
+import { asEntries, asLine, asList, asMap, asName, asNumber, asText, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { endOfDay } from '../shell/dates';
 import { reportId } from '../shell/print';
@@ -50,9 +50,9 @@ const taskFrom = (stored: DocumentData): CleaningTask => ({
   ...stored,
   // One without an identifier is known by its name.
   id: (asText(stored.id) || asLine(stored.nome)) ?? '',
-  nome: asLine(stored.nome) ?? '',
-  zona: asLine(stored.zona) ?? '',
-  frequenza: (asLine(stored.frequenza) ?? '').trim().toLowerCase() as Frequency,
+  nome: asName(stored.nome),
+  zona: asName(stored.zona),
+  frequenza: asName(stored.frequenza).trim().toLowerCase() as Frequency,
   dettaglioGiorno: asText(stored.dettaglioGiorno) ?? null,
   fotoObbligatoria: stored.fotoObbligatoria === true,
   creatoIl: creationFrom(stored.creatoIl),

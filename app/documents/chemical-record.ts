@@ -4,7 +4,7 @@ import { storeNow } from '../ground/clock';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
 import { inOrder } from '../ground/in-order';
 import { readSoon } from '../ground/reading';
-import { asLine, asMap, asText, asTexts, asWords, readAs } from '../ground/stored';
+import { asMap, asName, asText, asTexts, asWords, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { type StoreRecord, storeCollection, storeRecord, storeRecords } from '../stores/store-record';
 import { removeWithFile } from './removal-record';
@@ -54,7 +54,7 @@ export const catalogueOf = (store: string): CollectionReference<Chemical> =>
       cod_ufi: asWords(stored.cod_ufi),
       ubicazione: asWords(stored.ubicazione),
       formato_pezzo: asWords(stored.formato_pezzo),
-      scorta_max: asLine(stored.scorta_max) ?? '',
+      scorta_max: asName(stored.scorta_max),
       pittogrammi: asTexts(stored.pittogrammi),
       file_url: asText(stored.file_url) ?? null,
       file_path: asText(stored.file_path) ?? null,
@@ -63,7 +63,7 @@ export const catalogueOf = (store: string): CollectionReference<Chemical> =>
 
 export const chemicalsInUse = (store: string): CollectionReference<ChemicalInUse> =>
   storeCollection(store, 'sds_scelti').withConverter(
-    readAs(({ aggiunto_il, scorta_locale }) => ({ aggiunto_il, scorta_locale: asLine(scorta_locale) ?? '' })),
+    readAs(({ aggiunto_il, scorta_locale }) => ({ aggiunto_il, scorta_locale: asName(scorta_locale) })),
   );
 
 /** A store's record also says where its chemicals come from. */

@@ -3,7 +3,7 @@ import { addNew } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { db } from '../ground/database';
 import { type Progress, type StoredFile, storeFile } from '../ground/files';
-import { asDeadline, asLine, asMoment, asText, readAs } from '../ground/stored';
+import { asDeadline, asMoment, asName, asText, readAs } from '../ground/stored';
 import { storeCollection } from '../stores/store-record';
 import { removeWithFile } from './removal-record';
 
@@ -27,7 +27,7 @@ export interface Archive {
 const asPapers = (place: CollectionReference) =>
   place.withConverter(
     readAs(({ nome, timestamp, scadenza, file_url, file_path }) => ({
-      nome: asLine(nome) ?? '',
+      nome: asName(nome),
       timestamp: asMoment(timestamp instanceof Timestamp ? timestamp.toMillis() : timestamp),
       scadenza: asDeadline(scadenza) ?? null,
       file_url: asText(file_url) ?? '',

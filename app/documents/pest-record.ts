@@ -3,7 +3,7 @@ import { newBatch } from '../ground/arrival';
 import { storeNow } from '../ground/clock';
 import { deleteFile, type Progress, type StoredFile, storeFile } from '../ground/files';
 import { auth } from '../ground/project';
-import { asDay, asLine, asMoment, asText, asWords, readAs } from '../ground/stored';
+import { asDay, asMoment, asName, asText, asWords, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { text } from '../shell/dictionary';
 import { compressImageFile } from '../shell/pictures';
@@ -49,7 +49,7 @@ export const pestChecksOf = (store: string): CollectionReference<PestCheck> =>
       data_intervento: asDay(stored.data_intervento) ?? '',
       ditta: asWords(stored.ditta),
       infestante: asWords(stored.infestante),
-      esito: asLine(stored.esito) ?? '',
+      esito: asName(stored.esito),
       azione: asWords(stored.azione),
       file_url: asText(stored.file_url) ?? null,
       file_path: asText(stored.file_path) ?? null,

@@ -13,7 +13,7 @@ import { db } from '../ground/database';
 import { byName, groupList } from '../ground/group-list';
 import { type Listed, readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asCost, asLine, asTexts, readAs } from '../ground/stored';
+import { asCost, asLine, asName, asTexts, readAs } from '../ground/stored';
 
 export type ProductClass = 'Food (Alimentari)' | 'Beverage (Bevande)' | 'Non-Food (Chimica/Pack)';
 
@@ -48,13 +48,13 @@ const productRecords = (): CollectionReference<Product> =>
   collection(db, 'global_products').withConverter(
     readAs((stored) => ({
       ...stored,
-      code: asLine(stored.code) ?? '',
-      name: asLine(stored.name) ?? '',
+      code: asName(stored.code),
+      name: asName(stored.name),
       nomi_precedenti: asTexts(stored.nomi_precedenti),
       class: asLine(stored.class) as ProductClass,
       category: asLine(stored.category)?.trim() ?? '',
       categorie_precedenti: asTexts(stored.categorie_precedenti),
-      um1: asLine(stored.um1) ?? '',
+      um1: asName(stored.um1),
       um2: asLine(stored.um2) ?? null,
       unit_cost: asCost(stored.unit_cost) ?? 0,
       pos_mag: asLine(stored.pos_mag) ?? null,

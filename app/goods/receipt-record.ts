@@ -5,7 +5,7 @@ import { follow } from '../ground/listeners';
 import { followPeriod } from '../ground/period-records';
 import { type Listed, onceAnswered, withId } from '../ground/reading';
 import { during, select } from '../ground/selection';
-import { asLine, asMap, asNumber, asRecords, asStory, readAs } from '../ground/stored';
+import { asMap, asName, asNumber, asRecords, asStory, readAs } from '../ground/stored';
 import { addToRegister, type RegisterRecord } from '../register/register-record';
 import { endOfDay, startOfDay } from '../shell/dates';
 import { storeCollection } from '../stores/store-record';
@@ -84,16 +84,16 @@ export const receiptFrom = (stored: DocumentData): GoodsReceipt => ({
   type: 'merci',
   // Milliseconds in the register's copy.
   timestamp: stored.timestamp,
-  uid: asLine(stored.uid) ?? '',
-  operatore: asLine(stored.operatore) ?? '',
-  esito: (asLine(stored.esito) ?? '') as Outcome,
-  locale: asLine(stored.locale) ?? '',
-  fornitore: asLine(stored.fornitore) ?? '',
-  ddt: asLine(stored.ddt) ?? '',
-  email: asLine(stored.email) ?? '',
-  data_stringa: asLine(stored.data_stringa) ?? '',
-  esito_globale: asLine(stored.esito_globale) ?? '',
-  bi: asLine(stored.bi) ?? '',
+  uid: asName(stored.uid),
+  operatore: asName(stored.operatore),
+  esito: asName(stored.esito) as Outcome,
+  locale: asName(stored.locale),
+  fornitore: asName(stored.fornitore),
+  ddt: asName(stored.ddt),
+  email: asName(stored.email),
+  data_stringa: asName(stored.data_stringa),
+  esito_globale: asName(stored.esito_globale),
+  bi: asName(stored.bi),
   info_mezzo: vehicleFrom(asMap(stored.info_mezzo), asMap(stored.vehicle_temps)),
   ...(asMap(stored.gestione_reso) && { gestione_reso: handlingFrom(stored.gestione_reso) }),
   prodotti: asRecords(stored.prodotti).map(lineFrom),
@@ -111,7 +111,7 @@ const vehicleFrom = (
 
 const handlingFrom = (stored: DocumentData): ReturnHandling => ({
   ...stored,
-  azione: (asLine(stored.azione) ?? '') as ReturnHandling['azione'],
+  azione: asName(stored.azione) as ReturnHandling['azione'],
   motivazione: asStory(stored.motivazione) ?? '',
   segnalato_fornitore: stored.segnalato_fornitore === true,
   annotato_su_ddt: stored.annotato_su_ddt === true,
@@ -119,13 +119,13 @@ const handlingFrom = (stored: DocumentData): ReturnHandling => ({
 
 const checkFrom = (stored: DocumentData): VisualCheck => ({
   ...stored,
-  name: asLine(stored.name) ?? '',
+  name: asName(stored.name),
   checked: stored.checked === true,
 });
 
 const lineFrom = (stored: DocumentData): ReceiptLine => ({
   ...stored,
-  typeName: asLine(stored.typeName ?? stored.type) ?? '',
+  typeName: asName(stored.typeName ?? stored.type),
   temp: asNumber(stored.temp) ?? null,
   lotto: asStory(stored.lotto) ?? '',
   limitRef: asNumber(stored.limitRef) ?? null,

@@ -1,6 +1,6 @@
 import { follow, release } from '../ground/listeners';
 import { openStore, perStore } from '../ground/state';
-import { asEntries, asLine, asMap, asMeasure, changeable, isUnknown } from '../ground/stored';
+import { asEntries, asLine, asMap, asMeasure, asName, changeable, isUnknown } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 
@@ -63,7 +63,7 @@ function typeFrom(stored: unknown): ProductType | undefined {
   // Older records hold the word in place of the value: read as a yes, meat would come in unmeasured.
   const noTemp = Boolean(type.noTemp) && String(type.noTemp) !== 'false';
   return {
-    name: asLine(type.name) ?? '',
+    name: asName(type.name),
     max: noTemp ? null : (asMeasure(type.max) ?? null),
     noTemp,
   };

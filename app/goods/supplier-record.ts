@@ -10,7 +10,7 @@ import {
 import { setNew } from '../ground/arrival';
 import { db } from '../ground/database';
 import { byName, groupList } from '../ground/group-list';
-import { asLine, readAs } from '../ground/stored';
+import { asLine, asName, readAs } from '../ground/stored';
 
 /** A supplier of the group. Everything else refers to it by its name. */
 export interface Supplier {
@@ -29,7 +29,7 @@ const supplierRecords = (): CollectionReference<Supplier> =>
   collection(db, 'global_suppliers').withConverter(
     readAs((stored) => ({
       ...stored,
-      name: asLine(stored.name) ?? '',
+      name: asName(stored.name),
       piva: asLine(stored.piva) ?? null,
       email: asLine(stored.email) ?? null,
       phone: asLine(stored.phone) ?? null,

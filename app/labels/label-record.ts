@@ -13,7 +13,7 @@ import { groupList } from '../ground/group-list';
 import { inOrder } from '../ground/in-order';
 import { isAnswer, type Listed, readKnown, readOnServer } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asLine, asMeasure, changesOf, type Kinds, readAs, settle } from '../ground/stored';
+import { asLine, asMeasure, asName, changesOf, type Kinds, readAs, settle } from '../ground/stored';
 import { spoken } from '../shell/dictionary';
 import { type CATEGORIES, UNSORTED } from './categories';
 import { HOUR_FIELDS, type Hours } from './phases';
@@ -37,8 +37,8 @@ const labelRecords = (): CollectionReference<MasterLabel> =>
   collection(db, 'catalogo_etichette_master').withConverter(
     readAs((stored) => ({
       ...settle(stored, AS_HOURS),
-      codice: asLine(stored.codice) ?? '',
-      nome: asLine(stored.nome) ?? '',
+      codice: asName(stored.codice),
+      nome: asName(stored.nome),
       categoria: asLine(stored.categoria) || UNSORTED,
     })),
   );

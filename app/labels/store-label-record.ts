@@ -3,7 +3,7 @@ import { follow } from '../ground/listeners';
 import { readSoon } from '../ground/reading';
 import { NoAnswer, pause } from '../ground/silence';
 import { perStore } from '../ground/state';
-import { asLine, asWords, settled } from '../ground/stored';
+import { asName, asWords, settled } from '../ground/stored';
 import { followList } from '../ground/whole-list';
 import { storeCollection, storeConfig } from '../stores/store-record';
 import { AS_HOURS, type MasterLabel } from './label-record';
@@ -46,7 +46,7 @@ interface LabelPrinter {
 
 const labelPrinterOf = (store: string) =>
   storeConfig<LabelPrinter>(store, 'label_printer').withConverter(
-    settled<LabelPrinter>({}, { ip: (stored) => asLine(stored) ?? '' }),
+    settled<LabelPrinter>({}, { ip: (stored) => asName(stored) }),
   );
 
 /** The address of the open store's label printer; empty when it has none, or nobody has asked yet. */

@@ -1,4 +1,4 @@
-import { asEntries, asLine, asMap, asNumber, asPrice } from '../ground/stored';
+import { asEntries, asMap, asName, asNumber, asPrice } from '../ground/stored';
 import type { Extra, OrderLine } from './order';
 
 /** A raw material that may be chosen, and what it costs more, also where its choice is included. */
@@ -47,12 +47,12 @@ export function composedFrom(stored: unknown): ComposedDish | undefined {
       prezzo_extra_oltre: amountFrom(dish.prezzo_extra_oltre),
       gruppi: mapsIn<ChoiceGroup>(dish.gruppi).map((group) => ({
         ...group,
-        nome: asLine(group.nome) ?? '',
+        nome: asName(group.nome),
         max_scelte: wholeFrom(group.max_scelte),
         opzioni: mapsIn<Option>(group.opzioni).map((option) => ({
           ...option,
-          id_catalogo: asLine(option.id_catalogo) ?? '',
-          nome: asLine(option.nome) ?? '',
+          id_catalogo: asName(option.id_catalogo),
+          nome: asName(option.nome),
           supplemento: amountFrom(option.supplemento),
         })),
       })),

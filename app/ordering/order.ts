@@ -5,6 +5,7 @@ import {
   asList,
   asMap,
   asMoment,
+  asName,
   asNumber,
   asPieces,
   asPrice,
@@ -251,8 +252,8 @@ export function extraFrom(stored: unknown): Extra | undefined {
   return (
     extra && {
       ...extra,
-      id_catalogo: asLine(extra.id_catalogo) ?? '',
-      nome: asLine(extra.nome) ?? '',
+      id_catalogo: asName(extra.id_catalogo),
+      nome: asName(extra.nome),
       prezzo: asPrice(extra.prezzo) ?? 0,
     }
   );

@@ -1,4 +1,4 @@
-import { asLine } from '../ground/stored';
+import { asName } from '../ground/stored';
 
 /** The stations of a kitchen, in the order in which they are shown. Their names are Italian on screen and on paper. */
 export const STATIONS = {
@@ -15,8 +15,7 @@ export const STATIONS = {
 export type Station = keyof typeof STATIONS;
 
 /** The name of a station as it is stored, however somebody has written it: "Senza Glutine". */
-export const asStation = (stored: unknown) =>
-  (asLine(stored) ?? '').trim().toLowerCase().replace(/\s+/g, '_');
+export const asStation = (stored: unknown) => asName(stored).trim().toLowerCase().replace(/\s+/g, '_');
 
 /** A station that is none of them is shown as it is stored. */
 export const nameOfStation = (station: string): string => STATIONS[station as Station] ?? station;

@@ -1,4 +1,4 @@
-import { asLine, asList, asMap } from '../ground/stored';
+import { asLine, asList, asMap, asName } from '../ground/stored';
 import { spelledPlainly } from '../shell/plain-letters';
 import { asStation } from './stations';
 
@@ -76,7 +76,7 @@ export const tableIn = (stored: { lista?: unknown; printers?: unknown } | undefi
 export function printerFrom(stored: unknown): Printer {
   const printer = asMap<Record<keyof Printer, unknown>>(stored);
   return {
-    name: asLine(printer?.name) ?? '',
+    name: asName(printer?.name),
     ip: asLine(printer?.ip)?.trim() ?? '',
     partite: asList(printer?.partite).map(asStation),
   };

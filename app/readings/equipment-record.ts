@@ -15,7 +15,7 @@ import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer, readOnServer, readSoon, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore, perStore } from '../ground/state';
-import { asLine, asMeasure, asTexts, asTruth, readAs } from '../ground/stored';
+import { asLine, asMeasure, asName, asTexts, asTruth, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeCollection } from '../stores/store-record';
 import { renameInChecklists } from '../workflow/checks-record';
@@ -58,7 +58,7 @@ export const POOL_LIMITS = { minCloro: 0.7, maxCloro: 1.5, minPh: 6.5, maxPh: 7.
 
 /** Equipment as the screens use it. Older records lack fields that came later. */
 export const fromRecord = (stored: DocumentData): Equipment => ({
-  name: asLine(stored.name) ?? '',
+  name: asName(stored.name),
   nomi_precedenti: asTexts(stored.nomi_precedenti),
   type: oneOf(TYPES, stored.type || stored.tipo),
   min: asMeasure(stored.min) ?? null,

@@ -4,7 +4,7 @@ import { storeNow } from '../ground/clock';
 import { auth } from '../ground/cloud';
 import { readSoon, withId } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asLine, asNumber, asTime, readAs } from '../ground/stored';
+import { asName, asNumber, asTime, readAs } from '../ground/stored';
 import { MOST_TOGETHER } from '../ground/writing';
 import { addToRegister, type TemperatureRecord } from '../register/register-record';
 import { legalDateText } from '../shell/dates';
@@ -32,7 +32,7 @@ const noticesOf = (store: string): CollectionReference<OilNotice> =>
       tipo: 'CAMBIO_OLIO',
       valore_tpm: asNumber(stored.valore_tpm) ?? null,
       risolto: stored.risolto === true,
-      macchinario: asLine(stored.macchinario) ?? '',
+      macchinario: asName(stored.macchinario),
       data_rilevazione: asTime(stored.data_rilevazione) ?? new Timestamp(0, 0),
     })),
   );

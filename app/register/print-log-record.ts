@@ -5,7 +5,7 @@ import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
 import { readOnServer, readSoon } from '../ground/reading';
 import { select } from '../ground/selection';
-import { asLine, asMoment, asTime, readAs } from '../ground/stored';
+import { asMoment, asName, asTime, readAs } from '../ground/stored';
 import { legalDateText } from '../shell/dates';
 import { text } from '../shell/dictionary';
 
@@ -35,13 +35,13 @@ const printLogs = (): CollectionReference<PrintLog> =>
     readAs<PrintLog>((stored) => ({
       ...stored,
       contesto: stored.contesto === 'LOCALE' ? 'LOCALE' : 'SUPERADMIN',
-      ...(Object.fromEntries(TEXTS.map((field) => [field, asLine(stored[field]) ?? ''])) as Pick<
+      ...(Object.fromEntries(TEXTS.map((field) => [field, asName(stored[field])])) as Pick<
         PrintLog,
         (typeof TEXTS)[number]
       >),
       timestamp: asTime(stored.timestamp) ?? asMoment(stored.timestamp) ?? null,
       // Older ones name the store in another field.
-      locale_riferimento: asLine(stored.locale_riferimento ?? stored.locale) ?? '',
+      locale_riferimento: asName(stored.locale_riferimento ?? stored.locale),
     })),
   );
 

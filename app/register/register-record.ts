@@ -7,7 +7,7 @@ import {
 } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
 import { db } from '../ground/database';
-import { asLine, asStory, type Kinds, readAs, settle } from '../ground/stored';
+import { asLine, asName, asStory, type Kinds, readAs, settle } from '../ground/stored';
 
 /** What happened, as the group register sorts it. */
 export type RegisterKind =
@@ -97,8 +97,8 @@ export const registerRecordFrom = <Kind extends RegisterRecord>(
   fields: Kinds<Kind>,
 ): Kind => ({
   ...settle<Kind>(stored, { macchinario: asLine, azione: asStory, ...fields }),
-  operatore: asLine(stored.operatore) ?? '',
-  esito: asLine(stored.esito) ?? '',
+  operatore: asName(stored.operatore),
+  esito: asName(stored.esito),
 });
 
 export const registerRecords = <Kind extends RegisterRecord = RegisterRecord>(

@@ -2,7 +2,7 @@ import { type CollectionReference, doc } from 'firebase/firestore';
 import { newBatch } from '../../ground/arrival';
 import { companyDay, companyPeriod } from '../../ground/clock';
 import { storeLog } from '../../ground/store-log';
-import { asLine, asMeasure, asNumber, asStory, isUnknown, readAs } from '../../ground/stored';
+import { asMeasure, asName, asNumber, asStory, isUnknown, readAs } from '../../ground/stored';
 import { readWatched } from '../../ground/watched';
 import { addToRegister, type RegisterRecord, registerRecords } from '../../register/register-record';
 import { filledText } from '../../shell/dictionary';
@@ -49,14 +49,14 @@ const wasteOf = (store: string): CollectionReference<Waste> =>
     readAs<Waste>((stored) => ({
       ...stored,
       locale: store,
-      product_code: asLine(stored.product_code) ?? '',
-      product_name: asLine(stored.product_name) ?? '',
-      um: asLine(stored.um) ?? '',
+      product_code: asName(stored.product_code),
+      product_name: asName(stored.product_name),
+      um: asName(stored.um),
       qty: asNumber(stored.qty) ?? 0,
-      reason: (asLine(stored.reason) ?? '') as WasteReason,
+      reason: asName(stored.reason) as WasteReason,
       cost: asMeasure(stored.cost) ?? 0,
       notes: asStory(stored.notes) ?? '',
-      operatore: asLine(stored.operatore) ?? '',
+      operatore: asName(stored.operatore),
       timestamp: asNumber(stored.timestamp) ?? 0,
     })),
   );

@@ -6,7 +6,7 @@ import { auth } from '../../ground/cloud';
 import { follow } from '../../ground/listeners';
 import { isAnswer, readKnown, withId } from '../../ground/reading';
 import { type Selection, select } from '../../ground/selection';
-import { asLine, asMap, asPieces } from '../../ground/stored';
+import { asLine, asMap, asName, asPieces } from '../../ground/stored';
 import { readWatched } from '../../ground/watched';
 import {
   addToRegister,
@@ -76,7 +76,7 @@ const linenRecords = () =>
       [stored]
         .flat()
         .flatMap((item) => asMap<Partial<LinenItem>>(item) ?? [])
-        .map((item) => ({ nome: asLine(item.nome) ?? '', quantita: counted(item.quantita) })),
+        .map((item) => ({ nome: asName(item.nome), quantita: counted(item.quantita) })),
   });
 
 /** What somebody has entered. */

@@ -1,7 +1,7 @@
 import { follow } from '../../ground/listeners';
 import { readSoon } from '../../ground/reading';
 import { openStore, perStore } from '../../ground/state';
-import { asEntries, asLine, asMap, asNumber, changeable } from '../../ground/stored';
+import { asEntries, asLine, asMap, asName, asNumber, changeable } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { storeConfig } from '../../stores/store-record';
 
@@ -39,7 +39,7 @@ export const roomsFrom = (stored: unknown): Room[] => asEntries(stored, roomFrom
 
 function roomFrom(stored: unknown): Room | undefined {
   const room = asMap<Partial<Room>>(stored);
-  return room && { ...room, nome: asLine(room.nome) ?? '', tavoli: tablesFrom(room.tavoli) };
+  return room && { ...room, nome: asName(room.nome), tavoli: tablesFrom(room.tavoli) };
 }
 
 /** Older rooms hold the number of their tables, which are named from 1 on. */

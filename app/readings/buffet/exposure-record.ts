@@ -4,7 +4,7 @@ import { companyClock, isToCome } from '../../ground/clock';
 import { follow } from '../../ground/listeners';
 import { onceAnswered, readSoon, withId } from '../../ground/reading';
 import { select } from '../../ground/selection';
-import { asBeginning, asLine, asNumber, readAs } from '../../ground/stored';
+import { asBeginning, asName, asNumber, readAs } from '../../ground/stored';
 import { addToRegister, type RegisterRecord, type RegisterRow } from '../../register/register-record';
 import { calendarDay } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
@@ -54,8 +54,8 @@ const exposuresOf = (store: string): CollectionReference<StoredExposure> =>
       ...stored,
       locale: store,
       stato: stored.stato === 'IN_CORSO' ? 'IN_CORSO' : 'CHIUSO',
-      operatore_apertura: asLine(stored.operatore_apertura) ?? '',
-      prodotto: asLine(stored.prodotto) ?? '',
+      operatore_apertura: asName(stored.operatore_apertura),
+      prodotto: asName(stored.prodotto),
       temp_uscita: asNumber(stored.temp_uscita) ?? null,
       timestamp_inizio: asBeginning(stored.timestamp_inizio) ?? 0,
     })),

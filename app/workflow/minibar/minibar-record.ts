@@ -1,6 +1,6 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { readSoon } from '../../ground/reading';
-import { asDeadline, asLine, asList, asMap, asMeasure, isUnknown } from '../../ground/stored';
+import { asDeadline, asLine, asList, asMap, asMeasure, asName, isUnknown } from '../../ground/stored';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
 import type { Bill, Charge, Departed, Fridge, Lot } from './minibar';
 
@@ -43,7 +43,7 @@ const billFrom = (stored: Bill | undefined): Bill => mapped(stored, chargeFrom);
 
 function chargeFrom(stored: unknown): Charge {
   const { code, qty } = asMap<Partial<Charge>>(stored) ?? { qty: stored };
-  const charge = { code: asLine(code) ?? '', qty: asMeasure(qty) ?? 0 };
+  const charge = { code: asName(code), qty: asMeasure(qty) ?? 0 };
   if (!isUnknown(charge.qty)) return charge;
   const [, unread, more] = /^(.*) \+ (\d+)$/s.exec(asLine(qty) ?? '?') ?? [];
   return { ...charge, qty: Number(more ?? 0), unread: unread ?? asLine(qty) ?? '?' };
@@ -99,7 +99,7 @@ export function billsAfter(
 
 function lotFrom(stored: unknown): Lot {
   const { lotto, scadenza } = asMap<Partial<Lot>>(stored) ?? { lotto: stored };
-  return { lotto: asLine(lotto) ?? '', scadenza: asDeadline(scadenza) ?? '' };
+  return { lotto: asName(lotto), scadenza: asDeadline(scadenza) ?? '' };
 }
 
 const mapped = <Stored, T>(map: Record<string, Stored> | undefined, change: (stored: Stored) => T) =>
