@@ -153,6 +153,12 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await pressIn(manager, 'Tiramisù', 'Elimina');
   await answer(manager, 'Conferma');
   await expect(sheet).toContainText('RITIRATA');
+
+  // A misspelt allergen may be the one that somebody looks for.
+  const unclear = boss.locator('#local-alg-files');
+  await expect(unclear).toBeHidden();
+  await backstage.write(`${STORE}/allergeni_attivi/salsa`, raw('Salsa', ['Late']));
+  await expect(unclear).toBeVisible();
 });
 
 test('a sheet becomes a file only with a file, and keeps what it said before', async ({

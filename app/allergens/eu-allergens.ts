@@ -87,6 +87,19 @@ const partsOf = (entry: string) =>
 export const allergensIn = (entries: readonly string[]): Set<AllergenId> =>
   new Set(entries.flatMap(partsOf).flatMap((part) => meantBy(part).map(({ id }) => id)));
 
+/** What somebody writes who knows of none. */
+const NONE = /^(nessun[oa]?( allergene| traccia)?|no|none|assent[ei]|[-–—/\s]*)\.?$/i;
+
+/**
+ * Whether a sheet names an allergen or a trace in words that nobody knows here, such as a misspelt one: it may be any of the
+ * 14, and whoever asks for one has to be told.
+ */
+export const hasUnknownWords = (entries: readonly string[]) =>
+  entries
+    .flatMap(partsOf)
+    .flatMap((part) => part.split(/[;\n]/))
+    .some((part) => !meantBy(part).length && !NONE.test(part.slice(part.lastIndexOf(':') + 1).trim()));
+
 interface Told {
   allergeni_list?: readonly string[];
   ingredienti?: string;

@@ -168,8 +168,8 @@ const warnOf = (names: string[], taken: string[]) =>
       ${
         names.length
           ? spoken(
-              html`<p>Mancano gli allergeni di queste schede, che sono solo un file o non si possono più scegliere: <b>${names.join(', ')}</b>. Controllale e spunta a mano i loro allergeni.</p>`,
-              html`<p>The allergens of these sheets are missing, which are only a file or can no longer be chosen: <b>${names.join(', ')}</b>. Check them and tick their allergens yourself.</p>`,
+              html`<p>Mancano gli allergeni di queste schede, che sono solo un file, hanno parole che nessuno riconosce o non si possono più scegliere: <b>${names.join(', ')}</b>. Controllale e spunta a mano i loro allergeni.</p>`,
+              html`<p>The allergens of these sheets are missing, which are only a file, have words that nobody knows, or can no longer be chosen: <b>${names.join(', ')}</b>. Check them and tick their allergens yourself.</p>`,
             )
           : nothing
       }

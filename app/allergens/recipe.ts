@@ -1,4 +1,11 @@
-import { type AllergenId, allergensIn, allergensOf, allParts, EU_ALLERGENS } from './eu-allergens';
+import {
+  type AllergenId,
+  allergensIn,
+  allergensOf,
+  allParts,
+  EU_ALLERGENS,
+  hasUnknownWords,
+} from './eu-allergens';
 import type { AllergenSheet, SheetCategory } from './sheet-record';
 
 export const isRawMaterial = ({ categoria }: { categoria?: string }) => categoria === 'Materia Prima';
@@ -12,7 +19,7 @@ interface Recipe {
   allergens: Set<AllergenId>;
   tracce: string;
   stati: string[];
-  /** What has only a file: nobody but its reader knows the allergens of these. */
+  /** What has only a file, or words that nobody knows: its allergens are not all among these. */
   unknown: string[];
 }
 
@@ -22,8 +29,11 @@ export const mergeSheets = (parts: readonly AllergenSheet[]): Recipe => ({
   allergens: new Set(parts.flatMap((part) => [...allergensOf(part)])),
   tracce: once(parts.flatMap(({ tracce = '' }) => tracesIn(tracce))).join(', '),
   stati: once(parts.flatMap(({ stati_lavorazione = [] }) => stati_lavorazione)),
-  unknown: parts.filter(({ is_digital }) => !is_digital).map(({ nome }) => nome),
+  unknown: parts.filter((part) => !part.is_digital || isUnclear(part)).map(({ nome }) => nome),
 });
+
+const isUnclear = ({ is_digital, allergeni_list = [] }: AllergenSheet) =>
+  is_digital && hasUnknownWords(allergeni_list);
 
 /**
  * What a recipe's ingredients hold, or what these are made of, and its own sheet does not declare: it names them in words
@@ -34,7 +44,11 @@ export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, All
   // Of a file nobody knows what it declares.
   const ids = is_digital ? allParts(partsIn(sheet), (id) => partsIn(sheets.get(id))) : [];
   const parts = ids.flatMap((id) => sheets.get(id) ?? []);
-  const held = new Set((is_digital ? [sheet, ...parts] : []).flatMap((one) => [...allergensOf(one)]));
+  const recipes = is_digital ? [sheet, ...parts] : [];
+  const held = new Set(recipes.flatMap((one) => [...allergensOf(one)]));
+  const withoutSheet = recipes
+    .flatMap(({ componenti_ricetta = [] }) => componenti_ricetta)
+    .filter(({ id }) => id && !sheets.has(id));
   const declared = allergensIn(allergeni_list);
   const told = new Set([...held, ...declared, ...allergensIn([tracce])]);
   const isTold = (trace: string) => {
@@ -48,6 +62,8 @@ export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, All
     traces: once(parts.flatMap(({ tracce = '' }) => tracesIn(tracce))).filter((trace) => !isTold(trace)),
     /** Ingredients that have only a file: it alone says what they hold. */
     files: parts.filter(({ is_digital }) => !is_digital).map(({ nome }) => nome),
+    /** Ingredients of which nobody here can say all: their sheet is gone, has not arrived, or names what nobody knows. */
+    unclear: once([...withoutSheet, ...parts.filter(isUnclear)].map(({ nome }) => nome)),
   };
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { newPdf } from '../shell/pdf';
 import { writeSheet } from './sheet-pdf';
+import type { Component } from './sheet-record';
 
 test('a sheet of any length prints its allergens, and a footer on each page', async () => {
   const pdf = await newPdf();
@@ -17,4 +18,16 @@ test('a sheet of any length prints its allergens, and a footer on each page', as
   expect(pages.at(-1)).toContain('Glutine/Cereali |  Latte/Lattosio');
   const heights = [...pdf.output().matchAll(/([\d.]+) Td/g)].map(([, height]) => Number(height));
   expect(Math.min(...heights)).toBeGreaterThan(20);
+});
+
+test('a sheet on paper has no allergens only where its ingredients have none', async () => {
+  const printed = async (ingredienti: string, componenti_ricetta: Component[] = []) => {
+    const pdf = await newPdf();
+    writeSheet(pdf, { nome: 'Pane', is_digital: true, ingredienti, componenti_ricetta }, []);
+    return pdf.output();
+  };
+  const none = 'js_nessun_allergene';
+  expect(await printed('Acqua')).toContain(none);
+  expect(await printed('Burro')).not.toContain(none);
+  expect(await printed('', [{ id: 'gone', nome: 'Curry', categoria: '' }])).not.toContain(none);
 });

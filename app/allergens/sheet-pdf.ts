@@ -16,6 +16,7 @@ import {
   writeText,
 } from '../shell/pdf';
 import { getPrintText } from '../shell/print-texts';
+import { sheets } from './catalogue';
 import { entryIn } from './eu-allergens';
 import { type Part, partsOf } from './parts';
 import { isWarning } from './processing';
@@ -28,6 +29,8 @@ export async function printSingleAllergene(id: string) {
     const sheet = await readSheet(id);
     if (!sheet) throw new Error(text('js_scheda_non_trovata'));
     if (!sheet.is_digital) return showCustomAlert(text('js_pdf_est_info_stampa'), text('js_info'));
+    // What the ingredients hold stands in their own sheets.
+    await sheets.follow().catch(console.warn);
     const pdf = await newPdf();
     writeSheet(pdf, sheet, await partsOf(sheet));
     pdf.save(pdfName('Scheda_Singola', sheet.nome));
@@ -102,14 +105,14 @@ export function writeSheet(pdf: Pdf, sheet: AllergenSheet, parts: Part[]) {
     skip(5);
   }
 
+  const { known, unknown } = unsaid(sheet, undefined, state.COMPANY_LEGAL_LANG);
+  const more = [...known, ...unknown];
   const names =
     withoutSymbols(allergens.map((entry) => entryIn(state.COMPANY_LEGAL_LANG, entry)).join(' | ')) ||
-    getPrintText('js_nessun_allergene');
+    (more.length ? '' : getPrintText('js_nessun_allergene'));
   const red: Look = { ...HEADING, colour: [220, 38, 38] };
   write(`${getPrintText('js_allergeni_lbl_reg')} ${names}`, red, 5);
-  const { known, unknown } = unsaid(sheet, undefined, state.COMPANY_LEGAL_LANG);
-  for (const [words, names] of [...known, ...unknown])
-    write(`${words} ${withoutSymbols(names.join(' | '))}`, red, 5);
+  for (const [words, names] of more) write(`${words} ${withoutSymbols(names.join(' | '))}`, red, 5);
   if (tracce)
     write(
       `${getPrintText('js_tracce_precauzionali')} ${tracce}`,

@@ -80,8 +80,8 @@ export const storeScreen = html`
     <p id="local-alg-files" class="notice warn hidden" role="status">
       ⚠️
       ${spokenLabel(
-        'Di alcune schede, o di un loro ingrediente, c’è solo il file (📄): qui possono mancare. Aprile per sapere i loro allergeni.',
-        'Some sheets, or one of their ingredients, are only a file (📄): they may be missing here. Open them to know their allergens.',
+        'Di alcune schede, o di un loro ingrediente, c’è solo il file (📄), o parole che qui nessuno riconosce: possono mancare. Aprile per sapere i loro allergeni.',
+        'Some sheets, or one of their ingredients, are only a file (📄), or say it in words that nobody knows here: they may be missing. Open them to know their allergens.',
       )}
     </p>
     <p id="local-alg-awaited" class="notice warn hidden" role="status">

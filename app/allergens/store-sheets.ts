@@ -4,6 +4,7 @@ import { perStore } from '../ground/state';
 import { menuOf } from '../menu/menu-record';
 import { type Dish, menuFrom } from '../ordering/menu';
 import { byNome, sheets, sheetsById } from './catalogue';
+import { hasUnknownWords } from './eu-allergens';
 import { followLinkedSheets, type LinkedSheet } from './linked-sheet-record';
 import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
@@ -19,7 +20,7 @@ export type StoreSheet = Listed<LinkedSheet> & {
   alsoHolds?: string[];
   /** What it may hold in traces, by the same sheets. */
   traces?: string;
-  /** Whether a file alone says what it holds, or one of its ingredients. */
+  /** Whether nobody here knows all that it holds: a file says it, or words that nobody knows. */
   isUnknown?: boolean;
 };
 
@@ -79,7 +80,8 @@ export function compareWithCatalogue() {
       const sheet = byId.get(copy.id);
       const standing = sheets.isRead ? standingOf(copy, sheet) : 'current';
       const newer = sheet && isOlder(copy, sheet) ? sheet : undefined;
-      const { allergens, traces, files } = undeclared(newer ?? copy, byId);
+      const { allergens, traces, files, unclear } = undeclared(newer ?? copy, byId);
+      const allTraces = [copy.tracce, newer?.tracce, ...traces].filter(Boolean).join(', ');
       return {
         ...copy,
         standing,
@@ -87,8 +89,11 @@ export function compareWithCatalogue() {
           ...(newer?.allergeni_list ?? []),
           ...allergens.map(({ icon, name }) => `${icon} ${name}`),
         ],
-        traces: [copy.tracce, newer?.tracce, ...traces].filter(Boolean).join(', '),
-        isUnknown: !(newer ?? copy).is_digital || files.length > 0,
+        traces: allTraces,
+        isUnknown:
+          !(newer ?? copy).is_digital ||
+          files.length + unclear.length > 0 ||
+          hasUnknownWords([...((newer ?? copy).allergeni_list ?? []), allTraces]),
         ...(newer && { newer }),
       };
     })

@@ -8,7 +8,7 @@ import type { AllergenSheet } from './sheet-record';
 /** What a sheet keeps quiet about, each with the words before it: on the screen and on paper. */
 export function unsaid(sheet: AllergenSheet, byId = sheetsById(), language = linguaAttuale) {
   const said = (italian: string, english: string) => (language === 'en' ? english : italian);
-  const { allergens, traces, files } = undeclared(sheet, byId);
+  const { allergens, traces, files, unclear } = undeclared(sheet, byId);
   const known: [words: string, names: string[]][] = [
     [
       said('Non dichiarati, ma presenti negli ingredienti:', 'Not declared, but in its ingredients:'),
@@ -23,6 +23,13 @@ export function unsaid(sheet: AllergenSheet, byId = sheetsById(), language = lin
         'Ingredients that are only a file (read their allergens there):',
       ),
       files,
+    ],
+    [
+      said(
+        'Ingredienti di cui qui non si conoscono tutti gli allergeni:',
+        'Ingredients whose allergens are not all known here:',
+      ),
+      unclear,
     ],
   ];
   const has = ([, names]: (typeof known)[number]) => names.length > 0;

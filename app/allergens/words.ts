@@ -15,26 +15,26 @@ const TABLE = [
     'Latte',
     'latte',
     '🥛 Latte / Lattosio',
-    'latte, lattosio, formaggio, mozzarella, burro, panna, yogurt, ricotta, grana, parmigiano, pecorino, scamorza, gorgonzola, mascarpone, caseina, latticini',
+    'latte, lattosio, formaggio, formaggi, mozzarella, burro, panna, yogurt, ricotta, grana, parmigiano, pecorino, scamorza, gorgonzola, mascarpone, caseina, latticini',
   ],
   ['Uova', 'uova', '🥚 Uova', 'uova, uovo, albume, tuorlo, maionese'],
   [
     'Pesce',
     'pesce',
     '🐟 Pesce',
-    'pesce, tonno, salmone, acciughe, acciuga, alici, merluzzo, branzino, orata, spada, baccala, baccalà',
+    'pesce, pesci, tonno, salmone, acciughe, acciuga, alici, merluzzo, branzino, orata, spada, baccala, baccalà',
   ],
   [
     'Crostacei',
     'crostacei',
     '🦐 Crostacei',
-    'crostacei, gamberi, gambero, gamberetti, gamberetto, scampi, scampo, aragosta, astice, granchio, mazzancolle, mazzancolla',
+    'crostacei, crostaceo, gamberi, gambero, gamberoni, gamberone, gamberetti, gamberetto, scampi, scampo, aragosta, astice, granchio, mazzancolle, mazzancolla',
   ],
   [
     'Molluschi',
     'molluschi',
     '🐙 Molluschi',
-    'molluschi, cozze, cozza, vongole, vongola, calamari, calamaro, polpo, seppie, seppia, totani, totano, ostriche, ostrica',
+    'molluschi, mollusco, cozze, cozza, vongole, vongola, calamari, calamaro, polpo, seppie, seppia, totani, totano, ostriche, ostrica',
   ],
   [
     'Frutta a guscio',
@@ -43,7 +43,7 @@ const TABLE = [
     'guscio, noci, noce, nocciole, nocciola, mandorle, mandorla, pistacchi, pistacchio, pinoli, pinolo, anacardi, anacardo, frutta secca',
   ],
   ['Arachidi', 'arachidi', '🥜 Arachidi', 'arachidi, arachide, noccioline, peanuts'],
-  ['Soia', 'soia', '🌱 Soia', 'soia, edamame, tofu'],
+  ['Soia', 'soia', '🌱 Soia', 'soia, soja, edamame, tofu'],
   ['Sedano', 'sedano', '🥬 Sedano', 'sedano'],
   ['Senape', 'senape', '🌭 Senape', 'senape'],
   ['Sesamo', 'sesamo', '🥯 Sesamo', 'sesamo'],
@@ -54,7 +54,7 @@ const TABLE = [
 /** The same for who writes in English. They count as whole words alone: an eggplant is no egg. */
 const ENGLISH: Record<AllergenId, string> = {
   glutine: 'gluten, wheat, barley, rye, spelt, oats?, cereals?',
-  latte: 'milk, lactose, cheese, butter, cream, yoghurt',
+  latte: 'milk, dairy, lactose, cheese, butter, cream, yoghurt',
   uova: 'eggs?, mayonnaise',
   pesce: 'fish, tuna, salmon, anchovy, anchovies',
   crostacei: 'crustaceans?, shellfish, shrimps?, prawns?, lobster, crab',
@@ -91,7 +91,7 @@ export function meantBy(text: string): AllergenKey[] {
 
 /** What is called like an allergen and is none: the milk of a coconut, or what is said to be without gluten. */
 const HARMLESS =
-  /noce (moscata|di cocco)|grano saraceno|senza glutine|(latte|burro) (di |d['’])(?=cocco|cacao|mandorl|soia|riso|avena|arachid)/giu;
+  /noce (moscata|di cocco)|grano saraceno|senza glutine|(latte|burro) (di |d['’])(?=cocco|cacao|mandorl|so[ij]a|riso|avena|arachid)/giu;
 
 const HARMLESS_IN_ENGLISH =
   /gluten[- ]free|(?<=(coconut|cocoa|almond|soya?|rice|oat|peanut) )(milk|butter|cream)/giu;

@@ -85,8 +85,13 @@ test('Whoever reads only a file, or nothing, knows no allergens of a dish', () =
       ['Pane', { ...written, allergeni_list: [7, true] }],
       ['Torta', { ...written, allergeni_list: ['Noci'] }],
       ['Macedonia', { ...written, allergeni_list: ['Noci', 'Kiwi'] }],
+      // Misspelt: it may be what the guest must not eat.
+      ['Satay', { ...written, tracce: 'Può contenere tracce di: latte, aracidi' }],
+      ['Bibita', { ...written, tracce: 'Può contenere tracce di: nessuna' }],
+      ['Curry', madeOf('gone')],
+      ['Insalata', { ...written, componenti_ricetta: [{ id: '', nome: 'Basilico' }] }],
     ]),
   );
   const undeclared = [...entries].filter(([, { isUndeclared }]) => isUndeclared).map(([name]) => name);
-  expect(undeclared).toEqual(['Pesto', 'Trofie', 'Menu della festa', 'Pane', 'Macedonia']);
+  expect(undeclared).toEqual(['Pesto', 'Trofie', 'Menu della festa', 'Pane', 'Macedonia', 'Satay', 'Curry']);
 });

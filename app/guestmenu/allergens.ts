@@ -4,6 +4,7 @@ import {
   allergensOf,
   allParts,
   entriesFrom,
+  hasUnknownWords,
   wordsFrom,
 } from '../allergens/eu-allergens';
 import { type AllergenKey, DEFINIZIONE_ALLERGENI, meantBy } from '../allergens/words';
@@ -50,13 +51,13 @@ export function entryOf(sheet: Record<string, unknown>): SheetEntry {
     ingredienti,
     allergeni,
     tracce: tracce.filter((key) => !allergeni.includes(key)),
-    isUndeclared: sheet.is_digital !== true || entries.some((entry) => !allergensIn([entry]).size),
+    isUndeclared: sheet.is_digital !== true || hasUnknownWords([...entries, traces]),
   };
 }
 
 /** The names of the sheets of all that is in a dish. */
 export const partsOf = (sheet: Record<string, unknown> | undefined) =>
-  asRecords<{ id: unknown }>(sheet?.componenti_ricetta).flatMap(({ id }) => asLine(id) ?? []);
+  asRecords<{ id: unknown }>(sheet?.componenti_ricetta).flatMap(({ id }) => asLine(id) || []);
 
 /** All stored sheets as the guests see them. A dish holds what its ingredients hold, whatever its own sheet says. */
 export function entriesOf(sheets: ReadonlyMap<string, Record<string, unknown>>): Map<string, SheetEntry> {
@@ -64,7 +65,7 @@ export function entriesOf(sheets: ReadonlyMap<string, Record<string, unknown>>):
   const partsIn = (id: string) => partsOf(sheets.get(id));
   return new Map(
     [...own].map(([id, entry]) => {
-      const all = [entry, ...allParts(partsIn(id), partsIn).flatMap((part) => own.get(part) ?? [])];
+      const all = [entry, ...allParts(partsIn(id), partsIn).map((part) => own.get(part) ?? NO_SHEET)];
       const allergeni = once(all.flatMap((one) => one.allergeni));
       const tracce = once(all.flatMap((one) => one.tracce)).filter((key) => !allergeni.includes(key));
       return [id, { ...entry, allergeni, tracce, isUndeclared: all.some((one) => one.isUndeclared) }];

@@ -41,6 +41,9 @@ export function allergenJobAt(
     ...unsaid.files.map((name) =>
       language === 'en' ? `see the sheet of ${name}` : `vedi la scheda di ${name}`,
     ),
+    ...unsaid.unclear.map((name) =>
+      language === 'en' ? `to be checked: ${name}` : `da verificare: ${name}`,
+    ),
   ];
   return {
     nomeProdotto: sheet.nome.toUpperCase(),
