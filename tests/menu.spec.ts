@@ -183,6 +183,28 @@ test('A dish that guests compose: set up by the manager, put together at the til
   await expect(page.locator('.till-line')).toContainText('€ 11.50');
 });
 
+test('Who moves a formula to a station that has none learns first that its dishes would be free', async ({
+  backstage,
+  workIn,
+}) => {
+  const prodotti = [{ id_catalogo: 'Roll', nome: 'Roll', prezzo: 0 }];
+  const sushi = { nome: 'Sushi', partita: 'speciale_1', is_ayce: true, prezzo_formula: 25, prodotti };
+  const records = { ...ROOM, 'config/comande_menu': { menu: [sushi] } };
+  const page = await workIn(['comande'], records, { role: 'admin' });
+  await openEditor(page);
+  const station = async () =>
+    ((await backstage.read(`${STORE}/config/comande_menu`)) as never as Menu).menu[0];
+  await press(page, 'Modifica');
+  await page.locator('#edit-category-station').selectOption('cucina');
+  await press(page, 'Salva');
+  await expect(told(page)).toContainText('chi li ordina non li paga. Roll');
+  await answer(page, 'Annulla');
+  expect(await station()).toMatchObject({ partita: 'speciale_1' });
+  await press(page, 'Salva');
+  await answer(page, 'Sposta comunque');
+  await expect.poll(station).toMatchObject({ partita: 'cucina', is_ayce: true });
+});
+
 test('While a change is on its way, nobody loses the place or what is typed', async ({
   workIn,
   backstage,

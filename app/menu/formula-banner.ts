@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { element, field } from '../ground/page';
-import type { Category } from '../ordering/menu';
+import type { Category, Dish } from '../ordering/menu';
 import { showCustomAlert } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { isMistypedPrice } from '../shell/mistyped';
@@ -33,6 +33,16 @@ export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category
   </form>
 `;
 
+/** Names the dishes that only a formula pays for: without it, whoever orders them pays nothing. */
+export function freeWithoutFormula(dishes: Dish[]) {
+  const free = dishes.filter(({ prezzo }) => prezzo === 0).map(({ nome }) => nome);
+  if (!free.length) return;
+  return spoken(
+    html`Questi piatti non hanno un prezzo: senza formula, chi li ordina non li paga. <b>${free.join(', ')}</b>`,
+    html`These dishes have no price: without the formula, whoever orders them pays nothing. <b>${free.join(', ')}</b>`,
+  );
+}
+
 export async function salvaConfigAyceCategoria(position: number) {
   const pressed = categoryAt(CONFIG_MENU.value, position);
   if (!pressed) return;
@@ -42,21 +52,13 @@ export async function salvaConfigAyceCategoria(position: number) {
     prezzo_formula: typedAmount(field('formula-price').value),
   };
   field('formula-price').value = String(formula.prezzo_formula);
-  const { prodotti } = pressed.menu[position]!;
-  const free = formula.is_ayce ? [] : prodotti.filter(({ prezzo }) => prezzo === 0).map(({ nome }) => nome);
+  const free = formula.is_ayce ? undefined : freeWithoutFormula(pressed.menu[position]!.prodotti);
   const isSaved = await saveAndTell(
     (menu) => withCategory(menu, pressed, () => formula),
     spoken(html`Impostazioni Formula All You Can Eat salvate!`, html`The all you can eat formula is saved.`),
     spoken('Formula Aggiornata', 'Formula Saved'),
     '⭐',
   );
-  if (isSaved && free.length)
-    showCustomAlert(
-      spoken(
-        html`Questi piatti non hanno un prezzo: senza formula, chi li ordina non li paga. <b>${free.join(', ')}</b>`,
-        html`These dishes have no price: without the formula, whoever orders them pays nothing. <b>${free.join(', ')}</b>`,
-      ),
-      spoken('Piatti Senza Prezzo', 'No price'),
-    );
+  if (isSaved && free) showCustomAlert(free, spoken('Piatti Senza Prezzo', 'No price'));
   if (isSaved) forgetTyped(element('formula-price'));
 }
