@@ -407,8 +407,16 @@ test('A dish that stands in several categories has the extras of the one that it
   await expect(line(page, 'Pizza').last()).toContainText('€ 30.00');
 });
 
-test('To take away, one more of a dish of a formula costs what the first one did', async ({ workIn }) => {
-  const menu = [{ nome: 'Alla carta', prodotti: [dish('Roll', 7)] }, ...MENU];
+test('To take away, a dish of a formula has its own price: one more costs the same, and none is free', async ({
+  workIn,
+}) => {
+  const opzioni = [{ id_catalogo: 'Riso', nome: 'Riso', supplemento: 0 }];
+  const componibile = { attivo: true, max_inclusi: 1, gruppi: [{ nome: 'Base', opzioni }] };
+  const [sushi] = MENU.slice(-1);
+  const menu = [
+    { nome: 'Alla carta', prodotti: [dish('Roll', 7)] },
+    { ...sushi, prodotti: [...sushi!.prodotti, dish('Poke', 0, { componibile })] },
+  ];
   const page = await workIn(['comande'], { ...RECORDS, 'config/comande_menu': { menu } });
   await toTables(page);
   await page.locator('#tab-comande-asporto').click();
@@ -419,6 +427,12 @@ test('To take away, one more of a dish of a formula costs what the first one did
   await line(page, 'Roll').getByRole('button', { name: 'Uno in più' }).click();
   await expect(line(page, 'Roll')).toHaveCount(1);
   await expect(line(page, 'Roll')).toContainText('€ 10.00');
+  await tap(page, 'Poke');
+  await press(page, 'Riso');
+  await press(page, 'Aggiungi al Carrello');
+  await expect(told(page)).toContainText('da asporto sarebbe gratis');
+  await answer(page);
+  await expect(line(page, 'Poke')).toHaveCount(0);
 });
 
 test('A formula that is over, and that guests go on with at a table, keeps nobody there from taking an order', async ({

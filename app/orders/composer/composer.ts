@@ -17,8 +17,9 @@ import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
 import { hasPrice, tightEuro } from '../../shell/prices';
 import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
+import { isFreeToTakeAway } from '../entry/adding';
 import { entry, entryChanged } from '../entry/entry';
-import { refuseUnpriced } from '../entry/refusals';
+import { refuseFormulaDish, refuseUnpriced } from '../entry/refusals';
 import { choicesOf, composed, priceOf, withFormerChoices } from './composition';
 import './composer.css';
 
@@ -190,6 +191,7 @@ export async function confermaComponibilePOS() {
   const before = entry.CARRELLO_COMANDA;
   const made = composed(itemCfg, selected, field('compose-note').value.trim(), line);
   if (isUnknown(made.prezzo)) return refuseUnpriced(dish.nome);
+  if (!line && isFreeToTakeAway(dish.id, made.prezzo)) return refuseFormulaDish(dish.nome);
   entry.CARRELLO_COMANDA = line
     ? before.map((other) => (other === line ? { ...line, ...made } : other))
     : withPortion(before, { ...dish, ...made, qty: 1 });

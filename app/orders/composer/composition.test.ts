@@ -41,6 +41,18 @@ test('The choices that were made last cost more, and what a guest has taken besi
   );
 });
 
+test('A dish keeps its price until something else is chosen in it, whatever the menu asks by now', () => {
+  const choices = [choice('Riso'), choice('Tonno'), choice('Avocado')];
+  const line = { ...bowl, qty: 1, ...composed(bowl, choices, '') };
+  const dearer = { ...bowl, componibile: { ...componibile, prezzo_extra_oltre: 4 } };
+  expect(composed(dearer, choicesOf(line), 'senza sale', line)).toMatchObject({
+    note: 'senza sale',
+    prezzo: 10.5,
+    extra_aggiunti: line.extra_aggiunti,
+  });
+  expect(composed(dearer, [...choices.slice(0, 2), choice('Mais')], '', line).prezzo).toBe(13);
+});
+
 test('A choice that the menu no longer offers can still be let go', () => {
   const [rice, tuna] = [choice('Riso'), choice('Tonno')];
   const offered = { ...componibile, gruppi: [{ nome: 'Salse', max_scelte: 1, opzioni: [rice] }] };

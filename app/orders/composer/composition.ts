@@ -16,7 +16,7 @@ const otherExtras = ({ extra_aggiunti = [] }: Partial<OrderLine>) =>
   extra_aggiunti.filter(({ is_componibile_opt }) => !is_componibile_opt);
 
 /** The choices of a line, as they were made. */
-export const choicesOf = ({ extra_aggiunti = [] }: OrderLine): Choice[] =>
+export const choicesOf = ({ extra_aggiunti = [] }: Partial<OrderLine>): Choice[] =>
   extra_aggiunti
     .filter(({ is_componibile_opt }) => is_componibile_opt)
     .map(({ id_catalogo, nome, supplemento_base, gruppo }) => ({
@@ -43,12 +43,27 @@ export function withFormerChoices(dish: ComposedDish, choices: Choice[]): Compos
   return { ...dish, gruppi: [...dish.gruppi, ...groups] };
 }
 
+/** Whether a line is still composed as it was: then it costs what it did, whatever the menu asks by now. */
+function isAsBefore(choices: Choice[], line: Partial<OrderLine>): line is OrderLine {
+  if (line.prezzo === undefined) return false;
+  const before = choicesOf(line);
+  return (
+    choices.length === before.length &&
+    choices.every(
+      ({ id_catalogo, gruppo }, place) =>
+        id_catalogo === before[place]!.id_catalogo && gruppo === before[place]!.gruppo,
+    )
+  );
+}
+
 /** What one portion costs as it is composed. */
 export const priceOf = (dish: DishToCompose, choices: Choice[], line: Partial<OrderLine> = {}) =>
-  otherExtras(line).reduce(
-    (sum, { prezzo }) => sum + prezzo,
-    calcolaPrezzoComponibile(dish.prezzo_base, dish.componibile, choices).totale,
-  );
+  isAsBefore(choices, line)
+    ? line.prezzo
+    : otherExtras(line).reduce(
+        (sum, { prezzo }) => sum + prezzo,
+        calcolaPrezzoComponibile(dish.prezzo_base, dish.componibile, choices).totale,
+      );
 
 /** What the choices and the note make of an order line, also of one that is there already. */
 export const composed = (
@@ -60,5 +75,7 @@ export const composed = (
   prezzo: priceOf(dish, choices, line),
   note,
   noteLibere: note,
-  extra_aggiunti: [...extrasOfChoices(dish.componibile, choices), ...otherExtras(line)],
+  extra_aggiunti: isAsBefore(choices, line)
+    ? (line.extra_aggiunti ?? [])
+    : [...extrasOfChoices(dish.componibile, choices), ...otherExtras(line)],
 });

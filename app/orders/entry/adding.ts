@@ -56,8 +56,8 @@ export function aggiungiAlCarrello(
 
   const prezzo = isIncluded ? 0 : (asPrice(price) ?? 0);
   if (isUnknown(prezzo)) return refuseUnpriced(nome);
-  const isPaidBySeats = !isIncluded && category && isFormula(category) && !dish?.componibile?.attivo;
-  if (isPaidBySeats && prezzo === 0) return refuseFormulaDish(nome);
+  // What a composed one costs is known once it is put together.
+  if (!dish?.componibile?.attivo && isFreeToTakeAway(id, prezzo)) return refuseFormulaDish(nome);
   const line = {
     id,
     nome,
@@ -85,6 +85,12 @@ function find(id: string): { dish: Dish; category: Category } | undefined {
     const dish = category?.prodotti.find(({ id_catalogo }) => id_catalogo === id);
     if (dish) return { dish, category: category! };
   }
+}
+
+/** Whether somebody would take home for nothing what the seats of a formula pay for at a table. */
+export function isFreeToTakeAway(id: string, price: number): boolean {
+  const category = find(id)?.category;
+  return isTakeawayEntry() && price === 0 && category !== undefined && isFormula(category);
 }
 
 /** Changes how many portions a line has. One less is always possible. */
