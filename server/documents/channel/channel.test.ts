@@ -86,6 +86,17 @@ test('who comes back asks at once for all that a thousand stores have', async ()
   await vi.waitFor(() => expect(heard).toEqual(followed));
 });
 
+test('millions of empty fields are not gone through, a thousand messages in one post are', async () => {
+  const session = await shakeHands();
+  const numbers = Array.from({ length: 1_000 }, (_, index) => index);
+  await post(`SID=${session}`, 1, numbers.map(String), 'X-Client: a');
+  await vi.waitFor(() => expect(heard).toEqual([{ first: true }, ...numbers]));
+
+  const empty = (query: string) =>
+    fetch(`${address}?${query}`, { method: 'POST', body: '&'.repeat(900_000) }).then(({ status }) => status);
+  expect(await Promise.all([empty(`SID=${session}`), empty('VER=8&RID=1')])).toEqual([400, 400]);
+});
+
 test('a message that cannot be read arrives as such, in its turn', async () => {
   const session = await shakeHands();
   await post(`SID=${session}`, 1, ['{"broken":', `"${'x'.repeat(1_100_000)}"`, '3']);

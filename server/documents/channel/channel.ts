@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { addressOf, type HttpRequest, type HttpResponse, readBody, type Service } from '../../http';
 import { Refusal } from '../../refusal';
-import { type FormField, formFields } from './form-fields';
+import { type FormField, fieldsIn, formFields } from './form-fields';
 import { answer, KEEP_ALIVE, TICK } from './outbox';
 import { type Channel, Session, type Stream } from './session';
 
@@ -28,7 +28,7 @@ export function channels(open: OpenStream): Service {
   }, TICK).unref();
 
   async function shakeHands(request: HttpRequest, response: HttpResponse, url: URL) {
-    const form = new URLSearchParams((await readBody(request, LARGEST_FIRST_POST)).toString('utf8'));
+    const form = fieldsIn((await readBody(request, LARGEST_FIRST_POST)).toString('utf8'));
     // The client packs its headers into the form, so that the browser need not ask the server for leave.
     const token = /^authorization:\s*bearer\s+(\S+)/im.exec(form.get('headers') ?? '')?.[1];
 

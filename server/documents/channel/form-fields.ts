@@ -1,5 +1,6 @@
 import { Backlog } from '../../backlog';
 import { type HttpRequest, piecesOf } from '../../http';
+import { Refusal } from '../../refusal';
 
 export interface FormField {
   name: string;
@@ -7,10 +8,25 @@ export interface FormField {
   value?: string;
 }
 
+/** A client sends a thousand messages in one post at most, and three fields about them. */
+const MOST_FIELDS = 1_003;
+
+/** Millions of empty fields fit into a few megabytes, and everybody else would wait while they are gone through. */
+function mustBeFew(fields: number): void {
+  if (fields > MOST_FIELDS) throw new Refusal('INVALID_ARGUMENT', 'The form has too many fields.');
+}
+
+/** Reads a small form that has arrived as a whole. */
+export function fieldsIn(form: string): URLSearchParams {
+  mustBeFew(form.split('&', MOST_FIELDS + 1).length);
+  return new URLSearchParams(form);
+}
+
 /** Reads a posted form field by field as it arrives, so that a large one is never in memory as a whole. */
 export async function* formFields(request: HttpRequest, longest: number): AsyncGenerator<FormField> {
   let parts: Buffer[] = [];
   let length = 0;
+  let count = 0;
   const backlog = new Backlog(() => request.destroy());
 
   const add = (part: Buffer) => {
@@ -20,6 +36,7 @@ export async function* formFields(request: HttpRequest, longest: number): AsyncG
     backlog.add(part.length);
   };
   const finish = (): FormField => {
+    mustBeFew(++count);
     const [name = '', value = ''] = split(Buffer.concat(parts).toString('latin1'));
     const field = length <= longest ? { name, value: decode(value) } : { name };
     parts = [];
