@@ -220,6 +220,49 @@ test('a room: two devices see to its minibar at once, an answer gets lost, and t
   await expect(told(boss)).toContainText(/Maria Bianchi.*Acqua.*x 2/s);
 });
 
+test('a minibar keeps what is in it, and what is owed, while a phase stands open and its products change', async ({
+  backstage,
+  workIn,
+}) => {
+  const ROOM = 'anagrafica_locali/Camera 101';
+  const lot = (lotto: string) => ({ lotto, scadenza: '2026-12-31' });
+  const inRoom = { store: 'Camera 101', type: 'rooms', at: at(10) } as const;
+  const water = { code: 'H2O', name: 'Acqua', category: 'Bibite' };
+  const records = {
+    'config/turni': { daily_mode: true, daily_h24: true, APERTURA: { start: 0, end: 23 } },
+    'config/checklist': { APERTURA: [], HK_FERMATA: [], HK_PARTENZA: [] },
+    'config/prodotti': { APERTURA: { items: [{ isCategory: true, name: 'Bibite', qty: 3 }] } },
+    '/global_products/1': water,
+    '/anagrafica_locali/Camera 101': {
+      ...{ guest: 'Maria Bianchi', isCheckedIn: true, checkIn: '2026-03-23', checkOut: '2026-03-26' },
+      minibar_inventory: { Acqua: ['A', 'B', 'C'].map(lot) },
+    },
+  };
+  const maid = await workIn(['prodotti'], records, inRoom);
+  await maid.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
+  await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).click();
+
+  // The head office gives it another name, and a colleague sees to the same room.
+  await backstage.write('global_products/1', { name: 'Acqua naturale', nomi_precedenti: ['Acqua'] });
+  await backstage.write('global_products/2', { code: 'BIR', name: 'Birra', category: 'Bibite' });
+  const boss = await workIn(['prodotti'], {}, { ...inRoom, role: 'superadmin' });
+  await boss.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
+  await boss.getByRole('button', { name: 'Segna consumato dal cliente: Acqua naturale A' }).click();
+  await boss.getByRole('button', { name: 'Carico (Aggiungi): Birra' }).click();
+  await boss.getByRole('textbox', { name: 'Lotto: Birra' }).fill('D');
+  await boss.getByLabel('Scadenza: Birra').fill('2026-12-31');
+  await sign(boss);
+  await expect(boss.getByRole('button', { name: 'Housekeeping Completato' })).toBeVisible();
+
+  await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua B' }).click();
+  await sign(maid);
+  await expect(maid.getByRole('button', { name: 'Housekeeping Completato' })).toBeVisible();
+  expect(await backstage.read(ROOM)).toMatchObject({
+    minibar_consumo_attuale: { 'Acqua naturale': { code: 'H2O', qty: 2 } },
+    minibar_inventory: { 'Acqua naturale': [lot('C')], Birra: [lot('D')] },
+  });
+});
+
 test('a room is not signed before a tablet has heard of its minibar and its machines', async ({ workIn }) => {
   const ROOM = 'Camera 102';
   const inRoom = (path: string) => `/anagrafica_locali/${ROOM}/${path}`;

@@ -103,6 +103,22 @@ export const minibarOf = (products: readonly AskedProduct[], inventory: Inventor
     }),
   );
 
+/**
+ * The fridge of an open phase by the names that its products have now: since it was opened, somebody else may have signed for
+ * the room under them.
+ */
+export const withNamesOfNow = (minibar: Minibar, products: readonly AskedProduct[]): Minibar =>
+  Object.fromEntries(
+    Object.entries(minibar).map(([name, product]) => {
+      const renamed = products.some((one) => one.name === name)
+        ? undefined
+        : products.find((one) => one.before?.includes(name) && !Object.hasOwn(minibar, one.name));
+      return renamed
+        ? [renamed.name, { ...product, before: [...(product.before ?? []), name] }]
+        : [name, product];
+    }),
+  );
+
 export const inFridge = ({ lots }: MinibarProduct) => lots.filter(({ consumed }) => !consumed);
 
 export const isFull = (product: MinibarProduct) => inFridge(product).length >= product.maxQty;
@@ -177,6 +193,12 @@ const ofProduct = <T>(map: Record<string, T>, name: string, before: readonly str
 
 export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));
+
+/** What somebody has put in that was not in the fridge when this phase was opened: it may not even be on its list. */
+export const addedSince = (before: Fridge, now: Fridge): Inventory =>
+  Object.fromEntries(
+    Object.entries(now.inventory).filter(([name]) => !Object.hasOwn(before.inventory, name)),
+  );
 
 /**
  * The bills of a room with what was taken now. The code of a product stays as it was first charged. Nobody pays for what the

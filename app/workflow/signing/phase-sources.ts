@@ -19,7 +19,7 @@ import { lastTripEnded } from '../recent-records';
 import { CONFIG_FASI, isRead } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
 import type { Opening, PhaseSources } from './open-phase';
-import { asksForMachines, isQuestion } from './phase-tasks';
+import { askedProducts, asksForMachines, isQuestion } from './phase-tasks';
 
 const PATIENCE = 6000;
 const A_MOMENT = 50;
@@ -30,6 +30,9 @@ const productsOf = (phase: string): PhaseProducts =>
     random: false,
     items: [],
   };
+
+/** The same by the names that they have now. */
+export const askedNow = (phase: string) => askedProducts(productsOf(phase), catalogue.records);
 
 const namesCategory = ({ items }: PhaseProducts) => items.some(({ isCategory }) => isCategory);
 

@@ -10,6 +10,7 @@ import { showCustomAlert, showFailure, showPassingAlert } from '../../shell/dial
 import { spoken, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { addCompleted, dayOfOpened, forgetCompleted } from '../completed-today';
+import { withNamesOfNow } from '../minibar/minibar';
 import { phaseName } from '../phase-texts';
 import { isSignedLate } from '../phases';
 import { recentRecords } from '../recent-records';
@@ -18,6 +19,7 @@ import { workingDay } from '../working-day';
 import { dropDraft, isDraftKept, keepDraft } from './draft';
 import type { OpenPhase } from './open-phase';
 import { enter, hold, openPhase } from './opened-phase';
+import { askedNow } from './phase-sources';
 import { type Missing, missingIn } from './signature';
 import { AlreadySigned, signPhase, signRoom } from './signing-record';
 import { endedMeanwhile, openWith, tellEnded } from './start-workflow';
@@ -44,10 +46,11 @@ export async function saveWorkflow() {
   hold(open, true);
   const mine = stay;
   const schedule = CONFIG_FASI.value;
+  const minibar = open.minibar && withNamesOfNow(open.minibar, askedNow(open.phase));
   const saved = await save({
     button: 'btn-save-workflow',
     says: text('js_firma_corso'),
-    write: () => (open.minibar ? signRoom : signPhase)(open, schedule, signer, now),
+    write: () => (minibar ? signRoom : signPhase)({ ...open, minibar }, schedule, signer, now),
     failed: (error) => {
       takeBack(open);
       if (error instanceof AlreadySigned) return tellEnded('signed');

@@ -6,7 +6,7 @@ import { NoAnswer } from '../../ground/silence';
 import { changeOnServer } from '../../ground/writing';
 import { registerRecords, type Writes } from '../../register/register-record';
 import { type ChecklistRecord, checklistsOf, type StoredChecklist } from '../checklist-record';
-import { chargedBills, inventoryOf, settle } from '../minibar/minibar';
+import { addedSince, chargedBills, inventoryOf, settle } from '../minibar/minibar';
 import { billsAfter, fridgeOf, roomRecord } from '../minibar/minibar-record';
 import type { Schedule } from '../schedule-record';
 import type { OpenPhase } from './open-phase';
@@ -42,7 +42,7 @@ export const signRoom = (open: OpenPhase, schedule: Schedule, signer: Signer, mo
     const settled = settle(minibar ?? {}, before, now);
     if (room.exists())
       transaction.update(room.ref, {
-        minibar_inventory: inventoryOf(settled),
+        minibar_inventory: { ...addedSince(before, now), ...inventoryOf(settled) },
         ...billsAfter(room.data(), now, chargedBills(settled, before, now)),
       });
     addRecords(transaction, open, signedRecords(open, schedule, signer, moment, settled));
