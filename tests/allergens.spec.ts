@@ -51,7 +51,10 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
     'allergeni_catalogo/mascarpone',
     raw('Mascarpone', ['🥛 Milk/Lactose'], { tracce: 'Può contenere tracce di: soia, lupini' }),
   );
-  await backstage.write('allergeni_catalogo/riso', raw('Riso', [], { tracce: 'arachidi (花生)' }));
+  await backstage.write(
+    'allergeni_catalogo/riso',
+    raw('Riso', [], { tracce: `arachidi (${'花生'.repeat(60)})` }),
+  );
   // One that says next to nothing takes none of the others with it.
   await backstage.write('allergeni_catalogo/odd', { categoria: 'Materia Prima', allergeni_list: null });
   const manager = await openOffice('GESTIONE TOTALE');
@@ -109,6 +112,12 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   const drawn = await printed('Riso');
   expect(drawn).toContain('/Subtype /Image');
   expect(drawn).not.toContain('??');
+  // No line of it runs off the page.
+  const widths = [...drawn.matchAll(/^([\d.]+) 0 0 [\d.]+ [\d.]+ [\d.]+ cm$/gm)].map(([, width]) =>
+    Number(width),
+  );
+  expect(widths.length).toBeGreaterThan(1);
+  expect(Math.max(...widths)).toBeLessThan(515);
 
   // The store takes it over, and finds it for whoever is allergic to milk.
   const boss = await workIn(['allergeni'], {}, { role: 'admin' });

@@ -2,7 +2,7 @@ import type { jsPDF, TextOptionsLight } from 'jspdf';
 import type { UserOptions } from 'jspdf-autotable';
 import { state } from '../ground/state';
 import type { TextKey } from './dictionary';
-import { drawLine } from './drawn-line';
+import { drawLine, widthsIn } from './drawn-line';
 import { spelledPlainly } from './plain-letters';
 import { getPrintText } from './print-texts';
 
@@ -40,6 +40,18 @@ export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait',
       else print(inFont(line), x, y + row * height, options, ...rest);
     return page;
   };
+  const split = page.splitTextToSize.bind(page);
+  page.splitTextToSize = (words: string | string[], width, options) =>
+    [words]
+      .flat()
+      .flatMap((paragraph) => paragraph.split(/\r?\n/))
+      .flatMap((line) =>
+        split(
+          line,
+          width,
+          isForeign(line) ? { ...options, widths: widthsIn(page, line), kerning: {} } : options,
+        ),
+      );
   const save = page.save.bind(page) as (name?: string) => jsPDF;
   page.save = ((name) => {
     numberPages(page, about);
