@@ -108,8 +108,11 @@ test('what bears a time to come tells of a clock that was wrong, unless this dev
   const moment = new Date('2026-03-24T10:05Z');
   hear('2026-03-24T10:00Z', '2026-03-24T10:00Z');
   expect([isToCome(moment), isToCome(+moment - 1)]).toEqual([true, false]);
-  hear('2025-03-24T10:00Z', '2026-03-24T10:01Z');
-  expect(isToCome(moment)).toBe(false);
+  // Of two devices that are right, one is four minutes ahead and the other one three behind.
+  for (const behind of ['2026-03-24T09:58Z', '2025-03-24T10:00Z']) {
+    hear(behind, '2026-03-24T10:01Z');
+    expect(isToCome(moment)).toBe(false);
+  }
   vi.resetModules();
   expect((await import('./clock')).isToCome(moment)).toBe(false);
 });

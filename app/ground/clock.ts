@@ -135,9 +135,10 @@ export const storeNow = () => (isOff() ? serverNow() : new Date());
 
 /**
  * Whether a moment is still to come at which something was done. A clock was wrong that day, perhaps the server's: when it
- * was done nobody knows. A device that has never heard the server may be the one that is behind.
+ * was done nobody knows. A device that has never heard the server may be the one that is behind. What a colleague has just
+ * done may be ahead of this device by more than the tolerance, never of the server.
  */
-export const isToCome = (moment: Date | number) => off() !== null && +moment >= +storeNow() + TOLERANCE;
+export const isToCome = (moment: Date | number) => off() !== null && +moment >= +serverNow() + TOLERANCE;
 
 /*
  * The company's calendar. A day is `YYYY-MM-DD`, and begins at midnight where the company is, whatever the zone of the
