@@ -51,10 +51,12 @@ export const finishedBy = (day: string, hours: Hours | null, opened: Date) =>
  * Whether a phase was in use when it ended on a day. Where it was switched off by then, nobody has missed it. One that was
  * switched on at a day to come, while a clock was wrong, is in use.
  */
-export function wasInUse({ attivo_dal = 0, attivo_prima }: PhaseEntry = {}, day: string, { end }: Hours) {
+export function wasInUse(entry: PhaseEntry = {}, day: string, { end }: Hours) {
+  const { active, attivo_dal = 0, attivo_prima } = entry;
   const ended = companyHour(day, end).getTime();
   const { dal = 0, al = 0 } = attivo_prima ?? {};
-  return attivo_dal < ended || isToCome(attivo_dal) || (dal < ended && ended <= al);
+  const isAgain = active !== false && (attivo_dal < ended || isToCome(attivo_dal));
+  return isAgain || (dal < ended && ended <= al);
 }
 
 /** Whether a phase of a day that is signed now is recorded as late: from its end on, without grace. */

@@ -129,3 +129,19 @@ it('misses what was not done in a store that a wrong clock has opened, or switch
   expect(beganAt({ creato_il: Timestamp.fromDate(nextYear) })).toBe(0);
   vi.useRealTimers();
 });
+
+const opensAt = (start: number, end: number): Schedule => ({ ...DINNER, APERTURA: { start, end } });
+const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
+const given = (schedule: Schedule, { APERTURA }: Schedule, now: Date) =>
+  withHours(schedule, { ...schedule, APERTURA: { ...schedule.APERTURA, ...APERTURA } }, now);
+const shut = withStoreSwitched(opensAt(11, 13), 'fisso', false, at(24, 10));
+
+it.each([
+  ['were put back the next day', given(given(DINNER, opensAt(6, 9), at(24, 12)), DINNER, at(25, 12))],
+  [
+    'were changed while it was shut for some hours',
+    withStoreSwitched(given(shut, opensAt(6, 9), at(24, 16)), 'fisso', true, at(24, 20)),
+  ],
+])('blames no store for its opening where the hours %s', (_, schedule) => {
+  expect(phasesOver(schedule, at(25, 13), ['2026-03-24']).map(({ phase }) => phase)).toEqual(['CHIUSURA']);
+});

@@ -9,6 +9,7 @@ import {
   isFixedPhase,
   phasesOf,
   stateOn,
+  wasInUse,
 } from './phases';
 import { DEFAULT_SCHEDULE, type PhaseEntry, type PhaseKey, type Schedule } from './schedule-record';
 
@@ -87,17 +88,18 @@ export const withHours = (schedule: Schedule, changed: Schedule, now: Date): Sch
  * Whether nobody can blame a store for a phase of a day: it was not asked for, or by its old hours there was still time, and by
  * the new ones there is none.
  */
-function isSpared(day: string, before: Hours | null, after: Hours, now: Date) {
+function isSpared(entry: PhaseEntry, day: string, before: Hours | null, after: Hours, now: Date) {
   if (!before) return true;
   const [was, is] = [stateOn(day, before, now), stateOn(day, after, now)];
-  return (is === 'lost' && was !== 'lost') || (is === 'late' && was === 'waiting');
+  const wasMissed = was === 'lost' && wasInUse(entry, day, before);
+  return (is === 'lost' && !wasMissed) || (is === 'late' && was === 'waiting');
 }
 
 /** A phase with other hours. It is judged by them from the next day on, and on the days before, where its day is spared. */
 function moved(entry: PhaseEntry, before: Hours | null, after: Hours | null, now: Date): PhaseEntry {
-  if (!after) return entry;
+  if (!after || (before?.start === after.start && before.end === after.end)) return entry;
   const today = companyDay(now);
-  const spared = [dayAfter(today, -1), today].find((day) => isSpared(day, before, after, now));
+  const spared = [dayAfter(today, -1), today].find((day) => isSpared(entry, day, before, after, now));
   if (!spared) return entry;
   const { active, attivo_dal = 0, attivo_prima = { dal: 0, al: 0 } } = entry;
   const { dal, al } = active === false ? attivo_prima : { dal: attivo_dal, al: now.getTime() };
