@@ -183,8 +183,7 @@ test('A dish that guests compose: set up by the manager, put together at the til
   await expect(page.locator('.till-line')).toContainText('€ 11.50');
 });
 
-test('Who moves a formula to a station that has none learns first that its dishes would be free', async ({
-  backstage,
+test('Whoever sets up a formula hears what would be free: one without a price, and its dishes at another station', async ({
   workIn,
 }) => {
   const prodotti = [{ id_catalogo: 'Roll', nome: 'Roll', prezzo: 0 }];
@@ -192,17 +191,19 @@ test('Who moves a formula to a station that has none learns first that its dishe
   const records = { ...ROOM, 'config/comande_menu': { menu: [sushi] } };
   const page = await workIn(['comande'], records, { role: 'admin' });
   await openEditor(page);
-  const station = async () =>
-    ((await backstage.read(`${STORE}/config/comande_menu`)) as never as Menu).menu[0];
-  await press(page, 'Modifica');
+  await page.locator('#new-category-name').fill('Grigliata');
+  await page.locator('#new-category-station').selectOption('speciale_2');
+  await page.locator('#new-category-name').press('Enter');
+  await expect(told(page)).toContainText('La formula Grigliata non ha un prezzo a persona');
+  await answer(page);
+
+  await card(page, 'Sushi').getByRole('button', { name: 'Modifica' }).click();
   await page.locator('#edit-category-station').selectOption('cucina');
   await press(page, 'Salva');
+  await expect(told(page)).toContainText('Sushi non si paga più a persona');
   await expect(told(page)).toContainText('chi li ordina non li paga. Roll');
-  await answer(page, 'Annulla');
-  expect(await station()).toMatchObject({ partita: 'speciale_1' });
-  await press(page, 'Salva');
-  await answer(page, 'Sposta comunque');
-  await expect.poll(station).toMatchObject({ partita: 'cucina', is_ayce: true });
+  await answer(page);
+  await expect(card(page, 'Sushi')).toContainText('Cucina');
 });
 
 test('While a change is on its way, nobody loses the place or what is typed', async ({

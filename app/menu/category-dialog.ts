@@ -1,16 +1,15 @@
-import { html, nothing } from 'lit-html';
+import { html } from 'lit-html';
 import { field } from '../ground/page';
-import { boardOf, type Category, isFormula, isOffered, isSpecial } from '../ordering/menu';
-import { showCustomConfirm } from '../shell/dialogs';
-import { spoken, spokenLabel } from '../shell/dictionary';
+import { boardOf, type Category, isOffered } from '../ordering/menu';
+import { spokenLabel } from '../shell/dictionary';
 import { dismiss, openSheet, type Sheet } from '../shell/sheets';
 import { categoryAt, type PressedCategory, placeOf, withCategory } from './changes';
-import { freeWithoutFormula } from './formula-banner';
 import { CONFIG_MENU } from './menu-record';
 import { cancelOr } from './pieces';
 import { saveMenuConfigToDB } from './saving';
 import { selection } from './selection';
 import { stationChoices } from './stations';
+import { tellWhatIsFree } from './what-is-free';
 
 const DIALOG = 'modal-modifica-categoria';
 
@@ -71,22 +70,6 @@ export function apriModificaCategoria(position: number) {
 const namesOf = ({ is_ayce, nome, nomi_precedenti = [] }: Category): Partial<Category> =>
   is_ayce === true ? { nomi_precedenti: [...nomi_precedenti.filter((name) => name !== nome), nome] } : {};
 
-/** Only the special stations sell formulas: elsewhere the dishes are paid one by one, and those without a price by nobody. */
-const mayEndFormula = ({ nome, prodotti }: Category) =>
-  showCustomConfirm(
-    html`
-      ${spoken(
-        html`Le formule funzionano solo con le destinazioni Speciale 1 e Speciale 2. Con questa, <b>${nome}</b> non si vende più a persona: ogni piatto si paga da solo, da subito e a tutti i tavoli.`,
-        html`Formulas work with the stations Special 1 and Special 2 alone. With this one <b>${nome}</b> is no longer sold per person: each dish is paid by itself, from now on and at all tables.`,
-      )}
-      <p>${freeWithoutFormula(prodotti) ?? nothing}</p>
-    `,
-    spoken('Fine della Formula', 'End of the formula'),
-    '⚠️',
-    spoken('Sposta comunque', 'Move it all the same'),
-    spoken('Annulla', 'Cancel'),
-  );
-
 export async function salvaModificaCategoria() {
   const pressed = edited;
   const nome = field('edit-category-name').value.trim();
@@ -102,14 +85,13 @@ export async function salvaModificaCategoria() {
   const changed = Object.fromEntries(
     Object.entries(fields).filter(([name, value]) => value !== before[name as keyof typeof fields]),
   );
-  const stored = CONFIG_MENU.value[placeOf(CONFIG_MENU.value, pressed)];
-  const isEnding = stored && isFormula(stored) && changed.partita && !isSpecial(fields.partita);
-  if (isEnding && !(await mayEndFormula(stored))) return;
+  const category = CONFIG_MENU.value[placeOf(CONFIG_MENU.value, pressed)];
   const renamed = (menu: Category[]) =>
     withCategory(menu, pressed, (stored) => ({ ...changed, ...(changed.nome && namesOf(stored)) }));
   const chosen = selection.position;
   dismiss(DIALOG);
   if (chosen !== null && placeOf(CONFIG_MENU.value, pressed) >= 0)
     selection.category = categoryAt(renamed(CONFIG_MENU.value), chosen);
-  await saveMenuConfigToDB(renamed);
+  const isSaved = await saveMenuConfigToDB(renamed);
+  if (isSaved && category) tellWhatIsFree({ ...category, ...changed }, category);
 }

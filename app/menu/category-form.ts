@@ -7,6 +7,7 @@ import { amountField } from './pieces';
 import { saveMenuConfigToDB } from './saving';
 import { stationChoices } from './stations';
 import { typedAmount } from './typed';
+import { tellWhatIsFree } from './what-is-free';
 
 const FORM = 'new-category-form';
 
@@ -74,5 +75,5 @@ export async function addCategoriaMenu() {
   };
   emptyFields(element(FORM)!, ['new-category-station', 'new-category-ayce']);
   field('new-category-name').focus();
-  await saveMenuConfigToDB((menu) => [...menu, category]);
+  if (await saveMenuConfigToDB((menu) => [...menu, category])) tellWhatIsFree(category);
 }

@@ -1,7 +1,6 @@
 import { html } from 'lit-html';
 import { element, field } from '../ground/page';
-import type { Category, Dish } from '../ordering/menu';
-import { showCustomAlert } from '../shell/dialogs';
+import type { Category } from '../ordering/menu';
 import { spoken } from '../shell/dictionary';
 import { isMistypedPrice } from '../shell/mistyped';
 import { forgetTyped } from '../shell/unsaved';
@@ -9,6 +8,7 @@ import { categoryAt, withCategory } from './changes';
 import { CONFIG_MENU } from './menu-record';
 import { saveAndTell } from './saving';
 import { amountText, typedAmount } from './typed';
+import { tellWhatIsFree } from './what-is-free';
 
 /** Whether a special category is sold as a formula, and for how much a person. */
 export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category, position: number) => html`
@@ -33,16 +33,6 @@ export const formulaBanner = ({ partita, is_ayce, prezzo_formula = 0 }: Category
   </form>
 `;
 
-/** Names the dishes that only a formula pays for: without it, whoever orders them pays nothing. */
-export function freeWithoutFormula(dishes: Dish[]) {
-  const free = dishes.filter(({ prezzo }) => prezzo === 0).map(({ nome }) => nome);
-  if (!free.length) return;
-  return spoken(
-    html`Questi piatti non hanno un prezzo: senza formula, chi li ordina non li paga. <b>${free.join(', ')}</b>`,
-    html`These dishes have no price: without the formula, whoever orders them pays nothing. <b>${free.join(', ')}</b>`,
-  );
-}
-
 export async function salvaConfigAyceCategoria(position: number) {
   const pressed = categoryAt(CONFIG_MENU.value, position);
   if (!pressed) return;
@@ -52,13 +42,13 @@ export async function salvaConfigAyceCategoria(position: number) {
     prezzo_formula: typedAmount(field('formula-price').value),
   };
   field('formula-price').value = String(formula.prezzo_formula);
-  const free = formula.is_ayce ? undefined : freeWithoutFormula(pressed.menu[position]!.prodotti);
   const isSaved = await saveAndTell(
     (menu) => withCategory(menu, pressed, () => formula),
     spoken(html`Impostazioni Formula All You Can Eat salvate!`, html`The all you can eat formula is saved.`),
     spoken('Formula Aggiornata', 'Formula Saved'),
     '⭐',
   );
-  if (isSaved && free) showCustomAlert(free, spoken('Piatti Senza Prezzo', 'No price'));
+  const category = pressed.menu[position]!;
+  if (isSaved) tellWhatIsFree({ ...category, ...formula }, category);
   if (isSaved) forgetTyped(element('formula-price'));
 }
