@@ -280,6 +280,21 @@ test('a room that was tidied before its guest left is to be cleaned for the next
   await expect(desk.locator('.store .chip')).toContainText('Da Pulire');
   await desk.getByRole('button', { name: 'Reception / Gestione Camere: Camera 101' }).click();
   await expect(desk.locator('#reception-camere h3')).toHaveText('🟠 LIBERA / DA PULIRE');
+
+  const clean = async () => {
+    await maid.getByRole('button', { name: 'AVVIA PULIZIA' }).click();
+    await maid.locator('#btn-save-workflow').click();
+    await expect(maid.getByText('Housekeeping Completato')).toBeVisible();
+  };
+  await clean();
+  // The next one has left after an hour: the room is cleaned a second time on that day.
+  await backstage.write('anagrafica_locali/Camera 101', {
+    arrivato_il: +at(24, 14),
+    partito_il: +at(24, 15),
+  });
+  await maid.clock.setFixedTime(at(24, 16));
+  await maid.locator('#tab-dashboard').click();
+  await clean();
 });
 
 test('linen goes dirty from a hotel to the laundry, on to another one, and comes back clean, less a torn towel', async ({

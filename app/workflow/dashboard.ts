@@ -13,8 +13,7 @@ import type { Home, Tone } from './home';
 import { homeOfSite } from './home-fixed';
 import { homeOfRoom } from './home-room';
 import { homeOfVehicle } from './home-vehicle';
-import { isOutAtNight, lastSigned } from './recent-records';
-import { makesReady } from './room-state';
+import { countsInRoom, isOutAtNight } from './recent-records';
 import { CONFIG_FASI, isRead } from './schedule-record';
 import { keepsCalendarDay } from './working-day';
 import { wrongClock } from './wrong-clock';
@@ -68,11 +67,8 @@ async function drawRoom() {
   const here = stay;
   const room = store && (await readSoon(storeRecord(store)).catch(() => undefined))?.data();
   if (!room || here !== stay) return;
-  const now = storeNow();
-  const done = (COMPLETED_TODAY.value ?? []).filter((fase) =>
-    makesReady({ fase, timestamp: lastSigned(fase) || +now }, room),
-  );
-  draw(homeOfRoom(room, done, now));
+  const done = (COMPLETED_TODAY.value ?? []).filter((phase) => countsInRoom(phase, room));
+  draw(homeOfRoom(room, done, storeNow()));
 }
 
 function draw({ card, list }: Home) {

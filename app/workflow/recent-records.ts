@@ -1,8 +1,10 @@
-import { companyDay, isToCome } from '../ground/clock';
+import { companyDay, isToCome, storeNow } from '../ground/clock';
 import { perStore } from '../ground/state';
 import { doneAt } from '../register/register-record';
+import type { StoreRecord } from '../stores/store-record';
 import type { StoredChecklist } from './checklist-record';
 import { phaseOfRecord } from './phases';
+import { makesReady } from './room-state';
 import { sellingDay } from './working-day';
 
 /** What the open store has recorded of its phases yesterday and today, by identifier, as far as it is known here. */
@@ -24,14 +26,18 @@ export function recordsOf(day: string): StoredChecklist[] {
  * When a phase of a vehicle or a room was signed last, in epoch milliseconds, or 0. Until an hour to come, which a wrong clock has
  * written, no reading would count.
  */
-export const lastSigned = (phase: string) =>
+const lastSigned = (phase: string) =>
   Math.max(
     0,
     ...[...recentRecords.value.values()]
-      .filter(({ fase }) => fase === phase)
+      .filter(({ fase, is_lost }) => fase === phase && !is_lost)
       .map(({ timestamp, firmato_il }) => doneAt({ timestamp: timestamp.toMillis(), firmato_il }))
       .filter((moment) => !isToCome(moment)),
   );
+
+/** Whether what was signed in a room counts as it stands: what was done for a guest who has left is to be done again. */
+export const countsInRoom = (fase: string, room: StoreRecord) =>
+  makesReady({ fase, timestamp: lastSigned(fase) || +storeNow() }, room);
 
 /** When the last trip of a vehicle ended: what was read on it tells nothing of the next one. */
 export const lastTripEnded = () => lastSigned('FINE_CORSA');

@@ -2,13 +2,15 @@ import { html } from 'lit-html';
 import { setMode } from '../../frame/screens';
 import { storeNow } from '../../ground/clock';
 import { latestOnly } from '../../ground/latest';
+import { readSoon } from '../../ground/reading';
 import { openStore, state, stay } from '../../ground/state';
 import { showCustomAlert, showCustomPrompt, showFailure, whileBusy } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
+import { storeRecord } from '../../stores/store-record';
 import { dayToSign, isBeingFinished, isSignedHere, type Opened } from '../completed-today';
 import { tellTooEarly } from '../home-fixed';
 import { hoursIn, isFixedPhase, isRepeatable, stateOn } from '../phases';
-import { endingOf } from '../recent-records';
+import { countsInRoom, endingOf } from '../recent-records';
 import { CONFIG_FASI } from '../schedule-record';
 import { keepsCalendarDay } from '../working-day';
 import { dropDraft, keptDraft } from './draft';
@@ -53,15 +55,15 @@ export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) 
   // Another phase, another store or another screen may be wanted by the time that an answer comes.
   const isWanted = () => isLatest() && here === stay && cameFrom === shownScreen();
 
-  const isReady = await whileBusy(
-    isConfigured(phase),
+  const [isReady, isDueAgain] = await whileBusy(
+    Promise.all([isConfigured(phase), isDueAgainInRoom(store, phase)]),
     text('js_caricamento_conf'),
     text('js_caricamento_corso'),
   );
   if (!isWanted()) return;
   if (!isReady) return showCustomAlert(text('js_attendi_caricamento'), text('js_caricamento_corso'), '⏳');
   const opening = { ...wanted, day: wanted.day ?? dayToSign(phase, wanted.since) };
-  const refusal = wanted.day ? refuseAgain(opening) : refuse(opening);
+  const refusal = !isDueAgain && (wanted.day ? refuseAgain(opening) : refuse(opening));
   if (refusal) return refusal;
   currentWorkflowPhase = phase;
 
@@ -85,6 +87,13 @@ export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) 
     console.warn(error);
     await showFailure(text('js_errore'), error);
   }
+}
+
+/** A room whose guest has left since it was cleaned is to be cleaned once more on that day. */
+async function isDueAgainInRoom(store: string, phase: string) {
+  if (state.CURRENT_LOCALE_TYPE !== 'rooms') return false;
+  const room = (await readSoon(storeRecord(store)).catch(console.warn))?.data();
+  return room !== undefined && !countsInRoom(phase, room);
 }
 
 const shownScreen = () => document.querySelector('.mode:not(.hidden)');
