@@ -70,13 +70,13 @@ const isSameBill = (one: Bill, other: Bill) =>
       quantityOf(one[name]!) === quantityOf(other[name]!),
   );
 
-const storedCharges = (bill: Bill, before: Bill, stored: Record<string, unknown> = {}) =>
+const storedCharges = (bill: Bill, before: Bill, stored?: Record<string, unknown> | null) =>
   Object.fromEntries(
     Object.entries(bill).map(([name, charge]) => [
       name,
       charge === before[name]
-        ? stored[name]
-        : { ...asMap(stored[name]), code: charge.code, qty: quantityOf(charge) },
+        ? stored![name]
+        : { ...asMap(stored?.[name]), code: charge.code, qty: quantityOf(charge) },
     ]),
   );
 

@@ -161,6 +161,8 @@ test('a charge that nobody can read stays on the bill, also when more is taken',
   });
   expect(sign({ ...room, ...once }).minibar_consumo_attuale.Acqua!.qty).toBe('due + 2');
   expect(Object.values(billOf(room as never)).map(quantityOf)).toEqual(['due', 3, 'una']);
+  // Other programs leave a bill empty in their own way.
+  expect(sign({ ...room, minibar_consumo_attuale: null }).minibar_consumo_attuale.Acqua!.qty).toBe(1);
 });
 
 it('knows a piece again whose lot was corrected', () => {
