@@ -376,3 +376,34 @@ test('the sheet of a dish says no less when the network goes before those of its
   await page.context().setOffline(false);
   await expect(sheet).toContainText(/presenti negli ingredienti:\s*🥛 Latte/);
 });
+
+test('a store that has not heard yet of a changed sheet says that allergens may be missing', async ({
+  backstage,
+  workIn,
+}) => {
+  const cake = raw('Torta', ['🥛 Latte/Lattosio'], { timestamp_modifica: 9 });
+  await backstage.write('allergeni_catalogo/cake', cake);
+  const copy = raw('Torta', [], { aggiunto_il: 5 });
+  const page = await workIn(['allergeni'], { 'allergeni_attivi/cake': copy });
+  let letGo = () => {};
+  const isLetGo = new Promise<void>((done) => {
+    letGo = done;
+  });
+  await page.route(/documents|Listen.channel/, async (route) => {
+    if (route.request().postData()?.includes('allergeni_catalogo')) await isLetGo;
+    await route.continue();
+  });
+  await page.locator('#tab-allergeni').click();
+  await page.evaluate("printAllergenLabel('cake')");
+  const wizard = page.getByRole('dialog');
+  await expect(wizard).toContainText('non sono ancora arrivate');
+  expect(await page.evaluate('currentAlgPrintJob.allergeniStr')).toBe('DA VERIFICARE');
+  await wizard.getByRole('button', { name: 'Annulla' }).click();
+  await page.locator('.alg-record').getByRole('button', { name: 'Leggi' }).click();
+  const sheet = page.getByRole('dialog').filter({ hasText: 'SCHEDA INGREDIENTI' });
+  await expect(sheet).toContainText('non sono ancora arrivate');
+  await expect(sheet).not.toContainText('Nessun allergene');
+  letGo();
+  await expect(sheet.locator('.alg-pills')).toContainText('Latte');
+  await expect(sheet).toContainText('Questa ricetta è stata aggiornata');
+});

@@ -52,11 +52,11 @@ export const undeclaredNote = (sheet: AllergenSheet, byId = sheetsById()) =>
 /** Warns whoever trusts a sheet, also of what nobody but the reader of a file knows, or nobody yet. */
 export function trustNote(sheet: AllergenSheet) {
   const { known, unknown } = unsaid(sheet);
-  if (!sheets.isRead && sheet.componenti_ricetta?.length)
+  if (!sheets.isRead)
     unknown.push([
       spoken(
-        'Le schede degli ingredienti non sono ancora arrivate: qui i loro allergeni possono mancare.',
-        'The sheets of the ingredients have not arrived yet: their allergens may be missing here.',
+        'Le schede del gruppo non sono ancora arrivate: qui possono mancare degli allergeni.',
+        'The sheets of the group have not arrived yet: allergens may be missing here.',
       ),
       [],
     ]);

@@ -28,10 +28,22 @@ export async function visualizzaAllergene(id: string, context: 'global' | 'local
     const store = workingStore();
     if (!store) throw new Error(text('js_err_locale_non_id'));
     const copy = found(await readLinkedSheet(store, id));
-    const sheet = await sheetOf(id);
-    if (!sheet || !isOlder(copy, sheet)) return await open(copy, false);
-    await open(sheet, true);
-    await save({ write: () => linkSheet(store, id, sheet), failed });
+    const newer = async () => {
+      const sheet = await sheetOf(id);
+      return sheet && isOlder(copy, sheet) ? sheet : undefined;
+    };
+    const openNewer = async (sheet: AllergenSheet) => {
+      await open(sheet, true);
+      await save({ write: () => linkSheet(store, id, sheet), failed });
+    };
+    const sheet = await newer();
+    if (sheet) return await openNewer(sheet);
+    await open(copy, false);
+    compare = async () => {
+      const sheet = await newer();
+      if (sheet) await openNewer(sheet);
+    };
+    refreshViewer();
   } catch (error) {
     failed(error);
   }
@@ -44,10 +56,18 @@ function found<T>(sheet: T | undefined): T {
 
 let draw = () => {};
 
-/** On a slow line the sheets of the ingredients come when somebody is reading already. */
-export const refreshViewer = () => isDisplayed(VIEWER) && draw();
+/** Set while a store's copy is shown: its sheet may have changed before, and be heard of only now. */
+let compare: (() => Promise<void>) | undefined;
+
+/** On a slow line the sheets of the group come when somebody is reading already. */
+export function refreshViewer() {
+  if (!isDisplayed(VIEWER)) return;
+  draw();
+  if (sheets.isRead) compare?.();
+}
 
 async function open(sheet: AllergenSheet, isNews: boolean) {
+  compare = undefined;
   const address = sheet.is_digital ? undefined : fileAddress(sheet.file_url);
   const parts = address ? [] : await partsOf(sheet);
   if (!element(VIEWER))

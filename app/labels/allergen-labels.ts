@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { sheetsById } from '../allergens/catalogue';
+import { sheets, sheetsById } from '../allergens/catalogue';
 import { entryIn, withoutSign } from '../allergens/eu-allergens';
 import { undeclared } from '../allergens/recipe';
 import type { AllergenSheet } from '../allergens/sheet-record';
@@ -23,14 +23,10 @@ export interface AllergenPrintJob {
 }
 
 /** Whoever reads a label sees nothing else: it says what the sheet declares, and what its ingredients bring along. */
-export function allergenJobAt(
-  now: Date,
-  sheet: AllergenSheet,
-  hours = 0,
-  sheets = sheetsById(),
-): AllergenPrintJob {
-  const unsaid = undeclared(sheet, sheets);
+export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): AllergenPrintJob {
+  const unsaid = undeclared(sheet, sheetsById());
   const language = state.COMPANY_LEGAL_LANG;
+  const toCheck = language === 'en' ? 'to be checked' : 'da verificare';
   const onPaper = (entry: string) =>
     entryIn(language, entry)
       .split(', ')
@@ -41,9 +37,9 @@ export function allergenJobAt(
     ...unsaid.files.map((name) =>
       language === 'en' ? `see the sheet of ${name}` : `vedi la scheda di ${name}`,
     ),
-    ...unsaid.unclear.map((name) =>
-      language === 'en' ? `to be checked: ${name}` : `da verificare: ${name}`,
-    ),
+    ...unsaid.unclear.map((name) => `${toCheck}: ${name}`),
+    // Before the group's sheets have come, the store's copy may be older than its own.
+    ...(sheets.isRead || unsaid.unclear.length ? [] : [toCheck]),
   ];
   return {
     nomeProdotto: sheet.nome.toUpperCase(),
