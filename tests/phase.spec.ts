@@ -235,7 +235,7 @@ test('a minibar keeps what is in it, and what is owed, while a phase stands open
     '/global_products/1': water,
     '/anagrafica_locali/Camera 101': {
       ...{ guest: 'Maria Bianchi', isCheckedIn: true, checkIn: '2026-03-23', checkOut: '2026-03-26' },
-      minibar_inventory: { Acqua: ['A', 'B', 'C'].map(lot) },
+      minibar_inventory: { Acqua: ['A', 'B', 'C'].map(lot), Vino: [lot('V')], Grappa: [lot('G')] },
     },
   };
   const maid = await workIn(['prodotti'], records, inRoom);
@@ -245,6 +245,9 @@ test('a minibar keeps what is in it, and what is owed, while a phase stands open
   // The head office gives it another name, and a colleague sees to the same room.
   await backstage.write('global_products/1', { name: 'Acqua naturale', nomi_precedenti: ['Acqua'] });
   await backstage.write('global_products/2', { code: 'BIR', name: 'Birra', category: 'Bibite' });
+  // Their category is getting another name as well: one product has it already.
+  const moved = { category: 'Bevande', categorie_precedenti: ['Bibite'], timestamp_modifica: at(9) };
+  await backstage.write('global_products/3', { code: 'VIN', name: 'Vino', ...moved });
   const boss = await workIn(['prodotti'], {}, { ...inRoom, role: 'superadmin' });
   await boss.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
   await boss.getByRole('button', { name: 'Segna consumato dal cliente: Acqua naturale A' }).click();
@@ -257,9 +260,12 @@ test('a minibar keeps what is in it, and what is owed, while a phase stands open
   await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua B' }).click();
   await sign(maid);
   await expect(maid.getByRole('button', { name: 'Housekeeping Completato' })).toBeVisible();
-  expect(await backstage.read(ROOM)).toMatchObject({
-    minibar_consumo_attuale: { 'Acqua naturale': { code: 'H2O', qty: 2 } },
-    minibar_inventory: { 'Acqua naturale': [lot('C')], Birra: [lot('D')] },
+  const room = await backstage.read(ROOM);
+  expect(room!.minibar_consumo_attuale).toEqual({ 'Acqua naturale': { code: 'H2O', qty: 2 } });
+  expect(room!.minibar_inventory).toEqual({
+    'Acqua naturale': [lot('C')],
+    Birra: [lot('D')],
+    Vino: [lot('V')],
   });
 });
 

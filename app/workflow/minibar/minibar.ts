@@ -194,10 +194,15 @@ const ofProduct = <T>(map: Record<string, T>, name: string, before: readonly str
 export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));
 
-/** What somebody has put in that was not in the fridge when this phase was opened: it may not even be on its list. */
-export const addedSince = (before: Fridge, now: Fridge): Inventory =>
+/**
+ * What stays in the fridge although this phase says nothing of it: what somebody has put in since it was opened, and what
+ * belongs there and is only missing on its list.
+ */
+export const besides = (before: Fridge, now: Fridge, missing: readonly string[]): Inventory =>
   Object.fromEntries(
-    Object.entries(now.inventory).filter(([name]) => !Object.hasOwn(before.inventory, name)),
+    Object.entries(now.inventory).filter(
+      ([name]) => !Object.hasOwn(before.inventory, name) || missing.includes(name),
+    ),
   );
 
 /**

@@ -1,4 +1,5 @@
 import { catalogue } from '../../goods/product-record';
+import { storeNow } from '../../ground/clock';
 import { operations } from '../../ground/operations';
 import { readKnown } from '../../ground/reading';
 import { select } from '../../ground/selection';
@@ -19,7 +20,7 @@ import { lastTripEnded } from '../recent-records';
 import { CONFIG_FASI, isRead } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
 import type { Opening, PhaseSources } from './open-phase';
-import { askedProducts, asksForMachines, isQuestion } from './phase-tasks';
+import { askedProducts, asksForMachines, isQuestion, movedSince } from './phase-tasks';
 
 const PATIENCE = 6000;
 const A_MOMENT = 50;
@@ -31,8 +32,15 @@ const productsOf = (phase: string): PhaseProducts =>
     items: [],
   };
 
-/** The same by the names that they have now. */
-export const askedNow = (phase: string) => askedProducts(productsOf(phase), catalogue.records);
+const A_DAY = 86_400_000;
+
+/** The same by the names that they have now, and what belongs to the minibar although nobody is asked for it at this moment. */
+export function askedNow(phase: string) {
+  const asked = askedProducts(productsOf(phase), catalogue.records);
+  const names = new Set(asked.flatMap(({ name, before = [] }) => [name, ...before]));
+  const moved = movedSince(+storeNow() - A_DAY, productsOf(phase), catalogue.records);
+  return { asked, moved: moved.filter((name) => !names.has(name)) };
+}
 
 const namesCategory = ({ items }: PhaseProducts) => items.some(({ isCategory }) => isCategory);
 

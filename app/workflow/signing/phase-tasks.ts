@@ -41,6 +41,27 @@ export function askedProducts(
   return [...byCode.values()];
 }
 
+/**
+ * What the products are called that have left a category of a list since a moment. A category is renamed product by product:
+ * those that have moved already are asked for again once the last one has.
+ */
+export const movedSince = (
+  moment: number,
+  { items }: PhaseProducts,
+  catalogue: readonly Pick<
+    Product,
+    'name' | 'nomi_precedenti' | 'category' | 'categorie_precedenti' | 'timestamp_modifica'
+  >[],
+): string[] =>
+  catalogue
+    .filter(({ category, categorie_precedenti: before, timestamp_modifica: changed }) => {
+      const hasLeft = items.some(
+        ({ isCategory, name }) => isCategory && name !== category && before?.includes(name),
+      );
+      return hasLeft && (changed?.toMillis() ?? moment) >= moment;
+    })
+    .flatMap(({ name, nomi_precedenti = [] }) => [name, ...nomi_precedenti]);
+
 /** What a product is known by: its code, or its name where an older list has none. */
 export const productKey = ({ code, name }: Pick<AskedProduct, 'code' | 'name'>) => code || name;
 

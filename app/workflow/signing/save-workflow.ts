@@ -46,11 +46,14 @@ export async function saveWorkflow() {
   hold(open, true);
   const mine = stay;
   const schedule = CONFIG_FASI.value;
-  const minibar = open.minibar && withNamesOfNow(open.minibar, askedNow(open.phase));
+  const { asked, moved } = askedNow(open.phase);
   const saved = await save({
     button: 'btn-save-workflow',
     says: text('js_firma_corso'),
-    write: () => (minibar ? signRoom : signPhase)({ ...open, minibar }, schedule, signer, now),
+    write: () =>
+      open.minibar
+        ? signRoom({ ...open, minibar: withNamesOfNow(open.minibar, asked) }, schedule, signer, now, moved)
+        : signPhase(open, schedule, signer, now),
     failed: (error) => {
       takeBack(open);
       if (error instanceof AlreadySigned) return tellEnded('signed');

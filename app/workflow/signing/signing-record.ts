@@ -6,7 +6,7 @@ import { NoAnswer } from '../../ground/silence';
 import { changeOnServer } from '../../ground/writing';
 import { registerRecords, type Writes } from '../../register/register-record';
 import { type ChecklistRecord, checklistsOf, type StoredChecklist } from '../checklist-record';
-import { addedSince, chargedBills, inventoryOf, settle } from '../minibar/minibar';
+import { besides, chargedBills, inventoryOf, settle } from '../minibar/minibar';
 import { billsAfter, fridgeOf, roomRecord } from '../minibar/minibar-record';
 import type { Schedule } from '../schedule-record';
 import type { OpenPhase } from './open-phase';
@@ -28,8 +28,17 @@ export function signPhase(open: OpenPhase, schedule: Schedule, signer: Signer, m
   return batch.commit().catch((error) => unlessSigned(error, open, moment));
 }
 
-/** Signs a phase of a room, and with it what its guest has taken and what is in the fridge now: all or nothing. */
-export const signRoom = (open: OpenPhase, schedule: Schedule, signer: Signer, moment: Date) =>
+/**
+ * Signs a phase of a room, and with it what its guest has taken and what is in the fridge now: all or nothing. What is `missing`
+ * on its list at this moment stays in there.
+ */
+export const signRoom = (
+  open: OpenPhase,
+  schedule: Schedule,
+  signer: Signer,
+  moment: Date,
+  missing: readonly string[],
+) =>
   changeOnServer(async (transaction) => {
     const { store, minibar, record } = open;
     const [room, signed] = await Promise.all([
@@ -42,7 +51,7 @@ export const signRoom = (open: OpenPhase, schedule: Schedule, signer: Signer, mo
     const settled = settle(minibar ?? {}, before, now);
     if (room.exists())
       transaction.update(room.ref, {
-        minibar_inventory: { ...addedSince(before, now), ...inventoryOf(settled) },
+        minibar_inventory: { ...besides(before, now, missing), ...inventoryOf(settled) },
         ...billsAfter(room.data(), now, chargedBills(settled, before, now)),
       });
     addRecords(transaction, open, signedRecords(open, schedule, signer, moment, settled));
