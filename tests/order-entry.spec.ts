@@ -407,6 +407,26 @@ test('A dish that stands in several categories has the extras of the one that it
   await expect(line(page, 'Pizza').last()).toContainText('€ 30.00');
 });
 
+test('A portion that was meant for a child costs what the children pay, once it is ordered there in place of the other', async ({
+  workIn,
+}) => {
+  const menu = [MENU[0], { nome: 'Bambini', prodotti: [dish('Pasta', 7)] }];
+  const page = await workIn(['comande'], { ...RECORDS, 'config/comande_menu': { menu } });
+  await toTables(page);
+  await openTable(page, 'Uno');
+  await tap(page, 'Pasta');
+  await sendOrder(page);
+  await openTable(page, 'Uno');
+  await page.locator('#comanda-categorie').getByRole('button', { name: 'Bambini' }).click();
+  await tap(page, 'Pasta');
+  await line(page, '€ 10.00').getByRole('button', { name: 'Uno in meno' }).click();
+  await expect(page.locator('#comanda-totali')).toContainText('€ 7.00');
+  await expect(line(page, 'Pasta')).toContainText('1 da inviare');
+  await sendOrder(page);
+  await openTable(page, 'Uno');
+  await expect(line(page, 'Pasta')).toContainText('€ 7.00');
+});
+
 test('To take away, a dish of a formula has its own price: one more costs the same, and none is free', async ({
   workIn,
 }) => {

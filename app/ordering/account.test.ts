@@ -215,7 +215,7 @@ class Evening {
     const { order, opened, covers } = dialog;
     let { cart } = dialog;
     const place = this.random.below(cart.length || 1);
-    const change = this.random.below(7);
+    const change = this.random.below(8);
     const replace = (line: Partial<OrderLine>) =>
       cart.map((one, position) => (position === place ? { ...one, ...line } : one));
     if (change < 2) cart = withPortion(cart, this.dish(order));
@@ -225,6 +225,11 @@ class Evening {
     } else if (change === 3 && cart[place])
       cart = replace({ prezzo: cart[place].prezzo + 1.5, note: 'Doppio' });
     else if (change === 4 && cart[place]) cart = replace({ uscita: 2 });
+    else if (change === 5 && cart[place] && cart[place].prezzo > 1) {
+      // Another category has the same dish for less.
+      cart = replace({ prezzo: cart[place].prezzo - 1 });
+      this.mayBeTooMuch = true;
+    }
     const coperti = this.random.below(4) ? covers : this.random.below(5);
     const formulas = formulasAt({
       menu: this.menu,

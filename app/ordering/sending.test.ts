@@ -150,6 +150,20 @@ test.each([
   expect(send).toThrow('CHANGED_TWICE|pasta');
 });
 
+test.each([
+  ['as it was', '1 pasta', '1 pasta', 8],
+  ['ready meanwhile', '1 pasta', '1 pasta!', 8],
+  ['paid meanwhile', '1 pasta', '1 pasta€', 10],
+])(
+  'A dish that is taken out, and ordered again from a cheaper category, costs what that one asks: %s',
+  (_what, opened, stored, price) => {
+    const order = { carrello: lines(stored), uscite_smarcate: {}, uscite_consegnate: {} };
+    const cheaper = dish('pasta', 1, { prezzo: 8, prezzo_base: 8 });
+    const { carrello, ...news } = mergedLines([cheaper], lines(opened), MENU, order);
+    expect([written(carrello), carrello[0]!.prezzo, slipsOf(news, MENU)]).toEqual([stored, price, []]);
+  },
+);
+
 test('What the kitchen would no longer see goes into the next course', () => {
   const order = {
     carrello: lines('1 pasta'),

@@ -154,6 +154,7 @@ export function mergedLines(
   );
   const now = new Map(counterparts(opened, lines).map((line, position) => [opened[position], line]));
   const changes = new Map<OrderLine, number>();
+  const prices = new Map<OrderLine, Pick<OrderLine, 'prezzo' | 'prezzo_base'>>();
   const added: OrderLine[] = [];
   const apart: OrderLine[] = [];
   const gone: OrderLine[] = [];
@@ -174,12 +175,15 @@ export function mergedLines(
   };
   for (const [position, line] of cart.entries()) {
     const known = before[position];
+    const there = known && now.get(known);
+    // Taken out, and ordered again as another category sells it: the kitchen has made it, and the price alone is another one.
+    if (there && there.qty === known.qty && !there.pagato_online && !Object.is(line.prezzo, known.prezzo))
+      prices.set(there, { prezzo: line.prezzo, prezzo_base: line.prezzo_base });
     const more = line.qty - (known?.qty ?? 0);
     if (known && more < 0) lower(known, -more);
     if (more <= 0) continue;
     const sold = { ...(known ? withoutMarks(line) : toBeMade(line)), qty: more };
     const portions = inOpenCourse(atStation(sold, menu), menu, stored);
-    const there = known && now.get(known);
     added.push(portions);
     if (courseOf(portions) !== courseOf(line)) moved.push(portions);
     if (there && isOpen(there) && portions.uscita === courseOf(there)) changes.set(there, more);
@@ -197,7 +201,7 @@ export function mergedLines(
     .filter(({ qty }) => qty > 0);
   const closed = new Set<OrderLine>();
   const kept = left.map(({ was, qty }) => {
-    const line = qty === was.qty ? was : { ...was, qty };
+    const line = qty === was.qty && !prices.has(was) ? was : { ...was, qty, ...prices.get(was) };
     if (asked.has(was)) closed.add(line);
     return line;
   });

@@ -1,7 +1,6 @@
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { type Account, accountOf } from '../../ordering/account';
 import { FormulaIsFull, type FormulaState, withSeatsFor } from '../../ordering/formulas';
-import { counterparts } from '../../ordering/lines';
 import { OutOfStock } from '../../ordering/menu';
 import { isTakeaway, type Order, type OrderLine } from '../../ordering/order';
 import { withPayments } from '../../ordering/payments';
@@ -12,6 +11,7 @@ import {
   entry,
   hasUnsentLines,
   isTakeawayEntry,
+  linesAsOpened,
   opened,
   storedOrder,
   tableOfEntry,
@@ -68,7 +68,7 @@ export interface Unsent {
 /** All that the server does not know: dishes, covers and seats, also where the kitchen has nothing to do with them. */
 export function unsentHere(): Unsent {
   const { CARRELLO_COMANDA: cart, COPERTI_ATTUALI: covers } = entry;
-  const before = counterparts(cart, opened.carrello);
+  const before = linesAsOpened();
   const portions = unsentPortions();
   const more = cart.map((line, place) => ({ ...line, qty: portions[place]! }));
   const less = opened.carrello.map((line) => ({

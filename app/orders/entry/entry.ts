@@ -96,9 +96,15 @@ export function leaveWithoutQuestion() {
 export const hasUnsentLines = () =>
   JSON.stringify(entry.CARRELLO_COMANDA) !== (entry.CARRELLO_ORIGINALE_JSON || '[]');
 
+/** For each line the one that it was when the dialog was opened. At another price it is still to be sent. */
+export const linesAsOpened = () =>
+  counterparts(entry.CARRELLO_COMANDA, opened.carrello).map((line, position) =>
+    Object.is(line?.prezzo, entry.CARRELLO_COMANDA[position]!.prezzo) ? line : undefined,
+  );
+
 /** How many portions of each line have not been sent: all of one that is to be made otherwise. */
 export function unsentPortions() {
-  const before = counterparts(entry.CARRELLO_COMANDA, opened.carrello);
+  const before = linesAsOpened();
   return entry.CARRELLO_COMANDA.map(({ qty }, position) => Math.max(0, qty - (before[position]?.qty ?? 0)));
 }
 
