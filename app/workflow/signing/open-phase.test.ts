@@ -5,7 +5,7 @@ import { byName, fromRecord } from '../../readings/equipment-record';
 import { DEFAULT_SCHEDULE } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
 import { assemble, type PhaseSources } from './open-phase';
-import { productText } from './phase-tasks';
+import { movedSince, productText } from './phase-tasks';
 
 const opening = {
   store: 'Trattoria',
@@ -137,6 +137,22 @@ it('begins anew with the minibar of another guest', () => {
       ?.consumed;
   };
   expect([isTaken('2026-03-20'), isTaken('2026-03-24')]).toEqual([true, false]);
+});
+
+it('knows what has just left a category of its list, also where nobody can read when that was', () => {
+  const asked = { random: false, items: [{ isCategory: true, name: 'Bibite' }] };
+  const moved = (name: string, changed: unknown, category = 'Bevande') => ({
+    ...product(name, category),
+    categorie_precedenti: ['Bibite'],
+    timestamp_modifica: changed as Timestamp,
+  });
+  const catalogue = [
+    moved('Acqua', Timestamp.fromMillis(2000)),
+    moved('Birra', Timestamp.fromMillis(1000)),
+    moved('Cola', '24/3/2026'),
+    moved('Vino', Timestamp.fromMillis(2000), 'Bibite'),
+  ];
+  expect(movedSince(1500, asked, catalogue)).toEqual(['Acqua', 'Cola']);
 });
 
 it('finds the lots of a minibar also where a renamed product was put on its list anew', () => {

@@ -1,4 +1,5 @@
 import { type Product, productsIn } from '../../goods/product-record';
+import { asTime } from '../../ground/stored';
 import type { Equipment } from '../../readings/equipment-record';
 import { type Check, MACHINES_OF_TYPE, ONE_MACHINE } from '../checks-record';
 import type { PhaseProducts } from '../product-checks-record';
@@ -58,7 +59,7 @@ export const movedSince = (
       const hasLeft = items.some(
         ({ isCategory, name }) => isCategory && name !== category && before?.includes(name),
       );
-      return hasLeft && (changed?.toMillis() ?? moment) >= moment;
+      return hasLeft && (asTime(changed)?.toMillis() ?? moment) >= moment;
     })
     .flatMap(({ name, nomi_precedenti = [] }) => [name, ...nomi_precedenti]);
 
