@@ -104,6 +104,7 @@ test.each([
   ['🥛 Latte', '🥛 Latte,🥚 Uova', '🥛 Milk,🐟 Fish', '🥛 Milk,🐟 Fish,🥚 Uova'],
   ['🥛 Latte,🥚 Uova', '🥚 Uova', '🥛 Latte,🥚 Uova,🐟 Pesce', '🥚 Uova,🐟 Pesce'],
   ['🥛 Latte,🥚 Uova', '🥚 Eggs', '🥛 Latte,🥚 Uova', '🥚 Eggs'],
+  ['🥛 Latte,🐟 Pesce', '🐟 Pesce', 'Latte e uova,🐟 Pesce', '🥚 Uova,🐟 Pesce'],
 ])(
   'two people change the allergens of a sheet: from "%s" to "%s" beside "%s"',
   (before, now, stored, then) => {

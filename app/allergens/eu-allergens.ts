@@ -192,11 +192,13 @@ export function storedAfter(stored: unknown, before: string[], now: string[]): u
   return storedAs(afterChange(entries, readable(before), readable(now)));
 }
 
-/** Of an entry that names several, the others stay. */
+/** Of an entry that names several, the others stay: of "Latte e uova" the eggs. */
 function withoutAllergens(entries: readonly string[], isGone: (id: AllergenId) => boolean) {
   const holdsGone = (entry: string) => [...allergensIn([entry])].some(isGone);
+  const others = (part: string) =>
+    meantBy(part).flatMap(({ id, icon, name }) => (isGone(id) ? [] : [`${icon} ${name}`]));
   return entries.flatMap((entry) =>
-    holdsGone(entry) ? partsOf(entry).filter((part) => !holdsGone(part)) : [entry],
+    holdsGone(entry) ? partsOf(entry).flatMap((part) => (holdsGone(part) ? others(part) : [part])) : [entry],
   );
 }
 
