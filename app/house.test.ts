@@ -80,6 +80,16 @@ test('a form is emptied as a whole: a list of its fields forgets the one that it
   expect(lists.map(([file]) => `${file}: see emptyFields`)).toEqual([]);
 });
 
+test('no style is for whatever comes after something: each new entry of any list would style all others anew', () => {
+  const styles = readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' }).filter((file) =>
+    file.endsWith('.css'),
+  );
+  const slow = styles.filter((file) =>
+    /[~+] \*( ?[{,]|:.*[{,])$/m.test(readFileSync(join(import.meta.dirname, file), 'utf8')),
+  );
+  expect(slow).toEqual([]);
+});
+
 test('what a file exports is used by another one', () => {
   const users = new Map<string, Set<string>>();
   for (const [file, text] of sources)

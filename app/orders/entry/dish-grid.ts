@@ -84,20 +84,21 @@ const dishes = (list: Dish[], part?: FormulaPart) =>
     ? html`<div class="dishes">${repeat(
         inSight(list, SCREENFUL),
         ({ id_catalogo }) => id_catalogo,
-        (dish) => card(dish, part),
+        (dish, place) => card(dish, place, part),
       )}</div>`
     : html`<p class="empty">${spoken('Nessun piatto in questa categoria.', 'No dish in this category.')}</p>`;
 
-function card(dish: Dish, part?: FormulaPart) {
+function card(dish: Dish, place: number, part?: FormulaPart) {
+  const kind = place < SCREENFUL ? 'dish' : 'dish dish-further';
   if (isSoldOut(dish))
     return html`
-      <button type="button" class="dish" disabled><s>${dish.nome}</s> <small>🛑 ${spoken('ESAURITO', 'SOLD OUT')}</small></button>
+      <button type="button" class=${kind} disabled><s>${dish.nome}</s> <small>🛑 ${spoken('ESAURITO', 'SOLD OUT')}</small></button>
     `;
   const left = stockOf(dish);
   return html`
     <button
       type="button"
-      class="dish"
+      class=${kind}
       @click=${() => aggiungiAlCarrello(dish.id_catalogo, dish.nome, dish.prezzo, part?.kind, part?.formula)}
     >
       <b>${dish.nome}</b> <small>${priceOf(dish, part)}</small>
