@@ -16,7 +16,8 @@ import { draft } from './draft';
 import { entry, isTakeawayEntry, storedOrder } from './entry';
 import { lineStates } from './line-states';
 
-const SCREENFUL = 9;
+/** More lines than are in sight: each is two rows high, and the till's head and foot stand on the same screen. */
+const screenful = () => Math.max(3, Math.ceil((screen.height - 215) / 85));
 
 /** Draws the order: its lines by course, what the table pays beside them, and what can be done next. */
 export function renderCarrelloPOS(added?: OrderLine) {
@@ -35,7 +36,7 @@ export function renderCarrelloPOS(added?: OrderLine) {
   const served = lines
     .map((line, position) => ({ line, position, course: courseOf(line) }))
     .sort((one, other) => one.course - other.course);
-  const shown = inSight(served, SCREENFUL);
+  const shown = inSight(served, screenful());
   const courses = [...new Set(shown.map(({ course }) => course))];
   const linesOf = (wanted: number) =>
     shown
