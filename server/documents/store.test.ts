@@ -334,6 +334,23 @@ describe('a commit', () => {
     await expect(send()).rejects.toEqual(tooOften);
   });
 
+  test('of guests with a hundred orders keeps no device of the staff busy either', async () => {
+    const call = (order: number, n: number, store = 'Bar') =>
+      write(set(`anagrafica_locali/${store}/comande_attive/${order}`, { n }));
+    const callAll = async (n: number) => {
+      const calls = await Promise.allSettled(Array.from({ length: 100 }, (_, order) => call(order, n)));
+      return calls.filter(({ status }) => status === 'fulfilled').length;
+    };
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now());
+    expect([await callAll(0), await callAll(1), await callAll(2), await callAll(3)]).toEqual([
+      100, 100, 100, 0,
+    ]);
+    for (const n of [0, 1]) await call(1, n, 'Other');
+    await documents.commit('server', [set('anagrafica_locali/Bar/comande_attive/1', { n: 4 })]);
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 30_000);
+    expect(await callAll(5)).toBe(100);
+  });
+
   test('of a guest prints what the page prints, and neither opens the drawer with the money nor stops a printer', async () => {
     await documents.commit('server', [
       set('anagrafica_locali/Bar/config/comande_prefs', { self_order_attivo: true }),

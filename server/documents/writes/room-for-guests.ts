@@ -62,11 +62,16 @@ export function openRoomForGuests(database: Database, find: Lookup) {
   const callsOfOrder = allowance(30, 5_000);
   const sendingsOfOrder = allowance(100, 1_000);
   const changesOfMenu = allowance(300, 200);
+  // A hundred invented orders that call by turns are as bad as one: a slow tablet shows five changes in a second. Two hundred
+  // guests who order every ten minutes come to less than one.
+  const changesInStore = allowance(200, 300);
 
   function isInTime({ path, before, after }: Change): boolean {
     if (MENU.test(path)) return changesOfMenu.take(path);
-    if (!before || kindOf(splitPath(path)[0]) !== 'comande_attive') return true;
-    return (linesOf(after) > linesOf(before) ? sendingsOfOrder : callsOfOrder).take(path);
+    const [collection] = splitPath(path);
+    if (!before || kindOf(collection) !== 'comande_attive') return true;
+    const changesOfOrder = linesOf(after) > linesOf(before) ? sendingsOfOrder : callsOfOrder;
+    return changesOfOrder.take(path) && changesInStore.take(collection);
   }
 
   function count(collection: string, now: Micros): void {
