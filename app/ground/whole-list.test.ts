@@ -74,3 +74,17 @@ test.each([
     expect(heard).toEqual(shown);
   },
 );
+
+test('what was read ahead brings nothing back that was deleted before another tab has stored the list', async () => {
+  const handOver = vi.fn(async () => {});
+  readsAhead('abc', handOver);
+  const heard: string[] = [];
+  const list = wholeList(source, (records) => heard.push(records.map(({ id }) => id).join('')));
+  await list.readAhead();
+  const inAnotherTab = wholeList(source, () => {});
+  inAnotherTab.hear(found('ab', false));
+  await list.store();
+  expect(handOver).not.toHaveBeenCalled();
+  list.hear(found('ab', true));
+  expect(heard).toEqual(['abc', 'ab']);
+});

@@ -46,11 +46,14 @@ export function wholeList<T>(
       if (!isStored()) await Promise.race([read(), pause(PATIENCE)]);
       return known;
     },
-    /** Stores what was read ahead. Whoever follows the list afterwards hears what has changed since. */
+    /**
+     * Stores what was read ahead. Whoever follows the list afterwards hears what has changed since. Where another tab has
+     * stored it meanwhile, nothing is brought back that was deleted before that: this device would show it for good.
+     */
     async store() {
       if (!ahead) return;
       try {
-        await ahead.handOver(db);
+        if (!isStored()) await ahead.handOver(db);
         isWhole = true;
       } catch (error) {
         console.info(error);
