@@ -51,6 +51,44 @@ const takeOut = (page: Page, name: string) =>
     await expect(line).toHaveCount(0, { timeout: 200 });
   }).toPass();
 
+test('A tablet that has just opened the store gives back no covers that are paid', async ({ workIn }) => {
+  const paid = { online: 0, cassa: 0 };
+  const order = {
+    ...{
+      sala: 'Sala',
+      tavolo: '1',
+      tipo_ordine: 'tavolo',
+      stato: 'in_attesa',
+      operatore: 'anna',
+      coperti: 3,
+    },
+    ...{ stato_pagamento: 'pagato', timestamp_invio: Date.now(), formula_ayce: {} },
+    carrello: [{ id: 'Pasta', nome: 'Pasta', prezzo: 10, qty: 1, note: '' }],
+    incassato: {
+      righe: [{ ...paid, cassa: 10 }],
+      formule: {},
+      coperti: { ...paid, cassa: 6 },
+      credito: paid,
+    },
+  };
+  const page = await workIn(['comande'], { ...RECORDS, 'comande_attive/uno': order });
+  const said = await page.evaluateHandle(() => {
+    const texts = new Set<string>();
+    const look = () => {
+      for (const badge of document.querySelectorAll('.table-payment')) texts.add(badge.textContent!.trim());
+    };
+    new MutationObserver(look).observe(document.body, {
+      childList: true,
+      subtree: true,
+      characterData: true,
+    });
+    return texts;
+  });
+  await page.locator('#tab-comande').click();
+  await expect(badge(page)).toContainText('PAGATO');
+  expect(await said.evaluate((texts) => [...texts])).toEqual([expect.stringContaining('PAGATO')]);
+});
+
 test('Phone, till, map and paper agree on what is paid, whoever changes what', async ({
   address,
   backstage,

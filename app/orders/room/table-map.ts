@@ -9,7 +9,7 @@ import { minutesSince } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { AWAITED } from '../../shell/listed';
 import { save } from '../../shell/saving';
-import { CONFIG_COMANDE_PREFS, perCover } from '../options/options-record';
+import { areOptionsRead, CONFIG_COMANDE_PREFS, perCover } from '../options/options-record';
 import {
   answerGuest,
   areOrdersRead,
@@ -127,6 +127,8 @@ const reservationBadge = ({ ora_prenotazione, nome_cliente, note }: ListedReserv
 `;
 
 function paymentBadge(order: OpenOrder) {
+  // Without the price of the covers, what was paid for them would have to be given back.
+  if (!areOptionsRead.value) return nothing;
   const { isPaid, surplus } = accountOf(order, perCover(order));
   if (!isPaid && order.stato_pagamento !== 'da_pagare' && !isGuestOrder(order)) return nothing;
   const [sign, says, purpose] =
