@@ -382,3 +382,22 @@ test('each record of the day is read once, and again when it has changed', async
   log.end();
   expect(sumOf(reads)).toBeLessThan(50);
 });
+
+test('what is deleted just after it was read does not stay in the control room', async ({
+  backstage,
+  openOffice,
+}) => {
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
+  const waste = { type: 'scarti', locale: 'Bar', macchinario: 'Latte', timestamp: Date.now() };
+  await backstage.write('registri_haccp/1', waste);
+  const page = await openOffice('VISTA GENERALE');
+  const active = page.locator('#park-kpi-active');
+  await expect(active).toHaveText('1 / 1');
+  // The figures of the waste follow the same record, and hear of it first.
+  await expect(page.locator('#park-kpi-scarti-items')).toBeVisible();
+  await page.waitForTimeout(500);
+  await backstage.remove('registri_haccp/1');
+  await page.waitForTimeout(500);
+  await page.getByRole('button', { name: 'Aggiorna' }).click();
+  await expect(active).toHaveText('0 / 1');
+});

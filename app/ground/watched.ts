@@ -182,8 +182,12 @@ function watch<T>(
     if (type === 'removed') mine.records.delete(path);
     else mine.records.set(path, { id: doc.id, path, data: doc.data() });
   };
+  let isHeard = false;
   const hear = (found: QuerySnapshot<unknown>) => {
     const changes = found.docChanges();
+    // The first answer has all there is. What was read ahead and deleted since is not among it, and no change tells of it.
+    if (!isHeard) mine.records.clear();
+    isHeard = true;
     changes.forEach(take);
     mine.isCurrent = !found.metadata.fromCache;
     if (mine.isCurrent) answer();
