@@ -69,6 +69,14 @@ test.each([
   ['one less, and one less by a colleague', '3 pasta', '2 pasta', '2 pasta', '1 pasta', 'ANNULLATO 1 pasta'],
   ['taken away by both', '1 pasta, 1 pesce', '1 pesce', '1 pesce', '1 pesce', ''],
   [
+    'all taken away, and one before by a colleague, who has moved another',
+    '3 pasta, 1 pesce',
+    '1 pesce',
+    '1 pasta, 1 pasta/2, 1 pesce',
+    '1 pasta/2, 1 pesce',
+    'ANNULLATO 1 pasta',
+  ],
+  [
     'taken away, but paid meanwhile',
     '1 pasta, 1 pesce',
     '1 pesce',
@@ -144,6 +152,12 @@ test.each([
   ['one of two taken away here, both paid meanwhile', '2 pasta', '1 pasta', '2 pasta€'],
   ['one of two moved here, both taken away', '2 pasta', '1 pasta, 1 pasta/2', '1 pesce'],
   ['taken away here, moved by a colleague', '1 pasta, 1 pesce', '1 pesce', '1 pasta/2, 1 pesce'],
+  [
+    'two taken away here, one moved by a colleague',
+    '2 pasta, 1 pesce',
+    '1 pesce',
+    '1 pasta, 1 pasta/2, 1 pesce',
+  ],
 ])('A dish that two people change is neither doubled nor dropped: %s', (_what, opened, cart, stored) => {
   const order = { opened: { carrello: lines(opened), coperti: 2 }, carrello: lines(cart) };
   const send = () => sent(sending(order), MENU, 5, orderFrom({ carrello: lines(stored) }));

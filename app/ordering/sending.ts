@@ -169,7 +169,7 @@ export function mergedLines(
     if (isPaidSince) paidSince.push(known);
     if (there && !isPaidSince) {
       changes.set(there, -by);
-      less.push({ ...there, qty: by });
+      less.push({ ...there, qty: Math.min(by, there.qty) });
     }
     if (!there || isPaidSince || there.qty < by) gone.push(known);
   };
@@ -193,8 +193,7 @@ export function mergedLines(
 
   const portionsIn = (all: OrderLine[], { id }: OrderLine) => portionsOf(all, (line) => line.id === id);
   /** Taken away here, while a colleague has only changed how or when it comes. */
-  const isKept = (known: OrderLine) =>
-    !now.get(known) && portionsIn(lines, known) >= portionsIn(opened, known);
+  const isKept = (known: OrderLine) => portionsIn(lines, known) >= portionsIn(opened, known);
 
   const left = lines
     .map((was, place) => ({ was, place, qty: was.qty + (changes.get(was) ?? 0) }))
