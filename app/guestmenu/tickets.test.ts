@@ -76,9 +76,10 @@ Op: Cliente QR (DA PAGARE ALLA CASSA)
   expect(copy!.text).toContain('2x pasta\n  - Senza aglio\n  + Grana\n  * ben cotta  @\n\n2x COPERTO\n');
 });
 
-test('A table whose name cannot be printed is read on the screen', () => {
-  const [kitchen] = print([line('pasta')], [{ ip: '1', partite: ['cucina'] }], '王');
+test('A table whose name cannot be printed is read on the screen, and a wish that is a picture', () => {
+  const [kitchen] = print([line('pasta', { note: 'no 🥜' })], [{ ip: '1', partite: ['cucina'] }], '王');
   expect(kitchen!.text).toMatch(/^TAVOLO \n {3}NOTA: LEGGI SULLO SCHERMO\nSala: Interna/);
+  expect(kitchen!.text).toContain('1x pasta\n   *** NO ***\n   NOTA: LEGGI SULLO SCHERMO\n');
 });
 
 test('A ticket finds another printer where its station has none, and the copy finds none', () => {

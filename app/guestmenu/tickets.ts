@@ -3,6 +3,7 @@ import { type Category, NO_STATION, storedStationOf } from '../ordering/menu';
 import { courseOf, type Order, type OrderLine } from '../ordering/order';
 import {
   CODES,
+  dishHint,
   encoded,
   type Printer,
   printable,
@@ -88,7 +89,7 @@ function kitchenLine({ qty, nome, note, extra_aggiunti = [] }: OrderLine): strin
     ...removed.map((part) => `   --- ${part.toUpperCase()}\n`),
     ...extra_aggiunti.map((extra) => `   +++ ${printable(extra.nome).toUpperCase()}\n`),
     ...remarks.map((part) => `   *** ${part.toUpperCase()} ***\n`),
-    screenHint(nome, note, ...extra_aggiunti.map((extra) => extra.nome)),
+    dishHint([nome, ...extra_aggiunti.map((extra) => extra.nome)], [note]),
   ].join('');
 }
 

@@ -40,9 +40,21 @@ export const printable = (text = '') =>
 const isCut = (text = '') =>
   [...text.normalize('NFC')].some((sign) => /[\p{L}\p{N}]/u.test(sign) && spelledPlainly(sign) === undefined);
 
-/** Stands below a dish or a name of whose words some are missing on paper: they may be an allergy. */
-export const screenHint = (...texts: (string | undefined)[]) =>
-  texts.some(isCut) ? '   NOTA: LEGGI SULLO SCHERMO\n' : '';
+/**
+ * Food, animals, and signs that forbid. In the name of a dish they are an ornament, in what a guest wants they are the wish: on
+ * paper "🚫 noci" asks for nuts.
+ */
+const WISHES =
+  /[\u{1f32d}-\u{1f37f}\u{1f400}-\u{1f43f}\u{1f950}-\u{1f96f}\u{1f980}-\u{1f9ae}\u{1f9c0}-\u{1f9cb}\u{1fad0}-\u{1fadf}🚫⛔❌✖❎🙅👎🤧⚠☠]/u;
+
+const HINT = '   NOTA: LEGGI SULLO SCHERMO\n';
+
+/** Stands below a name of whose words some are missing on paper. */
+export const screenHint = (...names: (string | undefined)[]) => (names.some(isCut) ? HINT : '');
+
+/** The same below a dish, for what was said of it too: it may be an allergy. */
+export const dishHint = (names: string[], remarks: string[]) =>
+  remarks.some((remark) => WISHES.test(remark)) ? HINT : screenHint(...names, ...remarks);
 
 /** A whole ticket as the printers' queue keeps it. */
 export const encoded = (ticket: string) =>

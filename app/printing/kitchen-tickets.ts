@@ -1,6 +1,6 @@
 import { REMOVED } from '../ordering/ingredients';
 import { TAKEAWAY } from '../ordering/order';
-import { CODES, printable, RULE, screenHint } from '../ordering/tickets';
+import { CODES, dishHint, printable, RULE, screenHint } from '../ordering/tickets';
 import { type ItemDetail, noteFrom, type PrintJob, type TicketItem } from './print-job';
 
 const { reset, buzzer, centre, left, bold, plain, large, tall, normal, cut } = CODES;
@@ -57,8 +57,11 @@ export function customerAndTime(label: string): { name: string; time?: string } 
 const dish = (item: TicketItem) =>
   `${left}${before(item)}${tall}${bold}${item.qty}x ${printable(item.nome)}${plain}${normal}\n${manner(item)}`;
 
-const manner = ({ nome, dettagli }: TicketItem) =>
-  `${how(dettagli)}${screenHint(nome, ...dettagli.map(({ testo }) => testo))}`;
+function manner({ nome, dettagli }: TicketItem) {
+  const texts = (areRemarks: boolean) =>
+    dettagli.filter(({ tipo }) => (tipo === 'nota') === areRemarks).map(({ testo }) => testo);
+  return `${how(dettagli)}${dishHint([nome, ...texts(false)], texts(true))}`;
+}
 
 /** Of two plates of one name, a cook has to know which one is changed: the other one's allergy still counts. */
 function before({ uscita, prima }: TicketItem) {

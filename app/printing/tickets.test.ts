@@ -82,9 +82,11 @@ test('what a printer has no letters for is spelled, and what cannot be spelled i
     ['ohne Nüße!', 'OHNE NUSSE!', false],
     ['对花生过敏 !', '!', true],
     ['аллергия: орехи (nuts)', ':       (NUTS)', true],
+    ['🚫 noci', 'NOCI', true],
+    ['allergica 🥜', 'ALLERGICA', true],
   ];
   for (const [note, text, isCut] of notes) {
-    const ticket = onPaper(kitchenTicket(station([{ nome: 'Pizza', note }])));
+    const ticket = onPaper(kitchenTicket(station([{ nome: 'Pizza 🍕', note }])));
     expect(ticket, note).toContain(
       `1x Pizza\n   *** ${text} ***\n${isCut ? '   NOTA: LEGGI SULLO SCHERMO\n' : '\n'}`,
     );
