@@ -78,14 +78,14 @@ export async function hold(page: Page, requests = COMMITS) {
   return letGo;
 }
 
-/** Sends what has been entered: it arrives, its answer does not. */
-export async function loseAnswer(page: Page) {
+/** Sends what has been entered, or changes something else: it arrives, its answer does not. */
+export async function loseAnswer(page: Page, change = () => pressAtTill(page, /INVIA|AGGIORNA/)) {
   await page.route(COMMITS, async (request) => {
     await request.fetch();
     await page.context().setOffline(true);
     await request.abort();
   });
-  await pressAtTill(page, /INVIA|AGGIORNA/);
+  await change();
   const alert = page.locator('#sys-modal').filter({ visible: true });
   await expect(alert).toContainText('Non si sa ancora');
   await page.unroute(COMMITS);

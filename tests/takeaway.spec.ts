@@ -116,8 +116,10 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await expect(card(counter, 'Ada')).toContainText('RITIRA');
 
   // Removed by mistake, it comes back from the trash.
-  await card(counter, 'Ada').getByRole('button', { name: 'Elimina Ordine' }).click();
-  await answer(counter, 'Sposta nel Cestino');
+  await loseAnswer(counter, async () => {
+    await card(counter, 'Ada').getByRole('button', { name: 'Elimina Ordine' }).click();
+    await answer(counter, 'Sposta nel Cestino');
+  });
   await expect(card(counter, 'Ada')).toBeHidden();
   await press(counter, 'Apri Cestino');
   await expect(counter.locator('#takeaway-trash')).toContainText('tra circa 23 ore');

@@ -4,7 +4,7 @@ import { field, isDisplayed } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import type { OpenOrder } from '../../ordering/order';
 import { whileButtonWorks } from '../../shell/busy-button';
-import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
+import { showCustomConfirm, showFailure } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { binOrder, COMANDE_ATTIVE_MAP, deleteBinned, ordersTrouble, restoreOrder } from '../order-record';
@@ -38,8 +38,9 @@ export async function eliminaComandaAsporto(id: string) {
     await tellKitchen(store, await binOrder(store, id), { says: 'ANNULLATO' });
   } catch (error) {
     console.warn(error);
-    showCustomAlert(
-      spoken(html`Errore durante l'eliminazione.`, html`The order could not be removed.`),
+    showFailure(
+      spoken("Errore durante l'eliminazione. ", 'The order could not be removed. '),
+      error,
       text('js_errore'),
       '❌',
     );
