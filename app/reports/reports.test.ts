@@ -184,6 +184,16 @@ test('what was found in a room says on paper what it was', () => {
     expect(columns.map(({ cell }) => markupOf(cell(found))).join()).toContain('Smarrito: Anello');
 });
 
+test('why a missed phase was accepted stands on paper, in whichever field it is kept', () => {
+  const accepted = { type: 'checklist', is_lost: true, giustificata: true };
+  for (const field of ['note', 'giustificazione_note'])
+    expect(
+      workflow()
+        .columns.map(({ cell }) => markupOf(cell(record({ ...accepted, [field]: 'Lutto' }))))
+        .join(),
+    ).toContain('<i>Lutto</i>');
+});
+
 test.each<[object | undefined, string[]]>([
   [undefined, ['-']],
   [{ type: 'freddo', min: 0, max: 4 }, ['0° / 4°']],

@@ -131,10 +131,11 @@ function lotsOf({ lotti, lotto, scadenza }: CheckRow) {
   return lotto || scadenza ? [{ lotto, scadenza }] : [];
 }
 
-function phaseOperations({ dati, azione, note, is_lost, giustificata }: ReportedRecord) {
+function phaseOperations(record: ReportedRecord) {
+  const { dati, azione, note, is_lost, giustificata, giustificazione_note } = record;
   if (is_lost)
     return giustificata
-      ? html`<b>Giustificazione Dirigenziale:</b> <i>${note}</i>`
+      ? html`<b>Giustificazione Dirigenziale:</b> <i>${note || giustificazione_note}</i>`
       : html`<b class="bad">Manca giustificazione del responsabile aziendale.</b>`;
   // What was found in a room, or given back, is no phase: it says what happened.
   if (!dati?.length) return azione ?? nothing;
