@@ -239,10 +239,16 @@ function lineFrom(stored: object): OrderLine {
     id: line.id ?? '',
     nome: line.nome ?? '',
     prezzo: line.prezzo ?? 0,
-    prezzo_base: line.prezzo_base ?? line.prezzo ?? 0,
+    prezzo_base: line.prezzo_base ?? withoutExtras(line),
     qty: line.qty ?? 1,
     note: line.note ?? '',
   };
+}
+
+/** What a portion of an older line costs that says its whole price alone: with the extras in it, they would be paid twice. */
+function withoutExtras({ prezzo = 0, extra_aggiunti = [] }: Partial<OrderLine>) {
+  const cents = extra_aggiunti.reduce((left, extra) => left - Math.round(extra.prezzo * 100), prezzo * 100);
+  return Math.max(0, Math.round(cents) / 100);
 }
 
 export const extrasFrom = (stored: unknown): Extra[] => asEntries(stored, extraFrom);

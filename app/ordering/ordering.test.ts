@@ -57,6 +57,17 @@ test.each([
   expect(accountOf(order, 0)).toMatchObject({ total: 27, due });
 });
 
+test.each([
+  [{ prezzo: 13.1 }, 10],
+  [{ prezzo: 13.1, prezzo_base: 9 }, 9],
+  [{ prezzo: 3.1 }, 0],
+])('The extras of an older line are in its price already: %j', (prices, base) => {
+  const extra_aggiunti = [{ prezzo: 3 }, { prezzo: 0.1 }];
+  expect(orderFrom({ carrello: [{ id: 'a', extra_aggiunti, ...prices }] }).carrello[0]!.prezzo_base).toBe(
+    base,
+  );
+});
+
 test('New dishes go after the last course that is finished or collected', () => {
   const order = orderFrom({
     uscite_smarcate: { cucina: [1, 2] },

@@ -280,10 +280,7 @@ export function salvaVariazioniIntelligenti() {
   const prezzo = exact(extra_aggiunti.reduce((sum, extra) => sum + extra.prezzo, line.prezzo_base));
   const unpriced = added.find((extra) => isUnknown(extra.prezzo));
   if (unpriced) return refuseUnpriced(unpriced.nome);
-  const isChanged =
-    saidIn(note) !== saidIn(line.note) ||
-    prezzo !== exact(line.prezzo) ||
-    !sameExtras(extra_aggiunti, line.extra_aggiunti);
+  const isChanged = saidIn(note) !== saidIn(line.note) || !sameExtras(extra_aggiunti, line.extra_aggiunti);
   if (isChanged) {
     const variazioniMap = Object.fromEntries(removed.map((nome) => [nome, 'senza' as const]));
     entry.CARRELLO_COMANDA = varied(entry.CARRELLO_COMANDA, line, {
