@@ -377,19 +377,38 @@ test('A formula that is switched off is paid by whoever is ordering it, and goes
   await expect(guest.locator('#cart-modal-body .sum-total')).toContainText('€ 29.00');
   await guest.locator('#btn-send-self-order').click();
   await expect(guest.locator('#cart-modal-body')).toBeHidden();
-  const orders = (await backstage.list(`${STORE}/comande_attive`)) as unknown as (Order & {
-    tavolo: string;
-  })[];
+  const orders = (await backstage.list(`${STORE}/comande_attive`)) as unknown as Order[];
   expect(orders.map(({ formula_ayce }) => formula_ayce.Sushi?.posti)).toEqual([1, 1]);
 
   // The next round costs the table nothing more, and a new table has no formula.
-  for (const { id } of orders)
-    await backstage.write(`${STORE}/comande_attive/${id}`, { uscite_consegnate: { speciale_1: [1] } });
+  const tables = (await backstage.list(`${STORE}/tavoli_aperti`)) as { comanda: string }[];
+  for (const { comanda } of tables)
+    await backstage.write(`${STORE}/comande_attive/${comanda}`, { uscite_consegnate: { speciale_1: [1] } });
+  await waiter.waitForFunction(
+    () =>
+      JSON.stringify(Reflect.get(globalThis, 'COMANDE_ATTIVE_MAP')).split('"uscite_consegnate":{"speciale_1"')
+        .length === 3,
+  );
+  const newLine = waiter.locator('.till-line', { hasText: 'da inviare' });
   await waiter.locator('.table-open').first().click();
   await showSushi();
   await tap(waiter, 'Roll');
+  await expect(newLine).toContainText('Incluso');
   await expect(sums(waiter)).toContainText('€ 27.00');
-  await expect(waiter.locator('.till-line').last()).toContainText('Incluso');
+  await sendOrder(waiter);
+
+  // Nor does it where the formula has gone to a station that sells none.
+  const [dishes, sushi] = menu(10).menu;
+  const moved = { ...sushi, partita: 'cucina', prodotti: [dish('Roll', 5)] };
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: [dishes, moved] });
+  await waiter.waitForFunction(() =>
+    JSON.stringify(Reflect.get(globalThis, 'CONFIG_MENU')).includes('"prezzo":5'),
+  );
+  await waiter.locator('.table-open').last().click();
+  await showSushi();
+  await tap(waiter, 'Roll');
+  await expect(newLine).toContainText('Incluso');
+  await expect(sums(waiter)).toContainText('€ 29.00');
   await context.close();
 });
 

@@ -1,5 +1,5 @@
 import { portionsOf } from './lines';
-import { type Category, formulaCalled, isCalled, isSpecial, OutOfStock } from './menu';
+import { type Category, formulaCalled, isCalled, isFormula, isSpecial, OutOfStock } from './menu';
 import { type Order, type OrderLine, progressOf } from './order';
 
 /** An all-you-can-eat formula as a table has it. */
@@ -36,8 +36,8 @@ const soldAt = (order: Pick<Order, 'formula_ayce'> | null | undefined) =>
   Object.entries(order?.formula_ayce ?? {}).flatMap(([name, { posti }]) => (posti > 0 ? name : []));
 
 /**
- * The menu as a table has it: a formula that was begun there, or is being ordered, goes on also when it is switched off. Its dishes
- * would cost nothing else, or be paid once more.
+ * The menu as a table has it: a formula that was begun there, or is being ordered, goes on also when it is switched off, or moved to
+ * a station that sells none. Its dishes would cost nothing else, or be paid once more.
  */
 export function menuAtTable(
   menu: Category[],
@@ -45,20 +45,26 @@ export function menuAtTable(
   cart: OrderLine[] = [],
 ): Category[] {
   const begun = [...soldAt(order), ...new Set(cart.map(({ ayce_formula }) => ayce_formula))];
-  const isOver = ({ is_ayce, partita, prezzo_formula }: Category) =>
-    is_ayce !== true && isSpecial(partita) && Boolean(prezzo_formula);
+  const onSale = menu.filter(isFormula);
   const goingOn = menu.filter(
     (category) =>
-      isOver(category) &&
+      !isFormula(category) &&
+      Boolean(category.prezzo_formula) &&
       begun.some((name) => {
-        const sold = formulaCalled(menu, name);
+        const sold = formulaCalled(onSale, name);
         return category.nome === name ? sold?.nome !== name : !sold && isCalled(category, name);
       }),
   );
   return goingOn.length
-    ? menu.map((category) => (goingOn.includes(category) ? { ...category, is_ayce: true } : category))
+    ? menu.map((category) => (goingOn.includes(category) ? begunFormula(category) : category))
     : menu;
 }
+
+const begunFormula = (category: Category): Category => ({
+  ...category,
+  is_ayce: true,
+  ...(!isSpecial(category.partita) && { goesOn: true }),
+});
 
 /** The formulas of a menu at a table, brought within its covers. Seats that were sent stay. */
 export function formulasAt({

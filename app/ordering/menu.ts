@@ -46,6 +46,8 @@ export interface Category {
   abilitato_self_order?: boolean | string;
   is_ayce?: boolean;
   prezzo_formula?: number;
+  /** Never stored: a table has begun the formula, and goes on with it wherever its dishes are made by now. */
+  goesOn?: true;
   prodotti: Dish[];
   extra?: Extra[];
 }
@@ -102,7 +104,8 @@ export const isOffered = (isEnabled: boolean | string | undefined) => asTruth(is
 export const isSpecial = (station: string) => station === 'speciale_1' || station === 'speciale_2';
 
 /** Whether a category's dishes are sold as a formula: only its special stations make one of it. */
-export const isFormula = (category: Category) => category.is_ayce === true && isSpecial(category.partita);
+export const isFormula = ({ is_ayce, partita, goesOn }: Category) =>
+  is_ayce === true && (isSpecial(partita) || goesOn === true);
 
 /** Whether a formula is meant by a name. A table keeps that with which it began. */
 export const isCalled = ({ nome, nomi_precedenti }: Category, name: string | null | undefined) =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { accountOf } from './account';
 import { byNames, formulasAt, menuAtTable } from './formulas';
-import { formulaCalled, menuFrom, stationOf } from './menu';
+import { formulaCalled, isFormula, menuFrom, stationOf } from './menu';
 import { type Order, type OrderLine, orderFrom } from './order';
 import { inTheKitchen, mergedLines, type Sending, sent, slipsOf } from './sending';
 
@@ -399,6 +399,14 @@ test('A new formula that has the earlier name of another one is itself', () => {
   const order = { formula_ayce: { Sushi: { posti: 1 } } } as unknown as Order;
   expect(menuAtTable(off, order)).toEqual(menu);
   expect(menuAtTable(off, undefined)).toBe(off);
+});
+
+test('A formula that goes to a station which sells none goes on at its own tables, and is made there', () => {
+  const moved = MENU.with(1, { ...MENU[1]!, partita: 'griglia' });
+  const order = orderFrom({ formula_ayce: { Sushi: { posti: 1, prezzo_unitario: 25 } } });
+  const sushiAt = (at?: Order) => menuAtTable(moved, at)[1]!;
+  expect([isFormula(sushiAt(order)), isFormula(sushiAt())]).toEqual([true, false]);
+  expect(sushiAt(order).partita).toBe('griglia');
 });
 
 test('Formulas share the covers: the earlier one gives way, and what is stored stays', () => {
