@@ -16,6 +16,7 @@ import {
 } from 'firebase/firestore/lite';
 import type { Backstage } from './backstage';
 import { expect, STORE, STORE_NAME, test as withServer } from './fixture';
+import { hold } from './steps';
 
 // What guests do at their table, on their own phones and without an account.
 
@@ -483,6 +484,32 @@ test('a cart that is still open when the store ends the orders by phone stays wh
   expect(await read(page)).toBe('Ordine Non Inviato');
   await expect(page.locator('.cart-line')).toHaveCount(1);
   expect(await orders(backstage)).toEqual([]);
+});
+
+test('dishes sent while the staff close the table open no bill that the guest has not seen', async ({
+  backstage,
+  sitDown,
+}) => {
+  const table = { sala: 'Interna', tavolo: '5', stato: 'in_attesa', coperti: 4 };
+  await backstage.write(`${STORE}/comande_attive/first`, {
+    ...table,
+    formula_ayce: { Sushi: { posti: 4, prezzo_unitario: 25, partita: 'speciale_1' } },
+  });
+  const page = await sitDown();
+  const total = page.locator('#cart-modal-body .sum-total');
+  await choose(page, 'Nigiri');
+  await page.locator('#btn-open-cart').click();
+  await expect(total).toContainText('€ 8.00');
+  const letGo = await hold(page, /documents:(batchGet|commit)/);
+  await page.locator('#btn-send-self-order').click();
+  await backstage.remove(`${STORE}/comande_attive/first`);
+  await letGo();
+  expect(await read(page)).toBe('Conto Già Chiuso');
+  expect(await orders(backstage)).toEqual([]);
+  await expect(total).toContainText('€ 54.00');
+  await send(page);
+  expect(await read(page)).toBe('Ordine Inviato!');
+  expect(await orders(backstage)).toMatchObject([{ totale: 54 }]);
 });
 
 test('the client of somebody without an account does what guests do, and no more', async ({

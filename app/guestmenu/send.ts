@@ -8,7 +8,7 @@ import { OutOfStock } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';
 import { coverCharge } from '../ordering/service-options';
 import { CURRENT_LOCALE, SALA_QR, TAVOLO_QR } from './address';
-import { drawMenuWithNextOrder } from './bill-sheet';
+import { drawMenuWithNextOrder, takeOrder } from './bill-sheet';
 import { chiudiModaleCarrelloCliente } from './cart';
 import { settings } from './connection';
 import { drawWith, redraw } from './drawing';
@@ -23,6 +23,7 @@ import {
   type Attempt,
   arrivedOf,
   HasArrived,
+  OrderIsOver,
   type Stored,
   sendGuestOrder,
   TableIsClosed,
@@ -155,6 +156,7 @@ const isRefusal = (error: unknown) =>
   error instanceof OutOfStock ||
   error instanceof FormulaIsFull ||
   error instanceof TableIsClosed ||
+  error instanceof OrderIsOver ||
   isForbidden(error);
 
 const isForbidden = (error: unknown) => (error as { code?: string }).code === 'permission-denied';
@@ -209,6 +211,18 @@ const tellClosed = () =>
     COLOURS.limit,
   );
 
+/** The cart stays, and shows what it costs as an order of its own. */
+function beginAnew({ order }: OrderIsOver) {
+  page.ARRIVED = [];
+  if (page.COMANDA_TAVOLO_ESISTENTE?.id === order) takeOrder(null);
+  mostraAvvisoZelu(
+    "Il conto del tavolo è stato chiuso proprio ora, e i piatti nel carrello non sono stati inviati. Se li vuoi ancora, controlla il totale e invia di nuovo l'ordine.",
+    'Conto Già Chiuso',
+    '🧾',
+    COLOURS.limit,
+  );
+}
+
 /** The store has ended the orders by phone since the cart was filled, or has as many as it can take. */
 const tellNotTaken = () =>
   mostraAvvisoZelu(
@@ -232,6 +246,7 @@ const tellFull = ({ formula, part, left, covers }: FormulaIsFull) =>
 
 function tellFailure(error: Error) {
   if (error instanceof HasArrived) return page.SELF_CART.length ? tellArrived() : complete();
+  if (error instanceof OrderIsOver) return beginAnew(error);
   if (error instanceof TableIsClosed) return tellClosed();
   if (error instanceof FormulaIsFull) return tellFull(error);
   if (isForbidden(error)) return tellNotTaken();

@@ -15,6 +15,16 @@ import { ticketsOf } from './tickets';
 /** A table that only the staff open is not open. */
 export class TableIsClosed extends Error {}
 
+/**
+ * The staff have closed the order that the guest saw: what is sent now would begin another one, with covers and seats that nobody
+ * was shown, or come to that of the next guests.
+ */
+export class OrderIsOver extends Error {
+  constructor(readonly order: string) {
+    super();
+  }
+}
+
 /** An earlier sending without an answer has arrived after all. What it brought may be in the cart once more. */
 export class HasArrived extends Error {}
 
@@ -79,6 +89,7 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     if (place.lost.some(({ id }) => sent.includes(id))) throw new HasArrived();
 
     const open = await openOrder(transaction, db, sending, place, table?.comanda);
+    if (sending.sala && place.known && open?.id !== place.known) throw new OrderIsOver(place.known);
     if (!open && !place.mayOpen) throw new TableIsClosed();
     // Last of all: many sell at once, and whoever has read the menu before another sale has to read it again.
     const stored = (await read('config', 'comande_menu'))?.menu;
