@@ -208,9 +208,11 @@ test('a product of the catalogue is thrown away, also without a network, and its
     await cook.getByLabel('Quantità Persa').fill(quantity);
     await cook.getByRole('button', { name: 'Registra Scarto' }).click();
   };
-  await enter('0');
-  await expect(told(cook)).toHaveText('Inserisci una quantità valida.');
-  await answer(cook);
+  for (const none of ['0', '8001234567890']) {
+    await enter(none);
+    await expect(told(cook)).toHaveText('Inserisci una quantità valida.');
+    await answer(cook);
+  }
   await enter('2,5');
   await expect(told(cook)).toHaveText('✅ Scarto registrato: 2.5 Kg di Farina & <i>Co');
   await expect(cook.locator('#scarti-kpi-cost')).toHaveText('9.00 €');

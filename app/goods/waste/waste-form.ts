@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { storeNow } from '../../ground/clock';
-import { exactNumber } from '../../ground/numbers';
+import { exactNumber, MOST_COUNTED } from '../../ground/numbers';
 import { emptyFields, field, isDisplayed, refill, write } from '../../ground/page';
 import { openStore, stay } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
@@ -165,7 +165,8 @@ export async function saveScarto() {
   if (!code || !field('scarti-qty').value.trim() || !reason)
     return showCustomAlert(text('js_scarti_err_campi'), text('js_dati_mancanti'));
   const qty = quantityTyped();
-  if (qty === null || qty <= 0)
+  // Where a barcode is read into this field, it would be in all totals for good.
+  if (qty === null || qty <= 0 || qty > MOST_COUNTED)
     return showCustomAlert(text('js_scarti_err_qty'), text('js_scarti_titolo_err_qty'));
   const product = productOf(code);
   if (!product) return showCustomAlert(text('js_scarti_err_recupero'), text('js_errore'), '❌');
