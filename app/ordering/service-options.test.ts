@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { hearTheHour } from '../ground/clock';
 import { coverCharge, optionsFrom, type ServiceOptions, withEarlierCharge } from './service-options';
 
 const HOUR = 3_600_000;
@@ -25,4 +26,14 @@ test('What nobody could read was charged to nobody, and what is only saved again
   const read = withEarlierCharge({ ...before, costo_coperto: 2 }, before, HOUR);
   expect(coverCharge(read, { timestamp_invio: 1 })).toBe(2);
   expect(withEarlierCharge(read, read, 2 * HOUR)).toEqual(read);
+});
+
+test('A change that was entered while a clock was a year ahead holds from now on, and can be changed again', () => {
+  const now = Date.now();
+  hearTheHour(new Headers({ date: new Date(now).toUTCString() }), now);
+  const before = { costo_coperto: 2 } as ServiceOptions;
+  const changed = withEarlierCharge({ ...before, costo_coperto: 3 }, before, now + 365 * 24 * HOUR);
+  const again = withEarlierCharge({ ...changed, costo_coperto: 4 }, changed, now);
+  const at = (options: ServiceOptions, moment: number) => coverCharge(options, { timestamp_invio: moment });
+  expect([at(changed, now), at(again, now - HOUR), at(again, now + 1)]).toEqual([3, 3, 4]);
 });

@@ -1,3 +1,4 @@
+import { isToCome } from '../ground/clock';
 import {
   asEntries,
   asLine,
@@ -71,10 +72,13 @@ export function coverCharge(
   order?: Pick<Order, 'timestamp_invio'> | null,
 ): number {
   const began = order?.timestamp_invio;
-  const before = began && coperti_precedenti.find(({ fino }) => began < fino);
+  const before = began && past(coperti_precedenti).find(({ fino }) => began < fino);
   if (before) return before.costo;
   return isUnknown(costo_coperto) ? 0 : Math.max(0, costo_coperto);
 }
+
+/** A change at an hour to come tells of a clock that was wrong: until then, every table would be charged what it was before. */
+const past = (charges: { costo: number; fino: number }[]) => charges.filter(({ fino }) => !isToCome(fino));
 
 /** Nobody is at table for longer than so many changes. */
 const KEPT_CHARGES = 10;
@@ -88,10 +92,11 @@ export function withEarlierCharge(
   before: ServiceOptions,
   now: number,
 ): ServiceOptions {
-  const { costo_coperto: costo, coperti_precedenti = [] } = before;
-  const since = now - (coperti_precedenti.at(-1)?.fino ?? 0);
+  const { costo_coperto: costo } = before;
+  const earlier = past(before.coperti_precedenti ?? []);
+  const since = now - (earlier.at(-1)?.fino ?? 0);
   const isChanged = !isUnknown(costo) && costo !== options.costo_coperto && since > SLIP;
-  const charges = [...coperti_precedenti, ...(isChanged ? [{ costo: Math.max(0, costo), fino: now }] : [])];
+  const charges = [...earlier, ...(isChanged ? [{ costo: Math.max(0, costo), fino: now }] : [])];
   return charges.length ? { ...options, coperti_precedenti: charges.slice(-KEPT_CHARGES) } : options;
 }
 
