@@ -313,6 +313,22 @@ test('an order whose answer is lost is sent once', async ({ backstage, sitDown }
   await expect(page.locator('#md-content')).toContainText('🌾 Glutine');
 });
 
+test('a phone that is three hours ahead has its dishes cooked in their turn', async ({
+  backstage,
+  sitDown,
+}) => {
+  const page = await sitDown();
+  await page.clock.setFixedTime(Date.now() + 3 * 3_600_000);
+  const heard = page.waitForResponse('**/health');
+  await page.reload();
+  await heard;
+  await choose(page, 'Tagliatelle al ragù');
+  await send(page);
+  expect(await read(page)).toBe('Ordine Inviato!');
+  const [order] = (await backstage.list(`${STORE}/comande_attive`)) as { timestamp_invio: number }[];
+  expect(Math.abs(order!.timestamp_invio - Date.now())).toBeLessThan(60_000);
+});
+
 test('an order too large for one sending goes as a whole, or not at all', async ({ backstage, sitDown }) => {
   // The access rules look at each category whose stock becomes less.
   const names = ['Arrosto', 'Branzino', 'Carbonara', 'Dentice', 'Erbette', 'Faraona', 'Gelato'];

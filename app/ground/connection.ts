@@ -1,7 +1,8 @@
 import { disableNetwork, enableNetwork } from 'firebase/firestore';
-import { hearTheHour, heedTheClock } from './clock';
+import { heedTheClock } from './clock';
 import { db } from './database';
 import { settings } from './project';
+import { askForAnswer } from './server-answer';
 
 const WELL = 3000;
 const LOST = 500;
@@ -32,23 +33,9 @@ export function watchServer(looked: (isLost: boolean) => void) {
   look();
 }
 
-/**
- * Our own server tells its present start. Of a cloud project it is enough to know that the network leads there.
- *
- * A browser opens six connections to a plain http address, and a few guests' menus in other tabs hold them all: a question
- * that waits for one of them says nothing about the server. Those without credentials have connections of their own.
- */
+/** What the server says of its present start. */
 async function answering(): Promise<string | undefined> {
-  const request = {
-    cache: 'no-store',
-    credentials: 'omit',
-    signal: AbortSignal.timeout(WELL),
-  } as const;
-  const asked = Date.now();
-  const answer = await (settings.own
-    ? fetch('/health', request)
-    : fetch('/sw.js', { ...request, method: 'HEAD' }));
-  hearTheHour(answer.headers, asked);
+  const answer = await askForAnswer(settings.own);
   if (!settings.own) return 'an answer';
   return answer.ok ? answer.text() : undefined;
 }

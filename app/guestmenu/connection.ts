@@ -1,5 +1,7 @@
 import { initializeApp } from 'firebase/app';
+import { setCompanyZone } from '../ground/clock';
 import { openQuickReader } from '../ground/quick-reader';
+import { askForAnswer } from '../ground/server-answer';
 import { readSettings, type Settings } from '../ground/settings';
 import { untilItWorks } from './perseverance';
 
@@ -9,6 +11,9 @@ export let reader: ReturnType<typeof openQuickReader>;
 /** Opens the project for somebody without an account. Nothing of it is kept on the guest's phone. */
 export async function connect() {
   settings = await untilItWorks(readSettings);
+  setCompanyZone(settings.zone);
+  // Phones are wrong about the hour more often than tablets, and the kitchen cooks first what was ordered first.
+  untilItWorks(() => askForAnswer(settings.own), console.info);
   initializeApp(settings.project);
   reader = openQuickReader(settings);
 }
