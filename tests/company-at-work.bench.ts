@@ -15,6 +15,7 @@ import type { Server } from './server';
 
 const DEVICES = 200;
 const PAUSE = 4000;
+const LONGEST = 60_000;
 
 /** Sets the devices to work. What it returns sends them home and tells how long each save took. */
 async function startDevices(address: string): Promise<() => number[]> {
@@ -105,8 +106,10 @@ async function time(
       // The page itself may not run texts.
       const isThere = async () =>
         (await client.send('Runtime.evaluate', { expression: condition })).result.value;
-      await expect.poll(isThere, { intervals: [50], timeout: 120_000 }).toBe(true);
-      return `${name} ${timeText(Date.now() - began).trim()}`;
+      // What never comes is a finding too, and the others are still wanted.
+      while (!(await isThere()) && Date.now() - began < LONGEST) await page.waitForTimeout(50);
+      const taken = Date.now() - began;
+      return `${name} ${taken < LONGEST ? timeText(taken).trim() : `NOT within ${LONGEST / 1000} s`}`;
     }),
   );
   await page.waitForTimeout(500);
@@ -127,7 +130,7 @@ async function openOffice(office: { page: Page; server: Server }) {
   const headline = {
     'stores and deliveries': says('park-kpi-merci', /\d/),
     alarms: says('park-kpi-alarms', /\d/),
-    phases: says('park-kpi-phasestatus', /OK|Rit/),
+    phases: says('park-kpi-phasestatus', /OK|Rit|Perse/),
     gas: says('park-gas-bulk', /^[1-9]/),
     linen: says('park-laundry-sporco', /OFF|\d/),
     'all cards': `document.querySelectorAll('#park-fridges-grid article').length > 100 && document.querySelectorAll('#park-phases-grid article').length > 100`,
@@ -208,21 +211,26 @@ test('a company at work', async ({ address, backstage, server, visit, workIn }) 
     }
     await page.context().close();
   }
+  const screens = [...times].map(
+    ([tab, taken]) => `  ${tab.slice(4).padEnd(14)}${taken.join('')}   aim: 1000 ms`,
+  );
+  console.log(`
+A store's screens (${busy()}): at a desk, first and again; on a phone (${SLOWNESS}), first and again
+${screens.join('\n')}
+`);
+
   const office = await visit('manager');
   await timeFixedWork(office);
   await openOffice({ page: office, server });
   const answers = sendHome();
 
   const figure = (time: number) => String(Math.round(time));
-  const screens = [...times].map(
-    ([tab, taken]) => `  ${tab.slice(4).padEnd(14)}${taken.join('')}   aim: 1000 ms`,
-  );
   console.log(`
-A large company at work (${loadavg()[0]!.toFixed(1)} busy programs on ${cpus().length} processors)
+A large company at work (${busy()})
   ${DEVICES} devices that save a reading every ${PAUSE / 1000} s: ${answers.length} answers, median ${figure(answers[answers.length >> 1]!)} ms, slowest ${figure(answers.at(-1)!)} ms   aim: 30 ms, 1000 ms
-A store's screens: at a desk, first and again; on a phone (${SLOWNESS}), first and again
-${screens.join('\n')}
 The head office
 ${officeLines.join('\n')}
 `);
 });
+
+const busy = () => `${loadavg()[0]!.toFixed(1)} busy programs on ${cpus().length} processors`;

@@ -18,12 +18,22 @@ const numbered = (name: string, number: number) => `${name} ${String(number).pad
 
 const lines: string[] = [];
 
-/** Takes the time from a press until something is on the screen. */
+/**
+ * Takes the time until something is on the screen, from the moment at which the page feels the press: to find the button in
+ * a page of hundreds takes the test longer than anybody.
+ */
 async function time(what: string, press: () => Promise<unknown>, shown: Locator) {
-  const began = Date.now();
+  const page = shown.page();
+  const pressed = await page.evaluateHandle(() => {
+    const noted = { at: Number.NaN };
+    for (const event of ['click', 'change'])
+      addEventListener(event, () => (noted.at ||= performance.now()), { capture: true, once: true });
+    return noted;
+  });
   await press();
   await shown.waitFor();
-  lines.push(`  ${what.padEnd(52)}${timeText(Date.now() - began)}   aim: 1000 ms`);
+  const taken = await pressed.evaluate(({ at }) => performance.now() - at);
+  lines.push(`  ${what.padEnd(52)}${timeText(taken)}   aim: 1000 ms`);
 }
 
 test('a large company', async ({ backstage, visit }) => {
