@@ -51,7 +51,9 @@ const takeOut = (page: Page, name: string) =>
     await expect(line).toHaveCount(0, { timeout: 200 });
   }).toPass();
 
-test('A tablet that has just opened the store gives back no covers that are paid', async ({ workIn }) => {
+test('A tablet that has just opened the store knows what the covers cost, paid or not', async ({
+  workIn,
+}) => {
   const paid = { online: 0, cassa: 0 };
   const order = {
     ...{
@@ -74,8 +76,15 @@ test('A tablet that has just opened the store gives back no covers that are paid
   const page = await workIn(['comande'], { ...RECORDS, 'comande_attive/uno': order });
   const said = await page.evaluateHandle(() => {
     const texts = new Set<string>();
+    let isOpened = false;
     const look = () => {
-      for (const badge of document.querySelectorAll('.table-payment')) texts.add(badge.textContent!.trim());
+      for (const shown of document.querySelectorAll('.table-payment, .till-sums > p'))
+        texts.add(shown.textContent!.replace(/\s+/g, ' ').trim());
+      // Somebody is quick, and has the table open as soon as it is there.
+      const table = document.querySelector<HTMLElement>('.table-open');
+      if (isOpened || !table) return;
+      isOpened = true;
+      table.click();
     };
     new MutationObserver(look).observe(document.body, {
       childList: true,
@@ -85,8 +94,12 @@ test('A tablet that has just opened the store gives back no covers that are paid
     return texts;
   });
   await page.locator('#tab-comande').click();
+  await expect(sums(page)).toContainText('TOTALMENTE SALDATO');
   await expect(badge(page)).toContainText('PAGATO');
-  expect(await said.evaluate((texts) => [...texts])).toEqual([expect.stringContaining('PAGATO')]);
+  expect(await said.evaluate((texts) => [...texts].sort())).toEqual([
+    'Totale Complessivo: € 16.00',
+    expect.stringContaining('PAGATO'),
+  ]);
 });
 
 test('Phone, till, map and paper agree on what is paid, whoever changes what', async ({

@@ -59,7 +59,7 @@ export const ordersScreen = html`
 export function initComandeUI() {
   if (!openStore()) return;
   show('btn-comande-opzioni', may('setUpStore'));
-  // Tables and orders first: they are what somebody waits for.
+  // What the tables are drawn from comes first: it is what somebody waits for.
   followRooms();
   startComandeAttiveListener();
   loadComandeConfig();

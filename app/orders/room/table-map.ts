@@ -36,11 +36,14 @@ export function renderViewSala(place: HTMLElement) {
         <button type="button" class="btn btn-quiet" @click=${apriLibroPrenotazioni}>📖 ${spoken('PRENOTAZIONI', 'RESERVATIONS')}</button>
       </header>
       ${missingOrders()}
-      ${areRoomsRead.value && areOrdersRead.value ? rooms() : ordersTrouble.value ? nothing : AWAITED}
+      ${isFloorKnown() ? rooms() : ordersTrouble.value ? nothing : AWAITED}
     `,
     place,
   );
 }
+
+/** Without the price of the covers each table would show a wrong sum, and its bill could be printed and paid like that. */
+const isFloorKnown = () => areRoomsRead.value && areOrdersRead.value && areOptionsRead.value;
 
 const noRooms = () =>
   may('setUpStore')
@@ -127,8 +130,6 @@ const reservationBadge = ({ ora_prenotazione, nome_cliente, note }: ListedReserv
 `;
 
 function paymentBadge(order: OpenOrder) {
-  // Without the price of the covers, what was paid for them would have to be given back.
-  if (!areOptionsRead.value) return nothing;
   const { isPaid, surplus } = accountOf(order, perCover(order));
   if (!isPaid && order.stato_pagamento !== 'da_pagare' && !isGuestOrder(order)) return nothing;
   const [sign, says, purpose] =
