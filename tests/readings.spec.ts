@@ -378,6 +378,23 @@ test('a reading that the server refuses is not listed as taken', async ({ backst
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
 });
 
+test('a server that answers and stores nothing, as with a full disk, keeps nobody in the belief that all is sent', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['macchinari'], MACHINES);
+  const badge = page.locator('#offline-badge');
+  await page.context().route('**/Write/channel?*', (route) => route.abort());
+  await choose(page, 'Friggitrice');
+  await page.locator('#res-temp-input').fill('12');
+  await save(page);
+  await expect(badge).toContainText('DATI NON ANCORA INVIATI', { timeout: 15_000 });
+
+  await page.context().unroute('**/Write/channel?*');
+  await expect(badge).toBeHidden({ timeout: 60_000 });
+  expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(1);
+});
+
 test('a network that answers nothing holds nobody up, and the photo follows by itself', async ({
   backstage,
   server,

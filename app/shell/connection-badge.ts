@@ -1,7 +1,9 @@
 import { onAuthStateChanged } from 'firebase/auth';
 import { waitForPendingWrites } from 'firebase/firestore';
 import { auth } from '../ground/cloud';
+import { isServerLost } from '../ground/connection';
 import { db } from '../ground/database';
+import { keptSince } from '../ground/kept-here';
 import { element, hide, show } from '../ground/page';
 import { spoken, text } from './dictionary';
 import { processOfflinePhotoQueue, sendLeftPhotos } from './offline-photos';
@@ -24,11 +26,11 @@ function onceSettled(send: () => void) {
 }
 
 /**
- * Says so too when there is a network and nothing comes through it: what is saved then waits on this device all the
- * same, and whoever believes that it has left may put the device away.
+ * Says so too when there is a network and nothing comes through it, or the server answers and takes nothing, as with a full
+ * disk: what is saved then waits on this device all the same, and whoever believes that it has left may put the device away.
  */
-export function tellOfSilence(isServerLost: boolean) {
-  if (isServerLost) silence ??= setTimeout(() => show('offline-badge'), WORTH_A_WORD);
+export function tellOfSilence() {
+  if (isServerLost || keptSince()) silence ??= setTimeout(() => show('offline-badge'), WORTH_A_WORD);
   else if (silence) {
     forgetSilence();
     if (navigator.onLine) hide('offline-badge');
@@ -40,6 +42,8 @@ function forgetSilence() {
   silence = undefined;
 }
 
+const isAnswering = () => navigator.onLine && !isServerLost;
+
 /**
  * Where something is changed on the server alone, nothing waits on this device: whoever is told that it does would leave
  * the till with an order that nobody cooks.
@@ -49,8 +53,12 @@ function tellWhatWaits(badge: HTMLElement) {
   const places = [...document.querySelectorAll<HTMLElement>('[data-needs-server]')];
   // What comes later in the page lies on top.
   const top = places.filter((place) => place.checkVisibility()).at(-1);
-  const words =
-    top?.dataset.needsServer === 'true'
+  const words = isAnswering()
+    ? spoken(
+        '⚠️ DATI NON ANCORA INVIATI - Sono solo su questo dispositivo e partono da soli. Non chiudere la pagina! Se il messaggio resta, avvisa il responsabile.',
+        '⚠️ DATA NOT SENT YET - It is on this device alone and leaves by itself. Do not close the page! If this message stays, tell the manager.',
+      )
+    : top?.dataset.needsServer === 'true'
       ? spoken(
           '⚠️ SEI OFFLINE - Quello che inserisci qui potrà essere salvato solo quando torna la rete.',
           '⚠️ YOU ARE OFFLINE - What you enter here can only be saved when the network is back.',
