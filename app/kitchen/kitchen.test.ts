@@ -105,6 +105,9 @@ test('each station sees its courses, called or waiting, and for three hours what
   expect(board([order], 'bar')).toEqual(['1 1 now']);
   expect(board([order], 'speciale_1')).toEqual([]);
 
+  // The second course is called, and then something more is ordered with the first.
+  expect(board([{ ...order, chiamate_uscite: { 1: 5, 2: 1 } }])).toEqual(['1 1 now', '1 2 now']);
+
   const done = { ...order, uscite_smarcate: { cucina: [1] }, uscite_ripristinate: { cucina: [2] } };
   expect(board([done])).toEqual(['1 2 recalled']);
   expect(board([done], 'cucina', 'completati')).toEqual(['1 1 done']);

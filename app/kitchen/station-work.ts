@@ -1,5 +1,5 @@
 import { boardOf, type Category, stationOf } from '../ordering/menu';
-import { calledCourse, courseOf, type Order } from '../ordering/order';
+import { calledCourse, courseOf, lastCall, type Order } from '../ordering/order';
 import { STATIONS, type Station } from '../ordering/stations';
 import { isFinished } from './display-tickets';
 import { isForLater, isJustDone } from './urgency';
@@ -50,9 +50,8 @@ function count(work: StationWork, order: Order, course: number, lastSeen: number
     return;
   }
   if (isForLater(order, now)) return;
-  const called = calledCourse(order);
-  const isCalledSince = course === called && order.timestamp_modifica > lastSeen;
+  const isCalledSince = course === lastCall(order) && order.timestamp_modifica > lastSeen;
   if (order.timestamp_invio > lastSeen || isCalledSince) work.isNew = true;
-  if (course <= called) work.now++;
+  if (course <= calledCourse(order)) work.now++;
   else work.waiting++;
 }

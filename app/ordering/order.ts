@@ -341,9 +341,22 @@ const entriesOf = <T>(stored: unknown, read: (value: unknown) => T | undefined):
 /** A line that names no course belongs to the first. */
 export const courseOf = (line: Pick<OrderLine, 'uscita'>) => line.uscita || 1;
 
-/** The course that was called last, with all before it; 0 while none was. */
-export const calledCourse = ({ ultima_chiamata }: Pick<Order, 'ultima_chiamata'>) =>
+/** The course that was called last; 0 while none was. */
+export const lastCall = ({ ultima_chiamata }: Pick<Order, 'ultima_chiamata'>) =>
   Number(/^uscita_(\d+)/.exec(ultima_chiamata ?? '')?.[1] ?? 0);
+
+/**
+ * The highest course that was called, with all before it. A call of an earlier one takes none back: a guest who orders water
+ * from the phone would stop the steaks.
+ */
+export const calledCourse = ({
+  chiamate_uscite = {},
+  ...order
+}: Pick<Order, 'ultima_chiamata'> & Partial<Pick<Order, 'chiamate_uscite'>>) =>
+  Math.max(
+    lastCall(order),
+    ...Object.entries(chiamate_uscite).map(([course, portions]) => (portions > 0 && Number(course)) || 0),
+  );
 
 /** The course for what is ordered now: after the last one that a station has finished or that was picked up. */
 export const nextFreeCourse = (order?: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>) =>

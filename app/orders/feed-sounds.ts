@@ -1,5 +1,5 @@
 import type { SoundKind } from '../kitchen/notification-sounds';
-import { calledCourse, courseOf, isGuestOrder, type OpenOrder, type OrderLine } from '../ordering/order';
+import { courseOf, isGuestOrder, lastCall, type OpenOrder, type OrderLine } from '../ordering/order';
 import type { OrdersTab } from './current-tab';
 
 /** Who listens: what the device shows, and the lines that its kitchen station makes. */
@@ -26,7 +26,7 @@ function kitchenSound(
   const lines = order.carrello.filter(isOwn);
   const call = order.ultima_chiamata;
   if (before && call && call !== before.ultima_chiamata) {
-    return lines.some((line) => courseOf(line) === calledCourse(order)) ? 'kds_chiama' : undefined;
+    return lines.some((line) => courseOf(line) === lastCall(order)) ? 'kds_chiama' : undefined;
   }
   if (lines.length > (before?.carrello.filter(isOwn).length ?? 0)) return 'kds_nuovo';
 }

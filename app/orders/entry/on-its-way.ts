@@ -4,7 +4,7 @@ import type { Slip } from '../../ordering/sending';
 /** An order that has been sent, and what is still to be printed of it: nothing where its tickets went with it. */
 export interface Printout {
   id: string;
-  order: Pick<Order, 'sala' | 'tavolo' | 'operatore' | 'ultima_chiamata'>;
+  order: Pick<Order, 'sala' | 'tavolo' | 'operatore' | 'ultima_chiamata' | 'chiamate_uscite'>;
   unprinted: Slip[];
   /** What comes with a later course than it was ordered for. */
   moved: OrderLine[];
@@ -23,13 +23,16 @@ const KEPT_AS = 'comanda_senza_risposta';
 export const onItsWay = () => JSON.parse(sessionStorage.getItem(KEPT_AS) ?? 'null') as OnItsWay | null;
 
 export function keepOnItsWay(store: string, mark: string, { id, order, unprinted, moved }: Printout) {
-  const { sala, tavolo, operatore, ultima_chiamata } = order;
+  const { sala, tavolo, operatore, ultima_chiamata, chiamate_uscite } = order;
   const before = onItsWay();
   const tries = before?.mark === mark ? before.tries : [];
   const kept: OnItsWay = {
     store,
     mark,
-    tries: [...tries, { id, order: { sala, tavolo, operatore, ultima_chiamata }, unprinted, moved }],
+    tries: [
+      ...tries,
+      { id, order: { sala, tavolo, operatore, ultima_chiamata, chiamate_uscite }, unprinted, moved },
+    ],
   };
   sessionStorage.setItem(KEPT_AS, JSON.stringify(kept));
 }
