@@ -26,9 +26,10 @@ it.each([
 it.each([
   ...['HK_FERMATA', 'FASE UNICA', 'APERTURA', 'HK_PARTENZA'].map((fase) => [fase, 0, 0, true] as const),
   ...[undefined, 'CHIUSURA', 'apertura'].map((fase) => [fase, 0, 0, false] as const),
-  // What was done before a guest left. The beds are changed as soon as he is out of the room.
+  // What was done for a guest who left, be it signed after him. The beds are changed as soon as he is out of the room.
   ['HK_FERMATA', 1, 10, false],
-  ['HK_FERMATA', 1, 8, true],
+  ['HK_FERMATA', 1, 8, false],
+  ['HK_FERMATA', 8.5, 8, true],
   ['HK_PARTENZA', 1, 10, true],
   // He came after it, and has slept in the bed of that morning. While he stays it was made for him.
   ['HK_PARTENZA', 10, 12, false],
@@ -36,7 +37,9 @@ it.each([
 ] as const)(
   'a room in which %s was done at nine, whose guest came at %i and left at %i, is ready: %s',
   (fase, came, left, isReady) => {
-    expect(makesReady({ fase, timestamp: 9 }, { arrivato_il: came, partito_il: left })).toBe(isReady);
+    expect(
+      makesReady({ fase, timestamp: 9 }, { arrivato_il: came, partito_il: left, isCheckedIn: came > left }),
+    ).toBe(isReady);
   },
 );
 

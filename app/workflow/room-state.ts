@@ -22,14 +22,18 @@ const tellsOfCleaning = (phase: string | undefined) =>
 
 /**
  * Whether a room is ready by the record of a phase. One that was missed says the opposite. Once a guest has left, what was done
- * before he came tells nothing, nor does the tidying of that morning: while somebody stays nobody changes the beds.
+ * before he came tells nothing, nor does any tidying: while somebody stays nobody changes the beds, and it may be signed when he
+ * is gone.
  */
 export function makesReady(
   phase: { fase?: string; is_lost?: boolean; timestamp: number },
-  { arrivato_il = 0, partito_il = 0 }: { arrivato_il?: number; partito_il?: number },
+  { arrivato_il = 0, partito_il = 0, isCheckedIn }: Booking & { arrivato_il?: number; partito_il?: number },
 ) {
   const { fase, is_lost, timestamp } = phase;
-  const lastUse = fase === 'HK_FERMATA' ? partito_il : arrivato_il;
-  const isOfGuestBefore = timestamp < lastUse && lastUse <= partito_il && !isToCome(partito_il);
-  return !is_lost && tellsOfCleaning(fase) && !isToCome(timestamp) && !isOfGuestBefore;
+  const hasLeft = partito_il > 0 && !isToCome(partito_il);
+  const isOfGuestBefore =
+    fase === 'HK_FERMATA'
+      ? !isCheckedIn || timestamp < partito_il
+      : timestamp < arrivato_il && arrivato_il <= partito_il;
+  return !is_lost && tellsOfCleaning(fase) && !isToCome(timestamp) && !(hasLeft && isOfGuestBefore);
 }
