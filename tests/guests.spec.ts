@@ -224,16 +224,24 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
   await page.getByRole('button', { name: '⏳ Attendi consegna' }).waitFor();
   const [{ comanda }] = (await backstage.list(`${STORE}/tavoli_aperti`)) as [{ comanda: string }];
   await backstage.write(`${STORE}/comande_attive/${comanda}`, { uscite_consegnate: { speciale_1: [1] } });
-  await expect(async () => {
-    await page.locator('#md-search').fill('nigiri');
-    await page.getByRole('button', { name: '➕ Aggiungi: Nigiri' }).click({ timeout: 500 });
-  }).toPass();
+  // The menu opens the next round by itself, for who only looks at it.
+  await expect(page.getByRole('button', { name: '➕ Aggiungi: Nigiri' })).toBeVisible();
+  await page.locator('#md-search').fill('nigiri');
+  await page.getByRole('button', { name: '➕ Aggiungi: Nigiri' }).click();
 
   // What was sent from here shows in the menu by itself.
   await page.locator('#btn-confirm-customize').click();
   await send(page);
   expect(await read(page)).toBe('Ordine Inviato!');
   await expect(page.getByRole('button', { name: '⏳ Attendi consegna' })).toBeVisible();
+
+  // Where tables stop calling by themselves, no waiter says that the round has come.
+  await backstage.write(`${STORE}/config/comande_prefs`, { metodo: 'automatico' });
+  await backstage.write(`${STORE}/comande_attive/${comanda}`, {
+    uscite_smarcate: { speciale_1: [1, 2] },
+    timestamp_modifica: Date.now() - 60_000,
+  });
+  await expect(page.getByRole('button', { name: '➕ Aggiungi: Nigiri' })).toBeVisible();
 });
 
 test('large letters tear no word of the cart apart', async ({ sitDown }) => {

@@ -188,6 +188,32 @@ test('A new formula under the earlier name of another one has its own price', as
   await expect(told(page)).toContainText('da asporto sarebbe gratis');
 });
 
+test('Where tables stop calling by themselves, the next round of a formula waits for no waiter', async ({
+  workIn,
+  backstage,
+}) => {
+  const page = await workIn(['comande'], { ...RECORDS, 'config/comande_prefs': { metodo: 'automatico' } });
+  await toTables(page);
+  await openTable(page, 'Uno');
+  await pressAtTill(page, 'Sushi');
+  await tap(page, 'Roll');
+  await sendOrder(page);
+  const [{ id }] = await orders(page);
+  await backstage.write(`${STORE}/comande_attive/${id}`, {
+    uscite_smarcate: { speciale_1: [1] },
+    timestamp_modifica: Date.now() - 60_000,
+  });
+  await expect(page.locator('.table-tile', { hasText: 'Uno' })).toContainText('Occupato');
+  await openTable(page, 'Uno');
+  await pressAtTill(page, 'Sushi');
+  await tap(page, 'Roll');
+  await sendOrder(page);
+  expect(await backstage.read(`${STORE}/comande_attive/${id}`)).toMatchObject({
+    carrello: [{ uscita: 1 }, { uscita: 2 }],
+    formula_ayce: { Sushi: { posti: 1, giri_inviati: 2 } },
+  });
+});
+
 test('A phone that is held sideways shows the order beside the dishes', async ({ workIn }) => {
   const device = { viewport: { width: 740, height: 360 }, isMobile: true, hasTouch: true };
   const page = await workIn(['comande'], RECORDS, { device });

@@ -25,7 +25,7 @@ export const drawMenuWithNextOrder = () => {
 /** Takes in the order of the table as it is now. */
 export function takeOrder(order: OpenOrder | null) {
   page.COMANDA_TAVOLO_ESISTENTE = order;
-  redraw('cart bar');
+  redraw('cart bar', 'rounds');
   if (hasSent) redraw('menu');
   hasSent = false;
   aggiornaBottoneContoLiveUI();

@@ -1,4 +1,4 @@
-type Region = 'menu' | 'categories' | 'chips' | 'footer' | 'cart bar' | 'rest of the order';
+type Region = 'menu' | 'rounds' | 'categories' | 'chips' | 'footer' | 'cart bar' | 'rest of the order';
 
 const regions = new Map<Region, () => void>();
 

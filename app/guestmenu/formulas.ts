@@ -11,7 +11,7 @@ import {
 import { portionsOf } from '../ordering/lines';
 import { stationOf } from '../ordering/menu';
 import type { OrderLine } from '../ordering/order';
-import { coverCharge } from '../ordering/service-options';
+import { asServed, coverCharge } from '../ordering/service-options';
 import { SALA_QR } from './address';
 import { costOfCart } from './cart-cost';
 import { canOrder } from './offer';
@@ -31,9 +31,10 @@ export const menuOfTable = () => menuAtTable(page.MD_MENU, page.COMANDA_TAVOLO_E
 /** The formulas of the table. What was chosen here is brought within what they allow. */
 export function getStatoAyceTavolo() {
   const coperti = tableCovers();
+  const order = page.COMANDA_TAVOLO_ESISTENTE;
   const list = formulasAt({
     menu: page.MD_MENU,
-    order: page.COMANDA_TAVOLO_ESISTENTE,
+    order: order && asServed(order, page.MD_PREFS, +storeNow()),
     cart: page.SELF_CART,
     covers: coperti,
     chosen: page.AYCE_POSTI_SCELTI,

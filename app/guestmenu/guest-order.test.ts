@@ -94,6 +94,16 @@ test('Only the formulas from which something is ordered sell their seats', () =>
   expect(send([line('pizza')], { formula_ayce: others }).fields.formula_ayce).toEqual(others);
 });
 
+test('Where no waiter says that a round has come, the next one waits for the kitchen alone', () => {
+  const first = send([nigiri], undefined, { seats: { Sushi: 1 } }).fields;
+  const ready = { ...first, uscite_smarcate: { speciale_1: [1] } };
+  const order = (stored: object, metodo: 'manuale' | 'automatico') => () =>
+    send([nigiri], stored, { pickUp: { metodo } });
+  expect(order(first, 'automatico')).toThrow('FORMULA_FULL');
+  expect(order(ready, 'manuale')).toThrow('FORMULA_FULL');
+  expect(order(ready, 'automatico')).not.toThrow();
+});
+
 test('Who pays online for an extra has not paid for the seats that the waiter has sold', () => {
   const opened = { formula_ayce: { Sushi: { posti: 2, prezzo_unitario: 25 } }, coperti: 3 };
   const pay = (seats: Record<string, number>) => {

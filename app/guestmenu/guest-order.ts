@@ -5,6 +5,7 @@ import { counterparts, portionsOf } from '../ordering/lines';
 import { atStation, type Category } from '../ordering/menu';
 import { courseOf, nextFreeCourse, type Order, type OrderLine, orderFrom } from '../ordering/order';
 import { inOpenCourse, mergedFormulas } from '../ordering/sending';
+import { asServed, type PickUp } from '../ordering/service-options';
 
 /** What a guest sends. */
 export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
@@ -12,6 +13,7 @@ export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
   /** What the guest says of the covers; a table that the staff have opened has its own. */
   covers: number;
   perCover: number;
+  pickUp?: PickUp;
   method: 'cassa' | 'stripe';
   /** Seats chosen on this phone, by formula, and the prices that it has shown for them. */
   seats: Readonly<Record<string, number>>;
@@ -41,7 +43,7 @@ export function guestOrder(
   now: number,
   stored?: Record<string, unknown>,
 ): GuestOrder {
-  const { cart, sala, tavolo, perCover, method, before = [], later = [] } = sending;
+  const { cart, sala, tavolo, perCover, pickUp = {}, method, before = [], later = [] } = sending;
   const order = stored && orderFrom(stored);
   const covers = order?.coperti ?? sending.covers;
   const next = nextFreeCourse(order);
@@ -65,7 +67,7 @@ export function guestOrder(
     prezzo: formula.postiDb > 0 ? formula.prezzo : (sending.prices?.[formula.nome] ?? formula.prezzo),
   }));
   const lines = [...(order?.carrello ?? []), ...moved];
-  const seated = withSeatsFor(lines, formulas, covers || 1, order);
+  const seated = withSeatsFor(lines, formulas, covers || 1, order && asServed(order, pickUp));
   const changed = seated.filter(({ nome }) => isOrdered(cart, nome) || !order?.formula_ayce[nome]);
   const isCounted = ({ ayce_formula }: OrderLine) =>
     Boolean(ayce_formula) && before.some((line) => isFoodOf(line, ayce_formula!));

@@ -22,6 +22,15 @@ export function renderMenuDigitale() {
 }
 drawWith('menu', renderMenuDigitale);
 
+/** The formulas whose next round was still closed when the menu was drawn. */
+let closed = '[]';
+
+const closedIn = ({ list }: TableFormulas) =>
+  JSON.stringify(list.filter(({ inAttesaConsegna }) => inAttesaConsegna).map(({ nome }) => nome));
+
+/** Opens the next round as soon as the dishes of the last one have come, for guests who only look at their phone. */
+drawWith('rounds', () => closed !== closedIn(getStatoAyceTavolo()) && renderMenuDigitale());
+
 function content(most: number) {
   if (page.MD_PREFS.menu_digitale_attivo === false)
     return panel(
@@ -30,6 +39,7 @@ function content(most: number) {
       'Rivolgiti al personale di sala per consultare il menu.',
     );
   const table = getStatoAyceTavolo();
+  closed = closedIn(table);
   const wanted = field('md-search').value.trim().toLowerCase();
   let shown = 0;
   const categories = menuOfTable().map((category, place) => {

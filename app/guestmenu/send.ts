@@ -128,6 +128,7 @@ async function send(cart: OrderLine[], later: OrderLine[]) {
     later,
     covers: page.COPERTI_TAVOLO,
     perCover: coverCharge(MD_PREFS, open),
+    pickUp: MD_PREFS,
     method,
     seats: page.AYCE_POSTI_SCELTI,
     prices: Object.fromEntries(getStatoAyceTavolo().list.map(({ nome, prezzo }) => [nome, prezzo])),

@@ -42,6 +42,8 @@ export async function start(store: string) {
   const { followMenu, followServiceOptions } = await live();
   followServiceOptions(store, takeOptions);
   followMenu(store, takeMenu);
+  // Where no waiter says that a round has come, it ends after a while.
+  setInterval(() => redraw('rounds'), 10_000);
 }
 
 /** The menu as it was last heard; it is shown when the allergens of its dishes are known. */

@@ -391,12 +391,20 @@ export const coursesToCollect = (order: Pick<Order, 'uscite_smarcate' | 'uscite_
   );
 
 /** The courses that are picked up once a waiter has taken all that waits. */
-export function withAllCollected(order: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>): CourseMap {
+function withAllCollected(order: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>): CourseMap {
   const collected = { ...order.uscite_consegnate };
   for (const [station, waiting] of Object.entries(coursesToCollect(order)))
     collected[station] = [...(collected[station] ?? []), ...waiting];
   return collected;
 }
+
+/** The same with the dishes that are ready by themselves. */
+export const asCollected = (order: Order): Pick<Order, 'uscite_consegnate' | 'carrello'> => ({
+  uscite_consegnate: withAllCollected(order),
+  carrello: order.carrello.map((line) =>
+    line.stato_kds === 'pronto' ? { ...line, stato_kds: 'consegnato' } : line,
+  ),
+});
 
 export const isReadyForPickUp = (order: Order) =>
   Object.keys(coursesToCollect(order)).length > 0 ||

@@ -14,12 +14,14 @@ import {
   progressOf,
 } from './order';
 import { settledAtTill, withPayments } from './payments';
+import { asServed, type PickUp } from './service-options';
 
 /** What a waiter sends: the order as the dialog has it, and as it was when the dialog was opened. */
 export interface Sending extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'carrello' | 'operatore'> {
   opened: Pick<Order, 'carrello' | 'coperti'>;
   formulas: FormulaState[];
   perCover: number;
+  pickUp?: PickUp;
   /** Of a new takeaway order: what is known of its customer. */
   customer: Partial<Order>;
 }
@@ -67,7 +69,7 @@ const isElsewhere = (line: OrderLine, before: OrderLine, menu: Category[]) =>
 
 /** Fields of the order after a sending, and what it tells the kitchen. */
 export function sent(sending: Sending, menu: Category[], now: number, stored?: Order) {
-  const { coperti, opened, customer, perCover } = sending;
+  const { coperti, opened, customer, perCover, pickUp = {} } = sending;
   // The name and time of a takeaway order may have been changed since: they are what it is called by.
   const { sala, tavolo } = stored ?? sending;
   const entered = asAtTable(sending.formulas, sending.carrello, menu, stored);
@@ -84,7 +86,7 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
   const formulas = isForTable
     ? mergedFormulas(
         stored?.formula_ayce,
-        withSeatsFor(lines, entered.formulas, covers || 1, stored),
+        withSeatsFor(lines, entered.formulas, covers || 1, stored && asServed(stored, pickUp)),
         news.added,
       )
     : (stored?.formula_ayce ?? {});

@@ -11,7 +11,7 @@ import {
   isUnknown,
   settle,
 } from '../ground/stored';
-import type { Order } from './order';
+import { asCollected, type Order } from './order';
 
 /** How a store serves its tables, and what its guests may do from their phones. */
 export interface ServiceOptions {
@@ -35,6 +35,23 @@ export interface ServiceOptions {
   torna_sito_attivo: boolean;
   torna_sito_url: string;
 }
+
+/** How a store hears that dishes have come to their table. */
+export type PickUp = Partial<Pick<ServiceOptions, 'metodo' | 'timeout'>>;
+
+/** Whether what is ready counts as brought: where nobody says so, it was brought after a while. */
+export const isBrought = (
+  { timestamp_modifica }: Pick<Order, 'timestamp_modifica'>,
+  { metodo, timeout }: PickUp,
+  now: number,
+) => metodo === 'automatico' && timestamp_modifica > 0 && now - timestamp_modifica > (timeout || 45) * 1000;
+
+/**
+ * An order with what was brought as picked up: the next round of a formula waits for that. Without an hour it counts as soon as it
+ * is ready: what a guest has just ordered of the next round may not keep out the others who share it.
+ */
+export const asServed = <T extends Order>(order: T, pickUp: PickUp, now = Number.POSITIVE_INFINITY): T =>
+  isBrought(order, pickUp, now) ? { ...order, ...asCollected(order) } : order;
 
 const METHODS: unknown[] = ['manuale', 'rapido', 'automatico'];
 

@@ -13,12 +13,12 @@ import { openStore, perStore } from '../ground/state';
 import { readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import {
+  asCollected,
   type OpenOrder,
   type Order,
   orderFrom,
   tableKey,
   tableRecordName,
-  withAllCollected,
 } from '../ordering/order';
 import { spoken } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
@@ -221,13 +221,6 @@ export const changeOrder = (
       return { id, order: { ...stored, ...fields, id } as OpenOrder };
     }),
   );
-
-const asCollected = (order: Order): Partial<Order> => ({
-  uscite_consegnate: withAllCollected(order),
-  carrello: order.carrello.map((line) =>
-    line.stato_kds === 'pronto' ? { ...line, stato_kds: 'consegnato' } : line,
-  ),
-});
 
 /** Marks all that is ready as picked up: the dishes, and the courses that the stations have finished. */
 export async function collectAll(store: string, order: OpenOrder) {

@@ -5,8 +5,9 @@ import { OutOfStock } from '../../ordering/menu';
 import { isTakeaway, type Order, type OrderLine } from '../../ordering/order';
 import { withPayments } from '../../ordering/payments';
 import { mergedFormulas, mergedLines, namesOf } from '../../ordering/sending';
+import { asServed } from '../../ordering/service-options';
 import { spoken } from '../../shell/dictionary';
-import { perCover } from '../options/options-record';
+import { CONFIG_COMANDE_PREFS, perCover } from '../options/options-record';
 import {
   entry,
   hasUnsentLines,
@@ -52,7 +53,8 @@ function seated(lines: OrderLine[], order?: Order): FormulaState[] {
   const { coperti, list } = getStatoAycePOS();
   const covers = order && coperti === opened.coperti ? order.coperti : coperti;
   try {
-    return withSeatsFor(lines, list, covers || 1, order);
+    const served = order && asServed(order, CONFIG_COMANDE_PREFS.value);
+    return withSeatsFor(lines, list, covers || 1, served);
   } catch (error) {
     if (error instanceof FormulaIsFull || error instanceof OutOfStock) return list;
     throw error;

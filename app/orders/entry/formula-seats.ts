@@ -1,3 +1,4 @@
+import { storeNow } from '../../ground/clock';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import {
   byNames,
@@ -10,6 +11,8 @@ import {
 } from '../../ordering/formulas';
 import { portionsOf } from '../../ordering/lines';
 import type { OpenOrder, OrderLine } from '../../ordering/order';
+import { asServed } from '../../ordering/service-options';
+import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import { entry, entryChanged, opened, storedOrder } from './entry';
 
 /** The formulas at the open table, with the seats that were chosen here. */
@@ -50,7 +53,7 @@ export function getStatoAycePOS(): TableFormulas {
   const coperti = entry.COPERTI_ATTUALI || 1;
   const list = formulasAt({
     menu: CONFIG_MENU.value,
-    order: cmdDb,
+    order: cmdDb && asServed(cmdDb, CONFIG_COMANDE_PREFS.value, +storeNow()),
     cart: entry.CARRELLO_COMANDA,
     covers: coperti,
     chosen: entry.AYCE_POS_POSTI,

@@ -11,7 +11,7 @@ import { printSlips } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { isUndecided, showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
-import { perCover } from '../options/options-record';
+import { CONFIG_COMANDE_PREFS, perCover } from '../options/options-record';
 import { OrderIsClosed } from '../order-record';
 import { chiudiModaleComanda } from './closing';
 import { callCourse } from './courses';
@@ -155,6 +155,7 @@ async function sendAll(store: string, formulas: FormulaState[], done: Sent[], jo
     opened,
     formulas,
     perCover: perCover(storedOrder()),
+    pickUp: CONFIG_COMANDE_PREFS.value,
     customer: entry.ID_COMANDA_ATTUALE ? takeawayPayment() : takeawayFields(),
   };
   const sent = await sendOrder(store, sending, {

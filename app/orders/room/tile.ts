@@ -1,19 +1,14 @@
 import { isGuestOrder, isReadyForPickUp, type Order } from '../../ordering/order';
-import type { ServiceOptions } from '../../ordering/service-options';
+import { isBrought, type PickUp } from '../../ordering/service-options';
 
 /** What a table is at this moment. The later ones call somebody. */
 export type TableState = 'libero' | 'aperto' | 'occupato' | 'ritirare' | 'conto' | 'servizio';
 
 /** A guest who calls comes before dishes that are ready, and these before all else. */
-export function stateOf(
-  order: Order | undefined,
-  { metodo, timeout }: Pick<ServiceOptions, 'metodo' | 'timeout'>,
-  now: number,
-): TableState {
+export function stateOf(order: Order | undefined, pickUp: PickUp, now: number): TableState {
   if (!order) return 'libero';
   if (order.richiesta_cliente) return order.richiesta_cliente === 'conto' ? 'conto' : 'servizio';
-  const isOver = metodo === 'automatico' && now - order.timestamp_modifica > (timeout || 45) * 1000;
-  if (isReadyForPickUp(order) && !isOver) return 'ritirare';
+  if (isReadyForPickUp(order) && !isBrought(order, pickUp, now)) return 'ritirare';
   return order.carrello.length ? 'occupato' : 'aperto';
 }
 
