@@ -257,6 +257,7 @@ test('a minibar keeps what is in it, and what is owed, while a phase stands open
   await sign(boss);
   await expect(boss.getByRole('button', { name: 'Housekeeping Completato' })).toBeVisible();
 
+  for (const one of [1, 2]) await backstage.write(`global_products/${one}`, moved);
   await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua B' }).click();
   await sign(maid);
   await expect(maid.getByRole('button', { name: 'Housekeeping Completato' })).toBeVisible();

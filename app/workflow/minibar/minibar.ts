@@ -196,7 +196,7 @@ export const inventoryOf = (settled: readonly Settled[]): Inventory =>
 
 /**
  * What stays in the fridge although this phase says nothing of it: what somebody has put in since it was opened, and what
- * belongs there and is only missing on its list.
+ * belongs there and was only missing on its list.
  */
 export const besides = (before: Fridge, now: Fridge, missing: readonly string[]): Inventory =>
   Object.fromEntries(

@@ -10,7 +10,6 @@ import { showCustomAlert, showFailure, showPassingAlert } from '../../shell/dial
 import { spoken, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { addCompleted, dayOfOpened, forgetCompleted } from '../completed-today';
-import { withNamesOfNow } from '../minibar/minibar';
 import { phaseName } from '../phase-texts';
 import { isSignedLate } from '../phases';
 import { recentRecords } from '../recent-records';
@@ -19,7 +18,7 @@ import { workingDay } from '../working-day';
 import { dropDraft, isDraftKept, keepDraft } from './draft';
 import type { OpenPhase } from './open-phase';
 import { enter, hold, openPhase } from './opened-phase';
-import { askedNow } from './phase-sources';
+import { minibarNow } from './phase-sources';
 import { type Missing, missingIn } from './signature';
 import { AlreadySigned, signPhase, signRoom } from './signing-record';
 import { endedMeanwhile, openWith, tellEnded } from './start-workflow';
@@ -46,13 +45,13 @@ export async function saveWorkflow() {
   hold(open, true);
   const mine = stay;
   const schedule = CONFIG_FASI.value;
-  const { asked, moved } = askedNow(open.phase);
+  const room = open.minibar && minibarNow(open.minibar, open.phase);
   const saved = await save({
     button: 'btn-save-workflow',
     says: text('js_firma_corso'),
     write: () =>
-      open.minibar
-        ? signRoom({ ...open, minibar: withNamesOfNow(open.minibar, asked) }, schedule, signer, now, moved)
+      room
+        ? signRoom({ ...open, minibar: room.minibar }, schedule, signer, now, room.missing)
         : signPhase(open, schedule, signer, now),
     failed: (error) => {
       takeBack(open);

@@ -29,8 +29,8 @@ export function signPhase(open: OpenPhase, schedule: Schedule, signer: Signer, m
 }
 
 /**
- * Signs a phase of a room, and with it what its guest has taken and what is in the fridge now: all or nothing. What is `missing`
- * on its list at this moment stays in there.
+ * Signs a phase of a room, and with it what its guest has taken and what is in the fridge now: all or nothing. What belongs in
+ * there and is `missing` in the phase stays.
  */
 export const signRoom = (
   open: OpenPhase,
