@@ -243,6 +243,9 @@ test('two who change a recipe at once both have their ingredients in it', async 
   await backstage.write('allergeni_catalogo/trofie', { componenti_ricetta: [pasta, pesto] });
   await manager.locator('#btn-save-allergene').click();
   await expect(told(manager)).toContainText('Scheda aggiornata');
+  // Who has not seen the boxes of the allergens learns what the staff and guests will read.
+  await expect(told(manager)).toContainText('Nessun allergene spuntato');
+  await expect(rowOf(manager, 'Trofie')).toContainText('Nessun allergene');
   const { componenti_ricetta } = (await backstage.read('allergeni_catalogo/trofie')) as {
     componenti_ricetta: { nome: string }[];
   };

@@ -108,6 +108,7 @@ const row = (sheet: Listed<AllergenSheet>) => {
         ${isEdited(sheet) ? html`<span class="muted small">(${text('js_alg_modificata')})</span>` : nothing}
         <p class="group-facts muted small">
           <span>${is_digital ? '✍️ App' : '📄 PDF'}</span> <span>${categoryIcon(categoria)} ${categoria}</span>
+          ${is_digital && !sheet.allergeni_list?.length ? html`<span>${text('js_nessun_allergene')}</span>` : nothing}
         </p>
         ${undeclaredNote(sheet, byId)}
       </div>

@@ -1,4 +1,4 @@
-import { html } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
 import { markTab } from '../frame/tab-marks';
@@ -222,11 +222,25 @@ export async function saveGlobalAllergene() {
     }),
   );
   if (!saved) return;
-  showCustomAlert(
-    html`✅ ${richText(before ? 'js_alg_aggiornata' : 'js_alg_nuova_salvata')}`,
-    text('js_successo'),
-  );
+  const told = html`✅ ${richText(before ? 'js_alg_aggiornata' : 'js_alg_nuova_salvata')}`;
+  if (isDigital && !written.allergeni_list?.length) return warnOfNone(told);
+  showCustomAlert(told, text('js_successo'));
 }
+
+/** The boxes of the allergens lie below the button that saves, and a guest with an allergy is offered what has none ticked. */
+const warnOfNone = (told: TemplateResult) =>
+  showCustomAlert(
+    html`
+      ${told}<br /><br />
+      ${spoken(
+        html`⚠️ <b>Nessun allergene spuntato.</b> Chi è allergico si fida di queste caselle: se ce ne sono, spuntale con ✏️.`,
+        html`⚠️ <b>No allergen is ticked.</b> Guests with an allergy trust these boxes: if there are any, tick them with ✏️.`,
+      )}
+    `,
+    text('js_attenzione'),
+    '⚠️',
+    text('js_ok_btn'),
+  );
 
 /**
  * What only a sheet has that is written here. What belongs to another category goes; what could not be chosen, since its
