@@ -541,6 +541,7 @@ test('What is typed while the kitchen works is neither lost nor taken for sent, 
   await expect(unsent).toHaveCount(1);
   await pressAtTill(page, 'Pre-Conto');
   await expect(page.locator('#preconto-note')).toContainText('Non ancora inviati: 1x Pasta');
+  await expect(page.locator('#preconto-note')).not.toContainText('non stampa');
   await page.locator('#modal-preconto').getByRole('button', { name: 'Annulla' }).click();
   await pressAtTill(page, 'Libera Tavolo');
   await expect(told(page)).toContainText('Non ancora inviati: 1x Pasta');

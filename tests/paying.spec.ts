@@ -178,6 +178,7 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   await openTable(waiter);
   await expect(sums(waiter)).toContainText(/Già Pagato:\s*€ 16\.00\s*🔴 DA SALDARE:\s*€ 1\.50/);
   await pressAtTill(waiter, 'Pre-Conto');
+  await expect(waiter.locator('#preconto-note')).toContainText('Questo dispositivo non stampa');
   await expect(waiter.locator('#preconto-print-area')).toContainText(
     /GIÀ PAGATO: € 16\.00\s*DA SALDARE: € 1\.50/,
   );

@@ -17,6 +17,12 @@ export const device = { CURRENT_PRINT_MODE: keptMode() };
 
 export const printMode = () => device.CURRENT_PRINT_MODE || keptMode();
 
+/** How tickets leave this device. Without a way nothing is printed, whatever is pressed. */
+export function wayToPrint(): 'native' | 'web' | undefined {
+  const mode = printMode();
+  return mode === 'native' || mode === 'web' ? mode : undefined;
+}
+
 const DIALOG = 'modal-print-mode';
 
 const MODES: [mode: PrintMode, tag: string, name: unknown, purpose: unknown][] = [

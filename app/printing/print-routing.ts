@@ -17,7 +17,7 @@ import { billTicket } from './bill-ticket';
 import { courseCallTicket, kitchenTicket } from './kitchen-tickets';
 import type { PrintJob, TicketKind } from './print-job';
 import { billJob, stationJobs } from './print-jobs';
-import { printMode } from './print-mode';
+import { wayToPrint } from './print-mode';
 import { isPrinter, knownPrinters } from './printer-record';
 import { queueTicket, queueWithin } from './queue-record';
 
@@ -38,10 +38,9 @@ export async function smistaStampaFisica(
   note = '',
   type: TicketKind = 'comanda',
 ): Promise<void> {
-  const mode = printMode();
+  const mode = wayToPrint();
   const store = openStore();
-  if (!store || (mode !== 'web' && mode !== 'native'))
-    return console.info('Nothing is printed from this device.');
+  if (!store || !mode) return console.info('Nothing is printed from this device.');
   try {
     const data = dateAndTimeText(+storeNow(), 'it');
     const [printers, menu] = await Promise.all([
