@@ -144,6 +144,12 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Dolci', prodotti }] });
   await expect(boss.locator('#local-alg-unknown-names')).toHaveText('Panna cotta');
   await expect(boss.locator('#local-alg-alert')).toBeVisible();
+  // Who can add its sheet is told so without looking for anything.
+  await boss.locator('.alg-dangers').getByText('Latte').click();
+  await expect(boss.locator('#local-alg-alert')).toBeHidden();
+  await expect(boss.locator('#local-alg-add')).toBeVisible();
+  await expect(boss.locator('#local-alg-ask')).toBeHidden();
+  await boss.locator('.alg-dangers').getByText('Latte').click();
 
   // Turned into a raw material at head office, it no longer has a recipe; the store hears of it and reads it anew.
   await edit(manager, 'Tiramisù');

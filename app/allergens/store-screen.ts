@@ -95,9 +95,13 @@ export const storeScreen = html`
       <summary>
         ⚠️
         ${spokenLabel(
-          'Piatti del menu senza scheda in questo locale: qui non si trovano, chiedi al responsabile.',
-          'Dishes on the menu without a sheet in this store: they are not found here, ask the manager.',
+          'Piatti del menu senza scheda in questo locale: qui non si trovano.',
+          'Dishes on the menu without a sheet in this store: they are not found here.',
         )}
+        <span id="local-alg-ask">${spokenLabel('Chiedi al responsabile.', 'Ask the manager.')}</span>
+        <span id="local-alg-add">
+          ${spokenLabel('Aggiungi qui sopra le loro schede (➕).', 'Add their sheets above (➕).')}
+        </span>
       </summary>
       <strong id="local-alg-unknown-names"></strong>
     </details>
@@ -126,6 +130,8 @@ export function loadLocalAllergeni() {
   if (!store) return;
   emptyFields(field('local-alg-search').closest('.filters')!);
   show('local-alg-link', may('setUpStore'));
+  show('local-alg-add', may('setUpStore'));
+  show('local-alg-ask', !may('setUpStore'));
   followStoreSheets(store);
   setLocalAlgCatFilter(ALL);
   offerSheets();
@@ -163,11 +169,11 @@ export function filterLocalAllergeni() {
 /** So many names are read at a glance. */
 const FEW = 12;
 
-/** Whoever looks for something learns which dishes nobody can find here. */
+/** Whoever looks for something learns which dishes nobody can find here, and who can add them at once. */
 function tellUnknownDishes({ words, dangers }: Wanted) {
   const sought = words.trim().toLowerCase();
   const unknown =
-    areSheetsRead() && (sought || dangers.length)
+    areSheetsRead() && (sought || dangers.length || may('setUpStore'))
       ? dishesWithoutSheet().filter((name) => name.toLowerCase().includes(sought))
       : [];
   const names = unknown.join(', ');
