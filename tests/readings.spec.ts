@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { devices, type Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, IN_CLOUD, STORE, test } from './fixture';
+import { pass } from './load/hours';
 import { answer, enterStore, told } from './steps';
 
 // The main job: a cook stands before a machine, takes its reading, and goes back to work.
@@ -379,20 +380,32 @@ test('a reading that the server refuses is not listed as taken', async ({ backst
 });
 
 test('a server that answers and stores nothing, as with a full disk, keeps nobody in the belief that all is sent', async ({
+  address,
   backstage,
   workIn,
 }) => {
-  const page = await workIn(['macchinari'], MACHINES);
-  const badge = page.locator('#offline-badge');
-  await page.context().route('**/Write/channel?*', (route) => route.abort());
-  await choose(page, 'Friggitrice');
-  await page.locator('#res-temp-input').fill('12');
-  await save(page);
-  await expect(badge).toContainText('DATI NON ANCORA INVIATI', { timeout: 15_000 });
+  const page = await workIn(['macchinari'], MACHINES, { device: { isDriven: true } });
+  const device = page.context();
+  const saveInVain = async (tab: Page) => {
+    await device.route('**/Write/channel?*', (route) => route.abort());
+    await choose(page, 'Friggitrice');
+    await page.locator('#res-temp-input').fill('12');
+    await save(page);
+    await expect(tab.locator('#offline-badge')).toContainText('DATI NON ANCORA INVIATI');
+  };
+  await saveInVain(page);
+  await device.unroute('**/Write/channel?*');
+  await expect(page.locator('#offline-badge')).toBeHidden({ timeout: 60_000 });
 
-  await page.context().unroute('**/Write/channel?*');
-  await expect(badge).toBeHidden({ timeout: 60_000 });
-  expect(await backstage.list(`${STORE}/registrazioni`)).toHaveLength(1);
+  // Another tab sends it when the one that has saved it is closed, and knows when that is done.
+  const other = await device.newPage();
+  await other.goto(address);
+  await saveInVain(other);
+  await page.close();
+  await device.unroute('**/Write/channel?*');
+  await expect.poll(() => backstage.list(`${STORE}/registrazioni`), { timeout: 60_000 }).toHaveLength(2);
+  await pass(other, 60_000, Date.now());
+  await expect(other.locator('#offline-badge')).toBeHidden();
 });
 
 test('a network that answers nothing holds nobody up, and the photo follows by itself', async ({

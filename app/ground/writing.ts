@@ -46,7 +46,7 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
   sent.finally(() => {
     unsent.delete(sent);
     // What needs the network fails without one, and says nothing of what an earlier visit has left here.
-    if (keptSince()) waitForPendingWrites(db).then(() => unsent.size || forgetKept(), console.info);
+    if (keptSince()) forgetOnceSent();
   });
   return soon(sent, async () => {
     keepRoom();
@@ -58,6 +58,10 @@ export function isSaved(write: Promise<unknown>, refused: (error: Error) => void
 }
 
 const unsent = new Set<Promise<boolean>>();
+
+/** Whatever has saved it, be it a tab that is closed by now: once the server has answered to all, nothing waits here. */
+export const forgetOnceSent = () =>
+  waitForPendingWrites(db).then(() => unsent.size || forgetKept(), console.info);
 
 let isRoomKept = false;
 

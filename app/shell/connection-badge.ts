@@ -5,13 +5,14 @@ import { isServerLost } from '../ground/connection';
 import { db } from '../ground/database';
 import { keptSince } from '../ground/kept-here';
 import { element, hide, show } from '../ground/page';
+import { forgetOnceSent } from '../ground/writing';
 import { spoken, text } from './dictionary';
 import { processOfflinePhotoQueue, sendLeftPhotos } from './offline-photos';
 
 /** How long a connection must hold before photos are put on it. */
 const SETTLING = 3000;
 
-/** Photos that a weak network did not carry are tried again so often. */
+/** So often photos that a weak network did not carry are tried again, and what seems to wait here is looked at. */
 const AGAIN = 60_000;
 
 /** So long a server may say nothing before that is worth a word: on a weak network it often takes a moment. */
@@ -95,7 +96,11 @@ export function watchConnection() {
     onceSettled(processOfflinePhotoQueue);
   });
 
-  setInterval(sendLeftPhotos, AGAIN);
+  setInterval(() => {
+    sendLeftPhotos();
+    // What another tab had saved may have left since that tab was closed.
+    if (keptSince() && isAnswering()) forgetOnceSent();
+  }, AGAIN);
 
   // Photos of an earlier visit leave soon after the sign-in. The records which that visit has left go first: once they
   // have arrived, the server is there for sure.
