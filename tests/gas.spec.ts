@@ -78,6 +78,8 @@ test('a cylinder comes from the supplier, is changed in three taps, given back b
   await boss.locator('#gas-history li').first().getByRole('button', { name: 'Annulla' }).click();
   await reply(boss, 'Spina sbagliata');
   await expect(boss.locator('#gas-history li').first()).toContainText('Spina sbagliata');
+  // The one before still hangs there.
+  await expect(boss.getByRole('button', { name: 'Spina 1' })).toContainText('L. 77');
 
   await boss.locator('#gas-tab-magazzino').click();
   await expect(card(boss, GAS).locator('summary')).toContainText(['2', '1']);

@@ -11,7 +11,7 @@ import { listed } from '../shell/listed';
 import { serial } from './cylinder-texts';
 import { isBetween } from './days';
 import { gasStore } from './gas-store';
-import { cancelOperation, type LineOperation, type ListedOperation } from './line-record';
+import { cancelOperation, type LineOperation, type ListedOperation, replacementBefore } from './line-record';
 import { saveAsked } from './save-asked';
 
 /** The latest operations of the store, the newest first. */
@@ -143,7 +143,7 @@ export async function annullaGasSostituzione(id: string) {
   );
   if (!reason) return showCustomAlert(text('js_gas_err_annullo_motiv'), text('js_gas_dato_obbl'), '⚠️');
   const cancelled = await saveAsked({
-    write: () => cancelOperation(store, id, reason),
+    write: () => cancelOperation(store, id, reason, replacementBefore(GAS_HISTORY_DATA.value, id)),
     failed: (error) =>
       showFailure(
         spoken("Errore durante l'operazione di storno: ", 'Error while cancelling: '),

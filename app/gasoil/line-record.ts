@@ -142,7 +142,7 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
       });
       transaction.set(
         connectedOf(store.name),
-        { [point]: { tipo_gas: gas, lotto, matricola, timestamp, data_consegna, operatore } },
+        { [point]: connectedBy({ tipo_gas: gas, lotto, matricola, timestamp, data_consegna, operatore }) },
         { merge: true },
       );
       const serial = matricola ? ` | Mat: ${matricola}` : '';
@@ -158,13 +158,43 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
     ['replace', store.name, replacement],
   );
 
-/** Takes back a replacement or a refill: marks its record, and gives the stock what it had before. */
-export const cancelOperation = (store: GasStore, id: string, reason: string) =>
+/** What is connected to a point since a replacement. */
+const connectedBy = ({
+  tipo_gas,
+  lotto = '',
+  matricola = null,
+  timestamp,
+  data_consegna = null,
+  operatore,
+}: Omit<LineOperation, 'impianto' | 'is_bulk'>): ConnectedCylinder => ({
+  tipo_gas,
+  lotto,
+  matricola,
+  timestamp,
+  data_consegna,
+  operatore,
+});
+
+/** Of the latest operations, the newest first, the replacement at the same point that was in force before one of them. */
+export const replacementBefore = (operations: readonly ListedOperation[], id: string) => {
+  const own = operations.find((operation) => operation.id === id);
+  return operations.find(
+    ({ impianto, timestamp, stato, is_bulk }) =>
+      own && impianto === own.impianto && timestamp < own.timestamp && stato !== 'ANNULLATO' && !is_bulk,
+  )?.id;
+};
+
+/**
+ * Takes back a replacement or a refill: marks its record, and gives the stock what it had before, and the dispensing point the
+ * cylinder of the replacement `before` it.
+ */
+export const cancelOperation = (store: GasStore, id: string, reason: string, before?: string) =>
   changeOnServer(
     async (transaction) => {
       const record = doc(operationsOf(store.name), id);
       const connected = connectedOf(store.name);
       const [found, points] = [await transaction.get(record), await transaction.get(connected)];
+      const earlier = before && (await transaction.get(doc(operationsOf(store.name), before))).data();
       const operation = found.data();
       if (!operation || operation.is_lettura)
         throw new Error(
@@ -191,7 +221,11 @@ export const cancelOperation = (store: GasStore, id: string, reason: string) =>
         cancellato_il: timestamp,
       });
       if (isStillConnected(operation, points.data() ?? {}))
-        transaction.update(connected, new FieldPath(impianto), deleteField());
+        transaction.update(
+          connected,
+          new FieldPath(impianto),
+          earlier && earlier.stato !== 'ANNULLATO' ? connectedBy(earlier) : deleteField(),
+        );
       addToRegister(transaction, {
         type: 'gas_storno',
         locale: store.name,
