@@ -244,6 +244,21 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
   await expect(page.getByRole('button', { name: '➕ Aggiungi: Nigiri' })).toBeVisible();
 });
 
+test('what was chosen before an allergen was excluded is marked in the cart', async ({ sitDown }) => {
+  const page = await sitDown();
+  await choose(page, 'Tagliatelle al ragù');
+  await choose(page, 'Bowl', 'Farro');
+  await choose(page, 'Bowl', 'Riso');
+  await page.locator('#btn-toggle-allergeni').click();
+  await page.getByRole('button', { name: '🌾 Glutine' }).click();
+  await page.locator('#btn-open-cart').click();
+  await expect(page.locator('.cart-line')).toContainText([
+    'Contiene (o tracce): 🌾 Glutine',
+    'Contiene (o tracce): 🌾 Glutine',
+    'Allergeni non dichiarati',
+  ]);
+});
+
 test('large letters tear no word of the cart apart', async ({ sitDown }) => {
   const page = await sitDown();
   await choose(page, 'Tagliatelle al ragù');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { entriesOf, entryOf, holdsExcluded } from './allergens';
+import { entriesOf, entryOf, excludedOf } from './allergens';
 
 test('A sheet tells its allergens by its words and by what is ticked', () => {
   const cases: [sheet: Record<string, unknown>, ingredients: string, allergens: string, traces: string][] = [
@@ -68,8 +68,8 @@ test('A dish holds what its ingredients hold, and a menu what its dishes do', ()
 
 test('What may be there in traces is hidden too', () => {
   const bread = entryOf({ ingredienti: 'Frumento', tracce: 'sesamo' });
-  expect(holdsExcluded(bread, new Set(['Sesamo']))).toBe(true);
-  expect(holdsExcluded(bread, new Set(['Latte']))).toBe(false);
+  expect(excludedOf(bread, new Set(['Sesamo']))).toEqual(['Sesamo']);
+  expect(excludedOf(bread, new Set(['Latte']))).toEqual([]);
 });
 
 test('Whoever reads only a file, or nothing, knows no allergens of a dish', () => {

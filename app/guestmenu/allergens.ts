@@ -79,9 +79,9 @@ const componentsIn = (stored: unknown) =>
     return nome ? [{ nome }] : [];
   });
 
-/** Whether a dish holds something that the guest does not eat, be it in traces. */
-export const holdsExcluded = ({ allergeni, tracce }: SheetEntry, excluded: ReadonlySet<AllergenKey>) =>
-  [...allergeni, ...tracce].some((key) => excluded.has(key));
+/** What a dish holds that the guest does not eat, be it in traces. */
+export const excludedOf = ({ allergeni, tracce }: SheetEntry, excluded: ReadonlySet<AllergenKey>) =>
+  [...allergeni, ...tracce].filter((key) => excluded.has(key));
 
 export const labelOf = (key: AllergenKey) =>
   DEFINIZIONE_ALLERGENI.find((definition) => definition.key === key)!.label;

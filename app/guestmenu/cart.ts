@@ -1,15 +1,16 @@
 import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { element, field, hide, isDisplayed, show, write } from '../ground/page';
-import { portionsOf } from '../ordering/lines';
+import { isVariant, portionsOf } from '../ordering/lines';
 import { courseOf, type OrderLine } from '../ordering/order';
 import { coverCharge, takesOnlinePayment } from '../ordering/service-options';
 import { euro } from '../shell/prices';
+import { labelOf } from './allergens';
 import { drawWith, redraw } from './drawing';
 import { stepper } from './formula-banner';
 import { cartCost, getStatoAyceTavolo, tableCovers } from './formulas';
 import { isFull, isInStock, stockInMenu, tellDrinksFull, tellRoundFull } from './limits';
-import { canOrder } from './offer';
+import { canOrder, excludedIn, isToAsk } from './offer';
 import { page } from './state';
 
 export function aggiornaBarraCarrelloUI() {
@@ -115,6 +116,7 @@ export const costText = (line: OrderLine) => {
 const cartLine = (line: OrderLine, place: number) => html`
   <li class="cart-line">
     <p class="cart-line-name"><strong>${line.nome}</strong> <span>${costText(line)}</span></p>
+    ${allergenNote(line)}
     ${line.note ? html`<p class="cart-line-note">⚠️ ${line.note}</p>` : nothing}
     ${
       line.extra_aggiunti?.length
@@ -127,6 +129,20 @@ const cartLine = (line: OrderLine, place: number) => html`
     </div>
   </li>
 `;
+
+/** Somebody may have chosen a dish before saying what must not be eaten. */
+function allergenNote({ id, extra_aggiunti = [] }: OrderLine) {
+  const parts = [
+    id,
+    ...extra_aggiunti.filter((extra) => !isVariant(extra)).map((extra) => extra.id_catalogo),
+  ];
+  const held = new Set(parts.flatMap(excludedIn));
+  if (held.size)
+    return html`<p class="cart-line-note">🚫 <strong>Contiene (o tracce): ${[...held].map(labelOf).join(', ')}</strong></p>`;
+  return parts.some(isToAsk)
+    ? html`<p class="cart-line-note">⚠️ Allergeni non dichiarati: chiedi al personale</p>`
+    : nothing;
+}
 
 const courseButtons = (line: OrderLine, place: number) => html`
   <span class="course" role="group" aria-label="Portata di ${line.nome}">

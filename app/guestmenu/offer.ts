@@ -1,6 +1,6 @@
 import { type Category, isOffered } from '../ordering/menu';
 import { isModalitaTavoloQR } from './address';
-import { holdsExcluded, NO_SHEET } from './allergens';
+import { excludedOf, NO_SHEET } from './allergens';
 import { page } from './state';
 
 /** Whether the guest can order here, from the own phone. */
@@ -16,5 +16,7 @@ export const sheetOf = (id: string) => page.MD_CATALOGO_MAP.get(id) ?? NO_SHEET;
 export const isToAsk = (id: string) =>
   page.ALLERGENI_ESCLUSI.size > 0 && page.areAllergensKnown && sheetOf(id).isUndeclared && !isExcluded(id);
 
-/** Whether it holds what the guest has excluded. Without a sheet nobody can say so. */
-export const isExcluded = (id: string) => holdsExcluded(sheetOf(id), page.ALLERGENI_ESCLUSI);
+/** What it holds of what the guest has excluded. Without a sheet nobody can say so. */
+export const excludedIn = (id: string) => excludedOf(sheetOf(id), page.ALLERGENI_ESCLUSI);
+
+export const isExcluded = (id: string) => excludedIn(id).length > 0;
