@@ -171,7 +171,7 @@ test('the keyboard alone leads from the sign-in to a saved reading', async ({ wo
   await expect(told(page)).toContainText('Salvato');
   await press('Enter');
   await expect(page.locator('#heading-rilevazione')).toBeFocused();
-  await expect(page.getByRole('button', { name: 'Frigo banco' })).toContainText('✅');
+  await expect(page.getByRole('button', { name: 'Frigo banco' })).toContainText('⚠️');
   await page.locator('#tab-registro').press('Enter');
   await expect(page.locator('#heading-registro')).toBeFocused();
   await expect(page.locator('#list')).toContainText('Frigo banco');

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { byName, CONFIG_MACCHINARI, fromRecord } from './equipment-record';
-import { isJustRead, markMeasured } from './hand-off';
+import { markMeasured, readOnRound } from './hand-off';
 
 test('a machine that was renamed on a round is not asked for again', () => {
   const named = (name: string, ...earlier: string[]) => fromRecord({ name, nomi_precedenti: earlier });
   CONFIG_MACCHINARI.value = byName([named('Cella carni', 'Cella 2'), named('Frigo')]);
-  markMeasured('Cella 2', { hasPhoto: false, valore: 3, cloro: '--', ph: '--' });
-  expect(['Cella carni', 'Frigo'].map(isJustRead)).toEqual([true, false]);
+  markMeasured('Cella 2', { hasPhoto: false, valore: 3, cloro: '--', ph: '--', isAlarm: false });
+  expect(['Cella carni', 'Frigo'].map((name) => readOnRound(name)?.valore)).toEqual([3, undefined]);
 });

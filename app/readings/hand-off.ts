@@ -9,6 +9,8 @@ export interface JustMeasured {
   valore: number;
   cloro: number | '--';
   ph: number | '--';
+  /** Whether it was outside the limits. */
+  isAlarm: boolean;
   /** When it was saved, in epoch milliseconds: the reading of this morning tells nothing of the evening. */
   at: number;
 }
@@ -26,12 +28,11 @@ export function markMeasured(machine: string, reading: Omit<JustMeasured, 'done'
 /** So long a round through a store's equipment may take. */
 const A_ROUND = 60 * 60_000;
 
-/** Whether a machine has been read on the round that somebody is making, be it under an earlier name. */
-export const isJustRead = (machine: string) =>
-  [machine, ...(CONFIG_MACCHINARI.value[machine]?.nomi_precedenti ?? [])].some((name) => {
-    const { at } = JUST_MEASURED_MACHINES.value[name] ?? { at: 0 };
-    return storeNow().getTime() - at < A_ROUND && !isToCome(at);
-  });
+/** What a machine has read on the round that somebody is making, be it under an earlier name. */
+export const readOnRound = (machine: string): JustMeasured | undefined =>
+  [machine, ...(CONFIG_MACCHINARI.value[machine]?.nomi_precedenti ?? [])]
+    .flatMap((name) => JUST_MEASURED_MACHINES.value[name] ?? [])
+    .find(({ at }) => storeNow().getTime() - at < A_ROUND && !isToCome(at));
 
 /** Opens the phase again that has asked for a reading. */
 export const waitingPhase = perStore<(() => Promise<void>) | null>(() => null);

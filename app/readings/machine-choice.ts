@@ -5,7 +5,7 @@ import { spoken, text } from '../shell/dictionary';
 import { needsKeypad } from '../shell/typing';
 import { CONFIG_MACCHINARI, type Equipment, equipmentRecords, inUse } from './equipment-record';
 import { equipmentIcon, limitsText } from './equipment-texts';
-import { isJustRead } from './hand-off';
+import { readOnRound } from './hand-off';
 
 const select = () => field<HTMLSelectElement>('haccp-machine-select');
 
@@ -57,10 +57,16 @@ const tile = ([name, equipment]: [string, Equipment]) => html`
   <li>
     <button type="button" class="tile" aria-pressed=${name === chosenMachine()} @click=${() => beginReading(name)}>
       <strong>${equipmentIcon(equipment.type)} ${name}</strong>
-      <span class="muted small">${isJustRead(name) ? '✅ ' : nothing}${limitsText(equipment)}</span>
+      <span class="muted small">${roundMark(name)}${limitsText(equipment)}</span>
     </button>
   </li>
 `;
+
+/** Beside its limits a tick would say that what is too warm is fine. */
+function roundMark(name: string) {
+  const read = readOnRound(name);
+  return read ? (read.isAlarm ? '⚠️ ' : '✅ ') : nothing;
+}
 
 /** On a phone the form lies below the tiles; where there is a real keyboard the value can be typed at once. */
 export function beginReading(name: string) {
@@ -73,7 +79,7 @@ export function beginReading(name: string) {
 /** Leads to the next machine of a round, after the one that was just read. Without one the round is over. */
 export function goToNextMachine(before: string): boolean {
   const names = inUse(CONFIG_MACCHINARI.value).map(([name]) => name);
-  const next = nextAfter(before, names, (name) => !isJustRead(name));
+  const next = nextAfter(before, names, (name) => !readOnRound(name));
   if (next === undefined) return false;
   chooseMachine('');
   goOnAt('#mode-rilevazione > h1');

@@ -103,6 +103,7 @@ async function saveReading(reading: NewReading) {
     valore: value,
     cloro: chlorine ?? '--',
     ph: ph ?? '--',
+    isAlarm: !reading.judgement.compliant,
   });
   await tellSaved(photo === WAITING_FOR_NETWORK);
   // While a weak network took its time, somebody may have begun with the next machine, or corrected the value.

@@ -47,7 +47,11 @@ export function machineStatuses(
     } satisfies MachineStatus,
   }));
   // What was saved here a moment ago may not be among them yet.
-  const saved = Object.entries(justMeasured).map(([name, { at, ...status }]) => ({ name, at, status }));
+  const saved = Object.entries(justMeasured).map(([name, { at, isAlarm, ...status }]) => ({
+    name,
+    at,
+    status,
+  }));
   // What bears a day to come would be done on that day before anybody has looked.
   const counting = [...recorded, ...saved].filter(({ at }) => at >= from.getTime() && !isToCome(at));
   return new Map(

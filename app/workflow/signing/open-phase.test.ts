@@ -186,7 +186,7 @@ test('a machine counts as read by its last reading since the phase began, or by 
     reading('Forno', at(7), { is_iot: true }),
     reading('Cella 2', at(7, 10)),
   ];
-  const saved = { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--' } as const;
+  const saved = { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--', isAlarm: false } as const;
   const mark = (moment: Date) => ({ ...saved, at: moment.getTime() });
   // What was saved here this morning counts no more than on another device, and a colleague's later reading does.
   const just = { Forno: mark(at(7, 5)), Cella: mark(at(6, 50)), Bar: mark(at(7, 30)) };
