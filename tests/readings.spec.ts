@@ -144,7 +144,7 @@ test('on a phone four taps and the digits record a reading', async ({ backstage,
   await expect(page.locator('#res-status')).toBeInViewport();
   await page.locator('#btn-save-haccp').tap();
   await expect(page.locator('#res-area')).toBeHidden();
-  expect(await backstage.list('registri_haccp')).toHaveLength(1);
+  await expect.poll(() => backstage.list('registri_haccp')).toHaveLength(1);
 });
 
 test('the keyboard alone leads from the sign-in to a saved reading', async ({ workIn }) => {

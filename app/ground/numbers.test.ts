@@ -53,6 +53,7 @@ test.each([
   ['1.250 kg', null],
   ['1,250', null],
   ['1.250,5 kg', 1250.5],
+  ['8001234567890', null],
   ['€ 5', null],
 ])('a tank or a drum holds %j: %s', (typed, amount) => {
   expect(typedBulk(typed)).toBe(amount);

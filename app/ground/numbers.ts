@@ -31,7 +31,10 @@ export function typedWhole(typed: string): number | null {
 export const typedPrice = (typed: string): number | null => grouped(typed.replace(CURRENCY, ' '), clear);
 
 /** What a tank or a drum holds, in kilograms or litres: there "1.250" may be either as well. */
-export const typedBulk = (typed: string): number | null => grouped(typed.trim().replace(UNIT, ''), clear);
+export function typedBulk(typed: string): number | null {
+  const amount = grouped(typed.trim().replace(UNIT, ''), clear);
+  return amount !== null && amount > MOST_COUNTED ? null : amount;
+}
 
 /** What a kilogram or a piece costs the company, down to a thousandth: "1.250" is 1.25. */
 export const typedCost = (typed: string): number | null => grouped(typed.replace(CURRENCY, ' '), decimal);
