@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
-import { answer, speak, told } from './steps';
+import { answer, enterStore, speak, told } from './steps';
 
 // What head office writes about a product, and what a store, a print and an allergic guest get of it.
 
@@ -394,20 +394,29 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   await backstage.write('allergeni_catalogo/cake', cake);
   const copy = raw('Torta', [], { aggiunto_il: 5 });
   const page = await workIn(['allergeni'], { 'allergeni_attivi/cake': copy });
-  let letGo = () => {};
-  const isLetGo = new Promise<void>((done) => {
-    letGo = done;
-  });
+  let isHeld = Promise.resolve();
+  const holdSheets = () => {
+    let letGo = () => {};
+    isHeld = new Promise<void>((done) => {
+      letGo = done;
+    });
+    return letGo;
+  };
   await page.route(/documents|Listen.channel/, async (route) => {
-    if (route.request().postData()?.includes('allergeni_catalogo')) await isLetGo;
+    if (route.request().postData()?.includes('allergeni_catalogo')) await isHeld;
     await route.continue();
   });
-  await page.locator('#tab-allergeni').click();
-  await page.evaluate("printAllergenLabel('cake')");
-  const wizard = page.getByRole('dialog');
-  await expect(wizard).toContainText('non sono ancora arrivate');
-  expect(await page.evaluate('currentAlgPrintJob.allergeniStr')).toBe('DA VERIFICARE');
-  await wizard.getByRole('button', { name: 'Annulla' }).click();
+  const readLabel = async () => {
+    await page.locator('#tab-allergeni').click();
+    await expect(page.locator('.alg-record')).toContainText('Torta');
+    await page.evaluate("printAllergenLabel('cake')");
+    const wizard = page.getByRole('dialog');
+    await expect(wizard).toContainText('non sono ancora arrivate');
+    await wizard.getByRole('button', { name: 'Annulla' }).click();
+    return page.evaluate('currentAlgPrintJob.allergeniStr');
+  };
+  let letGo = holdSheets();
+  expect(await readLabel()).toBe('DA VERIFICARE');
   await page.locator('.alg-record').getByRole('button', { name: 'Leggi' }).click();
   const sheet = page.getByRole('dialog').filter({ hasText: 'SCHEDA INGREDIENTI' });
   await expect(sheet).toContainText('non sono ancora arrivate');
@@ -415,4 +424,18 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   letGo();
   await expect(sheet.locator('.alg-pills')).toContainText('Latte');
   await expect(sheet).toContainText('Questa ricetta è stata aggiornata');
+
+  // The next morning the device remembers the sheets, as they were.
+  await page.context().setOffline(true);
+  await backstage.write('allergeni_catalogo/cake', {
+    ...cake,
+    allergeni_list: ['🥜 Arachidi'],
+    timestamp_modifica: 10,
+  });
+  letGo = holdSheets();
+  await page.context().setOffline(false);
+  await page.reload();
+  await enterStore(page, 'Trattoria');
+  expect(await readLabel()).toBe('LATTE/LATTOSIO, DA VERIFICARE');
+  letGo();
 });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { newPdf } from '../shell/pdf';
+import { sheets } from './catalogue';
 import { writeSheet } from './sheet-pdf';
 import type { Component } from './sheet-record';
 
@@ -20,13 +21,15 @@ test('a sheet of any length prints its allergens, and a footer on each page', as
   expect(Math.min(...heights)).toBeGreaterThan(20);
 });
 
-test('a sheet on paper has no allergens only where its ingredients have none', async () => {
+test('a sheet on paper has no allergens only where its ingredients have none, and that is known', async () => {
   const printed = async (ingredienti: string, componenti_ricetta: Component[] = []) => {
     const pdf = await newPdf();
     writeSheet(pdf, { nome: 'Pane', is_digital: true, ingredienti, componenti_ricetta }, []);
     return pdf.output();
   };
   const none = 'js_nessun_allergene';
+  expect(await printed('Acqua'), 'before the latest changes have come').not.toContain(none);
+  Object.assign(sheets, { isCurrent: true });
   expect(await printed('Acqua')).toContain(none);
   expect(await printed('Burro')).not.toContain(none);
   expect(await printed('', [{ id: 'gone', nome: 'Curry', categoria: '' }])).not.toContain(none);

@@ -87,8 +87,8 @@ export const storeScreen = html`
     <p id="local-alg-awaited" class="notice warn hidden" role="status">
       ⚠️
       ${spokenLabel(
-        'Le schede del gruppo non sono ancora arrivate: qui possono mancare prodotti i cui ingredienti ne contengono.',
-        'The sheets of the group have not arrived yet: products whose ingredients hold them may be missing here.',
+        'Le ultime modifiche delle schede non sono ancora arrivate: qui possono mancare prodotti che ne contengono.',
+        'The latest changes of the sheets have not arrived yet: products that hold them may be missing here.',
       )}
     </p>
     <details id="local-alg-unknown" class="notice warn hidden">
@@ -161,7 +161,7 @@ export function filterLocalAllergeni() {
     'local-alg-files',
     missing.some(({ isUnknown }) => isUnknown),
   );
-  show('local-alg-awaited', missing.length > 0 && !sheets.isRead);
+  show('local-alg-awaited', missing.length > 0 && !sheets.isCurrent);
   tellUnknownDishes(wanted);
   renderLocalAllergeniList(found);
 }

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { linguaAttuale, spoken } from '../shell/dictionary';
+import { linguaAttuale } from '../shell/dictionary';
 import { sheets, sheetsById } from './catalogue';
 import { entryIn } from './eu-allergens';
 import { undeclared } from './recipe';
@@ -32,8 +32,18 @@ export function unsaid(sheet: AllergenSheet, byId = sheetsById(), language = lin
       unclear,
     ],
   ];
+  const awaited: (typeof known)[number] = [
+    said(
+      'Le ultime modifiche delle schede non sono ancora arrivate: qui possono mancare degli allergeni.',
+      'The latest changes of the sheets have not arrived yet: allergens may be missing here.',
+    ),
+    [],
+  ];
   const has = ([, names]: (typeof known)[number]) => names.length > 0;
-  return { known: known.filter(has), unknown: unknown.filter(has) };
+  return {
+    known: known.filter(has),
+    unknown: [...unknown.filter(has), ...(sheets.isCurrent ? [] : [awaited])],
+  };
 }
 
 const note = (look: string, lines: ReturnType<typeof unsaid>['known']) =>
@@ -52,13 +62,5 @@ export const undeclaredNote = (sheet: AllergenSheet, byId = sheetsById()) =>
 /** Warns whoever trusts a sheet, also of what nobody but the reader of a file knows, or nobody yet. */
 export function trustNote(sheet: AllergenSheet) {
   const { known, unknown } = unsaid(sheet);
-  if (!sheets.isRead)
-    unknown.push([
-      spoken(
-        'Le schede del gruppo non sono ancora arrivate: qui possono mancare degli allergeni.',
-        'The sheets of the group have not arrived yet: allergens may be missing here.',
-      ),
-      [],
-    ]);
   return known.length + unknown.length ? html`${note('bad', known)} ${note('warn', unknown)}` : nothing;
 }

@@ -12,6 +12,8 @@ export interface GroupList<T> {
   readonly records: readonly Listed<T>[];
   /** Whether it has been read: before that an empty list says nothing. */
   readonly isRead: boolean;
+  /** Whether the server has said since the page began that this is all: what a device remembers may have changed. */
+  readonly isCurrent: boolean;
   /** Whether it can no longer be followed. Following it again may help. */
   readonly hasFailed: boolean;
   /** Lets a screen show it each time it has changed, and when it has failed. */
@@ -34,18 +36,26 @@ export function groupList<T>(
   const list = {
     records: [] as Listed<T>[],
     isRead: false,
+    isCurrent: false,
     hasFailed: false,
     whenChanged: (show: () => void) => void readers.push(show),
     follow() {
       firstAnswer ??= new Promise((arrived, refused) => {
         list.hasFailed = false;
-        const take = (records: Listed<T>[], isWhole: boolean) => {
+        const take = (records: Listed<T>[], isWhole: boolean, isCurrent: boolean) => {
           list.records = records.sort(order);
           list.isRead ||= isWhole;
+          list.isCurrent ||= isCurrent;
           for (const show of readers) show();
-          if (isWhole) arrived();
+          if (list.isCurrent) arrived();
         };
-        followWhole(source(), isStored, take, (error) => {
+        const confirm = () => {
+          if (list.isCurrent) return;
+          list.isCurrent = true;
+          for (const show of readers) show();
+          arrived();
+        };
+        followWhole(source(), isStored, take, confirm, (error) => {
           firstAnswer = undefined;
           list.hasFailed = true;
           for (const show of readers) show();
@@ -65,7 +75,8 @@ const UNNOTICED = 300;
 async function followWhole<T>(
   source: CollectionReference<T>,
   isStored: boolean,
-  take: (records: Listed<T>[], isWhole: boolean) => void,
+  take: (records: Listed<T>[], isWhole: boolean, isCurrent: boolean) => void,
+  confirm: () => void,
   failed: (error: Error) => void,
 ) {
   const list = wholeList(source, take);
@@ -75,7 +86,13 @@ async function followWhole<T>(
   }
   followAlways(source, list.hear, failed);
   // Where a device happens to know all, those who follow it do not hear that this is all.
-  if (!list.isKnown()) confirmed(source).then(list.hear, () => {});
+  confirmed(source).then(
+    (found) => {
+      if (!list.isKnown()) list.hear(found);
+      confirm();
+    },
+    () => {},
+  );
 }
 
 export const byName = (one: { name: string }, other: { name: string }) => inOrder(one.name, other.name);

@@ -15,7 +15,7 @@ const PATIENCE = 6000;
  */
 export function wholeList<T>(
   source: CollectionReference<T>,
-  take: (records: Listed<T>[], isWhole: boolean) => void,
+  take: (records: Listed<T>[], isWhole: boolean, isCurrent: boolean) => void,
 ) {
   /** Set on this device as soon as it has stored the whole list. */
   const mark = `stored ${source.path}`;
@@ -33,6 +33,7 @@ export function wholeList<T>(
       known = found.rows.length;
       take(
         found.rows.map(({ id, data }) => ({ ...data, id })),
+        true,
         true,
       );
     } catch (error) {
@@ -68,6 +69,7 @@ export function wholeList<T>(
         found.docs.map(withId),
         // What was added here without a network, or read by itself, is no list yet.
         isStored(),
+        !found.metadata.fromCache,
       );
     },
     /** Whether this device knows the whole list by now. */

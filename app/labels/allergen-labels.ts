@@ -38,8 +38,8 @@ export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): Aller
       language === 'en' ? `see the sheet of ${name}` : `vedi la scheda di ${name}`,
     ),
     ...unsaid.unclear.map((name) => `${toCheck}: ${name}`),
-    // Before the group's sheets have come, the store's copy may be older than its own.
-    ...(sheets.isRead || unsaid.unclear.length ? [] : [toCheck]),
+    // Before the latest of the group's sheets have come, the store's copy may be older than its own.
+    ...(sheets.isCurrent || unsaid.unclear.length ? [] : [toCheck]),
   ];
   return {
     nomeProdotto: sheet.nome.toUpperCase(),
