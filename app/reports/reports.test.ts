@@ -178,10 +178,16 @@ test('a reading keeps its columns where nobody knows its machine any more, as of
   expect(Object.fromEntries(cells)).toMatchObject({ 'T.°C': '28°C', 'Cl. Lib': '0', pH: '7.2' });
 });
 
-test('what was found in a room says on paper what it was', () => {
-  const found = record({ type: 'audit', esito: 'COMPLETED', azione: 'Registrato Oggetto Smarrito: Anello' });
+test.each([
+  ['what was found in a room', { type: 'audit', azione: 'Registrato Oggetto Smarrito: Anello' }],
+  [
+    'what was noted in a phase that asks for nothing',
+    { type: 'checklist', dati: [], note: 'Perso un anello: Anello' },
+  ],
+])('%s stands on paper', (_what, fields) => {
+  const found = record({ esito: 'COMPLETED', ...fields });
   for (const { columns } of [housekeeping(), workflow()])
-    expect(columns.map(({ cell }) => markupOf(cell(found))).join()).toContain('Smarrito: Anello');
+    expect(columns.map(({ cell }) => markupOf(cell(found))).join()).toContain(': Anello');
 });
 
 test('why a missed phase was accepted stands on paper, in whichever field it is kept', () => {

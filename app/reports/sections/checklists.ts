@@ -138,8 +138,8 @@ function phaseOperations(record: ReportedRecord) {
       ? html`<b>Giustificazione Dirigenziale:</b> <i>${note || giustificazione_note}</i>`
       : html`<b class="bad">Manca giustificazione del responsabile aziendale.</b>`;
   // What was found in a room, or given back, is no phase: it says what happened.
-  if (!dati?.length) return azione ?? nothing;
-  return html`<ul class="report-checks">${dati.map(phaseCheck)}</ul>${generalNote('Note:', note)}`;
+  const done = dati?.length ? html`<ul class="report-checks">${dati.map(phaseCheck)}</ul>` : azione;
+  return html`${done}${generalNote('Note:', note)}`;
 }
 
 function phaseCheck(row: CheckRow) {
