@@ -41,11 +41,14 @@ const isCut = (text = '') =>
   [...text.normalize('NFC')].some((sign) => /[\p{L}\p{N}]/u.test(sign) && spelledPlainly(sign) === undefined);
 
 /**
- * Food, animals, and signs that forbid. In the name of a dish they are an ornament, in what a guest wants they are the wish: on
- * paper "🚫 noci" asks for nuts.
+ * Smileys, hearts, ticks and hands that greet. In the name of a dish each picture is an ornament; in what a guest wants any other
+ * may be the wish: on paper "🚫 noci" and "✗ noci" ask for nuts.
  */
-const WISHES =
-  /[\u{1f32d}-\u{1f37f}\u{1f400}-\u{1f43f}\u{1f950}-\u{1f96f}\u{1f980}-\u{1f9ae}\u{1f9c0}-\u{1f9cb}\u{1fad0}-\u{1fadf}🚫⛔❌✖❎🙅👎🤧⚠☠]/u;
+const GREETING =
+  /[\s\p{Cc}\p{Sk}\u{1f600}-\u{1f644}\u{1f64b}-\u{1f64f}\u{1f493}-\u{1f49f}\u{1f970}🤗🤩🤤🤞👋👌👍👏💪🎉🎂✨☺❤♥✅✔]/u;
+
+const isWishCut = (remark: string) =>
+  [...remark.normalize('NFC')].some((sign) => spelledPlainly(sign) === undefined && !GREETING.test(sign));
 
 const HINT = '   NOTA: LEGGI SULLO SCHERMO\n';
 
@@ -54,7 +57,7 @@ export const screenHint = (...names: (string | undefined)[]) => (names.some(isCu
 
 /** The same below a dish, for what was said of it too: it may be an allergy. */
 export const dishHint = (names: string[], remarks: string[]) =>
-  remarks.some((remark) => WISHES.test(remark)) ? HINT : screenHint(...names, ...remarks);
+  remarks.some(isWishCut) ? HINT : screenHint(...names);
 
 /** A whole ticket as the printers' queue keeps it. */
 export const encoded = (ticket: string) =>

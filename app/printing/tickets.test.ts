@@ -84,6 +84,8 @@ test('what a printer has no letters for is spelled, and what cannot be spelled i
     ['аллергия: орехи (nuts)', ':       (NUTS)', true],
     ['🚫 noci', 'NOCI', true],
     ['allergica 🥜', 'ALLERGICA', true],
+    ['✗ noci', 'NOCI', true],
+    ['ben cotta, grazie 🙏🏻❤️', 'BEN COTTA, GRAZIE', false],
   ];
   for (const [note, text, isCut] of notes) {
     const ticket = onPaper(kitchenTicket(station([{ nome: 'Pizza 🍕', note }])));
