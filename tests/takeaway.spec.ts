@@ -123,7 +123,7 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await expect(card(counter, 'Ada')).toBeHidden();
   await press(counter, 'Apri Cestino');
   await expect(counter.locator('#takeaway-trash')).toContainText('tra circa 23 ore');
-  await press(counter, 'Recupera');
+  await loseAnswer(counter, () => press(counter, 'Recupera'));
   await counter.keyboard.press('Escape');
   await expect(card(counter, 'Ada')).toBeVisible();
 

@@ -4,7 +4,7 @@ import { field, isDisplayed } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import type { OpenOrder } from '../../ordering/order';
 import { whileButtonWorks } from '../../shell/busy-button';
-import { showCustomConfirm, showFailure } from '../../shell/dialogs';
+import { isUndecided, showCustomConfirm, showFailure } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { binOrder, COMANDE_ATTIVE_MAP, deleteBinned, ordersTrouble, restoreOrder } from '../order-record';
@@ -110,6 +110,7 @@ export const ripristinaDaCestino = (id: string, button: HTMLButtonElement) =>
       await tellKitchen(store, order);
     } catch (error) {
       console.warn(error);
+      if (isUndecided(error)) return showFailure('', error);
       window.alert(spoken('Errore durante il recupero.', 'The order could not be restored.'));
     }
   });
