@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { basename } from 'node:path';
+import { basename, resolve } from 'node:path';
 import { build, defineConfig, type Plugin } from 'vite';
 import './setup/version.mjs';
 
@@ -31,8 +31,25 @@ export default defineConfig({
       external: ['html2canvas', 'canvg', 'dompurify'],
     },
   },
-  plugins: [release()],
+  plugins: [parts(), release()],
 });
+
+/** Lets what is loaded later arrive by `ground/parts.ts`, which has to know all its files. */
+function parts(): Plugin {
+  return {
+    name: 'parts',
+    enforce: 'pre',
+    config: () => ({
+      build: {
+        modulePreload: {
+          resolveDependencies: (file, others, { hostType }) =>
+            hostType === 'js' ? [...new Set([file, ...others])] : others,
+        },
+      },
+    }),
+    resolveId: (name) => (name === '\0vite/preload-helper.js' ? resolve('app/ground/parts.ts') : undefined),
+  };
+}
 
 /**
  * Makes a release of the built pages. It keeps the files of the release before, which pages that are still open
@@ -100,6 +117,7 @@ async function buildGuestPage(): Promise<string[]> {
     resolve: { alias: UNUSED },
     publicDir: false,
     logLevel: 'warn',
+    plugins: [parts()],
     build: {
       outDir: `../${PAGES}`,
       emptyOutDir: false,

@@ -316,10 +316,14 @@ test('an order whose answer is lost is sent once', async ({ backstage, sitDown }
   // Cut off while it opens, the page goes on by itself. Until it knows the allergens it says that it does not.
   await page.route('**/deployment.json', (route) => route.abort(), { times: 1 });
   await page.route(/documents:runQuery/, (route) => route.abort(), { times: 2 });
+  await page.route('**/assets/visitor-*', (route) => route.abort(), { times: 1 });
   await page.reload();
   await expect(page.locator('#md-content')).toContainText('Allergeni non disponibili');
   await expect(page.locator('#md-content')).toContainText('🌾 Glutine');
   await expect(page.locator('#md-content')).not.toContainText('Allergeni non disponibili');
+  const cake = { nome: 'Dolci', partita: 'cucina', prodotti: [dish('torta', 'Torta', 6)] };
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: [...MENU, cake] });
+  await expect(page.locator('#md-content')).toContainText('Torta');
 
   // A server that says nothing of them keeps nobody from the menu for long.
   await page.clock.install();
