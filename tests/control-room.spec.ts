@@ -387,7 +387,7 @@ test('what is deleted just after it was read does not stay in the control room',
   backstage,
   openOffice,
 }) => {
-  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso', creato_il: new Date() });
   const waste = { type: 'scarti', locale: 'Bar', macchinario: 'Latte', timestamp: Date.now() };
   await backstage.write('registri_haccp/1', waste);
   const page = await openOffice('VISTA GENERALE');
