@@ -66,13 +66,17 @@ test('New dishes go behind the courses that are closed, and stored lines stay as
   };
   const { fields, added, covers } = send([line('pizza'), line('pizza', { uscita: 2, qty: 2 })], stored);
   expect(fields.carrello![0]).toBe(odd);
-  expect(added.map(({ uscita }) => uscita)).toEqual([3, 2]);
-  expect(fields).toMatchObject({ ultima_chiamata: 'uscita_2', chiamate_uscite: { 2: 7 } });
+  // The second one that the guest has chosen comes after the first.
+  expect(added.map(({ uscita }) => uscita)).toEqual([3, 4]);
+  expect(fields).toMatchObject({ ultima_chiamata: 'uscita_3', chiamate_uscite: { 2: 4, 3: 3 } });
   // Where the staff have taken the covers off the table, they stay off.
   expect(covers).toBe(0);
   // The kitchen no longer looks at a course that it has finished, whatever the guest has chosen.
   const later = { ...stored, uscite_smarcate: { cucina: [1, 2] } };
-  expect(send([line('pizza', { uscita: 2 })], later).added[0]!.uscita).toBe(3);
+  const second = [line('pizza', { uscita: 2 })];
+  expect(send(second, later).added[0]!.uscita).toBe(3);
+  // The first was in the part of a large order that has arrived.
+  expect(send(second, later, { cartBefore: [line('pizza')] }).added[0]!.uscita).toBe(4);
 });
 
 test('Only the formulas from which something is ordered sell their seats', () => {

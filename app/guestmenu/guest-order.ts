@@ -18,8 +18,9 @@ export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
   /** Seats chosen on this phone, by formula, and the prices that it has shown for them. */
   seats: Readonly<Record<string, number>>;
   prices?: Readonly<Record<string, number>>;
-  /** A large order comes in parts: what of it has arrived, and what comes after this one. */
+  /** A large order comes in parts: what of it has arrived, also as the guest had it in the cart, and what comes after this one. */
   before?: OrderLine[];
+  cartBefore?: OrderLine[];
   later?: OrderLine[];
 }
 
@@ -43,14 +44,13 @@ export function guestOrder(
   now: number,
   stored?: Record<string, unknown>,
 ): GuestOrder {
-  const { cart, sala, tavolo, perCover, pickUp = {}, method, before = [], later = [] } = sending;
+  const { cart, sala, tavolo, perCover, pickUp = {}, method } = sending;
+  const { before = [], cartBefore = [], later = [] } = sending;
   const order = stored && orderFrom(stored);
   const covers = order?.coperti ?? sending.covers;
-  const next = nextFreeCourse(order);
-  const inItsCourse = (line: OrderLine) => {
-    if (!order) return line;
-    return courseOf(line) === 1 ? { ...line, uscita: next } : inOpenCourse(line, menu, order);
-  };
+  const courses = order && openCourses([...cartBefore, ...cart, ...later], menu, order);
+  const inItsCourse = (line: OrderLine) =>
+    courses ? { ...line, uscita: courses.get(courseOf(line))! } : line;
   const moved = cart.map((line) => atStation(inItsCourse(line), menu));
   const formulas = formulasAt({
     menu,
@@ -101,6 +101,23 @@ export function guestOrder(
     timestamp_invio: now,
   } as const;
   return { fields: order ? fields : { ...opening, ...fields }, added, covers, seats };
+}
+
+/**
+ * In which courses of the table those come that a guest has chosen: the first as soon as possible, and each after the one before.
+ * Where drinks were served already, the steak would come with the starter, or ahead of it.
+ */
+function openCourses(lines: OrderLine[], menu: Category[], order: Order): Map<number, number> {
+  const chosen = [...new Set(lines.map(courseOf))].sort((one, other) => one - other);
+  const courses = new Map<number, number>();
+  let last = 0;
+  for (const course of chosen) {
+    const its = lines.filter((line) => courseOf(line) === course);
+    const open = its.map((line) => courseOf(inOpenCourse(line, menu, order)));
+    last = Math.max(last + 1, course === 1 ? nextFreeCourse(order) : Math.max(...open));
+    courses.set(course, last);
+  }
+  return courses;
 }
 
 const newSeatsOf = (formulas: FormulaState[]): Record<string, number> =>
