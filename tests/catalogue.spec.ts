@@ -189,9 +189,11 @@ test('a product of the catalogue is thrown away, also without a network, and its
     await manager.getByLabel('Costo per U.M.').fill(cost);
     await manager.locator('#btn-save-global-product').click();
   };
-  await add('-1');
-  await expect(told(manager)).toHaveText('Inserisci un costo valido.');
-  await answer(manager);
+  for (const none of ['-1', '8001234567890']) {
+    await add(none);
+    await expect(told(manager)).toHaveText('Inserisci un costo valido.');
+    await answer(manager);
+  }
   await add('3,6');
   await expect(rowOf(manager, '[FAR-001] Farina & <i>Co')).toContainText('€ 3.60/Kg');
   await expect(manager.getByLabel('Nome Prodotto *')).toHaveValue('');

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { fillForm, formButtons, recordField, typedIn } from '../frame/group-view';
 import { goToForm } from '../frame/list-then-form';
-import { typedCost } from '../ground/numbers';
+import { MOST_COUNTED, typedCost } from '../ground/numbers';
 import { element, field, refill } from '../ground/page';
 import { changesOf } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
@@ -143,7 +143,8 @@ export async function saveGlobalProduct() {
   if (!code || !name || !typed.class || !category || !um1 || !typed.unit_cost)
     return showCustomAlert(text('js_gp_err_campi'), text('js_dati_mancanti'));
   const unit_cost = typedCost(typed.unit_cost);
-  if (unit_cost === null || unit_cost < 0)
+  // Where a barcode is read into this field, whatever is thrown away of it would be in all totals for good.
+  if (unit_cost === null || unit_cost < 0 || unit_cost > MOST_COUNTED)
     return showCustomAlert(text('js_gp_err_prezzo'), text('js_gp_titolo_err_prezzo'));
 
   const product = { ...typed, unit_cost } as Product;
