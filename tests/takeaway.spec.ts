@@ -199,6 +199,10 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   await expect(card(counter, 'GLOVO')).toContainText('RESTITUIRE € 9.00');
   await card(counter, 'GLOVO').getByRole('button', { name: "Consegna e archivia l'ordine" }).click();
   await expect(told(counter)).toContainText('Da restituire: € 9.00');
+  await answer(counter, 'Annulla');
+  // Nor does anybody drop a paid one without hearing of the money.
+  await card(counter, 'GLOVO').getByRole('button', { name: 'Elimina Ordine' }).click();
+  await expect(told(counter)).toContainText('Il cliente ha già pagato: € 18.00');
 });
 
 test('A kitchen that works from paper reads what was moved to another hour or to the trash, and what has come back', async ({

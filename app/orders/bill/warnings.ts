@@ -35,6 +35,14 @@ export function surplusNote(order?: OpenOrder) {
     : nothing;
 }
 
+/** Tells what has been paid for an order that is dropped: once it is gone, nobody would give that back. */
+export function paidNote(order?: OpenOrder) {
+  const { online, cassa } = order ? accountOf(order, perCover(order)) : { online: 0, cassa: 0 };
+  return online + cassa > 0
+    ? html`<p class="notice warn">💶 ${spoken('Il cliente ha già pagato:', 'The customer has paid:')} <b>${euro(online + cassa)}</b></p>`
+    : nothing;
+}
+
 /** Names what has been changed at the till alone, and says so where the order itself may be another one by now. */
 export const unsentNote = ({ added, dropped }: Unsent) => html`
   ${missingOrders()}

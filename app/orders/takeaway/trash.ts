@@ -7,7 +7,15 @@ import { whileButtonWorks } from '../../shell/busy-button';
 import { isUndecided, showCustomConfirm, showFailure } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
-import { binOrder, COMANDE_ATTIVE_MAP, deleteBinned, ordersTrouble, restoreOrder } from '../order-record';
+import { paidNote } from '../bill/warnings';
+import {
+  binOrder,
+  COMANDE_ATTIVE_MAP,
+  deleteBinned,
+  openOrder,
+  ordersTrouble,
+  restoreOrder,
+} from '../order-record';
 import { missingOrders } from '../orders-missing';
 import { tellKitchen } from './kitchen-paper';
 import { takeaways, timeInTrash, wholeHours } from './takeaway-orders';
@@ -25,10 +33,13 @@ export async function eliminaComandaAsporto(id: string) {
   const store = openStore();
   if (!store) return;
   const isSure = await showCustomConfirm(
-    spoken(
-      html`<b>Vuoi rimuovere questo ordine?</b><br />L'ordine sparirà dalla Cassa e dalla Cucina, ma resterà nel Cestino per 24 ore prima di auto-distruggersi definitivamente.`,
-      html`<b>Remove this order?</b><br />It leaves the till and the kitchen, and stays in the trash for 24 hours before it is deleted for good.`,
-    ),
+    html`
+      ${spoken(
+        html`<b>Vuoi rimuovere questo ordine?</b><br />L'ordine sparirà dalla Cassa e dalla Cucina, ma resterà nel Cestino per 24 ore prima di auto-distruggersi definitivamente.`,
+        html`<b>Remove this order?</b><br />It leaves the till and the kitchen, and stays in the trash for 24 hours before it is deleted for good.`,
+      )}
+      ${paidNote(openOrder(id))}
+    `,
     spoken('Sposta nel Cestino', 'Move to the trash'),
     '🗑️',
     spoken('Sposta nel Cestino', 'Move to the trash'),
