@@ -67,7 +67,7 @@ function readPart(part: string): Allergens {
   const words = withoutSign(part).toLowerCase();
   const exact = EU_ALLERGENS.find((allergen) => isName(allergen, words));
   if (exact) return [exact];
-  const pictured = EU_ALLERGENS.filter(({ icon }) => part.trim().startsWith(icon));
+  const pictured = EU_ALLERGENS.filter(({ icon }) => part.includes(icon));
   const named = EU_ALLERGENS.filter((allergen) => namesOf(allergen).some((name) => words.includes(name)));
   const told = new Set(toldBy(words));
   const official = DEFINIZIONE_ALLERGENI.filter(({ key }) => told.has(key)).map(({ official }) => official);
@@ -90,6 +90,9 @@ export const allergensIn = (entries: readonly string[]): Set<AllergenId> =>
 /** What somebody writes who knows of none. */
 const NONE = /^(nessun[oa]?( allergene| traccia)?|no|none|assent[ei]|[-–—/\s]*)\.?$/i;
 
+/** The last of a list stands behind an "and"; "soia e derivati" is one. */
+const BETWEEN = /[;\n&+]|\s(?:ed?|and)\s(?!(?:\S+\s){0,2}(?:derivat|prodott|product))/i;
+
 /**
  * Whether a sheet names an allergen or a trace in words that nobody knows here, such as a misspelt one: it may be any of the
  * 14, and whoever asks for one has to be told.
@@ -97,7 +100,7 @@ const NONE = /^(nessun[oa]?( allergene| traccia)?|no|none|assent[ei]|[-–—/\s
 export const hasUnknownWords = (entries: readonly string[]) =>
   entries
     .flatMap(partsOf)
-    .flatMap((part) => part.split(/[;\n]/))
+    .flatMap((part) => part.split(BETWEEN))
     .some((part) => !meantBy(part).length && !NONE.test(part.slice(part.lastIndexOf(':') + 1).trim()));
 
 interface Told {
@@ -229,4 +232,8 @@ export function allParts(parts: readonly string[], partsOf: (id: string) => read
 
 /** An entry that can be read where no pictogram is printed. */
 export const inWords = (entry: string) =>
-  /\p{L}/u.test(entry) ? entry : `${entry} ${allergenOf(entry)?.name ?? ''}`.trim();
+  /\p{L}/u.test(entry)
+    ? entry
+    : `${entry} ${meantBy(entry)
+        .map(({ name }) => name)
+        .join(', ')}`.trim();

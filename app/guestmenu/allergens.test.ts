@@ -23,6 +23,7 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
     [{ tracce: 'Può contenere tracce di: senape, lupini' }, '', '', 'Senape,Lupini'],
     [{ tracce: 'May contain traces of: mustard, lupin' }, '', '', 'Senape,Lupini'],
     [{ tracce: 'Nuts, milk, latticini' }, '', '', 'Latte,Frutta a guscio'],
+    [{ tracce: '🌰🥜' }, '', '', 'Arachidi,Frutta a guscio'],
     [{ ingredienti: 'Flour, eggs, eggplant' }, 'Flour,Eggs,Eggplant', 'Uova', ''],
     [
       { componenti_ricetta: [{ nome: ' Uova ' }, null, { nome: 'Grana' }, {}], ingredienti: 'Soia' },
@@ -87,11 +88,22 @@ test('Whoever reads only a file, or nothing, knows no allergens of a dish', () =
       ['Macedonia', { ...written, allergeni_list: ['Noci', 'Kiwi'] }],
       // Misspelt: it may be what the guest must not eat.
       ['Satay', { ...written, tracce: 'Può contenere tracce di: latte, aracidi' }],
+      ['Rendang', { ...written, tracce: 'Può contenere tracce di latte e aracidi' }],
+      ['Ramen', { ...written, allergeni_list: ['Cereali e loro derivati, soia e prodotti a base di soia'] }],
       ['Bibita', { ...written, tracce: 'Può contenere tracce di: nessuna' }],
       ['Curry', madeOf('gone')],
       ['Insalata', { ...written, componenti_ricetta: [{ id: '', nome: 'Basilico' }] }],
     ]),
   );
   const undeclared = [...entries].filter(([, { isUndeclared }]) => isUndeclared).map(([name]) => name);
-  expect(undeclared).toEqual(['Pesto', 'Trofie', 'Menu della festa', 'Pane', 'Macedonia', 'Satay', 'Curry']);
+  expect(undeclared).toEqual([
+    'Pesto',
+    'Trofie',
+    'Menu della festa',
+    'Pane',
+    'Macedonia',
+    'Satay',
+    'Rendang',
+    'Curry',
+  ]);
 });
