@@ -88,7 +88,11 @@ export function writeSheet(pdf: Pdf, sheet: AllergenSheet, parts: Part[]) {
   } = sheet;
   const { write, skip } = writer(pdf, TOP + drawLogo(pdf));
   write(getPrintText('js_alg_titolo_doc'), { size: 18, colour: INK }, 2.6);
-  write(`${nome.toUpperCase()} (${categoria})`, { size: 22, colour: [249, 115, 22], width: PARAGRAPH }, 6);
+  write(
+    `${nome.toUpperCase()}${categoria ? ` (${categoria})` : ''}`,
+    { size: 22, colour: [249, 115, 22], width: PARAGRAPH },
+    6,
+  );
 
   write(getPrintText('js_alg_elenco_ingr'), HEADING, 1);
   const said = ingredienti || getPrintText('js_alg_no_ingr_dichiarato');

@@ -16,6 +16,12 @@ describe('the equipment that a record is about', () => {
     ['Frigo', { old: { nome: 'frigo' } }, 'old'],
     ['Fryer 1', { ...named('Fryer'), new: { name: 'Fritti sala', nomi_precedenti: ['Fryer 1'] } }, 'new'],
     ['Fryer 1', { new: { name: 'Fritti', nomi_precedenti: ['Fryer 1'] }, ...named('Fryer 1') }, 'Fryer 1'],
+    // The cold room and the freezer
+    ['Cella -', named('Cella +', 'Cella -'), 'Cella -'],
+    ['Cella -', { ...named('Cella +'), new: { name: 'Freezer', nomi_precedenti: ['Cella -'] } }, 'new'],
+    ['炸炉', named('冰箱', '炸炉'), '炸炉'],
+    ['炸炉 1', named('冰箱 1'), undefined],
+    ['❄️', named('🍟'), undefined],
     ['', named('Frigo'), undefined],
     ['Frigo', undefined, undefined],
   ])('%s', (subject, equipment, found) => {

@@ -138,26 +138,31 @@ interface Named {
 }
 
 /**
- * The equipment that a record is about. Names were changed and typed in many ways over the years, so what counts is
- * their letters and figures. Where none is the same, what it was called before counts, and then a long enough name as a part
- * of the subject.
+ * The equipment that a record is about. Names were changed and typed in many ways over the years: where none is written just so,
+ * now or before, what counts is their letters and figures, and then a long enough name as a part of the subject. Sign for sign
+ * comes first: "Cella +" and "Cella -" are two.
  */
 export function findConfigInMap<T extends Named>(
   subject: string | null | undefined,
   equipment: Record<string, T> | null | undefined,
 ): T | undefined {
   if (!subject || !equipment) return undefined;
-  const wanted = lettersOf(subject);
-  const named = Object.values(equipment).map((candidate) => ({
-    candidate,
-    name: lettersOf(candidate.name ?? candidate.nome ?? candidate.macchinario ?? ''),
-    earlier: candidate.nomi_precedenti?.map(lettersOf),
-  }));
-  const found =
-    named.find(({ name }) => name === wanted) ??
-    named.find(({ earlier }) => earlier?.includes(wanted)) ??
-    named.find(({ name }) => name.length > 3 && wanted.includes(name));
-  return found?.candidate;
+  const machines = Object.values(equipment);
+  const nameOf = ({ name, nome, macchinario }: T) => name ?? nome ?? macchinario ?? '';
+  const called = (wanted: string, written: (name: string) => string) =>
+    machines.find((machine) => written(nameOf(machine)) === wanted) ??
+    machines.find(({ nomi_precedenti }) => nomi_precedenti?.some((name) => written(name) === wanted));
+  const letters = lettersOf(subject);
+  const isPart = (name: string) => name.length > 3 && letters.includes(name);
+  return (
+    called(subject, (name) => name) ??
+    (letters ? called(letters, lettersOf) : undefined) ??
+    machines.find((machine) => isPart(lettersOf(nameOf(machine))))
+  );
 }
 
-const lettersOf = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '');
+const lettersOf = (name: string) =>
+  name
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/[^\p{L}\p{N}]/gu, '');
