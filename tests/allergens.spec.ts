@@ -426,6 +426,10 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   await expect(sheet).toContainText('Questa ricetta è stata aggiornata');
 
   // The next morning the device remembers the sheets, as they were.
+  await expect.poll(() => page.evaluate("localStorage['stored allergeni_catalogo']")).toBe('true');
+  await expect
+    .poll(() => backstage.read(`${STORE}/allergeni_attivi/cake`))
+    .toMatchObject({ allergeni_list: cake.allergeni_list });
   await page.context().setOffline(true);
   await backstage.write('allergeni_catalogo/cake', {
     ...cake,
