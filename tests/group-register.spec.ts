@@ -113,6 +113,8 @@ const RECORDS: [heading: string, fields: Record<string, unknown>][] = [
     { type: 'tampone', punto_prelievo: 'Banco', esito: 'CONFORME', file_url: 'data:text/html;base64,PGI+' },
   ],
   ['Dettaglio Registrazione', { type: 'checklist', operatore: 5, esito: ['odd'] }],
+  // A phase that asks for nothing may still have a note.
+  ['Dettaglio Workflow', { type: 'checklist', fase: 'TURNO', esito: 'COMPLETED', dati: [], note: 'Guasto' }],
 ];
 
 async function furnish(backstage: Backstage) {

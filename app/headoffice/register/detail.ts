@@ -15,7 +15,7 @@ export function detailOf(record: GroupRecord, machine?: EquipmentType): Detail {
   const { type } = record;
   if (type === 'merci') return receipt(record);
   if (record.is_lost) return lostPhase(record);
-  if (record.dati?.length || type === 'checklist') return signedPhase(record);
+  if (record.dati?.length || record.fase) return signedPhase(record);
   if (type === 'gas' || type === 'gas_storno') return gasMovement(record);
   if (type === 'smaltimento_olio' || type === 'scarti') return disposal(record);
   if (type === 'legionella') return water(record);
