@@ -1,6 +1,7 @@
 import { expect, it, test } from 'vitest';
 import {
   type Bill,
+  byNamesOfNow,
   chargedBills,
   type Fridge,
   type Inventory,
@@ -189,12 +190,13 @@ test.each([
     { Acqua: [lot('A'), lot('B')], 'Acqua naturale': [] },
   ],
 ])('a product that was renamed since the fridge was filled %s', (_, others, left) => {
-  const renamed = { ...water, name: 'Acqua naturale', before: ['Acqua'] };
+  const renamed = { ...water, name: 'Acqua naturale', nomi_precedenti: ['Acqua'] };
   const minibar = minibarOf([renamed, ...others], opened);
+  const known = fridge(byNamesOfNow(opened, [renamed, ...others]));
   for (const one of minibar['Acqua naturale']!.lots) one.consumed = one.lotto === 'A';
-  const settled = settle(minibar, fridge(opened), fridge(opened));
+  const settled = settle(minibar, known, known);
   expect(inventoryOf(settled)).toEqual(left);
-  expect(chargedBills(settled, fridge(opened), fridge(opened)).bill).toEqual(
+  expect(chargedBills(settled, known, known).bill).toEqual(
     others.length ? {} : { 'Acqua naturale': { code: 'H2O', qty: 1 } },
   );
 });

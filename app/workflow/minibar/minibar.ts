@@ -1,3 +1,4 @@
+import type { Product } from '../../goods/product-record';
 import type { RegisterRow } from '../../register/register-record';
 import type { AskedProduct } from '../signing/phase-tasks';
 
@@ -23,9 +24,10 @@ export interface MinibarProduct {
   maxQty: number;
   code: string;
   lots: MinibarLot[];
-  /** Names that it had before, and that no other product of the fridge has now. */
-  before?: string[];
 }
+
+/** A product, and what it was called before. */
+export type Named = Pick<Product, 'name' | 'nomi_precedenti'>;
 
 /** The fridge of the open room, by the names of its products. */
 export type Minibar = Record<string, MinibarProduct>;
@@ -88,36 +90,35 @@ const billOfPayer = (fridge: Fridge, payer: string | undefined): Bill =>
 
 const charged = (bill: Bill, name: string) => own(bill, name)?.qty ?? 0;
 
-/**
- * The fridge as the record of the room and the draft of the phase have it: what somebody has begun to enter stays. Only
- * products of the room's list are shown, and so only they are signed.
- */
-export const minibarOf = (products: readonly AskedProduct[], inventory: Inventory, draft: Minibar = {}) =>
+/** What is kept by the names of products, by those that they have now. */
+export const byNamesOfNow = <T>(kept: Record<string, T>, products: readonly Named[]): Record<string, T> =>
   Object.fromEntries(
-    products.map(({ name, code, qty, ...product }): [string, MinibarProduct] => {
-      const before = product.before?.filter((earlier) => !products.some((other) => other.name === earlier));
-      const begun = ofProduct(draft, name, before)?.lots;
-      const stored = (ofProduct(inventory, name, before) ?? []).map(plain);
-      const lots = begun ?? stored.map((lot) => ({ ...lot, consumed: false, isNew: false }));
-      return [name, { maxQty: qty, code, lots, ...(before?.length && { before }) }];
+    Object.entries(kept).map(([name, one]) => {
+      const isOfNow = products.some((product) => product.name === name);
+      const renamed = products.find(
+        (product) => product.nomi_precedenti?.includes(name) && !Object.hasOwn(kept, product.name),
+      );
+      return [(!isOfNow && renamed?.name) || name, one];
     }),
   );
 
 /**
- * The fridge of an open phase by the names that its products have now: since it was opened, somebody else may have signed for
- * the room under them.
+ * The fridge as the record of the room and the draft of the phase have it: what somebody has begun to enter stays. Only
+ * products of the room's list are shown, and so only they are signed.
  */
-export const withNamesOfNow = (minibar: Minibar, products: readonly AskedProduct[]): Minibar =>
-  Object.fromEntries(
-    Object.entries(minibar).map(([name, product]) => {
-      const renamed = products.some((one) => one.name === name)
-        ? undefined
-        : products.find((one) => one.before?.includes(name) && !Object.hasOwn(minibar, one.name));
-      return renamed
-        ? [renamed.name, { ...product, before: [...(product.before ?? []), name] }]
-        : [name, product];
+export function minibarOf(products: readonly AskedProduct[], inventory: Inventory, draft: Minibar = {}) {
+  const [stored, begun] = [byNamesOfNow(inventory, products), byNamesOfNow(draft, products)];
+  return Object.fromEntries(
+    products.map(({ name, code, qty }): [string, MinibarProduct] => {
+      const known = (own(stored, name) ?? []).map((lot) => ({
+        ...plain(lot),
+        consumed: false,
+        isNew: false,
+      }));
+      return [name, { maxQty: qty, code, lots: own(begun, name)?.lots ?? known }];
     }),
   );
+}
 
 export const inFridge = ({ lots }: MinibarProduct) => lots.filter(({ consumed }) => !consumed);
 
@@ -148,12 +149,12 @@ export interface Settled {
 export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[] => {
   const payer = departedPayer(before, now);
   const chargedIn = (fridge: Fridge, name: string) => charged(billOfPayer(fridge, payer), name);
-  return Object.entries(minibar).map(([name, { code, maxQty, lots, before: names }]) => {
-    const known = ofProduct(before.inventory, name, names) ?? [];
+  return Object.entries(minibar).map(([name, { code, maxQty, lots }]) => {
+    const known = own(before.inventory, name) ?? [];
     const pieces = lots
       .filter(({ isNew }) => !isNew)
       .map((lot, place) => ({ lot, was: known[place] ?? lot }));
-    const there = (ofProduct(now.inventory, name, names) ?? []).map((stored) => ({
+    const there = (own(now.inventory, name) ?? []).map((stored) => ({
       stored,
       seen: undefined as MinibarLot | undefined,
     }));
@@ -187,21 +188,14 @@ const isSame = (one: Lot, other: Lot) => one.lotto === other.lotto && one.scaden
 const own = <T>(map: Record<string, T>, name: string): T | undefined =>
   Object.hasOwn(map, name) ? map[name] : undefined;
 
-/** What stands under the name of a product, or under the last one that it had before. */
-const ofProduct = <T>(map: Record<string, T>, name: string, before: readonly string[] = []): T | undefined =>
-  own(map, [...before, name].findLast((one) => Object.hasOwn(map, one)) ?? name);
-
 export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));
 
-/**
- * What stays in the fridge although this phase says nothing of it: what somebody has put in since it was opened, and what
- * belongs there and was only missing on its list.
- */
-export const besides = (before: Fridge, now: Fridge, missing: readonly string[]): Inventory =>
+/** What is in the fridge although nobody may have seen to it: what belongs there, and what was put in since the beginning. */
+export const besides = (before: Fridge, now: Fridge, products: readonly Named[]): Inventory =>
   Object.fromEntries(
     Object.entries(now.inventory).filter(
-      ([name]) => !Object.hasOwn(before.inventory, name) || missing.includes(name),
+      ([name]) => !Object.hasOwn(before.inventory, name) || products.some((product) => product.name === name),
     ),
   );
 

@@ -152,7 +152,7 @@ it('knows what has just left a category of its list, also where nobody can read 
     moved('Cola', '24/3/2026'),
     moved('Vino', Timestamp.fromMillis(2000), 'Bibite'),
   ];
-  expect(movedSince(1500, asked, catalogue)).toEqual(['Acqua', 'Cola']);
+  expect(movedSince(1500, asked, catalogue).map(({ name }) => name)).toEqual(['Acqua', 'Cola']);
 });
 
 it('finds the lots of a minibar also where a renamed product was put on its list anew', () => {

@@ -9,7 +9,6 @@ import { CONFIG_MACCHINARI, equipmentRecords, inUse } from '../../readings/equip
 import { JUST_MEASURED_MACHINES } from '../../readings/hand-off';
 import { readingsOf } from '../../readings/reading-record';
 import { CONFIG_CHECKLISTS, checklistLoaded } from '../checks-record';
-import { type Minibar, withNamesOfNow } from '../minibar/minibar';
 import { fridgeOf, readRoom } from '../minibar/minibar-record';
 import {
   CONFIG_PRODUCTS,
@@ -35,22 +34,11 @@ const productsOf = (phase: string): PhaseProducts =>
 
 const A_DAY = 86_400_000;
 
-/**
- * The minibar of an open phase by the names that its products have now, and what else belongs into it although the phase says
- * nothing of that: its list, or a category on it, may be changed while the phase stands open.
- */
-export function minibarNow(minibar: Minibar, phase: string) {
-  const asked = askedProducts(productsOf(phase), catalogue.records);
-  const named = withNamesOfNow(minibar, asked);
-  const seen = new Set(Object.entries(named).flatMap(namesOf));
-  const others = [
-    ...asked.flatMap((product) => namesOf([product.name, product])),
-    ...movedSince(+storeNow() - A_DAY, productsOf(phase), catalogue.records),
-  ];
-  return { minibar: named, missing: others.filter((name) => !seen.has(name)) };
-}
-
-const namesOf = ([name, { before = [] }]: [string, { before?: string[] }]) => [name, ...before];
+/** What belongs in a minibar now: its list, or a category on it, may be changed while a phase stands open. */
+export const minibarProducts = (phase: string) => [
+  ...askedProducts(productsOf(phase), catalogue.records),
+  ...movedSince(+storeNow() - A_DAY, productsOf(phase), catalogue.records),
+];
 
 const namesCategory = ({ items }: PhaseProducts) => items.some(({ isCategory }) => isCategory);
 

@@ -5,11 +5,7 @@ import { type Check, MACHINES_OF_TYPE, ONE_MACHINE } from '../checks-record';
 import type { PhaseProducts } from '../product-checks-record';
 
 /** A product that a phase asks for. */
-export interface AskedProduct {
-  code: string;
-  name: string;
-  /** What it was called before. */
-  before?: string[];
+export interface AskedProduct extends Pick<Product, 'code' | 'name' | 'nomi_precedenti'> {
   /** Where it stands; empty when nobody has said it. */
   loc: string;
   /** In a room: how many pieces the full minibar holds. */
@@ -24,18 +20,16 @@ export function askedProducts(
     'code' | 'name' | 'nomi_precedenti' | 'category' | 'categorie_precedenti' | 'pos_ven'
   >[],
 ): AskedProduct[] {
-  const calledBefore = ({ nomi_precedenti: before }: Pick<Product, 'nomi_precedenti'>) =>
-    before?.length ? { before } : {};
-  const all = items.flatMap(({ isCategory, code = '', name, loc = '', qty = 0, ...item }) =>
+  const all = items.flatMap(({ isCategory, code = '', name, nomi_precedenti, loc = '', qty = 0 }) =>
     isCategory
       ? productsIn(name, catalogue).map((product) => ({
           code: product.code,
           name: product.name,
-          ...calledBefore(product),
+          nomi_precedenti: product.nomi_precedenti,
           loc: loc || (product.pos_ven ?? ''),
           qty,
         }))
-      : [{ code, name, ...calledBefore(item), loc, qty }],
+      : [{ code, name, nomi_precedenti, loc, qty }],
   );
   const byCode = new Map<string, AskedProduct>();
   for (const product of all) if (!byCode.has(productKey(product))) byCode.set(productKey(product), product);
@@ -43,25 +37,16 @@ export function askedProducts(
 }
 
 /**
- * What the products are called that have left a category of a list since a moment. A category is renamed product by product:
- * those that have moved already are asked for again once the last one has.
+ * The products that have left a category of a list since a moment. A category is renamed product by product: those that have
+ * moved already are asked for again once the last one has.
  */
-export const movedSince = (
-  moment: number,
-  { items }: PhaseProducts,
-  catalogue: readonly Pick<
-    Product,
-    'name' | 'nomi_precedenti' | 'category' | 'categorie_precedenti' | 'timestamp_modifica'
-  >[],
-): string[] =>
-  catalogue
-    .filter(({ category, categorie_precedenti: before, timestamp_modifica: changed }) => {
-      const hasLeft = items.some(
-        ({ isCategory, name }) => isCategory && name !== category && before?.includes(name),
-      );
-      return hasLeft && (asTime(changed)?.toMillis() ?? moment) >= moment;
-    })
-    .flatMap(({ name, nomi_precedenti = [] }) => [name, ...nomi_precedenti]);
+export const movedSince = (moment: number, { items }: PhaseProducts, catalogue: readonly Product[]) =>
+  catalogue.filter(({ category, categorie_precedenti: before, timestamp_modifica: changed }) => {
+    const hasLeft = items.some(
+      ({ isCategory, name }) => isCategory && name !== category && before?.includes(name),
+    );
+    return hasLeft && (asTime(changed)?.toMillis() ?? moment) >= moment;
+  });
 
 /** What a product is known by: its code, or its name where an older list has none. */
 export const productKey = ({ code, name }: Pick<AskedProduct, 'code' | 'name'>) => code || name;

@@ -18,7 +18,7 @@ import { workingDay } from '../working-day';
 import { dropDraft, isDraftKept, keepDraft } from './draft';
 import type { OpenPhase } from './open-phase';
 import { enter, hold, openPhase } from './opened-phase';
-import { minibarNow } from './phase-sources';
+import { minibarProducts } from './phase-sources';
 import { type Missing, missingIn } from './signature';
 import { AlreadySigned, signPhase, signRoom } from './signing-record';
 import { endedMeanwhile, openWith, tellEnded } from './start-workflow';
@@ -45,13 +45,12 @@ export async function saveWorkflow() {
   hold(open, true);
   const mine = stay;
   const schedule = CONFIG_FASI.value;
-  const room = open.minibar && minibarNow(open.minibar, open.phase);
   const saved = await save({
     button: 'btn-save-workflow',
     says: text('js_firma_corso'),
     write: () =>
-      room
-        ? signRoom({ ...open, minibar: room.minibar }, schedule, signer, now, room.missing)
+      open.minibar
+        ? signRoom(open, schedule, signer, now, minibarProducts(open.phase))
         : signPhase(open, schedule, signer, now),
     failed: (error) => {
       takeBack(open);

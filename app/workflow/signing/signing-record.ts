@@ -6,7 +6,15 @@ import { NoAnswer } from '../../ground/silence';
 import { changeOnServer } from '../../ground/writing';
 import { registerRecords, type Writes } from '../../register/register-record';
 import { type ChecklistRecord, checklistsOf, type StoredChecklist } from '../checklist-record';
-import { besides, chargedBills, inventoryOf, settle } from '../minibar/minibar';
+import {
+  besides,
+  byNamesOfNow,
+  chargedBills,
+  type Fridge,
+  inventoryOf,
+  type Named,
+  settle,
+} from '../minibar/minibar';
 import { billsAfter, fridgeOf, roomRecord } from '../minibar/minibar-record';
 import type { Schedule } from '../schedule-record';
 import type { OpenPhase } from './open-phase';
@@ -29,15 +37,15 @@ export function signPhase(open: OpenPhase, schedule: Schedule, signer: Signer, m
 }
 
 /**
- * Signs a phase of a room, and with it what its guest has taken and what is in the fridge now: all or nothing. What belongs in
- * there and is `missing` in the phase stays.
+ * Signs a phase of a room, and with it what its guest has taken and what is in the fridge now: all or nothing. `products` are
+ * those that belong in there.
  */
 export const signRoom = (
   open: OpenPhase,
   schedule: Schedule,
   signer: Signer,
   moment: Date,
-  missing: readonly string[],
+  products: readonly Named[],
 ) =>
   changeOnServer(async (transaction) => {
     const { store, minibar, record } = open;
@@ -46,12 +54,13 @@ export const signRoom = (
       transaction.get(doc(checklistsOf(store), record)),
     ]);
     if (signed.exists()) return expectOwn(signed.data(), moment);
-    const now = fridgeOf(room.data());
-    const before = open.fridgeBefore ?? now;
-    const settled = settle(minibar ?? {}, before, now);
+    const named = (fridge: Fridge) => ({ ...fridge, inventory: byNamesOfNow(fridge.inventory, products) });
+    const now = named(fridgeOf(room.data()));
+    const before = open.fridgeBefore ? named(open.fridgeBefore) : now;
+    const settled = settle(byNamesOfNow(minibar ?? {}, products), before, now);
     if (room.exists())
       transaction.update(room.ref, {
-        minibar_inventory: { ...besides(before, now, missing), ...inventoryOf(settled) },
+        minibar_inventory: { ...besides(before, now, products), ...inventoryOf(settled) },
         ...billsAfter(room.data(), now, chargedBills(settled, before, now)),
       });
     addRecords(transaction, open, signedRecords(open, schedule, signer, moment, settled));
