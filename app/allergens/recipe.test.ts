@@ -81,11 +81,15 @@ test.each([
 
 test('an ingredient whose sheet is gone, or names what nobody knows, may hold any allergen', () => {
   const part = (id: string, nome: string) => ({ id, nome, categoria: '' });
-  const salsa = sheet('Salsa', { allergeni_list: ['Latte, aracidi'] });
+  const salsa = sheet('Salsa', { allergeni_list: ['Latte, aracidi'], tracce: 'latte e sesmo' });
   const componenti_ricetta = [part('gone', 'Curry'), part('salsa', 'Salsa'), part('', 'Basilico')];
   const sheets = new Map([['salsa', salsa]]);
-  const { allergens, unclear } = undeclared(sheet('Pollo', { componenti_ricetta }), sheets);
-  expect([allergens.map(({ id }) => id), unclear]).toEqual([['latte'], ['Curry', 'Salsa']]);
+  const { allergens, traces, unclear } = undeclared(sheet('Pollo', { componenti_ricetta }), sheets);
+  expect([allergens.map(({ id }) => id), traces, unclear]).toEqual([
+    ['latte'],
+    ['latte e sesmo'],
+    ['Curry', 'Salsa'],
+  ]);
   expect(mergeSheets([salsa]).unknown).toEqual(['Salsa']);
 });
 

@@ -53,7 +53,7 @@ export function undeclared(sheet: AllergenSheet, sheets: ReadonlyMap<string, All
   const told = new Set([...held, ...declared, ...allergensIn([tracce])]);
   const isTold = (trace: string) => {
     const meant = [...allergensIn([trace])];
-    return meant.length
+    return meant.length && !hasUnknownWords([trace])
       ? meant.every((id) => told.has(id))
       : tracce.toLowerCase().includes(trace.toLowerCase());
   };
