@@ -90,6 +90,7 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
     carrello: [{ stato_kds: 'consegnato' }, { stato_kds: null }, { nome: 'Margherita' }, { nome: 'Lasagne' }],
     uscite_smarcate: { cucina: [], pizzeria: [1] },
     uscite_ripristinate: { cucina: [1] },
+    timestamp_pronto: expect.any(Number),
   });
 
   // Both stations and a guest change the order at once: nothing of it is lost.

@@ -1,3 +1,4 @@
+import { storeNow } from '../ground/clock';
 import { openStore } from '../ground/state';
 import { CONFIG_MENU } from '../menu/menu-record';
 import { courseOf, type Order, type OrderLine } from '../ordering/order';
@@ -78,19 +79,26 @@ async function storeTogether(store: string, id: string, pressed: Pressed[]) {
   }
 }
 
+/** From then on it waits to be picked up. */
+const ready = (marks: ReturnType<Mark>) => marks && { ...marks, timestamp_pronto: +storeNow() };
+
 /** Marks a dish as ready, or takes the mark away from one that was drawn as ready. */
 export const toggleStatoPiattoKDS = (id: string, position: number, drawn: OrderLine['stato_kds']) =>
   mark(
     id,
     ({ carrello }) => carrello[position] && courseOf(carrello[position]),
-    (order, seen, station) => markDish(order, seen, position, drawn !== 'pronto', station, CONFIG_MENU.value),
+    (order, seen, station) => {
+      const isReady = drawn !== 'pronto';
+      const marks = markDish(order, seen, position, isReady, station, CONFIG_MENU.value);
+      return isReady ? ready(marks) : marks;
+    },
   );
 
 export const smarcaUscitaKDS = (id: string, course: number) =>
   mark(
     id,
     () => course,
-    (order, seen, station) => finishCourse(order, seen, { station, course }, CONFIG_MENU.value),
+    (order, seen, station) => ready(finishCourse(order, seen, { station, course }, CONFIG_MENU.value)),
   );
 
 export const ripristinaUscitaKDS = (id: string, course: number) =>

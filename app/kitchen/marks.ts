@@ -9,7 +9,10 @@ interface StationCourse {
 }
 
 type Marks = Partial<
-  Pick<Order, 'carrello' | 'uscite_smarcate' | 'uscite_consegnate' | 'uscite_ripristinate'>
+  Pick<
+    Order,
+    'carrello' | 'uscite_smarcate' | 'uscite_consegnate' | 'uscite_ripristinate' | 'timestamp_pronto'
+  >
 >;
 
 /** What it changes in the order as it is stored by then; nothing where it has no meaning any more. */

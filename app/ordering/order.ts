@@ -130,6 +130,8 @@ export interface Order {
   /** Epoch milliseconds, as all moments of an order. */
   timestamp_invio: number;
   timestamp_modifica: number;
+  /** When the kitchen had something ready last. Older orders do not say. */
+  timestamp_pronto?: number;
   ultima_chiamata: string;
   chiamate_uscite: Record<string, number>;
   uscite_smarcate: CourseMap;
@@ -171,6 +173,7 @@ export function orderFrom(stored: object): Order {
     operatore: asLine,
     timestamp_invio: asMoment,
     timestamp_modifica: asMoment,
+    timestamp_pronto: asMoment,
     ultima_chiamata: asLine,
     cliente_nome: asLine,
     data_ritiro: asDay,

@@ -39,12 +39,21 @@ export interface ServiceOptions {
 /** How a store hears that dishes have come to their table. */
 export type PickUp = Partial<Pick<ServiceOptions, 'metodo' | 'timeout'>>;
 
-/** Whether what is ready counts as brought: where nobody says so, it was brought after a while. */
-export const isBrought = (
-  { timestamp_modifica }: Pick<Order, 'timestamp_modifica'>,
+/**
+ * Whether what is ready counts as brought: where nobody says so, it was brought after a while. What is ordered or paid since then
+ * calls nobody back to the kitchen.
+ */
+export function isBrought(
+  {
+    timestamp_modifica: changed,
+    timestamp_pronto: ready = changed,
+  }: Pick<Order, 'timestamp_modifica' | 'timestamp_pronto'>,
   { metodo, timeout }: PickUp,
   now: number,
-) => metodo === 'automatico' && timestamp_modifica > 0 && now - timestamp_modifica > (timeout || 45) * 1000;
+) {
+  const since = Math.min(changed, ready);
+  return metodo === 'automatico' && since > 0 && now - since > (timeout || 45) * 1000;
+}
 
 /**
  * An order with what was brought as picked up: the next round of a formula waits for that. Without an hour it counts as soon as it

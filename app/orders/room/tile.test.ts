@@ -20,6 +20,12 @@ test.each([
   ['a course of another station', { ...READY, uscite_consegnate: { bar: [1] } }, 'manuale', 'ritirare'],
   ['a finished course, long ago', READY, 'automatico', 'occupato'],
   ['a finished course, just now', { ...READY, timestamp_modifica: seconds(45) }, 'automatico', 'ritirare'],
+  [
+    'another dish, long after a course was brought',
+    { ...READY, timestamp_modifica: seconds(1), timestamp_pronto: seconds(46) },
+    'automatico',
+    'occupato',
+  ],
   ['the bill, and a finished course', { ...READY, richiesta_cliente: 'conto' }, 'manuale', 'conto'],
   ['a call', { richiesta_cliente: 'servizio' }, 'automatico', 'servizio'],
 ] as const)('%s', (_, fields, metodo, state) => {
