@@ -112,6 +112,8 @@ function takeRecord(store: string, record: StoreRecord) {
 function storeChanged(store: string, record: StoreRecord) {
   const { type, modules } = takeRecord(store, record);
 
+  // The home screen waits for the records of the day, and what is asked first is answered first.
+  operations.checkDailyStatus();
   if (usesEquipment(type, modules)) {
     operations.loadMacchinariConfig();
     setTimeout(() => state.CURRENT_LOCALE === store && operations.checkOilWarnings(), 1000);
@@ -123,7 +125,6 @@ function storeChanged(store: string, record: StoreRecord) {
     operations.loadMerciToday();
   } else operations.forgetMerciConfig();
   if (modules.hotel_laundry) operations.loadLaundryConfig();
-  operations.checkDailyStatus();
   operations.updateDashboard();
   operations.loadLocaleFeaturesUI(modules);
   if (modules.pulizie) operations.startMcsBadgeListener();
