@@ -1,5 +1,5 @@
 import { cpus, loadavg } from 'node:os';
-import type { Locator, Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { ACCOUNTS } from './accounts';
 import { expect, test } from './fixture';
 import { timeFixedWork, timeText } from './load/phone';
@@ -19,20 +19,30 @@ const numbered = (name: string, number: number) => `${name} ${String(number).pad
 const lines: string[] = [];
 
 /**
- * Takes the time until something is on the screen, from the moment at which the page feels the press: to find the button in
- * a page of hundreds takes the test longer than anybody.
+ * Takes the time until something is on the screen, by the page's own clock: from the moment at which it feels the press, to
+ * the first picture that has these words in this place. The test itself hears of it only when the page has nothing else to do.
  */
-async function time(what: string, press: () => Promise<unknown>, shown: Locator) {
-  const page = shown.page();
-  const pressed = await page.evaluateHandle(() => {
-    const noted = { at: Number.NaN };
-    for (const event of ['click', 'change'])
-      addEventListener(event, () => (noted.at ||= performance.now()), { capture: true, once: true });
-    return noted;
-  });
+async function time(page: Page, what: string, press: () => Promise<unknown>, place: string, words = '') {
+  const shown = await page.evaluateHandle(
+    ([place, words]) => {
+      let pressed = Number.NaN;
+      for (const event of ['click', 'change'])
+        addEventListener(event, () => (pressed ||= performance.now()), { capture: true, once: true });
+      const taken = new Promise<number>((done) => {
+        const look = () => {
+          const found = pressed ? document.querySelector(place) : null;
+          const isThere = found?.checkVisibility() && found.textContent.includes(words);
+          if (isThere) setTimeout(() => done(performance.now() - pressed));
+          else requestAnimationFrame(look);
+        };
+        look();
+      });
+      return { taken };
+    },
+    [place, words] as const,
+  );
   await press();
-  await shown.waitFor();
-  const taken = await pressed.evaluate(({ at }) => performance.now() - at);
+  const taken = await shown.evaluate(({ taken }) => taken);
   lines.push(`  ${what.padEnd(52)}${timeText(taken)}   aim: 1000 ms`);
 }
 
@@ -96,35 +106,43 @@ test('a large company', async ({ backstage, visit }) => {
   await timeFixedWork(manager);
   await manager.locator('#superadmin-menu-card').waitFor();
   for (const visit of ['first', 'again']) {
-    const picked = manager.locator('#location-buttons-list summary').first();
     await time(
+      manager,
       `store picker, ${visit}`,
       () => manager.getByRole('button', { name: 'UNITÀ OPERATIVE' }).click(),
-      picked,
+      '#location-buttons-list summary',
     );
     const rooms = manager.locator('#location-buttons-list details', { hasText: 'Strutture' });
     await time(
+      manager,
       `how its rooms stand, ${visit}`,
       () => rooms.locator('summary').click(),
-      rooms.getByText('Da Pulire').first(),
+      '#location-buttons-list details[open]',
+      'Da Pulire',
     );
     await manager.locator('#btn-back-sa-list').click();
   }
   await time(
+    manager,
     'list of stores',
     () => manager.getByRole('button', { name: 'GESTIONE TOTALE' }).click(),
-    manager.locator('#admin-locales-list').getByText('Store 299'),
+    '#admin-locales-list',
+    'Store 299',
   );
   await time(
+    manager,
     'a store’s configuration',
     () => manager.getByRole('button', { name: 'Opzioni Store: Store 150' }).click(),
-    manager.locator('#config-locale-title', { hasText: 'Store 150' }),
+    '#config-locale-title',
+    'Store 150',
   );
   await manager.getByRole('button', { name: 'Indietro' }).click();
   await time(
+    manager,
     'list of users',
     () => manager.getByRole('button', { name: 'Gestione Utenti' }).click(),
-    manager.locator('#admin-users-list').getByText('user 999@example.com'),
+    '#admin-users-list',
+    'user 999@example.com',
   );
 
   await backstage.hire('anna@example.com', { role: 'utente', locali_assegnati: ['Store 000'] });
@@ -132,15 +150,12 @@ test('a large company', async ({ backstage, visit }) => {
   await pickStore(cook, 'Store 000');
   await expect(cook.locator('#tab-registro')).toBeVisible();
   await showRegister(cook, 'a week of 50,000 readings, first');
+  await time(cook, '200 open tickets', () => cook.locator('#btn-reg-ticket').click(), '.ticket');
   await time(
-    '200 open tickets',
-    () => cook.locator('#btn-reg-ticket').click(),
-    cook.locator('.ticket').first(),
-  );
-  await time(
+    cook,
     '2,000 closed tickets',
     () => cook.locator('#tck-tab-chiusi').click(),
-    cook.locator('.ticket[data-state=closed]').first(),
+    '.ticket[data-state=closed]',
   );
   await cook.keyboard.press('Escape');
   await cook.locator('#tab-dashboard').click();
@@ -148,9 +163,10 @@ test('a large company', async ({ backstage, visit }) => {
   await cook.locator('#local-stats-panel summary').click();
   await cook.locator('#graph-date-start').fill(new Date(Date.now() - 365 * DAY).toISOString().slice(0, 10));
   await time(
+    cook,
     'a year of one machine as a chart',
     () => cook.locator('#graph-machine-select').selectOption('Frigo 0'),
-    cook.locator('#graph-area canvas'),
+    '#graph-area canvas',
   );
 
   const busy = `${loadavg()[0]!.toFixed(1)} busy programs on ${cpus().length} processors`;
@@ -158,4 +174,4 @@ test('a large company', async ({ backstage, visit }) => {
 });
 
 const showRegister = (page: Page, what: string) =>
-  time(what, () => page.locator('#tab-registro').click(), page.locator('#list li').first());
+  time(page, what, () => page.locator('#tab-registro').click(), '#list li');
