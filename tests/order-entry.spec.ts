@@ -214,6 +214,34 @@ test('Where tables stop calling by themselves, the next round of a formula waits
   });
 });
 
+test('Where the kitchen works from paper, the waiter says that a round of a formula has come', async ({
+  workIn,
+}) => {
+  const page = await workIn(['comande'], RECORDS);
+  await toTables(page);
+  for (const round of [1, 2]) {
+    await openTable(page, 'Uno');
+    await pressAtTill(page, 'Sushi');
+    if (round > 1) {
+      await pressAtTill(page, 'È già al tavolo');
+      await expect(told(page)).toContainText('È già tutto al tavolo? 1x Roll');
+      await answer(page, 'Sì, è al tavolo');
+      await expect(till(page)).not.toContainText('Giro in corso');
+    }
+    await tap(page, 'Roll');
+    await sendOrder(page);
+  }
+  expect(await orders(page)).toMatchObject([
+    {
+      carrello: [
+        { qty: 1, stato_kds: 'consegnato' },
+        { qty: 1, uscita: 1 },
+      ],
+      formula_ayce: { Sushi: { posti: 1, giri_inviati: 2 } },
+    },
+  ]);
+});
+
 test('A phone that is held sideways shows the order beside the dishes', async ({ workIn }) => {
   const device = { viewport: { width: 740, height: 360 }, isMobile: true, hasTouch: true };
   const page = await workIn(['comande'], RECORDS, { device });

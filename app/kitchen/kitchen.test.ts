@@ -160,6 +160,13 @@ test('the last dish finishes the course of its station, and nothing else', () =>
   expect(marksOf(undone)).toEqual(['consegnato', null, null, 'pronto', 'pronto']);
   expect(undone).not.toHaveProperty('uscite_smarcate');
 
+  // What a waiter has brought before the cook says so calls nobody.
+  const brought = open({ carrello: [{ id: 'pizza', stato_kds: 'consegnato' }] });
+  expect(finishCourse(brought, brought, { station: 'pizzeria', course: 1 }, MENU)).toMatchObject({
+    uscite_smarcate: { pizzeria: [1] },
+    uscite_consegnate: { pizzeria: [1] },
+  });
+
   // Picked up and put back, it has to be picked up once more.
   const collected = { ...order, ...finished, uscite_consegnate: { pizzeria: [1, 3], cucina: [1] } };
   expect(restoreCourse(collected, { station: 'pizzeria', course: 1 })).toEqual({

@@ -45,11 +45,14 @@ const withoutCourse = (courses: CourseMap, { station, course }: StationCourse): 
 /** The course as finished. Its dishes need no marks of their own any more, save those that are on the table. */
 function finished(order: Order, its: StationCourse, menu: Category[]): Marks {
   const isIts = isMadeFor(its, menu);
+  // A waiter may have said that all of it has come before the cook did.
+  const isServed = order.carrello.filter(isIts).every(({ stato_kds }) => stato_kds === 'consegnato');
   return {
     carrello: order.carrello.map((line) =>
       line.stato_kds === 'pronto' && isIts(line) ? { ...line, stato_kds: null } : line,
     ),
     uscite_smarcate: withCourse(order.uscite_smarcate, its),
+    ...(isServed && { uscite_consegnate: withCourse(order.uscite_consegnate, its) }),
   };
 }
 

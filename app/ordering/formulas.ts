@@ -1,5 +1,5 @@
 import { portionsOf } from './lines';
-import { type Category, formulaCalled, isCalled, isFormula, isSpecial, OutOfStock } from './menu';
+import { type Category, formulaCalled, isCalled, isFormula, isSpecial, OutOfStock, stationOf } from './menu';
 import { type Order, type OrderLine, progressOf } from './order';
 
 /** An all-you-can-eat formula as a table has it. */
@@ -154,6 +154,19 @@ function keepWithin(covers: number, formula: FormulaState, formulas: FormulaStat
 /** The formula may be made at another station by now: what was sent before is collected where it was sent to. */
 const isDelivered = (line: OrderLine, station: string, order: Order) =>
   progressOf(line, line.partita || line.ayce_partita || station, order) === 'collected';
+
+/** The dishes of a formula that are not on the table yet: they hold up its next round, on the guests' phones too. */
+export const roundUnderWay = (
+  order: Order,
+  { nome, partita }: Pick<FormulaState, 'nome' | 'partita'>,
+  menu: Category[],
+) =>
+  order.carrello.filter(
+    (line) =>
+      !line.is_ayce_drink_inclusa &&
+      (line.ayce_formula ? line.ayce_formula === nome : stationOf(menu, line.id, line) === partita) &&
+      !isDelivered(line, partita, order),
+  );
 
 const seatsOf = (formulas: FormulaState[]) =>
   formulas.reduce((sum, { postiEffettivi }) => sum + postiEffettivi, 0);

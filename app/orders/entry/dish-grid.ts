@@ -11,6 +11,7 @@ import { euro, hasPrice } from '../../shell/prices';
 import { aggiungiAlCarrello, type FormulaPart } from './adding';
 import { entry, isTakeawayEntry } from './entry';
 import { cambiaPostiAycePOS, getStatoAycePOS, menuOfTable } from './formula-seats';
+import { roundIsServed } from './pick-up';
 
 const isShown = ({ abilitato_asporto }: Category) => !isTakeawayEntry() || isOffered(abilitato_asporto);
 
@@ -117,7 +118,8 @@ function priceOf({ prezzo }: Dish, part?: FormulaPart) {
 function formulaPanel(category: Category) {
   const { prodotti } = category;
   const { coperti, list, byNome } = getStatoAycePOS();
-  const { nome, prezzo, postiEffettivi: seats, inAttesaConsegna } = byNome[category.nome]!;
+  const formula = byNome[category.nome]!;
+  const { nome, prezzo, postiEffettivi: seats, inAttesaConsegna } = formula;
   const drinks = prodotti.filter(({ tipo_ayce }) => tipo_ayce === 'bibita');
   const free = freeCovers(list, coperti);
   const step = (by: number, sign: string, name: string) => html`
@@ -147,7 +149,8 @@ function formulaPanel(category: Category) {
                 '⏳ Giro in corso: ritira il giro precedente prima di ordinare altro Food.',
                 '⏳ Round under way: pick up the one before, then order more food.',
               )}
-            </p>`
+            </p>
+            <button type="button" class="btn btn-quiet" @click=${() => roundIsServed(formula)}>✔️ ${spoken('È già al tavolo', 'It is at the table')}</button>`
           : nothing
       }
     </div>

@@ -1,13 +1,17 @@
 import { html } from 'lit-html';
 import { openStore } from '../../ground/state';
+import { CONFIG_MENU } from '../../menu/menu-record';
+import { type FormulaState, roundUnderWay } from '../../ordering/formulas';
+import { counterparts } from '../../ordering/lines';
 import type { CourseMap, Order, OrderLine } from '../../ordering/order';
-import { showCustomAlert } from '../../shell/dialogs';
+import { namesOf } from '../../ordering/sending';
+import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { changeOrder } from '../order-record';
 import { chiudiModaleComanda } from './closing';
 import { isToBeSent } from './draft';
-import { entry, entryChanged, isTakeawayEntry } from './entry';
+import { entry, entryChanged, isTakeawayEntry, storedOrder } from './entry';
 import { storedLines } from './line-states';
 
 /** Records that the waiter has taken the courses that are ready. A table is left then, unless something is to be sent. */
@@ -61,4 +65,33 @@ export async function ritiraSingoloPiatto(position: number) {
   entry.CARRELLO_COMANDA = collected(entry.CARRELLO_COMANDA);
   entry.CARRELLO_ORIGINALE_JSON = JSON.stringify(collected(JSON.parse(entry.CARRELLO_ORIGINALE_JSON)));
   entryChanged();
+}
+
+/** Records that a round of a formula has come. Where the kitchen works from paper, only the waiter can say so. */
+export async function roundIsServed(formula: FormulaState) {
+  const [store, order] = [openStore(), storedOrder()];
+  if (!store || !order) return;
+  const round = roundUnderWay(order, formula, CONFIG_MENU.value);
+  const isServed = await showCustomConfirm(
+    spoken(
+      html`È già tutto al tavolo? <b>${namesOf(round)}</b><br />La cucina non lo prepara più, e si può ordinare il giro successivo.`,
+      html`Is all of it at the table? <b>${namesOf(round)}</b><br />The kitchen no longer prepares it, and the next round can be ordered.`,
+    ),
+    spoken('Giro in Corso', 'Round under way'),
+    '🍽️',
+    spoken('Sì, è al tavolo', 'Yes, it is there'),
+    spoken('Non ancora', 'Not yet'),
+  );
+  if (!isServed || store !== openStore()) return;
+  const write = () =>
+    changeOrder(store, order.id, ({ carrello }) => {
+      // Guests may have ordered more of it since.
+      const served = counterparts(round, carrello).filter((line, place) => line?.qty === round[place]!.qty);
+      return {
+        carrello: carrello.map((line) =>
+          served.includes(line) ? { ...line, stato_kds: 'consegnato' as const } : line,
+        ),
+      };
+    });
+  if ((await save({ write })) && order.id === entry.ID_COMANDA_ATTUALE) entryChanged();
 }
