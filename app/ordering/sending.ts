@@ -16,12 +16,16 @@ import {
 import { settledAtTill, withPayments } from './payments';
 import { asServed, type PickUp } from './service-options';
 
-/** What a waiter sends: the order as the dialog has it, and as it was when the dialog was opened. */
-export interface Sending extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'carrello' | 'operatore'> {
+/** An order as the dialog has it, and as it was when the dialog was opened. */
+export interface Entered extends Pick<Order, 'sala' | 'tavolo' | 'coperti' | 'carrello'> {
   opened: Pick<Order, 'carrello' | 'coperti'>;
   formulas: FormulaState[];
   perCover: number;
   pickUp?: PickUp;
+}
+
+/** What a waiter sends. */
+export interface Sending extends Entered, Pick<Order, 'operatore'> {
   /** Of a new takeaway order: what is known of its customer. */
   customer: Partial<Order>;
 }
@@ -67,47 +71,51 @@ export function slipsOf({ added, changed, removed }: KitchenNews, menu: Category
 const isElsewhere = (line: OrderLine, before: OrderLine, menu: Category[]) =>
   storedStationOf(menu, line.id, line) !== storedStationOf(menu, before.id, before);
 
+/** The order with what has been entered, as it stands once that is sent, and why it cannot be sent, if so. */
+export function withEntered(entered: Entered, menu: Category[], stored?: Order) {
+  const { opened, pickUp = {} } = entered;
+  const { formulas, lines } = asAtTable(entered.formulas, entered.carrello, menu, stored);
+  const merged = mergedLines(lines, opened.carrello, menu, stored);
+  const { carrello, places, moved, changedTwice, ...news } = merged;
+  const coperti = stored && entered.coperti === opened.coperti ? stored.coperti : entered.coperti;
+  let refusal: Error | undefined = changedTwice && new ChangedTwice(changedTwice.nome);
+  let formula_ayce = stored?.formula_ayce ?? {};
+  if (!isTakeaway(entered)) {
+    let seated = formulas;
+    try {
+      seated = withSeatsFor(carrello, formulas, coperti || 1, stored && asServed(stored, pickUp));
+    } catch (error) {
+      refusal ??= error as Error;
+    }
+    formula_ayce = mergedFormulas(formula_ayce, seated, news.added);
+  }
+  const { sala } = stored ?? entered;
+  return { next: { sala, coperti, carrello, formula_ayce }, places, news, moved, refusal };
+}
+
 /** Fields of the order after a sending, and what it tells the kitchen. */
 export function sent(sending: Sending, menu: Category[], now: number, stored?: Order) {
-  const { coperti, opened, customer, perCover, pickUp = {} } = sending;
-  // The name and time of a takeaway order may have been changed since: they are what it is called by.
-  const { sala, tavolo } = stored ?? sending;
-  const entered = asAtTable(sending.formulas, sending.carrello, menu, stored);
-  const {
-    carrello: lines,
-    places,
-    moved,
-    changedTwice,
-    ...news
-  } = mergedLines(entered.lines, opened.carrello, menu, stored);
-  if (changedTwice) throw new ChangedTwice(changedTwice.nome);
+  const { customer, perCover } = sending;
+  const { next, places, news, moved, refusal } = withEntered(sending, menu, stored);
+  if (refusal) throw refusal;
   const isForTable = !isTakeaway(sending);
-  const covers = stored && coperti === opened.coperti ? stored.coperti : coperti;
-  const formulas = isForTable
-    ? mergedFormulas(
-        stored?.formula_ayce,
-        withSeatsFor(lines, entered.formulas, covers || 1, stored && asServed(stored, pickUp)),
-        news.added,
-      )
-    : (stored?.formula_ayce ?? {});
-  const next = { sala, coperti: covers, carrello: lines, formula_ayce: formulas };
   const kept = withPayments(next, perCover, stored, places);
   const isPaidAlready = !isForTable && customer.stato_pagamento === 'pagato';
   const payments = isPaidAlready ? settledAtTill({ ...next, ...kept }, true, perCover) : kept;
-  const { total, due, cassa, covers: charge } = accountOf({ ...next, ...payments }, perCover);
+  const { total, due, cassa, covers } = accountOf({ ...next, ...payments }, perCover);
   const order = {
-    sala,
-    tavolo,
-    coperti: covers,
+    ...next,
+    // The name and time of a takeaway order may have been changed since: they are what it is called by.
+    tavolo: (stored ?? sending).tavolo,
     ...payments,
-    totale: exact(total - charge.cost),
+    totale: exact(total - covers.cost),
     stato: 'in_attesa',
     operatore: stored && isGuestOrder(stored) ? stored.operatore : sending.operatore,
     stato_pagamento: due > 0 ? 'da_pagare' : cassa > 0 ? 'pagato' : (stored?.stato_pagamento ?? 'da_pagare'),
     tipo_ordine: isForTable ? 'tavolo' : 'asporto',
     timestamp_modifica: now,
     ...(!isForTable && customer),
-    ...(!stored && { timestamp_invio: now, ...firstCall(lines) }),
+    ...(!stored && { timestamp_invio: now, ...firstCall(next.carrello) }),
   } satisfies Partial<Order>;
   return { order, news, moved };
 }

@@ -1,11 +1,8 @@
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { type Account, accountOf } from '../../ordering/account';
-import { FormulaIsFull, type FormulaState, withSeatsFor } from '../../ordering/formulas';
-import { OutOfStock } from '../../ordering/menu';
-import { isTakeaway, type Order, type OrderLine } from '../../ordering/order';
+import type { Order, OrderLine } from '../../ordering/order';
 import { withPayments } from '../../ordering/payments';
-import { mergedFormulas, mergedLines, namesOf } from '../../ordering/sending';
-import { asServed } from '../../ordering/service-options';
+import { type Entered, namesOf, withEntered } from '../../ordering/sending';
 import { spoken } from '../../shell/dictionary';
 import { CONFIG_COMANDE_PREFS, perCover } from '../options/options-record';
 import {
@@ -20,6 +17,17 @@ import {
 } from './entry';
 import { getStatoAycePOS } from './formula-seats';
 
+/** What has been entered at the open table, with its formulas as they are shown. */
+export const entered = (formulas = isTakeawayEntry() ? [] : getStatoAycePOS().list): Entered => ({
+  ...tableOfEntry(),
+  coperti: entry.COPERTI_ATTUALI,
+  carrello: entry.CARRELLO_COMANDA,
+  opened,
+  formulas,
+  perCover: perCover(storedOrder()),
+  pickUp: CONFIG_COMANDE_PREFS.value,
+});
+
 /**
  * The order as it would be if it were sent now, with what others have ordered since the dialog was opened, and its account. What
  * the bill says does not change when the order is sent. The covers are the stored ones until then.
@@ -30,35 +38,15 @@ export function draft(): {
   account: Account;
 } {
   const order = storedOrder();
-  const table = tableOfEntry();
-  const merged = mergedLines(entry.CARRELLO_COMANDA, opened.carrello, CONFIG_MENU.value, order);
-  const next = {
-    sala: table.sala,
-    coperti: order?.coperti ?? entry.COPERTI_ATTUALI,
-    carrello: merged.carrello,
-    formula_ayce: isTakeaway(table)
-      ? {}
-      : mergedFormulas(order?.formula_ayce, seated(merged.carrello, order), []),
-  };
-  const payments = withPayments(next, perCover(order), order, merged.places);
+  const table = entered();
+  const { next, places } = withEntered(table, CONFIG_MENU.value, order);
+  const shown = { ...next, coperti: order?.coperti ?? next.coperti };
+  const payments = withPayments(shown, table.perCover, order, places);
   return {
     lines: payments.carrello,
     formulas: next.formula_ayce,
-    account: accountOf({ ...next, ...payments }, perCover(order)),
+    account: accountOf({ ...shown, ...payments }, table.perCover),
   };
-}
-
-/** A guest may have begun the same formula meanwhile: each has a seat. Where they are too few, the sending says so. */
-function seated(lines: OrderLine[], order?: Order): FormulaState[] {
-  const { coperti, list } = getStatoAycePOS();
-  const covers = order && coperti === opened.coperti ? order.coperti : coperti;
-  try {
-    const served = order && asServed(order, CONFIG_COMANDE_PREFS.value);
-    return withSeatsFor(lines, list, covers || 1, served);
-  } catch (error) {
-    if (error instanceof FormulaIsFull || error instanceof OutOfStock) return list;
-    throw error;
-  }
 }
 
 /** What has been changed here, in words. */

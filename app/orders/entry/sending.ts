@@ -11,10 +11,10 @@ import { printSlips } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { isUndecided, showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
-import { CONFIG_COMANDE_PREFS, perCover } from '../options/options-record';
 import { OrderIsClosed } from '../order-record';
 import { chiudiModaleComanda } from './closing';
 import { callCourse } from './courses';
+import { entered } from './draft';
 import {
   beginAnew,
   compareWith,
@@ -23,13 +23,9 @@ import {
   isLeftOver,
   isTakeawayEntry,
   numberAnew,
-  opened,
   orderAtTable,
   sendingNumber,
-  storedOrder,
-  tableOfEntry,
 } from './entry';
-import { getStatoAycePOS } from './formula-seats';
 import { forgetOnItsWay, onItsWay, type Printout } from './on-its-way';
 import { refuseSecondChange, refuseTogether } from './refusals';
 import { type Sent, sendOrder, TableIsTaken, type Target } from './sending-record';
@@ -48,7 +44,7 @@ async function send(store: string, joins: Target['joins']) {
   const sent: Sent[] = [];
   works(true);
   try {
-    await sendAll(store, isTakeawayEntry() ? [] : getStatoAycePOS().list, sent, joins);
+    await sendAll(store, entered().formulas, sent, joins);
     works(false);
     if (store !== openStore()) return;
     forgetTakeaway();
@@ -148,14 +144,8 @@ function works(isAtWork: boolean) {
  */
 async function sendAll(store: string, formulas: FormulaState[], done: Sent[], joins: Target['joins']) {
   const sending = {
-    ...tableOfEntry(),
-    coperti: entry.COPERTI_ATTUALI,
-    carrello: entry.CARRELLO_COMANDA,
+    ...entered(formulas),
     operatore: operatorName() || 'Cameriere',
-    opened,
-    formulas,
-    perCover: perCover(storedOrder()),
-    pickUp: CONFIG_COMANDE_PREFS.value,
     customer: entry.ID_COMANDA_ATTUALE ? takeawayPayment() : takeawayFields(),
   };
   const sent = await sendOrder(store, sending, {
