@@ -1,6 +1,7 @@
 import type { CollectionReference, DocumentReference } from 'firebase/firestore';
 import { asRecord, conditionsOf, quickClient, type Row, unlessSilent } from './bulk';
-import { type EverywhereSelection, MOST_NAMES } from './selection';
+import { divided, MOST_NAMES } from './portions';
+import type { EverywhereSelection } from './selection';
 import { NoAnswer } from './silence';
 import { readWatched } from './watched';
 
@@ -37,11 +38,8 @@ export async function readAllOfEach<T>(collections: CollectionReference<T>[]): P
  * question of the others, who wait for its answer.
  */
 export async function readEach<T>(places: DocumentReference<T>[]): Promise<(T | undefined)[]> {
-  const portions = Array.from({ length: Math.ceil(places.length / MOST_NAMES) }, (_, portion) =>
-    places.slice(portion * MOST_NAMES, (portion + 1) * MOST_NAMES),
-  );
   const found = await Promise.all(
-    portions.map((portion, number) =>
+    divided(places, MOST_NAMES).map((portion, number) =>
       readWatched(
         `${portion[0]!.id} ${number}`,
         { everywhere: true, from: portion[0]!.parent },

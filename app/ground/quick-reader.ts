@@ -10,10 +10,8 @@ import {
   query,
   where,
 } from 'firebase/firestore/lite';
+import { divided, MOST_NAMES } from './portions';
 import { ownPlace, type Settings } from './settings';
-
-/** So many documents can be named in one question. */
-const MOST_NAMES = 30;
 
 /**
  * Reads once, and is there at once: for a page that has to show something before the client is loaded that can follow
@@ -31,12 +29,9 @@ export function openQuickReader({ own }: Settings) {
     },
     /** Those of these names that exist. */
     async named(path: string, names: string[]) {
-      const portions = Array.from({ length: Math.ceil(names.length / MOST_NAMES) }, (_, portion) =>
-        names.slice(portion * MOST_NAMES, (portion + 1) * MOST_NAMES),
-      );
       const ask = (portion: string[]) =>
         getDocs(query(collection(db, path), where(documentId(), 'in', portion)));
-      const found = await Promise.all(portions.map(ask));
+      const found = await Promise.all(divided(names, MOST_NAMES).map(ask));
       return found.flatMap(({ docs }) => docs.map((one) => ({ id: one.id, data: one.data() })));
     },
   };

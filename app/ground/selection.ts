@@ -75,9 +75,6 @@ const narrowed = <T>(
     ...(most ? [limit(most)] : []),
   );
 
-/** So many documents can be named in one question. */
-export const MOST_NAMES = 30;
-
 /** Those documents of a collection that have these names. */
 export const named = <T>(from: CollectionReference<T>, names: string[]): Query<T> =>
   query(from, where(documentId(), 'in', names));

@@ -17,6 +17,7 @@ import { allIsAnswered, isAnswerAwaited, isSilence, untilAnswered } from './arri
 import { db } from './database';
 import { forgetKept, keptSince, noteKept } from './kept-here';
 import { operations } from './operations';
+import { divided } from './portions';
 import { auth } from './project';
 import { leaveSideClient, sideClient } from './side-client';
 import { inTime, NoAnswer, NotRepeated, pause, soon } from './silence';
@@ -93,12 +94,7 @@ export const MOST_TOGETHER = 18;
  * Divides what is too much for one commit. After an interruption, whoever asks for what is left goes on. A document that
  * each commit only reads takes the room of one that it writes.
  */
-export const inPortions = <T>(things: T[], read = 0): T[][] => {
-  const most = MOST_TOGETHER - read;
-  return Array.from({ length: Math.ceil(things.length / most) }, (_, portion) =>
-    things.slice(portion * most, (portion + 1) * most),
-  );
-};
+export const inPortions = <T>(things: T[], read = 0): T[][] => divided(things, MOST_TOGETHER - read);
 
 /** So often a change may be overtaken by others of the same record. A busy evening has more than the usual five. */
 const MANY_AT_ONCE = 15;

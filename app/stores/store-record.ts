@@ -9,8 +9,9 @@ import {
 } from 'firebase/firestore';
 import { isToCome } from '../ground/clock';
 import { db } from '../ground/database';
+import { MOST_NAMES } from '../ground/portions';
 import { readOnServer } from '../ground/reading';
-import { MOST_NAMES, named } from '../ground/selection';
+import { named } from '../ground/selection';
 import { type ModuleMap, perStore, type StoreType } from '../ground/state';
 import {
   asDeadline,

@@ -1,5 +1,6 @@
 import { companyPeriod } from '../ground/clock';
 import { follow, release, stopOf } from '../ground/listeners';
+import { divided, MOST_NAMES } from '../ground/portions';
 import { isAnswer } from '../ground/reading';
 import { during, select } from '../ground/selection';
 import { asText } from '../ground/stored';
@@ -8,8 +9,8 @@ import { type RegisterRecord, registerRecords } from '../register/register-recor
 /** What the phases are called that tell of a room made ready. */
 const PHASES = ['APERTURA', 'HK_FERMATA', 'HK_PARTENZA', 'FASE UNICA'];
 
-/** A question may name thirty pairs of a room and a phase. */
-const MOST_ROOMS = Math.floor(30 / PHASES.length);
+/** Here a question names pairs of a room and a phase. */
+const MOST_ROOMS = Math.floor(MOST_NAMES / PHASES.length);
 
 const slotOf = (portion: number) => `unsubCleanedRooms${portion}`;
 
@@ -22,9 +23,7 @@ export type RoomPhase = RegisterRecord & { fase?: string; is_lost?: boolean };
  */
 export function followCleanedRooms(rooms: string[], day: string, show: (phases: RoomPhase[]) => void) {
   const [from, to] = companyPeriod(day);
-  const portions = Array.from({ length: Math.ceil(rooms.length / MOST_ROOMS) }, (_, portion) =>
-    rooms.slice(portion * MOST_ROOMS, (portion + 1) * MOST_ROOMS),
-  );
+  const portions = divided(rooms, MOST_ROOMS);
   const answers = new Map<string[], RoomPhase[]>();
   portions.forEach((portion, place) => {
     const phases = select({
