@@ -17,9 +17,9 @@ import {
   asCount,
   asLine,
   asMap,
+  asMapOf,
   asMeasure,
   asName,
-  asNumber,
   asText,
   asWhen,
   isUnknown,
@@ -35,21 +35,18 @@ import { compressImageFile } from '../shell/pictures';
 import { storeCollection } from '../stores/store-record';
 import { type Drum, type Drums, drawnFrom, filledUp, inTenths } from './oil';
 
-const drumFrom = (stored: object): Drum => {
-  const { max_litri, litri_attuali, ...rest } = stored as Partial<Drum>;
-  return {
-    ...rest,
-    max_litri: asNumber(max_litri) ?? 0,
-    litri_attuali: inTenths(asMeasure(litri_attuali) ?? 0),
-  };
-};
-
-const drumsFrom = (stored: DocumentData): Drums =>
-  Object.fromEntries(
-    Object.entries(stored)
-      .filter(([, drum]) => asMap(drum))
-      .map(([name, drum]) => [name, drumFrom(drum)]),
+function drumFrom(stored: unknown): Drum | undefined {
+  const drum = asMap<Drum>(stored);
+  return (
+    drum && {
+      ...drum,
+      max_litri: asCount(drum.max_litri),
+      litri_attuali: inTenths(asMeasure(drum.litri_attuali) ?? 0),
+    }
   );
+}
+
+const drumsFrom = (stored: DocumentData): Drums => asMapOf(stored, drumFrom);
 
 const drumsOf = (store: string): DocumentReference<Drums> =>
   doc(storeCollection(store, 'olio_config'), 'fusti').withConverter(readAs(drumsFrom));

@@ -4,8 +4,10 @@ import { type Row, readManyOnServer } from '../ground/bulk';
 import { follow } from '../ground/listeners';
 import {
   asEntries,
+  asEntry,
   asLine,
   asMap,
+  asMapOf,
   asMeasure,
   asMoment,
   changeableRecord,
@@ -36,16 +38,14 @@ import {
 
 const MOST_UNKNOWN_EMPTIES = 1000;
 
-function cylinderFrom(stored: unknown): EmptyCylinder | undefined {
-  if (!asMap(stored)) return;
-  return settle<EmptyCylinder>(stored!, {
+const cylinderFrom = (stored: unknown) =>
+  asEntry<EmptyCylinder>(stored, {
     lotto: asLine,
     scadenza: asLine,
     matricola: asLine,
     data_consegna: asMoment,
     locale_origine: asLine,
   });
-}
 
 const LISTS = { pieni: cylinderFrom, vuoti_list: cylinderFrom };
 
@@ -61,11 +61,7 @@ const entryFrom = (stored: object): StockEntry =>
 const gasConfig = (store: string, name: string) => doc(gasConfigs(store), name);
 
 const stockFrom = (stored: DocumentData): Stock =>
-  Object.fromEntries(
-    Object.entries(stored)
-      .filter(([, entry]) => asMap(entry))
-      .map(([name, entry]) => [name, entryFrom(entry)]),
-  );
+  asMapOf(stored, (entry) => asMap(entry) && entryFrom(entry as object));
 
 const stockOf = (store: string): DocumentReference<Stock> =>
   gasConfig(store, 'giacenze').withConverter(readAs(stockFrom));
@@ -84,18 +80,17 @@ export interface ConnectedCylinder extends Pick<Cylinder, 'lotto' | 'matricola' 
 export const connectedOf = (store: string): DocumentReference<Record<string, ConnectedCylinder>> =>
   gasConfig(store, 'in_uso').withConverter(readAs(connectedFrom));
 
-function connectedFrom(stored: DocumentData): Record<string, ConnectedCylinder> {
-  const kinds = {
-    tipo_gas: asLine,
-    lotto: asLine,
-    matricola: asLine,
-    operatore: asLine,
-    timestamp: asMoment,
-    data_consegna: asMoment,
-  } as Kinds<ConnectedCylinder>;
-  const cylinders = Object.entries(stored).filter(([, cylinder]) => asMap(cylinder));
-  return Object.fromEntries(cylinders.map(([point, cylinder]) => [point, settle(cylinder, kinds)]));
-}
+const CONNECTED = {
+  tipo_gas: asLine,
+  lotto: asLine,
+  matricola: asLine,
+  operatore: asLine,
+  timestamp: asMoment,
+  data_consegna: asMoment,
+} as Kinds<ConnectedCylinder>;
+
+const connectedFrom = (stored: DocumentData) =>
+  asMapOf(stored, (cylinder) => asEntry<ConnectedCylinder>(cylinder, CONNECTED));
 
 export const followConnected = (
   store: string,

@@ -47,6 +47,12 @@ export function settle<T extends object>(stored: DocumentData, kinds: Kinds<T>):
   return record as T;
 }
 
+/** The same of a record that lies in a list or a map. Where something else stands there, it is none. */
+export function asEntry<T extends object>(stored: unknown, kinds: Kinds<T>): T | undefined {
+  const entry = asMap(stored);
+  return entry && settle<T>(entry, kinds);
+}
+
 /** A stored record without what somebody has left empty: many keep `null` there, others have no such field. */
 export function filled(stored: DocumentData): DocumentData {
   const fields: DocumentData = {};
@@ -250,3 +256,12 @@ const writtenBack = (entry: unknown) =>
 
 export const asMap = <T extends object>(stored: unknown): T | undefined =>
   typeof stored === 'object' && stored && !Array.isArray(stored) ? (stored as T) : undefined;
+
+/** What can be read of a map, by its names. A list in its place is an older form, and counts as empty. */
+export const asMapOf = <T>(stored: unknown, read: (entry: unknown) => T | undefined): Record<string, T> =>
+  Object.fromEntries(
+    Object.entries(asMap(stored) ?? {}).flatMap(([name, value]) => {
+      const entry = read(value);
+      return entry === undefined || name in {} ? [] : [[name, entry]];
+    }),
+  );

@@ -1,8 +1,8 @@
 import {
   asEntries,
+  asEntry,
   asLine,
   asList,
-  asMap,
   asMeasure,
   asPrice,
   asStory,
@@ -10,7 +10,6 @@ import {
   asTruth,
   changeable,
   isUnknown,
-  settle,
 } from '../ground/stored';
 import { type ComposedDish, composedFrom } from './composed';
 import { type Extra, extraFrom, extrasFrom, type OrderLine } from './order';
@@ -62,14 +61,14 @@ export function changeableMenu(stored: unknown) {
 }
 
 function categoryFrom(stored: unknown): Category | undefined {
-  if (!asMap(stored)) return;
-  const category = settle<Partial<Category>>(stored as object, {
+  const category = asEntry<Partial<Category>>(stored, {
     nome: asLine,
     nomi_precedenti: asTexts,
     is_ayce: asTruth,
     prezzo_formula: asPrice,
     extra: extrasFrom,
   });
+  if (!category) return;
   return {
     ...category,
     nome: category.nome ?? '',
@@ -79,8 +78,7 @@ function categoryFrom(stored: unknown): Category | undefined {
 }
 
 function dishFrom(stored: unknown): Dish | undefined {
-  if (!asMap(stored)) return;
-  const dish = settle<Partial<Dish>>(stored as object, {
+  const dish = asEntry<Partial<Dish>>(stored, {
     id_catalogo: asLine,
     nome: asLine,
     prezzo: asPrice,
@@ -90,6 +88,7 @@ function dishFrom(stored: unknown): Dish | undefined {
     esaurito: asTruth,
     scorta_limite: asMeasure,
   });
+  if (!dish) return;
   return {
     ...dish,
     id_catalogo: dish.id_catalogo ?? '',

@@ -1,9 +1,11 @@
 import {
   asDay,
   asEntries,
+  asEntry,
   asLine,
   asList,
   asMap,
+  asMapOf,
   asMoment,
   asName,
   asNumber,
@@ -203,10 +205,10 @@ export function orderFrom(stored: object): Order {
     timestamp_invio: order.timestamp_invio ?? 0,
     timestamp_modifica: order.timestamp_modifica ?? 0,
     carrello: linesFrom(order.carrello),
-    formula_ayce: entriesOf(order.formula_ayce, formulaFrom),
+    formula_ayce: asMapOf(order.formula_ayce, formulaFrom),
     ...(order.pagamenti && { pagamenti: checkoutsFrom(order.pagamenti) }),
     ...(order.pagamenti_ricevuti && { pagamenti_ricevuti: receiptsFrom(order.pagamenti_ricevuti) }),
-    chiamate_uscite: entriesOf(order.chiamate_uscite, asPieces),
+    chiamate_uscite: asMapOf(order.chiamate_uscite, asPieces),
     uscite_smarcate: coursesFrom(order.uscite_smarcate),
     uscite_consegnate: coursesFrom(order.uscite_consegnate),
     uscite_ripristinate: coursesFrom(order.uscite_ripristinate),
@@ -275,7 +277,7 @@ const asKey = (stored: unknown) => {
 };
 
 const formulaFrom = (stored: unknown): FormulaEntry | undefined => {
-  const entry = asMap(stored) && settle<FormulaEntry>(stored as object, { pagato_online: asTruth });
+  const entry = asEntry<FormulaEntry>(stored, { pagato_online: asTruth });
   return (
     entry && {
       ...entry,
@@ -297,7 +299,7 @@ const checkoutsFrom = (stored: unknown): Checkout[] =>
       quando: asMoment(quando) ?? 0,
       importo: amountIn(importo),
       righe: asEntries(righe, asPieces),
-      formule: entriesOf(formule, (entry) => {
+      formule: asMapOf(formule, (entry) => {
         const formula = asMap<Checkout['formule'][string]>(entry);
         return formula && { importo: amountIn(formula.importo), segnata: asTruth(formula.segnata) === true };
       }),
@@ -323,23 +325,14 @@ const receivedFrom = (stored: unknown): Received => {
 
 const takingsFrom = ({ righe, formule, coperti, credito, contati }: Takings): Takings => ({
   righe: asList(righe).map(receivedFrom),
-  formule: entriesOf(formule, receivedFrom),
+  formule: asMapOf(formule, receivedFrom),
   coperti: receivedFrom(coperti),
   credito: receivedFrom(credito),
   ...(contati && { contati: asEntries(contati, (id) => String(id)) }),
 });
 
 const coursesFrom = (stored: unknown): CourseMap =>
-  entriesOf(stored, (courses) => (typeof courses === 'object' ? asEntries(courses, asPieces) : undefined));
-
-/** What makes sense of a stored map. A list in its place is an older form, and counts as empty. */
-const entriesOf = <T>(stored: unknown, read: (value: unknown) => T | undefined): Record<string, T> =>
-  Object.fromEntries(
-    Object.entries(asMap(stored) ?? {}).flatMap(([key, value]) => {
-      const entry = read(value);
-      return entry === undefined || key in {} ? [] : [[key, entry]];
-    }),
-  );
+  asMapOf(stored, (courses) => (typeof courses === 'object' ? asEntries(courses, asPieces) : undefined));
 
 /** A line that names no course belongs to the first. */
 export const courseOf = (line: Pick<OrderLine, 'uscita'>) => line.uscita || 1;

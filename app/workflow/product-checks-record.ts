@@ -1,13 +1,13 @@
 import { perStore } from '../ground/state';
 import {
   asEntries,
+  asEntry,
   asLine,
   asMap,
   asNumber,
   asText,
   asTexts,
   changeableRecord,
-  settle,
 } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
@@ -63,7 +63,7 @@ const phaseFrom = (stored: unknown): { random?: unknown; items?: unknown } =>
   asMap(stored) ?? { items: stored ?? [] };
 
 function itemFrom(stored: unknown): ProductCheck | undefined {
-  const item = asMap(stored) && settle<Partial<ProductCheck>>(stored!, KINDS);
+  const item = asEntry<Partial<ProductCheck>>(stored, KINDS);
   return item?.name == null ? undefined : (item as ProductCheck);
 }
 
