@@ -4,6 +4,7 @@ import {
   asLine,
   asList,
   asMeasure,
+  asName,
   asPrice,
   asStory,
   asTexts,
@@ -62,7 +63,6 @@ export function changeableMenu(stored: unknown) {
 
 function categoryFrom(stored: unknown): Category | undefined {
   const category = asEntry<Partial<Category>>(stored, {
-    nome: asLine,
     nomi_precedenti: asTexts,
     is_ayce: asTruth,
     prezzo_formula: asPrice,
@@ -71,7 +71,7 @@ function categoryFrom(stored: unknown): Category | undefined {
   if (!category) return;
   return {
     ...category,
-    nome: category.nome ?? '',
+    nome: asName(category.nome),
     partita: (asStation(category.partita) || 'cucina') as Category['partita'],
     prodotti: asEntries(category.prodotti, dishFrom),
   };

@@ -13,6 +13,8 @@ import {
   asPrice,
   asStory,
   asTruth,
+  asWhen,
+  asWords,
   settle,
 } from '../ground/stored';
 
@@ -168,13 +170,6 @@ export const tableRecordName = (table: Pick<Order, 'sala' | 'tavolo'>) => encode
 /** A stored order as the screens use it. Guests write orders too, so any field may hold anything. */
 export function orderFrom(stored: object): Order {
   const order = settle<Partial<Order>>(stored, {
-    sala: asLine,
-    tavolo: asLine,
-    coperti: asPieces,
-    totale: asPrice,
-    operatore: asLine,
-    timestamp_invio: asMoment,
-    timestamp_modifica: asMoment,
     timestamp_pronto: asMoment,
     ultima_chiamata: asLine,
     cliente_nome: asLine,
@@ -197,13 +192,13 @@ export function orderFrom(stored: object): Order {
     // An order is written back: what it lacks of these stays missing. All others are settled here.
     ...(order as Partial<Order> &
       Pick<Order, 'tipo_ordine' | 'stato' | 'stato_pagamento' | 'ultima_chiamata'>),
-    coperti: order.coperti ?? 1,
-    sala: order.sala ?? '',
-    tavolo: order.tavolo ?? '',
-    operatore: order.operatore ?? '',
-    totale: order.totale ?? 0,
-    timestamp_invio: order.timestamp_invio ?? 0,
-    timestamp_modifica: order.timestamp_modifica ?? 0,
+    coperti: asPieces(order.coperti) ?? 1,
+    sala: asName(order.sala),
+    tavolo: asName(order.tavolo),
+    operatore: asName(order.operatore),
+    totale: asPrice(order.totale) ?? 0,
+    timestamp_invio: asWhen(order.timestamp_invio),
+    timestamp_modifica: asWhen(order.timestamp_modifica),
     carrello: linesFrom(order.carrello),
     formula_ayce: asMapOf(order.formula_ayce, formulaFrom),
     ...(order.pagamenti && { pagamenti: checkoutsFrom(order.pagamenti) }),
@@ -221,12 +216,8 @@ export const linesFrom = (stored: unknown): OrderLine[] =>
 
 function lineFrom(stored: object): OrderLine {
   const line = settle<Partial<OrderLine>>(stored, {
-    id: asLine,
-    nome: asLine,
     prezzo_base: asPrice,
     prezzo: asPrice,
-    qty: asPieces,
-    note: asStory,
     noteLibere: asStory,
     variazioniMap: asMap,
     extra_aggiunti: extrasFrom,
@@ -241,12 +232,12 @@ function lineFrom(stored: object): OrderLine {
   });
   return {
     ...line,
-    id: line.id ?? '',
-    nome: line.nome ?? '',
+    id: asName(line.id),
+    nome: asName(line.nome),
     prezzo: line.prezzo ?? 0,
     prezzo_base: line.prezzo_base ?? withoutExtras(line),
-    qty: line.qty ?? 1,
-    note: line.note ?? '',
+    qty: asPieces(line.qty) ?? 1,
+    note: asWords(line.note),
   };
 }
 

@@ -7,7 +7,7 @@ import { follow } from '../../ground/listeners';
 import { onceAnswered } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { openStore, perStore } from '../../ground/state';
-import { asDeadline, asLine, asNumber, asStory, readAs, settle } from '../../ground/stored';
+import { asCount, asDeadline, asName, asWhen, asWords, settled } from '../../ground/stored';
 import { calendarDay } from '../../shell/dates';
 import { storeCollection } from '../../stores/store-record';
 import { sellingDay } from '../../workflow/working-day';
@@ -52,32 +52,23 @@ const byIdentifier = (found: { id: string; data: Reservation }[]): Reservations 
   Object.fromEntries(found.map(({ id, data }) => [id, { ...data, id }]));
 
 const reservationsOf = (store: string) =>
-  storeCollection<Reservation>(store, 'prenotazioni_tavoli').withConverter(readAs(reservationFrom));
-
-function reservationFrom(stored: object): Reservation {
-  const reservation = settle<Partial<Reservation>>(stored, {
-    nome_cliente: asLine,
-    data_prenotazione: asDeadline,
-    ora_prenotazione: asLine,
-    coperti: asNumber,
-    tavolo_assegnato: asLine,
-    telefono: asLine,
-    note: asStory,
-  });
-  return {
-    ...reservation,
-    timestamp_modifica: reservation.timestamp_modifica ?? 0,
-    timestamp_creazione: reservation.timestamp_creazione ?? 0,
-    stato: 'confermata',
-    nome_cliente: reservation.nome_cliente ?? '',
-    data_prenotazione: reservation.data_prenotazione ?? '',
-    ora_prenotazione: reservation.ora_prenotazione ?? '',
-    coperti: reservation.coperti ?? 0,
-    tavolo_assegnato: reservation.tavolo_assegnato ?? '',
-    telefono: reservation.telefono ?? '',
-    note: reservation.note ?? '',
-  };
-}
+  storeCollection<Reservation>(store, 'prenotazioni_tavoli').withConverter(
+    settled<Reservation>(
+      {},
+      {
+        nome_cliente: asName,
+        data_prenotazione: (stored) => asDeadline(stored) ?? '',
+        ora_prenotazione: asName,
+        coperti: asCount,
+        tavolo_assegnato: asName,
+        telefono: asName,
+        note: asWords,
+        timestamp_modifica: asWhen,
+        timestamp_creazione: asWhen,
+        stato: () => 'confermata',
+      },
+    ),
+  );
 
 /** Follows the reservations of the open store. What shows them says so with `PRENOTAZIONI_MAP.whenSet`. */
 export function avviaAscoltoPrenotazioni() {
