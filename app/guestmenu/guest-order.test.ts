@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { accountOf } from '../ordering/account';
 import { checkoutOf, placesOf } from '../ordering/checkout';
 import { menuFrom } from '../ordering/menu';
-import { type Order, type OrderLine, orderFrom } from '../ordering/order';
+import { isCourseCalled, type Order, type OrderLine, orderFrom } from '../ordering/order';
 import { type GuestSending, guestOrder, withoutSent } from './guest-order';
 import { inSendings } from './sending-size';
 
@@ -76,7 +76,34 @@ test('New dishes go behind the courses that are closed, and stored lines stay as
   const second = [line('pizza', { uscita: 2 })];
   expect(send(second, later).added[0]!.uscita).toBe(3);
   // The first was in the part of a large order that has arrived.
-  expect(send(second, later, { cartBefore: [line('pizza')] }).added[0]!.uscita).toBe(4);
+  expect(
+    send(second, later, {
+      courses: new Map([
+        [1, 3],
+        [2, 4],
+      ]),
+    }).added[0]!.uscita,
+  ).toBe(4);
+});
+
+test('What the staff hold back is not called with what a guest orders', () => {
+  const stored = {
+    carrello: [line('pizza'), line('calzone', { uscita: 2 })],
+    ultima_chiamata: 'uscita_1',
+    uscite_smarcate: { bar: [1] },
+  };
+  const order = (...cart: OrderLine[]) => orderFrom({ ...stored, ...send(cart, stored).fields });
+  const called = (after: Order) => [1, 2, 3, 4].filter((course) => isCourseCalled(after, course));
+  const water = order(line('acqua'), line('dolce', { uscita: 2 }));
+  expect(water.carrello.map(({ uscita }) => uscita)).toEqual([1, 2, 3, 4]);
+  expect(called(water)).toEqual([1, 3]);
+  expect(called({ ...water, ultima_chiamata: 'uscita_2', chiamate_uscite: { 1: 1, 2: 1, 3: 1 } })).toEqual([
+    1, 2, 3,
+  ]);
+  // One more of what comes later comes with it.
+  const more = order(line('calzone', { uscita: 2 }));
+  expect(more.carrello.at(-1)!.uscita).toBe(2);
+  expect(called(more)).toEqual([1]);
 });
 
 test('Only the formulas from which something is ordered sell their seats', () => {

@@ -3,8 +3,17 @@ import { accountOf } from '../ordering/account';
 import { type FormulaState, formulasAt, isDrinkOf, isFoodOf, withSeatsFor } from '../ordering/formulas';
 import { counterparts, portionsOf } from '../ordering/lines';
 import { atStation, type Category } from '../ordering/menu';
-import { courseOf, nextFreeCourse, type Order, type OrderLine, orderFrom } from '../ordering/order';
-import { inOpenCourse, mergedFormulas } from '../ordering/sending';
+import {
+  calledCourse,
+  courseOf,
+  isCourseCalled,
+  lastCall,
+  nextFreeCourse,
+  type Order,
+  type OrderLine,
+  orderFrom,
+} from '../ordering/order';
+import { inOpenCourse, inTheKitchen, mergedFormulas } from '../ordering/sending';
 import { asServed, type PickUp } from '../ordering/service-options';
 
 /** What a guest sends. */
@@ -18,17 +27,21 @@ export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
   /** Seats chosen on this phone, by formula, and the prices that it has shown for them. */
   seats: Readonly<Record<string, number>>;
   prices?: Readonly<Record<string, number>>;
-  /** A large order comes in parts: what of it has arrived, also as the guest had it in the cart, and what comes after this one. */
+  /** A large order comes in parts: what of it has arrived, and in which courses, and what comes after this one. */
   before?: OrderLine[];
-  cartBefore?: OrderLine[];
+  courses?: Courses;
   later?: OrderLine[];
 }
+
+/** For each course that a guest has chosen, the one of the table. */
+type Courses = ReadonlyMap<number, number>;
 
 /** Fields of the order after a sending, and what came with it. */
 export interface GuestOrder {
   fields: Partial<Order>;
   /** The new lines, in the courses in which they will be served. */
   added: OrderLine[];
+  courses: Courses;
   covers: number;
   /** Seats that came with it, by formula. */
   seats: Record<string, number>;
@@ -45,13 +58,19 @@ export function guestOrder(
   stored?: Record<string, unknown>,
 ): GuestOrder {
   const { cart, sala, tavolo, perCover, pickUp = {}, method } = sending;
-  const { before = [], cartBefore = [], later = [] } = sending;
+  const { before = [], later = [] } = sending;
   const order = stored && orderFrom(stored);
   const covers = order?.coperti ?? sending.covers;
-  const courses = order && openCourses([...cartBefore, ...cart, ...later], menu, order);
+  const held = order ? heldBack(order, menu) : [];
+  const courses = openCourses([...cart, ...later], menu, held, order, sending.courses);
   const inItsCourse = (line: OrderLine) =>
-    courses ? { ...line, uscita: courses.get(courseOf(line))! } : line;
-  const moved = cart.map((line) => atStation(inItsCourse(line), menu));
+    order ? inOpenCourse({ ...line, uscita: courses.get(courseOf(line))! }, menu, order) : line;
+  const placed = cart.map((line) => atStation(inItsCourse(line), menu));
+  const first = Math.min(...[...before, ...placed, ...later.map(inItsCourse)].map(courseOf));
+  const isAlone = held.some((course) => course < first) && !held.includes(first);
+  const moved = placed.map((line) =>
+    isAlone && courseOf(line) === first ? { ...line, chiamata_sola: first } : line,
+  );
   const formulas = formulasAt({
     menu,
     order,
@@ -90,7 +109,7 @@ export function guestOrder(
     stato_pagamento: (isFree && order?.stato_pagamento) || 'da_pagare',
     metodo_pagamento_qr: method,
     timestamp_modifica: now,
-    ...calls(added, [...before, ...added, ...later.map(inItsCourse)], before.length, order),
+    ...(held.includes(first) ? {} : calls(added, first, before.length, order)),
   } satisfies Partial<Order>;
   const opening = {
     sala,
@@ -100,21 +119,41 @@ export function guestOrder(
     tipo_ordine: 'tavolo',
     timestamp_invio: now,
   } as const;
-  return { fields: order ? fields : { ...opening, ...fields }, added, covers, seats };
+  return { fields: order ? fields : { ...opening, ...fields }, added, courses, covers, seats };
 }
+
+/** The courses that the kitchen is to make later, when a waiter calls them: none where nobody calls. */
+const heldBack = (order: Order, menu: Category[]) =>
+  calledCourse(order) > 0
+    ? inTheKitchen(order, menu)
+        .map(courseOf)
+        .filter((course) => !isCourseCalled(order, course))
+    : [];
 
 /**
  * In which courses of the table those come that a guest has chosen: the first as soon as possible, and each after the one before.
- * Where drinks were served already, the steak would come with the starter, or ahead of it.
+ * Where drinks were served already, the steak would come with the starter, or ahead of it. And what the staff hold back is not
+ * called with a guest's water, which has a course of its own then.
  */
-function openCourses(lines: OrderLine[], menu: Category[], order: Order): Map<number, number> {
+function openCourses(
+  lines: OrderLine[],
+  menu: Category[],
+  held: number[],
+  order?: Order,
+  before?: Courses,
+): Courses {
   const chosen = [...new Set(lines.map(courseOf))].sort((one, other) => one - other);
+  if (!order) return new Map(chosen.map((course) => [course, course]));
+  if (before && chosen.every((course) => before.has(course))) return before;
   const courses = new Map<number, number>();
   let last = 0;
   for (const course of chosen) {
     const its = lines.filter((line) => courseOf(line) === course);
     const open = its.map((line) => courseOf(inOpenCourse(line, menu, order)));
-    last = Math.max(last + 1, course === 1 ? nextFreeCourse(order) : Math.max(...open));
+    const next = course === 1 ? nextFreeCourse(order) : Math.max(...open);
+    const isWantedNow = last === 0 && (course === 1 || next > course);
+    const isHeld = isWantedNow && held.some((other) => other <= next);
+    last = Math.max(last + 1, next, ...(isHeld ? order.carrello.map((line) => courseOf(line) + 1) : []));
     courses.set(course, last);
   }
   return courses;
@@ -141,17 +180,20 @@ const isOrdered = (cart: OrderLine[], formula: string) =>
 /** The lowest course of all that somebody orders counts as called: in an open order with all that is new. */
 function calls(
   added: OrderLine[],
-  all: OrderLine[],
+  first: number,
   arrived: number,
   order?: Order,
 ): Pick<Order, 'ultima_chiamata' | 'chiamate_uscite'> {
-  const first = Math.min(...all.map(courseOf));
   const before = order?.chiamate_uscite ?? {};
   const wasOpen = order && (arrived === 0 || order.carrello.length > arrived);
   const portions = portionsOf(added, (line) => Boolean(wasOpen) || courseOf(line) === first);
+  // Where a dish is called alone, the last call of the staff still counts.
+  const last = order ? lastCall(order) : 0;
+  const isForgotten = added.some(({ chiamata_sola }) => chiamata_sola) && last > 0 && !before[last];
+  const called = isForgotten && { [last]: portionsOf(order!.carrello, (line) => courseOf(line) === last) };
   return {
     ultima_chiamata: `uscita_${first}`,
-    chiamate_uscite: { ...before, [first]: (before[first] ?? 0) + portions },
+    chiamate_uscite: { ...before, ...called, [first]: (before[first] ?? 0) + portions },
   };
 }
 

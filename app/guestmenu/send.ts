@@ -125,7 +125,7 @@ async function send(cart: OrderLine[], later: OrderLine[]) {
     ...table,
     cart,
     before: page.ARRIVED.flatMap(({ added }) => added),
-    cartBefore: page.ARRIVED.flatMap(({ cart }) => cart),
+    courses: page.ARRIVED.at(-1)?.courses,
     later,
     covers: page.COPERTI_TAVOLO,
     perCover: coverCharge(MD_PREFS, open),

@@ -28,8 +28,8 @@ export class OrderIsOver extends Error {
 /** An earlier sending without an answer has arrived after all. What it brought may be in the cart once more. */
 export class HasArrived extends Error {}
 
-/** What has come to the order of the table, and the part of the cart that it was. */
-export type Stored = Pick<GuestOrder, 'added' | 'seats'> & Pick<Attempt, 'id' | 'cart'>;
+/** What has come to the order of the table. */
+export type Stored = Pick<GuestOrder, 'added' | 'courses' | 'seats'> & { id: string };
 
 /** One sending. Its name is drawn before it goes, so that it is known again when its answer was lost. */
 export interface Attempt {
@@ -98,7 +98,7 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     const { cart, later = [] } = sending;
     // Of an order in parts nothing goes before there is enough for all of it.
     if (later.length) guestOrder({ ...sending, cart: [...cart, ...later], later: [] }, menu, now, open?.data);
-    const { fields, added, covers, seats } = guestOrder(sending, menu, now, open?.data);
+    const { fields, added, courses, covers, seats } = guestOrder(sending, menu, now, open?.data);
 
     // Line by line: whoever asks for more than is left hears how much the lines before have left.
     const before = asList(stored) as Category[];
@@ -124,7 +124,7 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     for (const [number, { place: printer, ticket }] of tickets.entries())
       transaction.set(at('spooler_stampe', `${attempt.id}${number}-${printer}`), ticket);
 
-    attempt.stored = { id: order.id, cart, added, seats };
+    attempt.stored = { id: order.id, added, courses, seats };
     return attempt.stored;
   });
 }

@@ -1,5 +1,5 @@
 import { type Category, stationOf } from '../ordering/menu';
-import { calledCourse, courseOf, type OpenOrder, type Order, type OrderLine } from '../ordering/order';
+import { courseOf, isCourseCalled, type OpenOrder, type Order, type OrderLine } from '../ordering/order';
 import type { BoardTab } from './display-state';
 import { byUrgency, isCalled, isForCustomer, isForLater, isJustDone } from './urgency';
 
@@ -53,5 +53,5 @@ function callOf(order: Order, station: string, course: number, tab: BoardTab, no
   if (tab === 'completati') return 'done';
   if (order.uscite_ripristinate[station]?.includes(course)) return 'recalled';
   if (isForCustomer(order)) return isCalled(order, now) ? 'at once' : 'planned';
-  return course <= calledCourse(order) ? 'now' : 'waiting';
+  return isCourseCalled(order, course) ? 'now' : 'waiting';
 }

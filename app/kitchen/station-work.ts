@@ -1,5 +1,5 @@
 import { boardOf, type Category, stationOf } from '../ordering/menu';
-import { calledCourse, courseOf, lastCall, type Order } from '../ordering/order';
+import { courseOf, isCourseCalled, lastCall, type Order } from '../ordering/order';
 import { STATIONS, type Station } from '../ordering/stations';
 import { isFinished } from './display-tickets';
 import { isForLater, isJustDone } from './urgency';
@@ -52,6 +52,6 @@ function count(work: StationWork, order: Order, course: number, lastSeen: number
   if (isForLater(order, now)) return;
   const isCalledSince = course === lastCall(order) && order.timestamp_modifica > lastSeen;
   if (order.timestamp_invio > lastSeen || isCalledSince) work.isNew = true;
-  if (course <= calledCourse(order)) work.now++;
+  if (isCourseCalled(order, course)) work.now++;
   else work.waiting++;
 }

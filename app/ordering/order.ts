@@ -55,6 +55,8 @@ export interface OrderLine {
   ayce_formula?: string | null;
   /** Seats of the formula that a guest has taken with this line. */
   posti_formula?: number;
+  /** The course that was called for this dish alone: the staff hold back earlier ones. */
+  chiamata_sola?: number;
   stato_kds?: 'pronto' | 'consegnato' | null;
   pagato_online?: boolean;
 }
@@ -226,6 +228,7 @@ function lineFrom(stored: object): OrderLine {
     ayce_partita: asKey,
     ayce_formula: asKey,
     posti_formula: asPieces,
+    chiamata_sola: asPieces,
     is_ayce_item: asTruth,
     is_ayce_drink_inclusa: asTruth,
     pagato_online: asTruth,
@@ -332,18 +335,32 @@ export const courseOf = (line: Pick<OrderLine, 'uscita'>) => line.uscita || 1;
 export const lastCall = ({ ultima_chiamata }: Pick<Order, 'ultima_chiamata'>) =>
   Number(/^uscita_(\d+)/.exec(ultima_chiamata ?? '')?.[1] ?? 0);
 
+/** Whether a guest has ordered it between courses that the staff hold back. In another course it waits like all others. */
+const isCalledAlone = (line: OrderLine) => line.chiamata_sola === courseOf(line);
+
 /**
  * The highest course that was called, with all before it. A call of an earlier one takes none back: a guest who orders water
  * from the phone would stop the steaks.
  */
-export const calledCourse = ({
+export function calledCourse({
   chiamate_uscite = {},
+  carrello = [],
   ...order
-}: Pick<Order, 'ultima_chiamata'> & Partial<Pick<Order, 'chiamate_uscite'>>) =>
-  Math.max(
-    lastCall(order),
-    ...Object.entries(chiamate_uscite).map(([course, portions]) => (portions > 0 && Number(course)) || 0),
+}: Pick<Order, 'ultima_chiamata'> & Partial<Pick<Order, 'chiamate_uscite' | 'carrello'>>) {
+  const alone = new Set(carrello.filter(isCalledAlone).map(courseOf));
+  const called = Object.entries(chiamate_uscite).map(
+    ([course, portions]) => (portions > 0 && Number(course)) || 0,
   );
+  return Math.max(0, ...[lastCall(order), ...called].filter((course) => !alone.has(course)));
+}
+
+/** Whether the kitchen is to make a course now. */
+export const isCourseCalled = (
+  order: Pick<Order, 'ultima_chiamata' | 'chiamate_uscite' | 'carrello'>,
+  course: number,
+) =>
+  course <= calledCourse(order) ||
+  order.carrello.some((line) => isCalledAlone(line) && courseOf(line) === course);
 
 /** The course for what is ordered now: after the last one that a station has finished or that was picked up. */
 export const nextFreeCourse = (order?: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>) =>
