@@ -1,7 +1,7 @@
 import { companyDay } from '../ground/clock';
 import { perStore, type StoreValue, state } from '../ground/state';
 import { dayOfPhase } from './day';
-import { dailyHours, type FixedPhase, finishedBy, hoursIn, isFixedPhase, phaseOfRecord } from './phases';
+import { dueHours, type FixedPhase, finishedBy, isFixedPhase, phaseOfRecord } from './phases';
 import { endingOf } from './recent-records';
 import { CONFIG_FASI } from './schedule-record';
 import { keepsCalendarDay, workingDay } from './working-day';
@@ -40,9 +40,8 @@ export interface Opened {
 
 /** Whether an opened phase is still being finished, whatever has ended since: its hours, its grace or the whole day. */
 export function isBeingFinished({ phase, since, day }: Opened, now: Date) {
-  const schedule = CONFIG_FASI.value;
-  const hoursOf = (one: FixedPhase) => (schedule.daily_mode ? dailyHours(schedule) : hoursIn(schedule, one));
-  return now < finishedBy(day, isOfSite(phase) ? hoursOf(phase as FixedPhase) : null, since);
+  const hours = isOfSite(phase) ? dueHours(CONFIG_FASI.value, phase as FixedPhase) : null;
+  return now < finishedBy(day, hours, since);
 }
 
 /**

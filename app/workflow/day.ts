@@ -2,6 +2,7 @@ import { companyDay, companyHour, dayAfter } from '../ground/clock';
 import {
   dailyHours,
   deadlineOf,
+  dueHours,
   entryOf,
   type FixedPhase,
   type Hours,
@@ -52,7 +53,7 @@ export function phasesOfDay(
 ): PhaseOfDay[] {
   const isDaily = schedule.daily_mode === true;
   return (isDaily ? ['APERTURA' as const] : inUse(schedule)).flatMap((phase) => {
-    const hours = isDaily ? dailyHours(schedule) : hoursIn(schedule, phase);
+    const hours = dueHours(schedule, phase);
     const day = dayOfPhase(phase, schedule, now, isSigned ?? (() => false));
     const open = hours ? stateOn(day, hours, now) : 'due';
     if (isSigned?.(phase, day)) return { phase, hours, state: 'completed' };

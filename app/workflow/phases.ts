@@ -112,6 +112,10 @@ export function hoursIn(schedule: Schedule, phase: FixedPhase): Hours {
   return isOfNight ? { start: hours.start + 24, end: hours.end + 24 } : hours;
 }
 
+/** When a fixed store asks for a phase; `null` where that is all day. */
+export const dueHours = (schedule: Schedule, phase: FixedPhase): Hours | null =>
+  schedule.daily_mode ? dailyHours(schedule) : hoursIn(schedule, phase);
+
 /** The phase that a record tells of. Earlier versions had other names for the one phase of a day. */
 export function phaseOfRecord(stored: unknown): string {
   const phase = String(stored ?? '').toUpperCase();

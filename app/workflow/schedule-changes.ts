@@ -1,11 +1,10 @@
 import { companyDay, companyHour, dayAfter } from '../ground/clock';
 import type { StoreType } from '../ground/state';
 import {
-  dailyHours,
+  dueHours,
   entryOf,
   type FixedPhase,
   type Hours,
-  hoursIn,
   isFixedPhase,
   phasesOf,
   stateOn,
@@ -64,11 +63,9 @@ export const withPhaseSwitched = (
   [phase]: switched({ ...(phase === 'TURNO' && DEFAULT_SCHEDULE.TURNO), ...schedule[phase] }, active, now),
 });
 
-/** When a fixed store asks for a phase; `null` where it does not, or at any hour. */
-function askedAt(phase: FixedPhase, schedule: Schedule): Hours | null {
-  if (!schedule.daily_mode) return hoursIn(schedule, phase);
-  return phase === 'APERTURA' ? dailyHours(schedule) : null;
-}
+/** When a fixed store asks for a phase; `null` where it does not, or all day. */
+const askedAt = (phase: FixedPhase, schedule: Schedule) =>
+  schedule.daily_mode && phase !== 'APERTURA' ? null : dueHours(schedule, phase);
 
 /** Gives a store other hours. They are meant for the days to come: what they say of the past, nobody has missed. */
 export const withHours = (schedule: Schedule, changed: Schedule, now: Date): Schedule => ({
