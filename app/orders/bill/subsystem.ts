@@ -2,12 +2,13 @@ import type { Subsystem } from '../../frame/subsystem';
 import { exposeValues } from '../../ground/globals';
 import { whenStoreIsLeft } from '../../ground/state';
 import { billSheet, chiudiModalePreconto, eseguiStampaPreconto, pending } from './bill-sheet';
+import { cambiaStatoPagamento } from './payment';
 import { chiudiELiberaTavolo, stampaComandaCliente, stampaPreConto } from './serving';
 
-/** What guests get on paper, and the end of their order. */
+/** What guests get on paper, what they pay, and the end of their order. */
 export const bills = {
   sheets: [billSheet],
-  operations: { stampaPreConto, stampaComandaCliente, chiudiELiberaTavolo },
+  operations: { stampaPreConto, stampaComandaCliente, chiudiELiberaTavolo, cambiaStatoPagamento },
   outside: { chiudiModalePreconto, eseguiStampaPreconto },
   ready() {
     exposeValues(pending);

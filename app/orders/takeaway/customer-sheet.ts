@@ -9,11 +9,11 @@ import { showCustomAlert } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
+import { paymentOf } from '../bill/payment';
 import { dayOfTime } from '../expected';
 import { changeOrder, openOrder } from '../order-record';
 import { tellKitchen } from './kitchen-paper';
 import { openForCustomer } from './opening';
-import { paymentOf } from './payment';
 import { explainPlatforms } from './platforms';
 import { type Customer, customerOf, takeawayLabel } from './takeaway-orders';
 

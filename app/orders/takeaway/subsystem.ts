@@ -18,7 +18,6 @@ import { loadStoricoAsporto, toggleStoricoAsporto } from './history';
 import { chiamaAsportoVeloce } from './kitchen-call';
 import { riapriAsporto } from './opening';
 import { panes } from './panes';
-import { cambiaStatoPagamento } from './payment';
 import { stampaPreContoVeloce } from './quick-bill';
 import {
   apriCestinoAsporto,
@@ -31,7 +30,7 @@ import {
 /** The counter: what customers fetch or have delivered. */
 export const takeawayCounter = {
   sheets: [customerSheet, trashSheet],
-  operations: { renderViewAsporto, cambiaStatoPagamento },
+  operations: { renderViewAsporto },
   outside: {
     generaCardAsporto,
     toggleProgrammatiAsporto,
