@@ -171,32 +171,33 @@ function stillOpen(
   });
 }
 
-/** An order that was paid at the till, with all that it comes to, or of which that is taken back. */
-export function settledAtTill(order: Billed, isPaid: boolean, perCover: number): Payments {
+/** An order of which something else is paid than before. */
+function paidAnew(order: Billed, perCover: number, change: (was: Account) => Partial<Account>): Payments {
   // What has come from the payment service since, or was left of an earlier payment, is used first.
   const before = { ...order, ...withPayments(order, perCover, order) };
   const was = accountOf(before, perCover);
+  return withPayments(before, perCover, before, undefined, { ...was, ...change(was) });
+}
+
+/** An order that was paid at the till, with all that it comes to, or of which that is taken back. */
+export function settledAtTill(order: Billed, isPaid: boolean, perCover: number): Payments {
   const paid = <T extends Charge>(one: T): T => ({ ...one, cassa: isPaid ? exact(one.cassa + one.owed) : 0 });
-  return withPayments(before, perCover, before, undefined, {
-    ...was,
-    lines: was.lines.map(paid),
-    seats: was.seats.map(paid),
-    covers: paid(was.covers),
-    credit: isPaid ? was.credit : { ...was.credit, cassa: 0 },
-  });
+  return paidAnew(order, perCover, ({ lines, seats, covers, credit }) => ({
+    lines: lines.map(paid),
+    seats: seats.map(paid),
+    covers: paid(covers),
+    credit: isPaid ? credit : { ...credit, cassa: 0 },
+  }));
 }
 
 /** An order of which so much was given back at the till. */
-function givenBack(order: Billed, amount: number, perCover: number): Payments {
-  const before = { ...order, ...withPayments(order, perCover, order) };
-  const was = accountOf(before, perCover);
-  const online = Math.min(amount, Math.max(0, was.credit.online));
-  const credit = {
-    online: exact(was.credit.online - online),
-    cassa: exact(was.credit.cassa - (amount - online)),
-  };
-  return withPayments(before, perCover, before, undefined, { ...was, credit });
-}
+const givenBack = (order: Billed, amount: number, perCover: number) =>
+  paidAnew(order, perCover, ({ credit }) => {
+    const online = Math.min(amount, Math.max(0, credit.online));
+    return {
+      credit: { online: exact(credit.online - online), cassa: exact(credit.cassa - (amount - online)) },
+    };
+  });
 
 /**
  * An order whose surplus was given back as somebody has seen it at the till. Where a colleague has noted the same money
