@@ -276,6 +276,12 @@ test('a store is cloned at the second attempt, gets a starter kit, and a machine
   await answer(technician);
   await expect(told(technician)).toContainText(`Il cestino di ${STORE_NAME} è vuoto.`);
   await answer(technician, 'CHIUDI');
+  // Who got no answer presses again, and meets no other machine of that name.
+  await chooseTarget(technician);
+  await technician.evaluate(`void restoreMacchinario('old', 'Vecchio <b>frigo</b>', '${STORE_NAME}')`);
+  await expect(told(technician)).toContainText('ripristinato');
+  await answer(technician);
+  await answer(technician, 'CHIUDI');
   expect(await backstage.read(`${STORE}/macchinari/old`)).toEqual({
     name: 'Vecchio <b>frigo</b>',
     max: 4,

@@ -205,10 +205,12 @@ export async function readTrash(store: string): Promise<ListedEquipment[]> {
   return found.docs.map(withId);
 }
 
-/** What the machines in use of a store are called, as the server has them now. */
-export async function readNamesInUse(store: string): Promise<Set<string>> {
+/** What the machines in use of a store are called, as the server has them now; all of them, or those besides one. */
+export async function readNamesInUse(store: string, besides?: string): Promise<Set<string>> {
   const found = await readOnServer(equipmentOf(store));
-  const inUse = found.docs.map((one) => one.data()).filter(({ active, deleted }) => active && !deleted);
+  const inUse = found.docs
+    .map(withId)
+    .filter(({ id, active, deleted }) => active && !deleted && id !== besides);
   return new Set(inUse.map(({ name }) => name));
 }
 
@@ -217,7 +219,7 @@ export async function readNamesInUse(store: string): Promise<Set<string>> {
  * back switched off: the staff are offered one of the two, and its limits would judge the other.
  */
 export async function takeOutOfTrash(store: string, id: string, name: string): Promise<boolean> {
-  const isReplaced = (await readNamesInUse(store)).has(name);
+  const isReplaced = (await readNamesInUse(store, id)).has(name);
   await changeOnServer(async (transaction) => {
     transaction.update(doc(storeCollection(store, 'macchinari'), id), {
       deleted: false,
