@@ -58,7 +58,10 @@ test('the day of a store: opened too early, answered with a reload in between, s
       },
       'macchinari/1': frozen,
       'macchinari/2': { name: 'Cella', min: 0, max: 4 },
-      'registrazioni/1': { macchinario: 'Cella', temperatura: 3, timestamp: at(7, 10) },
+      'registrazioni/1': {
+        ...{ macchinario: 'Cella', temperatura: 9, timestamp: at(7, 10) },
+        ...{ stato: '⚠️ FUORI RANGE', azione_correttiva: 'Porta chiusa' },
+      },
     },
     { at: at(6, 30), device: PHONE },
   );
@@ -79,7 +82,7 @@ test('the day of a store: opened too early, answered with a reload in between, s
   await expect(rows).toHaveCount(3);
   await rows.nth(1).getByLabel('Lotto').fill('L1');
   const sample = await Promise.all((await rows.all()).map(entered));
-  await expect(page.locator('.machine', { hasText: 'Cella' })).toContainText('3°C');
+  await expect(page.locator('.machine', { hasText: 'Cella' })).toContainText('⚠️ 9°C');
   await measure(page, 'Congelatore', '-19');
   await expect(page.locator('.machine', { hasText: 'Congelatore' })).toContainText('-19°C');
 

@@ -23,7 +23,8 @@ export const machineRow = (name: string, machine: PhaseMachine) => html`
 const lacksPhoto = ({ photoRule, status }: PhaseMachine) =>
   photoRule === 'MANDATORY' && status !== undefined && !status.hasPhoto && !status.is_iot;
 
-const toneOf = (machine: PhaseMachine) => (lacksPhoto(machine) ? 'bad' : machine.status ? 'ok' : nothing);
+const toneOf = (machine: PhaseMachine) =>
+  lacksPhoto(machine) || machine.status?.isAlarm ? 'bad' : machine.status ? 'ok' : nothing;
 
 function remark(machine: PhaseMachine) {
   const { photoRule, status } = machine;
@@ -34,7 +35,8 @@ function remark(machine: PhaseMachine) {
 }
 
 function valueText({ type, status }: PhaseMachine) {
-  const { valore, cloro, ph } = status!;
-  if (type === 'spa') return `✅ T:${valore}° | Cl:${cloro} | pH:${ph}`;
-  return `✅ ${valore}${type === 'olio' ? '%' : '°C'}`;
+  const { valore, cloro, ph, isAlarm } = status!;
+  const sign = isAlarm ? '⚠️' : '✅';
+  if (type === 'spa') return `${sign} T:${valore}° | Cl:${cloro} | pH:${ph}`;
+  return `${sign} ${valore}${type === 'olio' ? '%' : '°C'}`;
 }

@@ -12,6 +12,8 @@ export interface MachineStatus {
   valore: number | string;
   cloro: number | string;
   ph: number | string;
+  /** Whether it was outside its limits. */
+  isAlarm: boolean;
   /** A sensor has read it. */
   is_iot?: boolean;
 }
@@ -28,7 +30,16 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
 export function machineStatuses(
   readings: readonly Pick<
     StoredReading,
-    'macchinario' | 'temperatura' | 'valore' | 'cloro' | 'ph' | 'url_immagine' | 'is_iot' | 'timestamp'
+    | 'macchinario'
+    | 'temperatura'
+    | 'valore'
+    | 'cloro'
+    | 'ph'
+    | 'stato'
+    | 'azione_correttiva'
+    | 'url_immagine'
+    | 'is_iot'
+    | 'timestamp'
   >[],
   from: Date,
   justMeasured: Record<string, JustMeasured>,
@@ -43,15 +54,13 @@ export function machineStatuses(
       valore: reading.temperatura ?? reading.valore ?? '--',
       cloro: reading.cloro ?? '--',
       ph: reading.ph ?? '--',
+      // A change of oil is an action too, and all is well after it.
+      isAlarm: Boolean(reading.azione_correttiva) && !reading.stato?.startsWith('✅'),
       is_iot: reading.is_iot === true,
     } satisfies MachineStatus,
   }));
   // What was saved here a moment ago may not be among them yet.
-  const saved = Object.entries(justMeasured).map(([name, { at, isAlarm, ...status }]) => ({
-    name,
-    at,
-    status,
-  }));
+  const saved = Object.entries(justMeasured).map(([name, { at, ...status }]) => ({ name, at, status }));
   // What bears a day to come would be done on that day before anybody has looked.
   const counting = [...recorded, ...saved].filter(({ at }) => at >= from.getTime() && !isToCome(at));
   return new Map(

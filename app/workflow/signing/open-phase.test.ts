@@ -184,7 +184,8 @@ test('a machine counts as read by its last reading since the phase began, or by 
     reading('Bar', at(7), { url_immagine: 'x' }),
     reading('Cella', at(6, 50)),
     reading('Forno', at(7), { is_iot: true }),
-    reading('Cella 2', at(7, 10)),
+    reading('Cella 2', at(7, 10), { stato: '⚠️ FUORI RANGE', azione_correttiva: 'Regolato' }),
+    reading('Friggitrice', at(7, 20), { stato: '✅ CAMBIO', azione_correttiva: 'Olio nuovo' }),
   ];
   const saved = { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--', isAlarm: false } as const;
   const mark = (moment: Date) => ({ ...saved, at: moment.getTime() });
@@ -193,10 +194,13 @@ test('a machine counts as read by its last reading since the phase began, or by 
   const from = readingsCountFrom('APERTURA', DEFAULT_SCHEDULE, '2026-03-24', at(8, 30));
   const renamed = fromRecord({ name: 'Cella carni', nomi_precedenti: ['Cella 2'] });
   const statuses = machineStatuses(readings, from, just, byName([renamed]));
-  expect([...statuses].map(([name, { valore, hasPhoto }]) => [name, valore, hasPhoto])).toEqual([
-    ['Bar', 4, false],
-    ['Forno', 70, true],
-    ['Cella carni', 3, false],
+  expect(
+    [...statuses].map(([name, { valore, hasPhoto, isAlarm }]) => [name, valore, hasPhoto, isAlarm]),
+  ).toEqual([
+    ['Bar', 4, false, false],
+    ['Forno', 70, true, false],
+    ['Cella carni', 3, false, true],
+    ['Friggitrice', 3, false, false],
   ]);
   expect(readingsCountFrom('CHIUSURA', DEFAULT_SCHEDULE, '2026-03-24', at(15, 30))).toEqual(at(15));
   expect(readingsCountFrom('CHIUSURA', DEFAULT_SCHEDULE, '2026-03-24', at(24, 30))).toEqual(at(18));

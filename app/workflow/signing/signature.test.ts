@@ -37,7 +37,7 @@ const phase = (answers: Record<string, Answer>, changed: Partial<OpenPhase> = {}
       {
         type: 'freddo',
         photoRule: 'OPTIONAL',
-        status: { done: true, hasPhoto: false, valore: 3, cloro: '--', ph: '--' },
+        status: { done: true, hasPhoto: false, valore: 3, cloro: '--', ph: '--', isAlarm: false },
       },
     ],
   ]),
