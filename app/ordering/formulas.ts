@@ -168,6 +168,20 @@ export const roundUnderWay = (
       !isDelivered(line, partita, order),
   );
 
+/**
+ * The formulas of which a waiter takes the last dish out, while none has come to the table: sent by mistake, they would leave seats
+ * to pay that nobody could take off the bill.
+ */
+export const takenBack = (order: Order, lines: OrderLine[], formulas: FormulaState[]): string[] =>
+  formulas.flatMap(({ nome, partita, postiEffettivi }) => {
+    const isOf = ({ ayce_formula }: OrderLine) => ayce_formula === nome;
+    const before = order.carrello.filter(isOf);
+    const isOver =
+      before.length > 0 && !lines.some(isOf) && !before.some((line) => isDelivered(line, partita, order));
+    // Seats that are added at the same time are meant.
+    return isOver && postiEffettivi <= (order.formula_ayce[nome]?.posti ?? 0) ? nome : [];
+  });
+
 const seatsOf = (formulas: FormulaState[]) =>
   formulas.reduce((sum, { postiEffettivi }) => sum + postiEffettivi, 0);
 

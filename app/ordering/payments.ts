@@ -64,6 +64,7 @@ export function withPayments(
       was.seats.find((one) => one.nome === nome),
     ),
   }));
+  for (const one of was.seats) if (!seats.some(({ nome }) => nome === one.nome)) kept(0, one);
   const coperti = kept(cost.covers.cost, was.covers);
 
   const isSame = (place: number) => changed.has(next.carrello[place]!.id);

@@ -291,6 +291,26 @@ test('Formulas keep their seats and their price, and count a round for new food'
   expect(again.formula_ayce.Sushi).toMatchObject({ posti: 4, giri_inviati: 1 });
 });
 
+test('Seats go with the last dish of a formula that is taken back, unless one has come to the table', () => {
+  const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
+  const pasta = dish('pasta', 1);
+  const takeOut = (carrello: OrderLine[], change: Partial<Order> = {}, seats = 2) => {
+    const formulas = (order?: Order, chosen = 2) =>
+      formulasAt({ menu: MENU, order, covers: 4, chosen: { Sushi: chosen }, holdsUp: () => false });
+    const first = sent(sending({ coperti: 4, carrello: [pasta, roll], formulas: formulas() }), MENU, 5).order;
+    const stored = orderFrom({ ...first, ...change });
+    const opened = { carrello: stored.carrello, coperti: 4 };
+    const next = sending({ coperti: 4, carrello, opened, formulas: formulas(stored, seats) });
+    const { total, due, surplus } = accountOf(orderFrom(sent(next, MENU, 6, stored).order), 0);
+    return [total, due, surplus];
+  };
+  expect(takeOut([pasta])).toEqual([10, 10, 0]);
+  expect(takeOut([pasta, { ...roll, qty: 1 }])).toEqual([60, 60, 0]);
+  expect(takeOut([pasta], {}, 3)).toEqual([85, 85, 0]);
+  expect(takeOut([pasta], { carrello: [pasta, { ...roll, stato_kds: 'consegnato' }] })).toEqual([60, 60, 0]);
+  expect(takeOut([pasta], { stato_pagamento: 'pagato' })).toEqual([10, 0, 50]);
+});
+
 test('A seat without a dish is owed, also at a table that has paid online, until it is paid itself', () => {
   const roll = dish('roll', 2, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   const send = (carrello: OrderLine[], seats: number, stored?: Order) => {

@@ -1,6 +1,6 @@
 import { accountOf, exact } from './account';
 import { withPortion } from './cart';
-import { asAtTable, type FormulaState, withSeatsFor } from './formulas';
+import { asAtTable, type FormulaState, takenBack, withSeatsFor } from './formulas';
 import { counterparts, isSameLine, portionsOf, withoutMarks } from './lines';
 import { atStation, type Category, NO_STATION, stationOf, storedStationOf } from './menu';
 import {
@@ -81,13 +81,19 @@ export function withEntered(entered: Entered, menu: Category[], stored?: Order) 
   let refusal: Error | undefined = changedTwice && new ChangedTwice(changedTwice.nome);
   let formula_ayce = stored?.formula_ayce ?? {};
   if (!isTakeaway(entered)) {
+    const served = stored && asServed(stored, pickUp);
     let seated = formulas;
     try {
-      seated = withSeatsFor(carrello, formulas, coperti || 1, stored && asServed(stored, pickUp));
+      seated = withSeatsFor(carrello, formulas, coperti || 1, served);
     } catch (error) {
       refusal ??= error as Error;
     }
-    formula_ayce = mergedFormulas(formula_ayce, seated, news.added);
+    const over = served ? takenBack(served, carrello, seated) : [];
+    formula_ayce = mergedFormulas(
+      Object.fromEntries(Object.entries(formula_ayce).filter(([name]) => !over.includes(name))),
+      seated.map((formula) => (over.includes(formula.nome) ? { ...formula, postiEffettivi: 0 } : formula)),
+      news.added,
+    );
   }
   const { sala } = stored ?? entered;
   return { next: { sala, coperti, carrello, formula_ayce }, places, news, moved, refusal };
