@@ -78,20 +78,21 @@ export const DEFINIZIONE_ALLERGENI = TABLE.map(([key, official, label, words]) =
   words: words.split(', '),
 }));
 
-/** Nutmeg, which is called a nut and is none. */
-const NO_NUT = 'noce moscata';
+/** What is called like an allergen and is none: nutmeg, the milk of a coconut, or what is said to be without gluten. */
+const HARMLESS =
+  /noce (moscata|di cocco)|grano saraceno|(?<!anche )senza glutine|(latte|burro) (di |d['’])(?=cocco|cacao|mandorl|so[ij]a|riso|avena|arachid)/giu;
+
+/** Words that only have one inside: beef has "vino", a golden onion "orata". */
+const INSIDE =
+  /(?<!\p{L})(b?ovino|dorata|granoturco|mel[ao]gran[ao]|nocellara|nuov[ao]|scorzone)(?!\p{L})/giu;
 
 /** What a text tells of, by the words in it. */
 export function meantBy(text: string): AllergenKey[] {
-  const words = text.toLowerCase().replaceAll(NO_NUT, '');
+  const words = text.toLowerCase().replace(HARMLESS, '').replace(INSIDE, '');
   return DEFINIZIONE_ALLERGENI.filter(
     ({ key, words: known }) => words === key.toLowerCase() || known.some((word) => words.includes(word)),
   ).map(({ key }) => key);
 }
-
-/** What is called like an allergen and is none: the milk of a coconut, or what is said to be without gluten. */
-const HARMLESS =
-  /noce (moscata|di cocco)|grano saraceno|senza glutine|(latte|burro) (di |d['’])(?=cocco|cacao|mandorl|so[ij]a|riso|avena|arachid)/giu;
 
 const HARMLESS_IN_ENGLISH =
   /gluten[- ]free|(?<=(coconut|cocoa|almond|soya?|rice|oat|peanut) )(milk|butter|cream)/giu;
