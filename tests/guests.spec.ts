@@ -244,7 +244,10 @@ test('a formula goes by rounds, and is paid online', async ({ address, backstage
   await expect(page.getByRole('button', { name: '➕ Aggiungi: Nigiri' })).toBeVisible();
 });
 
-test('what was chosen before an allergen was excluded is marked in the cart', async ({ sitDown }) => {
+test('what was chosen before an allergen was excluded is marked in the cart', async ({
+  backstage,
+  sitDown,
+}) => {
   const page = await sitDown();
   await choose(page, 'Tagliatelle al ragù');
   await choose(page, 'Bowl', 'Farro');
@@ -257,6 +260,10 @@ test('what was chosen before an allergen was excluded is marked in the cart', as
     'Contiene (o tracce): 🌾 Glutine',
     'Allergeni non dichiarati',
   ]);
+  // Who takes the phone out again learns there, too, what has been written since.
+  await backstage.write('allergeni_catalogo/Riso', { is_digital: true, tracce: 'Glutine' });
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(page.locator('.cart-line').last()).toContainText('Contiene (o tracce): 🌾 Glutine');
 });
 
 test('large letters tear no word of the cart apart', async ({ sitDown }) => {

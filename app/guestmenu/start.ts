@@ -76,7 +76,7 @@ async function readSheets(names: Set<string>) {
 async function refreshSheets() {
   try {
     await readSheets(sheetsIn(heard));
-    redraw('menu');
+    redraw('menu', 'cart bar');
   } catch (error) {
     console.warn('Allergeni:', error);
   }
@@ -94,7 +94,7 @@ export const caricaCatalogoAllergeni = () =>
       isOver = true;
       page.areAllergensKnown = areKnown;
       ended();
-      if (isNew) redraw('menu');
+      if (isNew) redraw('menu', 'cart bar');
     };
     const read = async () => {
       const names = sheetsIn(heard);
