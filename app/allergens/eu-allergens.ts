@@ -88,7 +88,8 @@ export const allergensIn = (entries: readonly string[]): Set<AllergenId> =>
   new Set(entries.flatMap(partsOf).flatMap((part) => meantBy(part).map(({ id }) => id)));
 
 /** What somebody writes who knows of none. */
-const NONE = /^(nessun[oa]?( allergene| traccia)?|no|none|assent[ei]|[-–—/\s]*)\.?$/i;
+const NONE =
+  /^((nessun[oa]?|none|no|senza)( (allergen[ei]s?|tracc(ia|e)|traces?|not[oa]|known|presente|evidenziat[oa]))*|assent[ei]|non (presenti?|contiene)|niente|nulla|n\/a|[-–—/\s]*)\.?$/i;
 
 /** The last of a list stands behind an "and"; "soia e derivati" is one. */
 const BETWEEN = /[;\n&+]|\s(?:ed?|and)\s(?!(?:\S+\s){0,2}(?:derivat|prodott|product))/i;

@@ -94,6 +94,7 @@ test('Whoever reads only a file, or nothing, knows no allergens of a dish', () =
       ['Rendang', { ...written, tracce: 'Può contenere tracce di latte e aracidi' }],
       ['Ramen', { ...written, allergeni_list: ['Cereali e loro derivati, soia e prodotti a base di soia'] }],
       ['Bibita', { ...written, tracce: 'Può contenere tracce di: nessuna' }],
+      ['Tè', { ...written, tracce: 'Nessun allergene evidenziato' }],
       ['Curry', madeOf('gone')],
       ['Insalata', { ...written, componenti_ricetta: [{ id: '', nome: 'Basilico' }] }],
     ]),
