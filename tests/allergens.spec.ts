@@ -256,6 +256,9 @@ test('two who change a recipe at once both have their ingredients in it', async 
     componenti_ricetta: { nome: string }[];
   };
   expect(componenti_ricetta.map(({ nome }) => nome).sort()).toEqual(['Pasta', 'Pesto', 'Sale']);
+  // What is only a file may hold some.
+  await backstage.write('allergeni_catalogo/pesto', { is_digital: false });
+  await expect(rowOf(manager, 'Trofie')).not.toContainText('Nessun allergene');
 });
 
 test('a dish keeps what its ingredients hold, whatever becomes of them and of itself', async ({

@@ -21,7 +21,7 @@ import { editedSheet, editGlobalAllergene, resetAlgForm, sheetForm } from './she
 import { printSingleAllergene } from './sheet-pdf';
 import { type AllergenSheet, withdrawSheet } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
-import { undeclaredNote } from './undeclared-note';
+import { hasNone, undeclaredNote } from './undeclared-note';
 import { visualizzaAllergene } from './viewer';
 
 /** The allergen sheets of the whole group, and the form in which they are written. */
@@ -108,7 +108,7 @@ const row = (sheet: Listed<AllergenSheet>) => {
         ${isEdited(sheet) ? html`<span class="muted small">(${text('js_alg_modificata')})</span>` : nothing}
         <p class="group-facts muted small">
           <span>${is_digital ? '✍️ App' : '📄 PDF'}</span> <span>${categoryIcon(categoria)} ${categoria}</span>
-          ${is_digital && !sheet.allergeni_list?.length ? html`<span>${text('js_nessun_allergene')}</span>` : nothing}
+          ${hasNone(sheet, byId) ? html`<span>${text('js_nessun_allergene')}</span>` : nothing}
         </p>
         ${undeclaredNote(sheet, byId)}
       </div>

@@ -59,6 +59,12 @@ const note = (look: string, lines: ReturnType<typeof unsaid>['known']) =>
 export const undeclaredNote = (sheet: AllergenSheet, byId = sheetsById()) =>
   note('bad', unsaid(sheet, byId).known);
 
+/** Whether a sheet has no allergens as far as anybody can say: an ingredient that is only a file may have some. */
+export function hasNone(sheet: AllergenSheet, byId = sheetsById()) {
+  const { known, unknown } = unsaid(sheet, byId);
+  return sheet.is_digital && !sheet.allergeni_list?.length && !known.length && !unknown.length;
+}
+
 /** Warns whoever trusts a sheet, also of what nobody but the reader of a file knows, or nobody yet. */
 export function trustNote(sheet: AllergenSheet) {
   const { known, unknown } = unsaid(sheet);
