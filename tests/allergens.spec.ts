@@ -243,7 +243,12 @@ test('two who change a recipe at once both have their ingredients in it', async 
   });
   const manager = await openOffice('GESTIONE TOTALE');
   await manager.getByRole('button', { name: 'Catalogo Allergeni' }).click();
+  await expect(rowOf(manager, 'Trofie')).toBeVisible();
+  // A device that needs long for an answer is not offline.
+  const channel = '**/Listen/channel?*';
+  await manager.route(channel, (route) => setTimeout(() => route.continue().catch(() => {}), 4000));
   await edit(manager, 'Trofie');
+  await manager.unroute(channel);
   await manager.getByText('Componi Ricetta').click();
   await manager.locator('#alg-recipe-list').getByLabel('Sale').check();
   await backstage.write('allergeni_catalogo/trofie', { componenti_ricetta: [pasta, pesto] });

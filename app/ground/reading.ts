@@ -11,7 +11,8 @@ import {
   type Query,
   type QuerySnapshot,
 } from 'firebase/firestore';
-import { inTime, soon } from './silence';
+import { askTheHour } from './connection';
+import { inTime, NoAnswer, soon } from './silence';
 
 /*
  * All ways to read. What is done with the answer decides:
@@ -105,6 +106,14 @@ export const isKnown = (source: DocumentReference): Promise<boolean> => {
  */
 export function readOnServer<T>(source: DocumentReference<T>): Promise<DocumentSnapshot<T>>;
 export function readOnServer<T>(source: Query<T>): Promise<QuerySnapshot<T>>;
-export function readOnServer<T>(source: DocumentReference<T> | Query<T>) {
-  return inTime<unknown>(source.type === 'document' ? getDocFromServer(source) : getDocsFromServer(source));
+export async function readOnServer<T>(source: DocumentReference<T> | Query<T>) {
+  const answer: Promise<unknown> =
+    source.type === 'document' ? getDocFromServer(source) : getDocsFromServer(source);
+  try {
+    return await inTime(answer);
+  } catch (error) {
+    // A slow device is not offline: where the server answers at all, its word is on the way.
+    if (error instanceof NoAnswer && (await askTheHour())) return inTime(answer);
+    throw error;
+  }
 }
