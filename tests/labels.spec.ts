@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
+import { enterStore } from './steps';
 
 /** Puts the Android shell around a page, with a label printer that listens and writes down what it is sent. */
 const putPrinterBeside = (page: Page) =>
@@ -224,4 +225,25 @@ test('head office says how long a dish lasts, and its allergen labels say when i
   ]);
   expect(words).toMatch(/PESCE DI LAGO.* \[…\].*SESAMO\s*$/s);
   expect(isWhole).toBe(true);
+});
+
+test('a device that may not have heard of shorter hours says so', async ({ backstage, workIn }) => {
+  const salmon = { codice: 'S1', nome: 'Salmone' };
+  await backstage.write('catalogo_etichette_master/S1', { ...salmon, ore_apertura: 72 });
+  const page = await workIn(['etichette'], { 'etichette_attive/S1': { ...salmon, attiva: true } });
+  const wizard = page.getByRole('dialog');
+  const openWizard = async () => {
+    await page.locator('#tab-labels').click();
+    await page.getByRole('button', { name: 'Salmone' }).click();
+    await expect(wizard).toContainText('SCADENZA');
+  };
+  await page.locator('#tab-labels').click();
+  await expect.poll(() => page.evaluate("localStorage['stored catalogo_etichette_master']")).toBe('true');
+  await openWizard();
+  await expect(wizard).not.toContainText('non sono ancora arrivate');
+  await page.context().setOffline(true);
+  await page.reload();
+  await enterStore(page, 'Trattoria');
+  await openWizard();
+  await expect(wizard).toContainText('non sono ancora arrivate');
 });

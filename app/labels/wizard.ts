@@ -1,4 +1,4 @@
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { storeNow } from '../ground/clock';
 import { isUnknown } from '../ground/stored';
 import { showCustomAlert, showFailure } from '../shell/dialogs';
@@ -7,6 +7,7 @@ import { expiryLabel, jobAt, type PhaseOption, type PrintJob } from './expiry-la
 import { labelJob } from './label-job';
 import { pictureOf, printPages, withLabels } from './label-paper';
 import { sendToLabelPrinter } from './label-printer';
+import { masterLabels } from './label-record';
 import { HOUR_FIELDS, type Hours, hoursText, phasesOf } from './phases';
 import { closeWizard, printControls, printQuantity, showInWizard, type Way } from './wizard-sheet';
 
@@ -67,11 +68,23 @@ export function showLabelQuantityStep(code: string, name: string, chosen: PhaseO
         ${readyStr && html`<p>⏳ ${text('js_lbl_pronto')} <b>${readyStr}</b></p>`}
         <p class="label-end">🚨 ${text('js_lbl_scadenza')} <b>${expireStr}</b></p>
       </div>
+      ${masterLabels.isCurrent ? nothing : awaitedNote()}
       <input id="wizard-label-format" type="hidden" value="50x30" />
       ${printControls(executePrintJob, 'OPPURE')}
     `,
   );
 }
+
+/** What a device remembers from before may be longer than what holds now. */
+const awaitedNote = () => html`
+  <p class="notice warn">
+    ⚠️
+    ${spoken(
+      'Le ultime modifiche delle durate non sono ancora arrivate: il prodotto può scadere prima.',
+      'The latest changes of the hours have not arrived yet: the product may expire earlier.',
+    )}
+  </p>
+`;
 
 const tellUnreadable = (name: string, { label }: PhaseOption) =>
   showCustomAlert(
