@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, test } from './fixture';
-import { answer, hold, told } from './steps';
+import { answer, hold, speak, told } from './steps';
 
 // Rooms, linen and hot water, as reception, housekeeping and the caretaker see to them.
 
@@ -75,6 +75,13 @@ test('a guest books, stays and leaves, while two desks and housekeeping see to t
   await answer(boss);
   await expect(status(boss)).toHaveText('🟡 OCCUPATA (In Fermata)');
 
+  // Many who clean rooms read no Italian.
+  await speak(maid, 'en');
+  await maid.locator('#tab-dashboard').click();
+  await expect(maid.getByText('OCCUPIED (Staying)')).toBeVisible();
+  await expect(maid.getByRole('button', { name: 'START TIDYING' })).toBeVisible();
+  await speak(maid, 'it');
+  await maid.locator('#tab-dashboard').click();
   await maid.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
   await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).click();
   await maid.locator('#btn-save-workflow').click();

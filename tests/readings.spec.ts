@@ -3,7 +3,7 @@ import { devices, type Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, IN_CLOUD, STORE, test } from './fixture';
 import { pass } from './load/hours';
-import { answer, enterStore, told } from './steps';
+import { answer, enterStore, speak, told } from './steps';
 
 // The main job: a cook stands before a machine, takes its reading, and goes back to work.
 
@@ -166,6 +166,11 @@ test('the keyboard alone leads from the sign-in to a saved reading', async ({ wo
   await expect(told(page)).toContainText('Azione Correttiva');
   await press('Enter');
   await expect(page.locator('#res-correction')).toBeFocused();
+  await speak(page, 'en');
+  await page.locator('#btn-save-haccp').press('Enter');
+  await expect(told(page)).toContainText('A corrective action is required');
+  await press('Enter');
+  await speak(page, 'it');
   await page.locator('#res-correction').selectOption('Regolazione termostato');
   await page.locator('#btn-save-haccp').press('Enter');
   await expect(told(page)).toContainText('Salvato');

@@ -4,7 +4,7 @@ import { functions } from '../ground/cloud';
 import { element, hide, isDisplayed, show, write } from '../ground/page';
 import { exactTimeText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
-import { linguaAttuale, text } from '../shell/dictionary';
+import { linguaAttuale, spoken, text } from '../shell/dictionary';
 import { drawPicture } from '../shell/pictures';
 import { pickValue } from './display-text';
 import { chosenEquipment } from './machine-choice';
@@ -86,7 +86,13 @@ export const resizeImage = async (file: Blob, widest: number) =>
   (await drawPicture(file, widest, 'image/jpeg')).toDataURL('image/jpeg', 0.6);
 
 function typeWithoutNetwork() {
-  write('res-photo-progress', '🌐 Rete Assente: Lettura automatica saltata. Inserisci a mano.');
+  write(
+    'res-photo-progress',
+    spoken(
+      '🌐 Rete Assente: Lettura automatica saltata. Inserisci a mano.',
+      '🌐 No network: the photo was not read. Type the value.',
+    ),
+  );
   lockValue(false);
   valueField().placeholder = 'Temp...';
   taken.value.isManualOverride = true;

@@ -33,26 +33,43 @@ const FRESH_OIL = 10;
 /** Saves the reading that the form holds, and leads back to the work that it belongs to. */
 export async function handleSave() {
   const store = openStore();
-  if (!store) return refuse('Nessun locale selezionato!', 'Errore');
-  if (!auth.currentUser) return refuse('Utente non connesso.', 'Errore');
+  if (!store)
+    return refuse(spoken('Nessun locale selezionato!', 'No store is selected!'), spoken('Errore', 'Error'));
+  if (!auth.currentUser)
+    return refuse(spoken('Utente non connesso.', 'You are not signed in.'), spoken('Errore', 'Error'));
 
   const equipment = chosenEquipment();
   const { value, chlorine, ph } = measured();
   const judgement = equipment && judge(equipment, measured());
   if (!equipment || value === null || !judgement)
     return equipment?.type === 'spa'
-      ? refuse('Inserisci Temperatura, Cloro e pH.', 'Dati Mancanti')
-      : refuse('Dati incompleti.', 'Attenzione', 'res-temp-input');
+      ? refuse(
+          spoken('Inserisci Temperatura, Cloro e pH.', 'Enter temperature, chlorine and pH.'),
+          text('js_dati_mancanti'),
+        )
+      : refuse(
+          spoken('Dati incompleti.', 'The data are incomplete.'),
+          text('js_attenzione'),
+          'res-temp-input',
+        );
 
   // A choice that was made for a mistyped value may still stand in the hidden list.
   const action = judgement.compliant ? null : chosenCorrection();
-  if (action === '') return refuse("⚠️ È richiesta un'Azione Correttiva.", 'Attenzione', 'res-correction');
+  if (action === '')
+    return refuse(
+      spoken("⚠️ È richiesta un'Azione Correttiva.", '⚠️ A corrective action is required.'),
+      text('js_attenzione'),
+      'res-correction',
+    );
   if (isExtraMistyped()) return;
   const extra = extractExtraRilevazioneData(equipment.type);
   if (extra.prodotto_lavorato?.trim() === '')
     return refuse(
-      'Inserisci il Prodotto Lavorato (Es. Lasagna, Gelato...).',
-      'Dati Mancanti',
+      spoken(
+        'Inserisci il Prodotto Lavorato (Es. Lasagna, Gelato...).',
+        'Enter the processed product (e.g. lasagne, ice cream...).',
+      ),
+      text('js_dati_mancanti'),
       'res-termico-prodotto',
     );
 
@@ -88,8 +105,8 @@ async function saveReading(reading: NewReading) {
     // A refusal may come when somebody has long gone on, so it names the reading.
     failed: (error) =>
       showCustomAlert(
-        html`Errore: ${reasonOf(error)}<br /><br /><strong>${machine}: ${value}</strong>`,
-        'Errore',
+        html`${spoken('Errore', 'Error')}: ${reasonOf(error)}<br /><br /><strong>${machine}: ${value}</strong>`,
+        spoken('Errore', 'Error'),
         '❌',
       ),
   });

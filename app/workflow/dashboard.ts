@@ -5,7 +5,7 @@ import { element, show, write } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { openStore, state, stay } from '../ground/state';
 import { longDayText } from '../shell/dates';
-import { label, text } from '../shell/dictionary';
+import { label, spokenLabel, text } from '../shell/dictionary';
 import { storeRecord } from '../stores/store-record';
 import { COMPLETED_TODAY, isSignedHere } from './completed-today';
 import { checkDailyStatus, hasLooked, isCheckDue } from './daily-status';
@@ -36,7 +36,7 @@ export const dashboard = html`
   </div>
 `;
 
-const aligning = html`<p class="empty">⏳ Allineamento Dati in corso...</p>`;
+const aligning = html`<p class="empty">⏳ ${spokenLabel('Allineamento Dati in corso...', 'Getting the data...')}</p>`;
 
 /** Shows how the open store stands at this moment. */
 export function updateDashboard() {

@@ -42,8 +42,8 @@ function closedCard() {
 
 const SINGLE = () => ({
   title: `✅ ${text('js_fase_unica')}`,
-  line: 'Compila la checklist giornaliera delle verifiche.',
-  button: 'AVVIA CONTROLLI',
+  line: spoken('Compila la checklist giornaliera delle verifiche.', 'Fill in the daily checklist.'),
+  button: spoken('AVVIA CONTROLLI', 'START CHECKS'),
   tone: 'ok' as Tone,
 });
 
@@ -109,9 +109,9 @@ const STATES: Record<PhaseOfDay['state'], () => { chip: string; tone: Tone }> = 
   loading: () => ({ chip: text('js_caricamento'), tone: 'quiet' }),
   completed: () => ({ chip: text('js_completato_badge'), tone: 'ok' }),
   waiting: () => ({ chip: text('js_in_attesa'), tone: 'quiet' }),
-  due: () => ({ chip: 'DA FARE', tone: 'warn' }),
-  late: () => ({ chip: 'IN RITARDO', tone: 'late' }),
-  lost: () => ({ chip: 'FASE PERSA', tone: 'bad' }),
+  due: () => ({ chip: spoken('DA FARE', 'TO DO'), tone: 'warn' }),
+  late: () => ({ chip: spoken('IN RITARDO', 'LATE'), tone: 'late' }),
+  lost: () => ({ chip: spoken('FASE PERSA', 'PHASE MISSED'), tone: 'bad' }),
 };
 
 function lineOf({ phase, hours, state }: PhaseOfDay, schedule: Schedule) {
@@ -121,7 +121,14 @@ function lineOf({ phase, hours, state }: PhaseOfDay, schedule: Schedule) {
     : {
         waiting: () => tellTooEarly(hours!.start),
         lost: () =>
-          showCustomAlert(html`Questa fase è scaduta. Non è più possibile compilarla.`, 'Fase Persa', '❌'),
+          showCustomAlert(
+            spoken(
+              html`Questa fase è scaduta. Non è più possibile compilarla.`,
+              html`The time of this phase is over. It can no longer be filled in.`,
+            ),
+            spoken('Fase Persa', 'Phase Missed'),
+            '❌',
+          ),
       }[state as string];
   return dayLine({
     id: `status-${phase.toLowerCase()}`,

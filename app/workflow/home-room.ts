@@ -1,52 +1,64 @@
 import { html, nothing } from 'lit-html';
 import { companyDay } from '../ground/clock';
 import { operations } from '../ground/operations';
-import { text } from '../shell/dictionary';
+import { spoken, text } from '../shell/dictionary';
 import type { StoreRecord } from '../stores/store-record';
 import { begin, dayLine, type Home, homeCard, nextStep, type Tone } from './home';
 import { openRegister } from './home-fixed';
 import { type RoomState, roomState } from './room-state';
 
+type Words = [italian: string, english: string];
+
 /** What a room needs in one state: its phase, and the words for it. */
 interface Work {
-  status: string;
+  status: Words;
   tone: Tone;
   phase?: string;
-  task: string;
-  button: string;
+  task: Words;
+  button: Words;
 }
 
-const CLEANING = { task: '✨ PULIZIA CAMERA', button: '✨ AVVIA PULIZIA (Rende Pronta)' };
+const CLEANING: Pick<Work, 'task' | 'button'> = {
+  task: ['✨ PULIZIA CAMERA', '✨ ROOM CLEANING'],
+  button: ['✨ AVVIA PULIZIA (Rende Pronta)', '✨ START CLEANING (Makes It Ready)'],
+};
 
 const WORK: Record<RoomState, Work> = {
   leaving: {
-    status: '🔴 IN PARTENZA (Check-out oggi)',
+    status: ['🔴 IN PARTENZA (Check-out oggi)', '🔴 LEAVING (Check-out today)'],
     tone: 'bad',
     phase: 'HK_PARTENZA',
-    task: '🧽 PULIZIA PARTENZA (CAMBIO)',
-    button: '🧽 AVVIA PULIZIA PARTENZA',
+    task: ['🧽 PULIZIA PARTENZA (CAMBIO)', '🧽 DEPARTURE CLEANING (CHANGE)'],
+    button: ['🧽 AVVIA PULIZIA PARTENZA', '🧽 START DEPARTURE CLEANING'],
   },
   staying: {
-    status: '🟡 OCCUPATA (In Fermata)',
+    status: ['🟡 OCCUPATA (In Fermata)', '🟡 OCCUPIED (Staying)'],
     tone: 'warn',
     phase: 'HK_FERMATA',
-    task: '🧹 RASSETTO (FERMATA)',
-    button: '🧹 AVVIA RASSETTO',
+    task: ['🧹 RASSETTO (FERMATA)', '🧹 STAY-OVER TIDY'],
+    button: ['🧹 AVVIA RASSETTO', '🧹 START TIDYING'],
   },
   arriving: {
-    status: '🔵 IN ARRIVO (Attesa Check-In)',
+    status: ['🔵 IN ARRIVO (Attesa Check-In)', '🔵 ARRIVING (Awaiting Check-In)'],
     tone: 'info',
-    task: '✨ PREPARAZIONE ARRIVO',
-    button: '✨ PREPARA CAMERA (ARRIVO)',
+    task: ['✨ PREPARAZIONE ARRIVO', '✨ PREPARATION FOR ARRIVAL'],
+    button: ['✨ PREPARA CAMERA (ARRIVO)', '✨ PREPARE ROOM (ARRIVAL)'],
   },
-  booked: { ...CLEANING, status: '🟠 PRENOTATA / DA PULIRE', tone: 'late' },
-  free: { ...CLEANING, status: '🟠 LIBERA / DA PULIRE', tone: 'late', task: '✨ PULIZIA CAMERA LIBERA' },
+  booked: { ...CLEANING, status: ['🟠 PRENOTATA / DA PULIRE', '🟠 BOOKED / TO CLEAN'], tone: 'late' },
+  free: {
+    ...CLEANING,
+    status: ['🟠 LIBERA / DA PULIRE', '🟠 AVAILABLE / TO CLEAN'],
+    tone: 'late',
+    task: ['✨ PULIZIA CAMERA LIBERA', '✨ CLEANING OF A FREE ROOM'],
+  },
 };
+
+const CLEAN: Words = ['PULIZIA CAMERA', 'ROOM CLEANING'];
 
 /** Rooms that nobody uses today need nothing more once they are clean. */
 const READY: Partial<Record<RoomState, Partial<Work>>> = {
-  booked: { status: '🟢 PRENOTATA / PRONTA', tone: 'ok', task: 'PULIZIA CAMERA' },
-  free: { status: '🟢 LIBERA / PRONTA', tone: 'ok', task: 'PULIZIA CAMERA' },
+  booked: { status: ['🟢 PRENOTATA / PRONTA', '🟢 BOOKED / READY'], tone: 'ok', task: CLEAN },
+  free: { status: ['🟢 LIBERA / PRONTA', '🟢 AVAILABLE / READY'], tone: 'ok', task: CLEAN },
 };
 
 const CLEANINGS = ['HK_FERMATA', 'HK_PARTENZA', 'APERTURA'];
@@ -62,22 +74,29 @@ export function homeOfRoom(room: StoreRecord, completed: string[], now: Date): H
       title: '🛏️ HOUSEKEEPING',
       tone: work.tone,
       content: html`
-        <p class="room-status">${work.status}</p>
-        ${room.guest ? html`<p>Ospite: <strong>${room.guest}</strong></p>` : nothing}
+        <p class="room-status">${spoken(...work.status)}</p>
+        ${room.guest ? html`<p>${spoken('Ospite:', 'Guest:')} <strong>${room.guest}</strong></p>` : nothing}
         ${
           isClean
-            ? nextStep('✅ Housekeeping Completato (Vai al Registro)', openRegister, 'btn-quiet')
-            : nextStep(work.button, start)
+            ? nextStep(
+                spoken(
+                  '✅ Housekeeping Completato (Vai al Registro)',
+                  '✅ Housekeeping Completed (Go to the Register)',
+                ),
+                openRegister,
+                'btn-quiet',
+              )
+            : nextStep(spoken(...work.button), start)
         }
-        ${nextStep('🧸 SEGNALA OGGETTO SMARRITO', () => operations.openAddOggettoModal(), 'btn-quiet')}
+        ${nextStep(spoken('🧸 SEGNALA OGGETTO SMARRITO', '🧸 REPORT A LOST ITEM'), () => operations.openAddOggettoModal(), 'btn-quiet')}
       `,
     }),
     list: [
       dayLine({
-        title: work.task,
+        title: spoken(...work.task),
         about: `${text('js_prog')} H24`,
         isDone: isClean,
-        chip: isClean ? 'COMPLETATO' : 'DA FARE',
+        chip: isClean ? spoken('COMPLETATO', 'COMPLETED') : spoken('DA FARE', 'TO DO'),
         tone: isClean ? 'ok' : 'warn',
         press: start,
       }),

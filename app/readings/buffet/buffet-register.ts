@@ -9,7 +9,7 @@ import { registerPeriod } from '../../register/period';
 import { recordOrigin } from '../../register/record-origin';
 import { registerRecords } from '../../register/register-record';
 import { dateText, timeText } from '../../shell/dates';
-import { text } from '../../shell/dictionary';
+import { spoken, text } from '../../shell/dictionary';
 import { listed } from '../../shell/listed';
 import type { BuffetRecord } from './exposure-record';
 
@@ -18,7 +18,9 @@ export function loadRegistroBuffet() {
   const store = openStore();
   if (!store) return;
   const { from, to } = registerPeriod();
-  show(html`<p class="empty">📡 Sincronizzazione registro buffet...</p>`);
+  show(
+    html`<p class="empty">📡 ${spoken('Sincronizzazione registro buffet...', 'Getting the buffet register...')}</p>`,
+  );
   follow(
     'unsubBuffetHistory',
     select({
@@ -31,7 +33,10 @@ export function loadRegistroBuffet() {
         listed(
           docs,
           (document) => withdrawn(document.data()),
-          'Nessuna esposizione buffet registrata nel periodo.',
+          spoken(
+            'Nessuna esposizione buffet registrata nel periodo.',
+            'Nothing was on the buffet in this period.',
+          ),
           'records',
         ),
       ),
@@ -47,7 +52,7 @@ const withdrawn = (record: BuffetRecord) => {
   return html`
     <li class=${tone}>
       <p class="record-name"><strong>🥐 ${record.prodotto}</strong></p>
-      <p class="record-details">${record.dettagli || 'Nessun dettaglio extra.'}</p>
+      <p class="record-details">${record.dettagli || spoken('Nessun dettaglio extra.', 'No further details.')}</p>
       <p class="record-outcome"><span class="chip ${tone}">${sign} ${record.esito.toUpperCase()}</span></p>
       ${recordOrigin(`📅 ${dateText(record.timestamp)} - ${timeText(record.timestamp)}`, record.operatore || 'Op.')}
     </li>

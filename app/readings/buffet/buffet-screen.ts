@@ -6,7 +6,7 @@ import { element, emptyFields, field, keepFresh } from '../../ground/page';
 import { openStore, perStore, whenStoreIsLeft } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
-import { label, text } from '../../shell/dictionary';
+import { label, spoken, text } from '../../shell/dictionary';
 import { AWAITED, listed } from '../../shell/listed';
 import { save } from '../../shell/saving';
 import {
@@ -63,7 +63,10 @@ export async function startBuffetExposure() {
   const prodotto = field('buffet-prodotto').value.trim();
   const temp_uscita = typedNumber(field('buffet-temp').value);
   if (!prodotto || temp_uscita === null) {
-    await showCustomAlert(html`Inserisci Prodotto e Temperatura d'uscita.`, 'Dati Mancanti');
+    await showCustomAlert(
+      spoken(html`Inserisci Prodotto e Temperatura d'uscita.`, html`Enter the product and its temperature.`),
+      text('js_dati_mancanti'),
+    );
     return;
   }
   const exposure: Exposure = {
@@ -76,13 +79,18 @@ export async function startBuffetExposure() {
   };
   const started = await save({
     button: 'btn-start-buffet',
-    says: 'Avvio in corso...',
+    says: spoken('Avvio in corso...', 'Starting...'),
     write: () => addExposure(exposure),
     empty: emptyForm,
-    failed: (error) => showFailure('Errore salvataggio: ', error, text('js_errore'), '❌'),
+    failed: (error) =>
+      showFailure(spoken('Errore salvataggio: ', 'Could not save: '), error, text('js_errore'), '❌'),
   });
   if (!started) return;
-  await showCustomAlert(html`Esposizione per ${prodotto} avviata!`, 'Avviata', '⏱️');
+  await showCustomAlert(
+    spoken(html`Esposizione per ${prodotto} avviata!`, html`${prodotto} is on display now!`),
+    spoken('Avviata', 'Started'),
+    '⏱️',
+  );
 }
 
 const emptyForm = () => emptyFields(field('buffet-prodotto').form!);
@@ -112,14 +120,14 @@ const exposed = (exposure: ListedExposure) => {
   return html`
     <li class="exposure ${isTooLong ? 'bad' : 'ok'}">
       <p class="record-name"><strong>${exposure.prodotto}</strong></p>
-      <p class="record-origin">Uscita: ${start} | Temp: ${temperatureOut(exposure)}</p>
-      <p class="record-value">⏱️ Esposto da ${words}</p>
+      <p class="record-origin">${spoken('Uscita', 'Put out')}: ${start} | Temp: ${temperatureOut(exposure)}</p>
+      <p class="record-value">⏱️ ${spoken('Esposto da', 'On display for')} ${words}</p>
       <button
         type="button"
         class="btn btn-quiet record-action"
         @click=${() => openCloseBuffetModal(exposure.id, exposure.prodotto)}
       >
-        🛑 Ritira
+        🛑 ${text('buffet_btn_ritira')}
       </button>
     </li>
   `;

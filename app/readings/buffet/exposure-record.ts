@@ -7,6 +7,7 @@ import { select } from '../../ground/selection';
 import { asBeginning, asName, asNumber, readAs } from '../../ground/stored';
 import { addToRegister, type RegisterRecord, type RegisterRow } from '../../register/register-record';
 import { calendarDay } from '../../shell/dates';
+import { spoken } from '../../shell/dictionary';
 import { storeCollection } from '../../stores/store-record';
 
 /** What was done with a product when it left the buffet, in the words that the records keep. */
@@ -136,7 +137,7 @@ export function timeOnBuffet(exposure: Exposure, now: number) {
   const beginning = beginningOf(exposure);
   const hours = (now - beginning) / HOUR;
   return {
-    words: `${beginning ? hours.toFixed(1) : '--'} ore`,
+    words: `${beginning ? hours.toFixed(1) : '--'} ${spoken('ore', 'hours')}`,
     isTooLong: hours >= HOURS_ALLOWED,
   };
 }

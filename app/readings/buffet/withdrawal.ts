@@ -4,7 +4,7 @@ import { element, emptyFields, field, write } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
-import { label, text } from '../../shell/dictionary';
+import { label, spoken, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { addWithdrawal, type BuffetAction, readExposure } from './exposure-record';
@@ -42,7 +42,7 @@ let asked = '';
 
 export function openCloseBuffetModal(exposure: string, product: string) {
   asked = exposure;
-  write('buffet-close-product', `Prodotto: ${product}`);
+  write('buffet-close-product', `${spoken('Prodotto', 'Product')}: ${product}`);
   emptyFields(element(DIALOG)!, ['buffet-close-action']);
   openSheet(DIALOG, 'buffet-close-action');
 }
@@ -62,20 +62,36 @@ export async function confirmCloseBuffet() {
     button: 'btn-confirm-buffet',
     async prepare() {
       before = await readExposure(store, id);
-      if (!before) throw new Error("l'esposizione non esiste più.");
+      if (!before) throw new Error(spoken("l'esposizione non esiste più.", 'it is no longer on the list.'));
     },
     // The dialog may be old: what a colleague has withdrawn stands in the register once, as the colleague said.
     write: async () => before!.stato === 'IN_CORSO' && addWithdrawal(id, before!, closing),
-    failed: (error) => showFailure('Errore chiusura buffet: ', error, text('js_errore'), '❌'),
+    failed: (error) =>
+      showFailure(
+        spoken('Errore chiusura buffet: ', 'Could not remove it: '),
+        error,
+        text('js_errore'),
+        '❌',
+      ),
   });
   if (!done) return;
   if (asked === id) closeSheet(DIALOG);
   if (before!.stato === 'IN_CORSO')
-    await showCustomAlert(html`Buffet ritirato e salvato a registro.`, 'Completato', '✅');
+    await showCustomAlert(
+      spoken(
+        html`Buffet ritirato e salvato a registro.`,
+        html`Removed from the buffet and saved to the register.`,
+      ),
+      spoken('Completato', 'Completed'),
+      '✅',
+    );
   else
     await showCustomAlert(
-      html`${before!.prodotto}: già ritirato da ${before!.operatore_chiusura}.`,
-      'Già Ritirato',
+      spoken(
+        html`${before!.prodotto}: già ritirato da ${before!.operatore_chiusura}.`,
+        html`${before!.prodotto}: already removed by ${before!.operatore_chiusura}.`,
+      ),
+      spoken('Già Ritirato', 'Already Removed'),
       'ℹ️',
     );
 }
