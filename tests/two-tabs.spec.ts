@@ -88,3 +88,42 @@ test('the head office can have a tab for each store, and one for all of them', a
   await first.locator('#tab-smaltimento').click();
   await expect(first.locator('#olio-tanks')).toContainText('7 / 100');
 });
+
+/** A question of the browser stops all that a page does, as a print preview does. Answers who closes it. */
+async function standStill(tab: Page) {
+  const asked = tab.waitForEvent('dialog');
+  const standstill = tab.evaluate(async () => {
+    // What it had begun with the records that both tabs share would stop the other one too.
+    const begun = () =>
+      Object.entries(localStorage).find(([key]) => key.startsWith('firestore_sequence'))?.[1];
+    for (let before: unknown = 0; before !== begun(); await new Promise((go) => setTimeout(go, 1000)))
+      before = begun();
+    alert('?');
+  });
+  const question = await asked;
+  return () => Promise.all([question.accept(), standstill]);
+}
+
+test('a tab that stood still shows what another one has heard meanwhile, which is closed by then', async ({
+  address,
+  backstage,
+  workIn,
+}) => {
+  const tank = (litres: number) => ({ Fusto: { max_litri: 100, litri_attuali: litres } });
+  const first = await workIn(['smaltimento'], { 'olio_config/fusti': tank(3) });
+  const tanks = (tab: Page) => tab.locator('#olio-tanks');
+  await first.locator('#tab-smaltimento').click();
+  await expect(tanks(first)).toContainText('3 / 100');
+
+  const goOn = await standStill(first);
+  const second = await first.context().newPage();
+  await second.goto(address);
+  await enterStore(second, STORE_NAME);
+  await second.locator('#tab-smaltimento').click();
+  await expect(tanks(second)).toContainText('3 / 100');
+  await backstage.write(`anagrafica_locali/${STORE_NAME}/olio_config/fusti`, tank(7));
+  await expect(tanks(second)).toContainText('7 / 100');
+  await second.close();
+  await goOn();
+  await expect(tanks(first)).toContainText('7 / 100');
+});

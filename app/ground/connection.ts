@@ -16,6 +16,7 @@ export let isServerLost = false;
  * `looked` hears after each look whether the server is lost. (Health check, reconnect)
  */
 export function watchServer(looked: (isLost: boolean) => void) {
+  lookAfterStandstill();
   let known: string | undefined;
 
   const look = async () => {
@@ -31,6 +32,26 @@ export function watchServer(looked: (isLost: boolean) => void) {
     if (isServerLost) heedTheClock();
   };
   look();
+}
+
+/** A tab that does nothing for so long loses its place to another one. */
+const LEASE = 5000;
+
+/**
+ * One tab hears the server for all tabs of a browser. While it stands still, as behind a print preview, another one takes its
+ * place. With that one gone, the package takes the place back and never shows what the other has heard, unless it looks first
+ * whose place it is, as it does when a page comes into view.
+ */
+function lookAfterStandstill() {
+  let alive = performance.now();
+  const look = () => {
+    const stoodStill = performance.now() - alive > LEASE;
+    alive = performance.now();
+    if (stoodStill) document.dispatchEvent(new Event('visibilitychange'));
+  };
+  setInterval(look, 1000);
+  // What the other tabs have stored is heard before any timer runs.
+  addEventListener('storage', look, { capture: true });
 }
 
 /** What the server says of its present start. */
