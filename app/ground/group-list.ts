@@ -2,7 +2,7 @@ import type { CollectionReference } from 'firebase/firestore';
 import { inOrder } from './in-order';
 import { followAlways } from './listeners';
 import { confirmed, type Listed } from './reading';
-import { restfulTurns } from './rest';
+import { whenAtRest } from './rest';
 import { soon } from './silence';
 import { wholeList } from './whole-list';
 
@@ -81,10 +81,8 @@ async function followWhole<T>(
 ) {
   const list = wholeList(source, take);
   if (!isStored) {
-    const isLong = (await list.readAhead()) > UNNOTICED;
-    const rest = isLong ? restfulTurns() : undefined;
-    await list.store(rest?.turn);
-    rest?.end();
+    if ((await list.readAhead()) > UNNOTICED) await whenAtRest();
+    await list.store();
   }
   followAlways(source, list.hear, failed);
   // Where a device happens to know all, those who follow it do not hear that this is all.

@@ -30,39 +30,20 @@ export async function readAhead<T>(from: CollectionReference<T>, since?: number)
     from.converter ? from.converter.fromFirestore({ data: () => data } as never) : (data as T);
   return {
     rows: stored.map(({ id, data }): Row<T> => ({ id, data: settled(data) })),
-    /**
-     * While the client takes records in, it answers nobody: it gets a few at a time, each time when `mayGoOn` has settled,
-     * and no more after a no.
-     */
-    async handOver(database: Firestore, mayGoOn: () => Promise<boolean>) {
-      const asBundle = bundlesFor(database, from, since, laterOf(asOf, asked));
-      for (let taken = 0; ; taken += PORTION) {
-        if (!(await mayGoOn())) return;
-        const isLast = taken + PORTION >= stored.length;
-        await loadBundle(
-          database,
-          asBundle(stored.slice(taken, taken + PORTION), isLast ? stored.slice(0, taken) : undefined),
-        );
-        if (isLast) return;
-      }
+    async handOver(database: Firestore) {
+      await loadBundle(database, asBundle(database, from, since, laterOf(asOf, asked), stored));
     },
   };
 }
 
-/** A slow phone takes in so many records within a tenth of a second. */
-const PORTION = 50;
-
 let count = 0;
 
-/**
- * Bundles of records. Only the last one says what the question was that they answer, and names those that came before it:
- * as missing long ago, which the client knows better by then.
- */
-function bundlesFor(
+function asBundle(
   database: Firestore,
   from: CollectionReference<unknown>,
   since: number | undefined,
   at: Timestamp,
+  rows: ServerRow<DocumentData>[],
 ) {
   const root = `projects/${database.app.options.projectId}/databases/(default)/documents`;
   const parent = from.parent ? `${root}/${from.parent.path}` : root;
@@ -82,51 +63,32 @@ function bundlesFor(
     }),
     orderBy: [...(since === undefined ? [] : [order('timestamp')]), order('__name__')],
   };
-  const question = {
-    namedQuery: { name, bundledQuery: { parent, structuredQuery, limitType: 'FIRST' }, readTime },
+  const parts = [
+    { namedQuery: { name, bundledQuery: { parent, structuredQuery, limitType: 'FIRST' }, readTime } },
+    ...rows.flatMap(({ id, data, changed }) => {
+      const document = `${root}/${from.path}/${id}`;
+      const updateTime = wireTime(changed);
+      return [
+        { documentMetadata: { name: document, readTime, exists: true, queries: [name] } },
+        { document: { name: document, fields: wireFields(data), createTime: updateTime, updateTime } },
+      ];
+    }),
+  ];
+  const encoder = new TextEncoder();
+  const lined = (part: object) => {
+    const text = JSON.stringify(part);
+    return `${encoder.encode(text).length}${text}`;
   };
-  const placeOf = ({ id }: Row<unknown>) => `${root}/${from.path}/${id}`;
-
-  return (rows: ServerRow<DocumentData>[], before?: ServerRow<DocumentData>[]) => {
-    const queries = before ? [name] : [];
-    const named = (row: Row<unknown>) => ({
-      documentMetadata: { name: placeOf(row), readTime: wireTime(LONG_AGO), exists: false, queries },
-    });
-    const parts = [
-      ...(before ? [question, ...before.map(named)] : []),
-      ...rows.flatMap((row) => {
-        const updateTime = wireTime(row.changed);
-        return [
-          { documentMetadata: { name: placeOf(row), readTime, exists: true, queries } },
-          {
-            document: {
-              name: placeOf(row),
-              fields: wireFields(row.data),
-              createTime: updateTime,
-              updateTime,
-            },
-          },
-        ];
-      }),
-    ];
-    const content = parts.map(lined).join('');
-    const metadata = {
-      id: `${name} ${crypto.randomUUID()}`,
-      createTime: readTime,
-      version: 1,
-      totalDocuments: rows.length + (before?.length ?? 0),
-      totalBytes: encoder.encode(content).length,
-    };
-    return lined({ metadata }) + content;
+  const content = parts.map(lined).join('');
+  const metadata = {
+    id: `${name} ${crypto.randomUUID()}`,
+    createTime: readTime,
+    version: 1,
+    totalDocuments: rows.length,
+    totalBytes: encoder.encode(content).length,
   };
+  return lined({ metadata }) + content;
 }
-
-const encoder = new TextEncoder();
-
-const lined = (part: object) => {
-  const text = JSON.stringify(part);
-  return `${encoder.encode(text).length}${text}`;
-};
 
 const wireTime = ({ seconds, nanoseconds }: Timestamp) => ({ seconds: String(seconds), nanos: nanoseconds });
 

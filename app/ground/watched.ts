@@ -14,7 +14,7 @@ import {
 import type { Row } from './bulk';
 import { readAhead } from './hand-over';
 import { inOrder } from './in-order';
-import { restfulTurns } from './rest';
+import { whenAtRest } from './rest';
 import { type EverywhereSelection, type Selection, select, selectEverywhere } from './selection';
 import { separateClient } from './side-client';
 import { inTime, NoAnswer, pause } from './silence';
@@ -208,16 +208,15 @@ function watch<T>(
       }
       mine.readAt = performance.now();
       answer();
+      await Promise.race([
+        whenAtRest(),
+        new Promise<void>((hurried) => {
+          mine.hurry = hurried;
+        }),
+      ]);
     }
-    const rest = restfulTurns();
-    mine.hurry = rest.end;
-    const mayGoOn = async () => {
-      await rest.turn();
-      return isWanted();
-    };
     const database = await client;
-    await ahead?.handOver(database, mayGoOn);
-    rest.end();
+    if (isWanted()) await ahead?.handOver(database);
     // Without the metadata, the server's word would go unheard wherever nothing has changed.
     if (isWanted())
       stop = onSnapshot(asQuery(database, selection, places), { includeMetadataChanges: true }, hear, fail);

@@ -27,10 +27,8 @@ beforeEach(() => {
   });
 });
 
-const readsAhead = (
-  ids: string,
-  handOver: (to: unknown, mayGoOn: () => Promise<boolean>) => Promise<void> = async () => {},
-) => vi.mocked(readAhead).mockResolvedValue({ rows: [...ids].map((id) => ({ id, data: {} })), handOver });
+const readsAhead = (ids: string, handOver = async () => {}) =>
+  vi.mocked(readAhead).mockResolvedValue({ rows: [...ids].map((id) => ({ id, data: {} })), handOver });
 
 test('the part of a list that a device remembers never takes the place of the whole, which is read ahead once', async () => {
   readsAhead('abc');
@@ -89,17 +87,4 @@ test('what was read ahead brings nothing back that was deleted before another ta
   expect(handOver).not.toHaveBeenCalled();
   list.hear(found('ab', true));
   expect(heard).toEqual(['abc', 'ab']);
-});
-
-test('a list goes to the device piece by piece, and no further once another tab has stored it', async () => {
-  const answers: boolean[] = [];
-  readsAhead('abc', async (_, mayGoOn) => {
-    answers.push(await mayGoOn());
-    wholeList(source, () => {}).hear(found('ab', false));
-    answers.push(await mayGoOn());
-  });
-  const list = wholeList(source, () => {});
-  await list.readAhead();
-  await list.store(async () => {});
-  expect(answers).toEqual([true, false]);
 });

@@ -1,4 +1,4 @@
-import { type CollectionReference, doc, getDocFromCache, type QuerySnapshot } from 'firebase/firestore';
+import type { CollectionReference, QuerySnapshot } from 'firebase/firestore';
 import { db } from './database';
 import { readAhead } from './hand-over';
 import { follow, hold, stopOf } from './listeners';
@@ -7,9 +7,6 @@ import { pause } from './silence';
 
 /** How long a device's first visit to a list waits for its records, before it turns to what this device may know. */
 const PATIENCE = 6000;
-
-/** The package works in turn: a look into its cache ends after all that was asked of it before. */
-const othersFirst = () => getDocFromCache(doc(db, 'any/document')).catch(() => {});
 
 /**
  * Takes in the whole of a collection that may have hundreds of records. What a device follows, it stores, and a slow tablet
@@ -54,14 +51,10 @@ export function wholeList<T>(
      * Stores what was read ahead. Whoever follows the list afterwards hears what has changed since. Where another tab has
      * stored it meanwhile, nothing is brought back that was deleted before that: this device would show it for good.
      */
-    async store(turn: () => Promise<unknown> = othersFirst) {
+    async store() {
       if (!ahead) return;
       try {
-        const mayGoOn = async () => {
-          await turn();
-          return !isStored();
-        };
-        if (!isStored()) await ahead.handOver(db, mayGoOn);
+        if (!isStored()) await ahead.handOver(db);
         isWhole = true;
       } catch (error) {
         console.info(error);
