@@ -242,6 +242,27 @@ test('Where the kitchen works from paper, the waiter says that a round of a form
   ]);
 });
 
+test('Seats of a formula that one waiter takes off the bill do not come back with what another one sends', async ({
+  workIn,
+}) => {
+  const anna = await workIn(['comande'], RECORDS);
+  const luca = await workIn(['comande'], {}, { role: 'admin' });
+  for (const waiter of [anna, luca]) await toTables(waiter);
+  await openTable(anna, 'Uno');
+  await tap(anna, 'Pasta');
+  await pressAtTill(anna, 'Sushi');
+  await tap(anna, 'Roll');
+  await sendOrder(anna);
+  for (const waiter of [luca, anna]) await openTable(waiter, 'Uno');
+  await expect(luca.locator('#comanda-totali')).toContainText('€ 35.00');
+  await line(anna, 'Roll').getByRole('button', { name: 'Uno in meno' }).click();
+  await sendOrder(anna);
+  await expect(luca.locator('#comanda-totali')).toContainText('€ 10.00');
+  await tap(luca, 'Pasta');
+  await sendOrder(luca);
+  expect(await orders(luca)).toMatchObject([{ totale: 20, formula_ayce: { Sushi: { posti: 0 } } }]);
+});
+
 test('A phone that is held sideways shows the order beside the dishes', async ({ workIn }) => {
   const device = { viewport: { width: 740, height: 360 }, isMobile: true, hasTouch: true };
   const page = await workIn(['comande'], RECORDS, { device });

@@ -26,10 +26,14 @@ interface TableFormulas {
 /** Seats of the formulas whose dishes have raised them, as the waiter had chosen them before. */
 let chosenBefore: Record<string, number> = {};
 
+/** Seats that were sent are not chosen here: where a colleague takes them off the bill, they would come back to it. */
+const chosenHere = ({ postiDb, postiEffettivi }: FormulaState) =>
+  postiEffettivi > postiDb ? postiEffettivi : 0;
+
 /** The seats of a formula rise with a dish that is added, and fall with it again. */
-export function raiseSeats({ nome, postiEffettivi }: FormulaState, seats: number) {
-  chosenBefore[nome] ??= postiEffettivi;
-  entry.AYCE_POS_POSTI[nome] = seats;
+export function raiseSeats(formula: FormulaState, seats: number) {
+  chosenBefore[formula.nome] ??= chosenHere(formula);
+  entry.AYCE_POS_POSTI[formula.nome] = seats;
 }
 
 /** None where somebody else has opened the table since: what is entered here joins that order when it is sent. */
@@ -59,7 +63,7 @@ export function getStatoAycePOS(): TableFormulas {
     chosen: entry.AYCE_POS_POSTI,
     holdsUp,
   });
-  entry.AYCE_POS_POSTI = Object.fromEntries(list.map(({ nome, postiEffettivi }) => [nome, postiEffettivi]));
+  entry.AYCE_POS_POSTI = Object.fromEntries(list.map((formula) => [formula.nome, chosenHere(formula)]));
   return { coperti, list, byNome: byNames(list, menuOfTable()), cmdDb };
 }
 
