@@ -362,6 +362,24 @@ export const isCourseCalled = (
   course <= calledCourse(order) ||
   order.carrello.some((line) => isCalledAlone(line) && courseOf(line) === course);
 
+/** The calls of an order with other lines: that of a dish alone goes with it, or it would call all that the staff hold back. */
+export function callsWith(
+  lines: OrderLine[],
+  order: Order,
+): Partial<Pick<Order, 'ultima_chiamata' | 'chiamate_uscite'>> {
+  const left = lines.filter(isCalledAlone).map(courseOf);
+  const over = order.carrello
+    .filter(isCalledAlone)
+    .map(courseOf)
+    .filter((course) => !left.includes(course));
+  if (!over.length) return {};
+  const calls = Object.entries(order.chiamate_uscite).filter(([course]) => !over.includes(Number(course)));
+  return {
+    chiamate_uscite: Object.fromEntries(calls),
+    ...(over.includes(lastCall(order)) && { ultima_chiamata: `uscita_${calledCourse(order)}` }),
+  };
+}
+
 /** The course for what is ordered now: after the last one that a station has finished or that was picked up. */
 export const nextFreeCourse = (order?: Pick<Order, 'uscite_smarcate' | 'uscite_consegnate'>) =>
   1 +

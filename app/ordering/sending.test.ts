@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { accountOf } from './account';
 import { byNames, formulasAt, menuAtTable } from './formulas';
 import { formulaCalled, isFormula, menuFrom, stationOf } from './menu';
-import { type Order, type OrderLine, orderFrom } from './order';
+import { isCourseCalled, type Order, type OrderLine, orderFrom } from './order';
 import { inTheKitchen, mergedLines, type Sending, sent, slipsOf } from './sending';
 
 const MENU = menuFrom([
@@ -289,6 +289,23 @@ test('Formulas keep their seats and their price, and count a round for new food'
   const opened = { carrello: first.carrello, coperti: 2 };
   const again = sent(sending({ carrello: first.carrello, opened, formulas }), MENU, 6, stored).order;
   expect(again.formula_ayce.Sushi).toMatchObject({ posti: 4, giri_inviati: 1 });
+});
+
+test('What is called for a guest alone is called no more once a waiter takes it out', () => {
+  const water = dish('acqua', 1, { uscita: 3, chiamata_sola: 3 });
+  const held = [dish('pasta', 1), dish('pesce', 1, { uscita: 2 })];
+  const stored = orderFrom({
+    carrello: [...held, water],
+    ultima_chiamata: 'uscita_3',
+    chiamate_uscite: { 1: 1, 3: 1 },
+  });
+  const called = (carrello: OrderLine[]) => {
+    const { order } = sent(sending({ carrello, opened: stored }), MENU, 5, stored);
+    return [1, 2, 3].filter((course) => isCourseCalled({ ...stored, ...order }, course));
+  };
+  expect(called([...held, water, dish('pasta', 1)])).toEqual([1, 3]);
+  expect(called(held)).toEqual([1]);
+  expect(called([...held, { ...water, uscita: 1 }])).toEqual([1]);
 });
 
 test('Seats go with the last dish of a formula that is taken back, unless one has come to the table', () => {

@@ -4,6 +4,7 @@ import { asAtTable, type FormulaState, takenBack, withSeatsFor } from './formula
 import { counterparts, isSameLine, portionsOf, withoutMarks } from './lines';
 import { atStation, type Category, NO_STATION, stationOf, storedStationOf } from './menu';
 import {
+  callsWith,
   courseOf,
   type FormulaEntry,
   isGuestOrder,
@@ -121,7 +122,7 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
     tipo_ordine: isForTable ? 'tavolo' : 'asporto',
     timestamp_modifica: now,
     ...(!isForTable && customer),
-    ...(!stored && { timestamp_invio: now, ...firstCall(next.carrello) }),
+    ...(stored ? callsWith(next.carrello, stored) : { timestamp_invio: now, ...firstCall(next.carrello) }),
   } satisfies Partial<Order>;
   return { order, news, moved };
 }
