@@ -3,7 +3,7 @@ import { type Category, menuFrom } from '../ordering/menu';
 import { type OpenOrder, orderFrom } from '../ordering/order';
 import type { BoardTab } from './display-state';
 import { ticketsFor } from './display-tickets';
-import { finishCourse, markDish, restoreCourse } from './marks';
+import { finishCourse, markDish, restoreCourse, withBrought } from './marks';
 import { stationWork } from './station-work';
 import { typedStock, withStock } from './stock';
 
@@ -166,6 +166,15 @@ test('the last dish finishes the course of its station, and nothing else', () =>
     uscite_smarcate: { pizzeria: [1] },
     uscite_consegnate: { pizzeria: [1] },
   });
+
+  // Nor does what the cook has finished before.
+  const ready = { ...brought, uscite_smarcate: { pizzeria: [1], cucina: [1] } };
+  expect(withBrought(ready, MENU)).toEqual({ pizzeria: [1] });
+  const isOnItsWay = {
+    ...ready,
+    carrello: [...ready.carrello, ...open({ carrello: [{ id: 'pizza' }] }).carrello],
+  };
+  expect(withBrought(isOnItsWay, MENU)).toEqual({});
 
   // Picked up and put back, it has to be picked up once more.
   const collected = { ...order, ...finished, uscite_consegnate: { pizzeria: [1, 3], cucina: [1] } };

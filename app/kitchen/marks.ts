@@ -1,6 +1,6 @@
 import { counterparts } from '../ordering/lines';
 import { type Category, stationOf } from '../ordering/menu';
-import { type CourseMap, courseOf, type Order, type OrderLine } from '../ordering/order';
+import { type CourseMap, courseOf, coursesToCollect, type Order, type OrderLine } from '../ordering/order';
 
 /** One course of an order at one station. */
 interface StationCourse {
@@ -41,6 +41,18 @@ const withoutCourse = (courses: CourseMap, { station, course }: StationCourse): 
   ...courses,
   [station]: (courses[station] ?? []).filter((one) => one !== course),
 });
+
+/** The courses that are picked up, with those of which a waiter has brought each dish: they call nobody any more. */
+export function withBrought(order: Order, menu: Category[]): CourseMap {
+  const isBrought = (its: StationCourse) => {
+    const lines = order.carrello.filter(isMadeFor(its, menu));
+    return lines.length > 0 && lines.every(({ stato_kds }) => stato_kds === 'consegnato');
+  };
+  return Object.entries(coursesToCollect(order))
+    .flatMap(([station, courses]) => courses.map((course) => ({ station, course })))
+    .filter(isBrought)
+    .reduce(withCourse, order.uscite_consegnate);
+}
 
 /** The course as finished. Its dishes need no marks of their own any more, save those that are on the table. */
 function finished(order: Order, its: StationCourse, menu: Category[]): Marks {

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { openStore } from '../../ground/state';
+import { withBrought } from '../../kitchen/marks';
 import { CONFIG_MENU } from '../../menu/menu-record';
 import { type FormulaState, roundUnderWay } from '../../ordering/formulas';
 import { counterparts } from '../../ordering/lines';
@@ -84,14 +85,15 @@ export async function roundIsServed(formula: FormulaState) {
   );
   if (!isServed || store !== openStore()) return;
   const write = () =>
-    changeOrder(store, order.id, ({ carrello }) => {
+    changeOrder(store, order.id, (stored) => {
       // Guests may have ordered more of it since.
-      const served = counterparts(round, carrello).filter((line, place) => line?.qty === round[place]!.qty);
-      return {
-        carrello: carrello.map((line) =>
-          served.includes(line) ? { ...line, stato_kds: 'consegnato' as const } : line,
-        ),
-      };
+      const served = counterparts(round, stored.carrello).filter(
+        (line, place) => line?.qty === round[place]!.qty,
+      );
+      const carrello = stored.carrello.map((line) =>
+        served.includes(line) ? { ...line, stato_kds: 'consegnato' as const } : line,
+      );
+      return { carrello, uscite_consegnate: withBrought({ ...stored, carrello }, CONFIG_MENU.value) };
     });
   if ((await save({ write })) && order.id === entry.ID_COMANDA_ATTUALE) entryChanged();
 }
