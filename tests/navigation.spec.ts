@@ -330,7 +330,7 @@ test('the back button leads to the screen before, and past nothing unsaved witho
   await expect(page.locator('#btn-back')).not.toHaveClass('hidden');
   // A page that starts again goes nowhere by itself: without a network it would not come back.
   await page.reload();
-  expect(await page.evaluate('history.state')).toEqual({ step: 0 });
+  await isAt(0);
   await pickStore(page, 'Trattoria');
   await isAt(1);
   await page.locator('#tab-registro').click();
