@@ -78,9 +78,19 @@ export const DEFINIZIONE_ALLERGENI = TABLE.map(([key, official, label, words]) =
   words: words.split(', '),
 }));
 
-/** What is called like an allergen and is none: nutmeg, the milk of a coconut, or what is said to be without gluten. */
+/** What is called like an allergen and is none: nutmeg, or the milk of a coconut. */
 const HARMLESS =
-  /noce (moscata|di cocco)|grano saraceno|(?<!anche )senza glutine|(latte|burro) (di |d['’])(?=cocco|cacao|mandorl|so[ij]a|riso|avena|arachid)/giu;
+  /noce (moscata|di cocco)|grano saraceno|(latte|burro) (di |d['’])(?=cocco|cacao|mandorl|so[ij]a|riso|avena|arachid)/giu;
+
+/** Words beside "gluten-free" by which it is only a choice: who does not ask for it has gluten. */
+const BY_CHOICE =
+  '\\b(anche|also|con e|o|or|oppure|richiesta|request|disponibil[ei]|available|possibil\\p{L}+|option)\\b';
+
+/** What is said to be without gluten, up to the next comma. */
+const GLUTEN_FREE = new RegExp(
+  `(senza glutine|gluten[- ]free)(?<!(${BY_CHOICE}|con ?/)[^,;\\n]*)(?![^,;\\n]*${BY_CHOICE})`,
+  'giu',
+);
 
 /** Words that only have one inside: beef has "vino", a golden onion "orata". */
 const INSIDE =
@@ -88,14 +98,13 @@ const INSIDE =
 
 /** What a text tells of, by the words in it. */
 export function meantBy(text: string): AllergenKey[] {
-  const words = text.toLowerCase().replace(HARMLESS, '').replace(INSIDE, '');
+  const words = text.toLowerCase().replace(HARMLESS, '').replace(GLUTEN_FREE, '').replace(INSIDE, '');
   return DEFINIZIONE_ALLERGENI.filter(
     ({ key, words: known }) => words === key.toLowerCase() || known.some((word) => words.includes(word)),
   ).map(({ key }) => key);
 }
 
-const HARMLESS_IN_ENGLISH =
-  /gluten[- ]free|(?<=(coconut|cocoa|almond|soya?|rice|oat|peanut) )(milk|butter|cream)/giu;
+const HARMLESS_IN_ENGLISH = /(?<=(coconut|cocoa|almond|soya?|rice|oat|peanut) )(milk|butter|cream)/giu;
 
 const NAMED = TABLE.map(([, official, , words]) => {
   const names = `${words}, ${ENGLISH[official]}`.replaceAll(', ', '|');
@@ -104,6 +113,6 @@ const NAMED = TABLE.map(([, official, , words]) => {
 
 /** The allergens that a list of ingredients names, be it in brackets. */
 export function namedIn(ingredients: string): AllergenId[] {
-  const words = ingredients.replace(HARMLESS, '').replace(HARMLESS_IN_ENGLISH, '');
+  const words = ingredients.replace(HARMLESS, '').replace(GLUTEN_FREE, '').replace(HARMLESS_IN_ENGLISH, '');
   return NAMED.filter(([, names]) => names.test(words)).map(([official]) => official);
 }
