@@ -229,8 +229,13 @@ test('head office says how long a dish lasts, and its allergen labels say when i
 
 test('a device that may not have heard of shorter hours says so', async ({ backstage, workIn }) => {
   const salmon = { codice: 'S1', nome: 'Salmone' };
+  const lasagne = { codice: 'L1', nome: 'Lasagne' };
   await backstage.write('catalogo_etichette_master/S1', { ...salmon, ore_apertura: 72 });
-  const page = await workIn(['etichette'], { 'etichette_attive/S1': { ...salmon, attiva: true } });
+  await backstage.write('catalogo_etichette_master/L1', { ...lasagne, ore_cottura: 72 });
+  const page = await workIn(['etichette', 'allergeni'], {
+    'etichette_attive/S1': { ...salmon, attiva: true },
+    'allergeni_attivi/L1': { nome: 'Lasagne', is_digital: true },
+  });
   const wizard = page.getByRole('dialog');
   const openWizard = async () => {
     await page.locator('#tab-labels').click();
@@ -238,12 +243,23 @@ test('a device that may not have heard of shorter hours says so', async ({ backs
     await expect(wizard).toContainText('SCADENZA');
   };
   await page.locator('#tab-labels').click();
-  await expect.poll(() => page.evaluate("localStorage['stored catalogo_etichette_master']")).toBe('true');
+  const isStored = (list: string) =>
+    page.waitForFunction((key) => localStorage.getItem(key), `stored ${list}`);
+  await isStored('catalogo_etichette_master');
   await openWizard();
   await expect(wizard).not.toContainText('non sono ancora arrivate');
+  await wizard.getByRole('button', { name: 'Annulla' }).click();
+  await page.locator('#tab-allergeni').click();
+  await isStored(`${STORE}/allergeni_attivi`);
   await page.context().setOffline(true);
   await page.reload();
   await enterStore(page, 'Trattoria');
   await openWizard();
-  await expect(wizard).toContainText('non sono ancora arrivate');
+  await expect(wizard).toContainText('il prodotto può scadere prima');
+  // So do the labels with its allergens.
+  await wizard.getByRole('button', { name: 'Annulla' }).click();
+  await page.locator('#tab-allergeni').click();
+  await page.getByRole('button', { name: 'Etichetta' }).click();
+  await expect(wizard).toContainText('SCADENZA');
+  await expect(wizard).toContainText('il prodotto può scadere prima');
 });

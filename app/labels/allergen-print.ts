@@ -10,7 +10,14 @@ import { joined, labelJob } from './label-job';
 import { pictureOf, printPages, withLabels } from './label-paper';
 import { sendToLabelPrinter } from './label-printer';
 import { labelNamed } from './label-record';
-import { closeWizard, printControls, printQuantity, showInWizard, type Way } from './wizard-sheet';
+import {
+  awaitedNote,
+  closeWizard,
+  printControls,
+  printQuantity,
+  showInWizard,
+  type Way,
+} from './wizard-sheet';
 
 let job: AllergenPrintJob | null = null;
 export const currentAlgPrintJob = () => job;
@@ -31,8 +38,12 @@ export async function printAllergenLabel(id: string) {
       text('alg_elaborazione_dati'),
       text('alg_attendere'),
     );
-    job = allergenJobAt(now, sheet, master?.ore_cottura);
-    showSummary(job, html`${sheet === copy ? nothing : newsNote()} ${trustNote(sheet)}`);
+    job = allergenJobAt(now, sheet, master?.label?.ore_cottura);
+    const mayEndEarlier = job.scadenzaStr && !master?.isCurrent;
+    showSummary(
+      job,
+      html`${sheet === copy ? nothing : newsNote()} ${trustNote(sheet)} ${mayEndEarlier ? awaitedNote() : nothing}`,
+    );
   } catch (error) {
     await showFailure(text('alg_err_preparazione'), error, text('js_errore'), '❌');
   }

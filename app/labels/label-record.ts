@@ -48,12 +48,13 @@ export const masterLabels = groupList(labelRecords, (one, other) => inOrder(one.
 
 /**
  * The label of exactly this name; of several, the first by their codes. A slow server is waited for where this device
- * knows none: food would go without its date.
+ * knows none: food would go without its date. What it knows may have changed, unless it `isCurrent`.
  */
 export async function labelNamed(nome: string) {
   const named = select({ from: labelRecords(), where: [['nome', '==', nome]], limit: 1 });
   const known = await readKnown(named);
-  return (isAnswer(known) ? known : await readOnServer(named)).docs[0]?.data();
+  const { docs, metadata } = isAnswer(known) ? known : await readOnServer(named);
+  return { label: docs[0]?.data(), isCurrent: masterLabels.isCurrent || !metadata.fromCache };
 }
 
 /**

@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { typedWhole } from '../ground/numbers';
 import { element, field, write } from '../ground/page';
-import { label, text } from '../shell/dictionary';
+import { label, spoken, text } from '../shell/dictionary';
 import { canReachPrinters } from '../shell/printer';
 import { closeSheet, openSheet, type Sheet } from '../shell/sheets';
 
@@ -31,6 +31,17 @@ export function showInWizard(title: string, content: TemplateResult) {
 export function closeWizard() {
   closeSheet(WIZARD);
 }
+
+/** What a device remembers from before may be longer than what holds now. */
+export const awaitedNote = () => html`
+  <p class="notice warn">
+    ⚠️
+    ${spoken(
+      'Le ultime modifiche delle durate non sono ancora arrivate: il prodotto può scadere prima.',
+      'The latest changes of the hours have not arrived yet: the product may expire earlier.',
+    )}
+  </p>
+`;
 
 /** Directly to the label printer, which the Android shell reaches, or through the print dialog of the device. */
 export type Way = 'ANDROID' | 'PC';

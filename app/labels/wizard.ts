@@ -9,7 +9,14 @@ import { pictureOf, printPages, withLabels } from './label-paper';
 import { sendToLabelPrinter } from './label-printer';
 import { masterLabels } from './label-record';
 import { HOUR_FIELDS, type Hours, hoursText, phasesOf } from './phases';
-import { closeWizard, printControls, printQuantity, showInWizard, type Way } from './wizard-sheet';
+import {
+  awaitedNote,
+  closeWizard,
+  printControls,
+  printQuantity,
+  showInWizard,
+  type Way,
+} from './wizard-sheet';
 
 let job: PrintJob | null = null;
 export const currentPrintJob = () => job;
@@ -74,17 +81,6 @@ export function showLabelQuantityStep(code: string, name: string, chosen: PhaseO
     `,
   );
 }
-
-/** What a device remembers from before may be longer than what holds now. */
-const awaitedNote = () => html`
-  <p class="notice warn">
-    ⚠️
-    ${spoken(
-      'Le ultime modifiche delle durate non sono ancora arrivate: il prodotto può scadere prima.',
-      'The latest changes of the hours have not arrived yet: the product may expire earlier.',
-    )}
-  </p>
-`;
 
 const tellUnreadable = (name: string, { label }: PhaseOption) =>
   showCustomAlert(
