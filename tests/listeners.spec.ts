@@ -51,6 +51,44 @@ test('what this device has never read is not taken for missing', async ({ backst
   await expect.poll(() => items(page)).toBe(0);
 });
 
+test('a record is not missing for whoever asks for it while a slow device stores the list that it is in', async ({
+  workIn,
+}) => {
+  // So many are stored once nobody touches the page.
+  const sheets = Array.from({ length: 301 }, (_, n) => [
+    `/allergeni_catalogo/Piatto-${n}`,
+    { nome: `Piatto ${n}`, categoria: 'Singolo Piatto', ingredienti: 'farina, acqua' },
+  ]);
+  const menu = [{ nome: 'Primi', prodotti: [{ id_catalogo: 'Piatto-7', nome: 'Piatto', prezzo: 9 }] }];
+  const records = { ...Object.fromEntries(sheets), 'config/comande_menu': { menu } };
+  const page = await workIn(['comande'], records, { role: 'admin' });
+  await page.evaluate(() => {
+    const shared = globalThis as unknown as { apriGestioneRicettaMenu(...dish: number[]): void };
+    const { get, put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.get = function (key) {
+      // The package is about to store a list that was read ahead.
+      if (this.name === 'bundles') shared.apriGestioneRicettaMenu(0, 0);
+      return get.call(this, key);
+    };
+    IDBObjectStore.prototype.put = function (value, key) {
+      if (value.documentId === 'Piatto-0') {
+        // Storing it takes a second.
+        const end = performance.now() + 1000;
+        const goOn = () => {
+          if (performance.now() < end) get.call(this, ['']).onsuccess = goOn;
+        };
+        this.transaction.commit = () => {};
+        goOn();
+      }
+      return put.call(this, value, key);
+    };
+  });
+  await page.locator('#tab-comande').click();
+  for (const name of ['Opzioni', '🍔 Menu'])
+    await page.getByRole('button', { name }).filter({ visible: true }).last().click();
+  await expect(page.locator('#recipe-ingredients')).toContainText('Farina');
+});
+
 test('whoever signs in on a new device while the network goes is shown the way when it is back', async ({
   backstage,
   visit,

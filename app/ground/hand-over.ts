@@ -67,7 +67,7 @@ function asBundle(
     { namedQuery: { name, bundledQuery: { parent, structuredQuery, limitType: 'FIRST' }, readTime } },
     ...rows.flatMap(({ id, data, changed }) => {
       const document = `${root}/${from.path}/${id}`;
-      const updateTime = wireTime(changed);
+      const updateTime = wireTime(justBefore(changed));
       return [
         { documentMetadata: { name: document, readTime, exists: true, queries: [name] } },
         { document: { name: document, fields: wireFields(data), createTime: updateTime, updateTime } },
@@ -89,6 +89,13 @@ function asBundle(
   };
   return lined({ metadata }) + content;
 }
+
+/**
+ * The package drops what the server says of a record when it has stored the same version, but shows the records of a bundle
+ * only some time after it has stored them. Whoever asked the server in between would hear that there is no such record.
+ */
+const justBefore = ({ seconds, nanoseconds }: Timestamp) =>
+  nanoseconds ? new Timestamp(seconds, nanoseconds - 1) : new Timestamp(seconds - 1, 999_999_999);
 
 const wireTime = ({ seconds, nanoseconds }: Timestamp) => ({ seconds: String(seconds), nanos: nanoseconds });
 
