@@ -426,19 +426,22 @@ test('A formula that is switched off is paid by whoever is ordering it, and goes
   await context.close();
 });
 
+/** Somebody sits at a table with a plate of pasta. */
+const WITH_PASTA = {
+  ...RECORDS,
+  'comande_attive/uno': {
+    ...{ sala: 'Sala', tavolo: '1', stato: 'in_attesa', operatore: 'anna', coperti: 1 },
+    carrello: [{ ...dish('Pasta', 10), id: 'Pasta', qty: 1 }],
+  },
+};
+
 test('A guest who loads the page anew while the payment begins can still pay', async ({
   address,
   backstage,
   browser,
   workIn,
 }) => {
-  await workIn(['comande'], {
-    ...RECORDS,
-    'comande_attive/uno': {
-      ...{ sala: 'Sala', tavolo: '1', stato: 'in_attesa', operatore: 'anna', coperti: 1 },
-      carrello: [{ ...dish('Pasta', 10), id: 'Pasta', qty: 1 }],
-    },
-  });
+  await workIn(['comande'], WITH_PASTA);
   const context = await browser.newContext({ ...devices['iPhone 13'], locale: 'it-IT' });
   const guest = await context.newPage();
   await guest.goto(`${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=1`);
@@ -461,13 +464,7 @@ test('Who has paid online is not asked for it again while the payment service ha
   browser,
   workIn,
 }) => {
-  await workIn(['comande'], {
-    ...RECORDS,
-    'comande_attive/uno': {
-      ...{ sala: 'Sala', tavolo: '1', stato: 'in_attesa', operatore: 'anna', coperti: 1 },
-      carrello: [{ ...dish('Pasta', 10), id: 'Pasta', qty: 1 }],
-    },
-  });
+  await workIn(['comande'], WITH_PASTA);
   const context = await browser.newContext({ ...devices['iPhone 13'], locale: 'it-IT' });
   const guest = await context.newPage();
   const atTable = `${address}/menu_digitale?locale=${STORE_NAME}&sala=Sala&tavolo=1`;
