@@ -98,5 +98,8 @@ function judgeTemperature(value: number, { min, max }: Equipment): Judgement {
 const isWithin = (value: number, lowest: number | null, highest: number | null) =>
   (lowest === null || value >= lowest - 1e-9) && (highest === null || value <= highest + 1e-9);
 
+/** Whether the stored outcome of a reading says that something was wrong. Sensors and older records have words of their own. */
+export const tellsOfAlarm = (outcome: string) => /NON|ERR|FUORI|SCARTO|ANOMALI/i.test(outcome);
+
 const good = (words: string): Judgement => ({ words, compliant: true, tone: 'ok' });
 const bad = (words: string): Judgement => ({ words, compliant: false, tone: 'bad' });

@@ -1,6 +1,7 @@
 import { type EquipmentMap, type EquipmentType, machineCalled } from '../../readings/equipment-record';
+import { tellsOfAlarm } from '../../readings/judgement';
 import type { GroupRecord } from '../register/group-record';
-import { measuredOf, says } from '../register/row-facts';
+import { measuredOf } from '../register/row-facts';
 
 export type Family = 'cold' | 'pool' | 'oil';
 
@@ -13,8 +14,6 @@ export interface MachineState {
   /** The last bad reading of today, also where the latest is good again. */
   alarm: GroupRecord | undefined;
 }
-
-const isBad = (reading: GroupRecord) => says(reading, 'NON', 'ERR', 'FUORI', 'SCARTO', 'ANOMALIA');
 
 const familyOf = (measured: EquipmentType): Family =>
   measured === 'olio' ? 'oil' : measured === 'spa' ? 'pool' : 'cold';
@@ -32,7 +31,7 @@ export function machinesOf(
     if (machine?.active === false) continue;
     // One that was renamed since this morning is still the same.
     const key = JSON.stringify([locale, machine?.name ?? macchinario]);
-    const alarm = isBad(reading) ? reading : undefined;
+    const alarm = tellsOfAlarm(reading.esito) ? reading : undefined;
     const state = states.get(key);
     if (state) state.alarm ??= alarm;
     else {

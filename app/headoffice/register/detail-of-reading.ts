@@ -1,17 +1,18 @@
 import { html, nothing } from 'lit-html';
 import { asNumber } from '../../ground/stored';
 import type { EquipmentType } from '../../readings/equipment-record';
+import { tellsOfAlarm } from '../../readings/judgement';
 import { spoken, text } from '../../shell/dictionary';
 import { type Detail, outcomeBox, passage, toneOf } from './detail-parts';
 import type { GroupRecord } from './group-record';
 import { fileLink } from './record-file';
-import { measuredOf, says } from './row-facts';
+import { measuredOf } from './row-facts';
 
 /** What was measured, by hand or by a sensor. Whatever else is about a thing is shown in the same way. */
 export function reading(record: GroupRecord, machine?: EquipmentType): Detail {
   const measured = measuredOf(record, machine);
   const action = record.azione_correttiva || record.azione;
-  const tone = toneOf(!action && !says(record, 'NON', 'ERR', 'ANOMALI', 'FUORI', 'SCARTO'));
+  const tone = toneOf(!action && !tellsOfAlarm(record.esito));
   const [title, icon] = titleOf(measured);
   return {
     title,

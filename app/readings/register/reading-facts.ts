@@ -33,7 +33,7 @@ export function valuesOf(reading: StoredReading, kind: EquipmentType): string[] 
 }
 
 /** The outcome in its stored words; the colour beside it says what their sign says. */
-export const outcomeOf = ({ stato, azione_correttiva }: StoredReading) =>
+export const outcomeOf = ({ stato, azione_correttiva }: Pick<StoredReading, 'stato' | 'azione_correttiva'>) =>
   stato?.replace(/^(✅|⚠️|⛔) /u, '') || (azione_correttiva ? 'NON CONFORME' : 'CONFORME');
 
 export const momentOf = ({ data_stringa, timestamp }: StoredReading) =>

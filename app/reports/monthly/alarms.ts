@@ -1,12 +1,12 @@
 import type { GroupRecord } from '../../headoffice/register/group-record';
 import { says } from '../../headoffice/register/row-facts';
 import { type EquipmentType, isFryer } from '../../readings/equipment-record';
+import { tellsOfAlarm } from '../../readings/judgement';
 
 type Counted = Pick<GroupRecord, 'type' | 'locale' | 'esito' | 'macchinario' | 'fase' | 'is_late'>;
 
 export const isBadReading = (record: Counted) =>
-  String(record.type).toUpperCase() === 'TEMPERATURE' &&
-  says(record, 'NON', 'ERR', 'FUORI', 'SCARTO', 'ANOMALIA');
+  String(record.type).toUpperCase() === 'TEMPERATURE' && tellsOfAlarm(record.esito);
 
 /** How many readings were bad, fryers apart, and how much was done late. One record can be both. */
 export function alarmsIn<Record extends Counted>(

@@ -1,7 +1,9 @@
 import { companyHour, isToCome } from '../../ground/clock';
 import { type EquipmentMap, nameNow } from '../../readings/equipment-record';
 import type { JustMeasured } from '../../readings/hand-off';
+import { tellsOfAlarm } from '../../readings/judgement';
 import type { StoredReading } from '../../readings/reading-record';
+import { outcomeOf } from '../../readings/register/reading-facts';
 import { hoursIn, isFixedPhase } from '../phases';
 import type { PhaseKey, Schedule } from '../schedule-record';
 
@@ -54,8 +56,8 @@ export function machineStatuses(
       valore: reading.temperatura ?? reading.valore ?? '--',
       cloro: reading.cloro ?? '--',
       ph: reading.ph ?? '--',
-      // A change of oil is an action too, and all is well after it.
-      isAlarm: Boolean(reading.azione_correttiva) && !reading.stato?.startsWith('✅'),
+      // Not by the action: after a change of oil all is well, and a sensor takes none.
+      isAlarm: tellsOfAlarm(outcomeOf(reading)),
       is_iot: reading.is_iot === true,
     } satisfies MachineStatus,
   }));

@@ -186,6 +186,7 @@ test('a machine counts as read by its last reading since the phase began, or by 
     reading('Forno', at(7), { is_iot: true }),
     reading('Cella 2', at(7, 10), { stato: '⚠️ FUORI RANGE', azione_correttiva: 'Regolato' }),
     reading('Friggitrice', at(7, 20), { stato: '✅ CAMBIO', azione_correttiva: 'Olio nuovo' }),
+    reading('Sonda', at(7, 30), { is_iot: true, stato: '⚠️ FUORI RANGE' }),
   ];
   const saved = { done: true, hasPhoto: true, valore: 70, cloro: '--', ph: '--', isAlarm: false } as const;
   const mark = (moment: Date) => ({ ...saved, at: moment.getTime() });
@@ -201,6 +202,7 @@ test('a machine counts as read by its last reading since the phase began, or by 
     ['Forno', 70, true, false],
     ['Cella carni', 3, false, true],
     ['Friggitrice', 3, false, false],
+    ['Sonda', 3, false, true],
   ]);
   expect(readingsCountFrom('CHIUSURA', DEFAULT_SCHEDULE, '2026-03-24', at(15, 30))).toEqual(at(15));
   expect(readingsCountFrom('CHIUSURA', DEFAULT_SCHEDULE, '2026-03-24', at(24, 30))).toEqual(at(18));
