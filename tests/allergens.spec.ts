@@ -449,5 +449,20 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   await page.reload();
   await enterStore(page, 'Trattoria');
   expect(await readLabel()).toBe('LATTE/LATTOSIO, DA VERIFICARE');
+
+  // A colleague's tablet has heard of it, and renewed the store's copy: what is remembered here is no news.
+  const renewed = raw('Torta', ['🥜 Arachidi'], { timestamp_modifica: 10, aggiunto_il: 11 });
+  await backstage.write(`${STORE}/allergeni_attivi/cake`, renewed);
+  await expect.poll(readLabel).toBe('ARACHIDI, DA VERIFICARE');
+  await page.locator('.alg-record').getByRole('button', { name: 'Leggi' }).click();
+  await expect(sheet.locator('.alg-pills')).toContainText('Arachidi');
+  await expect(sheet).not.toContainText('Questa ricetta è stata aggiornata');
+
+  // Whoever reads the group's own sheet sees it change.
+  await page.evaluate("visualizzaAllergene('cake', 'global')");
+  await expect(sheet.locator('.alg-pills')).toContainText('Latte');
   letGo();
+  await expect(sheet.locator('.alg-pills')).toContainText('Arachidi');
+  await expect(sheet).not.toContainText('non sono ancora arrivate');
+  expect(await backstage.read(`${STORE}/allergeni_attivi/cake`)).toMatchObject({ aggiunto_il: 11 });
 });

@@ -20,7 +20,15 @@ test.each<[string, LinkedSheet, AllergenSheet | undefined]>([
   // A clock is fast, the store's or that of who saved the sheet before: the store still hears of the change.
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 10 }), sheet({ timestamp_modifica: 30 })],
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 50 }), sheet({ timestamp_modifica: 30 })],
-])('a copy is %s', (standing, copy, original) => expect(standingOf(copy, original)).toBe(standing));
+])('a copy is %s', (standing, copy, original) => expect(standingOf(copy, original, true)).toBe(standing));
+
+test('a sheet that a device remembers from before is no news for a copy that was renewed since', () => {
+  const copy = sheet({ aggiunto_il: 31, timestamp_modifica: 30 });
+  const standings = [20, 30, 40].map((saved) =>
+    standingOf(copy, sheet({ timestamp_modifica: saved }), false),
+  );
+  expect(standings).toEqual(['current', 'current', 'outdated']);
+});
 
 const everything: Wanted = { words: '', dangers: [], category: ALL };
 

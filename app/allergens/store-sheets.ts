@@ -27,20 +27,29 @@ export type StoreSheet = Listed<LinkedSheet> & {
 /** The open store's copies in the order of their names, each with its standing. `followStoreSheets` keeps them. */
 export const LOCAL_ALLERGENI_DATA = perStore<StoreSheet[]>(() => []);
 
-export function standingOf(copy: LinkedSheet, sheet: AllergenSheet | undefined): Standing {
+export function standingOf(
+  copy: LinkedSheet,
+  sheet: AllergenSheet | undefined,
+  isLatest = sheets.isCurrent,
+): Standing {
   if (!sheet) return 'gone';
   if (sheet.deleted === true) return 'withdrawn';
-  return isOlder(copy, sheet) ? 'outdated' : 'current';
+  return isOlder(copy, sheet, isLatest) ? 'outdated' : 'current';
 }
 
 /**
  * Whether a sheet was saved after its copy was taken. Several clocks are compared there, and each may be wrong: the copy
- * of another save is older whatever they say.
+ * of another save is older whatever they say. Only a sheet that this device remembers from before may itself be the older
+ * one, where a colleague has renewed the copy since.
  */
-export const isOlder = (copy: LinkedSheet, { timestamp_modifica: saved }: AllergenSheet) =>
-  saved !== undefined &&
-  copy.aggiunto_il !== undefined &&
-  (saved > copy.aggiunto_il || saved !== (copy.timestamp_modifica ?? saved));
+export function isOlder(
+  { aggiunto_il: taken, timestamp_modifica: copied }: LinkedSheet,
+  { timestamp_modifica: saved }: AllergenSheet,
+  isLatest = sheets.isCurrent,
+) {
+  if (saved === undefined || taken === undefined) return false;
+  return isLatest ? saved > taken || saved !== (copied ?? saved) : saved > (copied ?? taken);
+}
 
 const copies = perStore<Listed<LinkedSheet>[] | undefined>(() => undefined);
 

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { fileAddress } from '../ground/files';
+import { latestOnly } from '../ground/latest';
 import { element, hide, isDisplayed, show } from '../ground/page';
 import { workingStore } from '../ground/state';
 import { showFailure } from '../shell/dialogs';
@@ -8,41 +9,43 @@ import { drawLayer } from '../shell/layers';
 import { save } from '../shell/saving';
 import { sheetOf, sheets } from './catalogue';
 import { linkSheet, readLinkedSheet } from './linked-sheet-record';
-import { partsOf } from './parts';
+import { type Part, partsOf } from './parts';
 import { sheetPage } from './sheet-page';
 import type { AllergenSheet } from './sheet-record';
 import { isOlder } from './store-sheets';
 
 const VIEWER = 'alg-internal-viewer';
 
+const nextView = latestOnly();
+
 /**
  * Shows a sheet over the whole page: one of the group (`global`), or the open store's copy. A copy that is older than
  * its sheet is shown as the sheet is now, and brought up to date.
  */
 export async function visualizzaAllergene(id: string, context: 'global' | 'local') {
+  const isWanted = nextView();
   const failed = (error: unknown) => showFailure('', error, text('js_errore_lettura'));
   try {
     // What the ingredients hold stands in their own sheets.
     await sheets.follow().catch(console.warn);
-    if (context === 'global') return await open(found(await sheetOf(id)), false);
-    const store = workingStore();
-    if (!store) throw new Error(text('js_err_locale_non_id'));
-    const copy = found(await readLinkedSheet(store, id));
-    const newer = async () => {
+    const store = context === 'local' ? workingStore() : null;
+    if (context === 'local' && !store) throw new Error(text('js_err_locale_non_id'));
+    const copy = store ? found(await readLinkedSheet(store, id)) : undefined;
+    if (!isWanted()) return;
+    let shown = '';
+    showNews = async () => {
       const sheet = await sheetOf(id);
-      return sheet && isOlder(copy, sheet) ? sheet : undefined;
+      const newer = sheet && copy && isOlder(copy, sheet) ? sheet : undefined;
+      const latest = newer ?? copy ?? found(sheet);
+      const said = JSON.stringify(latest);
+      if (said === shown) return;
+      shown = said;
+      const parts = await partsOf(latest);
+      if (!isWanted() || said !== shown) return;
+      open(latest, parts, newer !== undefined);
+      if (store && newer) save({ write: () => linkSheet(store, id, newer), failed });
     };
-    const openNewer = async (sheet: AllergenSheet) => {
-      await open(sheet, true);
-      await save({ write: () => linkSheet(store, id, sheet), failed });
-    };
-    const sheet = await newer();
-    if (sheet) return await openNewer(sheet);
-    await open(copy, false);
-    compare = async () => {
-      const sheet = await newer();
-      if (sheet) await openNewer(sheet);
-    };
+    await showNews();
     refreshViewer();
   } catch (error) {
     failed(error);
@@ -56,20 +59,18 @@ function found<T>(sheet: T | undefined): T {
 
 let draw = () => {};
 
-/** Set while a store's copy is shown: its sheet may have changed before, and be heard of only now. */
-let compare: (() => Promise<void>) | undefined;
+/** Shows the open sheet as it is by now: it may have changed before, and be heard of only while somebody reads. */
+let showNews = async () => {};
 
 /** On a slow line the sheets of the group come when somebody is reading already. */
 export function refreshViewer() {
   if (!isDisplayed(VIEWER)) return;
   draw();
-  if (sheets.isRead) compare?.();
+  if (sheets.isRead) showNews().catch(console.warn);
 }
 
-async function open(sheet: AllergenSheet, isNews: boolean) {
-  compare = undefined;
+function open(sheet: AllergenSheet, parts: Part[], isNews: boolean) {
   const address = sheet.is_digital ? undefined : fileAddress(sheet.file_url);
-  const parts = address ? [] : await partsOf(sheet);
   if (!element(VIEWER))
     drawLayer(
       VIEWER,
