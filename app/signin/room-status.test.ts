@@ -30,6 +30,8 @@ it.each([
   ['HK_FERMATA', 1, 10, false],
   ['HK_FERMATA', 1, 8, false],
   ['HK_FERMATA', 8.5, 8, true],
+  // Signed between two guests, it was the last one's, also once the next one is there.
+  ['HK_FERMATA', 10, 8, false],
   ['HK_PARTENZA', 1, 10, true],
   // He came after it, and has slept in the bed of that morning. While he stays it was made for him.
   ['HK_PARTENZA', 10, 12, false],

@@ -33,7 +33,7 @@ export function makesReady(
   const hasLeft = partito_il > 0 && !isToCome(partito_il);
   const isOfGuestBefore =
     fase === 'HK_FERMATA'
-      ? !isCheckedIn || timestamp < partito_il
+      ? !isCheckedIn || timestamp < Math.max(arrivato_il, partito_il)
       : timestamp < arrivato_il && arrivato_il <= partito_il;
   return !is_lost && tellsOfCleaning(fase) && !isToCome(timestamp) && !(hasLeft && isOfGuestBefore);
 }
