@@ -1,4 +1,5 @@
-import type { Backstage } from './backstage';
+import type { Page } from '@playwright/test';
+import type { Backstage, Fields } from './backstage';
 import { expect, STORE_NAME, test } from './fixture';
 import { answer, enterStore, told } from './steps';
 
@@ -338,6 +339,30 @@ test('the buffet goes on without a network', async ({ backstage, server, visit }
   await expect(other.locator('#list')).not.toContainText('Nessun dato');
   await other.context().setOffline(false);
   await expect(other.locator('#list li').first()).toBeVisible();
+
+  // Whoever clears the buffet without a network still sees there what a colleague has taken off: that stays as he said.
+  const takeOff = async (who: Page, action: string) => {
+    await who.locator('#buffet-active-list button').click();
+    await who.locator('#buffet-close-action').selectOption(action);
+    await who.locator('#btn-confirm-buffet').click();
+    await expect(told(who)).toHaveText('Buffet ritirato e salvato a registro.');
+    await answer(who);
+  };
+  await page.context().setOffline(true);
+  await other.locator('#tab-buffet').click();
+  await takeOff(other, 'ABBATTUTO E CONSERVATO');
+  await takeOff(page, 'SMALTITO (Food Waste)');
+  await page.locator('#buffet-prodotto').fill('Burro');
+  await page.locator('#buffet-temp').fill('4');
+  await page.locator('#btn-start-buffet').click();
+  await answer(page);
+  await page.context().setOffline(false);
+  await expect.poll(() => backstage.list(`${STORE}/buffet`)).toHaveLength(3);
+  const ofMilk = ({ prodotto }: Fields) => prodotto === 'Latte';
+  expect((await backstage.list('registri_haccp')).filter(ofMilk).map(({ esito }) => esito)).toEqual([
+    'ABBATTUTO E CONSERVATO',
+  ]);
+  expect((await backstage.read(`${STORE}/buffet/latte`))!.azione_reso).toBe('ABBATTUTO E CONSERVATO');
 });
 
 test('the head office sees the charts of every store', async ({ backstage, openOffice }) => {

@@ -5,7 +5,7 @@ import { follow } from '../../ground/listeners';
 import { onceAnswered, readSoon, withId } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { asBeginning, asName, asNumber, readAs } from '../../ground/stored';
-import { addToRegister, type RegisterRecord, type RegisterRow } from '../../register/register-record';
+import { type RegisterRecord, type RegisterRow, registerRecords } from '../../register/register-record';
 import { calendarDay } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { storeCollection } from '../../stores/store-record';
@@ -77,11 +77,14 @@ export const readExposure = async (store: string, id: string) =>
 
 export const addExposure = (exposure: Exposure) => setNew(doc(exposuresOf(exposure.locale)), exposure);
 
-/** Closes an exposure and enters it in the group register: both, or neither. */
+/**
+ * Closes an exposure and enters it in the group register: both, or neither. There it has its own identifier: a tablet without a
+ * network may take off what a colleague has taken off before, and the server then keeps what it has.
+ */
 export function addWithdrawal(id: string, exposure: Exposure, withdrawal: Withdrawal) {
   const batch = newBatch();
+  batch.set(doc(registerRecords<BuffetRecord>(), id), recordOf(exposure, withdrawal));
   batch.update(doc(exposuresOf(exposure.locale), id), { stato: 'CHIUSO', ...withdrawal });
-  addToRegister<BuffetRecord>(batch, recordOf(exposure, withdrawal));
   return batch.commit();
 }
 
