@@ -34,11 +34,13 @@ export function withoutMarks({
 export const sameExtras = (extras: Extra[] = [], others: Extra[] = []) =>
   extras.length === others.length && extras.every((extra, position) => isSameExtra(extra, others[position]!));
 
-/** Compared as texts: a guest's phone may have written an object, which is never the same as its copy. */
 function isSameExtra(extra: Extra, other: Extra) {
   const fields = new Set([...Object.keys(extra), ...Object.keys(other)]) as Set<keyof Extra>;
-  return [...fields].every((field) => String(extra[field] ?? '') === String(other[field] ?? ''));
+  return [...fields].every((field) => comparable(extra[field]) === comparable(other[field]));
 }
+
+/** A guest's phone may have written an object: it is never the same as its copy, and need not even be able to become a text. */
+const comparable = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
 
 /**
  * For each line the stored one that it is, or none. Each stored line is the counterpart of one line at most: of two that

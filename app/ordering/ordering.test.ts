@@ -84,7 +84,8 @@ test('A stored line is found again whatever the order of its fields', () => {
   expect(isSameLine(line({ extra_aggiunti: [extra] }), stored)).toBe(true);
   expect(isSameLine(line(), stored)).toBe(false);
   expect(isSameLine(line({ extra_aggiunti: [extra], uscita: 2 }), stored)).toBe(false);
-  const odd = () => orderFrom({ carrello: [{ extra_aggiunti: [{ gruppo: { a: 1 } }] }] }).carrello[0]!;
+  const odd = () =>
+    orderFrom({ carrello: [{ extra_aggiunti: [{ gruppo: { toString: 'x' } }] }] }).carrello[0]!;
   expect(isSameLine(odd(), odd())).toBe(true);
   // Two equal lines have two counterparts, not one.
   expect(
