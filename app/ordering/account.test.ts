@@ -571,6 +571,21 @@ test('A payment arrives also where its dish has been replaced or taken away mean
   }
 });
 
+test('What was paid for seats that were taken away meanwhile pays for none of the next ones', () => {
+  const checkout = { quando: 1, importo: 50, righe: [], coperti: 0, credito: -50 };
+  const table = orderFrom({
+    coperti: 2,
+    formula_ayce: { Sushi: { posti: 0, prezzo_unitario: 25, pagato_online: true } },
+    pagamenti: [{ ...checkout, formule: { Sushi: { importo: 0, segnata: false } } }],
+    pagamenti_ricevuti: [{ pagamento: '1', importo: 50 }],
+  });
+  const seen = accountOf(table, 0);
+  expect(seen.surplus).toBe(50);
+  const left = { ...table, ...givenBackAsSeen(table, seen, 0) };
+  const formula_ayce = { Sushi: { ...left.formula_ayce.Sushi!, posti: 2 } };
+  expect(accountOf({ ...left, formula_ayce }, 0).due).toBe(50);
+});
+
 test('What a phone has asked for counts with no more than was charged for it', () => {
   const lobsters = { id: 'lobster', nome: 'Aragosta', prezzo: 45, qty: 1, pagato_online: true };
   const paid = (importo: number, more = {}) =>

@@ -82,8 +82,13 @@ export function withPayments(
   }
 
   const carrello = next.carrello.map((line, place) => marked(line, cost.lines[place]!.cost, righe[place]!));
-  const formula_ayce = { ...next.formula_ayce };
-  for (const { nome, cost, money } of seats) formula_ayce[nome] = marked(formula_ayce[nome]!, cost, money);
+  const formula_ayce = Object.fromEntries(
+    Object.entries(next.formula_ayce).map(([nome, { pagato_online, ...entry }]) => {
+      const sold = seats.find((one) => one.nome === nome);
+      // A mark that has come for seats since taken away would pay for the next ones.
+      return [nome, sold ? marked({ ...entry, pagato_online }, sold.cost, sold.money) : entry];
+    }),
+  );
   const formule = Object.fromEntries(seats.map(({ nome, money }) => [nome, money]));
 
   const moneys = [...righe, ...Object.values(formule), coperti, left];
