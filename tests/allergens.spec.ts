@@ -466,3 +466,28 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   await expect(sheet).not.toContainText('non sono ancora arrivate');
   expect(await backstage.read(`${STORE}/allergeni_attivi/cake`)).toMatchObject({ aggiunto_il: 11 });
 });
+
+test('a label that waits for a slow server says what the sheets do that arrive meanwhile', async ({
+  backstage,
+  workIn,
+}) => {
+  await backstage.write(
+    'allergeni_catalogo/cake',
+    raw('Torta', ['🥛 Latte/Lattosio'], { timestamp_modifica: 9 }),
+  );
+  const page = await workIn(['allergeni'], { 'allergeni_attivi/cake': raw('Torta', [], { aggiunto_il: 5 }) });
+  let letGo = () => {};
+  const isLetGo = new Promise<void>((done) => {
+    letGo = done;
+  });
+  await page.route(/documents|Listen.channel/, async (route) => {
+    if (/allergeni_catalogo|etichette_master/.test(route.request().postData() ?? '')) await isLetGo;
+    await route.continue();
+  });
+  await page.locator('#tab-allergeni').click();
+  await page.getByRole('button', { name: 'Etichetta' }).click();
+  await expect(page.getByText('Elaborazione Dati')).toBeVisible();
+  letGo();
+  await expect(page.getByRole('dialog')).toContainText('Questa ricetta è stata aggiornata');
+  expect(await page.evaluate('currentAlgPrintJob.allergeniStr')).toBe('LATTE/LATTOSIO');
+});

@@ -230,7 +230,7 @@ test('head office says how long a dish lasts, and its allergen labels say when i
 test('a device that may not have heard of shorter hours says so', async ({ backstage, workIn }) => {
   const salmon = { codice: 'S1', nome: 'Salmone' };
   const lasagne = { codice: 'L1', nome: 'Lasagne' };
-  await backstage.write('catalogo_etichette_master/S1', { ...salmon, ore_apertura: 72 });
+  await backstage.write('catalogo_etichette_master/S1', { ...salmon, ore_apertura: 72, ore_linea: 48 });
   await backstage.write('catalogo_etichette_master/L1', { ...lasagne, ore_cottura: 72 });
   const page = await workIn(['etichette', 'allergeni'], {
     'etichette_attive/S1': { ...salmon, attiva: true },
@@ -240,6 +240,7 @@ test('a device that may not have heard of shorter hours says so', async ({ backs
   const openWizard = async () => {
     await page.locator('#tab-labels').click();
     await page.getByRole('button', { name: 'Salmone' }).click();
+    await wizard.getByRole('button', { name: 'Apertura' }).click();
     await expect(wizard).toContainText('SCADENZA');
   };
   await page.locator('#tab-labels').click();
@@ -261,5 +262,15 @@ test('a device that may not have heard of shorter hours says so', async ({ backs
   await page.locator('#tab-allergeni').click();
   await page.getByRole('button', { name: 'Etichetta' }).click();
   await expect(wizard).toContainText('SCADENZA');
+  await expect(wizard).toContainText('il prodotto può scadere prima');
+
+  // Hours that somebody was shown before the latest came are as old as they were.
+  await wizard.getByRole('button', { name: 'Annulla' }).click();
+  await page.locator('#tab-labels').click();
+  await page.getByRole('button', { name: 'Salmone' }).click();
+  await backstage.write('catalogo_etichette_master/S1', { ore_apertura: 24, ore_cottura: 2 });
+  await page.context().setOffline(false);
+  await expect(page.locator('.label-product')).toContainText('🔥');
+  await wizard.getByRole('button', { name: 'Apertura' }).click();
   await expect(wizard).toContainText('il prodotto può scadere prima');
 });

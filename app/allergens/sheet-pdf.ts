@@ -16,22 +16,23 @@ import {
   writeText,
 } from '../shell/pdf';
 import { getPrintText } from '../shell/print-texts';
-import { sheets } from './catalogue';
+import { sheetOf, sheets } from './catalogue';
 import { entryIn } from './eu-allergens';
 import { type Part, partsOf } from './parts';
 import { isWarning } from './processing';
-import { type AllergenSheet, readSheet } from './sheet-record';
+import type { AllergenSheet } from './sheet-record';
 import { unsaid } from './undeclared-note';
 
 /** Hands over a sheet that was written here as a PDF document. */
 export async function printSingleAllergene(id: string) {
   try {
-    const sheet = await readSheet(id);
-    if (!sheet) throw new Error(text('js_scheda_non_trovata'));
-    if (!sheet.is_digital) return showCustomAlert(text('js_pdf_est_info_stampa'), text('js_info'));
     // What the ingredients hold stands in their own sheets.
     await sheets.follow().catch(console.warn);
     const pdf = await newPdf();
+    // The latest sheets may come at any moment. From then on nothing warns any more of what an older one lacks.
+    const sheet = await sheetOf(id);
+    if (!sheet) throw new Error(text('js_scheda_non_trovata'));
+    if (!sheet.is_digital) return showCustomAlert(text('js_pdf_est_info_stampa'), text('js_info'));
     writeSheet(pdf, sheet, await partsOf(sheet));
     pdf.save(pdfName('Scheda_Singola', sheet.nome));
   } catch (error) {

@@ -26,18 +26,21 @@ export const currentAlgPrintJob = () => job;
 export async function printAllergenLabel(id: string) {
   // The store's copy may be older than its sheet, and the ingredients have sheets of their own.
   await sheets.follow().catch(console.warn);
-  const copy = LOCAL_ALLERGENI_DATA.value.find((one) => one.id === id);
-  if (!copy) return showCustomAlert(text('alg_err_dati_memoria'), text('alg_err_stampa_titolo'), '❌');
-  const sheet = copy.newer ?? copy;
-  if (!sheet.is_digital)
-    return showCustomAlert(text('alg_err_no_ingredienti_pdf'), text('alg_stampa_non_supportata'));
+  const inStore = () => LOCAL_ALLERGENI_DATA.value.find((one) => one.id === id);
+  const known = inStore();
+  if (!known) return showCustomAlert(text('alg_err_dati_memoria'), text('alg_err_stampa_titolo'), '❌');
   try {
     const now = storeNow();
     const master = await whileBusy(
-      labelNamed(sheet.nome).catch(console.warn),
+      labelNamed((known.newer ?? known).nome).catch(console.warn),
       text('alg_elaborazione_dati'),
       text('alg_attendere'),
     );
+    // The latest sheets may have come meanwhile. From then on nothing warns any more of what an older one lacks.
+    const copy = inStore() ?? known;
+    const sheet = copy.newer ?? copy;
+    if (!sheet.is_digital)
+      return showCustomAlert(text('alg_err_no_ingredienti_pdf'), text('alg_stampa_non_supportata'));
     job = allergenJobAt(now, sheet, master?.label?.ore_cottura);
     const mayEndEarlier = job.scadenzaStr && !master?.isCurrent;
     showSummary(

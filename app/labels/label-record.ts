@@ -51,10 +51,12 @@ export const masterLabels = groupList(labelRecords, (one, other) => inOrder(one.
  * knows none: food would go without its date. What it knows may have changed, unless it `isCurrent`.
  */
 export async function labelNamed(nome: string) {
+  const { records, isCurrent } = masterLabels;
+  if (isCurrent) return { label: records.find((label) => label.nome === nome), isCurrent };
   const named = select({ from: labelRecords(), where: [['nome', '==', nome]], limit: 1 });
   const known = await readKnown(named);
   const { docs, metadata } = isAnswer(known) ? known : await readOnServer(named);
-  return { label: docs[0]?.data(), isCurrent: masterLabels.isCurrent || !metadata.fromCache };
+  return { label: docs[0]?.data(), isCurrent: !metadata.fromCache };
 }
 
 /**

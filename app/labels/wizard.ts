@@ -29,6 +29,7 @@ export const startLabelWizard = (code: string, name: string, ...hours: (number |
 export function askWhatIsDone(code: string, name: string, hours: Hours) {
   const options = optionsFor(hours);
   const [only, ...others] = options;
+  const { isCurrent } = masterLabels;
   if (!only) return void showCustomAlert(text('js_prod_non_conf'), text('js_attenzione'));
   if (!others.length) return showLabelQuantityStep(code, name, only);
   showInWizard(
@@ -37,7 +38,7 @@ export function askWhatIsDone(code: string, name: string, hours: Hours) {
       <p>${text('js_cosa_stai_facendo')} <b>${name}</b>?</p>
       ${options.map(
         (option) => html`
-          <button type="button" class="tile label-phase" @click=${() => showLabelQuantityStep(code, name, option)}>
+          <button type="button" class="tile label-phase" @click=${() => showLabelQuantityStep(code, name, option, isCurrent)}>
             <span>${option.icon}</span>
             <strong>${option.label}</strong>
             <span class="muted small">${text('js_lbl_scadenza_plus')} +${hoursText(option.hours)}h</span>
@@ -60,8 +61,16 @@ const optionsFor = (hours: Hours) =>
     }),
   );
 
-/** Says when a product ends that is labelled now, and asks for the number of labels. */
-export function showLabelQuantityStep(code: string, name: string, chosen: PhaseOption | string) {
+/**
+ * Says when a product ends that is labelled now, and asks for the number of labels. Its hours may be older than what has
+ * been heard since: `areCurrent` is from when they were read.
+ */
+export function showLabelQuantityStep(
+  code: string,
+  name: string,
+  chosen: PhaseOption | string,
+  areCurrent = masterLabels.isCurrent,
+) {
   const option: PhaseOption = typeof chosen === 'string' ? JSON.parse(chosen) : chosen;
   if (isUnknown(option.hours) || isUnknown(option.ready)) return void tellUnreadable(name, option);
   job = jobAt(storeNow(), code, name, option);
@@ -75,7 +84,7 @@ export function showLabelQuantityStep(code: string, name: string, chosen: PhaseO
         ${readyStr && html`<p>⏳ ${text('js_lbl_pronto')} <b>${readyStr}</b></p>`}
         <p class="label-end">🚨 ${text('js_lbl_scadenza')} <b>${expireStr}</b></p>
       </div>
-      ${masterLabels.isCurrent ? nothing : awaitedNote()}
+      ${areCurrent ? nothing : awaitedNote()}
       <input id="wizard-label-format" type="hidden" value="50x30" />
       ${printControls(executePrintJob, 'OPPURE')}
     `,
