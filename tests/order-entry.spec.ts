@@ -214,11 +214,16 @@ test('Where tables stop calling by themselves, the next round of a formula waits
   });
 });
 
-test('Where the kitchen works from paper, the waiter says that a round of a formula has come', async ({
+test('Where the kitchen works from paper, the waiter says that a round of a formula has come, and calls the next one alone', async ({
   workIn,
+  backstage,
 }) => {
-  const page = await workIn(['comande'], RECORDS);
+  const printer = { name: 'Cucina', ip: '10.0.0.1', partite: ['cucina'] };
+  const page = await workIn(['comande'], { ...RECORDS, 'config/stampanti': { lista: [printer] } });
   await toTables(page);
+  await page.locator('#btn-print-mode').click();
+  await page.locator('.print-mode', { hasText: 'Web Server' }).click();
+  await page.getByRole('button', { name: 'Salva Preferenza' }).click();
   for (const round of [1, 2]) {
     await openTable(page, 'Uno');
     await pressAtTill(page, 'Sushi');
@@ -240,6 +245,16 @@ test('Where the kitchen works from paper, the waiter says that a round of a form
       formula_ayce: { Sushi: { posti: 1, giri_inviati: 2 } },
     },
   ]);
+  await openTable(page, 'Uno');
+  await pressAtTill(page, 'CHIAMA');
+  await page.getByRole('button', { name: 'CHIAMA PORTATA 1' }).click();
+  await answer(page);
+  const called = async () => {
+    const queue = (await backstage.list(`${STORE}/spooler_stampe`)) as Record<string, string>[];
+    const ticket = queue.find(({ tipo_stampa }) => tipo_stampa === 'chiamata');
+    return Buffer.from(ticket?.payload_base64 ?? '', 'base64').toString().match(/1x Roll/g);
+  };
+  await expect.poll(called).toEqual(['1x Roll']);
 });
 
 test('Seats of a formula that one waiter takes off the bill do not come back with what another one sends', async ({

@@ -2,9 +2,11 @@ import { html, nothing, render } from 'lit-html';
 import { typedCount } from '../../ground/numbers';
 import { field } from '../../ground/page';
 import { openStore } from '../../ground/state';
+import { CONFIG_MENU } from '../../menu/menu-record';
 import { movedTo } from '../../ordering/cart';
 import { portionsOf } from '../../ordering/lines';
 import { courseOf, type Order } from '../../ordering/order';
+import { inTheKitchen } from '../../ordering/sending';
 import { printFor } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure, showNumberPrompt } from '../../shell/dialogs';
@@ -105,7 +107,8 @@ export async function callCourse(store: string, id: string, course: number) {
     console.warn(error);
     return showFailure(spoken('Errore: ', 'Error: '), error, spoken('Errore di Rete', 'Network error'), '❌');
   }
-  const lines = linesOf(called, course);
+  // The round of a formula that has been eaten may stand in the same course as the one that is wanted now.
+  const lines = linesOf({ carrello: inTheKitchen(called, CONFIG_MENU.value) }, course);
   if (lines.length)
     printFor(
       store,
