@@ -252,7 +252,9 @@ test('Where the kitchen works from paper, the waiter says that a round of a form
   const called = async () => {
     const queue = (await backstage.list(`${STORE}/spooler_stampe`)) as Record<string, string>[];
     const ticket = queue.find(({ tipo_stampa }) => tipo_stampa === 'chiamata');
-    return Buffer.from(ticket?.payload_base64 ?? '', 'base64').toString().match(/1x Roll/g);
+    return Buffer.from(ticket?.payload_base64 ?? '', 'base64')
+      .toString()
+      .match(/1x Roll/g);
   };
   await expect.poll(called).toEqual(['1x Roll']);
 });

@@ -362,19 +362,23 @@ export const isCourseCalled = (
   course <= calledCourse(order) ||
   order.carrello.some((line) => isCalledAlone(line) && courseOf(line) === course);
 
-/** The calls of an order with other lines: that of a dish alone goes with it, or it would call all that the staff hold back. */
+/**
+ * Other lines of an order, with its calls. That of a dish alone goes with it, or it would call all that the staff hold back. What has
+ * come into its course since was called with it, and stays so.
+ */
 export function callsWith(
   lines: OrderLine[],
   order: Order,
-): Partial<Pick<Order, 'ultima_chiamata' | 'chiamate_uscite'>> {
-  const left = lines.filter(isCalledAlone).map(courseOf);
-  const over = order.carrello
-    .filter(isCalledAlone)
-    .map(courseOf)
-    .filter((course) => !left.includes(course));
-  if (!over.length) return {};
+): Partial<Pick<Order, 'carrello' | 'ultima_chiamata' | 'chiamate_uscite'>> {
+  const alone = [...new Set(order.carrello.filter(isCalledAlone).map(courseOf))];
+  if (!alone.length) return {};
+  const carrello = lines.map((line) =>
+    alone.includes(courseOf(line)) ? { ...line, chiamata_sola: courseOf(line) } : line,
+  );
+  const over = alone.filter((course) => !carrello.some((line) => courseOf(line) === course));
   const calls = Object.entries(order.chiamate_uscite).filter(([course]) => !over.includes(Number(course)));
   return {
+    carrello,
     chiamate_uscite: Object.fromEntries(calls),
     ...(over.includes(lastCall(order)) && { ultima_chiamata: `uscita_${calledCourse(order)}` }),
   };

@@ -306,6 +306,9 @@ test('What is called for a guest alone is called no more once a waiter takes it 
   expect(called([...held, water, dish('pasta', 1)])).toEqual([1, 3]);
   expect(called(held)).toEqual([1]);
   expect(called([...held, { ...water, uscita: 1 }])).toEqual([1]);
+  // Somebody has ordered more with it since, which the kitchen was to make at once.
+  stored.carrello = [dish('pasta', 1), water, dish('dolce', 1, { uscita: 3 })];
+  expect(called([dish('pasta', 1), dish('dolce', 1, { uscita: 3 })])).toEqual([1, 3]);
 });
 
 test('Seats go with the last dish of a formula that is taken back, unless one has come to the table', () => {

@@ -122,7 +122,9 @@ export function sent(sending: Sending, menu: Category[], now: number, stored?: O
     tipo_ordine: isForTable ? 'tavolo' : 'asporto',
     timestamp_modifica: now,
     ...(!isForTable && customer),
-    ...(stored ? callsWith(next.carrello, stored) : { timestamp_invio: now, ...firstCall(next.carrello) }),
+    ...(stored
+      ? callsWith(payments.carrello, stored)
+      : { timestamp_invio: now, ...firstCall(next.carrello) }),
   } satisfies Partial<Order>;
   return { order, news, moved };
 }

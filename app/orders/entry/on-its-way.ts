@@ -4,7 +4,7 @@ import type { Slip } from '../../ordering/sending';
 /** An order that has been sent, and what is still to be printed of it: nothing where its tickets went with it. */
 export interface Printout {
   id: string;
-  order: Pick<Order, 'sala' | 'tavolo' | 'operatore' | 'ultima_chiamata' | 'chiamate_uscite'>;
+  order: Pick<Order, 'sala' | 'tavolo' | 'operatore' | 'carrello' | 'ultima_chiamata' | 'chiamate_uscite'>;
   unprinted: Slip[];
   /** What comes with a later course than it was ordered for. */
   moved: OrderLine[];
@@ -23,7 +23,7 @@ const KEPT_AS = 'comanda_senza_risposta';
 export const onItsWay = () => JSON.parse(sessionStorage.getItem(KEPT_AS) ?? 'null') as OnItsWay | null;
 
 export function keepOnItsWay(store: string, mark: string, { id, order, unprinted, moved }: Printout) {
-  const { sala, tavolo, operatore, ultima_chiamata, chiamate_uscite } = order;
+  const { sala, tavolo, operatore, carrello, ultima_chiamata, chiamate_uscite } = order;
   const before = onItsWay();
   const tries = before?.mark === mark ? before.tries : [];
   const kept: OnItsWay = {
@@ -31,7 +31,12 @@ export function keepOnItsWay(store: string, mark: string, { id, order, unprinted
     mark,
     tries: [
       ...tries,
-      { id, order: { sala, tavolo, operatore, ultima_chiamata, chiamate_uscite }, unprinted, moved },
+      {
+        id,
+        order: { sala, tavolo, operatore, carrello, ultima_chiamata, chiamate_uscite },
+        unprinted,
+        moved,
+      },
     ],
   };
   sessionStorage.setItem(KEPT_AS, JSON.stringify(kept));

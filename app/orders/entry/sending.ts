@@ -5,7 +5,7 @@ import { openStore } from '../../ground/state';
 import { arrivedTry } from '../../ground/writing';
 import { FormulaIsFull, type FormulaState } from '../../ordering/formulas';
 import { OutOfStock } from '../../ordering/menu';
-import { calledCourse, courseOf, isTakeaway } from '../../ordering/order';
+import { courseOf, isCourseCalled, isTakeaway } from '../../ordering/order';
 import { ChangedTwice, namesOf } from '../../ordering/sending';
 import { printSlips } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
@@ -78,7 +78,7 @@ async function tellOfNextCourse(store: string, { id, order, moved }: Printout) {
   // What customers fetch is made in one go.
   if (!first || isTakeaway(order) || store !== openStore()) return;
   const course = courseOf(first);
-  const isCalled = calledCourse(order) >= course;
+  const isCalled = isCourseCalled(order, course);
   const said = spoken(
     html`La cucina aveva appena finito la portata: <b>${namesOf(moved)}</b> esce con la portata ${course}.`,
     html`The kitchen had just finished the course: <b>${namesOf(moved)}</b> comes with course ${course}.`,
