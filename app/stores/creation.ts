@@ -28,6 +28,9 @@ export const creationForm = html`
         </select>
       </label>
     </div>
+    <p class="muted small">
+      ${spokenLabel('In un hotel ogni camera è un’unità a sé.', 'In a hotel, each room is a unit of its own.')}
+    </p>
     <button id="btn-new-locale" type="submit" class="btn">
       <span class="sign">➕</span> ${label('opt_btn_crea_testo')}</button>
   </form>

@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { without } from '../ground/list-changes';
 import { element, emptyFields, field, refill } from '../ground/page';
 import { openStore, state } from '../ground/state';
@@ -46,12 +46,27 @@ export function renderChecklistAdmin() {
   const checks = CONFIG_CHECKLISTS.value[phase] ?? [];
   const none = text(checklistLoaded.value && phase ? 'js_check_nessun_conf' : 'opt_caricamento_voci');
   render(
-    checks.length
-      ? html`<ul class="list">${checks.map((check, position) => row(check, phase, position))}</ul>`
-      : html`<p class="empty">${none}</p>`,
+    html`
+      ${phase === 'HK_PARTENZA' ? whenAsked() : nothing}
+      ${
+        checks.length
+          ? html`<ul class="list">${checks.map((check, position) => row(check, phase, position))}</ul>`
+          : html`<p class="empty">${none}</p>`
+      }
+    `,
     element('loc-check-list')!,
   );
 }
+
+/** Most guests have checked out before anybody cleans: who lists the change of beds here alone finds it asked by nobody. */
+const whenAsked = () => html`
+  <p class="notice">
+    ${spoken(
+      'Chiesti solo finché l’ospite non ha fatto il check-out. Dopo, la camera è libera e chiede i controlli di «Camera Libera»: scrivi anche lì il cambio della biancheria.',
+      'Asked only until the guest has checked out. The room is free then, and asks for the checks of “Free Room”: write the change of linen there too.',
+    )}
+  </p>
+`;
 
 const row = (check: Check, phase: string, position: number) => html`
   <li>
