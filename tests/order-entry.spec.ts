@@ -236,19 +236,21 @@ test('Where the kitchen works from paper, the waiter says that a round of a form
     await tap(page, 'Roll');
     await sendOrder(page);
   }
-  expect(await orders(page)).toMatchObject([
-    {
-      carrello: [
-        { qty: 1, stato_kds: 'consegnato' },
-        { qty: 1, uscita: 1 },
-      ],
-      formula_ayce: { Sushi: { posti: 1, giri_inviati: 2 } },
-    },
-  ]);
+  await expect
+    .poll(() => orders(page))
+    .toMatchObject([
+      {
+        carrello: [
+          { qty: 1, stato_kds: 'consegnato' },
+          { qty: 1, uscita: 1 },
+        ],
+        formula_ayce: { Sushi: { posti: 1, giri_inviati: 2 } },
+      },
+    ]);
   await openTable(page, 'Uno');
   await pressAtTill(page, 'CHIAMA');
-  await page.getByRole('button', { name: 'CHIAMA PORTATA 1' }).click();
-  await answer(page);
+  // All screens say that the kitchen knows, so its paper has to come without an answer too.
+  await loseAnswer(page, () => page.getByRole('button', { name: 'CHIAMA PORTATA 1' }).click());
   const called = async () => {
     const queue = (await backstage.list(`${STORE}/spooler_stampe`)) as Record<string, string>[];
     const ticket = queue.find(({ tipo_stampa }) => tipo_stampa === 'chiamata');

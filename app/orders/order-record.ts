@@ -9,9 +9,10 @@ import { storeNow } from '../ground/clock';
 import { follow } from '../ground/listeners';
 import { isAnswer, readOnServer, withId } from '../ground/reading';
 import { select } from '../ground/selection';
+import { pause } from '../ground/silence';
 import { openStore, perStore } from '../ground/state';
 import { readAs } from '../ground/stored';
-import { changeOnServer } from '../ground/writing';
+import { arrivedTry, changeOnServer } from '../ground/writing';
 import {
   asCollected,
   type OpenOrder,
@@ -20,6 +21,7 @@ import {
   tableKey,
   tableRecordName,
 } from '../ordering/order';
+import { isUndecided } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
 
@@ -199,28 +201,61 @@ export class OrderIsClosed extends Error {
   }
 }
 
+type Print = (order: OpenOrder) => unknown;
+
+/** Seconds between the questions what has become of a change without an answer: the network may take its time. */
+const QUESTIONS = [0, 5, 10, 30, 60, 120, 300];
+
+/** Which try of a change has arrived in the end, if any did while its store was open. */
+export async function arrivedInTheEnd(store: string, mark: string): Promise<number | undefined> {
+  for (const seconds of QUESTIONS) {
+    await pause(1000 * seconds);
+    if (store !== openStore()) return;
+    const arrived = await arrivedTry(mark).catch(console.warn);
+    if (arrived !== undefined) return arrived;
+  }
+}
+
 /**
  * Changes an open order as the server has it now: a dish that a colleague or a guest adds at this moment stays. `change`
  * says which fields get another value; none, and nothing is written. What is no news to the kitchen leaves the time of
  * the last change as it was.
+ *
+ * `print` tells a kitchen that works from paper what has changed, also where the answer is lost: all screens say by then that it
+ * knows.
  */
-export const changeOrder = (
+export async function changeOrder(
   store: string,
   id: string,
   change: (order: Order) => UpdateData<Order> | Partial<Order> | undefined,
-) =>
-  showWhenStored(
-    store,
-    changeOnServer(async (transaction) => {
-      const record = doc(openOrdersOf(store), id);
-      const stored = (await transaction.get(record)).data();
-      if (!stored) throw new OrderIsClosed();
-      const changes = change(stored);
-      const fields = changes && { timestamp_modifica: +storeNow(), ...changes };
-      if (fields) transaction.update(record, fields);
-      return { id, order: { ...stored, ...fields, id } as OpenOrder };
-    }),
-  );
+  print?: Print,
+) {
+  const tries: OpenOrder[] = [];
+  let mark: string | undefined;
+  const changed = changeOnServer(async (transaction, name) => {
+    const record = doc(openOrdersOf(store), id);
+    const stored = (await transaction.get(record)).data();
+    if (!stored) throw new OrderIsClosed();
+    const changes = change(stored);
+    const fields = changes && { timestamp_modifica: +storeNow(), ...changes };
+    const order = { ...stored, ...fields, id } as OpenOrder;
+    if (fields) {
+      transaction.update(record, fields);
+      tries.push(order);
+      mark = name;
+    }
+    return { id, order };
+  });
+  try {
+    const stored = await showWhenStored(store, changed);
+    if (tries.includes(stored.order)) print?.(stored.order);
+    return stored;
+  } catch (error) {
+    if (print && mark && isUndecided(error))
+      arrivedInTheEnd(store, mark).then((arrived) => arrived !== undefined && print(tries[arrived]!));
+    throw error;
+  }
+}
 
 /** Marks all that is ready as picked up: the dishes, and the courses that the stations have finished. */
 export async function collectAll(store: string, order: OpenOrder) {
@@ -257,21 +292,22 @@ export const tableRecord = (store: string, table: Pick<Order, 'sala' | 'tavolo'>
   ) as DocumentReference<TableRecord>;
 
 /** Takes an order off the boards. It can be brought back for a day. */
-export const binOrder = (store: string, id: string) => moveOrder(store, id, true);
+export const binOrder = (store: string, id: string, print: Print) => moveOrder(store, id, true, print);
 
-export const restoreOrder = (store: string, id: string) => moveOrder(store, id, false);
+export const restoreOrder = (store: string, id: string, print: Print) => moveOrder(store, id, false, print);
 
-/** Into the trash or out of it. Answers with the order, unless a colleague has moved it there before. */
-async function moveOrder(store: string, id: string, cestinato: boolean): Promise<OpenOrder | undefined> {
-  let isMoved = false;
-  const { order } = await changeOrder(store, id, (stored) => {
-    if (Boolean(stored.cestinato) === cestinato) return undefined;
-    isMoved = true;
-    const timestamp_eliminazione = cestinato ? +storeNow() : null;
-    return { timestamp_modifica: stored.timestamp_modifica, cestinato, timestamp_eliminazione };
-  });
-  return isMoved ? order : undefined;
-}
+/** Into the trash or out of it, unless a colleague has moved it there before. */
+const moveOrder = (store: string, id: string, cestinato: boolean, print: Print) =>
+  changeOrder(
+    store,
+    id,
+    (stored) => {
+      if (Boolean(stored.cestinato) === cestinato) return undefined;
+      const timestamp_eliminazione = cestinato ? +storeNow() : null;
+      return { timestamp_modifica: stored.timestamp_modifica, cestinato, timestamp_eliminazione };
+    },
+    print,
+  );
 
 /** Deletes an order for good, unless a colleague has brought it back meanwhile. */
 export const deleteBinned = (store: string, id: string, isOver: (order: Order) => boolean) =>

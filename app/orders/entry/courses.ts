@@ -96,29 +96,23 @@ export async function confermaChiamataUscita(course: number) {
 
 /** Tells the kitchen to start a course, with the dishes that it knows. */
 export async function callCourse(store: string, id: string, course: number) {
-  let called: Order;
+  const print = (called: Order) => {
+    // The round of a formula that has been eaten may stand in the same course as the one that is wanted now.
+    const lines = linesOf({ carrello: inTheKitchen(called, CONFIG_MENU.value) }, course);
+    const note = JSON.stringify({ numeroUscita: course });
+    if (lines.length)
+      printFor(store, lines, called.sala, called.tavolo, operatorName() || 'Cameriere', note, 'chiamata');
+  };
+  const call = (order: Order) => ({
+    ultima_chiamata: `uscita_${course}`,
+    [`chiamate_uscite.${course}`]: portionsOf(linesOf(order, course)),
+  });
   try {
-    const { order } = await changeOrder(store, id, (order) => ({
-      ultima_chiamata: `uscita_${course}`,
-      [`chiamate_uscite.${course}`]: portionsOf(linesOf(order, course)),
-    }));
-    called = order;
+    await changeOrder(store, id, call, print);
   } catch (error) {
     console.warn(error);
     return showFailure(spoken('Errore: ', 'Error: '), error, spoken('Errore di Rete', 'Network error'), '❌');
   }
-  // The round of a formula that has been eaten may stand in the same course as the one that is wanted now.
-  const lines = linesOf({ carrello: inTheKitchen(called, CONFIG_MENU.value) }, course);
-  if (lines.length)
-    printFor(
-      store,
-      lines,
-      called.sala,
-      called.tavolo,
-      operatorName() || 'Cameriere',
-      JSON.stringify({ numeroUscita: course }),
-      'chiamata',
-    );
   showCustomAlert(
     spoken(
       html`Hai chiamato la Portata ${course}. La cucina è stata avvisata!`,

@@ -1,8 +1,6 @@
 import { html } from 'lit-html';
 import { field } from '../../ground/page';
-import { pause } from '../../ground/silence';
 import { openStore } from '../../ground/state';
-import { arrivedTry } from '../../ground/writing';
 import { FormulaIsFull, type FormulaState } from '../../ordering/formulas';
 import { OutOfStock } from '../../ordering/menu';
 import { courseOf, isCourseCalled, isTakeaway } from '../../ordering/order';
@@ -11,7 +9,7 @@ import { printSlips } from '../../printing/print-routing';
 import { operatorName } from '../../register/register-record';
 import { isUndecided, showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
-import { OrderIsClosed } from '../order-record';
+import { arrivedInTheEnd, OrderIsClosed } from '../order-record';
 import { chiudiModaleComanda } from './closing';
 import { callCourse } from './courses';
 import { entered } from './draft';
@@ -95,8 +93,6 @@ async function tellOfNextCourse(store: string, { id, order, moved }: Printout) {
   if (calls) await callCourse(store, id, course);
 }
 
-/** Seconds between the questions what has become of a sending: the network may take its time. */
-const QUESTIONS = [0, 5, 10, 30, 60, 120, 300];
 let lookingFor: string | undefined;
 
 /**
@@ -107,14 +103,7 @@ export async function lookForLost() {
   const lost = onItsWay();
   if (!lost || lost.store !== openStore() || lost.mark === lookingFor) return;
   lookingFor = lost.mark;
-  let found: Printout | undefined;
-  for (const seconds of QUESTIONS) {
-    await pause(1000 * seconds);
-    if (lost.store !== openStore()) break;
-    const arrived = await arrivedTry(lost.mark).catch(console.warn);
-    found = lost.tries[arrived ?? -1];
-    if (found) break;
-  }
+  const found = lost.tries[(await arrivedInTheEnd(lost.store, lost.mark)) ?? -1];
   lookingFor = undefined;
   if (lost.store !== openStore()) return;
   forgetOnItsWay(lost.mark);

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { storeNow } from '../../ground/clock';
 import { field, isDisplayed, show } from '../../ground/page';
 import { openStore } from '../../ground/state';
-import type { OpenOrder } from '../../ordering/order';
+import type { OpenOrder, Order } from '../../ordering/order';
 import { LAST_DAY } from '../../register/period';
 import { calendarDay, timeText } from '../../shell/dates';
 import { showCustomAlert } from '../../shell/dialogs';
@@ -215,25 +215,12 @@ export async function salvaAggiornamentoDatiAsporto() {
     );
   typed.data_ritiro ||= calendarDay();
   const opened = before!;
-  let changed: OpenOrder | undefined;
   let calledBefore = '';
+  const print = (order: OpenOrder) =>
+    order.tavolo !== calledBefore && tellKitchen(store, order, { says: 'MODIFICA', calledBefore });
   const isStored = await save({
     button: 'btn-asporto-salva',
-    async write() {
-      const { order } = await changeOrder(store, id, (order) => {
-        const stored = customerOf(order);
-        calledBefore = takeawayLabel(stored);
-        const kept = Object.entries(stored).filter(([name]) => isUntouched(name as keyof Customer));
-        const customer: Customer = { ...typed, ...Object.fromEntries(kept) };
-        const { stato_pagamento: payment } = customer;
-        return {
-          ...(payment !== stored.stato_pagamento && paymentOf(order, payment)),
-          ...customer,
-          tavolo: takeawayLabel(customer),
-        };
-      });
-      changed = order;
-    },
+    write: () => changeOrder(store, id, withTyped, print),
     failed: () =>
       showCustomAlert(
         spoken(html`Errore salvataggio dati.`, html`The changes could not be saved.`),
@@ -242,8 +229,19 @@ export async function salvaAggiornamentoDatiAsporto() {
       ),
   });
   if (isStored && id === editing.ID_ASPORTO_IN_MODIFICA) closeCustomer();
-  if (changed && changed.tavolo !== calledBefore)
-    await tellKitchen(store, changed, { says: 'MODIFICA', calledBefore });
+
+  function withTyped(order: Order) {
+    const stored = customerOf(order);
+    calledBefore = takeawayLabel(stored);
+    const kept = Object.entries(stored).filter(([name]) => isUntouched(name as keyof Customer));
+    const customer: Customer = { ...typed, ...Object.fromEntries(kept) };
+    const { stato_pagamento: payment } = customer;
+    return {
+      ...(payment !== stored.stato_pagamento && paymentOf(order, payment)),
+      ...customer,
+      tavolo: takeawayLabel(customer),
+    };
+  }
 
   function isUntouched(name: keyof Customer) {
     return typed[name] === opened[name];

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { openStore } from '../../ground/state';
+import type { OpenOrder } from '../../ordering/order';
 import { showPassingAlert } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
@@ -10,10 +11,8 @@ import { tellOfCustomer } from './kitchen-paper';
 export async function chiamaAsportoVeloce(id: string) {
   const store = openStore();
   if (!store) return;
-  const write = async () => {
-    const { order } = await changeOrder(store, id, () => ({ forza_chiamata_asporto: true }));
-    tellOfCustomer(store, order);
-  };
+  const print = (order: OpenOrder) => tellOfCustomer(store, order);
+  const write = () => changeOrder(store, id, () => ({ forza_chiamata_asporto: true }), print);
   if (!(await save({ write }))) return;
   showPassingAlert(
     spoken(

@@ -8,9 +8,9 @@ import { operatorName } from '../../register/register-record';
  * A kitchen that works from paper would cook what was removed, never what has come back, and for the hour that was wanted at
  * first.
  */
-export async function tellKitchen(store: string, order?: OpenOrder, news: Omit<Slip, 'lines'> = {}) {
-  const lines = order ? inTheKitchen(order, CONFIG_MENU.value) : [];
-  if (order && lines.length) await printSlips(store, order, [{ ...news, lines }]);
+export async function tellKitchen(store: string, order: OpenOrder, news: Omit<Slip, 'lines'> = {}) {
+  const lines = inTheKitchen(order, CONFIG_MENU.value);
+  if (lines.length) await printSlips(store, order, [{ ...news, lines }]);
 }
 
 /** The same kitchen sees no display on which the order becomes urgent. */

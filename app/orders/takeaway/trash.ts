@@ -46,7 +46,7 @@ export async function eliminaComandaAsporto(id: string) {
   );
   if (!isSure) return;
   try {
-    await tellKitchen(store, await binOrder(store, id), { says: 'ANNULLATO' });
+    await binOrder(store, id, (order) => tellKitchen(store, order, { says: 'ANNULLATO' }));
   } catch (error) {
     console.warn(error);
     showFailure(
@@ -116,9 +116,8 @@ export const ripristinaDaCestino = (id: string, button: HTMLButtonElement) =>
     const store = openStore();
     if (!store) return;
     try {
-      const order = await restoreOrder(store, id);
+      await restoreOrder(store, id, (order) => tellKitchen(store, order));
       button.closest('li')?.remove();
-      await tellKitchen(store, order);
     } catch (error) {
       console.warn(error);
       if (isUndecided(error)) return showFailure('', error);
