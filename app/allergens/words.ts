@@ -84,7 +84,7 @@ const HARMLESS =
 
 /** Words beside "gluten-free" by which it is only a choice: who does not ask for it has gluten. */
 const BY_CHOICE =
-  '\\b(anche|also|con e|o|or|oppure|richiesta|request|disponibil[ei]|available|possibil\\p{L}+|option)\\b';
+  '\\b(anche|also|con e|o|or|oppure|richiesta|request|scelta|disponibil[ei]|available|possib\\p{L}+|opzion\\p{L}+|options?|può|can)(?!\\p{L})';
 
 /** What is said to be without gluten, up to the next comma. */
 const GLUTEN_FREE = new RegExp(
