@@ -39,14 +39,15 @@ export function costOfCart({ order, cart, sold, perCover, now, own, arrived = []
     prezzo,
     cost: exact(posti * prezzo),
   }));
-  const before = order?.carrello ?? [];
+  const paid = paidSoFar(order, perCover);
+  const before = paid.carrello ?? [];
   const formulas = sold.map(({ formula }) => formula);
   const after = {
+    ...paid,
     sala: chosen.sala,
     coperti: order?.coperti ?? chosen.covers,
     carrello: [...before, ...cart],
-    formula_ayce: mergedFormulas(order?.formula_ayce, formulas, []),
-    ...paidSoFar(order, perCover),
+    formula_ayce: mergedFormulas(paid.formula_ayce, formulas, []),
   };
   if (chosen.method === 'stripe') {
     const newSeats = { seats: Object.fromEntries(seats.map(({ nome, posti }) => [nome, posti])) };

@@ -574,11 +574,19 @@ test('A payment arrives also where its dish has been replaced or taken away mean
 test('What was paid for seats that were taken away meanwhile pays for none of the next ones', () => {
   const checkout = { quando: 1, importo: 50, righe: [], coperti: 0, credito: -50 };
   const table = orderFrom({
-    coperti: 2,
+    coperti: 3,
     formula_ayce: { Sushi: { posti: 0, prezzo_unitario: 25, pagato_online: true } },
     pagamenti: [{ ...checkout, formule: { Sushi: { importo: 0, segnata: false } } }],
     pagamenti_ricevuti: [{ pagamento: '1', importo: 50 }],
   });
+  // A phone may use it, and shows what is left to pay.
+  const [formula] = new Evening(0).formulas(table);
+  const { carrello: cart } = orderFrom({ carrello: [{ id: 'roll', ayce_formula: 'Sushi' }] });
+  const sold = [{ formula: { ...formula!, postiEffettivi: 3 }, posti: 3 }];
+  const order = { ...table, stato_pagamento: 'pagato' } as const;
+  const phone = { sala: 'Sala', covers: 3, perCover: 0, now: 2, own: [] };
+  expect(costOfCart({ ...phone, order, cart, sold, method: 'stripe' }).total).toBe(25);
+
   const seen = accountOf(table, 0);
   expect(seen.surplus).toBe(50);
   const left = { ...table, ...givenBackAsSeen(table, seen, 0) };

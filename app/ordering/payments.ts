@@ -111,11 +111,11 @@ export function withPayments(
   return { ...payments, pagamenti: stillOpen(before, accountOf(before, perCover), payments, now, places) };
 }
 
-/** What is known to be paid of an order, before something is added to it. One that says that it is paid is paid whole. */
+/** An order with what is known to be paid, before something is added to it. One that says that it is paid is paid whole. */
 export function paidSoFar(order: Billed | null | undefined, perCover: number): Partial<Billed> {
-  const { incassato, pagamenti } =
+  const { carrello, formula_ayce, incassato, pagamenti }: Partial<Payments> =
     order?.stato_pagamento === 'pagato' ? settledAtTill(order, true, perCover) : (order ?? {});
-  return { incassato, pagamenti, pagamenti_ricevuti: order?.pagamenti_ricevuti };
+  return { carrello, formula_ayce, incassato, pagamenti, pagamenti_ricevuti: order?.pagamenti_ricevuti };
 }
 
 /** A thing with the mark of the payment service where all of it is paid, and where the mark was, or all of it came online. */
