@@ -76,18 +76,34 @@ function asBundle(
   ];
   const encoder = new TextEncoder();
   const lined = (part: object) => {
-    const text = JSON.stringify(part);
-    return `${encoder.encode(text).length}${text}`;
+    const text = encoder.encode(JSON.stringify(part));
+    const length = encoder.encode(`${text.length}`);
+    const line = new Uint8Array(length.length + text.length);
+    line.set(length);
+    line.set(text, length.length);
+    return line;
   };
-  const content = parts.map(lined).join('');
+  const lines = parts.map(lined);
   const metadata = {
     id: `${name} ${crypto.randomUUID()}`,
     createTime: readTime,
     version: 1,
     totalDocuments: rows.length,
-    totalBytes: encoder.encode(content).length,
+    totalBytes: lines.reduce((sum, { length }) => sum + length, 0),
   };
-  return lined({ metadata }) + content;
+  return inPieces([lined({ metadata }), ...lines]);
+}
+
+/** The package copies all that it has received each time it takes a part out of it: so it gets them one by one. */
+function inPieces(lines: Uint8Array[]) {
+  let next = 0;
+  return new ReadableStream<Uint8Array>({
+    pull(stream) {
+      const line = lines[next++];
+      if (line) stream.enqueue(line);
+      else stream.close();
+    },
+  });
 }
 
 /**

@@ -1,4 +1,4 @@
-const REST = 3000;
+const REST = 6000;
 const TOUCHES = ['click', 'keydown', 'scroll'];
 
 /**
