@@ -76,12 +76,9 @@ function asBundle(
   ];
   const encoder = new TextEncoder();
   const lined = (part: object) => {
-    const text = encoder.encode(JSON.stringify(part));
-    const length = encoder.encode(`${text.length}`);
-    const line = new Uint8Array(length.length + text.length);
-    line.set(length);
-    line.set(text, length.length);
-    return line;
+    // Each part begins with its length in bytes. Of plain letters that is their number.
+    const text = JSON.stringify(part).replace(/[^\0-\x7f]/g, escaped);
+    return encoder.encode(`${text.length}${text}`);
   };
   const lines = parts.map(lined);
   const metadata = {
@@ -93,6 +90,8 @@ function asBundle(
   };
   return inPieces([lined({ metadata }), ...lines]);
 }
+
+const escaped = (letter: string) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`;
 
 /** The package copies all that it has received each time it takes a part out of it: so it gets them one by one. */
 function inPieces(lines: Uint8Array[]) {

@@ -35,6 +35,9 @@ export const storeAt = (number: number) =>
 
 type Document = [path: string, fields: Fields];
 
+/** Without any order, as the application names its records: a client compares names all the time, and equal beginnings cost it. */
+const idAt = (number: number) => `${(Math.imul(number + 1, 0x9e3779b1) >>> 0).toString(36)}r${number}`;
+
 const write = ([path, plain]: Document) => ({
   update: { name: nameOf(path), fields: fields(plain as Parameters<typeof fields>[0]) },
 });
@@ -50,7 +53,7 @@ export async function foundCompany(folder: string, records = RECORDS) {
       number < earlier
         ? midnight - 1 - Math.floor(((earlier - number - 1) * 730 * DAY) / earlier)
         : midnight + number - earlier;
-    return write([`registri_haccp/${String(number).padStart(7, '0')}`, record(number, timestamp)]);
+    return write([`registri_haccp/${idAt(number)}`, record(number, timestamp)]);
   });
 }
 
@@ -178,7 +181,7 @@ const catalogues = (): Document[] => [
   ...each(
     2000,
     (number): Document => [
-      `global_products/${number}`,
+      `global_products/${idAt(number)}`,
       {
         code: `P${number}`,
         name: `Prodotto ${number}`,
@@ -202,7 +205,7 @@ function richStore(midnight: number): Document[] {
     each(
       many,
       (number): Document => [
-        `${STORE}/${name}/${number}`,
+        `${STORE}/${name}/${idAt(number)}`,
         make(number, midnight + 1000 - Math.floor((number * days * DAY) / many)),
       ],
     );
@@ -210,7 +213,7 @@ function richStore(midnight: number): Document[] {
     each(many, (number): Document => {
       const timestamp = midnight + 2000 - Math.floor((number * days * DAY) / many);
       return [
-        `registri_haccp/${name}${number}`,
+        `registri_haccp/${idAt(number)}${name}`,
         { locale: STORE_NAME, timestamp, operatore: 'anna', ...make(number) },
       ];
     });
