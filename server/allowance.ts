@@ -10,7 +10,7 @@ export function allowance(atOnce: number, everyMs: number) {
   return {
     /** Whether there was one left, which is now used. */
     take(key: string): boolean {
-      const now = performance.now();
+      const now = Math.floor(performance.now());
       if (restored.size > tidyAt) {
         for (const [old, time] of restored) if (time <= now) restored.delete(old);
         tidyAt = 10_000 + 2 * restored.size;
