@@ -324,14 +324,17 @@ describe('a commit', () => {
 
     // Twenty guests order drinks, and a minute later their dishes, each in two parts.
     let lines = 0;
+    const table = () => set('anagrafica_locali/Bar/tavoli_aperti/1', { comanda: '1', invii: [`${lines}`] });
     const send = () =>
-      write(set('anagrafica_locali/Bar/comande_attive/1', { carrello: Array(++lines).fill('x') }));
+      write(set('anagrafica_locali/Bar/comande_attive/1', { carrello: Array(++lines).fill('x') }), table());
     for (const later of [0, 60_000]) {
       vi.spyOn(performance, 'now').mockReturnValue(performance.now() + later);
       for (let part = 0; part < 40; part++) await send();
     }
     for (let part = 0; part < 100; part++) await send().catch(() => {});
     await expect(send()).rejects.toEqual(tooOften);
+    // Whoever names the order of a table without end keeps the staff from opening one there.
+    await expect(write(table())).rejects.toEqual(tooOften);
   });
 
   test('of guests with a hundred orders keeps no device of the staff busy either', async () => {

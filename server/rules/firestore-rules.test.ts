@@ -769,6 +769,12 @@ describe('a guest', () => {
       'change a price',
       [category('Pizze', dish('a', 0, { prezzo: number(1) }), dish('b', 5)), ...rest],
     ],
+    [false, 'write it anew as it is', [category('Pizze', dish('a', 1), dish('b', 5)), ...rest]],
+    [
+      false,
+      'sell crumbs without end',
+      [category('Pizze', dish('a', 1), dish('b', 5, { scorta_limite: { doubleValue: 4.99 } })), ...rest],
+    ],
     [false, 'rename a category', [category('Altro', dish('a', 0), dish('b', 5)), ...rest]],
     [false, 'take a dish away', [category('Pizze', dish('a', 0)), ...rest]],
     [false, 'put one dish in the place of another', [category('Pizze', dish('b', 5), dish('b', 5)), ...rest]],
@@ -838,7 +844,7 @@ describe('a guest', () => {
     };
     const large = 'anagrafica_locali/Grande';
     const costs = [
-      judge(null, 'update', `${large}/config/comande_menu`, menu(5), menu(4)),
+      ...(limited ? [judge(null, 'update', `${large}/config/comande_menu`, menu(5), menu(4))] : []),
       judge(null, 'update', place, order, grown),
       judge(null, 'create', `${store}/tavoli_aperti/a`, {}, { comanda: text('open') }),
       ...Array.from({ length: tickets }, (_, number) =>

@@ -57,11 +57,12 @@ export function openRoomForGuests(database: Database, find: Lookup) {
   /** Of the stores where guests have ordered since the start. */
   const tallies = new Map<string, Tally>();
   // Every change goes to all devices of the staff. One phone that calls the waiter hundreds of times a second would have them
-  // see a new order minutes later. A full table needs a few calls a minute, and a full house some changes of the menu in a
-  // second. Twenty guests who order together send two parts each, and the next round soon after.
+  // see a new order minutes later. A full table needs a few calls a minute. Twenty guests who order together send two parts
+  // each, and the next round soon after. And no waiter can send an order while the menu changes several times a second: a
+  // full house sells less than one counted dish in that time.
   const callsOfOrder = allowance(30, 5_000);
   const sendingsOfOrder = allowance(100, 1_000);
-  const changesOfMenu = allowance(300, 200);
+  const changesOfMenu = allowance(300, 1_000);
   // A hundred invented orders that call by turns are as bad as one: a slow tablet shows five changes in a second. Two hundred
   // guests who order every ten minutes come to less than one.
   const changesInStore = allowance(200, 300);
@@ -69,6 +70,8 @@ export function openRoomForGuests(database: Database, find: Lookup) {
   function isInTime({ path, before, after }: Change): boolean {
     if (MENU.test(path)) return changesOfMenu.take(path);
     const [collection] = splitPath(path);
+    // Each order that begins at a table reads its record, the staff's too: it fails where the record has changed meanwhile.
+    if (kindOf(collection) === 'tavoli_aperti') return sendingsOfOrder.take(path);
     if (!before || kindOf(collection) !== 'comande_attive') return true;
     const changesOfOrder = linesOf(after) > linesOf(before) ? sendingsOfOrder : callsOfOrder;
     return changesOfOrder.take(path) && changesInStore.take(collection);
