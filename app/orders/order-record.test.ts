@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { state } from '../ground/state';
 import { type OpenOrder, orderFrom } from '../ordering/order';
-import { COMANDE_ATTIVE_MAP, showAtOnce } from './order-record';
+import { COMANDE_ATTIVE_MAP, showAtOnce, showWhenStored } from './order-record';
 
 test('of two marks in a row that could not be stored, neither stays on the screen', () => {
   const marked = (totale: number): OpenOrder => ({ ...orderFrom({ totale }), id: 'one' });
@@ -11,4 +12,16 @@ test('of two marks in a row that could not be stored, neither stays on the scree
   expect(shown()).toEqual([2]);
   takeBackSecond();
   expect(shown()).toEqual([]);
+});
+
+test('the late answer of an earlier try takes nothing off the screen that was ordered since', async () => {
+  state.CURRENT_LOCALE = 'Bar';
+  const changedAt = (timestamp_modifica: number) => ({ ...orderFrom({ timestamp_modifica }), id: 'one' });
+  const shownAfter = async (moment: number) => {
+    await showWhenStored('Bar', Promise.resolve({ id: 'one', order: changedAt(moment) }));
+    return Object.values(COMANDE_ATTIVE_MAP.value).map(({ timestamp_modifica }) => timestamp_modifica);
+  };
+  showAtOnce('one', changedAt(5));
+  expect(await shownAfter(4)).toEqual([5]);
+  expect(await shownAfter(6)).toEqual([6]);
 });

@@ -163,8 +163,11 @@ export async function showWhenStored<T extends { id: string; order?: OpenOrder }
 ): Promise<T> {
   const before = COMANDE_ATTIVE_MAP.value;
   const stored = await change;
-  const isAsBefore = orderIn(before, stored.id) === openOrder(stored.id);
-  if (store === openStore() && isAsBefore) showAtOnce(stored.id, stored.order);
+  const shown = openOrder(stored.id);
+  const isAsBefore = orderIn(before, stored.id) === shown;
+  // Of a try whose answer was lost, it tells how the order was then: guests may have ordered since.
+  const isOutdated = shown && stored.order && stored.order.timestamp_modifica < shown.timestamp_modifica;
+  if (store === openStore() && isAsBefore && !isOutdated) showAtOnce(stored.id, stored.order);
   return stored;
 }
 
