@@ -266,6 +266,45 @@ test('what was chosen before an allergen was excluded is marked in the cart', as
   await expect(page.locator('.cart-line').last()).toContainText('Contiene (o tracce): 🌾 Glutine');
 });
 
+/** Has the browser translate what stands in the page, as it does for whoever reads no Italian: its own nodes take the place of ours. */
+const translate = (page: Page) =>
+  page.evaluate(() => {
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    const found: Text[] = [];
+    while (texts.nextNode()) found.push(texts.currentNode as Text);
+    for (const text of found.filter(({ data }) => data.trim())) {
+      const translated = document.createElement('font');
+      translated.textContent = text.data;
+      text.replaceWith(translated);
+    }
+  });
+
+test('a guest whose browser translates the page reads which dishes are left without an allergen', async ({
+  backstage,
+  sitDown,
+}) => {
+  const page = await sitDown();
+  await translate(page);
+  await page.locator('#btn-toggle-allergeni').click();
+  await page.locator('#md-allergeni-chips').getByText('Glutine').click();
+  await expect(page.locator('.dish-name strong')).toHaveText([
+    'Tagliolini al tartufo',
+    'Bowl',
+    'Nigiri',
+    'Cola',
+  ]);
+
+  await page.getByRole('button', { name: ': Bowl' }).click();
+  await page.locator('#cust-note-libere').fill('allergic to nuts');
+  await translate(page);
+  await page.locator('#cust-modal-body').getByText('Riso').click();
+  await expect(page.locator('#cust-modal-body')).toContainText('✔️ Riso');
+  await page.locator('#btn-confirm-customize').click();
+  await send(page);
+  expect(await read(page)).toBe('Ordine Inviato!');
+  expect(await orders(backstage)).toMatchObject([{ carrello: [{ id: 'bowl', note: 'allergic to nuts' }] }]);
+});
+
 test('large letters tear no word of the cart apart', async ({ sitDown }) => {
   const page = await sitDown();
   await choose(page, 'Tagliatelle al ragù');

@@ -1,7 +1,7 @@
-import { html, render } from 'lit-html';
+import { html } from 'lit-html';
 import { type AllergenKey, DEFINIZIONE_ALLERGENI } from '../allergens/words';
 import { element, field, write } from '../ground/page';
-import { drawWith, redraw } from './drawing';
+import { draw, drawWith, redraw } from './drawing';
 import { page } from './state';
 
 export function toggleAllergeniDrawer() {
@@ -11,7 +11,7 @@ export function toggleAllergeniDrawer() {
 
 export function renderChipsAllergeni() {
   const excluded = page.ALLERGENI_ESCLUSI;
-  render(
+  draw(
     DEFINIZIONE_ALLERGENI.map(
       ({ key, label }) => html`
         <button class="chip" type="button" aria-pressed=${excluded.has(key)} @click=${() => toggleSingoloAllergene(key)}>

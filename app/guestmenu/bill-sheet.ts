@@ -1,4 +1,4 @@
-import { html, nothing, render } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { storeNow } from '../ground/clock';
 import { element, field, hide, isDisplayed, show } from '../ground/page';
 import { type Account, accountOf } from '../ordering/account';
@@ -9,7 +9,7 @@ import { euro, tightEuro } from '../shell/prices';
 import { isModalitaTavoloQR } from './address';
 import { stateOf } from './bill';
 import { costText } from './cart';
-import { redraw } from './drawing';
+import { draw, redraw } from './drawing';
 import { COLOURS, mostraAvvisoZelu } from './notice';
 import { ownCheckouts } from './own-checkouts';
 import { LEAST_ONLINE, payOnline } from './payment';
@@ -53,7 +53,7 @@ function drawBill() {
   const account = accountOf(order, perCover);
   // What another phone is paying for at this moment is not asked for a second time.
   const { importo } = checkoutOf(order, perCover, +storeNow(), undefined, ownCheckouts());
-  render(
+  draw(
     html`
       ${badge(account)}
       <ul class="bill">

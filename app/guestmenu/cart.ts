@@ -1,4 +1,4 @@
-import { html, nothing, render } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { element, field, hide, isDisplayed, show, write } from '../ground/page';
 import { isVariant, portionsOf } from '../ordering/lines';
@@ -6,7 +6,7 @@ import { courseOf, type OrderLine } from '../ordering/order';
 import { coverCharge, takesOnlinePayment } from '../ordering/service-options';
 import { euro } from '../shell/prices';
 import { labelOf } from './allergens';
-import { drawWith, redraw } from './drawing';
+import { draw, drawWith, redraw } from './drawing';
 import { stepper } from './formula-banner';
 import { cartCost, getStatoAyceTavolo, tableCovers } from './formulas';
 import { isFull, isInStock, stockInMenu, tellDrinksFull, tellRoundFull } from './limits';
@@ -40,7 +40,7 @@ export function renderModaleCarrelloCliente() {
   // The choice of how to pay may change what is asked for.
   const payment = paymentBox();
   const { seats, covers, credit, sent, total } = cartCost();
-  render(
+  draw(
     html`
       ${coversBox(coverCharge(page.MD_PREFS))} ${courseChoice()}
       ${keyed(

@@ -1,5 +1,5 @@
-import { html, nothing, render } from 'lit-html';
-import { field, hide, show, write } from '../ground/page';
+import { html, nothing } from 'lit-html';
+import { element, field, hide, show, write } from '../ground/page';
 import { isUnknown } from '../ground/stored';
 import {
   type ChoiceGroup,
@@ -13,7 +13,7 @@ import { isFormula } from '../ordering/menu';
 import { euro, hasPrice, tightEuro } from '../shell/prices';
 import { labelOf } from './allergens';
 import { beginDish, type CustomDish, lineOf, unitPrice, withOneMore } from './custom-dish';
-import { redraw } from './drawing';
+import { draw, redraw } from './drawing';
 import { getStatoAyceTavolo, menuOfTable } from './formulas';
 import { canOpen, isFull, isInStock, tellDrinksFull, tellRoundFull } from './limits';
 import { COLOURS, mostraAvvisoZelu } from './notice';
@@ -51,10 +51,11 @@ export const chiudiModaleCustomize = () => hide('md-modal-customize');
 export function renderCorpoModaleCustomize() {
   const dish = page.TEMP_CUSTOM_ITEM;
   if (!dish) return;
+  const typed = element<HTMLInputElement>('cust-note-libere')?.value ?? '';
   const extras = dish.extraList
     .map((extra, place) => ({ extra, place }))
     .filter(({ extra }) => !isExcluded(extra.id_catalogo));
-  render(
+  draw(
     html`
       ${dish.componibile ? choices(dish, dish.componibile) : nothing}
       ${
@@ -92,6 +93,7 @@ export function renderCorpoModaleCustomize() {
     `,
     field('cust-modal-body'),
   );
+  field('cust-note-libere').value = typed;
   aggiornaBottonePrezzoCustomize();
 }
 

@@ -1,10 +1,10 @@
-import { html, nothing, render } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { field, show, write } from '../ground/page';
 import { isUnknown } from '../ground/stored';
 import { coverCharge } from '../ordering/service-options';
 import { euro } from '../shell/prices';
 import { isModalitaTavoloQR, SALA_QR, TAVOLO_QR } from './address';
-import { drawWith } from './drawing';
+import { draw, drawWith } from './drawing';
 import { page } from './state';
 
 export function aggiornaBadgeTavoloUI() {
@@ -31,7 +31,7 @@ export function siteAddress(stored = ''): string | undefined {
 /** What a cover costs, and where the allergens come from. */
 export function aggiornaFooterInfo() {
   const charge = coverCharge(page.MD_PREFS);
-  render(
+  draw(
     html`
       ${isUnknown(page.MD_PREFS.costo_coperto) ? html`<p><strong>🍽️ Coperto: chiedi il prezzo al personale</strong></p>` : nothing}
       ${charge > 0 ? html`<p><strong>🍽️ Coperto: ${euro(charge)} a persona</strong></p>` : nothing}

@@ -1,8 +1,8 @@
-import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { field } from '../ground/page';
 import { type Category, type Dish, isFormula } from '../ordering/menu';
 import { dishCard } from './dish-card';
-import { drawWith, redraw } from './drawing';
+import { draw, drawWith, redraw } from './drawing';
 import { formulaBanner, type TableFormulas } from './formula-banner';
 import { getStatoAyceTavolo, menuOfTable } from './formulas';
 import { isExcluded, isSelfOrdered, sheetOf } from './offer';
@@ -16,7 +16,7 @@ let isBegun = false;
 export function renderMenuDigitale() {
   if (awaited.size) return;
   document.querySelector('.loading')?.remove();
-  render(content(isBegun ? Number.POSITIVE_INFINITY : FIRST_DISHES), field('md-content'));
+  draw(content(isBegun ? Number.POSITIVE_INFINITY : FIRST_DISHES), field('md-content'));
   if (!isBegun) requestAnimationFrame(() => setTimeout(renderMenuDigitale));
   isBegun = true;
 }
@@ -117,7 +117,7 @@ export function renderBarraCategorie() {
   const pills = page.MD_MENU.map(({ nome, prodotti }, place) =>
     prodotti.length ? pill(place, nome) : nothing,
   );
-  render(page.MD_MENU.length ? [pill('TUTTE', '🍽️ Tutto il Menu'), ...pills] : nothing, field('md-cat-nav'));
+  draw(page.MD_MENU.length ? [pill('TUTTE', '🍽️ Tutto il Menu'), ...pills] : nothing, field('md-cat-nav'));
 }
 drawWith('categories', renderBarraCategorie);
 
