@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { allowance } from '../allowance';
 import { openDatabase } from '../database';
+import type { HttpRequest, HttpResponse } from '../http';
 import { type Listening, listen } from '../listen';
 import { openAccounts } from './accounts';
 import { accountCalls } from './calls';
@@ -187,6 +188,25 @@ test('whoever guesses passwords locks out no device that has signed in to the ac
   const reasons = await Promise.all(guesses.map(async (answer) => reason((await answer.json()) as Answer)));
   expect(reasons.filter((text) => text === 'TOO_MANY_ATTEMPTS_TRY_LATER')).toHaveLength(2);
   vi.useRealTimers();
+});
+
+test('a device at which hundreds have signed in sends few cookies, and is known to the latest of them', () => {
+  const devices = knownDevices(secret);
+  const kept = new Map<string, string>();
+  const request = () =>
+    ({ headers: { cookie: [...kept].map((cookie) => cookie.join('=')).join('; ') } }) as HttpRequest;
+  const takeCookies = (_: string, cookies: string[]) => {
+    for (const cookie of cookies) {
+      const [, name, value] = /^([^=]+)=([^;]*)/.exec(cookie)!;
+      if (cookie.includes('Max-Age=0;')) kept.delete(name!);
+      else kept.set(name!, value!);
+    }
+  };
+  const response = { setHeader: takeCookies } as unknown as HttpResponse;
+  const people = Array.from({ length: 300 }, (_, n) => `cook${n}@example.com`);
+  for (const email of people) devices.remember(request(), response, email);
+  expect(kept.size).toBe(50);
+  expect(people.filter((email) => devices.recognize(request(), email))).toEqual(people.slice(-50));
 });
 
 test('whoever changes a password without end, or signs in from many devices, keeps nobody else waiting', async () => {

@@ -70,14 +70,14 @@ export function accountCalls(
     const account = await inTurn(device ? email : sender, () => accounts.signIn(email, password));
     if (!account) throw new Refusal('INVALID_ARGUMENT', 'INVALID_LOGIN_CREDENTIALS');
     for (const [limit, key] of limits) limit.giveBack(key);
-    devices.remember(response, email, device);
+    devices.remember(request, response, email, device);
     return { kind: 'identitytoolkit#VerifyPasswordResponse', registered: true, ...(await signedIn(account)) };
   }
 
   /** Asked at each start of a page that is signed in, also of one from before devices were known. */
   async function lookup(input: Input, request: HttpRequest, response: HttpResponse) {
     const { account } = await owner(input);
-    if (!devices.recognize(request, account.email)) devices.remember(response, account.email);
+    if (!devices.recognize(request, account.email)) devices.remember(request, response, account.email);
     return { kind: 'identitytoolkit#GetAccountInfoResponse', users: [describe(account)] };
   }
 

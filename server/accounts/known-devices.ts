@@ -4,6 +4,9 @@ import type { HttpRequest, HttpResponse } from '../http';
 /** As long as a browser keeps anything. */
 const KEPT_SECONDS = 400 * 86_400;
 
+/** A browser sends all its cookies with each call, and one with some hundred of them is not listened to. */
+const MOST_ACCOUNTS = 50;
+
 export type KnownDevices = ReturnType<typeof knownDevices>;
 
 /**
@@ -25,10 +28,24 @@ export function knownDevices(secret: Uint8Array) {
       return isGenuine ? device : undefined;
     },
 
-    remember(response: HttpResponse, email: string, device = randomBytes(12).toString('base64url')): void {
-      const value = `${device}.${seal(`${email} ${device}`)}`;
-      const rules = `Max-Age=${KEPT_SECONDS}; Path=/identitytoolkit.googleapis.com/; HttpOnly; SameSite=Strict`;
-      response.setHeader('Set-Cookie', `${cookieOf(email)}=${value}; ${rules}`);
+    /** The device forgets the accounts that it has known for longest, once there are many. */
+    remember(
+      request: HttpRequest,
+      response: HttpResponse,
+      email: string,
+      device = randomBytes(12).toString('base64url'),
+    ): void {
+      const own = cookieOf(email);
+      const cookie = (name: string, value: string, seconds: number) =>
+        `${name}=${value}; Max-Age=${seconds}; Path=/identitytoolkit.googleapis.com/; HttpOnly; SameSite=Strict`;
+      // The oldest come first.
+      const others = (request.headers.cookie?.match(/device-[\w-]+(?==)/g) ?? []).filter(
+        (name) => name !== own,
+      );
+      response.setHeader('Set-Cookie', [
+        cookie(own, `${device}.${seal(`${email} ${device}`)}`, KEPT_SECONDS),
+        ...others.slice(0, 1 - MOST_ACCOUNTS).map((name) => cookie(name, '', 0)),
+      ]);
     },
   };
 }
