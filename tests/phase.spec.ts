@@ -359,6 +359,7 @@ test('the trip of a vehicle: each stop has its own name, and no reading leads in
   await takeReading(page, '3');
   await expect(page.locator('#mode-registro')).toBeVisible();
 
+  await page.clock.setFixedTime(at(10));
   await change('Furgone');
   await arrive('Nuova Destinazione', 'Hotel Aurora');
   await begin('Misura: Vano');
@@ -366,6 +367,10 @@ test('the trip of a vehicle: each stop has its own name, and no reading leads in
   await expect(page.locator('#heading-workflow')).toHaveText('Checklist DESTINAZIONE - HOTEL AURORA');
   await sign(page);
   await expect(page.locator('#mode-dashboard')).toBeVisible();
+  // The next delivery has a temperature of its own.
+  await page.clock.setFixedTime(at(12));
+  await arrive('Nuova Destinazione', 'Hotel Bellavista');
+  await expect(page.getByRole('button', { name: 'Misura: Vano' })).toBeVisible();
   const notes = (await backstage.list('anagrafica_locali/Furgone/checklist')).map(({ note }) => note);
   expect(notes.sort()).toEqual([
     ...['', 'Destinazione: HOTEL AURORA'],
