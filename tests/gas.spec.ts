@@ -165,7 +165,8 @@ test('a served store draws from its warehouse, where the last cylinder goes to o
   expect([...words].sort()).toEqual([false, true]);
   expect((await backstage.read(stock))![GAS]).toMatchObject({
     pieni: [],
-    vuoti_list: [{ locale_origine: 'Trattoria' }],
+    // What goes back to the supplier is the cylinder that hung there, not the one that hangs there now.
+    vuoti_list: [{ lotto: 'Z', locale_origine: 'Trattoria' }],
   });
   expect(await backstage.list(`${STORE}/gas_sostituzioni`)).toHaveLength(2);
 

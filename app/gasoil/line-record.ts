@@ -23,6 +23,7 @@ import type { GasStore } from './gas-store';
 import {
   type Cylinder,
   capacityOf,
+  emptied,
   levelOf,
   roomIn,
   type StockEntry,
@@ -115,17 +116,15 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
       const timestamp = +storeNow();
       const operatore = operatorName();
       if ((await currentStore(transaction, store.name)).source !== store.source) throw servedByAnother();
+      const connected = (await transaction.get(connectedOf(store.name))).data() ?? {};
+      const before = Object.hasOwn(connected, point) ? connected[point] : undefined;
       await changeStock(transaction, store.source, (stock) => {
-        const rest = orChanged(withoutFull(stock[gas], cylinder));
-        const empty = {
-          lotto,
-          scadenza,
-          matricola,
-          data_consegna,
-          locale_origine: store.name,
-          data_scarico: timestamp,
-        };
-        return { ...stock, [gas]: leavesEmpty ? withEmpty(rest, empty, store.source) : rest };
+        const rest = { ...stock, [gas]: orChanged(withoutFull(stock[gas], cylinder)) };
+        if (!leavesEmpty) return rest;
+        // Where nobody knows what hung there, the new cylinder stands for it.
+        const gone = before && rest[before.tipo_gas] ? before : { ...cylinder, tipo_gas: gas };
+        const empty = emptied(gone, store.name, timestamp);
+        return { ...rest, [gone.tipo_gas]: withEmpty(rest[gone.tipo_gas]!, empty, store.source) };
       });
       transaction.set(doc(operationsOf(store.name)), {
         tipo_gas: gas,
@@ -142,7 +141,7 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
       });
       transaction.set(
         connectedOf(store.name),
-        { [point]: connectedBy({ tipo_gas: gas, lotto, matricola, timestamp, data_consegna, operatore }) },
+        { [point]: connectedBy({ ...cylinder, tipo_gas: gas, timestamp, operatore }) },
         { merge: true },
       );
       const serial = matricola ? ` | Mat: ${matricola}` : '';
@@ -162,6 +161,7 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
 const connectedBy = ({
   tipo_gas,
   lotto = '',
+  scadenza,
   matricola = null,
   timestamp,
   data_consegna = null,
@@ -169,6 +169,7 @@ const connectedBy = ({
 }: Omit<LineOperation, 'impianto' | 'is_bulk'>): ConnectedCylinder => ({
   tipo_gas,
   lotto,
+  ...(scadenza && { scadenza }),
   matricola,
   timestamp,
   data_consegna,
@@ -211,7 +212,8 @@ export const cancelOperation = (store: GasStore, id: string, reason: string, bef
       // A cylinder goes back to where it came from, also when the store is served by another one by now.
       await changeStock(transaction, gas_hub_sorgente || store.name, (stock) => {
         const entry = stock[tipo_gas];
-        return entry ? { ...stock, [tipo_gas]: givenBack(entry, operation) } : stock;
+        const rest = entry ? { ...stock, [tipo_gas]: givenBack(entry, operation) } : stock;
+        return operation.ha_generato_vuoto ? withoutEmptyOf(rest, tipo_gas, operation.timestamp) : rest;
       });
       const timestamp = +storeNow();
       transaction.update(record, {
@@ -256,12 +258,9 @@ function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
     scadenza = null,
     matricola = null,
     data_consegna = null,
-    ha_generato_vuoto,
   } = operation;
   if (is_bulk) return { ...entry, current_kg: Math.max(0, levelOf(entry) - Math.trunc(quantita_kg)) };
-  const cylinder = { lotto, scadenza, matricola, data_consegna };
-  const full = withFull(entry, [cylinder]);
-  return ha_generato_vuoto ? withoutEmptyOf(full, cylinder, operation.timestamp) : full;
+  return withFull(entry, [{ lotto, scadenza, matricola, data_consegna }]);
 }
 
 /** Records what a supplier has filled into a tank: no more than there is room for. Tells how much it was. */

@@ -71,7 +71,7 @@ export const followStock = (slot: string, store: string, show: (stock: Stock) =>
   follow(slot, stockOf(store), (found) => show(found.data() ?? {}));
 
 /** The cylinder that each dispensing point is connected to, by the point's name. */
-export interface ConnectedCylinder extends Pick<Cylinder, 'lotto' | 'matricola' | 'data_consegna'> {
+export interface ConnectedCylinder extends Cylinder {
   tipo_gas: string;
   timestamp: number;
   operatore: string;
@@ -83,6 +83,7 @@ export const connectedOf = (store: string): DocumentReference<Record<string, Con
 const CONNECTED = {
   tipo_gas: asLine,
   lotto: asLine,
+  scadenza: asLine,
   matricola: asLine,
   operatore: asLine,
   timestamp: asMoment,

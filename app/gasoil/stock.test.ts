@@ -49,7 +49,7 @@ test('empties of which only the number was kept are counted, and go back like th
   const one = { ...A, locale_origine: 'Bar' };
   const more = withEmpty(old, one, 'Deposito');
   expect(more).toMatchObject({ vuoti: 0, vuoti_list: [{ locale_origine: 'Deposito' }, {}, {}, one] });
-  expect(withoutEmptyOf({ vuoti: 0 }, A, 5).vuoti_list).toEqual([]);
+  expect(withoutEmptyOf({ CO2: { vuoti: 0 } }, 'CO2', 5).CO2?.vuoti_list).toEqual([]);
 
   // One that has come while the return was confirmed stays; one that is gone already cannot go back again.
   expect(withoutEmpties(more, emptiesOf(more).slice(0, 3))?.vuoti_list).toEqual([one]);
@@ -57,13 +57,17 @@ test('empties of which only the number was kept are counted, and go back like th
   expect(withoutEmpties(old, [one])).toBeNull();
 });
 
-test('a cylinder that was connected by mistake is not both full and empty', () => {
+test('a cylinder that was connected by mistake leaves no empty, whatever had hung there', () => {
   const first = { ...A, data_scarico: 5 };
   const second = { ...B, data_scarico: 6 };
-  const both = { vuoti_list: [first, second] };
-  expect(withoutEmptyOf(both, A, 5).vuoti_list).toEqual([second]);
+  const stock = { CO2: { vuoti_list: [first, second] }, Azoto: { vuoti_list: [{ ...A, data_scarico: 7 }] } };
+  const left = (moment: number) =>
+    Object.values(withoutEmptyOf(stock, 'CO2', moment)).map(({ vuoti_list }) => vuoti_list);
+  expect(left(5)).toEqual([[second], stock.Azoto.vuoti_list]);
+  expect(left(7)).toEqual([[first, second], []]);
   // Its own has gone back to the supplier already.
-  expect(withoutEmptyOf(both, A, 4).vuoti_list).toEqual([first]);
+  expect(left(4)).toEqual([[first], stock.Azoto.vuoti_list]);
+  expect(withoutEmptyOf(stock, 'Elio', 4)).toEqual(stock);
 });
 
 test.each([

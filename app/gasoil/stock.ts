@@ -84,6 +84,13 @@ export function withoutFull(entry: StockEntry | undefined, cylinder: Cylinder): 
   return rest.length < full.length ? { ...entry, pieni: rest } : null;
 }
 
+/** What is left of a cylinder that a store has used up. */
+export const emptied = (
+  { lotto = '', scadenza = null, matricola = null, data_consegna = null }: Cylinder,
+  locale_origine: string,
+  data_scarico: number,
+): EmptyCylinder => ({ lotto, scadenza, matricola, data_consegna, locale_origine, data_scarico });
+
 /** The entry with one more empty at the end. Those from earlier years are listed with it, under the store they lie in. */
 export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string): StockEntry =>
   withEmpties(entry, [
@@ -92,13 +99,17 @@ export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string
   ]);
 
 /**
- * The entry without the empty that came of a cylinder at some moment. Where that one has gone back to its supplier
- * already, the last one stands for it.
+ * The stock without the empty that a change has left at some moment, of whatever gas it was. Where that one has gone back to
+ * its supplier already, the last one of the changed gas stands for it.
  */
-export function withoutEmptyOf(entry: StockEntry, { lotto }: Cylinder, moment: number): StockEntry {
+export function withoutEmptyOf(stock: Stock, changed: string, moment: number): Stock {
+  const isOwn = ({ data_scarico }: EmptyCylinder) => data_scarico === moment;
+  const gas = Object.keys(stock).find((name) => stock[name]!.vuoti_list?.some(isOwn)) ?? changed;
+  const entry = stock[gas];
+  if (!entry) return stock;
   const empties = emptiesOf(entry);
-  const own = empties.findLastIndex((empty) => empty.data_scarico === moment && empty.lotto === lotto);
-  return withEmpties(entry, empties.length ? empties.toSpliced(own, 1) : empties);
+  const rest = empties.length ? empties.toSpliced(empties.findLastIndex(isOwn), 1) : empties;
+  return { ...stock, [gas]: withEmpties(entry, rest) };
 }
 
 /** The entry without the given empties, whatever has come since; `null` where one of them is gone already. */
