@@ -167,6 +167,11 @@ test('Phone, till, map and paper agree on what is paid, whoever changes what', a
   }
   await expect(bill).toContainText('DA SALDARE: €2.00');
   await badge(waiter).click();
+  await expect(badge(waiter)).toContainText('✅ PAGATO');
+  // The second tap of a double tap finds a button that would take it back.
+  await waiter.mouse.down({ clickCount: 2 });
+  await waiter.mouse.up({ clickCount: 2 });
+  await waiter.waitForTimeout(500);
   await answer(waiter);
   await expect(badge(waiter)).toContainText('✅ PAGATO');
   await expect(bill).toContainText('TUTTO SALDATO');

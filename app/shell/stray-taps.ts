@@ -11,18 +11,28 @@ const NEAR = 30;
 export function ignoreStrayTaps() {
   const tapsSoFar = countTaps();
   let first: Element | undefined;
+  let purpose = '';
   const layerOf = (pressed?: Element) => pressed?.closest(LAYERS);
   const take = (event: MouseEvent) => {
-    const pressed = event.target as Element;
+    const target = event.target as Element;
+    const pressed = target.closest('button') ?? target;
     // A button that is pressed with the keyboard, or by the page itself, counts no taps.
     const isRepeated = event.detail > 0 && Math.max(event.detail, tapsSoFar()) > 1;
-    if (isRepeated && (!first?.isConnected || layerOf(first) !== layerOf(pressed))) {
+    const isGone = !first?.isConnected || layerOf(first) !== layerOf(pressed);
+    const isUndoing = pressed === first && purposeOf(pressed) !== purpose;
+    if (isRepeated && (isGone || isUndoing)) {
       event.preventDefault();
       event.stopImmediatePropagation();
-    } else first = pressed.closest('button') ?? pressed;
+      return;
+    }
+    first = pressed;
+    purpose = purposeOf(pressed);
   };
   addEventListener('click', take, true);
 }
+
+/** By this a button tells that it now undoes what it has just done: a second tap would leave a bill owed that is paid. */
+const purposeOf = (pressed: Element) => `${pressed.getAttribute('title')} ${pressed.ariaPressed}`;
 
 /** Counts the taps of a finger. On iPhones and iPads the browser does not: there, each is a first one. */
 function countTaps() {
