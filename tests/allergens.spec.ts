@@ -425,6 +425,7 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   };
   let letGo = holdSheets();
   expect(await readLabel()).toBe('DA VERIFICARE');
+  expect(await page.evaluate('currentAlgPrintJob.tracceStr')).toBe('DA VERIFICARE');
   await page.locator('.alg-record').getByRole('button', { name: 'Leggi' }).click();
   const sheet = page.getByRole('dialog').filter({ hasText: 'SCHEDA INGREDIENTI' });
   await expect(sheet).toContainText('non sono ancora arrivate');

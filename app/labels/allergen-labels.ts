@@ -32,8 +32,7 @@ export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): Aller
       .split(', ')
       .map((one) => withoutSign(one) || one)
       .join(', ');
-  const allergens = [
-    ...[...(sheet.allergeni_list ?? []), ...unsaid.allergens.map(({ name }) => name)].map(onPaper),
+  const unknown = [
     ...unsaid.files.map((name) =>
       language === 'en' ? `see the sheet of ${name}` : `vedi la scheda di ${name}`,
     ),
@@ -41,11 +40,15 @@ export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): Aller
     // Before the latest of the group's sheets have come, the store's copy may be older than its own.
     ...(sheets.isCurrent || unsaid.unclear.length ? [] : [toCheck]),
   ];
+  const declared = [...(sheet.allergeni_list ?? []), ...unsaid.allergens.map(({ name }) => name)];
+  const allergens = [...declared.map(onPaper), ...unknown];
+  // What nobody here has read may have traces as well.
+  const traces = [sheet.tracce, ...unsaid.traces, unknown.length > 0 && toCheck];
   return {
     nomeProdotto: sheet.nome.toUpperCase(),
     ingredienti: sheet.ingredienti || text('alg_nessun_ingrediente'),
     allergeniStr: allergens.join(', ').toUpperCase() || text('alg_nessun_allergene'),
-    tracceStr: [sheet.tracce, ...unsaid.traces].filter(Boolean).join(', ').toUpperCase(),
+    tracceStr: traces.filter(Boolean).join(', ').toUpperCase(),
     statiLavorazione: sheet.stati_lavorazione ?? [],
     lottoStr: batchCode(now),
     scadenzaStr: hours > 0 ? shortDateAndTime(new Date(now.getTime() + hours * HOUR)) : '',
