@@ -2,7 +2,7 @@ import type { Accounts } from './accounts/accounts';
 import { inventPassword } from './accounts/passwords';
 import type { Documents } from './documents/model';
 import type { Installation } from './installation';
-import { giveRole, hasRole } from './role-records';
+import { giveRole, hasRole, roleOf, takeRole } from './role-records';
 import type { FirstAccount } from './settings';
 
 /** What the first accounts are for, and their addresses unless the settings name others. */
@@ -43,6 +43,8 @@ export async function ensureFirstAccount(
     await accounts.create(email, password);
   }
   await giveRole(documents, email, accounts.findByEmail(email)!.uid, role);
+  // No list of users shows a technician: nobody could take the rights of the one before.
+  if (role === 'tech' && known && roleOf(documents, known) === role) await takeRole(documents, known);
   installation.set(role, email);
   return email;
 }

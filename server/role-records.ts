@@ -7,6 +7,11 @@ const recordOf = (email: string) => nameOf(pathOf(email));
 export const hasRole = (documents: Documents, email: string): boolean =>
   documents.find(pathOf(email)) !== undefined;
 
+export function roleOf(documents: Documents, email: string): string | undefined {
+  const role = documents.find(pathOf(email))?.fields.role;
+  return role && 'stringValue' in role ? role.stringValue : undefined;
+}
+
 /** Gives an account a role in all stores, and leaves what else its record may hold. */
 export async function giveRole(documents: Documents, email: string, uid: string, role: string) {
   const fields = {

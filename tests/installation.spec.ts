@@ -119,6 +119,15 @@ test('the manager’s address brings no rights to a stranger who signed up with 
   expect((await write('any', 'text', idToken)).error.status).toBe('UNAUTHENTICATED');
 });
 
+test('another technician takes the place of the one before, who has no rights left', async () => {
+  await start({ TECH_EMAIL: EMAIL, TECH_PASSWORD: 'password', ADMIN_EMAIL: 'other@example.com' });
+  const { idToken } = await signIn('password');
+  expect(await write('any', 'text', idToken)).toHaveProperty('commitTime');
+  await stop();
+  await start({ TECH_EMAIL: 'next@example.com', ADMIN_EMAIL: 'other@example.com' });
+  expect((await write('any', 'text', idToken)).error.status).toBe('PERMISSION_DENIED');
+});
+
 test('a second server is refused the same data, until the first one has ended in whatever way', async () => {
   await start({ ADMIN_PASSWORD: 'password' });
   expect(await run('main')).toContain('Another server is running');
