@@ -7,6 +7,8 @@ import { DATABASE_FILE } from './database';
 import { FILES_FOLDER } from './files/store';
 import { writeIfPossible } from './machine-faults';
 
+export const LOCK_FILE = 'lock';
+
 /**
  * Takes the data folder for this process, until it ends in whatever way: the lock is one of the operating system.
  * Only the owner of the process may look inside, since passwords and guests' data lie there.
@@ -31,7 +33,7 @@ export function takeFolder(
 function openLock(folder: string, timeout: number) {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    return new Database(join(folder, 'lock'), { timeout });
+    return new Database(join(folder, LOCK_FILE), { timeout });
   } catch (error) {
     throw unusable(folder, error);
   }

@@ -1,5 +1,6 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import {
+  chownSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -7,6 +8,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -226,6 +228,22 @@ test('a backup taken from a running server brings everything back, newer than al
     headers: { Authorization: `Firebase ${idToken}` },
   });
   expect(await file.text()).toBe('right');
+});
+
+test('what root restores belongs to the user of the server', async () => {
+  test.skip(process.getuid?.() !== 0, 'Only root can give files away.');
+  const data = join(folder, 'data');
+  await start({ ADMIN_PASSWORD: 'password' });
+  await upload('photo', (await signIn('password')).idToken);
+  await run('backup', join(folder, 'backup'));
+  await stop();
+  rmSync(data, { recursive: true });
+  mkdirSync(data);
+  chownSync(data, 1234, 1234);
+  await run('restore', join(folder, 'backup'));
+  const [photo = ''] = readdirSync(join(data, 'files'));
+  for (const name of ['database.sqlite', 'lock', 'files', join('files', photo)])
+    expect(statSync(join(data, name))).toMatchObject({ uid: 1234, gid: 1234 });
 });
 
 test('a damaged backup is refused before anything is touched, and the next one mends it', async () => {

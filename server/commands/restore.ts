@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, mkdirSync, renameSync } from 'node:fs';
+import { chownSync, copyFileSync, existsSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import Database from 'better-sqlite3';
 import { CannotStart, endWithReason, RESTORE } from '../cannot-start';
@@ -8,7 +8,7 @@ import { clockOf } from '../documents/storage/clock';
 import { renewDocuments } from '../documents/storage/renewal';
 import { copyDurably, syncFolder } from '../durable';
 import { FILES_FOLDER } from '../files/store';
-import { takeFolder } from '../installation';
+import { LOCK_FILE, takeFolder } from '../installation';
 import { readSettings } from '../settings';
 import { checksumOf, readChecksums } from './checksums';
 import { type Content, checksumIfWhole, contentsOf } from './contents';
@@ -46,7 +46,11 @@ const restored = join(dataFolder, 'restored.sqlite');
 const latestSeen = Math.max(...[present, replaced].map(closeDatabase));
 
 mkdirSync(join(dataFolder, FILES_FOLDER), { recursive: true, mode: 0o700 });
-for (const { name } of whole) await copyDurably(join(source, name), join(dataFolder, name));
+handOver(FILES_FOLDER);
+for (const { name } of whole) {
+  await copyDurably(join(source, name), join(dataFolder, name));
+  handOver(name);
+}
 await syncFolder(join(dataFolder, FILES_FOLDER));
 
 clearBeside(restored);
@@ -62,9 +66,17 @@ if (existsSync(present) && !existsSync(replaced)) {
 }
 clearBeside(present);
 renameSync(restored, present);
+handOver(DATABASE_FILE);
+handOver(LOCK_FILE);
 await syncFolder(dataFolder);
 console.log(`The backup of ${source} is in place. Start the server again.`);
 if (existsSync(replaced)) console.log(`Until it has started, the database of before stays in ${replaced}.`);
+
+/** The server may run under a user of its own, who could not open what root has put into the folder. */
+function handOver(name: string) {
+  const { uid, gid } = statSync(dataFolder);
+  if (process.getuid?.() === 0) chownSync(join(dataFolder, name), uid, gid);
+}
 
 /** Tells which files belong to the database of a backup, if it is whole. */
 async function readDatabase(file: string): Promise<Content[]> {
