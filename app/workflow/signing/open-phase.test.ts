@@ -121,11 +121,11 @@ describe('a lot that was typed before', () => {
   });
 });
 
-it('begins anew with the minibar of another guest', () => {
+it('begins anew with the minibar of another guest, unless he came while its fridge was being read', () => {
   const lots = [{ lotto: 'A', scadenza: '2027-01-31', consumed: true, isNew: false }];
   const draft = { minibarState: { Acqua: { maxQty: 3, code: 'ACQUA', lots } } };
   const fridgeBefore = { inventory: {}, bill: {}, arrival: '2026-03-20', guest: '' };
-  const isTaken = (arrival: string) => {
+  const isTaken = (arrival: string, since?: number) => {
     const fridge = {
       inventory: { Acqua: [{ lotto: 'A', scadenza: '2027-01-31' }] },
       bill: {},
@@ -133,10 +133,11 @@ it('begins anew with the minibar of another guest', () => {
       guest: '',
     };
     const given = sources({ products: { random: false, items: [item('Acqua')] }, fridge });
-    return assemble(opening, given, { draft, bearings: { fridgeBefore } }, 'a').minibar?.Acqua?.lots[0]
+    return assemble(opening, given, { draft, bearings: { fridgeBefore, since } }, 'a').minibar?.Acqua?.lots[0]
       ?.consumed;
   };
   expect([isTaken('2026-03-20'), isTaken('2026-03-24')]).toEqual([true, false]);
+  expect(isTaken('2026-03-24', +opening.since)).toBe(true);
 });
 
 it('knows what has just left a category of its list, also where nobody can read when that was', () => {

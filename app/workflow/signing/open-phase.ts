@@ -85,9 +85,12 @@ export function assemble(
   const isSample = products.random && !fridge;
   const questions = questionsOf(checks);
   const answers = Object.entries(draft?.checksObj ?? {});
+  // Guests check out, and others in, while somebody at work in the room goes to read its fridge.
+  const goesOn = bearings?.since === +opening.since;
   // What was entered of the minibar of another guest tells nothing of this one's.
   const isBegun =
-    draft?.minibarState && (!bearings?.fridgeBefore || !fridge || isSameGuest(bearings.fridgeBefore, fridge));
+    draft?.minibarState &&
+    (goesOn || !bearings?.fridgeBefore || !fridge || isSameGuest(bearings.fridgeBefore, fridge));
   return {
     ...opening,
     questions,
