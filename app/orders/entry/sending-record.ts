@@ -9,6 +9,7 @@ import { type Sending, sent, slipsOf } from '../../ordering/sending';
 import { printMode } from '../../printing/print-mode';
 import { queueOrder } from '../../printing/print-routing';
 import { isPrinter, printersWithin } from '../../printing/printer-record';
+import { perCover } from '../options/options-record';
 import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../order-record';
 import { keepOnItsWay, type Printout } from './on-its-way';
 
@@ -58,7 +59,9 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
       if (stored && !id && joins === 'nobody') throw new TableIsTaken();
       const before = asList((await transaction.get(menuOf(store))).data()?.menu) as Category[];
       const menu = menuFrom(before);
-      const { order, news, moved } = sent(sending, menu, now, stored?.data());
+      // What was left of a closed order joins guests who may have sat down before the charge was changed.
+      const charged = { ...sending, perCover: perCover(stored?.data()) };
+      const { order, news, moved } = sent(charged, menu, now, stored?.data());
       const left = sell(before, portionsByDish(news.added));
 
       if (stored)
