@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { state } from '../ground/state';
 import { type OpenOrder, orderFrom } from '../ordering/order';
-import { COMANDE_ATTIVE_MAP, showAtOnce, showWhenStored } from './order-record';
+import { COMANDE_ATTIVE_MAP, OrderIsClosed, showAtOnce, showWhenStored } from './order-record';
 
 test('of two marks in a row that could not be stored, neither stays on the screen', () => {
   const marked = (totale: number): OpenOrder => ({ ...orderFrom({ totale }), id: 'one' });
@@ -24,4 +24,13 @@ test('the late answer of an earlier try takes nothing off the screen that was or
   showAtOnce('one', changedAt(5));
   expect(await shownAfter(4)).toEqual([5]);
   expect(await shownAfter(6)).toEqual([6]);
+});
+
+test('an order that a colleague has closed does not come back with the late answer of an earlier try', async () => {
+  state.CURRENT_LOCALE = 'Bar';
+  const order = { ...orderFrom({ timestamp_modifica: 5 }), id: 'gone' };
+  await showWhenStored('Bar', Promise.resolve({ id: 'gone', order }));
+  const refused = showWhenStored('Bar', Promise.reject(new OrderIsClosed('gone')));
+  await expect(refused).rejects.toThrow(OrderIsClosed);
+  expect(Object.values(COMANDE_ATTIVE_MAP.value).map(({ id }) => id)).not.toContain('gone');
 });

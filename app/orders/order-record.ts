@@ -162,7 +162,11 @@ export async function showWhenStored<T extends { id: string; order?: OpenOrder }
   change: Promise<T>,
 ): Promise<T> {
   const before = COMANDE_ATTIVE_MAP.value;
-  const stored = await change;
+  const stored = await change.catch((error) => {
+    // The late answer of an earlier try may have brought it back.
+    if (error instanceof OrderIsClosed && store === openStore() && ahead.delete(error.order)) draw();
+    throw error;
+  });
   const shown = openOrder(stored.id);
   const isAsBefore = orderIn(before, stored.id) === shown;
   // Of a try whose answer was lost, it tells how the order was then: guests may have ordered since.
@@ -194,7 +198,7 @@ const orderIn = (orders: Record<string, OpenOrder>, id: string | null | undefine
 
 /** Somebody has closed the order meanwhile: whoever wanted to change it reads why that failed. */
 export class OrderIsClosed extends Error {
-  constructor() {
+  constructor(readonly order: string) {
     super(
       spoken(
         'un collega ha chiuso questo ordine nel frattempo.',
@@ -238,7 +242,7 @@ export async function changeOrder(
   const changed = changeOnServer(async (transaction, name) => {
     const record = doc(openOrdersOf(store), id);
     const stored = (await transaction.get(record)).data();
-    if (!stored) throw new OrderIsClosed();
+    if (!stored) throw new OrderIsClosed(id);
     const changes = change(stored);
     const fields = changes && { timestamp_modifica: +storeNow(), ...changes };
     const order = { ...stored, ...fields, id } as OpenOrder;

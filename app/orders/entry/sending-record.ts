@@ -92,7 +92,7 @@ function storeOrder(store: string, sending: Sending, { id, seen, number, joins }
 /** What lies in the trash is closed too: nobody would cook what is added to it. */
 async function mustBeOpen(transaction: Transaction, store: string, id: string) {
   const stored = await transaction.get(doc(openOrdersOf(store), id));
-  if (!stored.exists() || stored.data().cestinato) throw new OrderIsClosed();
+  if (!stored.exists() || stored.data().cestinato) throw new OrderIsClosed(id);
   return stored;
 }
 
