@@ -493,10 +493,13 @@ test('the caretaker of the store in charge finds a boiler too cold, flushes a ro
     (await backstage.list('anagrafica_locali/Locale caldaie/legionella_log')).sort(
       (one, other) => Number(one.timestamp) - Number(other.timestamp),
     );
-  await boiler.fill('abc');
-  await save('SALVA E VERIFICA');
-  await expect(told(caretaker)).toContainText('non è una temperatura');
-  await answer(caretaker);
+  // 625 degrees would be hot enough.
+  for (const mistyped of ['abc', '625']) {
+    await boiler.fill(mistyped);
+    await save('SALVA E VERIFICA');
+    await expect(told(caretaker)).toContainText('non è una temperatura');
+    await answer(caretaker);
+  }
   await boiler.fill('59,50');
   await save('SALVA E VERIFICA');
   await expect(told(caretaker)).toContainText('Boiler sotto i 60°C (59.5°)');

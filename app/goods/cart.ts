@@ -5,6 +5,7 @@ import { perStore } from '../ground/state';
 import { type Message, showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { closeKeypad } from '../shell/keypad';
+import { isMistypedTemperature } from '../shell/mistyped';
 import { rowButton } from '../shell/row-button';
 import { needsKeypad } from '../shell/typing';
 import { isColdEnough } from './compliance';
@@ -61,6 +62,7 @@ export function addToCart(): boolean {
   const temperature = noTemp ? null : typedNumber(field('cart-add-temp').value);
   if (!noTemp && temperature === null)
     return ask('cart-add-temp', text('js_err_ins_temp'), text('js_dati_mancanti'));
+  if (!noTemp && isMistypedTemperature('cart-add-temp')) return false;
   const line: ReceiptLine = {
     typeName: name || text('js_sconosciuto'),
     temp: temperature,

@@ -7,7 +7,7 @@ import { openStore } from '../ground/state';
 import { operatorName } from '../register/register-record';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, text } from '../shell/dictionary';
-import { isMistyped } from '../shell/mistyped';
+import { isMistypedTemperature } from '../shell/mistyped';
 import { addPressed, addToCart, CART_ITEMS, isProductBegun, typeChosen } from './cart';
 import { outcomeOf } from './compliance';
 import { CELLS, resetMerciForm, toggleVehicleUI, vehicleCheck, visualChecks } from './receipt-form';
@@ -107,7 +107,7 @@ export async function saveCartTotal() {
   if (isProductBegun() && !addToCart()) return;
   const prodotti = CART_ITEMS.value;
   if (!prodotti.length) return showCustomAlert(text('js_carrello_vuoto'), text('js_attenzione'));
-  if (isMistyped(...CELLS)) return;
+  if (isMistypedTemperature(...CELLS)) return;
 
   const moment = storeNow();
   const controlli_visivi = visualChecks();

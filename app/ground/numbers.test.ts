@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { exactNumber, typedBulk, typedCost, typedCount, typedNumber, typedPrice } from './numbers';
+import {
+  exactNumber,
+  typedBulk,
+  typedCost,
+  typedCount,
+  typedNumber,
+  typedPrice,
+  typedTemperature,
+} from './numbers';
 
 test.each([
   ['7,9', 7.9],
@@ -31,6 +39,17 @@ test.each([
 
 test('a barcode that was read into a counter is no number of pieces', () => {
   expect(['12', '1,2', '8001234567890'].map(typedCount)).toEqual([12, null, null]);
+});
+
+test('what lacks its point is no temperature', () => {
+  expect(['62,5', '-80', '250 °C', '625', '-180', ''].map(typedTemperature)).toEqual([
+    62.5,
+    -80,
+    250,
+    null,
+    null,
+    null,
+  ]);
 });
 
 test.each([

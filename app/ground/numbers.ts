@@ -21,6 +21,16 @@ export function typedCount(typed: string): number | null {
   return Number.isInteger(number) && Math.abs(number!) <= MOST_COUNTED ? number : null;
 }
 
+/** Between these lies all that a kitchen, a freezer or a boiler has, in °C. */
+const COLDEST = -100;
+const HOTTEST = 300;
+
+/** What a thermometer shows. "625" was 62.5: where only cold water is wrong, it would pass for hot. */
+export function typedTemperature(typed: string): number | null {
+  const degrees = typedNumber(typed);
+  return degrees !== null && degrees >= COLDEST && degrees <= HOTTEST ? degrees : null;
+}
+
 /** The whole part of what was typed, as hours are counted. */
 export function typedWhole(typed: string): number | null {
   const number = typedNumber(typed);

@@ -6,6 +6,7 @@ import { element, field, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { reasonOf, showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
+import { isMistypedTemperature } from '../shell/mistyped';
 import { WAITING_FOR_NETWORK } from '../shell/offline-photos';
 import { inField, storePhoto } from '../shell/photo-storage';
 import { fileOf } from '../shell/pictures';
@@ -52,6 +53,8 @@ export async function handleSave() {
           text('js_attenzione'),
           'res-temp-input',
         );
+
+  if (isMistypedTemperature('res-temp-input')) return;
 
   // A choice that was made for a mistyped value may still stand in the hidden list.
   const action = judgement.compliant ? null : chosenCorrection();

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { typedBulk, typedCount, typedNumber, typedPrice } from '../ground/numbers';
+import { typedBulk, typedCount, typedNumber, typedPrice, typedTemperature } from '../ground/numbers';
 import { field } from '../ground/page';
 import { showCustomAlert } from './dialogs';
 import { spoken, text } from './dictionary';
@@ -19,11 +19,19 @@ export const isMistypedBulk = (...ids: string[]): boolean => isOdd(ids, typedBul
 /** The same of whole numbers: "1,2" are not 12 pieces. */
 export const isMistypedCount = (...ids: (string | HTMLInputElement)[]): boolean => isOdd(ids, typedCount);
 
-function isOdd(ids: (string | HTMLInputElement)[], read: (typed: string) => number | null): boolean {
+/** The same of temperatures: one without its point can be hundreds of degrees. */
+export const isMistypedTemperature = (...ids: (string | HTMLInputElement)[]): boolean =>
+  isOdd(ids, typedTemperature, tellNoTemperature);
+
+function isOdd(
+  ids: (string | HTMLInputElement)[],
+  read: (typed: string) => number | null,
+  tell = tellMistyped,
+): boolean {
   const mistyped = ids
     .map((id) => (typeof id === 'string' ? field(id) : id))
     .find((one) => !one.closest('.hidden') && one.value.trim() && read(one.value) === null);
-  if (mistyped) tellMistyped(mistyped.value).then(() => mistyped.focus());
+  if (mistyped) tell(mistyped.value).then(() => mistyped.focus());
   return mistyped !== undefined;
 }
 
@@ -32,6 +40,15 @@ export function tellMistyped(typed: string) {
   const what = html`<strong>${typed}</strong>`;
   return showCustomAlert(whyNot(typed, what), text('js_attenzione'));
 }
+
+const tellNoTemperature = (typed: string) =>
+  showCustomAlert(
+    spoken(
+      html`"<b>${typed}</b>" non è una temperatura. Scrivi un numero, per esempio 62,5.`,
+      html`"<b>${typed}</b>" is no temperature. Enter a number, such as 62.5.`,
+    ),
+    text('js_attenzione'),
+  );
 
 function whyNot(typed: string, what: TemplateResult) {
   if (typedNumber(typed) === null)

@@ -7,6 +7,7 @@ import { openStore } from '../../ground/state';
 import { showCustomAlert, showCustomConfirm } from '../../shell/dialogs';
 import { richText, spoken, type TextKey, text } from '../../shell/dictionary';
 import { locked } from '../../shell/locked';
+import { isMistypedTemperature } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
 import { history, loadLegionellaLogs } from './history';
 import { addEntry } from './legionella-record';
@@ -60,9 +61,8 @@ export async function saveLegionellaTemp() {
   const filled = FIELDS.map(([point]) => point).filter((point) => fieldOf(point).value.trim());
   if (!filled.length) return showCustomAlert(text('js_inserisci_almeno_temp'), text('js_dati_mancanti'));
   const water: WaterTemperatures = { boiler: null, ritorno: null, fredda: null };
+  if (isMistypedTemperature(...filled.map(fieldOf))) return;
   for (const point of filled) water[point] = typedNumber(fieldOf(point).value);
-  const unreadable = filled.find((point) => water[point] === null);
-  if (unreadable) return refuse(unreadable);
 
   const deviations = deviationsOf(water).map(({ says, value }) => `${text(says)} (${value}°)`);
   if (deviations.length && !(await isMeant(deviations))) return;
@@ -83,18 +83,6 @@ export async function saveLegionellaTemp() {
     }),
   );
   if (saved) await showCustomAlert(text('js_ril_salvata_reg'), text('js_successo'));
-}
-
-async function refuse(point: Point) {
-  const typed = fieldOf(point).value;
-  await showCustomAlert(
-    spoken(
-      html`"<b>${typed}</b>" non è una temperatura. Scrivi un numero, per esempio 62,5.`,
-      html`"<b>${typed}</b>" is no temperature. Enter a number, such as 62.5.`,
-    ),
-    text('js_attenzione'),
-  );
-  fieldOf(point).focus();
 }
 
 const isMeant = (deviations: string[]) =>

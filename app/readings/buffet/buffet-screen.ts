@@ -8,6 +8,7 @@ import { operatorName } from '../../register/register-record';
 import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, spoken, text } from '../../shell/dictionary';
 import { AWAITED, listed } from '../../shell/listed';
+import { isMistypedTemperature } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
 import {
   addExposure,
@@ -69,6 +70,7 @@ export async function startBuffetExposure() {
     );
     return;
   }
+  if (isMistypedTemperature('buffet-temp')) return;
   const exposure: Exposure = {
     locale: store,
     operatore_apertura: operatorName(),
