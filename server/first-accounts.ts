@@ -1,5 +1,6 @@
 import type { Accounts } from './accounts/accounts';
 import { inventPassword } from './accounts/passwords';
+import { CannotStart } from './cannot-start';
 import type { Documents } from './documents/model';
 import type { Installation } from './installation';
 import { giveRole, hasRole, roleOf, takeRole } from './role-records';
@@ -30,6 +31,12 @@ export async function ensureFirstAccount(
   const known = installation.get(role);
   const email = given.email ?? known ?? address;
   if (email === known) return email;
+  // That one account would see the technician's console alone, and nobody could set up the company.
+  if (email === installation.get(role === 'tech' ? 'superadmin' : 'tech')) {
+    throw new CannotStart(
+      `${email} cannot be both the technician and the company manager. Set another address: TECH_EMAIL or ADMIN_EMAIL.`,
+    );
+  }
 
   const present = accounts.findByEmail(email);
   if (!present || !hasRole(documents, email)) {

@@ -121,6 +121,15 @@ test('the manager’s address brings no rights to a stranger who signed up with 
   expect((await write('any', 'text', idToken)).error.status).toBe('UNAUTHENTICATED');
 });
 
+test('one address cannot be both first accounts, whichever of them gets another one then', async () => {
+  const both = { TECH_EMAIL: EMAIL };
+  await expect(start(both)).rejects.toThrow('The server ended');
+  await start({ ...both, ADMIN_EMAIL: 'other@example.com' });
+  await stop();
+  await start({ TECH_EMAIL: 'other2@example.com', ADMIN_PASSWORD: 'password' });
+  expect(await write('any', 'text', (await signIn('password')).idToken)).toHaveProperty('commitTime');
+});
+
 test('another technician takes the place of the one before, who has no rights left', async () => {
   await start({ TECH_EMAIL: EMAIL, TECH_PASSWORD: 'password', ADMIN_EMAIL: 'other@example.com' });
   const { idToken } = await signIn('password');
