@@ -91,10 +91,17 @@ export const emptied = (
   data_scarico: number,
 ): EmptyCylinder => ({ lotto, scadenza, matricola, data_consegna, locale_origine, data_scarico });
 
-/** The entry with one more empty at the end. Those from earlier years are listed with it, under the store they lie in. */
+/**
+ * The entry with one more empty at the end. Those from earlier years are listed with it, under the store they lie in. Where its
+ * serial number is there already, it stood for one of which nobody knew anything.
+ */
 export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string): StockEntry =>
   withEmpties(entry, [
-    ...emptiesOf(entry, { lotto: 'N/D (Storico)', locale_origine: store, data_consegna: null }),
+    ...emptiesOf(entry, { lotto: 'N/D (Storico)', locale_origine: store, data_consegna: null }).map((one) =>
+      one.matricola && one.matricola === empty.matricola
+        ? { ...one, lotto: 'N/D', scadenza: null, matricola: null, data_consegna: null }
+        : one,
+    ),
     empty,
   ]);
 
