@@ -266,16 +266,19 @@ test('what was chosen before an allergen was excluded is marked in the cart', as
   await expect(page.locator('.cart-line').last()).toContainText('Contiene (o tracce): 🌾 Glutine');
 });
 
-/** Has the browser translate what stands in the page, as it does for whoever reads no Italian: its own nodes take the place of ours. */
+/**
+ * Has the browser translate what stands in the page, as it does for whoever reads no Italian: its own nodes take the place of
+ * ours. Safari marks none of them, and takes out what lies between two.
+ */
 const translate = (page: Page) =>
   page.evaluate(() => {
     const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
     const found: Text[] = [];
     while (texts.nextNode()) found.push(texts.currentNode as Text);
     for (const text of found.filter(({ data }) => data.trim())) {
-      const translated = document.createElement('font');
-      translated.textContent = text.data;
-      text.replaceWith(translated);
+      const between = text.previousSibling;
+      if (between instanceof Comment && between.previousSibling) between.remove();
+      text.replaceWith(`${text.data} (en)`);
     }
   });
 

@@ -11,14 +11,16 @@ export function redraw(...changed: Region[]) {
   for (const region of changed) regions.get(region)?.();
 }
 
-/** What the browser of a guest from abroad leaves in a page that it translates. */
-const TRANSLATED = 'html:not([lang="it"]), font, [_msttexthash]';
+/** What stood in each part of the page once it was drawn. */
+const drawn = new WeakMap<HTMLElement, string>();
 
 /**
- * Draws a part of the page. A translated one has other texts in the place of ours, which nothing that is drawn later would
- * reach: a dish with nuts kept its name above what is left without them. There all is drawn anew, and translated again.
+ * Draws a part of the page. Where the browser of a guest from abroad has translated it, other texts stand in the place of
+ * ours, which nothing that is drawn later would reach: a dish with nuts kept its name above what is left without them. There
+ * all is drawn anew, and translated again. Not every browser leaves a mark of it, but the words are others.
  */
 export function draw(content: unknown, place: HTMLElement) {
-  if (document.querySelector(TRANSLATED)) render(nothing, place);
+  if (drawn.has(place) && drawn.get(place) !== place.textContent) render(nothing, place);
   render(content, place);
+  drawn.set(place, place.textContent);
 }
