@@ -266,6 +266,31 @@ test('what was chosen before an allergen was excluded is marked in the cart', as
   await expect(page.locator('.cart-line').last()).toContainText('Contiene (o tracce): 🌾 Glutine');
 });
 
+test('what is added to a dish tells of its allergens, as the dish does', async ({ backstage, sitDown }) => {
+  const extra = (id_catalogo: string, nome: string) => ({ id_catalogo, nome, prezzo: 1 });
+  const pasta = { ...MENU[0], extra: [extra('pesto', 'Pesto'), extra('custom_1', 'Pasta fresca')] };
+  await Promise.all([
+    backstage.write(`${STORE}/config/comande_menu`, { menu: [pasta] }),
+    backstage.write('allergeni_catalogo/ragu', { is_digital: true, ingredienti: 'Farina, manzo' }),
+    backstage.write('allergeni_catalogo/pesto', {
+      is_digital: true,
+      allergeni_list: ['🥛 Latte'],
+      tracce: 'Frutta a guscio',
+    }),
+  ]);
+  const page = await sitDown();
+  await page.getByRole('button', { name: ': Tagliatelle al ragù' }).click();
+  await expect(page.locator('#cust-modal-body')).toContainText('Pesto 🥛 (tracce: 🌰) (+€1.00)');
+  await page.locator('#cust-modal-body').getByText('Pasta fresca').click();
+  await page.locator('#btn-confirm-customize').click();
+
+  // Nobody has written what is in the fresh pasta.
+  await page.locator('#btn-toggle-allergeni').click();
+  await page.getByRole('button', { name: 'Uova' }).click();
+  await page.locator('#btn-open-cart').click();
+  await expect(page.locator('.cart-line')).toContainText('Allergeni non dichiarati');
+});
+
 /**
  * Has the browser translate what stands in the page, as it does for whoever reads no Italian: its own nodes take the place of
  * ours. Safari marks none of them, and takes out what lies between two.

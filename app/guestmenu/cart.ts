@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { element, field, hide, isDisplayed, show, write } from '../ground/page';
-import { isVariant, portionsOf } from '../ordering/lines';
+import { portionsOf } from '../ordering/lines';
 import { courseOf, type OrderLine } from '../ordering/order';
 import { coverCharge, takesOnlinePayment } from '../ordering/service-options';
 import { euro } from '../shell/prices';
@@ -132,10 +132,7 @@ const cartLine = (line: OrderLine, place: number) => html`
 
 /** Somebody may have chosen a dish before saying what must not be eaten. */
 function allergenNote({ id, extra_aggiunti = [] }: OrderLine) {
-  const parts = [
-    id,
-    ...extra_aggiunti.filter((extra) => !isVariant(extra)).map((extra) => extra.id_catalogo),
-  ];
+  const parts = [id, ...extra_aggiunti.map(({ id_catalogo }) => id_catalogo)];
   const held = new Set(parts.flatMap(excludedIn));
   if (held.size)
     return html`<p class="cart-line-note">🚫 <strong>Contiene (o tracce): ${[...held].map(labelOf).join(', ')}</strong></p>`;

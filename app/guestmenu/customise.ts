@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import type { AllergenKey } from '../allergens/words';
 import { element, field, hide, show, write } from '../ground/page';
 import { isUnknown } from '../ground/stored';
 import {
@@ -80,7 +81,7 @@ export function renderCorpoModaleCustomize() {
                   prezzo,
                   dish.extraSet.has(place),
                   () => toggleExtraCust(place),
-                  warningOf(id_catalogo),
+                  marksOf(id_catalogo),
                 ),
             )
           : nothing
@@ -111,11 +112,11 @@ const option = (
   price: number,
   isChosen: boolean,
   toggle: () => void,
-  icons = '',
+  marks = '',
   isDim = false,
 ) => html`
   <button class="option ${isDim ? 'option-dim' : ''}" type="button" aria-pressed=${isChosen} @click=${toggle}>
-    ${isChosen ? '✔️' : '➕'} ${name} ${icons} ${hasPrice(price) ? html`<span>(+${tightEuro(price)})</span>` : ''}
+    ${isChosen ? '✔️' : '➕'} ${name} ${marks} ${hasPrice(price) ? html`<span>(+${tightEuro(price)})</span>` : ''}
   </button>
 `;
 
@@ -147,18 +148,24 @@ function choiceGroup(dish: ComposedDish, group: ChoiceGroup, place: number) {
       supplemento,
       isTaken,
       () => toggleComponibileCust(place, position),
-      iconsOf(id_catalogo) + warningOf(id_catalogo),
+      marksOf(id_catalogo),
       !isTaken && limitReached(dish, compSelected, group) !== undefined,
     );
   });
 }
 
-const warningOf = (id: string) => (isToAsk(id) ? ' ⚠️ allergeni non dichiarati' : '');
-
-const iconsOf = (id: string) =>
-  sheetOf(id)
-    .allergeni.map((key) => labelOf(key).split(' ')[0])
-    .join('');
+/** What somebody with an allergy has to know of an option: the dish's own marks do not tell of it. */
+function marksOf(id: string) {
+  const { allergeni, tracce } = sheetOf(id);
+  const icons = (keys: AllergenKey[]) => keys.map((key) => labelOf(key).split(' ')[0]).join('');
+  return [
+    icons(allergeni),
+    tracce.length ? `(tracce: ${icons(tracce)})` : '',
+    isToAsk(id) ? '⚠️ allergeni non dichiarati' : '',
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
 
 export function toggleComponibileCust(groupPlace: number, optionPlace: number) {
   const dish = page.TEMP_CUSTOM_ITEM;
