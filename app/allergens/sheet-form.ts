@@ -271,11 +271,12 @@ function digitalPart(
 
 /**
  * A dish that becomes a raw material has no recipe any more, and says itself what it had of its ingredients. Of a file nobody
- * here knows what it says, nor of a sheet that is gone: then the recipe stays, and warns of it.
+ * here knows what it says, nor of a sheet that is gone or whose latest changes have not come: then the recipe stays, and warns
+ * of it.
  */
 function withoutRecipe(sheet: AllergenSheet): Partial<AllergenSheet> {
   const { allergens, traces, files, unclear } = undeclared(sheet, sheetsById());
-  if (!sheets.isRead || files.length || unclear.length) return {};
+  if (!sheets.isCurrent || files.length || unclear.length) return {};
   return {
     componenti_ricetta: undefined,
     allergeni_list: [...(sheet.allergeni_list ?? []), ...allergens.map(entryOf)],
