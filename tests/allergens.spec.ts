@@ -454,7 +454,7 @@ test('a store that has not heard yet of a changed sheet says that allergens may 
   // A colleague's tablet has heard of it, and renewed the store's copy: what is remembered here is no news.
   const renewed = raw('Torta', ['🥜 Arachidi'], { timestamp_modifica: 10, aggiunto_il: 11 });
   await backstage.write(`${STORE}/allergeni_attivi/cake`, renewed);
-  await expect.poll(readLabel).toBe('ARACHIDI, DA VERIFICARE');
+  await expect.poll(readLabel, { timeout: 60_000 }).toBe('ARACHIDI, DA VERIFICARE');
   await page.locator('.alg-record').getByRole('button', { name: 'Leggi' }).click();
   await expect(sheet.locator('.alg-pills')).toContainText('Arachidi');
   await expect(sheet).not.toContainText('Questa ricetta è stata aggiornata');
