@@ -145,7 +145,10 @@ test('whoever changes one right of a user leaves what colleagues change meanwhil
   });
 });
 
-test('a manager is asked before they give up their own role', async ({ backstage, openOffice }) => {
+test('a manager is asked before they give up their own role, and cannot take the technician’s', async ({
+  backstage,
+  openOffice,
+}) => {
   const manager = await openUsers(backstage, openOffice);
   await rowOf(manager, ACCOUNTS.manager).getByRole('button', { name: 'Modifica Permessi' }).click();
   await expect(manager.locator('#new-user-email')).toHaveValue(ACCOUNTS.manager);
@@ -154,6 +157,10 @@ test('a manager is asked before they give up their own role', async ({ backstage
   await expect(told(manager)).toContainText('Stai togliendo a te stesso');
   await answer(manager, 'Annulla');
   expect(await backstage.read(`ruoli_utenti/${ACCOUNTS.manager}`)).toMatchObject({ role: 'superadmin' });
+
+  await manager.getByRole('button', { name: 'Annulla' }).click();
+  await create(manager, ACCOUNTS.technician);
+  await expect(told(manager)).toContainText('l’account del tecnico');
 });
 
 test('certificates are filed by the manager and read by their owner alone', async ({

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { goToForm } from '../frame/list-then-form';
 import { element, emptyFields, field, show } from '../ground/page';
-import { auth } from '../ground/project';
+import { auth, settings } from '../ground/project';
 import { readSoon } from '../ground/reading';
 import { may } from '../ground/rights';
 import type { Role } from '../ground/state';
@@ -114,6 +114,7 @@ export async function createNewUser() {
   const email = editing ? key : accountEmail(key);
 
   if (!email) return showCustomAlert(text('js_ins_email'), text('js_dati_mancanti'));
+  if (email === settings.technician) return showCustomAlert(technicianStays(), text('js_attenzione'));
   if (!locali_assegnati) return showCustomAlert(html`${couldNotRead()}`, text('js_errore'));
   if (!editing && password.length < 6)
     return showCustomAlert(text('js_err_pass_corta'), text('js_pass_debole'));
@@ -152,6 +153,13 @@ async function changeExisting(rights: Rights) {
   if (!(await changeRights(rights.email, change))) throw new Error(text('js_utente_non_trovato'));
   edited = { ...edited, ...rights };
 }
+
+/** No role that the form offers would give the technician's rights back. */
+const technicianStays = () =>
+  spoken(
+    html`Questo è l’account del tecnico, che ha già tutti i locali. Usa un’altra e-mail per chi lavora qui.`,
+    html`This is the technician’s account, which has all stores already. Take another e-mail for who works here.`,
+  );
 
 /** Nobody but a company manager can give the rights back, and there may be no other one. */
 const givesUpOwnRights = ({ email, role }: Rights) =>
