@@ -141,8 +141,9 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
     { id_catalogo: linked, nome: 'Tiramisù', prezzo: 6 },
     { id_catalogo: 'panna', nome: 'Panna cotta', prezzo: 5 },
   ];
-  await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Dolci', prodotti }] });
-  await expect(boss.locator('#local-alg-unknown-names')).toHaveText('Panna cotta');
+  const extra = [{ id_catalogo: 'granella', nome: 'Granella', prezzo: 1 }];
+  await backstage.write(`${STORE}/config/comande_menu`, { menu: [{ nome: 'Dolci', prodotti, extra }] });
+  await expect(boss.locator('#local-alg-unknown-names')).toHaveText('Granella, Panna cotta');
   await expect(boss.locator('#local-alg-alert')).toBeVisible();
   // Who can add its sheet is told so without looking for anything.
   await boss.locator('.alg-dangers').getByText('Latte').click();

@@ -17,11 +17,11 @@ import { readSheet } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
 import {
   areSheetsRead,
-  dishesWithoutSheet,
   followStoreSheets,
   LOCAL_ALLERGENI_DATA,
   type Standing,
   type StoreSheet,
+  soldWithoutSheet,
 } from './store-sheets';
 import { visualizzaAllergene } from './viewer';
 
@@ -95,8 +95,8 @@ export const storeScreen = html`
       <summary>
         ⚠️
         ${spokenLabel(
-          'Piatti del menu senza scheda in questo locale: qui non si trovano.',
-          'Dishes on the menu without a sheet in this store: they are not found here.',
+          'Piatti, scelte e aggiunte del menu senza scheda in questo locale: qui non si trovano.',
+          'Dishes, choices and extras on the menu without a sheet in this store: they are not found here.',
         )}
         <span id="local-alg-ask">${spokenLabel('Chiedi al responsabile.', 'Ask the manager.')}</span>
         <span id="local-alg-add">
@@ -162,19 +162,19 @@ export function filterLocalAllergeni() {
     missing.some(({ isUnknown }) => isUnknown),
   );
   show('local-alg-awaited', missing.length > 0 && !sheets.isCurrent);
-  tellUnknownDishes(wanted);
+  tellWithoutSheet(wanted);
   renderLocalAllergeniList(found);
 }
 
 /** So many names are read at a glance. */
 const FEW = 12;
 
-/** Whoever looks for something learns which dishes nobody can find here, and who can add them at once. */
-function tellUnknownDishes({ words, dangers }: Wanted) {
+/** Whoever looks for something learns what of the menu nobody can find here, and who can add them at once. */
+function tellWithoutSheet({ words, dangers }: Wanted) {
   const sought = words.trim().toLowerCase();
   const unknown =
     areSheetsRead() && (sought || dangers.length || may('setUpStore'))
-      ? dishesWithoutSheet().filter((name) => name.toLowerCase().includes(sought))
+      ? soldWithoutSheet().filter((name) => name.toLowerCase().includes(sought))
       : [];
   const names = unknown.join(', ');
   // Whoever has opened or closed a list finds it so until it is another one.

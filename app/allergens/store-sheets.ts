@@ -2,7 +2,8 @@ import { follow } from '../ground/listeners';
 import type { Listed } from '../ground/reading';
 import { perStore } from '../ground/state';
 import { menuOf } from '../menu/menu-record';
-import { type Dish, menuFrom } from '../ordering/menu';
+import { isVariant } from '../ordering/lines';
+import { type Category, type Dish, menuFrom } from '../ordering/menu';
 import { byNome, sheets, sheetsById } from './catalogue';
 import { hasUnknownWords } from './eu-allergens';
 import { followLinkedSheets, type LinkedSheet } from './linked-sheet-record';
@@ -53,13 +54,23 @@ export function isOlder(
 
 const copies = perStore<Listed<LinkedSheet>[] | undefined>(() => undefined);
 
-/** What the store has on its menu. */
-export const menuDishes = perStore<Dish[]>(() => []);
+/** What the store has on its menu: its dishes, what can be chosen in them, and what can be added. */
+export const soldProducts = perStore<Sold[]>(() => []);
+type Sold = Pick<Dish, 'id_catalogo' | 'nome'>;
 
-/** The dishes on the menu of whose sheets the store has no copy: a search among the copies does not find them. */
-export function dishesWithoutSheet(): string[] {
+const soldIn = ({ prodotti, extra = [] }: Category): Sold[] => [
+  ...prodotti,
+  ...prodotti.flatMap(({ componibile }) =>
+    componibile?.attivo ? componibile.gruppi.flatMap(({ opzioni }) => opzioni) : [],
+  ),
+  // Another dough, or a way to cook it, has no sheet anywhere.
+  ...extra.filter((one) => !isVariant(one)),
+];
+
+/** What is on the menu and of whose sheet the store has no copy: a search among the copies does not find it. */
+export function soldWithoutSheet(): string[] {
   const known = new Set(copies.value?.map(({ id }) => id));
-  const without = menuDishes.value.filter(({ id_catalogo }) => !known.has(id_catalogo));
+  const without = soldProducts.value.filter(({ id_catalogo }) => !known.has(id_catalogo));
   return [...new Set(without.map(({ nome }) => nome))].sort(new Intl.Collator().compare);
 }
 
@@ -75,7 +86,7 @@ export function followStoreSheets(store: string) {
     compareWithCatalogue();
   });
   follow('unsubAllergeniMenu', menuOf(store), (stored) => {
-    menuDishes.value = menuFrom(stored.data()?.menu).flatMap(({ prodotti }) => prodotti);
+    soldProducts.value = menuFrom(stored.data()?.menu).flatMap(soldIn);
   });
   sheets.follow().catch(console.warn);
 }

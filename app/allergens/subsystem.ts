@@ -37,7 +37,7 @@ import {
   setLocalAlgCatFilter,
   storeScreen,
 } from './store-screen';
-import { compareWithCatalogue, LOCAL_ALLERGENI_DATA, menuDishes } from './store-sheets';
+import { compareWithCatalogue, LOCAL_ALLERGENI_DATA, soldProducts } from './store-sheets';
 import { refreshViewer, visualizzaAllergene } from './viewer';
 
 /** The allergen sheets of the group, and those that a store has of them. */
@@ -93,6 +93,6 @@ export const allergens = {
     sheets.whenChanged(() => isDisplayed('mode-allergeni') && offerSheets());
     products.whenChanged(unlockWarehouseLink);
     LOCAL_ALLERGENI_DATA.whenSet(filterLocalAllergeni);
-    menuDishes.whenSet(filterLocalAllergeni);
+    soldProducts.whenSet(filterLocalAllergeni);
   },
 } satisfies Subsystem;
