@@ -335,8 +335,10 @@ test('whoever reads a sheet on a slow line sees what its ingredients hold as soo
     nome: 'Lasagne',
     categoria: 'Singolo Piatto',
     is_digital: true,
-    componenti_ricetta: [cream],
+    componenti_ricetta: [cream, { id: 'pesto', nome: 'Pesto', categoria: 'Materia Prima' }],
   };
+  const file = 'https://example.com/pesto.pdf';
+  await backstage.write('allergeni_catalogo/pesto', { nome: 'Pesto', is_digital: false, file_url: file });
   await backstage.write('allergeni_catalogo/dish', dish);
   await backstage.write('allergeni_catalogo/cream', {
     ...cream,
@@ -365,6 +367,9 @@ test('whoever reads a sheet on a slow line sees what its ingredients hold as soo
   letGo();
   await expect(sheet).toContainText(/presenti negli ingredienti:\s*🥛 Latte/);
   await expect(sheet).not.toContainText('non sono ancora arrivate');
+  // What only the supplier's file says can be read, though the store sells no pesto by itself.
+  await expect(sheet).toContainText(/c’è solo il file .*Pesto/);
+  await expect(sheet.locator('.alg-parts a')).toHaveAttribute('href', file);
 });
 
 test('the sheet of a dish says no less when the network goes before those of its ingredients have come', async ({

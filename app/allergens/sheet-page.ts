@@ -1,6 +1,8 @@
 import { html, nothing } from 'lit-html';
+import { fileAddress } from '../ground/files';
 import { dateText } from '../shell/dates';
 import { linguaAttuale, spoken, text } from '../shell/dictionary';
+import { sheets } from './catalogue';
 import { entryIn } from './eu-allergens';
 import type { Part } from './parts';
 import type { AllergenSheet, Component } from './sheet-record';
@@ -95,6 +97,15 @@ const partList = ({ categoria }: AllergenSheet, parts: Part[]) => html`
   </section>
 `;
 
-const partLine = ({ categoria }: Component, name: unknown, before = '') => html`
-  <p><span>${before}${categoryIcon(categoria)} ${name}</span> <small>${categoria.toUpperCase()}</small></p>
+const partLine = ({ id, categoria }: Component, name: unknown, before = '') => html`
+  <p><span>${before}${categoryIcon(categoria)} ${name} ${fileOf(id)}</span> <small>${categoria.toUpperCase()}</small></p>
 `;
+
+/** What an ingredient holds that is only a file can be read there alone, and a store need not have its sheet. */
+function fileOf(id: string) {
+  const sheet = sheets.records.find((one) => one.id === id);
+  const address = sheet?.is_digital ? undefined : fileAddress(sheet?.file_url);
+  return address
+    ? html`<a href=${address} target="_blank" rel="noopener">${text('js_apri_documento')}</a>`
+    : nothing;
+}
