@@ -228,6 +228,8 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
     await cook.locator('#olio-litri').fill(litres);
     await cook.getByRole('button', { name: 'SVERSA OLIO' }).click();
   };
+  // Somebody has begun with the wrong form, and nobody looks at it until the firm comes.
+  await cook.locator('#olio-ritiro-fusto').selectOption('Fusto n.1');
   for (const [litres, level] of [
     ['97.4', '97.4'],
     ['1.2', '98.6'],
@@ -246,7 +248,6 @@ test('used oil goes from the fryer into the drum, and with its form to the firm'
   });
   await expect(cook.locator('#olio-frig')).toHaveValue('Friggitrice');
 
-  await cook.locator('#olio-ritiro-fusto').selectOption('Fusto n.1');
   await expect(cook.locator('#olio-ritiro-litri')).toHaveValue('100');
   await cook.locator('#olio-ritiro-litri').fill('100.25');
   await cook.locator('#olio-ritiro-ditta').selectOption('Oli Srl');

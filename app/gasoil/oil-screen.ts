@@ -87,6 +87,8 @@ export async function initSmaltimentoUI() {
   followDrums('unsubOlioTanksOp', store, (drums) => {
     OPERATOR_OLIO_FUSTI.value = drums;
     offerDrums(drums);
+    // Chosen days ago, it has more in it by now.
+    if (field('olio-ritiro-litri').value === offeredLitres) updateRitiroMaxLitri();
     renderOlioTanks(drums);
   });
   if (!field('olio-ritiro-ditta').value)
@@ -176,10 +178,14 @@ export async function saveOlioTravaso() {
   await showCustomAlert(done, text('js_olio_titolo_travaso_ok'), '🍟');
 }
 
+/** What stands ready as collected, until somebody corrects it. */
+let offeredLitres = '';
+
 /** A firm empties a drum as a rule: its level stands ready, to be corrected. */
 export function updateRitiroMaxLitri() {
   const drum = OPERATOR_OLIO_FUSTI.value[field('olio-ritiro-fusto').value];
-  field('olio-ritiro-litri').value = drum && !isUnknown(drum.litri_attuali) ? String(drum.litri_attuali) : '';
+  offeredLitres = drum && !isUnknown(drum.litri_attuali) ? String(drum.litri_attuali) : '';
+  field('olio-ritiro-litri').value = offeredLitres;
 }
 
 /** Records that a firm has collected oil, with the number of the form that travels with it. */
