@@ -142,7 +142,8 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
       transaction.set(
         connectedOf(store.name),
         { [point]: connectedBy({ ...cylinder, tipo_gas: gas, timestamp, operatore }) },
-        { merge: true },
+        // As a whole: the expiry of the cylinder before is not that of one without any.
+        { mergeFields: [new FieldPath(point)] },
       );
       const serial = matricola ? ` | Mat: ${matricola}` : '';
       addToRegister(transaction, {

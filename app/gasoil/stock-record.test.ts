@@ -104,6 +104,18 @@ test('of two who take the last cylinder one is refused, and nothing is written f
   expect((await stockIn('Café'))[GAS]).toEqual({ vuoti: 0, pieni: [] });
 });
 
+test('a cylinder that is changed goes to the empties with all that is known of it, and leaves nothing to the next', async () => {
+  const pub = await serve('Pub');
+  await loadCylinders('Pub', { ...load('A', 1), scadenza: '2026-12-31' });
+  await loadCylinders('Pub', load('B', 1));
+  for (const cylinder of (await stockIn('Pub'))[GAS]!.pieni!)
+    await replaceCylinder(pub, { gas: GAS, cylinder, point: 'Spina', leavesEmpty: cylinder.lotto === 'B' });
+  expect((await stockIn('Pub'))[GAS]!.vuoti_list).toMatchObject([{ lotto: 'A', scadenza: '2026-12-31' }]);
+  const connected = (await records('Pub', 'gas_config')).find(({ id }) => id === 'in_uso')!;
+  expect(connected.Spina).toMatchObject({ lotto: 'B' });
+  expect(connected.Spina).not.toHaveProperty('scadenza');
+});
+
 test('who takes back an earlier change leaves the cylinder of the same delivery that is connected now', async () => {
   const osteria = await serve('Osteria');
   await loadCylinders('Osteria', load('A', 2));
