@@ -65,7 +65,10 @@ test('A busy hour: two stations cook for the tables, and a waiter brings what is
 
   // It runs out in the kitchen while he is about to send it.
   await press(cook, 'ESAURITI');
-  await cook.locator('.kds-stocked', { hasText: 'Lasagne' }).getByRole('button', { name: 'BLOCCA' }).click();
+  await cook
+    .locator('.kds-stocked', { hasText: 'Lasagne' })
+    .getByRole('button', { name: 'BLOCCA' })
+    .dblclick();
   await expect(cook.locator('.kds-stocked', { hasText: 'Lasagne' })).toContainText('SBLOCCA');
   await press(cook, '✔ CHIUDI');
   await press(waiter, /AGGIORNA/);
@@ -194,7 +197,12 @@ test('A dish that stands in two categories has run out in both, and is sold agai
   const waiter = await workIn(['comande'], {}, { role: 'admin' });
   await workAt(cook, 'cucina');
   await press(cook, 'ESAURITI');
+  // Typed and then pressed, the button would block what has just come.
+  const portions = cook.locator('.kds-stocked input');
+  await portions.fill('9');
   await press(cook, 'SBLOCCA');
+  await expect(cook.locator('#kds-stock')).not.toContainText('SBLOCCA');
+  await expect(portions).toHaveValue('9');
   await waiter.locator('#tab-comande').click();
   await waiter.locator('.table-open', { hasText: 'Due' }).click();
   await waiter.locator('#comanda-piatti').getByRole('button', { name: 'Pasta' }).click();

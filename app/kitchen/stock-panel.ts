@@ -100,7 +100,12 @@ function stockRow(dish: Dish, category: number, position: number) {
           }}
         />
       </label>
-      <button type="button" class="btn ${isSoldOut(dish) ? 'btn-danger' : 'btn-quiet'}" @click=${() => toggleEsauritoKDS(category, position)}>
+      <button
+        type="button"
+        class="btn ${isSoldOut(dish) ? 'btn-danger' : 'btn-quiet'}"
+        title=${isSoldOut(dish) ? spoken('Rimetti in vendita', 'Sell it again') : spoken('Segna come esaurito', 'Mark as sold out')}
+        @click=${() => toggleEsauritoKDS(category, position)}
+      >
         ${isSoldOut(dish) ? `🛑 ${spoken('SBLOCCA', 'UNBLOCK')}` : `❌ ${spoken('BLOCCA', 'BLOCK')}`}
       </button>
     </li>

@@ -6,21 +6,28 @@ const NEAR = 30;
 
 /**
  * Lets the second tap of a double tap count only on what the first one has met. It would press unseen what the first has
- * just opened there, or put in the place of its button. (Debounce)
+ * just opened there, or put in the place of its button. And a tap means what its button said when it was touched. (Debounce)
  */
 export function ignoreStrayTaps() {
   const tapsSoFar = countTaps();
   let first: Element | undefined;
   let purpose = '';
+  let touched: Element | undefined;
+  let touchedFor = '';
   const layerOf = (pressed?: Element) => pressed?.closest(LAYERS);
+  const touch = (event: PointerEvent) => {
+    touched = pressedBy(event);
+    touchedFor = purposeOf(touched);
+  };
   const take = (event: MouseEvent) => {
-    const target = event.target as Element;
-    const pressed = target.closest('button') ?? target;
+    const pressed = pressedBy(event);
+    // The field that somebody leaves for a button may turn it round before the finger is up again.
+    const isTurned = event.detail > 0 && pressed === touched && purposeOf(pressed) !== touchedFor;
     // A button that is pressed with the keyboard, or by the page itself, counts no taps.
     const isRepeated = event.detail > 0 && Math.max(event.detail, tapsSoFar()) > 1;
     const isGone = !first?.isConnected || layerOf(first) !== layerOf(pressed);
     const isUndoing = pressed === first && purposeOf(pressed) !== purpose;
-    if (isRepeated && (isGone || isUndoing)) {
+    if (isTurned || (isRepeated && (isGone || isUndoing))) {
       event.preventDefault();
       event.stopImmediatePropagation();
       return;
@@ -28,8 +35,11 @@ export function ignoreStrayTaps() {
     first = pressed;
     purpose = purposeOf(pressed);
   };
+  addEventListener('pointerdown', touch, true);
   addEventListener('click', take, true);
 }
+
+const pressedBy = ({ target }: Event) => (target as Element).closest('button') ?? (target as Element);
 
 /** By this a button tells that it now undoes what it has just done: a second tap would leave a bill owed that is paid. */
 const purposeOf = (pressed: Element) => `${pressed.getAttribute('title')} ${pressed.ariaPressed}`;
