@@ -179,9 +179,13 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   await page.getByRole('button', { name: 'Aggiungi' }).click();
   await expect(told(page)).toHaveText('Inserisci la temperatura!');
   await answer(page);
-  await page.locator('#cart-add-temp').fill('4,6');
-  await page.locator('#cart-add-temp').press('Enter');
-  await expect(page.locator('#cart-list')).toContainText('FUORI TOLLERANZA');
+  for (const temperature of ['46', '4,6']) {
+    await page.locator('#cart-add-temp').fill(temperature);
+    await page.locator('#cart-add-temp').press('Enter');
+  }
+  // The next product moves up to where the finger is, and stays.
+  await page.locator('#cart-list').getByRole('button', { name: 'Elimina' }).first().dblclick();
+  await expect(page.locator('#cart-list li')).toHaveText(/4.6°C.*FUORI TOLLERANZA/s);
   await page.locator('#btn-save-merci').click();
   // What is ticked and given up says nothing of what is saved.
   await page.locator('#nc-merci-ddt').check();

@@ -71,8 +71,12 @@ test('An evening at one table: two waiters, a guest with a phone, and the kitche
   await anna.getByRole('button', { name: 'Parmigiano' }).click();
   await anna.getByLabel('Note libere').fill('senza sale');
   await anna.getByRole('button', { name: 'Conferma Variazioni' }).click();
-  await line(anna, 'Tagliata').getByRole('button', { name: '2', exact: true }).click();
-  await line(anna, 'Tiramisù').getByRole('button', { name: '3', exact: true }).click();
+  const course = (dish: string, number: string) =>
+    line(anna, dish).getByRole('button', { name: number, exact: true });
+  // With the second tap the next dish is under the finger.
+  await course('Tagliata', '2').dblclick();
+  await expect(course('Tiramisù', '1')).toHaveAttribute('aria-pressed', 'true');
+  await course('Tiramisù', '3').click();
   await pressAtTill(anna, 'Sushi');
   for (const name of ['Roll', 'Roll', 'Tè']) await tap(anna, name);
   await expect(anna.locator('#comanda-totali')).toContainText('€ 97.00');

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { typedNumber } from '../ground/numbers';
 import { element, emptyFields, field } from '../ground/page';
 import { perStore } from '../ground/state';
@@ -110,7 +111,7 @@ export function renderCart() {
   const lines = CART_ITEMS.value;
   render(
     lines.length
-      ? html`<ul class="records">${lines.map(cartLine)}</ul>`
+      ? html`<ul class="records">${repeat(lines, (line) => line, cartLine)}</ul>`
       : html`<p class="empty">${text('js_nessun_prodotto')}</p>`,
     element('cart-list')!,
   );

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { sheets } from '../allergens/catalogue';
 import { typedPrice, typedCount as wholeNumber } from '../ground/numbers';
 import { element, field, isDisplayed, refill } from '../ground/page';
@@ -47,7 +48,10 @@ export function renderGruppiComponibileAdmin() {
     'There is no group yet. Press "➕ New group" to begin.',
   );
   const message = isAwaited ? waiting : groups().length ? undefined : none;
-  render(message ? html`<p class="empty">${message}</p>` : groups().map(groupCard), element('comp-groups')!);
+  render(
+    message ? html`<p class="empty">${message}</p>` : repeat(groups(), (group) => group, groupCard),
+    element('comp-groups')!,
+  );
   if (message) return;
   for (const group of groups().keys()) {
     field(`comp-material-${group}`).value = '';
@@ -83,7 +87,11 @@ const groupCard = ({ nome, max_scelte, opzioni }: ChoiceGroup, group: number) =>
     </div>
     ${
       opzioni.length
-        ? html`<ul class="menu-options">${opzioni.map((option, position) => optionChip(option, group, position))}</ul>`
+        ? html`<ul class="menu-options">${repeat(
+            opzioni,
+            (option) => option,
+            (option, position) => optionChip(option, group, position),
+          )}</ul>`
         : html`<p class="muted">${spoken('Nessuna materia prima aggiunta in questo gruppo.', 'This group has no raw material yet.')}</p>`
     }
     <form class="menu-add-option" novalidate @submit=${() => aggiungiOpzioneGruppoComp(group)}>

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { field } from '../../ground/page';
 import { isUnknown } from '../../ground/stored';
 import { CONFIG_MENU } from '../../menu/menu-record';
@@ -38,13 +39,16 @@ export function renderCarrelloPOS(added?: OrderLine) {
     .sort((one, other) => one.course - other.course);
   const shown = inSight(served, screenful());
   const courses = [...new Set(shown.map(({ course }) => course))];
+  const names = ownNames(lines);
   const linesOf = (wanted: number) =>
-    shown
-      .filter(({ course }) => course === wanted)
-      .map(({ line, position }) => {
+    repeat(
+      shown.filter(({ course }) => course === wanted),
+      ({ position }) => names[position],
+      ({ line, position }) => {
         const state = states[position];
         return cartLine(line, position, state, isTable, state && doubts?.lines[position]);
-      });
+      },
+    );
   const isFree = (name: string) => !seats.some(({ nome }) => nome === name);
   const fixed = (name: unknown, cost: number) =>
     html`<p class="till-charge"><span>${name}</span> <b>${euro(cost)}</b></p>`;
@@ -86,6 +90,19 @@ export function renderCarrelloPOS(added?: OrderLine) {
   );
   render(cartFooter(account), field('comanda-totali'));
   if (added) bringIntoSight(entry.CARRELLO_COMANDA.indexOf(added));
+}
+
+/**
+ * By these each line keeps its buttons, and takes them along to another course: the second tap of a double tap would send the next dish
+ * after it.
+ */
+function ownNames(lines: OrderLine[]): string[] {
+  const found = new Map<string, number>();
+  return lines.map(({ id }) => {
+    const before = found.get(id) ?? 0;
+    found.set(id, before + 1);
+    return `${id} ${before}`;
+  });
 }
 
 const unknownCharge = () => html`
