@@ -11,16 +11,20 @@ export function redraw(...changed: Region[]) {
   for (const region of changed) regions.get(region)?.();
 }
 
-/** What stood in each part of the page once it was drawn. */
-const drawn = new WeakMap<HTMLElement, string>();
+/** The parts of the page in which somebody else has changed something since they were drawn, and who looks out for it. */
+const changed = new WeakSet<HTMLElement>();
+const watchers = new WeakMap<HTMLElement, MutationObserver>();
 
 /**
  * Draws a part of the page. Where the browser of a guest from abroad has translated it, other texts stand in the place of
  * ours, which nothing that is drawn later would reach: a dish with nuts kept its name above what is left without them. There
- * all is drawn anew, and translated again. Not every browser leaves a mark of it, but the words are others.
+ * all is drawn anew, and translated again. Not every browser leaves a mark of it.
  */
 export function draw(content: unknown, place: HTMLElement) {
-  if (drawn.has(place) && drawn.get(place) !== place.textContent) render(nothing, place);
+  const watcher = watchers.get(place) ?? new MutationObserver(() => changed.add(place));
+  watchers.set(place, watcher);
+  watcher.disconnect();
+  if (changed.delete(place)) render(nothing, place);
   render(content, place);
-  drawn.set(place, place.textContent);
+  watcher.observe(place, { childList: true, characterData: true, subtree: true });
 }
