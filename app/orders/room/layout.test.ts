@@ -29,6 +29,7 @@ test('two tables of one name, or two rooms, would share a bill', () => {
   expect(() => withTableNamed(['1', 'BANCO'], at(0, '1'), 'banco')).toThrow('BANCO');
   expect(withTableNamed(['1', 'BANCO'], at(1, 'BANCO'), 'banco')).toEqual(['1', 'BANCO']);
   expect(() => withRoom([{ nome: 'Sala', tavoli: ['1'] }], 'Sala', 3)).toThrow('Sala');
+  expect(() => withRoom([], 'ASPORTO', 3)).toThrow('ASPORTO');
 });
 
 test('rooms of the older form have numbered tables, and are moved and removed by name', () => {

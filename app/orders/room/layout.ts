@@ -1,4 +1,4 @@
-import { isTakeaway, type Order, tableKey } from '../../ordering/order';
+import { isTakeaway, type Order, TAKEAWAY, tableKey } from '../../ordering/order';
 import { spoken } from '../../shell/dictionary';
 import { numbered, type Room } from './rooms-record';
 
@@ -31,10 +31,8 @@ const placeOf = (names: string[], { name, position }: Pressed) =>
   names[position] === name ? position : names.indexOf(name);
 
 export function withRoom(rooms: Room[], nome: string, tables: number): Room[] {
-  refuseTaken(
-    nome,
-    rooms.map((room) => room.nome),
-  );
+  // Under the name of the takeaway orders, a table has no covers and no seats to pay, and nobody could free it.
+  refuseTaken(nome, [TAKEAWAY, ...rooms.map((room) => room.nome)]);
   return [...rooms, { nome, tavoli: numbered(tables) }];
 }
 
