@@ -18,6 +18,11 @@ export interface Listening {
 const SILENCE = 2 * 60_000;
 /** On one connection under HTTP/2, which would let a client begin any number of them. */
 const MOST_REQUESTS_AT_ONCE = 250;
+/**
+ * In MB, and more than ever lies waiting on one connection: `backlog.ts` sees to that. Beyond the usual 10 a slow device
+ * that reads a month of photos could do nothing else meanwhile, not even save.
+ */
+const MOST_WAITING = 1000;
 
 export async function listen(
   { host, port, tls }: Pick<Settings, 'host' | 'port' | 'tls'>,
@@ -63,7 +68,8 @@ function secureServer(
   try {
     const pair = { cert: readFileSync(cert), key: readFileSync(key) };
     const settings = { maxConcurrentStreams: MOST_REQUESTS_AT_ONCE };
-    return createSecureServer({ ...pair, allowHTTP1: true, settings }, answer);
+    const options = { allowHTTP1: true, settings, maxSessionMemory: MOST_WAITING };
+    return createSecureServer({ ...pair, ...options }, answer);
   } catch (error) {
     throw new CannotStart(`TLS_CERT and TLS_KEY cannot be used: ${(error as Error).message}`);
   }
