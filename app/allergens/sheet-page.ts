@@ -106,6 +106,6 @@ function fileOf(id: string) {
   const sheet = sheets.records.find((one) => one.id === id);
   const address = sheet?.is_digital ? undefined : fileAddress(sheet?.file_url);
   return address
-    ? html`<a href=${address} target="_blank" rel="noopener">${text('js_apri_documento')}</a>`
+    ? html`<a class="btn btn-quiet" href=${address} target="_blank" rel="noopener">${text('js_apri_documento')}</a>`
     : nothing;
 }
