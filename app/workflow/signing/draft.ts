@@ -70,6 +70,12 @@ export function keptDraft({ store, phase, place, day }: Opening): {
   return { draft: isOld ? { minibarState: draft?.minibarState } : draft, bearings };
 }
 
+/** The opening to which a draft belongs. */
+export function keptOpening(store: string, phase: string): Opening | undefined {
+  const { since, day, place = '' } = kept<Bearings>(bearingsKey(store, phase)) ?? {};
+  return since && day ? { store, phase, place, day, since: new Date(since), early: false } : undefined;
+}
+
 export const isDraftKept = ({ store, phase }: Opening) =>
   localStorage.getItem(draftKey(store, phase)) !== null;
 

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { setMode } from '../../frame/screens';
-import { storeNow } from '../../ground/clock';
+import { companyDay, storeNow } from '../../ground/clock';
 import { latestOnly } from '../../ground/latest';
 import { readSoon } from '../../ground/reading';
 import { openStore, state, stay } from '../../ground/state';
@@ -10,10 +10,10 @@ import { storeRecord } from '../../stores/store-record';
 import { dayToSign, isBeingFinished, isSignedHere, type Opened } from '../completed-today';
 import { tellTooEarly } from '../home-fixed';
 import { hoursIn, isFixedPhase, isRepeatable, stateOn } from '../phases';
-import { countsInRoom, endingOf } from '../recent-records';
+import { countsInRoom, endingOf, recentRecords } from '../recent-records';
 import { CONFIG_FASI } from '../schedule-record';
 import { keepsCalendarDay } from '../working-day';
-import { dropDraft, keptDraft } from './draft';
+import { dropDraft, keptDraft, keptOpening } from './draft';
 import { assemble, type Opening } from './open-phase';
 import { autoSaveWorkflow, openPhase } from './opened-phase';
 import { isConfigured, sourcesOf } from './phase-sources';
@@ -27,7 +27,21 @@ export async function startWorkflow(phase: string, forceEarly = false) {
   const store = openStore();
   if (!store) return showCustomAlert(text('js_err_no_locale_ext'), text('js_errore'));
   const place = isRepeatable(phase) ? await askForPlace(phase) : '';
-  if (place !== null) await openWith({ store, phase, place, early: forceEarly, since: storeNow() });
+  if (place !== null)
+    await openWith(begunInRoom(store) ?? { store, phase, place, early: forceEarly, since: storeNow() });
+}
+
+/**
+ * The cleaning that was begun in a room today, and waits for its signature. Guests are checked out and in before a maid is where
+ * there is a network: what the room asks for by then would be begun anew, and what had been taken from the minibar forgotten.
+ */
+function begunInRoom(store: string): Opening | undefined {
+  if (state.CURRENT_LOCALE_TYPE !== 'rooms') return undefined;
+  const isSignedSince = (moment: Date) =>
+    [...recentRecords.value.values()].some(({ timestamp }) => timestamp.toDate() >= moment);
+  return ['HK_PARTENZA', 'APERTURA']
+    .flatMap((phase) => keptOpening(store, phase) ?? [])
+    .find(({ day, since }) => day === companyDay(storeNow()) && !isSignedSince(since));
 }
 
 /** Where the vehicle has stopped; `null` when nobody says it. */
