@@ -121,10 +121,11 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
       await changeStock(transaction, store.source, (stock) => {
         const rest = { ...stock, [gas]: orChanged(withoutFull(stock[gas], cylinder)) };
         if (!leavesEmpty) return rest;
-        // Where nobody knows what hung there, the new cylinder stands for it.
+        // Where nobody knows what hung there, the new cylinder stands for it until it is empty itself.
         const gone = before && rest[before.tipo_gas] ? before : { ...cylinder, tipo_gas: gas };
+        const standIn = before?.precedente_noto ? undefined : before?.timestamp;
         const empty = emptied(gone, store.name, timestamp);
-        return { ...rest, [gone.tipo_gas]: withEmpty(rest[gone.tipo_gas]!, empty, store.source) };
+        return { ...rest, [gone.tipo_gas]: withEmpty(rest[gone.tipo_gas]!, empty, store.source, standIn) };
       });
       transaction.set(doc(operationsOf(store.name)), {
         tipo_gas: gas,
@@ -141,7 +142,12 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
       });
       transaction.set(
         connectedOf(store.name),
-        { [point]: connectedBy({ ...cylinder, tipo_gas: gas, timestamp, operatore }) },
+        {
+          [point]: {
+            ...connectedBy({ ...cylinder, tipo_gas: gas, timestamp, operatore }),
+            ...(before && { precedente_noto: true }),
+          },
+        },
         // As a whole: the expiry of the cylinder before is not that of one without any.
         { mergeFields: [new FieldPath(point)] },
       );

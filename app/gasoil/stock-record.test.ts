@@ -116,6 +116,17 @@ test('a cylinder that is changed goes to the empties with all that is known of i
   expect(connected.Spina).not.toHaveProperty('scadenza');
 });
 
+test('cylinders that came with one serial number go back one by one, with their lot and their days', async () => {
+  const birreria = await serve('Birreria');
+  await loadCylinders('Birreria', { ...load('A', 3), matricola: 'M1' });
+  await loadCylinders('Birreria', load('B', 1));
+  for (const cylinder of (await stockIn('Birreria'))[GAS]!.pieni!)
+    await replaceCylinder(birreria, { gas: GAS, cylinder, point: 'Spina', leavesEmpty: true });
+  const of = { lotto: 'A', matricola: 'M1', data_consegna: 1 };
+  // What hung there before the first of them nobody knows.
+  expect((await stockIn('Birreria'))[GAS]!.vuoti_list).toMatchObject([{ lotto: 'N/D' }, of, of, of]);
+});
+
 test('who takes back an earlier change leaves the cylinder of the same delivery that is connected now', async () => {
   const osteria = await serve('Osteria');
   await loadCylinders('Osteria', load('A', 2));

@@ -60,7 +60,7 @@ test('empties of which only the number was kept are counted, and go back like th
 test('no cylinder is empty twice: where it stood for the one before, nobody knows which that was', () => {
   const standIn = { ...A, matricola: 'S1', data_scarico: 5 };
   const own = { ...standIn, data_scarico: 6 };
-  const { vuoti_list } = withEmpty({ vuoti_list: [standIn, B] }, own, 'Bar');
+  const { vuoti_list } = withEmpty({ vuoti_list: [standIn, B] }, own, 'Bar', 5);
   expect(vuoti_list).toEqual([
     { lotto: 'N/D', scadenza: null, matricola: null, data_consegna: null, data_scarico: 5 },
     B,

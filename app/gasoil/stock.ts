@@ -92,13 +92,19 @@ export const emptied = (
 ): EmptyCylinder => ({ lotto, scadenza, matricola, data_consegna, locale_origine, data_scarico });
 
 /**
- * The entry with one more empty at the end. Those from earlier years are listed with it, under the store they lie in. Where its
- * serial number is there already, it stood for one of which nobody knew anything.
+ * The entry with one more empty at the end. Those from earlier years are listed with it, under the store they lie in. What it
+ * has stood for since a moment is one of which nobody knows anything. Only the moment tells: a whole delivery may have been
+ * entered with one serial number.
  */
-export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string): StockEntry =>
+export const withEmpty = (
+  entry: StockEntry,
+  empty: EmptyCylinder,
+  store: string,
+  standIn?: number,
+): StockEntry =>
   withEmpties(entry, [
     ...emptiesOf(entry, { lotto: 'N/D (Storico)', locale_origine: store, data_consegna: null }).map((one) =>
-      one.matricola && one.matricola === empty.matricola
+      one.matricola && one.matricola === empty.matricola && one.data_scarico === standIn
         ? { ...one, lotto: 'N/D', scadenza: null, matricola: null, data_consegna: null }
         : one,
     ),
