@@ -250,4 +250,8 @@ test('a food truck comes home after midnight, and measures anew before it sets o
   await measure(page, 'Cella');
   await page.locator('#btn-save-workflow').click();
   await expect(nextStep).toHaveText('🛑 Esegui Fine Corsa');
+  // The evening's end has a temperature of its own.
+  await page.clock.setFixedTime(at('03-25T22:00'));
+  await nextStep.click();
+  await expect(page.getByRole('button', { name: 'Misura: Cella' })).toBeVisible();
 });

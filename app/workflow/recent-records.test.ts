@@ -2,7 +2,7 @@ import { Timestamp } from 'firebase/firestore';
 import { afterEach, expect, test, vi } from 'vitest';
 import { hearTheHour } from '../ground/clock';
 import type { StoredChecklist } from './checklist-record';
-import { endingOf, isOutAtNight, lastTripEnded, readingsEndedFor, recentRecords } from './recent-records';
+import { endingOf, isOutAtNight, readingsEnded, recentRecords } from './recent-records';
 
 afterEach(() => vi.useRealTimers());
 
@@ -59,17 +59,15 @@ test('the end of a trip that a wrong clock has set on tonight tells nothing of t
     ['b', record('INIZIO_CORSA', at(24, 16))],
     ['c', record('FINE_CORSA', at(24, 23))],
   ]);
-  expect(lastTripEnded()).toBe(+at(24, 7));
+  expect(readingsEnded()).toBe(+at(24, 16));
   expect(isOutAtNight()).toBe(true);
 });
 
-test('what was read at one stop tells nothing of the next, and at the end of the trip still counts', () => {
+test('what was read at one stop tells nothing of the next, nor of the end of the trip', () => {
   itIs(at(24, 17));
-  recentRecords.value = new Map([
-    ['a', record('FINE_CORSA', at(23, 19))],
-    ['b', record('INIZIO_CORSA', at(24, 8))],
-    ['c', record('DESTINAZIONE', at(24, 11))],
-  ]);
-  expect(readingsEndedFor('DESTINAZIONE')).toBe(+at(24, 11));
-  expect(readingsEndedFor('FINE_CORSA')).toBe(+at(23, 19));
+  const records = [record('FINE_CORSA', at(23, 19)), record('INIZIO_CORSA', at(24, 8))];
+  recentRecords.value = new Map(records.map((one, place) => [String(place), one]));
+  expect(readingsEnded()).toBe(+at(24, 8));
+  recentRecords.value = new Map([...recentRecords.value, ['stop', record('DESTINAZIONE', at(24, 11))]]);
+  expect(readingsEnded()).toBe(+at(24, 11));
 });

@@ -3,7 +3,7 @@ import { perStore } from '../ground/state';
 import { doneAt } from '../register/register-record';
 import type { StoreRecord } from '../stores/store-record';
 import type { StoredChecklist } from './checklist-record';
-import { isRepeatable, phaseOfRecord, phasesOf } from './phases';
+import { phaseOfRecord, phasesOf } from './phases';
 import { makesReady } from './room-state';
 import { sellingDay } from './working-day';
 
@@ -39,20 +39,16 @@ const lastSigned = (phase: string) =>
 export const countsInRoom = (fase: string, room: StoreRecord) =>
   makesReady({ fase, timestamp: lastSigned(fase) || +storeNow() }, room);
 
-/** When the last trip of a vehicle ended. */
-export const lastTripEnded = () => lastSigned('FINE_CORSA');
-
 /**
- * Until when what was read in a vehicle tells nothing of a phase: on the trip before, and for a stop also before the last
- * signature. What is delivered at noon was warm or cold at noon, whatever the load was in the morning.
+ * Until when what was read in a vehicle tells nothing of its next phase: until the last signature. What is delivered at noon
+ * was warm or cold at noon, whatever the load was in the morning.
  */
-export const readingsEndedFor = (phase: string) =>
-  isRepeatable(phase) ? Math.max(...phasesOf('mobile').map(lastSigned)) : lastTripEnded();
+export const readingsEnded = () => Math.max(...phasesOf('mobile').map(lastSigned));
 
 /** Whether a vehicle that set out in the evening is still to come home: after midnight, too, that is its next step. */
 export function isOutAtNight() {
   const departure = lastSigned('INIZIO_CORSA');
-  return departure > lastTripEnded() && sellingDay(departure) === sellingDay();
+  return departure > lastSigned('FINE_CORSA') && sellingDay(departure) === sellingDay();
 }
 
 /** How a phase of a day ended, if it did. Where there are two records, a signature counts. */

@@ -16,7 +16,7 @@ import {
   type ProductChecks,
   productConfigLoaded,
 } from '../product-checks-record';
-import { readingsEndedFor } from '../recent-records';
+import { readingsEnded } from '../recent-records';
 import { CONFIG_FASI, isRead } from '../schedule-record';
 import { machineStatuses, readingsCountFrom } from './machine-status';
 import type { Opening, PhaseSources } from './open-phase';
@@ -86,7 +86,7 @@ export async function sourcesOf({ store, phase, since, day }: Opening): Promise<
   const isRoom = state.CURRENT_LOCALE_TYPE === 'rooms';
   const checks = CONFIG_CHECKLISTS.value[phase] ?? [];
   const ofPhase = readingsCountFrom(phase, CONFIG_FASI.value, day, since);
-  const from = new Date(Math.max(+ofPhase, readingsEndedFor(phase) + 1));
+  const from = new Date(Math.max(+ofPhase, readingsEnded() + 1));
   const counting = select({ from: readingsOf(store), where: [['timestamp', '>=', from]] });
   const [readings, room] = await Promise.all([
     readKnown(counting),
