@@ -14,6 +14,7 @@ const MACHINES = Object.fromEntries(
     'Cella carni': { min: 0, max: 4, photoRule: 'MANDATORY' },
     Friggitrice: { type: 'olio', max: 25, photoRule: 'NONE' },
     Abbattitore: { type: 'caldo' },
+    'Forno a legna': { min: 300, max: 450, photoRule: 'NONE' },
     Piscina: { type: 'spa', min: 26, max: 30, photoRule: 'NONE' },
   }).map(([name, machine]) => [`macchinari/${name}`, { name, ...machine }]),
 );
@@ -81,6 +82,7 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
       '⚠️ CICLO NON CONFORME',
       'Smaltimento prodotto',
     ],
+    ['Forno a legna', value('420'), '✅ CONFORME'],
     // Nobody has bathed, which is not the same as nobody has counted.
     ['Piscina', { ...water('28', '1.2'), 'res-spa-bagnanti': '0' }, '✅ VALORI CONFORMI'],
     ['Piscina', water('28', '0.2'), '⚠️ VALORI FUORI RANGE', 'Chiusura Vasca'],
@@ -103,7 +105,7 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
   expect(register[0]).toMatchObject({ type: 'temperature', locale: 'Trattoria', operatore: 'anna' });
   expect(register[0]).toMatchObject({ valore: 3.5, cloro: null, is_edited: false, url_immagine: null });
   expect(register[4]).toMatchObject({ prodotto_lavorato: 'Ragù', tipo_ciclo: 'Abbattimento +3°C' });
-  expect(register[6]).toMatchObject({ num_bagnanti: 0, cloro_combinato: null });
+  expect(register[7]).toMatchObject({ num_bagnanti: 0, cloro_combinato: null });
 
   const readings = await backstage.list(`${STORE}/registrazioni`);
   expect(readings).toHaveLength(cases.length);

@@ -4,6 +4,7 @@ import {
   typedBulk,
   typedCost,
   typedCount,
+  typedHeat,
   typedNumber,
   typedPrice,
   typedTemperature,
@@ -50,6 +51,9 @@ test('what lacks its point is no temperature', () => {
     null,
     null,
   ]);
+  // A pizza oven has more than a boiler, and no roast that much.
+  expect(['420', '755'].map(typedHeat)).toEqual([420, null]);
+  expect(typedTemperature('420')).toBeNull();
 });
 
 test.each([

@@ -21,15 +21,21 @@ export function typedCount(typed: string): number | null {
   return Number.isInteger(number) && Math.abs(number!) <= MOST_COUNTED ? number : null;
 }
 
-/** Between these lies all that a kitchen, a freezer or a boiler has, in °C. */
+/** Between these lies all that a kitchen, a freezer or a boiler has, in °C; an oven for pizza is hotter. */
 const COLDEST = -100;
 const HOTTEST = 300;
+const HOTTEST_OVEN = 500;
+
+const degreesUpTo = (hottest: number) => (typed: string) => {
+  const degrees = typedNumber(typed);
+  return degrees !== null && degrees >= COLDEST && degrees <= hottest ? degrees : null;
+};
 
 /** What a thermometer shows. "625" was 62.5: where only cold water is wrong, it would pass for hot. */
-export function typedTemperature(typed: string): number | null {
-  const degrees = typedNumber(typed);
-  return degrees !== null && degrees >= COLDEST && degrees <= HOTTEST ? degrees : null;
-}
+export const typedTemperature = degreesUpTo(HOTTEST);
+
+/** The same of what stands in a kitchen. */
+export const typedHeat = degreesUpTo(HOTTEST_OVEN);
 
 /** The whole part of what was typed, as hours are counted. */
 export function typedWhole(typed: string): number | null {

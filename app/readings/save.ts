@@ -6,7 +6,7 @@ import { element, field, isDisplayed } from '../ground/page';
 import { openStore, stay } from '../ground/state';
 import { reasonOf, showCustomAlert } from '../shell/dialogs';
 import { spoken, text } from '../shell/dictionary';
-import { isMistypedTemperature } from '../shell/mistyped';
+import { isMistypedHeat } from '../shell/mistyped';
 import { WAITING_FOR_NETWORK } from '../shell/offline-photos';
 import { inField, storePhoto } from '../shell/photo-storage';
 import { fileOf } from '../shell/pictures';
@@ -54,7 +54,7 @@ export async function handleSave() {
           'res-temp-input',
         );
 
-  if (isMistypedTemperature('res-temp-input')) return;
+  if (isMistypedHeat('res-temp-input')) return;
 
   // A choice that was made for a mistyped value may still stand in the hidden list.
   const action = judgement.compliant ? null : chosenCorrection();

@@ -1,5 +1,12 @@
 import { html, type TemplateResult } from 'lit-html';
-import { typedBulk, typedCount, typedNumber, typedPrice, typedTemperature } from '../ground/numbers';
+import {
+  typedBulk,
+  typedCount,
+  typedHeat,
+  typedNumber,
+  typedPrice,
+  typedTemperature,
+} from '../ground/numbers';
 import { field } from '../ground/page';
 import { showCustomAlert } from './dialogs';
 import { spoken, text } from './dictionary';
@@ -22,6 +29,9 @@ export const isMistypedCount = (...ids: (string | HTMLInputElement)[]): boolean 
 /** The same of temperatures: one without its point can be hundreds of degrees. */
 export const isMistypedTemperature = (...ids: (string | HTMLInputElement)[]): boolean =>
   isOdd(ids, typedTemperature, tellNoTemperature);
+
+/** The same of equipment, among which there may be an oven. */
+export const isMistypedHeat = (...ids: string[]): boolean => isOdd(ids, typedHeat, tellNoTemperature);
 
 function isOdd(
   ids: (string | HTMLInputElement)[],
