@@ -198,7 +198,14 @@ test('a food truck finds at 23:40 and after midnight who is still to come tonigh
   await page.getByLabel('Tavolo (Opzionale)').selectOption('Tavolo 1');
   await press(page, 'Salva Prenotazione');
   await expect(page.locator('#reservation-list')).toContainText('Verdi');
-  // The next guest may come before midnight.
+  // He comes earlier after all, and then as he had said: tonight, each time. So may the next guest.
+  for (const time of ['23:50', '00:30']) {
+    await expect(page.locator('#reservation-day')).toHaveValue('2026-12-31');
+    await page.getByTitle('Modifica Dati').click();
+    await page.locator('#reservation-time').fill(time);
+    await press(page, 'Aggiorna Prenotazione');
+    await expect(page.locator('#reservation-list')).toContainText(time);
+  }
   await expect(page.locator('#reservation-day')).toHaveValue('2026-12-31');
   await page.keyboard.press('Escape');
   await expect(table).toContainText('00:30 - Verdi');
@@ -211,7 +218,12 @@ test('a food truck finds at 23:40 and after midnight who is still to come tonigh
   await page.locator('#comanda-piatti').getByRole('button', { name: 'Panino' }).click();
   await sendOrder(page);
   const ada = page.locator('.takeaway-card', { hasText: 'Ada' });
-  await expect(ada).toBeVisible();
+  for (const time of ['23:50', '00:20']) {
+    await ada.getByTitle('Modifica Dati Cliente').click();
+    await page.locator('#asporto-dati [name="orario_ritiro"]').fill(time);
+    await press(page, 'Salva Modifiche');
+    await expect(ada).toContainText(time);
+  }
 
   await page.clock.setFixedTime('2027-01-01T00:10');
   await page.locator('#tab-comande-sala').click();

@@ -26,3 +26,10 @@ export function dayOfTime(time: string, now = storeNow()) {
   const isOver = +now - +moment > HALF_A_DAY || sellingDay(moment) < sellingDay(now);
   return isOver ? dayAfter(today) : today;
 }
+
+/**
+ * The day of a booking for this evening, which changes with its time: who comes at 23:30 in place of half past midnight comes
+ * tonight all the same. Any other day was chosen, and stays.
+ */
+export const unchosenDayOf = (day: string, time: string, now = storeNow()) =>
+  sellingDayOf(day, time) === sellingDay(now) ? day : '';

@@ -15,7 +15,7 @@ import { listed } from '../../shell/listed';
 import { isMistypedCount } from '../../shell/mistyped';
 import { save } from '../../shell/saving';
 import { openSheet, type Sheet } from '../../shell/sheets';
-import { dayOfTime } from '../expected';
+import { dayOfTime, unchosenDayOf } from '../expected';
 import {
   addReservation,
   areReservationsRead,
@@ -120,7 +120,7 @@ export function apriLibroPrenotazioni() {
   openSheet(BOOK);
 }
 
-/** The day that the form has by itself; nothing while it holds a reservation. */
+/** The day that the form has by itself. */
 let unchosenDay = '';
 
 /**
@@ -203,7 +203,7 @@ export function apriModificaPrenotazioneTavolo(id: string) {
   const reservation = PRENOTAZIONI_MAP.value[id];
   if (!reservation) return;
   fillForm(id, reservation);
-  unchosenDay = '';
+  unchosenDay = unchosenDayOf(reservation.data_prenotazione, reservation.ora_prenotazione);
   field('reservation-day').value = reservation.data_prenotazione;
   goToForm(element('reservation-form')!);
 }
@@ -322,7 +322,7 @@ const notReceived = () => html`
 /** Shows in the open book what has changed. */
 export function refreshBook() {
   if (!isDisplayed(BOOK)) return;
-  followTime();
+  if (!ID_PRENOTAZIONE_IN_MODIFICA) followTime();
   drawBook();
 }
 

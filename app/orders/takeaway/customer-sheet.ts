@@ -10,7 +10,7 @@ import { spoken, spokenLabel, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { dismiss, openSheet, type Sheet } from '../../shell/sheets';
 import { paymentOf } from '../bill/payment';
-import { dayOfTime } from '../expected';
+import { dayOfTime, unchosenDayOf } from '../expected';
 import { changeOrder, openOrder } from '../order-record';
 import { tellKitchen } from './kitchen-paper';
 import { openForCustomer } from './opening';
@@ -170,8 +170,7 @@ export function apriModificaDatiAsporto(id: string) {
   if (!order) return;
   before = customerOf(order);
   fill(before);
-  // That of an order for another day was chosen.
-  unchosenDay = calendarDay();
+  unchosenDay = unchosenDayOf(before.data_ritiro, before.orario_ritiro);
   open(id);
 }
 

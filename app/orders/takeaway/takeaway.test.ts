@@ -3,7 +3,7 @@ import { hearTheHour, storeNow } from '../../ground/clock';
 import { isCalled } from '../../kitchen/urgency';
 import { menuFrom } from '../../ordering/menu';
 import { type OpenOrder, orderFrom } from '../../ordering/order';
-import { dayOfTime } from '../expected';
+import { dayOfTime, unchosenDayOf } from '../expected';
 import {
   byDay,
   byHour,
@@ -81,6 +81,15 @@ test.each([
   ['2026-12-31T23:40', '', '2026-12-31'],
 ])('at %s an order for %s is meant for %s', (now, time, day) => {
   expect(dayOfTime(time, new Date(now))).toBe(day);
+});
+
+test.each([
+  ['2027-01-01', '00:30', true],
+  ['2026-12-31', '20:15', true],
+  ['2027-01-01', '08:00', false],
+  ['2027-01-02', '00:30', false],
+])('at 21:10 an order for %s at %s changes its day with its time: %s', (day, time, changes) => {
+  expect(unchosenDayOf(day, time, new Date('2026-12-31T21:10'))).toBe(changes ? day : '');
 });
 
 test.each([
