@@ -135,6 +135,35 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
   expect(tickets.find(({ macchinario }) => macchinario === 'Piscina')).toMatchObject({ cloro: 0.2, ph: 7.2 });
 });
 
+test('what may be two numbers is asked for again: the water of a pool, and the minutes of a chilling', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['macchinari'], MACHINES);
+  await page.locator('#res-spa-panel').evaluate((panel: HTMLDetailsElement) => (panel.open = true));
+  type Case = [machine: string, typed: Record<string, string>, odd: string, mistyped: string, meant: string];
+  const cases: Case[] = [
+    ['Piscina', { 'res-spa-cloro': '1.2', 'res-spa-ph': '7.2' }, 'res-spa-reintegro', '1.250', '1.250,5'],
+    ['Abbattitore', { 'res-termico-prodotto': 'Ragù' }, 'res-termico-minuti', '1,30', '90'],
+  ];
+  for (const [machine, typed, odd, mistyped, meant] of cases) {
+    await choose(page, machine);
+    await page.locator('#res-temp-input').fill(machine === 'Piscina' ? '28' : '3');
+    for (const [field, text] of Object.entries(typed)) await page.locator(`#${field}`).fill(text);
+    await page.locator(`#${odd}`).fill(mistyped);
+    await page.locator('#btn-save-haccp').click();
+    await expect(told(page)).toContainText(mistyped);
+    await answer(page);
+    await page.locator(`#${odd}`).fill(meant);
+    await save(page);
+    await expect(page.locator('#res-area')).toBeHidden();
+  }
+  expect((await backstage.list('registri_haccp')).sort(byTime)).toMatchObject([
+    { macchinario: 'Piscina', reintegro_mc: 1250 },
+    { macchinario: 'Abbattitore', minuti_ciclo: 90 },
+  ]);
+});
+
 test('on a phone four taps and the digits record a reading', async ({ backstage, workIn }) => {
   const page = await workIn(['macchinari'], MACHINES, { device: devices['Pixel 7'] });
 

@@ -1,9 +1,9 @@
-import { typedNumber } from '../ground/numbers';
+import { typedBulk, typedNumber } from '../ground/numbers';
 import { element, emptyFields, field, hide, show, write } from '../ground/page';
 import type { PoolCheck, ThermalCycle } from '../register/register-record';
 import { showCustomConfirm } from '../shell/dialogs';
 import { richText, spoken, text } from '../shell/dictionary';
-import { isMistyped } from '../shell/mistyped';
+import { isMistyped, isMistypedBulk, isMistypedCount, isMistypedHeat } from '../shell/mistyped';
 import { forgetCorrection, offerCorrections } from './corrections';
 import { CONFIG_MACCHINARI, type Equipment, type EquipmentType } from './equipment-record';
 import { limitText, rangeText } from './equipment-texts';
@@ -145,28 +145,27 @@ export function checkCompliance(): boolean {
   return judgement?.compliant ?? false;
 }
 
-/** Whether something beside the value is no number. All of that may be empty, so nothing else would tell. */
+/**
+ * Whether something beside the value is no number, or could be another one: a water meter at "1.250" has not run for one cubic
+ * metre, nor does "1,30" mean a minute. All of that may be empty, so nothing else would tell.
+ */
 export const isExtraMistyped = () =>
-  isMistyped(
-    'res-spa-cloro-comb',
-    'res-spa-torbidita',
-    'res-spa-reintegro',
-    'res-spa-bagnanti',
-    'res-termico-temp-start',
-    'res-termico-minuti',
-  );
+  isMistyped('res-spa-cloro-comb', 'res-spa-torbidita') ||
+  isMistypedBulk('res-spa-reintegro') ||
+  isMistypedCount('res-spa-bagnanti', 'res-termico-minuti') ||
+  isMistypedHeat('res-termico-temp-start');
 
 /** What pools and thermal cycles record beside the value. Nobody in the water is a count, and an empty field is none. */
 export function extractExtraRilevazioneData(type: EquipmentType): Partial<PoolCheck & ThermalCycle> {
-  const whole = (id: string) => {
-    const typed = numberIn(id);
+  const whole = (id: string, read = typedNumber) => {
+    const typed = read(field(id).value);
     return typed === null ? null : Math.trunc(typed);
   };
   if (type === 'spa')
     return {
       cloro_combinato: numberIn('res-spa-cloro-comb'),
       torbidita: numberIn('res-spa-torbidita'),
-      reintegro_mc: whole('res-spa-reintegro'),
+      reintegro_mc: whole('res-spa-reintegro', typedBulk),
       num_bagnanti: whole('res-spa-bagnanti'),
       lavaggio_filtri: field('res-spa-lavaggio').checked,
     } satisfies PoolCheck;
