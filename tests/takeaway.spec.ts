@@ -122,10 +122,25 @@ test('From the telephone call to the archive', async ({ workIn, backstage }) => 
   });
   await expect(card(counter, 'Ada')).toBeHidden();
   await press(counter, 'Apri Cestino');
-  await expect(counter.locator('#takeaway-trash')).toContainText('tra circa 23 ore');
-  await loseAnswer(counter, () => press(counter, 'Recupera'));
+  const trash = counter.locator('#takeaway-trash li');
+  await expect(trash).toContainText('tra circa 23 ore');
+  await backstage.write(`${STORE}/comande_attive/zzz`, {
+    ...first,
+    cliente_nome: 'Zoe',
+    cestinato: true,
+    timestamp_eliminazione: Date.now(),
+  });
+  await expect(trash).toHaveCount(2);
+  await loseAnswer(counter, () => trash.filter({ hasText: 'Ada' }).getByRole('button').click());
+  await expect(trash).toHaveText([/Zoe/]);
   await counter.keyboard.press('Escape');
   await expect(card(counter, 'Ada')).toBeVisible();
+  // What has come back takes nobody else along.
+  await press(counter, 'Apri Cestino');
+  await expect(trash).toHaveText([/Zoe/]);
+  await backstage.remove(`${STORE}/comande_attive/zzz`);
+  await expect(trash).toBeHidden();
+  await counter.keyboard.press('Escape');
 
   // The bill is printed at once, and the order goes into the archive.
   await counter.evaluate(() => Object.assign(globalThis, { CURRENT_PRINT_MODE: 'web' }));

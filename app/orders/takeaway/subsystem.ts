@@ -2,6 +2,7 @@ import type { Subsystem } from '../../frame/subsystem';
 import { exposeValues } from '../../ground/globals';
 import { whenStoreIsLeft } from '../../ground/state';
 import { CURRENT_COMANDA_TAB } from '../current-tab';
+import { COMANDE_ATTIVE_MAP } from '../order-record';
 import { archiviaAsportoVeloce } from './archiving';
 import { renderViewAsporto, toggleProgrammatiAsporto } from './board';
 import { generaCardAsporto } from './card';
@@ -23,6 +24,7 @@ import {
   apriCestinoAsporto,
   closeTrash,
   eliminaComandaAsporto,
+  refreshTrash,
   ripristinaDaCestino,
   trashSheet,
 } from './trash';
@@ -53,6 +55,7 @@ export const takeawayCounter = {
     exposeValues(editing);
     whenStoreIsLeft(closeCustomer);
     whenStoreIsLeft(closeTrash);
+    COMANDE_ATTIVE_MAP.whenSet(refreshTrash);
     CURRENT_COMANDA_TAB.whenSet((tab) => {
       if (tab === 'asporto') loadStoricoAsporto();
     });

@@ -2,13 +2,15 @@ import { html, render } from 'lit-html';
 import { storeNow } from '../../ground/clock';
 import { field, isDisplayed } from '../../ground/page';
 import { openStore } from '../../ground/state';
-import type { OpenOrder } from '../../ordering/order';
+import type { OpenOrder, Order } from '../../ordering/order';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { isUndecided, showCustomConfirm, showFailure } from '../../shell/dialogs';
 import { spoken, spokenLabel, text } from '../../shell/dictionary';
+import { AWAITED, listed } from '../../shell/listed';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { paidNote } from '../bill/warnings';
 import {
+  areOrdersRead,
   binOrder,
   COMANDE_ATTIVE_MAP,
   deleteBinned,
@@ -58,19 +60,16 @@ export async function eliminaComandaAsporto(id: string) {
   }
 }
 
-/** Deletes what has had its day, and shows the rest as it is at this moment. */
+const binned = () => takeaways(Object.values(COMANDE_ATTIVE_MAP.value), true);
+
+/** Deletes what has had its day, and shows the rest. */
 export function apriCestinoAsporto() {
   const store = openStore();
   if (!store) return;
   const now = +storeNow();
-  const binned = takeaways(Object.values(COMANDE_ATTIVE_MAP.value), true);
-  const isOver = (order: OpenOrder) => timeInTrash(order, now) < 0;
-  for (const { id } of binned.filter(isOver))
-    deleteBinned(store, id, (order) => timeInTrash(order, now) < 0).catch(console.warn);
-  drawTrash(
-    binned.filter((order) => !isOver(order)),
-    now,
-  );
+  const isOver = (order: Order) => timeInTrash(order, now) < 0;
+  for (const { id } of binned().filter(isOver)) deleteBinned(store, id, isOver).catch(console.warn);
+  drawTrash();
   openSheet(TRASH);
 }
 
@@ -78,14 +77,15 @@ export function closeTrash() {
   if (isDisplayed(TRASH)) closeSheet(TRASH);
 }
 
-function drawTrash(orders: OpenOrder[], now: number) {
-  const none = ordersTrouble.value
-    ? missingOrders()
-    : spoken('🗑️ Il cestino è vuoto.', '🗑️ The trash is empty.');
+export const refreshTrash = () => isDisplayed(TRASH) && drawTrash();
+
+function drawTrash() {
+  const now = +storeNow();
+  const orders = binned().filter((order) => timeInTrash(order, now) >= 0);
+  const none = spoken('🗑️ Il cestino è vuoto.', '🗑️ The trash is empty.');
+  const missing = ordersTrouble.value ? missingOrders() : areOrdersRead.value ? undefined : AWAITED;
   render(
-    orders.length
-      ? html`<ul class="list">${orders.map((order) => row(order, now))}</ul>`
-      : html`<p class="empty">${none}</p>`,
+    orders.length || !missing ? listed(orders, (order) => row(order, now), none) : missing,
     field('takeaway-trash'),
   );
 }
@@ -117,7 +117,6 @@ export const ripristinaDaCestino = (id: string, button: HTMLButtonElement) =>
     if (!store) return;
     try {
       await restoreOrder(store, id, (order) => tellKitchen(store, order));
-      button.closest('li')?.remove();
     } catch (error) {
       console.warn(error);
       if (isUndecided(error)) return showFailure('', error);
