@@ -57,6 +57,7 @@ import { getLabelHTML, getLegalLocaleStr, getPrintText, translateDBValue } from 
 import { drawPrivacyText } from './shell/privacy-text';
 import { service } from './shell/service';
 import { drawSheet } from './shell/sheets';
+import { completeYears } from './shell/typing';
 import { watchTyping } from './shell/unsaved';
 import { accountChanged } from './signin/account';
 import { navigation } from './signin/subsystem';
@@ -174,6 +175,7 @@ function everything(): (() => void)[] {
     connectSidebar,
     followTabRows,
     watchTyping,
+    completeYears,
     ...subsystems.flatMap(({ ready }) => ready ?? []),
     // Printed documents may speak another language than the screen.
     loadAllTables,

@@ -137,6 +137,27 @@ test('the day of a store: opened too early, answered with a reload in between, s
   await expect(told(page)).toContainText('già completata');
 });
 
+test('an expiry whose year is typed with two figures is one of this century', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['prodotti'], {
+    'config/turni': { daily_mode: true, daily_h24: true, APERTURA: { start: 0, end: 23 } },
+    'config/checklist': { APERTURA: [] },
+    'config/prodotti': { APERTURA: { items: [{ isCategory: false, name: 'Salmone', code: 'SAL' }] } },
+  });
+  await page.getByRole('button', { name: 'AVVIA CONTROLLI' }).click();
+  await page.locator('.product').getByLabel('Lotto').fill('L1');
+  // Month and day are alike: browsers differ in which comes first.
+  await page.locator('.product').getByLabel('Scadenza').focus();
+  await page.keyboard.type('111127');
+  await sign(page);
+  await expect(page.locator('#mode-dashboard')).toBeVisible();
+  expect(await backstage.list('registri_haccp')).toMatchObject([
+    { dati: [{ lotto: 'L1', scadenza: '2027-11-11' }] },
+  ]);
+});
+
 test('each reading of a phase leads on to the next machine, by keyboard too', async ({ workIn }) => {
   const names = ['Bar', 'Cella', 'Frigo'];
   const page = await workIn(

@@ -32,6 +32,19 @@ export function changeField(field: Field, value: string) {
   field.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
+/**
+ * Whoever types "27" for a year means 2027. The browser takes it for the year 27: nobody would see a reservation of then, and
+ * a lot would have expired long ago.
+ */
+export function completeYears() {
+  const complete = ({ target }: Event) => {
+    if (target instanceof HTMLInputElement && target.type === 'date' && /^00\d\d-/.test(target.value))
+      changeField(target, `20${target.value.slice(2)}`);
+  };
+  document.addEventListener('focusout', complete);
+  document.addEventListener('keydown', (event) => event.key === 'Enter' && complete(event), true);
+}
+
 export const withoutLast = (value: string) => [...value].slice(0, -1).join('');
 
 /** Draws a panel once, above the page. */

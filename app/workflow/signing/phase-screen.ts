@@ -15,7 +15,7 @@ import type { OpenPhase, ProductRow } from './open-phase';
 import { enter } from './opened-phase';
 import { type MachineBlock, productText } from './phase-tasks';
 import { saveWorkflow } from './save-workflow';
-import { hasLot, isAnswered } from './signature';
+import { hasExpiry, hasLot, isAnswered } from './signature';
 import './signing.css';
 
 /** The screen of an open phase: what it asks for, and its signature. */
@@ -130,7 +130,7 @@ function productRow(product: ProductRow, row: number, isTried: boolean) {
         max=${LAST_DAY}
         autocomplete="off"
         placeholder=${placeholder}
-        aria-invalid=${lacks && !product[name].trim()}
+        aria-invalid=${lacks && !(name === 'lotto' ? product.lotto.trim() : hasExpiry(product))}
         .value=${live(product[name])}
         @input=${(event: InputEvent) => enterLot(row, { [name]: typedIn(event) })}
       />

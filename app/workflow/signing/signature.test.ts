@@ -52,6 +52,11 @@ test.each<[string, OpenPhase, unknown]>([
   ['an answer, the last one first', phase({}), { what: 'answer', question: 'Luci' }],
   ['a reason', phase({ Luci: YES, Gas: no('  ') }), { what: 'reason', question: 'Gas' }],
   ['a reading', phase({ Luci: YES, Gas: YES }, { machines: new Map(), products: [] }), { what: 'readings' }],
+  [
+    'a whole year',
+    phase({ Luci: YES, Gas: YES }, { products: [{ ...milk, scadenza: '0527-01-31' }] }),
+    { what: 'lots' },
+  ],
   ['a lot', phase({ Luci: YES, Gas: YES }, { products: [{ ...milk, lotto: ' ' }] }), { what: 'lots' }],
   ['nothing', phase({ Luci: YES, Gas: no('Guasto') }), null],
 ])('what is missing: %s', (_, open, missing) => {

@@ -1,5 +1,6 @@
 import { Timestamp } from 'firebase/firestore';
 import { companyPeriod } from '../../ground/clock';
+import { OLDEST_DAY } from '../../register/period';
 import { doneAt, operatorName, type RegisterRow } from '../../register/register-record';
 import { text } from '../../shell/dictionary';
 import { type ChecklistRecord, originOf, type StoredChecklist } from '../checklist-record';
@@ -27,7 +28,10 @@ export function isAnswered({ answers }: OpenPhase, question: string) {
   return answer !== undefined && (answer.status || answer.note.trim() !== '');
 }
 
-export const hasLot = ({ lotto, scadenza }: ProductRow) => lotto.trim() !== '' && scadenza !== '';
+/** Nothing in a kitchen expires in the year 527: somebody has not typed to the end. */
+export const hasExpiry = ({ scadenza }: Pick<ProductRow, 'scadenza'>) => scadenza >= OLDEST_DAY;
+
+export const hasLot = (product: ProductRow) => product.lotto.trim() !== '' && hasExpiry(product);
 
 /** The machines to read, each as often as it is listed. */
 const machinesOf = ({ blocks }: OpenPhase) => blocks.flatMap(({ machines }) => machines);
