@@ -28,6 +28,16 @@ export function readingsCountFrom(phase: string, schedule: Schedule, day: string
   return first < now ? first : new Date(new Date(now).setUTCMinutes(0, 0, 0));
 }
 
+/** A sensor goes on reading where nobody has to: what it has said within this time holds now. */
+const SENSOR_HOLDS = 60 * 60_000;
+
+/**
+ * From when on the readings of sensors count, where those by hand do `from` a moment that somebody has signed since the phase
+ * began: between two stops of a vehicle there may be minutes.
+ */
+export const sensorsCountFrom = (ofPhase: Date, from: Date, now: Date) =>
+  new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_HOLDS)));
+
 /** The machines that have been read since a moment, by the name that they have now, and what was read last. */
 export function machineStatuses(
   readings: readonly Pick<
@@ -46,10 +56,12 @@ export function machineStatuses(
   from: Date,
   justMeasured: Record<string, JustMeasured>,
   equipment: EquipmentMap,
+  sensorsFrom = from,
 ): Map<string, MachineStatus> {
   const recorded = readings.map((reading) => ({
     name: reading.macchinario,
     at: reading.timestamp.toMillis(),
+    since: reading.is_iot === true ? sensorsFrom : from,
     status: {
       done: true,
       hasPhoto: Boolean(reading.url_immagine),
@@ -62,9 +74,14 @@ export function machineStatuses(
     } satisfies MachineStatus,
   }));
   // What was saved here a moment ago may not be among them yet.
-  const saved = Object.entries(justMeasured).map(([name, { at, ...status }]) => ({ name, at, status }));
+  const saved = Object.entries(justMeasured).map(([name, { at, ...status }]) => ({
+    name,
+    at,
+    since: from,
+    status,
+  }));
   // What bears a day to come would be done on that day before anybody has looked.
-  const counting = [...recorded, ...saved].filter(({ at }) => at >= from.getTime() && !isToCome(at));
+  const counting = [...recorded, ...saved].filter(({ at, since }) => at >= since.getTime() && !isToCome(at));
   return new Map(
     counting
       .sort((one, other) => one.at - other.at)

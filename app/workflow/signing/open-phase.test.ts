@@ -3,7 +3,7 @@ import { describe, expect, it, test } from 'vitest';
 import { earlierNamesOf, type Product } from '../../goods/product-record';
 import { byName, fromRecord } from '../../readings/equipment-record';
 import { DEFAULT_SCHEDULE } from '../schedule-record';
-import { machineStatuses, readingsCountFrom } from './machine-status';
+import { machineStatuses, readingsCountFrom, sensorsCountFrom } from './machine-status';
 import { assemble, type PhaseSources } from './open-phase';
 import { movedSince, productText } from './phase-tasks';
 
@@ -208,4 +208,22 @@ test('a machine counts as read by its last reading since the phase began, or by 
   expect(readingsCountFrom('CHIUSURA', DEFAULT_SCHEDULE, '2026-03-24', at(15, 30))).toEqual(at(15));
   expect(readingsCountFrom('CHIUSURA', DEFAULT_SCHEDULE, '2026-03-24', at(24, 30))).toEqual(at(18));
   expect(readingsCountFrom('HK_FERMATA', DEFAULT_SCHEDULE, '2026-03-24', at(15, 30))).toEqual(at(0));
+});
+
+test('what a sensor has read minutes ago holds at the next stop too, and what it read in the morning does not', () => {
+  const at = (hour: number, minute = 0) => new Date(2026, 2, 24, hour, minute);
+  const signed = at(12, 10);
+  const statusesAt = (now: Date) => {
+    const readings = [true, false].map((is_iot) => ({
+      macchinario: is_iot ? 'Vano' : 'Cella',
+      temperatura: 3,
+      timestamp: Timestamp.fromDate(at(12)),
+      is_iot,
+    }));
+    return [...machineStatuses(readings, signed, {}, {}, sensorsCountFrom(at(0), signed, now)).keys()];
+  };
+  expect(statusesAt(at(12, 20))).toEqual(['Vano']);
+  expect(statusesAt(at(13, 20))).toEqual([]);
+  // Where nothing was signed since, the phase itself says from when on.
+  expect(sensorsCountFrom(at(7), at(7), at(7, 30))).toEqual(at(7));
 });

@@ -18,7 +18,7 @@ import {
 } from '../product-checks-record';
 import { readingsEnded } from '../recent-records';
 import { CONFIG_FASI, isRead } from '../schedule-record';
-import { machineStatuses, readingsCountFrom } from './machine-status';
+import { machineStatuses, readingsCountFrom, sensorsCountFrom } from './machine-status';
 import type { Opening, PhaseSources } from './open-phase';
 import { askedProducts, asksForMachines, isQuestion, movedSince } from './phase-tasks';
 
@@ -87,7 +87,8 @@ export async function sourcesOf({ store, phase, since, day }: Opening): Promise<
   const checks = CONFIG_CHECKLISTS.value[phase] ?? [];
   const ofPhase = readingsCountFrom(phase, CONFIG_FASI.value, day, since);
   const from = new Date(Math.max(+ofPhase, readingsEnded() + 1));
-  const counting = select({ from: readingsOf(store), where: [['timestamp', '>=', from]] });
+  const sensorsFrom = sensorsCountFrom(ofPhase, from, storeNow());
+  const counting = select({ from: readingsOf(store), where: [['timestamp', '>=', sensorsFrom]] });
   const [readings, room] = await Promise.all([
     readKnown(counting),
     isRoom ? readRoom(store).catch(console.warn) : undefined,
@@ -102,6 +103,7 @@ export async function sourcesOf({ store, phase, since, day }: Opening): Promise<
       from,
       JUST_MEASURED_MACHINES.value,
       CONFIG_MACCHINARI.value,
+      sensorsFrom,
     ),
     fridge: isRoom ? fridgeOf(room || undefined) : null,
   };
