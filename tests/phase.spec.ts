@@ -244,47 +244,63 @@ test('a room: two devices see to its minibar at once, an answer gets lost, and t
   await expect(told(boss)).toContainText(/Maria Bianchi.*Acqua.*x 2/s);
 });
 
-test('a room that was finished without a network is signed as it was once its guest has left and the next one is there', async ({
-  backstage,
-  workIn,
-}) => {
-  const ROOM = 'anagrafica_locali/Camera 101';
-  const water = { lotto: 'A', scadenza: '2026-12-31' };
-  const stay = { guest: 'Rossi', checkIn: '2026-03-22', checkOut: '2026-03-24', isCheckedIn: true };
-  const records = {
-    'config/turni': { daily_mode: true, daily_h24: true, APERTURA: { start: 0, end: 23 } },
-    'config/checklist': { HK_PARTENZA: questions('Letto cambiato'), HK_FERMATA: questions('Letto rifatto') },
-    'config/prodotti': { APERTURA: { items: [{ isCategory: false, name: 'Acqua', code: 'H2O', qty: 2 }] } },
-    '/anagrafica_locali/Camera 101': { ...stay, minibar_inventory: { Acqua: [water, water] } },
-  };
-  const maid = await workIn(['prodotti'], records, { store: 'Camera 101', type: 'rooms', at: at(10) });
-  await maid.getByRole('button', { name: 'AVVIA PULIZIA PARTENZA' }).click();
-  await reply(maid, 'Letto cambiato', 'SI');
-  // The new bottle is of the same lot: nobody could tell later that one was taken.
-  await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).first().click();
-  await maid.getByRole('button', { name: 'Carico (Aggiungi): Acqua' }).click();
-  await maid.getByRole('textbox', { name: 'Lotto: Acqua' }).last().fill('A');
-  await maid.getByLabel('Scadenza: Acqua').last().fill(water.scadenza);
-  await maid.context().setOffline(true);
-  await sign(maid);
-  await expect(told(maid)).toContainText('Sei offline');
-  await answer(maid);
-  await maid.locator('#tab-dashboard').click();
+const VERDI = { guest: 'Verdi', checkIn: '2026-03-24', checkOut: '2026-03-26', arrivato_il: +at(12) };
 
-  const next = { guest: 'Verdi', checkIn: '2026-03-24', checkOut: '2026-03-26', arrivato_il: +at(12) };
-  await backstage.write(ROOM, { ...next, ultimo_ospite: 'Rossi', partito_il: +at(11) });
-  await maid.context().setOffline(false);
-  await maid.clock.setFixedTime(at(13));
-  await expect(maid.getByText('Verdi')).toBeVisible();
-  await maid.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
-  await sign(maid);
-  await expect(maid.getByRole('button', { name: 'Housekeeping Completato' })).toBeVisible();
-  expect(await backstage.read(ROOM)).toMatchObject({
-    minibar_consumo_attuale: {},
-    minibar_ospiti_partiti: [{ ospite: 'Rossi', consumo: { Acqua: { qty: 1 } } }],
-    minibar_inventory: { Acqua: [water, water] },
+for (const { title, checkOut, work, question, meanwhile, next, after } of [
+  {
+    title: 'has left and the next one is there',
+    ...{ checkOut: '2026-03-24', work: 'AVVIA PULIZIA PARTENZA', question: 'Letto cambiato' },
+    ...{ meanwhile: VERDI, next: 'AVVIA RASSETTO', after: 'Housekeeping Completato' },
+  },
+  {
+    title: 'has left early, and is still to be cleaned',
+    ...{ checkOut: '2026-03-26', work: 'AVVIA RASSETTO', question: 'Letto rifatto' },
+    ...{ meanwhile: { guest: '', checkIn: '', checkOut: '', isCheckedIn: false } },
+    ...{ next: 'AVVIA PULIZIA', after: 'AVVIA PULIZIA' },
+  },
+])
+  test(`a room that was finished without a network is signed as it was once its guest ${title}`, async ({
+    backstage,
+    workIn,
+  }) => {
+    const ROOM = 'anagrafica_locali/Camera 101';
+    const water = { lotto: 'A', scadenza: '2026-12-31' };
+    const stay = { guest: 'Rossi', checkIn: '2026-03-22', checkOut, isCheckedIn: true };
+    const records = {
+      'config/turni': { daily_mode: true, daily_h24: true, APERTURA: { start: 0, end: 23 } },
+      'config/checklist': {
+        HK_PARTENZA: questions('Letto cambiato'),
+        HK_FERMATA: questions('Letto rifatto'),
+      },
+      'config/prodotti': { APERTURA: { items: [{ isCategory: false, name: 'Acqua', code: 'H2O', qty: 2 }] } },
+      '/anagrafica_locali/Camera 101': { ...stay, minibar_inventory: { Acqua: [water, water] } },
+    };
+    const maid = await workIn(['prodotti'], records, { store: 'Camera 101', type: 'rooms', at: at(10) });
+    await maid.getByRole('button', { name: work }).click();
+    await reply(maid, question, 'SI');
+    // The new bottle is of the same lot: nobody could tell later that one was taken.
+    await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).first().click();
+    await maid.getByRole('button', { name: 'Carico (Aggiungi): Acqua' }).click();
+    await maid.getByRole('textbox', { name: 'Lotto: Acqua' }).last().fill('A');
+    await maid.getByLabel('Scadenza: Acqua').last().fill(water.scadenza);
+    await maid.context().setOffline(true);
+    await sign(maid);
+    await expect(told(maid)).toContainText('Sei offline');
+    await answer(maid);
+    await maid.locator('#tab-dashboard').click();
+
+    await backstage.write(ROOM, { ...meanwhile, ultimo_ospite: 'Rossi', partito_il: +at(11) });
+    await maid.context().setOffline(false);
+    await maid.clock.setFixedTime(at(13));
+    await maid.getByRole('button', { name: next }).click();
+    await sign(maid);
+    await expect(maid.getByRole('button', { name: after })).toBeVisible();
+    expect(await backstage.read(ROOM)).toMatchObject({
+      minibar_consumo_attuale: {},
+      minibar_ospiti_partiti: [{ ospite: 'Rossi', consumo: { Acqua: { qty: 1 } } }],
+      minibar_inventory: { Acqua: [water, water] },
+    });
   });
-});
 
 test('a minibar keeps what is in it, and what is owed, while a phase stands open and its products change', async ({
   backstage,

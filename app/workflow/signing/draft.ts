@@ -27,6 +27,8 @@ export interface Bearings {
   /** When the phase was opened, in epoch milliseconds, and for which day. */
   since: number;
   day?: string;
+  /** Somebody has tried to sign it. */
+  isTried?: boolean;
 }
 
 const draftKey = (store: string, phase: string) => `DRAFT_${store}_${phase}`;
@@ -49,6 +51,7 @@ export function keepDraft(open: OpenPhase) {
     record,
     since: +open.since,
     day: open.day,
+    isTried: open.isTried,
   };
   localStorage.setItem(bearingsKey(store, phase), JSON.stringify(bearings));
   localStorage.setItem(draftKey(store, phase), JSON.stringify(draft));
@@ -71,9 +74,11 @@ export function keptDraft({ store, phase, place, day }: Opening): {
 }
 
 /** The opening to which a draft belongs. */
-export function keptOpening(store: string, phase: string): Opening | undefined {
-  const { since, day, place = '' } = kept<Bearings>(bearingsKey(store, phase)) ?? {};
-  return since && day ? { store, phase, place, day, since: new Date(since), early: false } : undefined;
+export function keptOpening(store: string, phase: string) {
+  const { since, day, place = '', isTried } = kept<Bearings>(bearingsKey(store, phase)) ?? {};
+  return since && day
+    ? { store, phase, place, day, since: new Date(since), early: false, isTried }
+    : undefined;
 }
 
 export const isDraftKept = ({ store, phase }: Opening) =>

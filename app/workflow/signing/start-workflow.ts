@@ -34,13 +34,15 @@ export async function startWorkflow(phase: string, forceEarly = false) {
 /**
  * The cleaning that was begun in a room today, and waits for its signature. Guests are checked out and in before a maid is where
  * there is a network: what the room asks for by then would be begun anew, and what had been taken from the minibar forgotten.
+ * A tidying that was only begun is over once its guest leaves early.
  */
 function begunInRoom(store: string): Opening | undefined {
   if (state.CURRENT_LOCALE_TYPE !== 'rooms') return undefined;
   const isSignedSince = (moment: Date) =>
     [...recentRecords.value.values()].some(({ timestamp }) => timestamp.toDate() >= moment);
-  return ['HK_PARTENZA', 'APERTURA']
+  return ['HK_PARTENZA', 'APERTURA', 'HK_FERMATA']
     .flatMap((phase) => keptOpening(store, phase) ?? [])
+    .filter(({ phase, isTried }) => isTried || phase !== 'HK_FERMATA')
     .find(({ day, since }) => day === companyDay(storeNow()) && !isSignedSince(since));
 }
 
