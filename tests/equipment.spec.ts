@@ -41,6 +41,12 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await saveForm(page, 'Inserisci la temperatura Minima.');
   await fill(page, { min: '9' });
   await saveForm(page, 'Il minimo non può superare il massimo.');
+  // Without its minus, a freezer's limit would let every temperature pass.
+  await fill(page, { min: '-25', max: '18' });
+  await page.locator('#btn-save-macchinario').click();
+  await expect(told(page)).toContainText('anche un frigorifero guasto sarebbe conforme');
+  await answer(page, 'Annulla');
+  await fill(page, { max: '4' });
   await fill(page, { min: '0', iot: ' e8:db:84 ' });
   await saveForm(page, '✅ Attrezzatura aggiunta!');
   await expect(list).toContainText('Frigo <b>1</b>');

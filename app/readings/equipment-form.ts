@@ -4,7 +4,7 @@ import { typedNumber } from '../ground/numbers';
 import { element, emptyFields, field, show, write } from '../ground/page';
 import { openStore, perStore, whenStoreIsLeft } from '../ground/state';
 import { changesOf } from '../ground/stored';
-import { showCustomAlert, showFailure } from '../shell/dialogs';
+import { showCustomAlert, showCustomConfirm, showFailure } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { isMistyped } from '../shell/mistyped';
 import { save } from '../shell/saving';
@@ -22,7 +22,7 @@ import {
   POOL_LIMITS,
   renameEquipment,
 } from './equipment-record';
-import { limitText } from './equipment-texts';
+import { limitText, rangeText } from './equipment-texts';
 
 const POOL_FIELDS = [
   ['minCloro', spokenLabel('Cloro Min (mg/l)', 'Min. chlorine (mg/l)')],
@@ -246,6 +246,7 @@ export async function addLocaleMachine() {
     await showCustomAlert(nameInUse(equipment.name));
     return;
   }
+  if (isBoundless(equipment) && !(await isMeant(equipment))) return field('loc-mac-max').focus();
   const saved = await save({
     button: 'btn-save-macchinario',
     write: () => (changed ? change(store, changed, equipment) : addEquipment(store, equipment)),
@@ -319,3 +320,25 @@ const isUpsideDown = ({ min, max, minCloro, maxCloro, minPh, maxPh }: Typed) =>
     [minCloro, maxCloro],
     [minPh, maxPh],
   ].some(([lowest, highest]) => lowest != null && highest != null && lowest > highest);
+
+/** So far apart lie the limits of no fridge. */
+const WIDEST = 25;
+const WARM = 10;
+
+/**
+ * A freezer between -25 and 18 degrees has lost a minus, and a fridge between 0 and 45 its point: whatever is read of it from
+ * then on would be compliant.
+ */
+const isBoundless = ({ type, min, max }: Typed) =>
+  type === 'freddo' && min != null && max != null && min < WARM && max > WARM && max - min > WIDEST;
+
+function isMeant({ min = null, max = null }: Typed) {
+  const limits = html`<b>${rangeText(min, max)}</b>`;
+  return showCustomConfirm(
+    spoken(
+      html`Con questi limiti (${limits}) anche un frigorifero guasto sarebbe conforme. Sono giusti?`,
+      html`With these limits (${limits}) even a broken fridge would be compliant. Are they right?`,
+    ),
+    text('js_attenzione'),
+  );
+}
