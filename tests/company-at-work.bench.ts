@@ -14,11 +14,13 @@ import type { Server } from './server';
 // that follow their store and save readings. How long does a person wait beside them?
 
 const DEVICES = 200;
-const PAUSE = 4000;
+/** Milliseconds between two readings of a device: for what the server bears, and as on a busy day, on which the office looks on. */
+const RUSH = 4000;
+const BUSY_DAY = 100_000;
 const LONGEST = 60_000;
 
 /** Sets the devices to work. What it returns sends them home and tells how long each save took. */
-async function startDevices(address: string): Promise<() => number[]> {
+async function startDevices(address: string, pause: number): Promise<() => number[]> {
   const token = await signIn(address, STAFF.utente);
   const answers: number[] = [];
   const faults: unknown[] = [];
@@ -32,7 +34,7 @@ async function startDevices(address: string): Promise<() => number[]> {
       );
       const writer = await openWriter(address, token);
       const work = async () => {
-        await new Promise((next) => setTimeout(next, Math.random() * PAUSE));
+        await new Promise((next) => setTimeout(next, Math.random() * pause));
         while (!isOver) {
           const sent = performance.now();
           const reading = { macchinario: 'Frigo 1', is_edited: false, url_immagine: null };
@@ -66,7 +68,7 @@ async function startDevices(address: string): Promise<() => number[]> {
             },
           ]);
           answers.push(performance.now() - sent);
-          await new Promise((next) => setTimeout(next, PAUSE));
+          await new Promise((next) => setTimeout(next, pause));
         }
       };
       work().catch((error) => faults.push(error));
@@ -196,7 +198,7 @@ test('a company at work', async ({ address, backstage, server, visit, workIn }) 
   await server.start();
   await backstage.hire(STAFF.utente, { role: 'utente' });
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  const sendHome = await startDevices(address);
+  const endRush = await startDevices(address, RUSH);
 
   const times = new Map<string, string[]>(Object.keys(SCREENS).map((tab) => [tab, []]));
   for (const device of [undefined, PHONE]) {
@@ -219,15 +221,17 @@ A store's screens (${busy()}): at a desk, first and again; on a phone (${SLOWNES
 ${screens.join('\n')}
 `);
 
+  const answers = endRush();
+  const sendHome = await startDevices(address, BUSY_DAY);
   const office = await visit('manager');
   await timeFixedWork(office);
   await openOffice({ page: office, server });
-  const answers = sendHome();
+  sendHome();
 
   const figure = (time: number) => String(Math.round(time));
   console.log(`
 A large company at work (${busy()})
-  ${DEVICES} devices that save a reading every ${PAUSE / 1000} s: ${answers.length} answers, median ${figure(answers[answers.length >> 1]!)} ms, slowest ${figure(answers.at(-1)!)} ms   aim: 30 ms, 1000 ms
+  ${DEVICES} devices that save a reading every ${RUSH / 1000} s: ${answers.length} answers, median ${figure(answers[answers.length >> 1]!)} ms, slowest ${figure(answers.at(-1)!)} ms   aim: 30 ms, 1000 ms
 The head office
 ${officeLines.join('\n')}
 `);
