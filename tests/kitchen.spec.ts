@@ -138,9 +138,11 @@ test('The keyboard goes on where the work is: at the stove, at the till and afte
   await second.press('Enter');
   await expect(second).toBeFocused();
 
-  await page.locator('#comanda-totali').getByRole('button', { name: 'Pre-Conto' }).press('Enter');
+  const bill = page.locator('#comanda-totali').getByRole('button', { name: 'Pre-Conto' });
+  await bill.press('Enter');
+  await expect(page.locator('#btn-print-bill')).toBeVisible();
   await page.locator('#btn-print-bill').press('Enter');
-  await expect(page.locator('#comanda-totali').getByRole('button', { name: 'Pre-Conto' })).toBeFocused();
+  await expect(bill).toBeFocused();
 });
 
 test('On a slow network every dish stays ticked, and a cook hears of a mark that does not arrive', async ({

@@ -40,7 +40,8 @@ const cameFrom = new Map<string, Element | null>();
 
 /** Shows a sheet. The keyboard begins at the given field, else at the top. */
 export function openSheet(id: string, field?: string) {
-  cameFrom.set(id, focused());
+  // Pressed twice, what opens a sheet finds the focus inside it.
+  if (!element(id)?.contains(focused())) cameFrom.set(id, focused());
   show(id);
   const start = field ? element(field) : element(id)?.querySelector<HTMLElement>('.sheet');
   start?.focus();
