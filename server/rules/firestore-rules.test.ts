@@ -115,6 +115,14 @@ describe('a record whose answer was lost', () => {
     expect(allows(account('utente'), 'update', path, open, closed)).toBe(true);
     expect(allows(account('utente'), 'update', path, closed, open)).toBe(false);
   });
+
+  it('lets nobody take a dish off the buffet that a colleague has taken off, managers included', () => {
+    const takenOff = (hour: string) => ({ stato: text('CHIUSO'), timestamp_fine: { integerValue: hour } });
+    const change = (hour: string) =>
+      allows(account('admin'), 'update', `${store}/buffet/1`, takenOff('10'), takenOff(hour));
+    expect(change('12')).toBe(false);
+    expect(change('10')).toBe(true);
+  });
 });
 
 describe('each kind of caller', () => {
