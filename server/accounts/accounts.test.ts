@@ -148,6 +148,20 @@ test('a session ends that nobody has used for a year, and none because a server 
   expect(reason(await renew(refreshToken!))).toBe('TOKEN_EXPIRED');
 });
 
+test('nobody is signed out or kept from work because the date of the server was wrong when it began', async () => {
+  const { idToken, refreshToken } = await call('signUp', { email: 'gina@example.com', password: 'password' });
+  const gina = { email: 'gina@example.com' };
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 9 * 3_600_000 });
+  expect(await sessions.identify(idToken)).toMatchObject(gina);
+  vi.useRealTimers();
+  // Started again, it goes by the right date, and the token is over. The session is not.
+  const started = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 9 * 3_600_000);
+  await expect(sessions.identify(idToken)).rejects.toMatchObject({ kind: 'UNAUTHENTICATED' });
+  expect(reason(await call('lookup', { idToken }))).toBe('INVALID_ID_TOKEN');
+  expect(await sessions.identify((await renew(refreshToken!)).id_token)).toMatchObject(gina);
+  started.mockRestore();
+});
+
 test('an hour in which the date of the server was wrong keeps nobody out afterwards', () => {
   const signIns = allowance(2, 1000);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });

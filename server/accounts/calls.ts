@@ -7,7 +7,7 @@ import { Refusal } from '../refusal';
 import type { Account, Accounts } from './accounts';
 import type { KnownDevices } from './known-devices';
 import { isEmail } from './passwords';
-import { type Sessions, signedInAt, TOKEN_SECONDS, type Tokens } from './sessions';
+import { type Sessions, signedInAt, TOKEN_SECONDS, TokenIsOver, type Tokens } from './sessions';
 
 type Input = Record<string, unknown>;
 
@@ -139,6 +139,8 @@ export function accountCalls(
   /** The account whose token came with the call. */
   async function owner(input: Input) {
     const caller = await sessions.identify(text(input.idToken)).catch((error: unknown) => {
+      // The package takes "expired" for the end of the session, and signs out.
+      if (error instanceof TokenIsOver) throw new Refusal('INVALID_ARGUMENT', 'INVALID_ID_TOKEN');
       throw error instanceof Refusal ? new Refusal('INVALID_ARGUMENT', 'TOKEN_EXPIRED') : error;
     });
     const account = caller && accounts.find(caller.uid);

@@ -11,6 +11,19 @@ import type { Account, Accounts } from './accounts';
 export const TOKEN_SECONDS = 3600;
 const UNUSED_DAYS = 365;
 
+/** A token that is over by its hour. Its session may go on: then the client renews it. */
+export class TokenIsOver extends Refusal {
+  constructor() {
+    super('UNAUTHENTICATED', 'The token is over.');
+  }
+}
+
+/**
+ * The hour of this server's start, and what has passed since. A machine may start with last night's date, and hear the right one
+ * from the network a minute later: by that one all tokens would be over that it has given out, and the pages would not know.
+ */
+const steadyNow = () => new Date(performance.timeOrigin + performance.now());
+
 const ISSUER = `https://securetoken.google.com/${PROJECT}`;
 
 /** What a client keeps of its sign-in. */
@@ -74,7 +87,7 @@ export function openSessions(
   }
 
   const sign = (account: Account, session: Session) => {
-    const seconds = Math.floor(Date.now() / 1000);
+    const seconds = Math.floor(+steadyNow() / 1000);
     return new SignJWT({
       user_id: account.uid,
       auth_time: Math.floor(session.signedIn / 1000),
@@ -102,7 +115,9 @@ export function openSessions(
       algorithms: ['HS256'],
       issuer: ISSUER,
       audience: PROJECT,
+      currentDate: steadyNow(),
     }).catch((error: unknown) => {
+      if (error instanceof errors.JWTExpired) throw new TokenIsOver();
       if (error instanceof errors.JOSEError) throw new Refusal('UNAUTHENTICATED', 'The token is not valid.');
       throw error;
     });
