@@ -131,7 +131,10 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await expect(page.locator('#row-loc-mac-max')).toContainText('Max. polar compounds (%)');
 
   expect(await equipmentOf('Alfa')).toContainEqual(
-    expect.objectContaining({ name: 'Frigo bar', max: 5, active: false, deleted: true }),
+    expect.objectContaining({
+      ...{ name: 'Frigo bar', max: 5, active: false, deleted: true },
+      limiti_precedenti: [expect.objectContaining({ min: 0, max: 4 })],
+    }),
   );
   expect(await equipmentOf('Beta')).toEqual([]);
   expect(await backstage.list('anagrafica_locali/Alfa/audit_log')).toEqual([

@@ -188,12 +188,16 @@ const RECORDS: [choice: string, printed: RegExp, fields: Record<string, unknown>
 async function furnish(backstage: Backstage) {
   const store = 'anagrafica_locali/Trattoria';
   const machine = (name: string, type: string, min: number, max: number) =>
-    backstage.write(`${store}/macchinari/${name}`, { name, type, min, max, deleted: name === 'Frigo' });
+    backstage.write(`${store}/macchinari/${name}`, { name, type, min, max });
   await Promise.all([
     backstage.write(store, { type: 'fisso', creato_il: new Date(), indirizzo: 'Via Roma 1' }),
     backstage.write('anagrafica_locali/Camera 1', { type: 'rooms', creato_il: new Date() }),
     machine('Vasca', 'spa', 26, 30),
-    machine('Frigo', 'freddo', 0, 4),
+    // It has become a freezer since: its readings of before were judged by other limits.
+    backstage.write(`${store}/macchinari/Frigo`, {
+      ...{ name: 'Frigo', type: 'freddo', min: -25, max: -18, deleted: true },
+      limiti_precedenti: [{ min: 0, max: 4, fino_a: MARCH + 86_400_000 }],
+    }),
     machine('Forno', 'caldo', 0, 75),
     backstage.write(`${store}/macchinari/fritti`, {
       name: 'Fritti sala',

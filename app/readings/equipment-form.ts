@@ -275,8 +275,8 @@ export const nameInUse = (name: string) =>
 function change(store: string, changed: ListedEquipment, equipment: Typed) {
   const changes = changesOf(equipment, changed);
   return equipment.name !== changed.name && !findsMachine(ONE_MACHINE + changed.name, changed.id)
-    ? renameEquipment(store, changed.id, changed.name, { ...changes, name: equipment.name })
-    : changeEquipment(store, changed.id, changes);
+    ? renameEquipment(store, changed, { ...changes, name: equipment.name })
+    : changeEquipment(store, changed.id, changes, changed);
 }
 
 type Typed = Partial<Equipment> & Pick<Equipment, 'name' | 'type'>;

@@ -11,11 +11,12 @@ import {
 import { readAllOfEach } from '../ground/all-stores';
 import { addNew } from '../ground/arrival';
 import { readMany } from '../ground/bulk';
+import { storeNow } from '../ground/clock';
 import { follow, release, stopOf } from '../ground/listeners';
 import { isAnswer, readOnServer, readSoon, withId } from '../ground/reading';
 import { select } from '../ground/selection';
 import { openStore, perStore } from '../ground/state';
-import { asLine, asMeasure, asName, asTexts, asTruth, readAs } from '../ground/stored';
+import { asLine, asMeasure, asName, asRecords, asTexts, asTruth, asWhen, readAs } from '../ground/stored';
 import { changeOnServer } from '../ground/writing';
 import { storeCollection } from '../stores/store-record';
 import { renameInChecklists } from '../workflow/checks-record';
@@ -27,11 +28,26 @@ const PHOTO_RULES = ['OPTIONAL', 'MANDATORY', 'NONE'] as const;
 export type EquipmentType = (typeof TYPES)[number];
 export type PhotoRule = (typeof PHOTO_RULES)[number];
 
+/** What the readings of an appliance are held against. */
+const LIMITS = [
+  'min',
+  'max',
+  'minCloro',
+  'maxCloro',
+  'minPh',
+  'maxPh',
+  'umidita_max',
+  'lux_max',
+] as const satisfies (keyof Equipment)[];
+type Limits = Pick<Equipment, (typeof LIMITS)[number]>;
+
 /** One appliance of a store. */
 export interface Equipment {
   name: string;
   /** What it was called before: its older readings know it by these names. */
   nomi_precedenti?: string[];
+  /** Its limits of before, each until a moment in epoch milliseconds: its older readings were judged by them. */
+  limiti_precedenti?: (Limits & { fino_a: number })[];
   type: EquipmentType;
   /** Limits in °C; for a fryer the highest share of polar compounds, in %. One that cannot be read is unknown, as all here. */
   min: number | null;
@@ -60,21 +76,29 @@ export const POOL_LIMITS = { minCloro: 0.7, maxCloro: 1.5, minPh: 6.5, maxPh: 7.
 export const fromRecord = (stored: DocumentData): Equipment => ({
   name: asName(stored.name),
   nomi_precedenti: asTexts(stored.nomi_precedenti),
+  limiti_precedenti: asRecords<DocumentData>(stored.limiti_precedenti).map((limits) => ({
+    ...limitsFrom(limits),
+    fino_a: asWhen(limits.fino_a),
+  })),
+  ...limitsFrom(stored),
   type: oneOf(TYPES, stored.type || stored.tipo),
-  min: asMeasure(stored.min) ?? null,
-  max: asMeasure(stored.max) ?? null,
   locked: asTruth(stored.locked) === true,
   photoRule: oneOf(PHOTO_RULES, stored.photoRule),
   active: asTruth(stored.active) !== false,
   iot_id: asLine(stored.iot_id) || null,
   iot_probe: oneOf(['interna', 'esterna'], stored.iot_probe),
+  deleted: stored.deleted === true,
+});
+
+const limitsFrom = (stored: DocumentData): Limits => ({
+  min: asMeasure(stored.min) ?? null,
+  max: asMeasure(stored.max) ?? null,
   minCloro: asMeasure(stored.minCloro) ?? POOL_LIMITS.minCloro,
   maxCloro: asMeasure(stored.maxCloro) ?? POOL_LIMITS.maxCloro,
   minPh: asMeasure(stored.minPh) ?? POOL_LIMITS.minPh,
   maxPh: asMeasure(stored.maxPh) ?? POOL_LIMITS.maxPh,
   umidita_max: asMeasure(stored.umidita_max) ?? null,
   lux_max: asMeasure(stored.lux_max) ?? null,
-  deleted: stored.deleted === true,
 });
 
 /** The stored word, in whatever letters, where it is one of those that are known, or else the first of them. */
@@ -165,6 +189,12 @@ export const machineCalled = (name: string, equipment: EquipmentMap = {}): Equip
 export const nameNow = (name: string, equipment: EquipmentMap) =>
   machineCalled(name, equipment)?.name ?? name;
 
+/** A machine with the limits that it had at a moment, in epoch milliseconds: on paper they explain its outcome. */
+export function withLimitsAt(machine: Equipment, moment: number): Equipment {
+  const before = machine.limiti_precedenti?.find(({ fino_a }) => moment < fino_a);
+  return before ? { ...machine, ...before } : machine;
+}
+
 /** Whether a machine is a fryer. Its name decides only where it no longer exists. */
 export const isFryer = (name: string, machine?: EquipmentType) =>
   machine ? machine === 'olio' : /friggi|fryer|olio/i.test(name);
@@ -178,8 +208,19 @@ export const inUse = (equipment: EquipmentMap) =>
 export const addEquipment = (store: string, equipment: Partial<Equipment>) =>
   addNew(storeCollection(store, 'macchinari'), { ...equipment, creato_il: serverTimestamp() });
 
-export const changeEquipment = (store: string, id: string, change: Partial<Equipment>) =>
-  updateDoc(doc(equipmentOf(store), id), change);
+export const changeEquipment = (
+  store: string,
+  id: string,
+  change: Partial<Equipment>,
+  before?: ListedEquipment,
+) => updateDoc(doc(equipmentOf(store), id), { ...change, ...limitsKept(change, before) });
+
+/** The limits of before, where a change brings others. */
+function limitsKept(change: Partial<Equipment>, before?: ListedEquipment) {
+  if (!before || !LIMITS.some((limit) => Object.hasOwn(change, limit))) return {};
+  const limits = Object.fromEntries(LIMITS.map((limit) => [limit, before[limit]]));
+  return { limiti_precedenti: arrayUnion({ ...limits, fino_a: +storeNow() }) };
+}
 
 /**
  * Changes equipment that gets another name by it: the phases that ask for it go on asking, under that name, and its readings
@@ -187,13 +228,16 @@ export const changeEquipment = (store: string, id: string, change: Partial<Equip
  */
 export const renameEquipment = (
   store: string,
-  id: string,
-  before: string,
+  before: ListedEquipment,
   change: Partial<Equipment> & { name: string },
 ) =>
   changeOnServer(async (transaction) => {
-    await renameInChecklists(transaction, store, before, change.name);
-    transaction.update(doc(equipmentOf(store), id), { ...change, nomi_precedenti: arrayUnion(before) });
+    await renameInChecklists(transaction, store, before.name, change.name);
+    transaction.update(doc(equipmentOf(store), before.id), {
+      ...change,
+      ...limitsKept(change, before),
+      nomi_precedenti: arrayUnion(before.name),
+    });
   });
 
 export const moveEquipmentToTrash = (store: string, id: string) =>

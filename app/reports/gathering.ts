@@ -7,6 +7,7 @@ import {
   type EquipmentMap,
   readAllEquipmentEver,
   readEquipmentEver,
+  withLimitsAt,
 } from '../readings/equipment-record';
 import { findConfigInMap } from '../register/register-record';
 import { type StoreRecord, storeRecords } from '../stores/store-record';
@@ -146,9 +147,10 @@ function withOrigin(
     const store = stores.get(locale);
     const key = `${locale}\n${macchinario}`;
     if (!machines.has(key)) machines.set(key, findConfigInMap(macchinario, store?.equipment));
+    const machine = machines.get(key);
     return Object.assign(record, {
       isRoom: store?.record.type === 'rooms',
-      machine: machines.get(key),
+      machine: machine && withLimitsAt(machine, record.timestamp),
       // Some older records name whoever has signed them in another field.
       operatore: operatore || esecutore,
     });
