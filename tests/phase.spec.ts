@@ -177,6 +177,29 @@ test('each reading of a phase leads on to the next machine, by keyboard too', as
   await expect(page.locator('.machine', { hasText: 'Bar' })).toBeFocused();
 });
 
+test('a phase that stands open no longer asks for a fridge that has broken meanwhile', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(
+    ['macchinari'],
+    {
+      'config/turni': { APERTURA: { start: 7, end: 11 } },
+      'config/checklist': { APERTURA: [{ text: 'Freddo', type: 'temp_control' }] },
+      ...Object.fromEntries(['Bar', 'Frigo'].map((name) => [`macchinari/${name}`, { name, min: 0, max: 4 }])),
+    },
+    { at: at(8), device: PHONE },
+  );
+  await page.getByRole('button', { name: 'AVVIA APERTURA' }).click();
+  await measure(page, 'Bar', '3');
+  await backstage.write(`${STORE}/macchinari/Frigo`, { active: false });
+  await page.waitForFunction('!CONFIG_MACCHINARI.Frigo.active');
+  await page.getByRole('button', { name: 'Misura: Frigo' }).click();
+  await expect(page.locator('.machine')).toHaveText([/Bar/]);
+  await sign(page);
+  await expect(page.locator('#mode-dashboard')).toBeVisible();
+});
+
 test('a room: two devices see to its minibar at once, an answer gets lost, and the guest pays for each piece once', async ({
   backstage,
   workIn,

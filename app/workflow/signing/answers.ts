@@ -1,5 +1,6 @@
 import { setMode } from '../../frame/screens';
 import { goOnAt } from '../../ground/page';
+import { CONFIG_MACCHINARI } from '../../readings/equipment-record';
 import { waitingPhase } from '../../readings/hand-off';
 import { beginReading, nextAfter } from '../../readings/machine-choice';
 import type { Answer, ProductRow } from './open-phase';
@@ -21,9 +22,13 @@ export function enterLot(row: number, typed: Partial<ProductRow>) {
 const answer = (question: string, given: Answer) =>
   enter({ answers: new Map([...(openPhase.value?.answers ?? []), [question, given]]) });
 
-/** Leads to the reading of a machine. Once it is saved, the phase opens again where the next one is. */
+/**
+ * Leads to the reading of a machine. Once it is saved, the phase opens again where the next one is. One that is out of use
+ * since the phase was opened, or has another name, is no longer there to be read: the phase asks for what there is now.
+ */
 export function goToRilevazioneMachine(machine: string) {
   autoSaveWorkflow();
+  if (openPhase.value && !CONFIG_MACCHINARI.value[machine]?.active) return openWith(openPhase.value);
   waitingPhase.value = async () => {
     if (!openPhase.value) return;
     await openWith(openPhase.value);
