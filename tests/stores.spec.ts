@@ -149,8 +149,12 @@ test('a store is configured: its modules, its PIN, its address, its gas supplier
     .poll(() => modules('Alfa'))
     .toMatchObject({ merci: true, comande: true, pos_only: true, allergeni: true, legionella_control: true });
   expect(Object.keys((await modules('Alfa')) as object)).toHaveLength(23);
+  // Guests scan the codes on the tables also when nobody follows the orders any more.
+  const options = 'anagrafica_locali/Alfa/config/comande_prefs';
+  await backstage.write(options, { self_order_attivo: true, costo_coperto: 2 });
   await manager.locator('#feat-switch-comande').uncheck();
   await expect.poll(() => modules('Alfa')).toMatchObject({ comande: false, pos_only: false });
+  await expect.poll(() => backstage.read(options)).toEqual({ self_order_attivo: false, costo_coperto: 2 });
 
   const pin = manager.locator('#loc-config-pin');
   for (const [typed, outcome] of [

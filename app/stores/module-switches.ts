@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { operations } from '../ground/operations';
 import { field, refill, show } from '../ground/page';
 import { readSoon } from '../ground/reading';
 import { type ModuleMap, openStore, perStore, state, stay } from '../ground/state';
@@ -117,6 +118,7 @@ export async function saveLocaleFeatures() {
   storedModules.value = { ...stored, ...changes };
   const write = changeModules(store, changes);
   write.then(() => completeModules(store)).catch((error) => console.warn('Modules:', error.message));
+  if (changes.comande === false) operations.endGuestOrders(store);
   await save({
     write: () => write,
     failed: (error) =>

@@ -1,4 +1,4 @@
-import { deleteField, type FieldValue } from 'firebase/firestore';
+import { deleteField, type FieldValue, updateDoc } from 'firebase/firestore';
 import { follow } from '../../ground/listeners';
 import { openStore, perStore } from '../../ground/state';
 import { mergeOnServer } from '../../ground/writing';
@@ -43,6 +43,11 @@ export const changeOptions = (store: string, options: ServiceOptions) =>
     ...options,
     ...Object.fromEntries(GONE.map((field) => [field, deleteField()])),
   });
+
+/** Where the staff have no orders any more, nobody would see what guests go on ordering: the codes still stand on the tables. */
+export function endGuestOrders(store: string) {
+  updateDoc(optionsOf(store), { self_order_attivo: false }).catch(console.info);
+}
 
 /** Follows how the open store serves its tables. */
 export function loadComandeConfig() {
