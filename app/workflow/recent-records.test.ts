@@ -2,7 +2,7 @@ import { Timestamp } from 'firebase/firestore';
 import { afterEach, expect, test, vi } from 'vitest';
 import { hearTheHour } from '../ground/clock';
 import type { StoredChecklist } from './checklist-record';
-import { endingOf, isOutAtNight, readingsEnded, recentRecords } from './recent-records';
+import { endingOf, isOutAtNight, isStillAsLeft, readingsEnded, recentRecords } from './recent-records';
 
 afterEach(() => vi.useRealTimers());
 
@@ -70,4 +70,18 @@ test('what was read at one stop tells nothing of the next, nor of the end of the
   expect(readingsEnded()).toBe(+at(24, 8));
   recentRecords.value = new Map([...recentRecords.value, ['stop', record('DESTINAZIONE', at(24, 11))]]);
   expect(readingsEnded()).toBe(+at(24, 11));
+});
+
+test.each([
+  ['nobody has seen to', [], true],
+  ['was only tidied for the last guest', [record('HK_FERMATA', at(24, 9))], true],
+  ['was cleaned while he paid', [record('HK_PARTENZA', at(24, 9))], false],
+  ['was tidied since', [record('HK_FERMATA', at(24, 13))], false],
+])("what is missing in a room that %s is its last guest's, or not", (_, records, isAsLeft) => {
+  itIs(at(24, 14));
+  recentRecords.value = new Map(records.map((one, place) => [String(place), one]));
+  const room = { isCheckedIn: true, partito_il: +at(24, 10), arrivato_il: +at(24, 12) };
+  expect(isStillAsLeft(room)).toBe(isAsLeft);
+  // Who came yesterday has slept there.
+  expect(isStillAsLeft({ ...room, partito_il: +at(23, 10), arrivato_il: +at(23, 12) })).toBe(false);
 });

@@ -40,6 +40,23 @@ export const countsInRoom = (fase: string, room: StoreRecord) =>
   makesReady({ fase, timestamp: lastSigned(fase) || +storeNow() }, room);
 
 /**
+ * Whether the next guest has come at the desk on the day when the last one left, and nobody has seen to the room since: what is
+ * missing there was taken by the last one.
+ */
+export function isStillAsLeft(room: StoreRecord) {
+  const { isCheckedIn, arrivato_il = 0, partito_il = 0 } = room;
+  const today = companyDay();
+  return (
+    isCheckedIn === true &&
+    partito_il <= arrivato_il &&
+    [partito_il, arrivato_il].every((moment) => companyDay(moment) === today) &&
+    !recordsOf(today).some((phase) =>
+      makesReady({ ...phase, timestamp: phase.timestamp.toMillis() }, { ...room, arrivato_il: 0 }),
+    )
+  );
+}
+
+/**
  * Until when what was read in a vehicle tells nothing of its next phase: until the last signature. What is delivered at noon
  * was warm or cold at noon, whatever the load was in the morning.
  */

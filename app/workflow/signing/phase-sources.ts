@@ -16,7 +16,7 @@ import {
   type ProductChecks,
   productConfigLoaded,
 } from '../product-checks-record';
-import { readingsEnded } from '../recent-records';
+import { isStillAsLeft, readingsEnded } from '../recent-records';
 import { CONFIG_FASI, isRead } from '../schedule-record';
 import { machineStatuses, readingsCountFrom, sensorsCountFrom } from './machine-status';
 import type { Opening, PhaseSources } from './open-phase';
@@ -105,6 +105,8 @@ export async function sourcesOf({ store, phase, since, day }: Opening): Promise<
       CONFIG_MACCHINARI.value,
       sensorsFrom,
     ),
-    fridge: isRoom ? fridgeOf(room || undefined) : null,
+    fridge: isRoom
+      ? { ...fridgeOf(room || undefined), ...(room && isStillAsLeft(room) && { isOccupied: false }) }
+      : null,
   };
 }
