@@ -265,6 +265,45 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   await answer(desk);
   await checkOut.click();
   await expect(told(desk)).toContainText(/Rossi.*x 3/s);
+
+  // Nobody checks him out either: the next guest is typed over him.
+  await answer(desk, 'Annulla');
+  await backstage.write('anagrafica_locali/Camera 102', { minibar_consumo_attuale: { Acqua: { qty: 4 } } });
+  await desk.getByLabel('Nome Ospite').fill('Neri');
+  await desk.getByLabel('Data Check-In').fill('2026-03-25');
+  await desk.getByLabel('Data Check-Out').fill('2026-03-27');
+  await desk.getByRole('button', { name: 'Salva Date' }).click();
+  await answer(desk);
+  await checkOut.click();
+  await expect(told(desk)).toContainText(/Trovati dopo la partenza di\s+Verdi.*x 4/s);
+  await expect(told(desk)).not.toContainText('Conto Minibar:');
+});
+
+test('a guest who is at the desk before his room was cleaned does not pay what the last one had', async ({
+  backstage,
+  workIn,
+}) => {
+  const maid = await workIn(
+    ['prodotti'],
+    {
+      'config/prodotti': { APERTURA: { items: [{ isCategory: false, name: 'Acqua', code: 'H2O', qty: 2 }] } },
+      '/anagrafica_locali/Camera 101': {
+        minibar_inventory: { Acqua: [{ lotto: 'A', scadenza: '2026-12-31' }] },
+        ...{ guest: 'Bianchi', checkIn: '2026-03-24', checkOut: '2026-03-26', isCheckedIn: true },
+        ...{ ultimo_ospite: 'Rossi', partito_il: +at(24, 10), arrivato_il: +at(24, 12) },
+      },
+    },
+    { store: 'Camera 101', type: 'rooms', at: at(24, 13) },
+  );
+  await maid.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
+  await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).click();
+  await maid.locator('#btn-save-workflow').click();
+  await expect(maid.getByText('Housekeeping Completato')).toBeVisible();
+  const room = await backstage.read('anagrafica_locali/Camera 101');
+  expect(room).toMatchObject({
+    minibar_consumo_attuale: {},
+    minibar_ospiti_partiti: [{ ospite: 'Rossi', consumo: { Acqua: { qty: 1 } } }],
+  });
 });
 
 test('a room that was tidied before its guest left is to be cleaned for the next one', async ({

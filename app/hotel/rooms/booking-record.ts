@@ -105,15 +105,23 @@ async function change(
 
 /** Saves who has booked a room and for when, and with it whether they have arrived. */
 export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBooking) =>
-  change(room, seen, booking, ({ isCheckedIn, ...entered }, stored) =>
-    isCheckedIn
-      ? {
-          ...entered,
-          isCheckedIn,
-          ...(!seen.isCheckedIn && { arrivato_il: +storeNow(), ...billLeftBehind(stored, entered.guest) }),
-        }
-      : entered,
-  );
+  change(room, seen, booking, ({ isCheckedIn, ...entered }, stored) => {
+    if (!isCheckedIn) return entered;
+    const now = +storeNow();
+    const left = isNextGuest(seen, entered) && { ultimo_ospite: seen.guest, partito_il: now };
+    if (seen.isCheckedIn && !left) return { ...entered, isCheckedIn };
+    return {
+      ...entered,
+      isCheckedIn,
+      ...left,
+      arrivato_il: now,
+      ...billLeftBehind({ ...stored, ...left }, entered.guest),
+    };
+  });
+
+/** Somebody else on another day is no correction: the guest who stayed here has left without being checked out. */
+const isNextGuest = (seen: RoomBooking, { guest, checkIn }: Pick<RoomBooking, 'guest' | 'checkIn'>) =>
+  seen.isCheckedIn && seen.guest !== '' && guest !== '' && guest !== seen.guest && checkIn !== seen.checkIn;
 
 /** A bill that is there before its guest is somebody else's, whose booking was cancelled: it stays under that name. */
 function billLeftBehind(room: RoomRecord, guest: string): object {
