@@ -114,6 +114,19 @@ test('a room is laid out, booked and served, and each table says at a glance wha
   await waiter.getByRole('button', { name: 'Aggiorna Prenotazione' }).click();
   await expect(tile(boss, "L'ANGOLO")).toContainText('21:15');
 
+  // Those guests come to their table under its new name, and are not forgotten when it is taken away.
+  await boss.locator('#btn-comande-opzioni').click();
+  await boss.getByRole('button', { name: 'Sale' }).click();
+  await rooms.getByRole('button', { name: "L'ANGOLO ✏️" }).click();
+  await boss.locator('#sys-modal-input').fill('box');
+  await answer(boss);
+  await expect(tile(boss, 'BOX')).toContainText('21:15');
+  await rooms.getByRole('button', { name: 'BOX ✏️' }).click();
+  await answer(boss);
+  await expect(rooms).not.toContainText('BOX');
+  await expect(tile(boss, 'BOX')).toContainText('21:15');
+  await boss.keyboard.press('Escape');
+
   // The next guest calls while a change is still on its way to the server.
   await book.getByTitle('Modifica Dati').click();
   await book.getByLabel('Tavolo (Opzionale)').selectOption('');

@@ -3,19 +3,19 @@ import { spoken } from '../../shell/dictionary';
 import { numbered, type Room } from './rooms-record';
 
 /**
- * The rooms with all tables that are served now. One that has another name since, or is gone, keeps its old place at the
- * end of its room until its order is closed: guests still sit there, and have to pay.
+ * The rooms with all tables that are served now, or reserved for today. One that has another name since, or is gone, keeps its
+ * old place at the end of its room until then: guests still sit there, and have to pay, or are coming.
  */
-export function roomsInUse(rooms: Room[], orders: Order[]): Room[] {
+export function roomsInUse(rooms: Room[], wanted: Pick<Order, 'sala' | 'tavolo'>[]): Room[] {
   const shown = new Set(rooms.flatMap(({ nome, tavoli }) => tavoli.map((tavolo) => `${nome}|${tavolo}`)));
   const inUse = rooms.map((room) => ({ ...room }));
-  for (const order of orders) {
-    const key = tableKey(order);
-    if (shown.has(key) || isTakeaway(order)) continue;
+  for (const table of wanted) {
+    const key = tableKey(table);
+    if (shown.has(key) || isTakeaway(table)) continue;
     shown.add(key);
-    const room = inUse.find(({ nome }) => nome === order.sala);
-    if (room) room.tavoli = [...room.tavoli, order.tavolo];
-    else inUse.push({ nome: order.sala, tavoli: [order.tavolo] });
+    const room = inUse.find(({ nome }) => nome === table.sala);
+    if (room) room.tavoli = [...room.tavoli, table.tavolo];
+    else inUse.push({ nome: table.sala, tavoli: [table.tavolo] });
   }
   return inUse;
 }

@@ -137,4 +137,11 @@ export const addReservation = (store: string, id: string, entered: EnteredReserv
 export const changeReservation = (store: string, id: string, change: Partial<EnteredReservation>) =>
   updateDoc(doc(reservationsOf(store), id), { ...change, timestamp_modifica: +storeNow() });
 
+/** Lets those who have reserved a table keep it under its new name. */
+export function moveReservations(store: string, before: string, table: string) {
+  for (const { id, tavolo_assegnato } of Object.values(followed.value.reservations))
+    if (tavolo_assegnato === before)
+      changeReservation(store, id, { tavolo_assegnato: table }).catch(console.warn);
+}
+
 export const deleteReservation = (store: string, id: string) => deleteDoc(doc(reservationsOf(store), id));

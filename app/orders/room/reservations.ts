@@ -60,3 +60,10 @@ export function expectedAtTables(reservations: ListedReservation[], now = +store
       expected.set(reservation.tavolo_assegnato, reservation);
   return expected;
 }
+
+/** The tables of such keys. Who has none yet is not among them. */
+export const reservedTables = (keys: Iterable<string>) =>
+  [...keys].flatMap((key) => {
+    const [sala = '', ...tavolo] = key.split('|');
+    return tavolo.length ? { sala, tavolo: tavolo.join('|') } : [];
+  });

@@ -3,6 +3,7 @@ import { typedCount } from '../../ground/numbers';
 import { element, field, isDisplayed } from '../../ground/page';
 import { may } from '../../ground/rights';
 import { openStore } from '../../ground/state';
+import { tableKey } from '../../ordering/order';
 import { whileButtonWorks } from '../../shell/busy-button';
 import { showCustomAlert, showCustomConfirm, showCustomPrompt, showFailure } from '../../shell/dialogs';
 import { spoken, spokenLabel } from '../../shell/dictionary';
@@ -20,6 +21,7 @@ import {
   withTableNamed,
   withTables,
 } from './layout';
+import { moveReservations } from './reservation-record';
 import { areRoomsRead, CONFIG_SALE, changeRooms, type Room } from './rooms-record';
 import './rooms-editor.css';
 
@@ -167,6 +169,7 @@ export function aggiungiTavoloSala(room: number) {
 
 /** Gives a table another name; without one it is removed. */
 export async function rinominaTavolo(room: number, table: number) {
+  const store = openStore();
   const [inRoom, pressed] = [pressedRoom(room), pressedTable(room, table)];
   const name = await showCustomPrompt(
     spoken(
@@ -182,9 +185,13 @@ export async function rinominaTavolo(room: number, table: number) {
     `${spoken('Modifica Tavolo', 'Change Table')} - ${inRoom.name}`,
   );
   if (name === null) return;
-  await saveSaleConfigToDB((rooms) =>
-    withTables(rooms, inRoom, (tables) => withTableNamed(tables, pressed, name.trim())),
+  const wanted = name.trim().toUpperCase();
+  const isSaved = await saveSaleConfigToDB((rooms) =>
+    withTables(rooms, inRoom, (tables) => withTableNamed(tables, pressed, wanted)),
   );
+  const keyOf = (tavolo: string) => tableKey({ sala: inRoom.name, tavolo });
+  if (isSaved && wanted && store && store === openStore())
+    moveReservations(store, keyOf(pressed.name), keyOf(wanted));
 }
 
 export function spostaSala(room: number, by: number) {

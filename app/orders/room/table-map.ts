@@ -22,7 +22,7 @@ import { missingOrders } from '../orders-missing';
 import { roomsInUse } from './layout';
 import { apriLibroPrenotazioni } from './reservation-book';
 import { type ListedReservation, reservationsOfToday } from './reservation-record';
-import { expectedAtTables } from './reservations';
+import { expectedAtTables, reservedTables } from './reservations';
 import { areRoomsRead, CONFIG_SALE } from './rooms-record';
 import { senderOf, stateOf, type TableState } from './tile';
 import './table-map.css';
@@ -58,10 +58,10 @@ const noRooms = () =>
 
 function rooms() {
   const orders = Object.values(COMANDE_ATTIVE_MAP.value);
-  const shown = roomsInUse(CONFIG_SALE.value, orders);
-  if (!shown.length) return html`<p class="empty">${noRooms()}</p>`;
   const now = +storeNow();
   const reserved = expectedAtTables(reservationsOfToday(), now);
+  const shown = roomsInUse(CONFIG_SALE.value, [...orders, ...reservedTables(reserved.keys())]);
+  if (!shown.length) return html`<p class="empty">${noRooms()}</p>`;
   const served = new Map<string, OpenOrder[]>();
   for (const order of orders) served.set(tableKey(order), [...(served.get(tableKey(order)) ?? []), order]);
   // Anybody can write a second order for a table: it may not hide the first, with all that is to be paid.
