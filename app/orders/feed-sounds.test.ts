@@ -50,6 +50,18 @@ test.each([
     'kds_nuovo',
   ],
   [
+    'an allergy that is told later',
+    order({ carrello: [{ ...pizza, note: 'Senza noci' }] }),
+    order({ carrello: [pizza] }),
+    'kds_nuovo',
+  ],
+  [
+    'a dish that is ready',
+    order({ carrello: [{ ...pizza, stato_kds: 'pronto' }] }),
+    order({ carrello: [pizza] }),
+    undefined,
+  ],
+  [
     'the call of its course',
     order({ ultima_chiamata: 'uscita_2', carrello: [{ ...pizza, uscita: 2 }] }),
     order(),

@@ -1,4 +1,5 @@
 import type { SoundKind } from '../kitchen/notification-sounds';
+import { counterparts } from '../ordering/lines';
 import { courseOf, isGuestOrder, lastCall, type OpenOrder, type OrderLine } from '../ordering/order';
 import type { OrdersTab } from './current-tab';
 
@@ -28,7 +29,8 @@ function kitchenSound(
   if (before && call && call !== before.ultima_chiamata) {
     return lines.some((line) => courseOf(line) === lastCall(order)) ? 'kds_chiama' : undefined;
   }
-  if (lines.length > (before?.carrello.filter(isOwn).length ?? 0)) return 'kds_nuovo';
+  // Another dish in the place of one, or an allergy that is told later: whoever has read the ticket does not read it again.
+  if (counterparts(lines, before?.carrello.filter(isOwn) ?? []).includes(undefined)) return 'kds_nuovo';
 }
 
 /** Colleagues know what they have sent themselves: only guests and the kitchen have something to say. */
