@@ -97,7 +97,11 @@ test('a user gets an account and a store, is changed, revoked, and comes back', 
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
   await create(manager, 'cook@example.com', 'something else');
   await expect(told(manager)).toContainText('L’account ha un’altra password');
-  await answer(manager, 'Lascia com’è');
+  // Under either, their certificates are found again.
+  await answer(manager, 'Sì, aggiorna');
+  await answer(manager);
+  expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });
+  await backstage.write('ruoli_utenti/cook@example.com', { uid: 'unknown' });
   await create(manager, 'cook@example.com');
   await answer(manager, 'Sì, aggiorna');
   await answer(manager);

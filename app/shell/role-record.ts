@@ -3,6 +3,7 @@ import {
   arrayUnion,
   type CollectionReference,
   collection,
+  type DocumentReference,
   doc,
   type PartialWithFieldValue,
   serverTimestamp,
@@ -13,7 +14,7 @@ import {
 import { db } from '../ground/database';
 import type { Role } from '../ground/state';
 import { asText, asTexts, settled } from '../ground/stored';
-import { changeOnServer, mergeOnServer } from '../ground/writing';
+import { changeOnServer } from '../ground/writing';
 
 /** What one account may do, kept under its e-mail address in lower case. Every writer merges its own fields. */
 export interface RoleRecord {
@@ -59,16 +60,29 @@ export type Rights = Required<
   Pick<RoleRecord, 'email' | 'role' | 'locali_assegnati' | 'notifiche_attive' | 'chat_globale'>
 >;
 
+/** Which account somebody had who has lost their rights: they may come back, and their certificates lie under it. */
+const formerAccount = (email: string) => doc(db, 'users', email) as DocumentReference<{ uid: string }>;
+
 /**
  * Gives a user their rights, or takes some away: now or not at all, since rights that wait on a device are none. The
  * account is named when it is known, and dated when it is new.
  */
 export const grantRights = (rights: Rights, account: { created: boolean; uid?: string }) =>
-  mergeOnServer(roleRecord(rights.email), {
-    ...rights,
-    aggiornato_il: serverTimestamp(),
-    ...(account.created && { creato_il: serverTimestamp() }),
-    ...(account.uid && { uid: account.uid }),
+  changeOnServer(async (transaction) => {
+    const record = roleRecord(rights.email);
+    const known = async (place: DocumentReference<{ uid?: string }>) =>
+      (await transaction.get(place)).data()?.uid;
+    const uid = account.uid ?? (await known(record)) ?? (await known(formerAccount(rights.email)));
+    transaction.set(
+      record,
+      {
+        ...rights,
+        aggiornato_il: serverTimestamp(),
+        ...(account.created && { creato_il: serverTimestamp() }),
+        ...(uid && { uid }),
+      },
+      { merge: true },
+    );
   });
 
 /** Changes the rights of somebody who has some; `false` for whom a colleague has removed meanwhile: they stay out. */
@@ -82,7 +96,11 @@ export const changeRights = (email: string, change: Partial<Rights>) =>
 
 /** Takes every right away. */
 export const revokeRights = (email: string) =>
-  changeOnServer(async (transaction) => void transaction.delete(roleRecord(email)));
+  changeOnServer(async (transaction) => {
+    const uid = (await transaction.get(roleRecord(email))).data()?.uid;
+    transaction.delete(roleRecord(email));
+    if (uid) transaction.set(formerAccount(email), { uid });
+  });
 
 export const acceptPrivacyText = (email: string) =>
   updateDoc(roleRecord(email), { privacyAccepted: true, privacyDate: serverTimestamp() });
