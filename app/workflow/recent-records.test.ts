@@ -80,8 +80,11 @@ test.each([
 ])("what is missing in a room that %s is its last guest's, or not", (_, records, isAsLeft) => {
   itIs(at(24, 14));
   recentRecords.value = new Map(records.map((one, place) => [String(place), one]));
-  const room = { isCheckedIn: true, partito_il: +at(24, 10), arrivato_il: +at(24, 12) };
-  expect(isStillAsLeft(room)).toBe(isAsLeft);
-  // Who came yesterday has slept there.
-  expect(isStillAsLeft({ ...room, partito_il: +at(23, 10), arrivato_il: +at(23, 12) })).toBe(false);
+  const room = (left: Date, came: Date) => ({ isCheckedIn: true, partito_il: +left, arrivato_il: +came });
+  expect(isStillAsLeft(room(at(24, 10), at(24, 12)))).toBe(isAsLeft);
+  // Who came yesterday has slept there. Of what was done days ago nothing is known here.
+  expect(isStillAsLeft(room(at(23, 10), at(23, 12)))).toBe(false);
+  expect(isStillAsLeft(room(at(20, 10), at(24, 12)))).toBe(false);
+  itIs(at(25, 14));
+  expect(isStillAsLeft(room(at(24, 10), at(25, 12)))).toBe(isAsLeft);
 });

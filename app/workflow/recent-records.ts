@@ -1,4 +1,4 @@
-import { companyDay, isToCome, storeNow } from '../ground/clock';
+import { companyDay, dayAfter, isToCome, storeNow } from '../ground/clock';
 import { perStore } from '../ground/state';
 import { doneAt } from '../register/register-record';
 import type { StoreRecord } from '../stores/store-record';
@@ -40,19 +40,22 @@ export const countsInRoom = (fase: string, room: StoreRecord) =>
   makesReady({ fase, timestamp: lastSigned(fase) || +storeNow() }, room);
 
 /**
- * Whether the next guest has come at the desk on the day when the last one left, and nobody has seen to the room since: what is
- * missing there was taken by the last one.
+ * Whether the next guest has come at the desk today, and nobody has seen to the room since the last one left, yesterday or today:
+ * what is missing there was taken by the last one.
  */
 export function isStillAsLeft(room: StoreRecord) {
   const { isCheckedIn, arrivato_il = 0, partito_il = 0 } = room;
-  const today = companyDay();
+  const [today, left] = [companyDay(), companyDay(partito_il)];
   return (
     isCheckedIn === true &&
     partito_il <= arrivato_il &&
-    [partito_il, arrivato_il].every((moment) => companyDay(moment) === today) &&
-    !recordsOf(today).some((phase) =>
-      makesReady({ ...phase, timestamp: phase.timestamp.toMillis() }, { ...room, arrivato_il: 0 }),
-    )
+    companyDay(arrivato_il) === today &&
+    left >= dayAfter(today, -1) &&
+    ![left, today]
+      .flatMap(recordsOf)
+      .some((phase) =>
+        makesReady({ ...phase, timestamp: phase.timestamp.toMillis() }, { ...room, arrivato_il: 0 }),
+      )
   );
 }
 
