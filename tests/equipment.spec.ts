@@ -43,15 +43,20 @@ test('equipment is added, changed, switched off and thrown away, each in its own
   await saveForm(page, 'Il minimo non può superare il massimo.');
   // Without its minus, a freezer's limit would let every temperature pass.
   await fill(page, { min: '-25', max: '18' });
-  await page.locator('#btn-save-macchinario').click();
-  await expect(told(page)).toContainText('anche un frigorifero guasto sarebbe conforme');
-  await answer(page, 'Annulla');
+  const refuseLimits = async () => {
+    await page.locator('#btn-save-macchinario').click();
+    await expect(told(page)).toContainText('anche valori pericolosi sarebbero conformi');
+    await answer(page, 'Annulla');
+  };
+  await refuseLimits();
   await fill(page, { max: '4' });
   await fill(page, { min: '0', iot: ' e8:db:84 ' });
   await saveForm(page, '✅ Attrezzatura aggiunta!');
   await expect(list).toContainText('Frigo <b>1</b>');
   await page.locator('#loc-mac-type').selectOption('spa');
-  await fill(page, { name: 'Vasca', min: '26', max: '30', minCloro: '' });
+  await fill(page, { name: 'Vasca', min: '26', max: '30', minCloro: '', maxPh: '75' });
+  await refuseLimits();
+  await fill(page, { maxPh: '7.5' });
   await saveForm(page, '✅ Attrezzatura aggiunta!');
   const added = await equipmentOf('Alfa');
   expect(added).toHaveLength(2);

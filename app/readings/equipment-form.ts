@@ -22,7 +22,7 @@ import {
   POOL_LIMITS,
   renameEquipment,
 } from './equipment-record';
-import { limitText, rangeText } from './equipment-texts';
+import { allLimitsText, limitText } from './equipment-texts';
 
 const POOL_FIELDS = [
   ['minCloro', spokenLabel('Cloro Min (mg/l)', 'Min. chlorine (mg/l)')],
@@ -325,19 +325,27 @@ const isUpsideDown = ({ min, max, minCloro, maxCloro, minPh, maxPh }: Typed) =>
 const WIDEST = 25;
 const WARM = 10;
 
-/**
- * A freezer between -25 and 18 degrees has lost a minus, and a fridge between 0 and 45 its point: whatever is read of it from
- * then on would be compliant.
- */
-const isBoundless = ({ type, min, max }: Typed) =>
-  type === 'freddo' && min != null && max != null && min < WARM && max > WARM && max - min > WIDEST;
+/** The law has oil thrown away at 25 per cent, and nobody bathes in water with so much heat, chlorine or lye. */
+const WORST_OIL = 40;
+const HOTTEST_POOL = 45;
+const STRONGEST_POOL = 10;
 
-function isMeant({ min = null, max = null }: Typed) {
-  const limits = html`<b>${rangeText(min, max)}</b>`;
+/**
+ * A freezer between -25 and 18 degrees has lost a minus, and a fridge between 0 and 45 its point, as oil up to 250 per cent and
+ * water up to a pH of 75: whatever is read of it from then on would be compliant.
+ */
+function isBoundless({ type, min, max, maxCloro, maxPh }: Typed) {
+  if (type === 'olio') return max! > WORST_OIL;
+  if (type === 'spa') return max! > HOTTEST_POOL || maxCloro! > STRONGEST_POOL || maxPh! > STRONGEST_POOL;
+  return type === 'freddo' && min != null && max != null && min < WARM && max > WARM && max - min > WIDEST;
+}
+
+function isMeant(equipment: Typed) {
+  const limits = html`<b>${allLimitsText(equipment as Equipment)}</b>`;
   return showCustomConfirm(
     spoken(
-      html`Con questi limiti (${limits}) anche un frigorifero guasto sarebbe conforme. Sono giusti?`,
-      html`With these limits (${limits}) even a broken fridge would be compliant. Are they right?`,
+      html`Con questi limiti (${limits}) anche valori pericolosi sarebbero conformi. Sono giusti?`,
+      html`With these limits (${limits}) even dangerous values would be compliant. Are they right?`,
     ),
     text('js_attenzione'),
   );
