@@ -705,6 +705,7 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
   await expect(told(page)).toContainText('Un collega ha chiuso questo ordine');
   await answer(page);
   await expect(page.locator('.till-line header b')).toHaveText(['Pasta']);
+  await expect(page.locator('#comanda-coperti-numero')).toHaveText('0');
 
   // It joins guests who have paid their covers by phone, at the charge with which they began.
   const now = Date.now();
