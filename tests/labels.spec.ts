@@ -1,3 +1,4 @@
+import { inflateSync } from 'node:zlib';
 import type { Page } from '@playwright/test';
 import { expect, STORE, test } from './fixture';
 import { enterStore } from './steps';
@@ -56,6 +57,46 @@ function expectWhole(rows: string[]) {
   expect(black.length).toBeGreaterThan(2000);
   expect(black).not.toContain(true);
 }
+
+/** How many letters a page has on paper, where each stands as a number of four figures. */
+async function lettersOnPaper(page: Page) {
+  const pdf = await page.pdf({ preferCSSPageSize: true });
+  const parts = pdf.toString('latin1').matchAll(/\/FlateDecode[^>]*\/Length (\d+)[^>]*>>\s*stream\r?\n/g);
+  const drawn = [...parts].map(({ 0: head, 1: length, index }) =>
+    inflateSync(pdf.subarray(index + head.length, index + head.length + Number(length))).toString('latin1'),
+  );
+  return [...drawn.join().matchAll(/<(\w+)> Tj/g)].reduce((sum, [, letters]) => sum + letters!.length / 4, 0);
+}
+
+test('a label says on paper all that it says on the screen, its day too', async ({ workIn }) => {
+  const product = (nome: string) => ({ nome, categoria: 'Freschi', ore_apertura: 24 });
+  // The second fits by a hair's breadth.
+  const names = ['Pesto', 'Lasagna alla bolognese della casa'];
+  const page = await workIn(
+    ['etichette'],
+    Object.fromEntries(
+      names.flatMap((name, code) => [
+        [`/catalogo_etichette_master/${code}`, product(name)],
+        [`etichette_attive/${code}`, { nome: name }],
+      ]),
+    ),
+    { at: '2026-01-05T09:30' },
+  );
+  await page.locator('#tab-labels').click();
+  const paper = await page.context().newPage();
+  for (const name of names) {
+    await page.getByRole('button', { name }).click();
+    await page.getByRole('button', { name: 'STAMPA DA PC' }).click();
+    const label = page.frameLocator('.label-frame').locator('html');
+    await expect(label).toContainText('Mar 06 Gen');
+    await paper.setContent(`<!doctype html>${await label.evaluate(({ outerHTML }) => outerHTML)}`);
+    const words = await paper.locator('.label').innerText();
+    // A blank at which a line ends is no letter.
+    const { length } = words.replaceAll('\n', '');
+    expect(await lettersOnPaper(paper), words).toBeGreaterThan(length - 3);
+    await expect(page.locator('.label-frame')).toHaveCount(0);
+  }
+});
 
 test('a store takes a product of the group, sets its own hours, and labels each phase of it', async ({
   backstage,

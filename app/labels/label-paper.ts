@@ -76,8 +76,16 @@ function markEnds(box: HTMLElement) {
   cutTo(fits);
 }
 
-const isTooLarge = ({ scrollWidth, clientWidth, scrollHeight, clientHeight }: HTMLElement) =>
-  scrollWidth > clientWidth || scrollHeight > clientHeight;
+/** An element's own figures are rounded, and half a dot too much costs a name its last letters. */
+function isTooLarge(box: HTMLElement) {
+  const words = box.ownerDocument.createRange();
+  words.selectNodeContents(box);
+  return (
+    box.scrollWidth > box.clientWidth ||
+    box.scrollHeight > box.clientHeight ||
+    words.getBoundingClientRect().width > box.getBoundingClientRect().width
+  );
+}
 
 /** The print dialog takes what stands in the frame at that moment, and some browsers read it a little longer. */
 const TIME_TO_DRAW = 500;
