@@ -104,6 +104,27 @@ test.each([
   vi.unstubAllGlobals();
 });
 
+test.each([
+  ['2020-01-01T00:05Z', true],
+  ['2026-12-30T17:58Z', false],
+  ['2026-12-31T17:30Z', false],
+])('without a network, a device that shows %s shows the past: %s', async (shown, isPast) => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+    removeItem: (key: string) => kept.delete(key),
+  });
+  hear('2026-12-30T18:00Z', '2026-12-30T18:00Z');
+  vi.setSystemTime(new Date(shown));
+  vi.resetModules();
+  const started = await import('./clock');
+  expect(started.showsThePast()).toBe(isPast);
+  started.hearTheHour(new Headers({ date: 'Thu, 31 Dec 2026 17:30:00 GMT' }), Date.now());
+  expect(started.showsThePast()).toBe(false);
+  vi.unstubAllGlobals();
+});
+
 test('what bears a time to come tells of a clock that was wrong, unless this device may be the one', async () => {
   const moment = new Date('2026-03-24T10:05Z');
   hear('2026-03-24T10:00Z', '2026-03-24T10:00Z');

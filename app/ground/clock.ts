@@ -15,6 +15,9 @@ const LONGEST_ANSWER = 10_000;
 /** How far off a device was when it last heard the server, and what it showed when it was last in use: for its next start. */
 const KEPT = 'zelu_clock';
 
+/** The moment that the server told last. It stays when a clock is set: none that is right can show an earlier one. */
+const TOLD = 'zelu_hour';
+
 const MINUTE = 60_000;
 const DAY = 86_400_000;
 
@@ -61,6 +64,7 @@ export function heedTheClock() {
     noted = now;
     try {
       globalThis.localStorage?.setItem(KEPT, `${ahead} ${now}`);
+      globalThis.localStorage?.setItem(TOLD, String(now - ahead));
     } catch (error) {
       // A device without room for it asks the server again.
       console.warn(error);
@@ -118,6 +122,13 @@ export function clockState(): 'right' | 'wrong' | 'unknown' {
   if (off() === null) return 'unknown';
   return isOff() ? 'wrong' : 'right';
 }
+
+/**
+ * Whether this device shows a moment that is over, while nobody can tell it the hour: as after its battery was empty, where there
+ * is no network.
+ */
+export const showsThePast = () =>
+  off() === null && Date.now() < Number(globalThis.localStorage?.getItem(TOLD)) - TOLERANCE;
 
 const isOff = () => Math.abs(off() ?? 0) >= TOLERANCE;
 

@@ -1,13 +1,22 @@
 import { html, nothing } from 'lit-html';
-import { clockState, companyDay, companyTime, storeNow } from '../ground/clock';
+import { clockState, companyDay, companyTime, showsThePast, storeNow } from '../ground/clock';
 import { dateText } from '../shell/dates';
 import { spoken } from '../shell/dictionary';
 
 /** Says that this device is wrong about the hour, if so, and what that means for what is signed here. */
 export function wrongClock() {
-  if (clockState() !== 'wrong') return nothing;
   const now = storeNow();
   const [day, hour] = [dateText(companyDay(now)), companyTime(now)];
+  if (showsThePast())
+    return html`
+      <p class="notice bad" role="alert">
+        ${spoken(
+          html`🕒 Questo dispositivo segna il ${day}, e senza rete nessuno sa l'ora giusta. <b>Correggi data e ora nelle impostazioni del dispositivo prima di registrare</b>: altrimenti i dati finiscono nei registri di quel giorno.`,
+          html`🕒 This device shows ${day}, and without a network nobody knows the right time. <b>Set date and time in the settings of the device before you record anything</b>: else it goes into the registers of that day.`,
+        )}
+      </p>
+    `;
+  if (clockState() !== 'wrong') return nothing;
   return html`
     <p class="notice warn" role="status">
       ${spoken(
