@@ -629,6 +629,25 @@ test('dishes sent while the staff close the table open no bill that the guest ha
   expect(await orders(backstage)).toMatchObject([{ totale: 54 }]);
 });
 
+test('nobody finds on the bill what last night’s guests have had, whose table was never freed', async ({
+  backstage,
+  sitDown,
+}) => {
+  const lastNight = Date.now() - 14 * 3_600_000;
+  await backstage.write(`${STORE}/comande_attive/zzz`, {
+    ...{ sala: 'Interna', tavolo: '5', stato: 'in_attesa', coperti: 4, timestamp_modifica: lastNight },
+    carrello: [{ id: 'vino', nome: 'Barolo', qty: 1, prezzo: 54 }],
+  });
+  const page = await sitDown();
+  await choose(page, 'Tagliatelle al ragù');
+  await send(page);
+  expect(await read(page)).toBe('Ordine Inviato!');
+  await page.locator('#md-btn-conto-live').click();
+  await expect(page.locator('#conto-live-modal-body')).toContainText('ragù');
+  await expect(page.locator('#conto-live-modal-body')).not.toContainText('Barolo');
+  expect(await orders(backstage)).toHaveLength(2);
+});
+
 test('the client of somebody without an account does what guests do, and no more', async ({
   backstage,
   server,

@@ -1,3 +1,4 @@
+import { storeNow } from '../ground/clock';
 import { asLine } from '../ground/stored';
 import { menuFrom } from '../ordering/menu';
 import { type OpenOrder, type Order, orderFrom } from '../ordering/order';
@@ -17,7 +18,17 @@ export async function readServiceOptions(store: string) {
   return stored && optionsFrom(stored);
 }
 
-export const isOpen = ({ cestinato, stato }: Order) => !cestinato && stato !== 'chiuso';
+/** So long after the last change of its order nobody sits at a table any more: the staff have forgotten to free it. */
+const LONGEST_SILENCE = 8 * 3_600_000;
+
+/**
+ * Whether it is the order of those who sit at the table now. Nobody pays what yesterday's guests have left open; a table that
+ * was opened in the morning, for whoever comes, stays so.
+ */
+export const isOpen = ({ cestinato, stato, carrello, timestamp_modifica: changed }: Order) =>
+  !cestinato &&
+  stato !== 'chiuso' &&
+  (!changed || !carrello.length || +storeNow() - changed < LONGEST_SILENCE);
 
 /** The open order of a table. Of several the last one by its identifier counts. */
 export async function readTable(store: string, table: Pick<Order, 'sala' | 'tavolo'>) {
