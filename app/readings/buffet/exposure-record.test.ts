@@ -70,6 +70,9 @@ test('a tablet in another zone writes down when it was here', () => {
     return [dati[2]!.valore, dati[3]!.valore];
   });
   vi.unstubAllEnvs();
+  // Forgotten until the next evening, it does not pass for half an hour.
+  const late = recordOf(exposure, { ...withdrawal, timestamp_fine: start + (24 * 60 + 20) * MINUTE });
+  expect(late.dati[2]!.valore).toMatch(/^24\/3\/2026, .*:30:00/);
   expect(times[0]).toEqual([expect.stringContaining(':30:00'), expect.stringContaining(':50:00')]);
   expect(times[1]).toEqual(times[0]);
 });

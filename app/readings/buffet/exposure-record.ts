@@ -6,7 +6,7 @@ import { onceAnswered, readSoon, withId } from '../../ground/reading';
 import { select } from '../../ground/selection';
 import { asBeginning, asName, asNumber, readAs } from '../../ground/stored';
 import { type RegisterRecord, type RegisterRow, registerRecords } from '../../register/register-record';
-import { calendarDay } from '../../shell/dates';
+import { calendarDay, dateText } from '../../shell/dates';
 import { spoken } from '../../shell/dictionary';
 import { storeCollection } from '../../stores/store-record';
 
@@ -105,7 +105,7 @@ export function recordOf(exposure: Exposure, withdrawal: Withdrawal): BuffetReco
     dati: [
       row('Prodotto Esposto', exposure.prodotto),
       row('Temperatura di Uscita', temperature),
-      row('Orario Inizio Esposizione', startTime(exposure)),
+      row('Orario Inizio Esposizione', `${dayBefore(exposure, end)}${startTime(exposure)}`),
       row('Orario Ritiro', shownTime(end)),
       row('Azione Eseguita', action, action.includes('SMALTITO') ? 0 : 1),
     ],
@@ -116,6 +116,12 @@ export const temperatureOut = ({ temp_uscita }: Exposure) => `${temp_uscita ?? '
 
 export const startTime = (exposure: Exposure, style?: Intl.DateTimeFormatOptions) =>
   beginningOf(exposure) ? shownTime(beginningOf(exposure), style) : '--';
+
+/** The day on which a product went out, where that is not the one of its end: 25 hours would read as one. */
+function dayBefore(exposure: Exposure, end: number) {
+  const beginning = beginningOf(exposure);
+  return beginning && calendarDay(beginning) !== calendarDay(end) ? `${dateText(beginning)}, ` : '';
+}
 
 /** 0 where nobody knows when a product went out. */
 const beginningOf = ({ timestamp_inizio }: Exposure) => (isToCome(timestamp_inizio) ? 0 : timestamp_inizio);
