@@ -169,6 +169,11 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   // Of two checks with one name the second has failed, and goes on doing so while the settings change.
   await page.locator('#merci-checks input').nth(2).uncheck();
   await boss.locator('#loc-merci-type').fill(' pesce ');
+  // Without its minus, thawed fish would be received as compliant.
+  await boss.locator('#loc-merci-max').fill('18');
+  await boss.locator('#loc-merci-max').press('Enter');
+  await expect(told(boss)).toContainText('scongelata sarebbe conforme');
+  await answer(boss, 'Annulla');
   await boss.locator('#loc-merci-max').fill('1,5');
   await boss.locator('#btn-add-merci-type').click();
   await expect(boss.locator('#loc-merci-types')).toContainText('PESCE (Max 1.5°C)');

@@ -104,12 +104,28 @@ export function addLocaleSupplier() {
   saveLocaleMerciConfig(adding, 'btn-add-merci-supp', emptyFields);
 }
 
-export function addLocaleType() {
+/** What has to arrive colder than this is cooled, or frozen. */
+const WARM = 10;
+
+/** Frozen fish at up to 18 degrees has lost its minus: from then on each delivery that has thawed would be compliant. */
+const isMeant = (max: number) =>
+  showCustomConfirm(
+    spoken(
+      html`Con questo limite (<b>Max ${max}°C</b>) anche merce calda o scongelata sarebbe conforme. È giusto?`,
+      html`With this limit (<b>Max ${max}°C</b>) even warm or thawed goods would be compliant. Is it right?`,
+    ),
+    text('js_attenzione'),
+  );
+
+export async function addLocaleType() {
+  const store = openStore();
   const name = field('loc-merci-type').value.trim().toUpperCase();
   const noTemp = field('loc-merci-notemp').checked;
   const max = noTemp ? null : typedNumber(field('loc-merci-max').value);
   if (!name) return showCustomAlert(text('js_ins_nome'), text('js_dati_mancanti'));
   if (!noTemp && max === null) return showCustomAlert(text('js_ins_temp_max'), text('js_dati_mancanti'));
+  if (max !== null && max > WARM && !(await isMeant(max))) return field('loc-merci-max').focus();
+  if (openStore() !== store) return;
   const adding = ({ types, ...rest }: MerciSettings) => ({
     ...rest,
     types: [...types, { name, max, noTemp }],
