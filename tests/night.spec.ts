@@ -179,7 +179,10 @@ test('an inn that closes at two and bakes from three signs each phase for its ow
   await expect(early).toBeVisible();
 });
 
-test('a food truck finds at 23:40 and after midnight who is still to come tonight', async ({ workIn }) => {
+test('a food truck finds at 23:40 and after midnight who is still to come tonight', async ({
+  backstage,
+  workIn,
+}) => {
   const page = await workIn(
     ['comande'],
     {
@@ -225,9 +228,15 @@ test('a food truck finds at 23:40 and after midnight who is still to come tonigh
     await expect(ada).toContainText(time);
   }
 
+  await backstage.write(`${STORE}/prenotazioni_tavoli/late`, {
+    ...{ nome_cliente: 'Bianchi', coperti: 2, tavolo_assegnato: 'Piazza|2' },
+    ...{ data_prenotazione: '2026-12-31', ora_prenotazione: '23:45' },
+  });
   await page.clock.setFixedTime('2027-01-01T00:10');
   await page.locator('#tab-comande-sala').click();
   await expect(table).toContainText('00:30 - Verdi');
+  // Who is late is still awaited.
+  await expect(page.locator('.table-tile').last()).toContainText('23:45 - Bianchi');
   await page.locator('#tab-comande-asporto').click();
   await expect(ada).toBeVisible();
 });

@@ -74,7 +74,8 @@ const reservationsOf = (store: string) =>
 export function avviaAscoltoPrenotazioni() {
   const store = openStore();
   if (!store) return;
-  const since = getOggiLocaleIso();
+  // The page may have begun after midnight, while the evening is still at work.
+  const since = sellingDay();
   const coming = select({ from: reservationsOf(store), where: [['data_prenotazione', '>=', since]] });
   follow(
     'unsubscribePrenotazioni',
@@ -107,7 +108,10 @@ export async function readEarlierReservations() {
 /** The day of a reservation that is for today. */
 export const getOggiLocaleIso = () => calendarDay();
 
-/** Who comes today or in the night after it, the earliest first: a table may be booked twice in one evening. */
+/**
+ * Who comes today or in the night after it, the earliest first: a table may be booked twice in one evening. The evening that is
+ * still at work after midnight waits for its late guests as before.
+ */
 export function reservationsOfToday() {
   const [today, atWork] = [getOggiLocaleIso(), sellingDay()];
   const moment = ({ data_prenotazione, ora_prenotazione }: Reservation) =>
@@ -115,7 +119,7 @@ export function reservationsOfToday() {
   return Object.values(PRENOTAZIONI_MAP.value)
     .filter(
       ({ data_prenotazione: day, ora_prenotazione: time }) =>
-        day >= today && !isOfLaterDay(day, time, today, atWork),
+        day >= atWork && !isOfLaterDay(day, time, today, atWork),
     )
     .sort((one, other) => inOrder(moment(one), moment(other)));
 }
