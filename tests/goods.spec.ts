@@ -90,6 +90,12 @@ test('a delivery is recorded on a phone, and the next one without a network', as
   await page.locator('#cart-type').selectOption('SECCHI');
   await page.locator('#cart-add-lot').fill('L22');
   await page.getByRole('button', { name: 'Aggiungi' }).click();
+  // Nothing judges the lorry's frozen cell, which has lost its minus here.
+  await page.locator('#vehicle-temp-frozen').fill('18');
+  await page.locator('#btn-save-merci').click();
+  await expect(told(page)).toContainText('Cella Gelo: 18°C');
+  await answer(page, 'Annulla');
+  await page.locator('#vehicle-temp-frozen').fill('');
   await page.locator('#btn-save-merci').click();
   await expect(told(page)).toHaveText('✅ REGISTRATO');
   await expect(page.locator('#merci-list-today')).toContainText('MARR (2 prodotti)');
