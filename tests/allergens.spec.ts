@@ -126,6 +126,14 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await boss.locator('#local-alg-select').selectOption({ label: '📱 Tiramisù (Singolo Piatto)' });
   await boss.getByRole('button', { name: 'Assegna' }).click();
   const sheet = boss.locator('.alg-record', { hasText: 'Tiramisù' });
+  // On a phone there is only the search in sight, which knows names alone.
+  const search = boss.locator('#local-alg-search');
+  const byName = boss.locator('#local-alg-by-name');
+  await search.fill('latte');
+  await expect(byName).toBeVisible();
+  await search.fill('tiram');
+  await expect(byName).toBeHidden();
+  await search.fill('');
   const lupins = boss.locator('.alg-dangers').getByText('Lupini');
   await lupins.click();
   await expect(boss.locator('#local-alg-traces-in')).toHaveText('Tiramisù');

@@ -249,6 +249,10 @@ test('what was chosen before an allergen was excluded is marked in the cart', as
   sitDown,
 }) => {
   const page = await sitDown();
+  // Who looks for it finds no dish, though there is one.
+  await page.locator('#md-search').fill('glutine');
+  await expect(page.locator('#md-content')).toContainText('Allergie o intolleranze?');
+  await page.locator('#md-search').fill('');
   await choose(page, 'Tagliatelle al ragù');
   await choose(page, 'Bowl', 'Farro');
   await choose(page, 'Bowl', 'Riso');

@@ -12,6 +12,7 @@ import { rowButton } from '../shell/row-button';
 import { save } from '../shell/saving';
 import { offeredSheets, sheets } from './catalogue';
 import { ALL, DANGERS, hasTraces, isWanted, type Wanted } from './dangers';
+import { allergensIn } from './eu-allergens';
 import { linkSheet, unlinkSheet } from './linked-sheet-record';
 import { readSheet } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
@@ -73,6 +74,13 @@ export const storeScreen = html`
         </fieldset>
       `,
     })}
+    <p id="local-alg-by-name" class="notice warn hidden" role="status">
+      ⚠️
+      ${spokenLabel(
+        'Qui si cerca solo nei nomi e nelle categorie. Per trovare chi contiene un allergene, sceglilo nei filtri.',
+        'This looks at names and categories alone. To find what holds an allergen, choose it in the filters.',
+      )}
+    </p>
     <p id="local-alg-alert" class="notice bad hidden" role="status">⚠️ <strong>${label('doc_alg_alert_testo')}</strong></p>
     <p id="local-alg-traces" class="notice warn hidden" role="status">
       ⚠️ ${spokenLabel('Possono contenerne tracce:', 'May hold traces of them:')} <strong id="local-alg-traces-in"></strong>
@@ -152,6 +160,9 @@ export function filterLocalAllergeni() {
   const wanted = { words: field('local-alg-search').value, dangers, category: CURRENT_LOCAL_ALG_CAT_FILTER };
   const found = LOCAL_ALLERGENI_DATA.value.filter((sheet) => isWanted(sheet, wanted));
   show('local-alg-alert', dangers.length > 0 && found.length > 0);
+  // Whoever types "arachidi" takes an empty list for a menu without peanuts.
+  const isByName = wanted.words.trim() !== '' && !dangers.length;
+  show('local-alg-by-name', isByName && (!found.length || allergensIn([wanted.words]).size > 0));
   // What is missing among the dangerous products counts as safe.
   const missing = LOCAL_ALLERGENI_DATA.value.filter((sheet) => dangers.length > 0 && !found.includes(sheet));
   const withTraces = missing.filter(({ traces = '' }) => hasTraces(traces, dangers));

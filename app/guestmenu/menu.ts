@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { meantBy } from '../allergens/words';
 import { field } from '../ground/page';
 import { type Category, type Dish, isFormula } from '../ordering/menu';
 import { dishCard } from './dish-card';
@@ -49,10 +50,21 @@ function content(most: number) {
     shown += block.dishes;
     return block.content;
   });
-  return shown
-    ? [page.areAllergensKnown ? nothing : noAllergens, ...categories]
-    : html`<p class="nothing-found">Nessun piatto disponibile con i filtri selezionati.</p>`;
+  const isByName = wanted !== '' && !page.ALLERGENI_ESCLUSI.size;
+  return [
+    isByName && (!shown || meantBy(wanted).length) ? notByAllergen : nothing,
+    shown
+      ? [page.areAllergensKnown ? nothing : noAllergens, ...categories]
+      : html`<p class="nothing-found">Nessun piatto disponibile con i filtri selezionati.</p>`,
+  ];
 }
+
+/** Whoever types "noci" takes what is not found for free of them: the pesto of a dish has its nuts on a sheet of its own. */
+const notByAllergen = html`
+  <p class="box box-waiting" role="status">
+    ⚠️ <strong>Allergie o intolleranze?</strong> La ricerca guarda solo nomi e ingredienti: scegli con «⚠️ Allergeni» che cosa evitare.
+  </p>
+`;
 
 /** Dishes without a word about allergens look as if they had none. */
 const noAllergens = html`
