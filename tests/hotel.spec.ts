@@ -274,6 +274,8 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   await desk.getByLabel('Data Check-Out').fill('2026-03-27');
   await desk.getByRole('button', { name: 'Salva Date' }).click();
   await answer(desk);
+  const { partito_il, arrivato_il } = (await backstage.read('anagrafica_locali/Camera 102'))!;
+  expect(partito_il).toBeLessThan(arrivato_il as number);
   await checkOut.click();
   await expect(told(desk)).toContainText(/Trovati dopo la partenza di\s+Verdi.*x 4/s);
   await expect(told(desk)).not.toContainText('Conto Minibar:');

@@ -108,7 +108,8 @@ export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBookin
   change(room, seen, booking, ({ isCheckedIn, ...entered }, stored) => {
     if (!isCheckedIn) return entered;
     const now = +storeNow();
-    const left = isNextGuest(seen, entered) && { ultimo_ospite: seen.guest, partito_il: now };
+    // Before the next one came: who has left since his arrival leaves a room that is empty, and to be cleaned.
+    const left = isNextGuest(seen, entered) && { ultimo_ospite: seen.guest, partito_il: now - 1 };
     if (seen.isCheckedIn && !left) return { ...entered, isCheckedIn };
     return {
       ...entered,
