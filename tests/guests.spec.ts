@@ -811,6 +811,14 @@ test('a phone reads the allergens of its menu alone, and those added since it wa
   });
   await expect(dishes).toContainText('🥚 Uova');
 
+  // Nobody puts away a tablet that lies on the table.
+  await page.clock.install();
+  await page.reload();
+  await expect(dishes).toContainText('🥚 Uova');
+  await backstage.write('allergeni_catalogo/uova', { allergeni_list: ['🥚 Uova', '🥜 Arachidi'] });
+  await page.clock.fastForward('10:00');
+  await expect(dishes).toContainText('🥜 Arachidi');
+
   // A dish comes into the menu with what it holds.
   await backstage.write('allergeni_catalogo/nuovo', { allergeni_list: ['🐟 Pesce'] });
   const menu = [{ ...MENU[0], prodotti: [dish('nuovo', 'Branzino', 20)] }, ...MENU.slice(1)];

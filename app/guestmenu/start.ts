@@ -23,7 +23,10 @@ export async function start(store: string) {
   aggiornaBadgeTavoloUI();
   write('md-nome-locale', store);
   await connect();
-  document.addEventListener('visibilitychange', () => document.hidden || !heard.length || refreshSheets());
+  const refresh = () => document.hidden || !heard.length || refreshSheets();
+  document.addEventListener('visibilitychange', refresh);
+  // A tablet that lies on the table for guests is never put away.
+  setInterval(refresh, 10 * 60_000);
 
   // All is asked for at once, but for the allergens: the menu says of which dishes. It is drawn when they are known.
   const reads = [
@@ -70,13 +73,15 @@ async function readSheets(names: Set<string>) {
 }
 
 /**
- * Reads the allergens anew for a guest who takes the phone out again: since then head office may have written that a dish
- * holds something else. What was known stays where there is no network.
+ * Reads the allergens anew for a guest who takes the phone out again, or has looked at it for long: since then head office may
+ * have written that a dish holds something else. What was known stays where there is no network.
  */
 async function refreshSheets() {
+  const said = () => JSON.stringify([page.areAllergensKnown, ...page.MD_CATALOGO_MAP]);
+  const before = said();
   try {
     await readSheets(sheetsIn(heard));
-    redraw('menu', 'cart bar');
+    if (said() !== before) redraw('menu', 'cart bar');
   } catch (error) {
     console.warn('Allergeni:', error);
   }
