@@ -10,6 +10,7 @@ import {
   entriesFrom,
   entryIn,
   storedAfter,
+  tracesFor,
   UNREADABLE,
 } from './eu-allergens';
 import { processingAfter } from './processing';
@@ -55,6 +56,15 @@ test.each([
   ['🍓 Fragole, soy', '🍓 Fragole, 🌱 Soia', '🍓 Fragole, 🌱 Soy'],
 ])('everybody reads "%s" in the own language, and nothing of it is lost', (entry, italian, english) => {
   expect([entryIn('it', entry), entryIn('en', entry)]).toEqual([italian, english]);
+});
+
+test.each([
+  // As typed, to an Italian reader, to an English one
+  ['arachidi, noci', 'arachidi, noci', '🥜 Peanuts, 🌰 Tree Nuts (noci)'],
+  ['Mustard, sesame', '🌭 Senape, 🧆 Sesamo', 'Mustard, sesame'],
+  ['Tracce di: uova, polvere', 'Tracce di: uova, polvere', '🥚 Eggs (Tracce di: uova), polvere'],
+])('whoever reads no word of "%s" learns what traces it means', (traces, italian, english) => {
+  expect([tracesFor('it', traces), tracesFor('en', traces)]).toEqual([italian, english]);
 });
 
 test('allergens in another shape than a list of texts are not taken for none', () => {

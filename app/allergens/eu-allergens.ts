@@ -129,11 +129,28 @@ export const entryIn = (language: Language, entry: string) =>
     .map((part) => partIn(language, part))
     .join(', ');
 
+/**
+ * The same for what somebody says of traces in words of their own, such as "noci". They stay as they are for who reads that
+ * language.
+ */
+export const tracesFor = (language: Language, traces: string) =>
+  partsOf(traces)
+    .map((part) => {
+      const said = namedIn(part, [language]);
+      const isSaid = meantBy(part).every(
+        (allergen) => said.includes(allergen.id) || isCalled(allergen, language, part),
+      );
+      return isSaid ? part : partIn(language, part);
+    })
+    .join(', ');
+
+const isCalled = (allergen: Allergen, language: Language, words: string) =>
+  halves(nameIn(allergen, language)).some((name) => words.toLowerCase().includes(name));
+
 function partIn(language: Language, part: string) {
   const meant = meantBy(part);
   const words = withoutSign(part);
-  const isTold = (allergen: Allergen) =>
-    halves(nameIn(allergen, language)).some((name) => words.toLowerCase().includes(name));
+  const isTold = (allergen: Allergen) => isCalled(allergen, language, words);
   const isMereName = !words || meant.some((allergen) => isName(allergen, words.toLowerCase()));
   if (!isMereName && meant.every(isTold)) return part;
   const names = meant.map((allergen) => `${allergen.icon} ${nameIn(allergen, language)}`).join(', ');

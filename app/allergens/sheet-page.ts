@@ -3,7 +3,7 @@ import { fileAddress } from '../ground/files';
 import { dateText } from '../shell/dates';
 import { linguaAttuale, spoken, text } from '../shell/dictionary';
 import { sheets } from './catalogue';
-import { entryIn } from './eu-allergens';
+import { entryIn, tracesFor } from './eu-allergens';
 import type { Part } from './parts';
 import type { AllergenSheet, Component } from './sheet-record';
 import { categoryIcon } from './sheet-texts';
@@ -29,7 +29,7 @@ export const sheetPage = (sheet: AllergenSheet, parts: Part[], isNews: boolean) 
     </section>
     ${
       sheet.tracce
-        ? html`<p class="notice warn"><strong>⚠️ ${text('js_alg_puo_contenere')}</strong> ${sheet.tracce}</p>`
+        ? html`<p class="notice warn"><strong>⚠️ ${text('js_alg_puo_contenere')}</strong> ${tracesFor(linguaAttuale, sheet.tracce)}</p>`
         : nothing
     }
     ${

@@ -17,7 +17,7 @@ import {
 } from '../shell/pdf';
 import { getPrintText } from '../shell/print-texts';
 import { sheetOf, sheets } from './catalogue';
-import { entryIn } from './eu-allergens';
+import { entryIn, tracesFor } from './eu-allergens';
 import { type Part, partsOf } from './parts';
 import { isWarning } from './processing';
 import type { AllergenSheet } from './sheet-record';
@@ -120,7 +120,7 @@ export function writeSheet(pdf: Pdf, sheet: AllergenSheet, parts: Part[]) {
   for (const [words, names] of more) write(`${words} ${withoutSymbols(names.join(' | '))}`, red, 5);
   if (tracce)
     write(
-      `${getPrintText('js_tracce_precauzionali')} ${tracce}`,
+      `${getPrintText('js_tracce_precauzionali')} ${tracesFor(state.COMPANY_LEGAL_LANG, tracce)}`,
       { size: 11, colour: [217, 119, 6], width: PARAGRAPH },
       5,
     );

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { linguaAttuale } from '../shell/dictionary';
 import { sheets, sheetsById } from './catalogue';
-import { entryIn } from './eu-allergens';
+import { entryIn, tracesFor } from './eu-allergens';
 import { undeclared } from './recipe';
 import type { AllergenSheet } from './sheet-record';
 
@@ -14,7 +14,10 @@ export function unsaid(sheet: AllergenSheet, byId = sheetsById(), language = lin
       said('Non dichiarati, ma presenti negli ingredienti:', 'Not declared, but in its ingredients:'),
       allergens.map((allergen) => entryIn(language, allergen.name)),
     ],
-    [said('Tracce negli ingredienti, non dichiarate:', 'Traces in its ingredients, not declared:'), traces],
+    [
+      said('Tracce negli ingredienti, non dichiarate:', 'Traces in its ingredients, not declared:'),
+      traces.map((trace) => tracesFor(language, trace)),
+    ],
   ];
   const unknown: typeof known = [
     [

@@ -1,3 +1,4 @@
+import type { Language } from '../ground/state';
 import type { AllergenId } from './eu-allergens';
 
 /**
@@ -106,13 +107,19 @@ export function meantBy(text: string): AllergenKey[] {
 
 const HARMLESS_IN_ENGLISH = /(?<=(coconut|cocoa|almond|soya?|rice|oat|peanut) )(milk|butter|cream)/giu;
 
-const NAMED = TABLE.map(([, official, , words]) => {
-  const names = `${words}, ${ENGLISH[official]}`.replaceAll(', ', '|');
-  return [official, new RegExp(`(?<!\\p{L})(${names})(?!\\p{L})`, 'iu')] as const;
-});
+const wholeWords = (words: string) =>
+  new RegExp(`(?<!\\p{L})(${words.replaceAll(', ', '|')})(?!\\p{L})`, 'iu');
+
+const NAMED = TABLE.map(([, official, , words]) => ({
+  official,
+  it: wholeWords(words),
+  en: wholeWords(ENGLISH[official]),
+}));
 
 /** The allergens that a list of ingredients names, be it in brackets. */
-export function namedIn(ingredients: string): AllergenId[] {
+export function namedIn(ingredients: string, languages: readonly Language[] = ['it', 'en']): AllergenId[] {
   const words = ingredients.replace(HARMLESS, '').replace(GLUTEN_FREE, '').replace(HARMLESS_IN_ENGLISH, '');
-  return NAMED.filter(([, names]) => names.test(words)).map(([official]) => official);
+  return NAMED.filter((names) => languages.some((language) => names[language].test(words))).map(
+    ({ official }) => official,
+  );
 }

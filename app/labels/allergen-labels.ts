@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { sheets, sheetsById } from '../allergens/catalogue';
-import { entryIn, withoutSign } from '../allergens/eu-allergens';
+import { entryIn, tracesFor, withoutSign } from '../allergens/eu-allergens';
 import { undeclared } from '../allergens/recipe';
 import type { AllergenSheet } from '../allergens/sheet-record';
 import { state, workingStore } from '../ground/state';
@@ -27,8 +27,8 @@ export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): Aller
   const unsaid = undeclared(sheet, sheetsById());
   const language = state.COMPANY_LEGAL_LANG;
   const toCheck = language === 'en' ? 'to be checked' : 'da verificare';
-  const onPaper = (entry: string) =>
-    entryIn(language, entry)
+  const onPaper = (entries: string) =>
+    entries
       .split(', ')
       .map((one) => withoutSign(one) || one)
       .join(', ');
@@ -41,9 +41,10 @@ export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): Aller
     ...(sheets.isCurrent || unsaid.unclear.length ? [] : [toCheck]),
   ];
   const declared = [...(sheet.allergeni_list ?? []), ...unsaid.allergens.map(({ name }) => name)];
-  const allergens = [...declared.map(onPaper), ...unknown];
+  const allergens = [...declared.map((entry) => onPaper(entryIn(language, entry))), ...unknown];
+  const traces = [sheet.tracce ?? '', ...unsaid.traces].map((trace) => onPaper(tracesFor(language, trace)));
   // What nobody here has read may have traces as well.
-  const traces = [sheet.tracce, ...unsaid.traces, unknown.length > 0 && toCheck];
+  if (unknown.length) traces.push(toCheck);
   return {
     nomeProdotto: sheet.nome.toUpperCase(),
     ingredienti: sheet.ingredienti || text('alg_nessun_ingrediente'),
