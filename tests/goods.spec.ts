@@ -95,7 +95,8 @@ test('a delivery is recorded on a phone, and the next one without a network', as
   await page.locator('#btn-save-merci').click();
   await expect(told(page)).toContainText('Cella Gelo: 18°C');
   await answer(page, 'Annulla');
-  await page.locator('#vehicle-temp-frozen').fill('');
+  // The keypad stands open at the field.
+  for (const _ of '18') await page.locator('#virtual-keypad [data-key="DEL"]').click();
   await page.locator('#btn-save-merci').click();
   await expect(told(page)).toHaveText('✅ REGISTRATO');
   await expect(page.locator('#merci-list-today')).toContainText('MARR (2 prodotti)');
