@@ -135,6 +135,20 @@ test('a reading of each kind of equipment, in and out of its limits, leaves its 
   expect(tickets.find(({ macchinario }) => macchinario === 'Piscina')).toMatchObject({ cloro: 0.2, ph: 7.2 });
 });
 
+test('an action that refers to the notes is not recorded without one', async ({ backstage, workIn }) => {
+  const page = await workIn(['macchinari'], MACHINES);
+  await choose(page, 'Abbattitore');
+  await page.locator('#res-termico-prodotto').fill('Ragù');
+  await page.locator('#res-temp-input').fill('8');
+  await page.locator('#res-correction').selectOption('Altro (vedi note)');
+  await save(page);
+  await expect(page.locator('#res-note')).toBeFocused();
+  await page.locator('#res-note').fill('Servito subito');
+  await save(page);
+  await expect(page.locator('#res-area')).toBeHidden();
+  expect(await backstage.list(`${STORE}/registrazioni`)).toMatchObject([{ note: 'Servito subito' }]);
+});
+
 test('what may be two numbers is asked for again: the water of a pool, and the minutes of a chilling', async ({
   backstage,
   workIn,

@@ -48,5 +48,8 @@ export function forgetCorrection(type: EquipmentType) {
   if (ACTIONS[type]) field(SELECT).value = '';
 }
 
+/** Whether an action says nothing without the note that it refers to. */
+export const needsNote = (action: string | null) => action === 'Altro (vedi note)';
+
 /** The chosen action as it is stored; empty when none is. */
 export const chosenCorrection = () => field(SELECT).value;

@@ -12,7 +12,7 @@ import { inField, storePhoto } from '../shell/photo-storage';
 import { fileOf } from '../shell/pictures';
 import { save } from '../shell/saving';
 import { fromNowOn } from '../shell/unsaved';
-import { chosenCorrection } from './corrections';
+import { chosenCorrection, needsNote } from './corrections';
 import { markMeasured, waitingPhase } from './hand-off';
 import { judge } from './judgement';
 import { chosenEquipment, chosenMachine, goToNextMachine } from './machine-choice';
@@ -64,6 +64,13 @@ export async function handleSave() {
       text('js_attenzione'),
       'res-correction',
     );
+  const note = field('res-note').value;
+  if (needsNote(action) && !note.trim())
+    return refuse(
+      spoken('Scrivi nelle note che cosa è stato fatto.', 'Write in the notes what was done.'),
+      text('js_dati_mancanti'),
+      'res-note',
+    );
   if (isExtraMistyped()) return;
   const extra = extractExtraRilevazioneData(equipment.type);
   if (extra.prodotto_lavorato?.trim() === '')
@@ -77,7 +84,6 @@ export async function handleSave() {
     );
 
   const ofPool = equipment.type === 'spa' ? { chlorine, ph } : { chlorine: null, ph: null };
-  const note = field('res-note').value;
   // All of it is taken now: before a photo is ready, the next machine may be chosen.
   const { scaling: photo, originalOcrValue, isManualOverride } = taken.value;
   const ofPhoto = { photo, originalOcrValue, isManualOverride };

@@ -32,6 +32,8 @@ test('a ticket is printed with its three phases, as far as it has come', () => {
   setLanguage('en');
   const closed = {
     ...pest,
+    azione_immediata: 'Altro (vedi note)',
+    note_aggiuntive: 'Rimesso in forno',
     data_stringa_apertura: '3/24/2026, 9:15:00 AM',
     operatore_apertura: 'anna@x.it',
     note_presa_carico: 'Visto',
@@ -40,7 +42,7 @@ test('a ticket is printed with its three phases, as far as it has come', () => {
     note_chiusura: 'Fatto',
   };
   expect(cellsOf(closed).slice(2, 5)).toEqual([
-    'Data:/Date: 24/3/2026, 09:15:00\nOp: anna\nAzione:/Action: N/A',
+    'Data:/Date: 24/3/2026, 09:15:00\nOp: anna\nAzione:/Action: Altro (vedi note) - Rimesso in forno',
     'Data:/Date: 25/3/2026\nOp: capo\nNote:/Notes: Visto',
     'Data:/Date: ---\nOp: ---\nRisoluzione:/Resolution: Fatto',
   ]);

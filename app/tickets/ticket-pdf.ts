@@ -6,7 +6,7 @@ import { type TextKey, text } from '../shell/dictionary';
 import { INK, newPdf, type Pdf, printLine, SOFT_INK, withoutSymbols, writeText } from '../shell/pdf';
 import { getPrintText } from '../shell/print-texts';
 import { type ListedTicket, readChangedTickets } from './ticket-record';
-import { openedAt } from './ticket-texts';
+import { actionOf, openedAt } from './ticket-texts';
 
 const RED = [239, 68, 68] as const;
 
@@ -102,7 +102,7 @@ export function cellsOf(ticket: ListedTicket): string[] {
   return [
     ticket.locale ?? '',
     `${clean(ticket.macchinario)}\n${labelled('js_difetto_lbl', clean(ticket.stato_rilevamento))}`,
-    phase(openedAt(ticket) || 'N/A', openedBy, 'js_azione_lbl', ticket.azione_immediata ?? ''),
+    phase(openedAt(ticket) || 'N/A', openedBy, 'js_azione_lbl', actionOf(ticket)),
     taken
       ? phase(ticket.data_presa_carico, ticket.operatore_presa_carico, 'js_note_lbl', taken)
       : printLine('js_non_preso_carico'),

@@ -4,7 +4,7 @@ import type { TextKey } from '../../shell/dictionary';
 import { printLine, withoutSymbols } from '../../shell/pdf';
 import { getPrintText } from '../../shell/print-texts';
 import type { ListedTicket } from '../../tickets/ticket-record';
-import { officeNote, openedAt } from '../../tickets/ticket-texts';
+import { actionOf, officeNote, openedAt } from '../../tickets/ticket-texts';
 import type { Section } from '../section';
 
 /** What was not as it should be, and what became of it. */
@@ -40,7 +40,7 @@ const labelled = (key: TextKey, words: string | undefined) => line(printLine(key
 const opening = (ticket: ListedTicket) => html`
   ${labelled('js_data_lbl', openedAt(ticket) || 'N/A')}
   ${line('Op:', operatorName(ticket.operatore_apertura) || printLine('js_sistema', '/'))}
-  ${labelled('js_azione_lbl', clean(ticket.azione_immediata))}
+  ${labelled('js_azione_lbl', clean(actionOf(ticket)))}
 `;
 
 function takingOver(ticket: ListedTicket) {
