@@ -62,6 +62,7 @@ test.each([
   // As typed, to an Italian reader, to an English one
   ['arachidi, noci', 'arachidi, noci', '🥜 Peanuts, 🌰 Tree Nuts (noci)'],
   ['Mustard, sesame', '🌭 Senape, 🧆 Sesamo', 'Mustard, sesame'],
+  ['uova,latte <0,1%', 'uova,latte <0,1%', '🥚 Eggs, 🥛 Milk/Lactose (latte <0), 1%'],
   ['Tracce di: uova, polvere', 'Tracce di: uova, polvere', '🥚 Eggs (Tracce di: uova), polvere'],
 ])('whoever reads no word of "%s" learns what traces it means', (traces, italian, english) => {
   expect([tracesFor('it', traces), tracesFor('en', traces)]).toEqual([italian, english]);

@@ -133,16 +133,17 @@ export const entryIn = (language: Language, entry: string) =>
  * The same for what somebody says of traces in words of their own, such as "noci". They stay as they are for who reads that
  * language.
  */
-export const tracesFor = (language: Language, traces: string) =>
-  partsOf(traces)
-    .map((part) => {
-      const said = namedIn(part, [language]);
-      const isSaid = meantBy(part).every(
-        (allergen) => said.includes(allergen.id) || isCalled(allergen, language, part),
-      );
-      return isSaid ? part : partIn(language, part);
-    })
-    .join(', ');
+export function tracesFor(language: Language, traces: string) {
+  const isSaid = (part: string) => {
+    const said = namedIn(part, [language]);
+    return meantBy(part).every(
+      (allergen) => said.includes(allergen.id) || isCalled(allergen, language, part),
+    );
+  };
+  const parts = partsOf(traces);
+  if (parts.every(isSaid)) return traces;
+  return parts.map((part) => (isSaid(part) ? part : partIn(language, part))).join(', ');
+}
 
 const isCalled = (allergen: Allergen, language: Language, words: string) =>
   halves(nameIn(allergen, language)).some((name) => words.toLowerCase().includes(name));

@@ -42,7 +42,10 @@ export function allergenJobAt(now: Date, sheet: AllergenSheet, hours = 0): Aller
   ];
   const declared = [...(sheet.allergeni_list ?? []), ...unsaid.allergens.map(({ name }) => name)];
   const allergens = [...declared.map((entry) => onPaper(entryIn(language, entry))), ...unknown];
-  const traces = [sheet.tracce ?? '', ...unsaid.traces].map((trace) => onPaper(tracesFor(language, trace)));
+  const traces = [sheet.tracce ?? '', ...unsaid.traces].map((typed) => {
+    const said = tracesFor(language, typed);
+    return said === typed ? typed : onPaper(said);
+  });
   // What nobody here has read may have traces as well.
   if (unknown.length) traces.push(toCheck);
   return {
