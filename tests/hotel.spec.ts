@@ -281,7 +281,7 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   await expect(told(desk)).not.toContainText('Conto Minibar:');
 });
 
-test('a guest who is at the desk before his room was cleaned does not pay what the last one had', async ({
+test('a guest who is at the desk before his room was cleaned gets fresh beds, and does not pay what the last one had', async ({
   backstage,
   workIn,
 }) => {
@@ -297,7 +297,7 @@ test('a guest who is at the desk before his room was cleaned does not pay what t
     },
     { store: 'Camera 101', type: 'rooms', at: at(24, 13) },
   );
-  await maid.getByRole('button', { name: 'AVVIA RASSETTO' }).click();
+  await maid.getByRole('button', { name: 'PREPARA CAMERA' }).click();
   await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).click();
   await maid.locator('#btn-save-workflow').click();
   await expect(maid.getByText('Housekeeping Completato')).toBeVisible();

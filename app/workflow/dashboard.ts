@@ -13,7 +13,7 @@ import type { Home, Tone } from './home';
 import { homeOfSite } from './home-fixed';
 import { homeOfRoom } from './home-room';
 import { homeOfVehicle } from './home-vehicle';
-import { countsInRoom, isOutAtNight } from './recent-records';
+import { countsInRoom, isOutAtNight, isStillAsLeft } from './recent-records';
 import { CONFIG_FASI, isRead } from './schedule-record';
 import { keepsCalendarDay } from './working-day';
 import { wrongClock } from './wrong-clock';
@@ -68,7 +68,8 @@ async function drawRoom() {
   const room = store && (await readSoon(storeRecord(store)).catch(() => undefined))?.data();
   if (!room || here !== stay) return;
   const done = (COMPLETED_TODAY.value ?? []).filter((phase) => countsInRoom(phase, room));
-  draw(homeOfRoom(room, done, storeNow()));
+  // A guest who is at the desk already still waits for his room: a tidying would leave him the used beds.
+  draw(homeOfRoom(isStillAsLeft(room) ? { ...room, isCheckedIn: false } : room, done, storeNow()));
 }
 
 function draw({ card, list }: Home) {
