@@ -269,6 +269,31 @@ test('a product goes on the buffet and comes back, once, with its record', async
   await expect(page.locator('#filters-temp')).toBeVisible();
 });
 
+test('what has stood on the buffet for half a day does not go back into the fridge as within the limits', async ({
+  backstage,
+  workIn,
+}) => {
+  const ham = {
+    prodotto: 'Prosciutto',
+    temp_uscita: 4,
+    stato: 'IN_CORSO',
+    timestamp_inizio: Date.now() - 18e6,
+  };
+  const page = await workIn(['buffet'], { 'buffet/1': ham });
+  await page.locator('#tab-buffet').click();
+  const takeOff = async (action: string) => {
+    await page.locator('#buffet-close-action').selectOption(action);
+    await page.locator('#btn-confirm-buffet').click();
+  };
+  await page.locator('#buffet-active-list button').click();
+  await takeOff('RESO IN FRIGO (Entro limiti)');
+  await expect(told(page)).toContainText('esposto per 5.0 ore, oltre i limiti');
+  await answer(page);
+  await takeOff('SMALTITO (Food Waste)');
+  await answer(page);
+  expect(await backstage.list('registri_haccp')).toMatchObject([{ esito: 'SMALTITO (Food Waste)' }]);
+});
+
 test('what was typed for the buffet of one store is not put on that of the next', async ({
   backstage,
   visit,

@@ -7,7 +7,7 @@ import { showCustomAlert, showFailure } from '../../shell/dialogs';
 import { label, spoken, text } from '../../shell/dictionary';
 import { save } from '../../shell/saving';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
-import { addWithdrawal, type BuffetAction, readExposure } from './exposure-record';
+import { addWithdrawal, type BuffetAction, readExposure, timeOnBuffet } from './exposure-record';
 
 const DIALOG = 'buffet-close-modal';
 
@@ -63,6 +63,15 @@ export async function confirmCloseBuffet() {
     async prepare() {
       before = await readExposure(store, id);
       if (!before) throw new Error(spoken("l'esposizione non esiste più.", 'it is no longer on the list.'));
+      const { words, isTooLong } = timeOnBuffet(before, closing.timestamp_fine);
+      // The last choice still stands in the list, and nobody looks at it again for the next product.
+      if (before.stato === 'IN_CORSO' && isTooLong && closing.azione_reso === 'RESO IN FRIGO (Entro limiti)')
+        throw new Error(
+          spoken(
+            `${before.prodotto} è rimasto esposto per ${words}, oltre i limiti: non può tornare in frigo.`,
+            `${before.prodotto} has been on display for ${words}, beyond the limits: it cannot go back into the fridge.`,
+          ),
+        );
     },
     // The dialog may be old: what a colleague has withdrawn stands in the register once, as the colleague said.
     write: async () => before!.stato === 'IN_CORSO' && addWithdrawal(id, before!, closing),
