@@ -133,9 +133,10 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await expect(byName).toBeVisible();
   await search.fill('tiram');
   await expect(byName).toBeHidden();
-  await search.fill('');
+  await search.fill('lupini');
   const lupins = boss.locator('.alg-dangers').getByText('Lupini');
   await lupins.click();
+  await expect(search).toHaveValue('');
   await expect(boss.locator('#local-alg-traces-in')).toHaveText('Tiramisù');
   await lupins.click();
   await boss.locator('.alg-dangers').getByText('Latte').click();

@@ -252,7 +252,11 @@ test('what was chosen before an allergen was excluded is marked in the cart', as
   // Who looks for it finds no dish, though there is one.
   await page.locator('#md-search').fill('glutine');
   await expect(page.locator('#md-content')).toContainText('Allergie o intolleranze?');
-  await page.locator('#md-search').fill('');
+  await page.locator('#btn-toggle-allergeni').click();
+  await page.getByRole('button', { name: '🌾 Glutine' }).click();
+  await expect(page.locator('.dish').first()).toBeVisible();
+  await page.locator('#btn-reset-allergeni').click();
+  await page.locator('#btn-toggle-allergeni').click();
   await choose(page, 'Tagliatelle al ragù');
   await choose(page, 'Bowl', 'Farro');
   await choose(page, 'Bowl', 'Riso');

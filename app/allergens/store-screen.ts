@@ -67,7 +67,7 @@ export const storeScreen = html`
           <div class="alg-choices">
           ${DANGERS.map(
             ([value, icon, caption]) => html`
-              <label><input type="checkbox" value=${value} @change=${filterLocalAllergeni} /> ${icon} ${label(caption)}</label>
+              <label><input type="checkbox" value=${value} @change=${lookForDanger} /> ${icon} ${label(caption)}</label>
             `,
           )}
           </div>
@@ -149,6 +149,13 @@ export function setLocalAlgCatFilter(category: string) {
   CURRENT_LOCAL_ALG_CAT_FILTER = category;
   const [, tab] = CATEGORY_TABS.find(([one]) => one === category) ?? CATEGORY_TABS[0]!;
   markTab(element(tab)!);
+  filterLocalAllergeni();
+}
+
+/** Whoever has typed "arachidi" before choosing them means no product of that name. */
+function lookForDanger() {
+  const search = field('local-alg-search');
+  if (allergensIn([search.value]).size) search.value = '';
   filterLocalAllergeni();
 }
 

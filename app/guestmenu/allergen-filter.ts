@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { type AllergenKey, DEFINIZIONE_ALLERGENI } from '../allergens/words';
+import { type AllergenKey, DEFINIZIONE_ALLERGENI, meantBy } from '../allergens/words';
 import { element, field, write } from '../ground/page';
 import { draw, drawWith, redraw } from './drawing';
 import { page } from './state';
@@ -28,6 +28,9 @@ drawWith('chips', renderChipsAllergeni);
 
 export function toggleSingoloAllergene(key: AllergenKey) {
   if (!page.ALLERGENI_ESCLUSI.delete(key)) page.ALLERGENI_ESCLUSI.add(key);
+  // Whoever has looked for "noci" before excluding them wants the dishes without.
+  const search = field('md-search');
+  if (meantBy(search.value).length) search.value = '';
   redraw('chips', 'menu');
 }
 
