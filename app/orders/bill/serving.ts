@@ -102,8 +102,8 @@ export async function chiudiELiberaTavolo() {
   if (others && others.id !== id)
     return showCustomAlert(
       spoken(
-        html`Quest'ordine era già chiuso. Il tavolo resta occupato: ci sono altri clienti con un ordine loro.`,
-        html`This order was closed before. The table stays occupied: other guests have an order of their own there.`,
+        html`Quest'ordine è chiuso. Il tavolo resta occupato: ci sono altri clienti con un ordine loro.`,
+        html`This order is closed. The table stays occupied: other guests have an order of their own there.`,
       ),
       title,
       '👥',
