@@ -104,17 +104,22 @@ test.each([
   vi.unstubAllGlobals();
 });
 
-test.each([
-  ['2020-01-01T00:05Z', true],
-  ['2026-12-30T17:58Z', false],
-  ['2026-12-31T17:30Z', false],
-])('without a network, a device that shows %s shows the past: %s', async (shown, isPast) => {
+/** A device that remembers something, as a browser does. */
+function withStorage() {
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => kept.get(key) ?? null,
     setItem: (key: string, value: string) => kept.set(key, value),
     removeItem: (key: string) => kept.delete(key),
   });
+}
+
+test.each([
+  ['2020-01-01T00:05Z', true],
+  ['2026-12-30T17:58Z', false],
+  ['2026-12-31T17:30Z', false],
+])('without a network, a device that shows %s shows the past: %s', async (shown, isPast) => {
+  withStorage();
   hear('2026-12-30T18:00Z', '2026-12-30T18:00Z');
   vi.setSystemTime(new Date(shown));
   vi.resetModules();
@@ -122,6 +127,22 @@ test.each([
   expect(started.showsThePast()).toBe(isPast);
   started.hearTheHour(new Headers({ date: 'Thu, 31 Dec 2026 17:30:00 GMT' }), Date.now());
   expect(started.showsThePast()).toBe(false);
+  vi.unstubAllGlobals();
+});
+
+test('a server whose date went back by years tells nothing, unless its word before was the wrong one', async () => {
+  withStorage();
+  vi.resetModules();
+  const { clockState, hearTheHour, serverNow } = await import('./clock');
+  const says = (device: string, server: string) => {
+    vi.useFakeTimers({ now: new Date(device) });
+    hearTheHour(new Headers({ date: new Date(server).toUTCString() }), Date.now());
+    return [clockState(), serverNow().toISOString().slice(0, 10)];
+  };
+  expect(says('2026-12-30T18:00Z', '2026-12-30T18:00Z')).toEqual(['right', '2026-12-30']);
+  expect(says('2026-12-31T08:00Z', '2015-01-01T00:02Z')).toEqual(['unknown', '2026-12-31']);
+  expect(says('2026-12-31T08:10Z', '2031-01-01T08:00Z')).toEqual(['wrong', '2031-01-01']);
+  expect(says('2026-12-31T08:20Z', '2026-12-31T08:20Z')).toEqual(['right', '2026-12-31']);
   vi.unstubAllGlobals();
 });
 

@@ -15,7 +15,7 @@ const LONGEST_ANSWER = 10_000;
 /** How far off a device was when it last heard the server, and what it showed when it was last in use: for its next start. */
 const KEPT = 'zelu_clock';
 
-/** The moment that the server told last. It stays when a clock is set: none that is right can show an earlier one. */
+/** The moment that the server told last: no clock that is right can show an earlier one. */
 const TOLD = 'zelu_hour';
 
 const MINUTE = 60_000;
@@ -49,12 +49,25 @@ export function hearTheHour(headers: Headers, asked: number) {
   const heard = Date.now();
   const answered = Date.parse(headers.get('date') ?? '') + Number(headers.get('age') ?? 0) * 1000;
   if (!answered || heard < asked || heard - asked > LONGEST_ANSWER) return;
-  if (off() === null || Math.abs(heard - answered - ahead!) > 2000) {
+  if (hasGoneBack(answered)) ahead = null;
+  else if (off() === null || Math.abs(heard - answered - ahead!) > 2000) {
     ahead = heard - answered;
     noted = 0;
   }
   heedTheClock();
 }
+
+/** What the server has told last, in epoch milliseconds. It stays when a clock is set. */
+const toldLast = () => Number(globalThis.localStorage?.getItem(TOLD));
+
+/**
+ * Whether the server shows a moment that is over, as after a power cut where the battery of its clock is empty: then nobody knows
+ * the hour but this device. Where that shows one that is over too, the server's word before was the wrong one.
+ */
+const hasGoneBack = (answered: number) => {
+  const past = toldLast() - TOLERANCE;
+  return answered < past && Date.now() >= past;
+};
 
 /** Has to be called now and then: tells the screens what has become of the clock, and writes it down for the next start. */
 export function heedTheClock() {
@@ -127,8 +140,7 @@ export function clockState(): 'right' | 'wrong' | 'unknown' {
  * Whether this device shows a moment that is over, while nobody can tell it the hour: as after its battery was empty, where there
  * is no network.
  */
-export const showsThePast = () =>
-  off() === null && Date.now() < Number(globalThis.localStorage?.getItem(TOLD)) - TOLERANCE;
+export const showsThePast = () => off() === null && Date.now() < toldLast() - TOLERANCE;
 
 const isOff = () => Math.abs(off() ?? 0) >= TOLERANCE;
 
