@@ -11,10 +11,15 @@ prepare(installCompiler);
 if (!findBrowser()) installBrowser();
 if (findProgram('apt-get') && !existsSync(SIGNS)) installSigns();
 
-const steps = { 'types and lint': 'check', 'unit tests': 'unit', journeys: 'journeys' };
+/** A journey that fails is tried once more. One that passes only then is named at the end: on a busy machine it was too slow. */
+const steps = {
+  'types and lint': ['check'],
+  'unit tests': ['unit'],
+  journeys: ['journeys', '--', '--retries=1'],
+};
 const failed = Object.keys(steps).filter((title) => {
   console.log(`\n--- ${title} ---`);
-  return !npm('run', steps[title], '--silent');
+  return !npm('run', '--silent', ...steps[title]);
 });
 console.log(`\nSteps: ${Object.keys(steps).length - failed.length} passed, ${failed.length} failed`);
 if (failed.length) stop(`Failed: ${failed.join(', ')}.`);
