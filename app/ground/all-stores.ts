@@ -1,8 +1,7 @@
 import type { CollectionReference, DocumentReference } from 'firebase/firestore';
-import { asRecord, conditionsOf, quickClient, type Row, unlessSilent } from './bulk';
+import { type Row, readAsOf } from './bulk';
 import { divided, MOST_NAMES } from './portions';
 import type { EverywhereSelection } from './selection';
-import { NoAnswer } from './silence';
 import { readWatched } from './watched';
 
 /*
@@ -12,17 +11,8 @@ import { readWatched } from './watched';
  */
 
 /** Reads records of all stores, each with its path. */
-export async function readEverywhere<T>(selection: EverywhereSelection<T>) {
-  if (!navigator.onLine) throw new NoAnswer('nothing changed');
-  const { client, database } = await quickClient();
-  const answer = client.getDocs(
-    client.query(client.collectionGroup(database, selection.from.id), ...conditionsOf(client, selection)),
-  );
-  return (await unlessSilent(answer)).docs.map((found) => ({
-    path: found.ref.path,
-    data: asRecord(client, found.data(), selection.from.converter),
-  }));
-}
+export const readEverywhere = async <T>(selection: EverywhereSelection<T>) =>
+  (await readAsOf(selection)).rows;
 
 /** Reads all that some collections of one name hold: the records of each. */
 export async function readAllOfEach<T>(collections: CollectionReference<T>[]): Promise<Row<T>[][]> {
@@ -40,11 +30,11 @@ export async function readAllOfEach<T>(collections: CollectionReference<T>[]): P
 export async function readEach<T>(places: DocumentReference<T>[]): Promise<(T | undefined)[]> {
   const found = await Promise.all(
     divided(places, MOST_NAMES).map((portion, number) =>
-      readWatched(
-        `${portion[0]!.id} ${number}`,
-        { everywhere: true, from: portion[0]!.parent },
-        { places: portion.map(({ path }) => path) },
-      ),
+      readWatched(`${portion[0]!.id} ${number}`, {
+        everywhere: true,
+        from: portion[0]!.parent,
+        places: portion.map(({ path }) => path),
+      }),
     ),
   );
   const records = new Map(found.flat().map(({ path, data }) => [path, data]));

@@ -8,7 +8,7 @@ import {
   Timestamp,
 } from 'firebase/firestore';
 import { settings } from './cloud';
-import { type Selection, select } from './selection';
+import { type EverywhereSelection, type Selection, select } from './selection';
 import { ownPlace } from './settings';
 import { inTime, NoAnswer } from './silence';
 import { inPortions, MOST_TOGETHER, writesAreSent } from './writing';
@@ -18,10 +18,13 @@ export interface Row<T> {
   data: T;
 }
 
-/** A record as the server has it, and since when. */
+/** A record as the server has it: where, and since when. */
 export interface ServerRow<T> extends Row<T> {
+  path: string;
   changed: Timestamp;
 }
+
+type AnySelection<T> = Selection<T> | EverywhereSelection<T>;
 
 interface Answer<T> {
   rows: ServerRow<T>[];
@@ -48,7 +51,7 @@ export const readManyOnServer = async <T>(selection: Selection<T>): Promise<Row<
   (await readAsOf(selection)).rows;
 
 /** The same for who wants to hear what has changed since. */
-export async function readAsOf<T>(selection: Selection<T>): Promise<Answer<T>> {
+export async function readAsOf<T>(selection: AnySelection<T>): Promise<Answer<T>> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   await writesAreSent();
   return fromServer<T>(selection);
@@ -92,13 +95,14 @@ function tellLostNetwork(error: { code?: string }): never {
 /** So many records are never too much for one answer: none is larger than a megabyte. */
 const A_PAGE = 90;
 
-async function fromServer<T>(selection: Selection<T>): Promise<Answer<T>> {
+async function fromServer<T>(selection: AnySelection<T>): Promise<Answer<T>> {
   const { client, database } = await quickClient();
   const question = questionOf(client, database, selection);
   const ask = async (...further: QueryConstraint[]): Promise<QueryDocumentSnapshot[]> =>
     (await unlessSilent(client.getDocs(client.query(question, ...further)))).docs;
   const asRow = (found: QueryDocumentSnapshot): ServerRow<T> => ({
     id: found.id,
+    path: found.ref.path,
     data: asRecord(client, found.data(), selection.from.converter),
     changed: changeOf(found),
   });
@@ -137,10 +141,19 @@ export const laterOf = (one: Timestamp, other: Timestamp) =>
 const latestChange = (rows: ServerRow<unknown>[]) =>
   rows.length ? rows.map(({ changed }) => changed).reduce(laterOf) : undefined;
 
-const questionOf = <T>(client: Lite, database: Firestore, selection: Selection<T>) =>
-  client.query(client.collection(database, selection.from.path), ...conditionsOf(client, selection));
+function questionOf<T>(client: Lite, database: Firestore, selection: AnySelection<T>) {
+  const { id, path } = selection.from;
+  const conditions = conditionsOf(client, selection);
+  if (!('everywhere' in selection)) return client.query(client.collection(database, path), ...conditions);
+  const { places } = selection;
+  if (places) conditions.push(client.where(client.documentId(), 'in', places));
+  return client.query(client.collectionGroup(database, id), ...conditions);
+}
 
-export const conditionsOf = <T>(client: Lite, { where = [], orderBy = [], limit }: Selection<T>) => [
+const conditionsOf = <T>(
+  client: Lite,
+  { where = [], orderBy = [], limit }: Selection<T>,
+): QueryConstraint[] => [
   ...where.map(([field, operator, value]) => client.where(field, operator, value)),
   ...orderBy.map((order) => client.orderBy(...order)),
   ...(limit ? [client.limit(limit)] : []),

@@ -2,7 +2,6 @@ import type { CollectionReference } from 'firebase/firestore';
 import { inOrder } from './in-order';
 import { followAlways } from './listeners';
 import { confirmed, type Listed } from './reading';
-import { whenAtRest } from './rest';
 import { soon } from './silence';
 import { wholeList } from './whole-list';
 
@@ -68,10 +67,7 @@ export function groupList<T>(
   return list;
 }
 
-/** More than these keep a slow tablet from answering while the caching client stores them. */
-const UNNOTICED = 300;
-
-/** Follows a whole collection. On a device's first visit, thousands of records are stored when nobody is waiting. */
+/** Follows a whole collection. */
 async function followWhole<T>(
   source: CollectionReference<T>,
   isStored: boolean,
@@ -81,7 +77,7 @@ async function followWhole<T>(
 ) {
   const list = wholeList(source, take);
   if (!isStored) {
-    if ((await list.readAhead()) > UNNOTICED) await whenAtRest();
+    await list.readAhead();
     await list.store();
   }
   followAlways(source, list.hear, failed);

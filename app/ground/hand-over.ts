@@ -7,7 +7,7 @@ import {
   loadBundle,
   Timestamp,
 } from 'firebase/firestore';
-import { laterOf, type Row, readAsOf, type ServerRow } from './bulk';
+import { laterOf, readAsOf, type ServerRow } from './bulk';
 import { clockState, serverNow } from './clock';
 
 /** This device may be wrong about the server's hour by a little. */
@@ -15,23 +15,33 @@ const DOUBT = 10_000;
 
 const LONG_AGO = new Timestamp(1, 0);
 
+/** A collection, or its records since a moment; or what lies in all collections of its name, perhaps at some paths only. */
+export interface Ahead<T> {
+  from: CollectionReference<T>;
+  since?: number;
+  everywhere?: true;
+  places?: string[];
+}
+
 /**
- * Reads a collection, or its records since a moment, with the quick client, for who is going to follow the same. What
- * `handOver` gives to the client that follows nobody reads a second time: it hears only what has changed since.
+ * Reads records with the quick client, for who is going to follow the same. What `handOver` gives to the client that follows
+ * nobody reads a second time: it hears only what has changed since.
  */
-export async function readAhead<T>(from: CollectionReference<T>, since?: number) {
-  const asked = clockState() === 'unknown' ? LONG_AGO : Timestamp.fromMillis(+serverNow() - DOUBT);
+export async function readAhead<T>(asked: Ahead<T>) {
+  const { from, since } = asked;
+  const now = clockState() === 'unknown' ? LONG_AGO : Timestamp.fromMillis(+serverNow() - DOUBT);
   const all = from.withConverter(null) as CollectionReference<{ timestamp: number }>;
-  const { rows: stored, asOf = asked } = await readAsOf({
+  const { rows: stored, asOf = now } = await readAsOf({
+    ...asked,
     from: all,
     where: since === undefined ? [] : [['timestamp', '>=', since]],
   });
   const settled = (data: DocumentData): T =>
     from.converter ? from.converter.fromFirestore({ data: () => data } as never) : (data as T);
   return {
-    rows: stored.map(({ id, data }): Row<T> => ({ id, data: settled(data) })),
+    rows: stored.map(({ id, path, data }) => ({ id, path, data: settled(data) })),
     async handOver(database: Firestore) {
-      await loadBundle(database, asBundle(database, from, since, laterOf(asOf, asked), stored));
+      await loadBundle(database, asBundle(database, asked, laterOf(asOf, now), stored));
     },
   };
 }
@@ -40,33 +50,29 @@ let count = 0;
 
 function asBundle(
   database: Firestore,
-  from: CollectionReference<unknown>,
-  since: number | undefined,
+  { from, since, everywhere, places }: Ahead<unknown>,
   at: Timestamp,
   rows: ServerRow<DocumentData>[],
 ) {
   const root = `projects/${database.app.options.projectId}/databases/(default)/documents`;
-  const parent = from.parent ? `${root}/${from.parent.path}` : root;
+  const parent = from.parent && !everywhere ? `${root}/${from.parent.path}` : root;
   const readTime = wireTime(at);
   const name = `ahead ${++count}`;
+  const reference = (path: string) => ({ referenceValue: `${root}/${path}` });
+  const condition = (fieldPath: string, op: string, value: object) => ({
+    fieldFilter: { field: { fieldPath }, op, value },
+  });
   const order = (fieldPath: string) => ({ field: { fieldPath }, direction: 'ASCENDING' });
   const structuredQuery = {
-    from: [{ collectionId: from.id }],
-    ...(since !== undefined && {
-      where: {
-        fieldFilter: {
-          field: { fieldPath: 'timestamp' },
-          op: 'GREATER_THAN_OR_EQUAL',
-          value: wireValue(since),
-        },
-      },
-    }),
+    from: [{ collectionId: from.id, allDescendants: everywhere === true }],
+    ...(since !== undefined && { where: condition('timestamp', 'GREATER_THAN_OR_EQUAL', wireValue(since)) }),
+    ...(places && { where: condition('__name__', 'IN', { arrayValue: { values: places.map(reference) } }) }),
     orderBy: [...(since === undefined ? [] : [order('timestamp')]), order('__name__')],
   };
   const parts = [
     { namedQuery: { name, bundledQuery: { parent, structuredQuery, limitType: 'FIRST' }, readTime } },
-    ...rows.flatMap(({ id, data, changed }) => {
-      const document = `${root}/${from.path}/${id}`;
+    ...rows.flatMap(({ path, data, changed }) => {
+      const document = `${root}/${path}`;
       const updateTime = wireTime(justBefore(changed));
       return [
         { documentMetadata: { name: document, readTime, exists: true, queries: [name] } },

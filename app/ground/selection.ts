@@ -52,6 +52,8 @@ export const during = <Moment extends Date | number>(
 /** What lies in all collections of one name, such as those of all stores; `from` is any of them. */
 export interface EverywhereSelection<T> extends Selection<T> {
   everywhere: true;
+  /** The paths of those that are wanted, where it is not all of them. */
+  places?: string[];
 }
 
 /** The selection as a query of the caching client, to follow it or to read it once. */
@@ -60,8 +62,9 @@ export const select = <T>(selection: Selection<T>): Query<T> => narrowed(selecti
 /** The same for all stores at once. Only who sees the whole company may ask. */
 export const selectEverywhere = <T>(selection: EverywhereSelection<T>): Query<T> => {
   const { firestore, id, converter } = selection.from;
-  const all = collectionGroup(firestore, id) as Query<T>;
-  return narrowed(converter ? all.withConverter(converter) : all, selection);
+  const there = collectionGroup(firestore, id) as Query<T>;
+  const all = narrowed(converter ? there.withConverter(converter) : there, selection);
+  return selection.places ? query(all, where(documentId(), 'in', selection.places)) : all;
 };
 
 const narrowed = <T>(

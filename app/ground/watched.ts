@@ -2,17 +2,14 @@ import {
   collection,
   type DocumentChange,
   doc,
-  documentId,
   type Firestore,
   getDocFromServer,
   onSnapshot,
   type Query,
   type QuerySnapshot,
-  query,
-  where,
 } from 'firebase/firestore';
 import type { Row } from './bulk';
-import { readAhead } from './hand-over';
+import { type Ahead, readAhead } from './hand-over';
 import { inOrder } from './in-order';
 import { whenAtRest } from './rest';
 import { type EverywhereSelection, type Selection, select, selectEverywhere } from './selection';
@@ -35,8 +32,8 @@ interface Watch {
   isCurrent: boolean;
   /** When they were read for the first time. */
   readAt: number;
-  /** Begins to follow them, which else waits until nobody touches the page. */
-  hurry(): void;
+  /** Begins to follow them, which else waits until nobody touches the page. It is there while that is waited for. */
+  hurry?(): void;
   /** Who waits for that. */
   waiting: { answered(): void; refused(error: Error): void }[];
   end(): void;
@@ -75,7 +72,7 @@ const TOLD_TO_ALL = 50;
 
 const LONG_AGO = Number.NEGATIVE_INFINITY;
 
-/** So long what was read for one screen is good enough for the next, once. */
+/** So long the day that was read for one screen is good enough for the next, once. */
 const A_MOMENT = 3000;
 
 /** A slow line needs its time for thousands of records. */
@@ -85,28 +82,28 @@ const LONGEST_READ = 45_000;
  * Reads thousands of records for who looks at them again and again, such as the day of the whole company: within a visit
  * each is read once, and again when it has changed. Under a name there is one question at a time; the next one ends it.
  * Whole collections come in the order of their names. Who goes on from another screen takes along what that one has read a
- * moment ago. Without a network it fails.
+ * moment ago. What the stores are set up with may be a minute old, and so may all that is wanted without haste. Without a
+ * network it fails.
  */
 export async function readWatched<T>(
   name: string,
   selection: Selection<T> | EverywhereSelection<T>,
-  { places, isTakenAlong }: { places?: string[]; isTakenAlong?: boolean } = {},
+  { isTakenAlong, hasTime = 'everywhere' in selection }: { isTakenAlong?: boolean; hasTime?: boolean } = {},
 ): Promise<Found<T>[]> {
   if (!navigator.onLine) throw new NoAnswer('nothing changed');
   await writesAreSent();
-  const { from, where: conditions, orderBy, limit } = selection;
-  const place = 'everywhere' in selection ? from.id : from.path;
-  const question = JSON.stringify([place, conditions, orderBy, limit, places]);
+  const { from, where: conditions, ...rest } = selection;
+  const question = JSON.stringify(['everywhere' in selection ? from.id : from.path, conditions, rest]);
   let mine = watches.get(name);
   if (mine?.question === question) {
     const isFresh = performance.now() - mine.readAt < A_MOMENT;
     mine.readAt = LONG_AGO;
-    if (isTakenAlong && isFresh) return listed();
-    mine.hurry();
+    if ((isTakenAlong && isFresh) || (hasTime && mine.hurry)) return listed();
+    mine.hurry?.();
     if (mine.isCurrent) await inTime(hearNews(), 'nothing changed', LONGEST_READ);
   } else {
     mine?.end();
-    mine = watch(name, question, selection, places);
+    mine = watch(name, question, selection);
   }
   await inTime(current(mine), 'nothing changed', LONGEST_READ);
   return listed();
@@ -123,37 +120,28 @@ const current = (mine: Watch) =>
     else mine.waiting.push({ answered, refused });
   });
 
-function asQuery<T>(
-  database: Firestore,
-  selection: Selection<T> | EverywhereSelection<T>,
-  places?: string[],
-): Query<T> {
+function asQuery<T>(database: Firestore, selection: Selection<T> | EverywhereSelection<T>): Query<T> {
   const { path, converter } = selection.from;
   const there = collection(database, path);
   const asked = {
     ...selection,
     from: converter ? there.withConverter(converter) : there,
   } as typeof selection;
-  const all = 'everywhere' in asked ? selectEverywhere(asked) : select(asked);
-  return places ? query(all, where(documentId(), 'in', places)) : all;
+  return 'everywhere' in asked ? selectEverywhere(asked) : select(asked);
 }
 
-/** The moment from which on records are wanted, where nothing else is asked; `null` where it is another question. */
-function sinceOf<T>(selection: Selection<T> | EverywhereSelection<T>): number | undefined | null {
-  const { where: conditions = [], orderBy, limit } = selection;
-  if ('everywhere' in selection || orderBy || limit || conditions.length > 1) return null;
+/** The question as one that can be read ahead: for all there is, or for all since a moment. */
+function aheadOf<T>(selection: Selection<T> | EverywhereSelection<T>): Ahead<T> | undefined {
+  const { where: conditions = [], orderBy, limit, ...asked } = selection;
+  if (orderBy || limit || conditions.length > 1) return undefined;
   const [condition] = conditions as [field: string, operator: string, value: unknown][];
-  if (!condition) return undefined;
-  const [field, operator, value] = condition;
-  return field === 'timestamp' && operator === '>=' && typeof value === 'number' ? value : null;
+  if (!condition) return asked;
+  const [field, operator, since] = condition;
+  const isSince = field === 'timestamp' && operator === '>=' && typeof since === 'number';
+  return isSince && !('everywhere' in asked) ? { ...asked, since } : undefined;
 }
 
-function watch<T>(
-  name: string,
-  question: string,
-  selection: Selection<T> | EverywhereSelection<T>,
-  places?: string[],
-): Watch {
+function watch<T>(name: string, question: string, selection: Selection<T> | EverywhereSelection<T>): Watch {
   let stop = () => {};
   const fail = (error: Error) => {
     if (isWanted()) watches.delete(name);
@@ -164,7 +152,6 @@ function watch<T>(
     records: new Map(),
     isCurrent: false,
     readAt: LONG_AGO,
-    hurry: () => {},
     waiting: [],
     end() {
       stop();
@@ -199,13 +186,10 @@ function watch<T>(
       client = undefined;
     });
     // What is asked most of is there at once, and goes to the client that follows it when nobody waits.
-    const since = sinceOf(selection);
-    const ahead = since === null ? undefined : await readAhead(selection.from, since);
+    const asked = aheadOf(selection);
+    const ahead = asked && (await readAhead(asked));
     if (ahead) {
-      for (const { id, data } of ahead.rows) {
-        const path = `${selection.from.path}/${id}`;
-        mine.records.set(path, { id, path, data });
-      }
+      for (const row of ahead.rows) mine.records.set(row.path, row);
       mine.readAt = performance.now();
       answer();
       await Promise.race([
@@ -214,12 +198,13 @@ function watch<T>(
           mine.hurry = hurried;
         }),
       ]);
+      mine.hurry = undefined;
     }
     const database = await client;
     if (isWanted()) await ahead?.handOver(database);
     // Without the metadata, the server's word would go unheard wherever nothing has changed.
     if (isWanted())
-      stop = onSnapshot(asQuery(database, selection, places), { includeMetadataChanges: true }, hear, fail);
+      stop = onSnapshot(asQuery(database, selection), { includeMetadataChanges: true }, hear, fail);
   };
   begin().catch(fail);
   return mine;

@@ -28,7 +28,9 @@ beforeEach(() => {
 });
 
 const readsAhead = (ids: string, handOver = async () => {}) =>
-  vi.mocked(readAhead).mockResolvedValue({ rows: [...ids].map((id) => ({ id, data: {} })), handOver });
+  vi
+    .mocked(readAhead)
+    .mockResolvedValue({ rows: [...ids].map((id) => ({ id, path: `sheets/${id}`, data: {} })), handOver });
 
 test('the part of a list that a device remembers never takes the place of the whole, which is read ahead once', async () => {
   readsAhead('abc');
@@ -38,13 +40,13 @@ test('the part of a list that a device remembers never takes the place of the wh
   const first = visit();
   first.hear(found('', true));
   first.hear(found('b', true));
-  expect(await first.readAhead()).toBe(3);
+  await first.readAhead();
   first.hear(found('b', true));
-  expect(await visit().readAhead()).toBe(3);
+  await visit().readAhead();
   first.hear(found('ac', false));
   expect(shown).toEqual(['b', 'abc', 'abc', 'ac']);
 
-  expect(await visit().readAhead()).toBe(0);
+  await visit().readAhead();
   expect(readAhead).toHaveBeenCalledTimes(2);
 });
 

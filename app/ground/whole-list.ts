@@ -3,10 +3,14 @@ import { db } from './database';
 import { readAhead } from './hand-over';
 import { follow, hold, stopOf } from './listeners';
 import { isAnswer, type Listed, withId } from './reading';
+import { whenAtRest } from './rest';
 import { pause } from './silence';
 
 /** How long a device's first visit to a list waits for its records, before it turns to what this device may know. */
 const PATIENCE = 6000;
+
+/** More than these keep a slow tablet from answering while the caching client stores them. */
+const UNNOTICED = 300;
 
 /**
  * Takes in the whole of a collection that may have hundreds of records. What a device follows, it stores, and a slow tablet
@@ -27,7 +31,7 @@ export function wholeList<T>(
 
   async function read() {
     try {
-      const found = await readAhead(source);
+      const found = await readAhead({ from: source });
       if (isWhole) return;
       ahead = found;
       known = found.rows.length;
@@ -42,17 +46,18 @@ export function wholeList<T>(
   }
 
   return {
-    /** Reads the list where this device has never stored it, and says how long it is. */
-    async readAhead(): Promise<number> {
+    /** Reads the list where this device has never stored it. */
+    async readAhead() {
       if (!isStored()) await Promise.race([read(), pause(PATIENCE)]);
-      return known;
     },
     /**
-     * Stores what was read ahead. Whoever follows the list afterwards hears what has changed since. Where another tab has
-     * stored it meanwhile, nothing is brought back that was deleted before that: this device would show it for good.
+     * Stores what was read ahead, hundreds of records when nobody is waiting. Whoever follows the list afterwards hears what
+     * has changed since. Where another tab has stored it meanwhile, nothing is brought back that was deleted before that: this
+     * device would show it for good.
      */
     async store() {
       if (!ahead) return;
+      if (known > UNNOTICED) await whenAtRest();
       try {
         if (!isStored()) await ahead.handOver(db);
         isWhole = true;

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import type { Progress } from '../ground/files';
 import { element } from '../ground/page';
+import { endRest } from '../ground/rest';
 import { NotRepeated } from '../ground/silence';
 import { isSaved } from '../ground/writing';
 import { whileButtonWorks } from './busy-button';
@@ -38,6 +39,8 @@ export async function save<Prepared = void>({
   empty,
   failed = (error) => showFailure(text('js_errore'), error),
 }: Saving<Prepared>): Promise<boolean> {
+  // Whoever saves something wants to see it in its list.
+  endRest();
   let saved = false;
   const pressed = typeof button === 'string' ? element(button) : button;
   const form = (pressed as HTMLButtonElement | null)?.form as HTMLFormElement;

@@ -110,6 +110,14 @@ function record(number: number, timestamp: number): Fields {
   }
 }
 
+/** The store's own copy of a phase that was signed so many minutes after midnight. */
+const signed = (place: string, fase: string, minutes: number): Document[] => [
+  [
+    `${place}/checklist/${fase}`,
+    { fase, firmato: true, timestamp: new Date(new Date().setHours(0, minutes, 0, 0)) },
+  ],
+];
+
 const stores = () =>
   each(STORES, storeAt).flatMap((store, number): Document[] => {
     const place = `anagrafica_locali/${store}`;
@@ -127,6 +135,9 @@ const stores = () =>
         `${place}/config/checklist`,
         { APERTURA: each(30, (check) => ({ text: `Controllo ${check}`, type: 'standard' })) },
       ],
+      // One in twenty has forgotten to sign last night's closing and this day's opening.
+      ...(number % 20 ? signed(place, 'CHIUSURA', -120) : []),
+      ...(number % 20 ? signed(place, 'APERTURA', 30) : []),
       [`${place}/gas_config/giacenze`, { CO2: { is_bulk: true, current_kg: 10, max_kg: 100 } }],
       [`${place}/gas_config/in_uso`, { Spina: { tipo_gas: 'CO2', lotto: 'A' } }],
       [`${place}/olio_config/fusti`, { Fusto: { max_litri: 200, litri_attuali: 100 } }],

@@ -3,6 +3,7 @@ import { groupFigures, loadSaMcsDashboard } from '../../cleaning/group-figures';
 import { latestOnly } from '../../ground/latest';
 import { operations } from '../../ground/operations';
 import { write } from '../../ground/page';
+import { endRest } from '../../ground/rest';
 import { pause } from '../../ground/silence';
 import { openStore, stay } from '../../ground/state';
 import { readWatched } from '../../ground/watched';
@@ -54,6 +55,7 @@ export const controlRoom = html`
 const PATIENCE = 10_000;
 
 function refreshPressed({ currentTarget }: Event) {
+  endRest();
   const work = () => Promise.race([loadParkDashboard(), pause(PATIENCE)]);
   return whileButtonWorks(currentTarget as HTMLButtonElement, `⏳ ${text('js_caricamento')}`, work);
 }

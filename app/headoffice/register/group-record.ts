@@ -168,7 +168,7 @@ export async function readGroupSince(moment: Date, by: typeof lastAsked): Promis
   const found = await readWatched(
     LATEST,
     { from: groupRecords(), where: [['timestamp', '>=', knownSince]] },
-    { isTakenAlong },
+    { isTakenAlong, hasTime: by === 'menu' },
   );
   const to = companyPeriod(companyDay())[1].getTime();
   return listed(found.filter(({ data }) => data.timestamp >= from && data.timestamp <= to));
