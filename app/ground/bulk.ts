@@ -68,7 +68,7 @@ type QueryConstraint = import('firebase/firestore/lite').QueryConstraint;
 type QueryDocumentSnapshot = import('firebase/firestore/lite').QueryDocumentSnapshot;
 
 let lite: Promise<Awaited<ReturnType<typeof openLite>>> | undefined;
-export const quickClient = () => {
+const quickClient = () => {
   lite ??= openLite();
   // A part of the application that was lost on its way is fetched again when it is needed next.
   lite.catch(() => {
@@ -84,7 +84,7 @@ async function openLite() {
 
 /** A slow line needs its time for a month of records; a silent one must not keep a button working for ever. */
 const LONGEST_READ = 45_000;
-export const unlessSilent = <T>(answer: Promise<T>) =>
+const unlessSilent = <T>(answer: Promise<T>) =>
   inTime(answer.catch(tellLostNetwork), 'nothing changed', LONGEST_READ);
 
 /** The quick client has no code for a network that is lost on the way: its question failed for reasons unknown. */
