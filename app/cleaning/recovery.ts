@@ -4,12 +4,14 @@ import { latestOnly } from '../ground/latest';
 import { element, goOnAt, hide, keepFresh, show, write } from '../ground/page';
 import { readOnServer } from '../ground/reading';
 import { pause } from '../ground/silence';
-import { openStore, perStore, stay, whenStoreIsLeft } from '../ground/state';
+import { openStore, perStore, state, stay, whenStoreIsLeft } from '../ground/state';
 import { longDayText } from '../shell/dates';
 import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { beganAt, storeRecord } from '../stores/store-record';
+import { wasShut } from '../workflow/schedule-changes';
+import { CONFIG_FASI } from '../workflow/schedule-record';
 import { workingDay, workingHours } from '../workflow/working-day';
 import { CURRENT_PULIZIE_LOGS, openBoard, processMcsKanban } from './board';
 import { addCleaning, type CleaningRecord, readDay } from './cleaning-record';
@@ -55,6 +57,7 @@ export async function checkMissedDailyTasks() {
 }
 
 async function findMissed(store: string, day: string) {
+  if (wasShut(CONFIG_FASI.value, state.CURRENT_LOCALE_TYPE, day)) return [];
   const hours = workingHours(day);
   const [tasks, records, found] = await Promise.all([
     readPlan(store),

@@ -8,6 +8,7 @@ import {
   isHour,
   isStoreOn,
   typedHours,
+  wasShut,
   withHours,
   withPhaseSwitched,
   withStoreSwitched,
@@ -28,6 +29,17 @@ it('closes a store with its shift change, and opens it again without', () => {
     [true, false, true],
   ]);
   expect([closed, open].map((schedule) => isStoreOn(schedule, 'fisso'))).toEqual([false, true]);
+});
+
+it('knows the weekly closing day of a store that is open again', () => {
+  const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
+  const closed = withStoreSwitched(DEFAULT_SCHEDULE, 'fisso', false, at(22, 23));
+  const open = withStoreSwitched(closed, 'fisso', true, at(24, 7));
+  const days = ['2026-03-22', '2026-03-23', '2026-03-24'];
+  expect(days.map((day) => wasShut(open, 'fisso', day))).toEqual([false, true, false]);
+  // Whoever cleans in a store that is off still works without its phases.
+  expect(days.map((day) => wasShut(closed, 'fisso', day))).toEqual([false, false, false]);
+  expect(wasShut({ ...open, daily_mode: true, daily_h24: true }, 'fisso', days[1]!)).toBe(true);
 });
 
 it('gives a store the phases that its schedule lacks when it is switched on', () => {

@@ -18,6 +18,19 @@ export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
   return first !== undefined && first.active !== false;
 }
 
+/** Its first phase is over by then, or it has no hours. */
+const MIDDAY: Hours = { start: 0, end: 12 };
+
+/**
+ * Whether a store was switched off on a day, as on its weekly closing day. One that is off still may be at work, and use none of
+ * its phases.
+ */
+export function wasShut(schedule: Schedule, type: StoreType | null, day: string): boolean {
+  const [first] = phasesOf(type);
+  const hours = isFixedPhase(first!) ? dueHours(schedule, first) : null;
+  return isStoreOn(schedule, type) && !wasInUse(schedule[first!], day, hours ?? MIDDAY);
+}
+
 /** Switches a phase on or off. One that comes back has missed nothing while it was off, but what it had missed before. */
 const switched = (entry: PhaseEntry, active: boolean, now: Date): PhaseEntry => ({
   ...entry,
