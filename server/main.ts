@@ -36,6 +36,9 @@ const projectFile = (name: string) => readFileSync(join(import.meta.dirname, '..
 const print = console.error;
 console.error = (...complaint) => print(new Date().toISOString(), ...complaint);
 
+// Who reads this may be gone, as with a closed terminal. To complain there of that would never end.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
+
 let started = false;
 process.on('uncaughtException', (error) => {
   // Once it runs, a fault in one answer is no reason to take the server away from everybody else.

@@ -146,6 +146,13 @@ test('a second server is refused the same data, until the first one has ended in
   await start();
 });
 
+test('a server to whose complaints nobody listens any more still ends when it is told to', async () => {
+  await start({ NODE_OPTIONS: '--import=data:text/javascript,setInterval(console.error,200,1)' });
+  running!.stderr!.destroy();
+  await new Promise((done) => setTimeout(done, 1000));
+  await stop();
+});
+
 test('a new password set on the server ends the sessions of a running server', async () => {
   await start({ ADMIN_PASSWORD: 'password' });
   const { idToken } = await signIn('password');
