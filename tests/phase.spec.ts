@@ -193,7 +193,7 @@ test('a phase that stands open no longer asks for a fridge that has broken meanw
   await page.getByRole('button', { name: 'AVVIA APERTURA' }).click();
   await measure(page, 'Bar', '3');
   await backstage.write(`${STORE}/macchinari/Frigo`, { active: false });
-  await page.waitForFunction('!CONFIG_MACCHINARI.Frigo.active');
+  await page.waitForFunction(() => !Reflect.get(globalThis, 'CONFIG_MACCHINARI').Frigo.active);
   await page.getByRole('button', { name: 'Misura: Frigo' }).click();
   await expect(page.locator('.machine')).toHaveText([/Bar/]);
   await sign(page);
