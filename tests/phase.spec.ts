@@ -273,7 +273,7 @@ for (const { title, checkOut, work, question, meanwhile, next, after } of [
   {
     title: 'has left and the next one is there',
     ...{ checkOut: '2026-03-24', work: 'AVVIA PULIZIA PARTENZA', question: 'Letto cambiato' },
-    ...{ meanwhile: VERDI, next: 'AVVIA RASSETTO', after: 'Housekeeping Completato' },
+    ...{ meanwhile: VERDI, next: 'PREPARAZIONE ARRIVO', after: 'Housekeeping Completato' },
   },
   {
     title: 'has left early, and is still to be cleaned',

@@ -40,6 +40,14 @@ export async function showSoon<T>(
 
 export const pause = (milliseconds: number) => new Promise<void>((done) => setTimeout(done, milliseconds));
 
+const A_LOOK = 50;
+
+/** Waits for what comes in a moment, and says whether it is there. */
+export async function isThereSoon(isThere: () => boolean, longest: number): Promise<boolean> {
+  for (let waited = 0; !isThere() && waited < longest; waited += A_LOOK) await pause(A_LOOK);
+  return isThere();
+}
+
 /** Why something has failed that needs the server's word: nothing has changed, or nobody can say yet. */
 export class NoAnswer extends Error {
   constructor(

@@ -89,7 +89,6 @@ export async function toggleMachineActive(id: string, active: boolean) {
     await showCustomAlert(nameInUse(name));
     return;
   }
-  const asking = active ? askingPhases(name, id) : nothing;
   const saved = await save({
     write: () => changeEquipment(store, id, { active: !active }),
     failed(error) {
@@ -98,7 +97,8 @@ export async function toggleMachineActive(id: string, active: boolean) {
       showFailure(spoken('Impossibile aggiornare lo stato: ', 'It could not be switched: '), error);
     },
   });
-  if (saved && asking !== nothing) await showCustomAlert(asking, text('js_attenzione'));
+  const asking = saved && active ? await askingPhases(name, id) : nothing;
+  if (asking !== nothing) await showCustomAlert(asking, text('js_attenzione'));
 }
 
 /** Moves equipment to the trash, from where only the technician's console brings it back. */
@@ -108,7 +108,7 @@ export async function deleteMacchinario(id: string, name = id) {
     await showCustomAlert(html`ERRORE CRITICO: CURRENT_LOCALE è null o vuoto!`, 'Errore Debug');
     return;
   }
-  const question = html`${richText('js_conf_sposta_cestino', [name, store])}${askingPhases(name, id)}`;
+  const question = html`${richText('js_conf_sposta_cestino', [name, store])}${await askingPhases(name, id)}`;
   if (!(await showCustomConfirm(question, text('js_titolo_elimina_attr')))) return;
   if (openStore() !== store) return;
   const moved = await save({

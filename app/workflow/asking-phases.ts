@@ -1,7 +1,8 @@
 import { html, nothing } from 'lit-html';
+import { isThereSoon } from '../ground/silence';
 import { type Equipment, equipmentRecords } from '../readings/equipment-record';
 import { spoken } from '../shell/dictionary';
-import { CONFIG_CHECKLISTS, MACHINES_OF_TYPE, ONE_MACHINE } from './checks-record';
+import { CONFIG_CHECKLISTS, checklistLoaded, MACHINES_OF_TYPE, ONE_MACHINE } from './checks-record';
 import { phaseName } from './phase-texts';
 import { CONFIG_FASI } from './schedule-record';
 
@@ -13,8 +14,14 @@ const asksFor = (check: string, { name, type }: Pick<Equipment, 'name' | 'type'>
 export const findsMachine = (check: string, going?: string) =>
   equipmentRecords.value?.some((one) => one.active && one.id !== going && asksFor(check, one)) ?? true;
 
-/** Says which phases ask for a machine that goes, as far as no other one takes its place. */
-export function askingPhases(name: string, going: string) {
+const PATIENCE = 2000;
+
+/**
+ * Says which phases ask for a machine that goes, as far as no other one takes its place. The checklists of a store may come a
+ * little later than its machines.
+ */
+export async function askingPhases(name: string, going: string) {
+  await isThereSoon(() => checklistLoaded.value, PATIENCE);
   const machine = equipmentRecords.value?.find(({ id }) => id === going);
   const asking = Object.entries(CONFIG_CHECKLISTS.value).flatMap(([phase, checks]) =>
     checks

@@ -3,7 +3,7 @@ import { storeNow } from '../../ground/clock';
 import { operations } from '../../ground/operations';
 import { readKnown } from '../../ground/reading';
 import { select } from '../../ground/selection';
-import { pause } from '../../ground/silence';
+import { isThereSoon } from '../../ground/silence';
 import { state } from '../../ground/state';
 import { CONFIG_MACCHINARI, equipmentRecords, inUse } from '../../readings/equipment-record';
 import { JUST_MEASURED_MACHINES } from '../../readings/hand-off';
@@ -23,7 +23,6 @@ import type { Opening, PhaseSources } from './open-phase';
 import { askedProducts, asksForMachines, isQuestion, movedSince } from './phase-tasks';
 
 const PATIENCE = 6000;
-const A_MOMENT = 50;
 
 /** The products that a phase asks for; a room has one list for all of its phases. */
 const productsOf = (phase: string): PhaseProducts =>
@@ -77,8 +76,7 @@ export async function isConfigured(phase: string): Promise<boolean> {
 
   if (!productConfigLoaded.value) operations.loadProductConfig();
   operations.loadMacchinariConfig();
-  for (let waited = 0; !isThere() && waited < PATIENCE; waited += A_MOMENT) await pause(A_MOMENT);
-  return isThere();
+  return isThereSoon(isThere, PATIENCE);
 }
 
 /** What the open store asks for in a phase, and what is known of it now. */
