@@ -137,6 +137,13 @@ test('the head office sees how the company stands, and follows an alarm to its p
   await page.getByRole('button', { name: 'Aggiorna' }).click();
   await expect(page.locator('#park-kpi-active')).toHaveText('2 / 2');
   await expect(page.locator('#park-laundry-sporco')).toHaveText('15');
+  // Another device goes on from what this one has worked out.
+  await expect.poll(() => backstage.read('sys_config/giacenze_lavanderia')).toMatchObject({ regole: 1 });
+  const other = await openOffice('VISTA GENERALE');
+  await expect(other.locator('#park-laundry-sporco')).toHaveText('15');
+  await other.locator('#laundry-kpi-sporco-box').click();
+  await other.locator('#sys-modal summary').click();
+  await expect(told(other)).toContainText('Lenzuola x15');
 
   const cook = await workIn(['macchinari'], { 'macchinari/2': { name: 'Cella carni', min: 0, max: 4 } });
   await cook.locator('#tab-rilevazione').click();

@@ -2,6 +2,7 @@ import { getApp } from 'firebase/app';
 import {
   Bytes,
   type DocumentData,
+  type DocumentReference,
   type FirestoreDataConverter,
   GeoPoint,
   getDocsFromCache,
@@ -158,6 +159,14 @@ const conditionsOf = <T>(
   ...orderBy.map((order) => client.orderBy(...order)),
   ...(limit ? [client.limit(limit)] : []),
 ];
+
+/** Reads one record past the caching client, which may be busy with thousands of others. Without a network it fails. */
+export async function readPast<T>(record: DocumentReference<T>): Promise<T | undefined> {
+  if (!navigator.onLine) throw new NoAnswer('nothing changed');
+  const { client, database } = await quickClient();
+  const found = (await unlessSilent(client.getDoc(client.doc(database, record.path)))).data();
+  return found && asRecord(client, found, record.converter);
+}
 
 /** How many records a selection has. The server counts them; none is sent. */
 export async function countOnServer<T>(selection: Selection<T>): Promise<number> {

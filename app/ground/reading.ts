@@ -26,6 +26,7 @@ import { inTime, NoAnswer, soon } from './silence';
  *                                    `readKnown` where that may be nothing, `isKnown` for whether there is a document.
  *   It is thousands of records       `readMany` (bulk.ts); `readManyOnServer` where none of them may be missing;
  *                                    `countOnServer` where only their number counts.
+ *   It is one beside thousands       `readPast` (bulk.ts)
  *   Hundreds of stores have it       `readEach`, `readAllOfEach`, `readEverywhere` (all-stores.ts): a few questions.
  *   It decides what will be written  `readOnServer`: the server's word, or a failure within seconds.
  *   It must not stay on this device  any of them, asked through `sideClient` (side-client.ts).

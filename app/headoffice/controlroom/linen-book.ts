@@ -1,4 +1,3 @@
-import { get, set } from 'idb-keyval';
 import {
   countMovementsBefore,
   type LinenRecord,
@@ -7,54 +6,43 @@ import {
   readMovementsSince,
 } from '../../hotel/laundry/linen-record';
 import { booked, type Circumstances, EMPTY_BOOK, kindsIn, type LinenBook } from './linen';
+import { type ClosedBook, keepBook, readKeptBook } from './linen-book-record';
 
-/** What all movements from before a moment have come to. */
-interface Closed {
-  before: number;
-  /** How many there were: where the server counts others, some have come late or are gone. */
-  count: number;
-  /** What their places were taken for. */
-  kinds: string;
-  book: LinenBook;
-}
-
-const NOTHING: Closed = { before: 0, count: 0, kinds: '[]', book: EMPTY_BOOK };
+const NOTHING: ClosedBook = { before: 0, count: 0, kinds: '[]', book: EMPTY_BOOK };
 
 /** After so long, hardly a tablet still brings what it has recorded without a network. */
 const SETTLED = 7 * 86_400_000;
 
-/** Under this name the device keeps what movements had come to by then. */
-const KEPT = 'linen of the company';
-
 /** What this page has worked out up to its day. */
-let upToToday: Closed | undefined;
+let upToToday: ClosedBook | undefined;
 
 /**
- * Where linen is, as all movements ever made tell it. After years these are hundreds of thousands: whoever has looked
- * before reads the latest only, and goes on from what the earlier ones have come to. Who has not lets the headline come first.
+ * Where linen is, as all movements ever made tell it. After years these are hundreds of thousands: where somebody has looked
+ * before, only the latest are read, and the others go on from what the earlier ones have come to. Who is the first lets the
+ * headline come before.
  */
 export async function readBook(company: Circumstances, headline: Promise<unknown>): Promise<LinenBook> {
   const ofToday = await laterThan(upToToday, company, readMovementsAgain);
   if (ofToday) return booked(upToToday!.book, ofToday, company);
 
-  const kept = await get<Closed>(KEPT).catch(() => undefined);
-  const latest = await laterThan(kept, company, readMovementsSince);
+  const kept = await readKeptBook().catch(console.warn);
+  const latest = await laterThan(kept || undefined, company, readMovementsSince);
   if (!latest) await headline;
   const movements = latest ?? (await readAllMovements());
   const settled = close((latest && kept) ?? NOTHING, movements, +company.today - SETTLED, company);
-  set(KEPT, settled).catch(console.warn);
+  if (!latest || settled.count !== kept?.count) keepBook(settled).catch(console.warn);
   upToToday = close(settled, movements.filter(since(settled)), +company.today, company);
   return booked(upToToday.book, movements.filter(since(upToToday)), company);
 }
 
 const since =
-  ({ before }: Pick<Closed, 'before'>) =>
+  ({ before }: Pick<ClosedBook, 'before'>) =>
   ({ timestamp }: LinenRecord) =>
     timestamp >= before;
 
 /** The later movements, where nothing has changed about the earlier ones. */
 async function laterThan(
-  closed: Closed | undefined,
+  closed: ClosedBook | undefined,
   company: Circumstances,
   read: (moment: number) => Promise<LinenRecord[]>,
 ) {
@@ -64,7 +52,12 @@ async function laterThan(
 }
 
 /** Goes on to another moment, with the movements since the last one. */
-function close(last: Closed, movements: LinenRecord[], moment: number, company: Circumstances): Closed {
+function close(
+  last: ClosedBook,
+  movements: LinenRecord[],
+  moment: number,
+  company: Circumstances,
+): ClosedBook {
   const before = Math.max(last.before, moment);
   const isLater = since({ before });
   const earlier = movements.filter((movement) => !isLater(movement));
