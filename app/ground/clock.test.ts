@@ -130,19 +130,41 @@ test.each([
   vi.unstubAllGlobals();
 });
 
-test('a server whose date went back by years tells nothing, unless its word before was the wrong one', async () => {
+/** A device that has just been installed shows an hour, and hears one from the server if that is to be had. */
+async function newDevice() {
   withStorage();
   vi.resetModules();
-  const { clockState, hearTheHour, serverNow } = await import('./clock');
-  const says = (device: string, server: string) => {
+  const { clockState, hearTheHour, heedTheClock, serverNow } = await import('./clock');
+  return (device: string, server?: string) => {
     vi.useFakeTimers({ now: new Date(device) });
-    hearTheHour(new Headers({ date: new Date(server).toUTCString() }), Date.now());
+    if (server) hearTheHour(new Headers({ date: new Date(server).toUTCString() }), Date.now());
+    else heedTheClock();
     return [clockState(), serverNow().toISOString().slice(0, 10)];
   };
+}
+
+test('a server whose date went back by years tells nothing, unless its word before was the wrong one', async () => {
+  const says = await newDevice();
   expect(says('2026-12-30T18:00Z', '2026-12-30T18:00Z')).toEqual(['right', '2026-12-30']);
   expect(says('2026-12-31T08:00Z', '2015-01-01T00:02Z')).toEqual(['unknown', '2026-12-31']);
   expect(says('2026-12-31T08:10Z', '2031-01-01T08:00Z')).toEqual(['wrong', '2031-01-01']);
   expect(says('2026-12-31T08:20Z', '2026-12-31T08:20Z')).toEqual(['right', '2026-12-31']);
+  vi.unstubAllGlobals();
+});
+
+test('a tablet that is set right after the winter does not go by a server that was without power too', async () => {
+  const says = await newDevice();
+  says('2026-09-30T18:00Z', '2026-09-30T18:00Z');
+  expect(says('2020-01-01T00:02Z', '2015-01-01T00:02Z')).toEqual(['wrong', '2015-01-01']);
+  expect(says('2027-03-01T08:00Z', '2015-01-01T00:04Z')).toEqual(['unknown', '2027-03-01']);
+  vi.unstubAllGlobals();
+});
+
+test('a tablet that was set a day ahead without a network believes the server again', async () => {
+  const says = await newDevice();
+  says('2026-12-30T18:10Z', '2026-12-30T18:00Z');
+  says('2026-12-31T18:12Z');
+  expect(says('2026-12-31T18:14Z', '2026-12-30T18:04Z')).toEqual(['wrong', '2026-12-30']);
   vi.unstubAllGlobals();
 });
 

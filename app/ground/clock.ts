@@ -15,7 +15,7 @@ const LONGEST_ANSWER = 10_000;
 /** How far off a device was when it last heard the server, and what it showed when it was last in use: for its next start. */
 const KEPT = 'zelu_clock';
 
-/** The moment that the server told last: no clock that is right can show an earlier one. */
+/** The latest moment that the server has told: no clock that is right can show an earlier one. */
 const TOLD = 'zelu_hour';
 
 const MINUTE = 60_000;
@@ -50,9 +50,13 @@ export function hearTheHour(headers: Headers, asked: number) {
   const answered = Date.parse(headers.get('date') ?? '') + Number(headers.get('age') ?? 0) * 1000;
   if (!answered || heard < asked || heard - asked > LONGEST_ANSWER) return;
   if (hasGoneBack(answered)) ahead = null;
-  else if (off() === null || Math.abs(heard - answered - ahead!) > 2000) {
-    ahead = heard - answered;
-    noted = 0;
+  else {
+    if (off() === null || Math.abs(heard - answered - ahead!) > 2000) {
+      ahead = heard - answered;
+      noted = 0;
+    }
+    // An earlier moment than before takes two who say so: server and device may both have been without power for months.
+    if (answered >= toldLast() + MINUTE || (answered < toldLast() && !isOff())) keep(TOLD, String(answered));
   }
   heedTheClock();
 }
@@ -75,17 +79,20 @@ export function heedTheClock() {
   const now = Date.now();
   if (ahead !== null && (!noted || (isOff() && Math.abs(now - noted) >= MINUTE))) {
     noted = now;
-    try {
-      globalThis.localStorage?.setItem(KEPT, `${ahead} ${now}`);
-      globalThis.localStorage?.setItem(TOLD, String(now - ahead));
-    } catch (error) {
-      // A device without room for it asks the server again.
-      console.warn(error);
-    }
+    keep(KEPT, `${ahead} ${now}`);
   }
   if (state === told) return;
   told = state;
   for (const tell of readers) tell();
+}
+
+function keep(name: string, value: string) {
+  try {
+    globalThis.localStorage?.setItem(name, value);
+  } catch (error) {
+    // A device without room for it asks the server again.
+    console.warn(error);
+  }
 }
 
 const readers: (() => void)[] = [];
