@@ -1,3 +1,4 @@
+import './ground/older-browsers';
 import { keepFormsHere } from './ground/page';
 import { openProject } from './ground/project';
 import { loadSettings } from './ground/settings';

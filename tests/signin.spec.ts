@@ -1,7 +1,7 @@
 import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
-import { expect, STORE, signIn, test } from './fixture';
+import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
 import { changePassword, signIn as signInElsewhere } from './load/client';
-import { answer, hold, MINIBAR, readOffline, told } from './steps';
+import { answer, enterStore, hold, MINIBAR, readOffline, told } from './steps';
 
 test('the sign-in card speaks the chosen language and says in a sentence what went wrong', async ({
   server,
@@ -185,4 +185,33 @@ test('whoever comes back sees the first screen before the application has arrive
   await expect(page.locator('#login-card')).toBeVisible();
   await expect(page.locator('#app')).toBeHidden();
   expect(await picture()).toBeNull();
+});
+
+test('a tablet and a phone that get no newer browser open a store, and count what a guest orders', async ({
+  address,
+  workIn,
+}) => {
+  const dish = { id_catalogo: 'Pasta', nome: 'Pasta', prezzo: 10 };
+  const page = await workIn([], {
+    'config/comande_prefs': { self_order_attivo: true },
+    'config/comande_menu': { menu: [{ nome: 'Piatti', prodotti: [dish] }] },
+  });
+  await page.addInitScript(() => {
+    const forget = (owner: object, ...names: string[]) => {
+      for (const name of names) delete (owner as Record<string, unknown>)[name];
+    };
+    forget(Element.prototype, 'checkVisibility');
+    forget(URL, 'canParse');
+    forget(Array.prototype, 'toSorted', 'toReversed', 'toSpliced', 'with');
+  });
+  await page.reload();
+  await enterStore(page, STORE_NAME);
+
+  await page.goto(`${address}/menu_digitale?locale=${STORE_NAME}&sala=Interna&tavolo=5`);
+  await page.getByRole('button', { name: ': Pasta' }).click();
+  await page.locator('#btn-confirm-customize').click();
+  await page.locator('#btn-open-cart').click();
+  const pasta = page.locator('#md-modal-cart li', { hasText: 'Pasta' });
+  await pasta.getByRole('button', { name: 'Uno in più' }).click();
+  await expect(pasta).toContainText('€ 20.00');
 });

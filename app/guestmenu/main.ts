@@ -1,3 +1,4 @@
+import '../ground/older-browsers';
 import { html, render } from 'lit-html';
 import { expose, exposeValues } from '../ground/globals';
 import { element, field } from '../ground/page';
