@@ -141,6 +141,11 @@ test('a session ends that nobody has used for a year, and none because a server 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 365 * 86_400_000 });
   open();
   vi.useRealTimers();
+  expect((await renew(refreshToken!)).user_id).toBeDefined();
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2015-01-01') });
+  await renew(refreshToken!);
+  vi.useRealTimers();
+  open();
   const { user_id } = await renew(refreshToken!);
   expect(user_id).toBeDefined();
   database.prepare('UPDATE sessions SET used = used - ? WHERE uid = ?').run(366 * 86_400_000, user_id);

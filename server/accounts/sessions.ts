@@ -66,7 +66,8 @@ export function openSessions(
   const insert = database.prepare(`
     INSERT INTO sessions (id, uid, signedIn, used)
     SELECT @id, uid, @signedIn, @signedIn FROM accounts WHERE uid = @uid AND passwordSet = @passwordSet`);
-  const use = database.prepare('UPDATE sessions SET used = ? WHERE id = ?');
+  // A machine may also go by a date that is long over, until somebody notices.
+  const use = database.prepare('UPDATE sessions SET used = max(used, ?) WHERE id = ?');
 
   const held = new Map<string, HeldSession>();
 
