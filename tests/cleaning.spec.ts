@@ -237,8 +237,15 @@ test('a question about yesterday can wait, and two who are asked give one answer
     frequenza: 'giornaliera',
     creatoIl: at(1).getTime(),
   };
+  // The store was switched on again at noon yesterday, after its closing day.
+  const phase = (start: number, end: number) => ({ start, end, attivo_dal: at(23, 12).getTime() });
+  const records = {
+    'config/pulizie': { tasks: [task] },
+    'config/turni': { APERTURA: phase(7, 11), CHIUSURA: phase(18, 23) },
+    'checklist/1': { fase: 'CHIUSURA', timestamp: at(23, 22) },
+  };
   const open = async () => {
-    const page = await workIn(['pulizie'], { 'config/pulizie': { tasks: [task] } }, { at: at(24) });
+    const page = await workIn(['pulizie'], records, { at: at(24) });
     await page.locator('#tab-pulizie').click();
     await expect(page.locator('#modal-recupero-pulizie')).toBeVisible();
     return page;

@@ -10,6 +10,7 @@ import { showCustomAlert } from '../shell/dialogs';
 import { label, spoken, spokenLabel, text } from '../shell/dictionary';
 import { save } from '../shell/saving';
 import { beganAt, storeRecord } from '../stores/store-record';
+import { recordsOf } from '../workflow/recent-records';
 import { wasShut } from '../workflow/schedule-changes';
 import { CONFIG_FASI } from '../workflow/schedule-record';
 import { workingDay, workingHours } from '../workflow/working-day';
@@ -57,13 +58,14 @@ export async function checkMissedDailyTasks() {
 }
 
 async function findMissed(store: string, day: string) {
-  if (wasShut(CONFIG_FASI.value, state.CURRENT_LOCALE_TYPE, day)) return [];
   const hours = workingHours(day);
   const [tasks, records, found] = await Promise.all([
     readPlan(store),
     readDay(store, ...hours),
     readOnServer(storeRecord(store)),
   ]);
+  // Where it was switched on after its first phase only, others of that day were signed, or missed.
+  if (wasShut(CONFIG_FASI.value, state.CURRENT_LOCALE_TYPE, day) && !recordsOf(day).length) return [];
   const { creato_il, azzerato_il } = found.data() ?? {};
   return missedOn({
     hours,
