@@ -279,19 +279,25 @@ test('what has stood on the buffet for half a day does not go back into the frid
     stato: 'IN_CORSO',
     timestamp_inizio: Date.now() - 18e6,
   };
-  const page = await workIn(['buffet'], { 'buffet/1': ham });
+  const page = await workIn(['buffet'], { 'buffet/1': ham, 'buffet/2': { ...ham, prodotto: 'Latte' } });
   await page.locator('#tab-buffet').click();
   const takeOff = async (action: string) => {
     await page.locator('#buffet-close-action').selectOption(action);
     await page.locator('#btn-confirm-buffet').click();
   };
-  await page.locator('#buffet-active-list button').click();
+  const exposed = page.locator('#buffet-active-list li');
+  await exposed.filter({ hasText: 'Prosciutto' }).getByRole('button').click();
   await takeOff('RESO IN FRIGO (Entro limiti)');
   await expect(told(page)).toContainText('esposto per 5.0 ore, oltre i limiti');
   await answer(page);
   await takeOff('SMALTITO (Food Waste)');
   await answer(page);
   expect(await backstage.list('registri_haccp')).toMatchObject([{ esito: 'SMALTITO (Food Waste)' }]);
+  // What went back in time is often written down after the breakfast only.
+  await exposed.getByRole('button').click();
+  await page.locator('#buffet-close-note').fill('Ritirato alle 8:30');
+  await takeOff('RESO IN FRIGO (Entro limiti)');
+  await expect.poll(() => backstage.list('registri_haccp')).toHaveLength(2);
 });
 
 test('what was typed for the buffet of one store is not put on that of the next', async ({

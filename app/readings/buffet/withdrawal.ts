@@ -64,12 +64,15 @@ export async function confirmCloseBuffet() {
       before = await readExposure(store, id);
       if (!before) throw new Error(spoken("l'esposizione non esiste più.", 'it is no longer on the list.'));
       const { words, isTooLong } = timeOnBuffet(before, closing.timestamp_fine);
-      // The last choice still stands in the list, and nobody looks at it again for the next product.
-      if (before.stato === 'IN_CORSO' && isTooLong && closing.azione_reso === 'RESO IN FRIGO (Entro limiti)')
+      // The last choice still stands in the list, and nobody looks at it again for the next product. Who comes to write down
+      // after the breakfast what went back in time says when that was.
+      const isBack =
+        closing.azione_reso === 'RESO IN FRIGO (Entro limiti)' && !/\d/.test(closing.note_chiusura);
+      if (before.stato === 'IN_CORSO' && isTooLong && isBack)
         throw new Error(
           spoken(
-            `${before.prodotto} è rimasto esposto per ${words}, oltre i limiti: non può tornare in frigo.`,
-            `${before.prodotto} has been on display for ${words}, beyond the limits: it cannot go back into the fridge.`,
+            `${before.prodotto} è rimasto esposto per ${words}, oltre i limiti: non può tornare in frigo. Se era già stato ritirato in tempo, scrivi nelle note a che ora.`,
+            `${before.prodotto} has been on display for ${words}, beyond the limits: it cannot go back into the fridge. If it was taken off in time, write in the notes at what hour.`,
           ),
         );
     },
