@@ -371,9 +371,11 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await sendOrder(luca);
   expect(await served()).toMatchObject({ Tre: '2 Acqua, 1 Pasta' });
 
-  // A colleague closes the table while more is ordered: it opens a new one.
+  // A colleague closes the table while more is ordered: it opens a new one, with the covers that were entered for it.
   await openTable(anna, 'Tre');
   await tap(anna, 'Tiramisù');
+  await pressAtTill(anna, 'Coperti');
+  await anna.locator('#modal-coperti-comanda').getByRole('button', { name: '3', exact: true }).click();
   await backstage.remove(`${STORE}/comande_attive/guest`);
   await pressAtTill(anna, 'CHIAMA');
   await anna.getByRole('button', { name: 'CHIAMA PORTATA 1' }).click();
@@ -383,6 +385,7 @@ test('The last portion is sold once, and a bad network neither loses nor doubles
   await pressAtTill(anna, 'AGGIORNA');
   await expect(told(anna)).toContainText('Un collega ha chiuso questo ordine');
   await answer(anna);
+  await expect(anna.locator('#comanda-coperti-numero')).toHaveText('3');
   // Its ticket comes after it where nobody can say which printers there are.
   await anna.route(/documents:batchGet/, (request) =>
     request.request().postData()?.includes('config/stampanti') ? request.abort() : request.continue(),
@@ -702,7 +705,7 @@ test('Whoever clears a table hears of all that was not sent and of what was orde
   await tap(page, 'Pasta');
   await backstage.remove(place);
   await pressAtTill(page, 'AGGIORNA');
-  await expect(told(page)).toContainText('Un collega ha chiuso questo ordine');
+  await expect(told(page)).toContainText('aprono un nuovo ordine, senza coperti.');
   await answer(page);
   await expect(page.locator('.till-line header b')).toHaveText(['Pasta']);
   await expect(page.locator('#comanda-coperti-numero')).toHaveText('0');

@@ -83,8 +83,8 @@ export function beginAnew() {
   }).filter(({ qty }) => qty > 0);
   entry.ID_COMANDA_ATTUALE = null;
   isLeftOver = true;
-  // The covers were on the bill that is closed: nobody pays them again for a last coffee.
-  if (opened.carrello.length) entry.COPERTI_ATTUALI = 0;
+  // The covers were on the bill that is closed: nobody pays them again for a last coffee. Others were entered for new guests.
+  if (opened.carrello.length && entry.COPERTI_ATTUALI === opened.coperti) entry.COPERTI_ATTUALI = 0;
   opened = { carrello: [], coperti: entry.COPERTI_ATTUALI };
   if (customer && isTakeawayEntry()) rememberTakeaway(customer);
   entryChanged();

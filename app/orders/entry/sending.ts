@@ -189,10 +189,11 @@ function tellWhyNot(error: Error) {
   if (error instanceof ChangedTwice) return refuseSecondChange(error);
   if (error instanceof OrderIsClosed) {
     beginAnew();
+    const hasCovers = isTakeawayEntry() || entry.COPERTI_ATTUALI > 0;
     return showCustomAlert(
       spoken(
-        html`Un collega ha chiuso questo ordine nel frattempo. Qui restano i piatti non ancora inviati: con INVIA aprono un nuovo ordine.`,
-        html`A colleague has closed this order meanwhile. What was not sent yet is still here: SEND opens a new order with it.`,
+        html`Un collega ha chiuso questo ordine nel frattempo. Qui restano i piatti non ancora inviati: con INVIA aprono un nuovo ordine${hasCovers ? '' : ', senza coperti'}.`,
+        html`A colleague has closed this order meanwhile. What was not sent yet is still here: SEND opens a new order with it${hasCovers ? '' : ', without covers'}.`,
       ),
       spoken('Ordine Chiuso', 'Order closed'),
     );
