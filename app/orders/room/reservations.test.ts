@@ -18,6 +18,11 @@ test('the book of today goes by the hour, and inside it by the minute', () => {
     ['12:00', '12:15'],
     ['20:00', '20:05', '20:30'],
   ]);
+  // After midnight it still has the guests of the evening before.
+  expect(listed([at('20:00', '2026-03-06'), at('20:30')], 'oggi')).toEqual([
+    ['📅 06/03 - 20:00', '20:00'],
+    ['20:00', '20:30'],
+  ]);
 });
 
 test('the whole book goes by the day', () => {

@@ -12,7 +12,10 @@ export interface HourGroup {
   reservations: ListedReservation[];
 }
 
-/** The reservations by day and hour, the earliest first. One without a day counts as today's. */
+/**
+ * The reservations by day and hour, the earliest first. One without a day counts as today's. Around midnight an evening has two days:
+ * '20:00' alone would be yesterday's as well as tonight's.
+ */
 export function byHour(
   reservations: ListedReservation[],
   filter: ReservationFilter,
@@ -23,7 +26,7 @@ export function byHour(
     .map((reservation) => ({ reservation, ...hourOf(reservation, today) }))
     .sort((one, other) => inOrder(one.day + one.time, other.day + other.time));
   for (const { reservation, day, hour } of sorted) {
-    const label = filter === 'oggi' ? hour : `📅 ${dayName(day, today)} - ${hour}`;
+    const label = filter === 'oggi' && day === today ? hour : `📅 ${dayName(day, today)} - ${hour}`;
     groups.set(`${day}|${label}`, [...(groups.get(`${day}|${label}`) ?? []), reservation]);
   }
   return [...groups].map(([key, reservations]) => {
