@@ -90,6 +90,11 @@ test('no style is for whatever comes after something: each new entry of any list
   expect(slow).toEqual([]);
 });
 
+test('no pattern looks behind: up to iOS 16.3 a phone does not even read a file with such a one, and shows no menu', () => {
+  const readers = [...sources].filter(([file, text]) => !file.endsWith('.test.ts') && /\(\?<[=!]/.test(text));
+  expect(readers.map(([file]) => file)).toEqual([]);
+});
+
 test('what a file exports is used by another one', () => {
   const users = new Map<string, Set<string>>();
   for (const [file, text] of sources)

@@ -202,6 +202,7 @@ test('a tablet and a phone that get no newer browser open a store, and count wha
     };
     forget(Element.prototype, 'checkVisibility');
     forget(URL, 'canParse');
+    forget(AbortSignal, 'timeout');
     forget(Array.prototype, 'toSorted', 'toReversed', 'toSpliced', 'with');
   });
   await page.reload();

@@ -85,30 +85,39 @@ const HARMLESS =
 
 /** Words beside "gluten-free" by which it is only a choice: who does not ask for it has gluten. */
 const BY_CHOICE =
-  '\\b(anche|also|con e|o|or|oppure|richiesta|request|scelta|disponibil[ei]|available|possib\\p{L}+|opzion\\p{L}+|options?|può|can)(?!\\p{L})';
+  /\b(anche|also|con e|o|or|oppure|richiesta|request|scelta|disponibil[ei]|available|possib\p{L}+|opzion\p{L}+|options?|può|can)(?!\p{L})/iu;
 
-/** What is said to be without gluten, up to the next comma. */
-const GLUTEN_FREE = new RegExp(
-  `(senza glutine|gluten[- ]free)(?<!(${BY_CHOICE}|con ?/)[^,;\\n]*)(?![^,;\\n]*${BY_CHOICE})`,
+/** Leaves out what is said to be without gluten, where nothing up to the next comma makes that a choice. */
+const withoutGlutenFree = (text: string) =>
+  text.replace(/[^,;\n]+/g, (part) =>
+    BY_CHOICE.test(part)
+      ? part
+      : part.replace(/(?:senza glutine|gluten[- ]free)/giu, (said, place: number) =>
+          /con ?\//iu.test(part.slice(0, place)) ? said : '',
+        ),
+  );
+
+/** Where a word begins. A pattern that looks behind would keep an iPhone 7 from reading this file at all. */
+const BEGINNING = '(^|[^\\p{L}])';
+
+/** Words that only have one inside: beef has "vino", a golden onion "orata". */
+const INSIDE = new RegExp(
+  `${BEGINNING}(b?ovino|dorata|granoturco|mel[ao]gran[ao]|nocellara|nuov[ao]|scorzone)(?!\\p{L})`,
   'giu',
 );
 
-/** Words that only have one inside: beef has "vino", a golden onion "orata". */
-const INSIDE =
-  /(?<!\p{L})(b?ovino|dorata|granoturco|mel[ao]gran[ao]|nocellara|nuov[ao]|scorzone)(?!\p{L})/giu;
-
 /** What a text tells of, by the words in it. */
 export function meantBy(text: string): AllergenKey[] {
-  const words = text.toLowerCase().replace(HARMLESS, '').replace(GLUTEN_FREE, '').replace(INSIDE, '');
+  const words = withoutGlutenFree(text.toLowerCase().replace(HARMLESS, '')).replace(INSIDE, '$1');
   return DEFINIZIONE_ALLERGENI.filter(
     ({ key, words: known }) => words === key.toLowerCase() || known.some((word) => words.includes(word)),
   ).map(({ key }) => key);
 }
 
-const HARMLESS_IN_ENGLISH = /(?<=(coconut|cocoa|almond|soya?|rice|oat|peanut) )(milk|butter|cream)/giu;
+const HARMLESS_IN_ENGLISH = /((?:coconut|cocoa|almond|soya?|rice|oat|peanut) )(?:milk|butter|cream)/giu;
 
 const wholeWords = (words: string) =>
-  new RegExp(`(?<!\\p{L})(${words.replaceAll(', ', '|')})(?!\\p{L})`, 'iu');
+  new RegExp(`${BEGINNING}(${words.replaceAll(', ', '|')})(?!\\p{L})`, 'iu');
 
 const NAMED = TABLE.map(([, official, , words]) => ({
   official,
@@ -118,7 +127,7 @@ const NAMED = TABLE.map(([, official, , words]) => ({
 
 /** The allergens that a list of ingredients names, be it in brackets. */
 export function namedIn(ingredients: string, languages: readonly Language[] = ['it', 'en']): AllergenId[] {
-  const words = ingredients.replace(HARMLESS, '').replace(GLUTEN_FREE, '').replace(HARMLESS_IN_ENGLISH, '');
+  const words = withoutGlutenFree(ingredients.replace(HARMLESS, '')).replace(HARMLESS_IN_ENGLISH, '$1');
   return NAMED.filter((names) => languages.some((language) => names[language].test(words))).map(
     ({ official }) => official,
   );

@@ -1,5 +1,5 @@
-// What the pages ask for and some browsers will never know: a tablet that ends with iOS 16, a till with Windows 7. Has to be
-// there before anything else of a page.
+// What the pages ask for and some browsers will never know: a guest's phone that ends with iOS 15, a tablet that ends with iOS 16,
+// a till with Windows 7. Has to be there before anything else of a page.
 
 /** A method is no content: whoever goes through a list does not come across it. */
 function teach<T extends object>(place: T, methods: Partial<Pick<T, keyof T>> & ThisType<T>) {
@@ -20,6 +20,14 @@ teach(URL, {
     } catch {
       return false;
     }
+  },
+});
+
+teach(AbortSignal, {
+  timeout(milliseconds) {
+    const silence = new AbortController();
+    setTimeout(() => silence.abort(), milliseconds);
+    return silence.signal;
   },
 });
 
