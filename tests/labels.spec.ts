@@ -158,7 +158,10 @@ test('a store takes a product of the group, sets its own hours, and labels each 
     expectWhole(labels[0]!.rows);
   }
 
-  // The device's own print dialog gets a page for each label.
+  // The device's own print dialog gets a page for each label, also from a screen that is enlarged.
+  await page.evaluate(() => {
+    document.documentElement.style.zoom = '1.75';
+  });
   await page.getByRole('button', { name: 'Pane Hamburger' }).click();
   await wizard.getByRole('button', { name: 'Apertura Nuova' }).click();
   await wizard.getByRole('button', { name: '+1' }).click();

@@ -76,6 +76,9 @@ function markEnds(box: HTMLElement) {
   cutTo(fits);
 }
 
+/** On an enlarged screen two equal widths differ by less than that. A browser cuts what is more than this too wide. */
+const NO_DIFFERENCE = 0.001;
+
 /** An element's own figures are rounded, and half a dot too much costs a name its last letters. */
 function isTooLarge(box: HTMLElement) {
   const words = box.ownerDocument.createRange();
@@ -83,7 +86,7 @@ function isTooLarge(box: HTMLElement) {
   return (
     box.scrollWidth > box.clientWidth ||
     box.scrollHeight > box.clientHeight ||
-    words.getBoundingClientRect().width > box.getBoundingClientRect().width
+    words.getBoundingClientRect().width > box.getBoundingClientRect().width + NO_DIFFERENCE
   );
 }
 
