@@ -223,6 +223,13 @@ ${screens.join('\n')}
 
   const answers = endRush();
   const sendHome = await startDevices(address, BUSY_DAY);
+  // Somebody looks at the company every day, and leaves to the others what its linen has come to.
+  const colleague = await visit('manager');
+  await colleague.getByRole('button', { name: 'VISTA GENERALE' }).click();
+  await expect
+    .poll(() => backstage.read('sys_config/giacenze_lavanderia'), { timeout: LONGEST })
+    .toBeTruthy();
+  await colleague.context().close();
   const office = await visit('manager');
   await timeFixedWork(office);
   await openOffice({ page: office, server });

@@ -93,7 +93,12 @@ async function refresh(isWanted: () => boolean) {
     };
   });
   // On most days little is read for it, and thousands of other records keep the page busy later.
-  const linen = later(known.then(({ stores }) => loadLinen(stores, recorded)));
+  const linen = later(
+    loadLinen(
+      known.then(({ stores }) => stores),
+      recorded,
+    ),
+  );
   const [{ stores, equipment, schedules }, recent] = await Promise.all([known, recorded]);
   if (!isWanted()) return;
   // A pizzeria is still open after midnight.

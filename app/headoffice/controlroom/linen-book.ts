@@ -16,21 +16,36 @@ const SETTLED = 7 * 86_400_000;
 /** What this page has worked out up to its day. */
 let upToToday: ClosedBook | undefined;
 
+/** A book, and the movements since it was closed. */
+interface Latest {
+  closed: ClosedBook;
+  movements: LinenRecord[];
+}
+
+/** Reads what has been worked out and the movements since then, also before it is known what the company uses. */
+export async function readLatest(): Promise<Latest | undefined> {
+  const ofToday = upToToday && (await laterThan(upToToday, readMovementsAgain));
+  if (ofToday) return ofToday;
+  const kept = await readKeptBook().catch(console.warn);
+  return kept ? laterThan(kept, readMovementsSince) : undefined;
+}
+
 /**
  * Where linen is, as all movements ever made tell it. After years these are hundreds of thousands: where somebody has looked
  * before, only the latest are read, and the others go on from what the earlier ones have come to. Who is the first lets the
  * headline come before.
  */
-export async function readBook(company: Circumstances, headline: Promise<unknown>): Promise<LinenBook> {
-  const ofToday = await laterThan(upToToday, company, readMovementsAgain);
-  if (ofToday) return booked(upToToday!.book, ofToday, company);
-
-  const kept = await readKeptBook().catch(console.warn);
-  const latest = await laterThan(kept || undefined, company, readMovementsSince);
-  if (!latest) await headline;
-  const movements = latest ?? (await readAllMovements());
-  const settled = close((latest && kept) ?? NOTHING, movements, +company.today - SETTLED, company);
-  if (!latest || settled.count !== kept?.count) keepBook(settled).catch(console.warn);
+export async function readBook(
+  company: Circumstances,
+  latest: Latest | undefined,
+  headline: Promise<unknown>,
+): Promise<LinenBook> {
+  const known = latest && latest.closed.kinds === kindsIn(latest.closed.book, company) ? latest : undefined;
+  if (known && known.closed === upToToday) return booked(upToToday.book, known.movements, company);
+  if (!known) await headline;
+  const movements = known?.movements ?? (await readAllMovements());
+  const settled = close(known?.closed ?? NOTHING, movements, +company.today - SETTLED, company);
+  if (settled.count !== known?.closed.count) keepBook(settled).catch(console.warn);
   upToToday = close(settled, movements.filter(since(settled)), +company.today, company);
   return booked(upToToday.book, movements.filter(since(upToToday)), company);
 }
@@ -42,13 +57,11 @@ const since =
 
 /** The later movements, where nothing has changed about the earlier ones. */
 async function laterThan(
-  closed: ClosedBook | undefined,
-  company: Circumstances,
+  closed: ClosedBook,
   read: (moment: number) => Promise<LinenRecord[]>,
-) {
-  if (!closed || closed.kinds !== kindsIn(closed.book, company)) return undefined;
-  const [later, count] = await Promise.all([read(closed.before), countMovementsBefore(closed.before)]);
-  return count === closed.count ? later : undefined;
+): Promise<Latest | undefined> {
+  const [movements, count] = await Promise.all([read(closed.before), countMovementsBefore(closed.before)]);
+  return count === closed.count ? { closed, movements } : undefined;
 }
 
 /** Goes on to another moment, with the movements since the last one. */

@@ -8,7 +8,7 @@ import { label, spoken, type TextKey, text } from '../../shell/dictionary';
 import type { Company } from './company';
 import { figure } from './figure';
 import { type CompanyLinen, companyLinen, EMPTY_BOOK, sumOf } from './linen';
-import { readBook } from './linen-book';
+import { readBook, readLatest } from './linen-book';
 
 interface LinenFigure {
   value: string;
@@ -154,8 +154,12 @@ export const linenFigures = html`
  * Works out where the linen is. Figures about laundries that the company has not chosen are off. What takes long waits for
  * the headline.
  */
-export async function loadLinen(stores: Company['stores'], headline: Promise<unknown>) {
-  const { main_hub, destinations } = await readLaundries().catch(() => ({ main_hub: '', destinations: [] }));
+export async function loadLinen(listed: Promise<Company['stores']>, headline: Promise<unknown>) {
+  const [{ main_hub, destinations }, stores, latest] = await Promise.all([
+    readLaundries().catch(() => ({ main_hub: '', destinations: [] })),
+    listed,
+    readLatest(),
+  ]);
   const company = {
     hub: main_hub,
     stores: stores.map(({ id }) => id),
@@ -163,7 +167,7 @@ export async function loadLinen(stores: Company['stores'], headline: Promise<unk
     unknown: text('js_sconosciuto'),
   };
   const isUsed = main_hub !== '' || destinations.length > 0;
-  const found = companyLinen(isUsed ? await readBook(company, headline) : EMPTY_BOOK, company);
+  const found = companyLinen(isUsed ? await readBook(company, latest, headline) : EMPTY_BOOK, company);
   linen = found;
   withLinen = new Set(stores.filter(({ features }) => features?.hotel_laundry).map(({ id }) => id));
   for (const { value, box, ofHub, count } of FIGURES) {
