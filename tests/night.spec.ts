@@ -210,6 +210,11 @@ test('a food truck finds at 23:40 and after midnight who is still to come tonigh
     await expect(page.locator('#reservation-list')).toContainText(time);
   }
   await expect(page.locator('#reservation-day')).toHaveValue('2026-12-31');
+  // Who types day and month alone books for tomorrow, and not for a year ago.
+  await page.locator('#reservation-day').focus();
+  await page.keyboard.type('0101');
+  await page.locator('#reservation-name').focus();
+  await expect(page.locator('#reservation-day')).toHaveValue('2027-01-01');
   await page.keyboard.press('Escape');
   await expect(table).toContainText('00:30 - Verdi');
 

@@ -1,4 +1,5 @@
 import { render, type TemplateResult } from 'lit-html';
+import { dayAhead } from './dates';
 import { isKiosk } from './kiosk';
 import { fillMarkers } from './language';
 
@@ -34,13 +35,20 @@ export function changeField(field: Field, value: string) {
 
 /**
  * Whoever types "27" for a year means 2027. The browser takes it for the year 27: nobody would see a reservation of then, and
- * a lot would have expired long ago.
+ * a lot would have expired long ago. Where somebody is booked (`data-ahead`), "2/1" typed in December means January.
  */
 export function completeYears() {
+  let before = '';
   const complete = ({ target }: Event) => {
-    if (target instanceof HTMLInputElement && target.type === 'date' && /^00\d\d-/.test(target.value))
-      changeField(target, `20${target.value.slice(2)}`);
+    if (!(target instanceof HTMLInputElement) || target.type !== 'date') return;
+    if (!target.value || target.value === before) return;
+    const typed = target.value.replace(/^00/, '20');
+    const day = 'ahead' in target.dataset ? dayAhead(typed, before) : typed;
+    if (day !== target.value) changeField(target, day);
   };
+  document.addEventListener('focusin', ({ target }) => {
+    if (target instanceof HTMLInputElement) before = target.value;
+  });
   document.addEventListener('focusout', complete);
   document.addEventListener('keydown', (event) => event.key === 'Enter' && complete(event), true);
 }

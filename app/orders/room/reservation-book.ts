@@ -67,7 +67,7 @@ export const reservationBook: Sheet = {
           />
         </label>
         <div class="pair">
-          <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input id="reservation-day" type="date" max=${LAST_DAY} /></label>
+          <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input id="reservation-day" type="date" data-ahead max=${LAST_DAY} /></label>
           <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input id="reservation-time" type="time" @input=${followTime} /></label>
         </div>
         <div class="pair">

@@ -67,7 +67,7 @@ export const customerSheet: Sheet = {
         />
       </label>
       <div class="pair">
-        <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input name="data_ritiro" type="date" max=${LAST_DAY} /></label>
+        <label class="field"><span>${spokenLabel('Data *', 'Day *')}</span><input name="data_ritiro" type="date" data-ahead max=${LAST_DAY} /></label>
         <label class="field"><span>${spokenLabel('Orario *', 'Time *')}</span><input name="orario_ritiro" type="time" @input=${followTime} /></label>
       </div>
       <label class="field">
