@@ -82,20 +82,20 @@ export function calendarDay(moment: Moment = storeNow()) {
   return [year, twoDigits(date.getUTCMonth() + 1), twoDigits(date.getUTCDate())].join('-');
 }
 
-/** Nobody is booked for a day that was over so many days ago. */
-const LONG_OVER = 30;
+/** Nobody books for a day that was over so many days ago. A guest of the hotel may have come three months ago. */
+const LONG_OVER = 120;
 
 /**
  * The day for which somebody is booked, where day and month were typed over those of another one: its year stays, so that "2/1"
- * would lie a year ago in December, and after that "31/12" a year ahead.
+ * would lie a year ago in December, and after that "31/12" a year ahead. Another year was chosen.
  */
 export function dayAhead(typed: string, before: string, today = calendarDay()) {
+  if (before && before.slice(0, 4) !== typed.slice(0, 4)) return typed;
   const inYear = (later: number) => `${Number(typed.slice(0, 4)) + later}${typed.slice(4)}`;
   const oldest = dayAfter(today, -LONG_OVER);
   if (typed < oldest) return inYear(1) < oldest ? typed : inYear(1);
   const distance = (day: string) => Math.abs(Date.parse(day) - Date.parse(before));
-  const isNearer = before.slice(0, 4) === typed.slice(0, 4) && distance(inYear(-1)) < distance(typed);
-  return isNearer && inYear(-1) >= today ? inYear(-1) : typed;
+  return inYear(-1) >= today && distance(inYear(-1)) < distance(typed) ? inYear(-1) : typed;
 }
 
 /** A day as it was typed stays as it is: while somebody types a year it is the year 20, and an empty one is none. */
