@@ -68,10 +68,10 @@ export const checklistsOf = (store: string): CollectionReference<StoredChecklist
     })),
   );
 
-/** Those of yesterday and today. */
-export function recentChecklists(store: string) {
+/** Those of today and of some days before. */
+export function recentChecklists(store: string, days: number) {
   const today = companyDay(storeNow());
-  const [from, to] = companyPeriod(dayAfter(today, -1), today);
+  const [from, to] = companyPeriod(dayAfter(today, -days), today);
   return select({ from: checklistsOf(store), where: during(from, to) });
 }
 

@@ -57,7 +57,8 @@ function followCompleted(store: string) {
   followedDays.value = days;
   const today = workingDay();
   const here = stay;
-  const records = recentChecklists(store);
+  // A room may stand as its last guest has left it until the next one comes.
+  const records = recentChecklists(store, state.CURRENT_LOCALE_TYPE === 'rooms' ? 30 : 1);
   let isTaken = false;
   const take = (found: QuerySnapshot<StoredChecklist>) => {
     isTaken = true;

@@ -75,16 +75,29 @@ test('what was read at one stop tells nothing of the next, nor of the end of the
 test.each([
   ['nobody has seen to', [], true],
   ['was only tidied for the last guest', [record('HK_FERMATA', at(24, 9))], true],
+  ['was tidied until after he had left', [record('HK_FERMATA', at(24, 11))], true],
   ['was cleaned while he paid', [record('HK_PARTENZA', at(24, 9))], false],
   ['was tidied since', [record('HK_FERMATA', at(24, 13))], false],
 ])("what is missing in a room that %s is its last guest's, or not", (_, records, isAsLeft) => {
   itIs(at(24, 14));
   recentRecords.value = new Map(records.map((one, place) => [String(place), one]));
-  const room = (left: Date, came: Date) => ({ isCheckedIn: true, partito_il: +left, arrivato_il: +came });
-  expect(isStillAsLeft(room(at(24, 10), at(24, 12)))).toBe(isAsLeft);
-  // Who came yesterday has slept there. Of what was done days ago nothing is known here.
-  expect(isStillAsLeft(room(at(23, 10), at(23, 12)))).toBe(false);
-  expect(isStillAsLeft(room(at(20, 10), at(24, 12)))).toBe(false);
-  itIs(at(25, 14));
-  expect(isStillAsLeft(room(at(24, 10), at(25, 12)))).toBe(isAsLeft);
+  expect(isStillAsLeft({ isCheckedIn: true, partito_il: +at(24, 10), arrivato_il: +at(24, 12) })).toBe(
+    isAsLeft,
+  );
 });
+
+test.each([
+  ['has come today, after days', at(28, 12), '2026-03-28', true],
+  ['has slept there', at(27, 12), '2026-03-27', false],
+  ['was typed over the last one yesterday, for today', at(27, 20), '2026-03-28', true],
+])(
+  'a room that nobody has cleaned is to be prepared for a guest who %s, or not',
+  (_, came, checkIn, isAsLeft) => {
+    itIs(at(28, 14));
+    const room = { isCheckedIn: true, checkIn, partito_il: +at(24, 10), arrivato_il: +came };
+    recentRecords.value = new Map([['a', record('HK_FERMATA', at(24, 9))]]);
+    expect(isStillAsLeft(room)).toBe(isAsLeft);
+    recentRecords.value = new Map([['a', record('APERTURA', at(25, 9))]]);
+    expect(isStillAsLeft(room)).toBe(false);
+  },
+);

@@ -1,4 +1,4 @@
-import { companyDay, dayAfter, isToCome, storeNow } from '../ground/clock';
+import { companyDay, isToCome, storeNow } from '../ground/clock';
 import { perStore } from '../ground/state';
 import { doneAt } from '../register/register-record';
 import type { StoreRecord } from '../stores/store-record';
@@ -7,7 +7,7 @@ import { phaseOfRecord, phasesOf } from './phases';
 import { makesReady } from './room-state';
 import { sellingDay } from './working-day';
 
-/** What the open store has recorded of its phases yesterday and today, by identifier, as far as it is known here. */
+/** What the open store has recorded of its phases lately, by identifier, as far as it is known here. */
 export const recentRecords = perStore<ReadonlyMap<string, StoredChecklist>>(() => new Map());
 
 /**
@@ -35,27 +35,29 @@ const lastSigned = (phase: string) =>
       .filter((moment) => !isToCome(moment)),
   );
 
-/** Whether what was signed in a room counts as it stands: what was done for a guest who has left is to be done again. */
-export const countsInRoom = (fase: string, room: StoreRecord) =>
-  makesReady({ fase, timestamp: lastSigned(fase) || +storeNow() }, room);
+/** Whether what was signed today in a room counts as it stands: what was done for a guest who has left is to be done again. */
+export function countsInRoom(fase: string, room: StoreRecord) {
+  const signed = lastSigned(fase);
+  // A signature of this moment may not be known here yet.
+  const timestamp = companyDay(signed) === companyDay() ? signed : +storeNow();
+  return makesReady({ fase, timestamp }, room);
+}
 
 /**
- * Whether the next guest has come at the desk today, and nobody has seen to the room since the last one left, yesterday or today:
- * what is missing there was taken by the last one.
+ * Whether the next guest is in a room by its booking alone: he has come at the desk today, or was typed over the last one before his
+ * day, and nobody has seen to the room since that one left. What is missing there was taken by him.
  */
 export function isStillAsLeft(room: StoreRecord) {
-  const { isCheckedIn, arrivato_il = 0, partito_il = 0 } = room;
+  const { isCheckedIn, checkIn = '', arrivato_il = 0, partito_il = 0 } = room;
   const [today, left] = [companyDay(), companyDay(partito_il)];
   return (
     isCheckedIn === true &&
+    partito_il > 0 &&
     partito_il <= arrivato_il &&
-    companyDay(arrivato_il) === today &&
-    left >= dayAfter(today, -1) &&
-    ![left, today]
-      .flatMap(recordsOf)
-      .some((phase) =>
-        makesReady({ ...phase, timestamp: phase.timestamp.toMillis() }, { ...room, arrivato_il: 0 }),
-      )
+    (companyDay(arrivato_il) === today || checkIn >= today) &&
+    ![...recentRecords.value.values()]
+      .map((phase) => ({ ...phase, timestamp: phase.timestamp.toMillis() }))
+      .some((phase) => companyDay(phase.timestamp) >= left && makesReady(phase, room))
   );
 }
 
