@@ -249,8 +249,8 @@ test('what was chosen before an allergen was excluded is marked in the cart', as
   sitDown,
 }) => {
   const page = await sitDown();
-  // Who looks for it finds no dish, though there is one.
-  await page.locator('#md-search').fill('glutine');
+  // Who looks for it finds no dish, though there is one. Guests from abroad look in English.
+  await page.locator('#md-search').fill('wheat');
   await expect(page.locator('#md-content')).toContainText('Allergie o intolleranze?');
   await page.locator('#btn-toggle-allergeni').click();
   await page.getByRole('button', { name: '🌾 Glutine' }).click();

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
-import { type AllergenKey, DEFINIZIONE_ALLERGENI, meantBy } from '../allergens/words';
+import { allergensIn } from '../allergens/eu-allergens';
+import { type AllergenKey, DEFINIZIONE_ALLERGENI } from '../allergens/words';
 import { element, field, write } from '../ground/page';
 import { draw, drawWith, redraw } from './drawing';
 import { page } from './state';
@@ -30,7 +31,7 @@ export function toggleSingoloAllergene(key: AllergenKey) {
   if (!page.ALLERGENI_ESCLUSI.delete(key)) page.ALLERGENI_ESCLUSI.add(key);
   // Whoever has looked for "noci" before excluding them wants the dishes without.
   const search = field('md-search');
-  if (meantBy(search.value).length) search.value = '';
+  if (allergensIn([search.value]).size) search.value = '';
   redraw('chips', 'menu');
 }
 

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { meantBy } from '../allergens/words';
+import { allergensIn } from '../allergens/eu-allergens';
 import { field } from '../ground/page';
 import { type Category, type Dish, isFormula } from '../ordering/menu';
 import { dishCard } from './dish-card';
@@ -52,7 +52,7 @@ function content(most: number) {
   });
   const isByName = wanted !== '' && !page.ALLERGENI_ESCLUSI.size;
   return [
-    isByName && (!shown || meantBy(wanted).length) ? notByAllergen : nothing,
+    isByName && (!shown || allergensIn([wanted]).size > 0) ? notByAllergen : nothing,
     shown
       ? [page.areAllergensKnown ? nothing : noAllergens, ...categories]
       : html`<p class="nothing-found">Nessun piatto disponibile con i filtri selezionati.</p>`,
