@@ -279,6 +279,13 @@ test('Whoever gets the room of a guest whose booking was cancelled does not pay 
   await checkOut.click();
   await expect(told(desk)).toContainText(/Trovati dopo la partenza di\s+Verdi.*x 4/s);
   await expect(told(desk)).not.toContainText('Conto Minibar:');
+
+  // It was the wrong room: what is missing there was not taken by him.
+  await answer(desk, 'Annulla');
+  await desk.getByRole('button', { name: 'Annulla Prenotazione' }).click();
+  await answer(desk, 'Sì, cancella');
+  await expect(desk.getByLabel('Nome Ospite')).toHaveValue('');
+  expect(await backstage.read('anagrafica_locali/Camera 102')).toMatchObject({ ultimo_ospite: 'Verdi' });
 });
 
 test('a guest who is at the desk before his room was cleaned gets fresh beds, and does not pay what the last one had', async ({

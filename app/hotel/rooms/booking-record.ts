@@ -162,9 +162,13 @@ export const checkOut = (room: string, seen: RoomBooking, billed: RoomRecord) =>
     billed,
   );
 
+/** Who is cancelled so soon after he was checked in has not stayed: it was the wrong room, or the wrong day. */
+const A_MISTAKE = 15 * 60_000;
+
 /** Cancels a booking. What has been taken from the minibar is still owed. */
 export const cancelBooking = (room: string, seen: RoomBooking) =>
-  change(room, seen, NOBODY, () => ({
-    ...nobody(),
-    ...(seen.isCheckedIn && { ultimo_ospite: seen.guest, partito_il: +storeNow() }),
-  }));
+  change(room, seen, NOBODY, (_, { arrivato_il = 0 }) => {
+    const now = +storeNow();
+    const hasStayed = seen.isCheckedIn && now - arrivato_il > A_MISTAKE;
+    return { ...nobody(), ...(hasStayed && { ultimo_ospite: seen.guest, partito_il: now }) };
+  });
