@@ -640,12 +640,18 @@ test('dishes sent while the staff close the table open no bill that the guest ha
 test('nobody finds on the bill what last night’s guests have had, whose table was never freed', async ({
   backstage,
   sitDown,
+  workIn,
 }) => {
   const lastNight = Date.now() - 14 * 3_600_000;
   await backstage.write(`${STORE}/comande_attive/zzz`, {
     ...{ sala: 'Interna', tavolo: '5', stato: 'in_attesa', coperti: 4, timestamp_modifica: lastNight },
-    carrello: [{ id: 'vino', nome: 'Barolo', qty: 1, prezzo: 54 }],
+    ...{ operatore: '📱 Cliente QR', carrello: [{ id: 'vino', nome: 'Barolo', qty: 1, prezzo: 54 }] },
   });
+  // In the morning somebody notes that they had paid.
+  const waiter = await workIn(['comande']);
+  await waiter.locator('#tab-comande').click();
+  await waiter.getByRole('button', { name: 'DA PAGARE' }).click();
+  await expect(waiter.getByRole('button', { name: 'PAGATO' })).toBeVisible();
   const page = await sitDown();
   await choose(page, 'Tagliatelle al ragù');
   await send(page);

@@ -1,7 +1,7 @@
 import { storeNow } from '../ground/clock';
 import { asLine } from '../ground/stored';
 import { menuFrom } from '../ordering/menu';
-import { type OpenOrder, type Order, orderFrom } from '../ordering/order';
+import { isForgotten, type OpenOrder, type Order, orderFrom } from '../ordering/order';
 import { optionsFrom } from '../ordering/service-options';
 import { entriesOf, partsOf, type SheetEntry } from './allergens';
 import { reader } from './connection';
@@ -18,17 +18,9 @@ export async function readServiceOptions(store: string) {
   return stored && optionsFrom(stored);
 }
 
-/** So long after the last change of its order nobody sits at a table any more: the staff have forgotten to free it. */
-const LONGEST_SILENCE = 8 * 3_600_000;
-
-/**
- * Whether it is the order of those who sit at the table now. Nobody pays what yesterday's guests have left open; a table that
- * was opened in the morning, for whoever comes, stays so.
- */
-export const isOpen = ({ cestinato, stato, carrello, timestamp_modifica: changed }: Order) =>
-  !cestinato &&
-  stato !== 'chiuso' &&
-  (!changed || !carrello.length || +storeNow() - changed < LONGEST_SILENCE);
+/** Whether it is the order of those who sit at the table now: nobody pays what yesterday's guests have left open. */
+export const isOpen = (order: Order) =>
+  !order.cestinato && order.stato !== 'chiuso' && !isForgotten(order, +storeNow());
 
 /** The open order of a table. Of several the last one by its identifier counts. */
 export async function readTable(store: string, table: Pick<Order, 'sala' | 'tavolo'>) {

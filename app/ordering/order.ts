@@ -438,5 +438,14 @@ export const isReadyForPickUp = (order: Order) =>
 
 export const isTakeaway = ({ sala }: Pick<Order, 'sala'>) => sala === TAKEAWAY;
 
+/** So long after the last change of its order nobody sits at a table any more: the staff have forgotten to free it. */
+const LONGEST_SILENCE = 8 * 3_600_000;
+
+/** Whether those who have ordered are gone, though their table was never freed. One without dishes was opened for whoever comes. */
+export const isForgotten = (
+  { carrello, timestamp_modifica: changed }: Pick<Order, 'carrello' | 'timestamp_modifica'>,
+  now: number,
+) => changed > 0 && carrello.length > 0 && now - changed >= LONGEST_SILENCE;
+
 /** Whether a guest has ordered from the phone. */
 export const isGuestOrder = ({ operatore }: Pick<Order, 'operatore'>) => operatore.includes('QR');

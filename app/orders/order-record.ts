@@ -15,6 +15,8 @@ import { readAs } from '../ground/stored';
 import { arrivedTry, changeOnServer } from '../ground/writing';
 import {
   asCollected,
+  isForgotten,
+  isTakeaway,
   type OpenOrder,
   type Order,
   orderFrom,
@@ -224,6 +226,13 @@ export async function arrivedInTheEnd(store: string, mark: string): Promise<numb
 }
 
 /**
+ * A table that was never freed last night may be tidied up in the morning: its dishes ticked off, its bill noted as paid. That makes its
+ * order no younger, or those who sit there today would find it on their phones.
+ */
+const changedAt = (order: Order) =>
+  !isTakeaway(order) && isForgotten(order, +storeNow()) ? order.timestamp_modifica : +storeNow();
+
+/**
  * Changes an open order as the server has it now: a dish that a colleague or a guest adds at this moment stays. `change`
  * says which fields get another value; none, and nothing is written. What is no news to the kitchen leaves the time of
  * the last change as it was.
@@ -244,7 +253,7 @@ export async function changeOrder(
     const stored = (await transaction.get(record)).data();
     if (!stored) throw new OrderIsClosed(id);
     const changes = change(stored);
-    const fields = changes && { timestamp_modifica: +storeNow(), ...changes };
+    const fields = changes && { timestamp_modifica: changedAt(stored), ...changes };
     const order = { ...stored, ...fields, id } as OpenOrder;
     if (fields) {
       transaction.update(record, fields);
@@ -280,7 +289,7 @@ export function answerGuest(store: string, order: OpenOrder) {
   showAtOnce(order.id, { ...order, richiesta_cliente: null });
   return updateDoc(doc(openOrdersOf(store), order.id), {
     richiesta_cliente: null,
-    timestamp_modifica: +storeNow(),
+    timestamp_modifica: changedAt(order),
   });
 }
 
