@@ -216,3 +216,28 @@ test('A dish that stands in two categories has run out in both, and is sold agai
   await waiter.locator('#comanda-categorie').getByRole('button', { name: 'Pranzo' }).click();
   await expect(waiter.locator('#comanda-piatti')).toContainText('ESAURITO');
 });
+
+test('A tablet that sounds only by what a press has made ready rings for a new order', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['comande'], RECORDS);
+  await page.evaluate(() => {
+    const heard = Object.assign(globalThis, { rung: 0 });
+    const { prototype } = HTMLMediaElement;
+    const { load } = prototype;
+    const ready = new WeakSet<HTMLMediaElement>();
+    prototype.load = function () {
+      if (navigator.userActivation.isActive) ready.add(this);
+      load.call(this);
+    };
+    prototype.play = async function () {
+      if (ready.has(this)) heard.rung++;
+    };
+  });
+  await workAt(page, 'cucina');
+  await expect(ticket(page, 1)).toBeVisible();
+  const order = { ...RECORDS['comande_attive/uno'], tavolo: 'Due', timestamp_modifica: Date.now() };
+  await backstage.write(`${STORE}/comande_attive/due`, order);
+  await expect.poll(() => page.evaluate(() => (globalThis as unknown as { rung: number }).rung)).toBe(1);
+});

@@ -41,13 +41,28 @@ const SOUNDS: Record<SoundKind, Sound> = {
 
 const players = new Map<SoundKind, HTMLAudioElement>();
 
+/**
+ * Makes the players ready with the first press. On an iPad or iPhone no other one ever sounds by itself: new orders would come to
+ * the kitchen in silence.
+ */
+export function readySounds() {
+  const ready = ({ isTrusted }: Event) => {
+    if (!isTrusted) return;
+    removeEventListener('click', ready, true);
+    for (const kind of Object.keys(SOUNDS) as SoundKind[]) {
+      const player = new Audio();
+      player.load();
+      players.set(kind, player);
+    }
+  };
+  addEventListener('click', ready, true);
+}
+
 /** Plays a notification sound from its beginning. A device that nobody has touched yet may refuse to. */
 export async function suonaNotifica(kind: SoundKind) {
-  let player = players.get(kind);
-  if (!player) {
-    player = new Audio(URL.createObjectURL(recording(samplesOf(SOUNDS[kind]))));
-    players.set(kind, player);
-  }
+  const player = players.get(kind) ?? new Audio();
+  players.set(kind, player);
+  if (!player.src) player.src = URL.createObjectURL(recording(samplesOf(SOUNDS[kind])));
   player.currentTime = 0;
   try {
     await player.play();

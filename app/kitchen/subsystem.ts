@@ -15,7 +15,7 @@ import {
   switchKDSView,
 } from './kitchen-display';
 import { ripristinaUscitaKDS, smarcaUscitaKDS, toggleStatoPiattoKDS } from './marking';
-import { suonaNotifica } from './notification-sounds';
+import { readySounds, suonaNotifica } from './notification-sounds';
 import {
   apriModaleEsauritiKDS,
   chiudiModaleEsauritiKDS,
@@ -47,6 +47,7 @@ export const kitchen = {
   ready() {
     exposeValues(display);
     drawKitchenDisplay();
+    readySounds();
     CONFIG_MENU.whenSet(refreshDisplay);
     CONFIG_MENU.whenSet(refreshStock);
     whenStoreIsLeft(chiudiModaleEsauritiKDS);
