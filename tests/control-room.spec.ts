@@ -170,6 +170,23 @@ test('the head office sees how the company stands, and follows an alarm to its p
   await expect((await photo).locator('img')).toHaveJSProperty('naturalWidth', 192);
 });
 
+test('who asks for the news while the network is gone gets them once it is back', async ({
+  backstage,
+  openOffice,
+}) => {
+  await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
+  const page = await openOffice('VISTA GENERALE');
+  const atWork = page.locator('#park-kpi-active');
+  await expect(atWork).toHaveText('0 / 1');
+  await page.context().setOffline(true);
+  await backstage.write('registri_haccp/1', { type: 'audit', locale: 'Bar', timestamp: Date.now() });
+  const failed = page.waitForEvent('console', (line) => line.text().includes('Errore caricamento'));
+  await page.getByRole('button', { name: 'Aggiorna' }).click();
+  await failed;
+  await page.context().setOffline(false);
+  await expect(atWork).toHaveText('1 / 1');
+});
+
 test('who may only read sees what was missed, and the head office writes it down', async ({
   backstage,
   visit,

@@ -1,6 +1,6 @@
 import type { Subsystem } from '../frame/subsystem';
 import { countUnsaved } from '../shell/unsaved';
-import { controlRoom, loadParkDashboard } from './controlroom/control-room';
+import { controlRoom, keepNews, loadParkDashboard } from './controlroom/control-room';
 import { loadDashboardScarti } from './controlroom/waste-figures';
 import { groupRegisterControls, setSARegPreset } from './register/controls';
 import {
@@ -39,5 +39,8 @@ export const headOffice = {
       return GLOBAL_LOGS_CACHE;
     },
   },
-  ready: () => countUnsaved(isReasonBegun, 'page'),
+  ready() {
+    countUnsaved(isReasonBegun, 'page');
+    keepNews();
+  },
 } satisfies Subsystem;

@@ -1,8 +1,9 @@
 import { html } from 'lit-html';
 import { groupFigures, loadSaMcsDashboard } from '../../cleaning/group-figures';
+import { isServerLost } from '../../ground/connection';
 import { latestOnly } from '../../ground/latest';
 import { operations } from '../../ground/operations';
-import { write } from '../../ground/page';
+import { keepFresh, write } from '../../ground/page';
 import { endRest } from '../../ground/rest';
 import { pause } from '../../ground/silence';
 import { openStore, stay } from '../../ground/state';
@@ -68,6 +69,7 @@ export async function loadParkDashboard() {
   if (openStore()) return;
   const isLatest = nextLook();
   const here = stay;
+  hasFailed = wasLost = false;
   await pause(0);
   try {
     await refresh(() => isLatest() && here === stay);
@@ -144,7 +146,23 @@ async function showEquipment(
   showMachines(machinesOf(recent, equipment));
 }
 
-const tellLog = (error: unknown) => console.warn('Errore caricamento dashboard:', error);
+/** Since the last look began: whether something of it is missing, and whether the network was gone. */
+let hasFailed = false;
+let wasLost = false;
+
+function tellLog(error: unknown) {
+  console.warn('Errore caricamento dashboard:', error);
+  hasFailed = true;
+  lookOnceConnected();
+}
+
+/** Who asked for the news while the network was gone gets them once it is back: what stands there would pass for them. */
+function lookOnceConnected() {
+  if (!navigator.onLine || isServerLost) wasLost = true;
+  else if (wasLost && hasFailed) loadParkDashboard();
+}
+
+export const keepNews = () => keepFresh('park-kpi-alarms', lookOnceConnected, 1000);
 
 const isDelivery = ({ type, locale }: { type: string; locale: string }) =>
   Boolean(locale) && /merci|ricevimento/i.test(type);
