@@ -11,6 +11,7 @@ import { drawInSightFirst, inSight } from '../../shell/in-sight';
 import { isMistypedCount } from '../../shell/mistyped';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import { fromNowOn } from '../../shell/unsaved';
+import { CONFIG_COMANDE_PREFS } from '../options/options-record';
 import {
   type Pressed,
   withoutRoom,
@@ -190,9 +191,21 @@ export async function rinominaTavolo(room: number, table: number) {
     withTables(rooms, inRoom, (tables) => withTableNamed(tables, pressed, wanted)),
   );
   const keyOf = (tavolo: string) => tableKey({ sala: inRoom.name, tavolo });
-  if (isSaved && wanted && store && store === openStore())
-    moveReservations(store, keyOf(pressed.name), keyOf(wanted));
+  if (!isSaved || !wanted || wanted === pressed.name || !store || store !== openStore()) return;
+  moveReservations(store, keyOf(pressed.name), keyOf(wanted));
+  if (CONFIG_COMANDE_PREFS.value.self_order_attivo) await tellOfCode(pressed.name);
 }
+
+/** By its code a phone knows the table: nobody would look for the dishes at one that is no longer there, nor open it for its guests. */
+const tellOfCode = (before: string) =>
+  showCustomAlert(
+    spoken(
+      html`Il QR Code su questo tavolo dice ancora "${before}": ristampalo in ⚙️ OPZIONI. Con quello vecchio gli ordini dal telefono arrivano al tavolo "${before}".`,
+      html`The QR code on this table still says "${before}": print it again in ⚙️ OPTIONS. With the old one, orders by phone come to table "${before}".`,
+    ),
+    'QR Code',
+    '📱',
+  );
 
 export function spostaSala(room: number, by: number) {
   const pressed = pressedRoom(room);
