@@ -64,8 +64,8 @@ async function findMissed(store: string, day: string) {
     readDay(store, ...hours),
     readOnServer(storeRecord(store)),
   ]);
-  // Where it was switched on after its first phase only, others of that day were signed, or missed.
-  if (wasShut(CONFIG_FASI.value, state.CURRENT_LOCALE_TYPE, day) && !recordsOf(day).length) return [];
+  const work = { phases: recordsOf(day), cleanings: records };
+  if (wasShut(CONFIG_FASI.value, state.CURRENT_LOCALE_TYPE, day, work)) return [];
   const { creato_il, azzerato_il } = found.data() ?? {};
   return missedOn({
     hours,

@@ -31,15 +31,19 @@ it('closes a store with its shift change, and opens it again without', () => {
   expect([closed, open].map((schedule) => isStoreOn(schedule, 'fisso'))).toEqual([false, true]);
 });
 
-it('knows the weekly closing day of a store that is open again', () => {
+it('knows the weekly closing day of a store, before and after it is switched on again', () => {
   const at = (day: number, hour: number) => new Date(2026, 2, day, hour);
   const closed = withStoreSwitched(DEFAULT_SCHEDULE, 'fisso', false, at(22, 23));
   const open = withStoreSwitched(closed, 'fisso', true, at(24, 7));
-  const days = ['2026-03-22', '2026-03-23', '2026-03-24'];
-  expect(days.map((day) => wasShut(open, 'fisso', day))).toEqual([false, true, false]);
-  // Whoever cleans in a store that is off still works without its phases.
-  expect(days.map((day) => wasShut(closed, 'fisso', day))).toEqual([false, false, false]);
-  expect(wasShut({ ...open, daily_mode: true, daily_h24: true }, 'fisso', days[1]!)).toBe(true);
+  const shut = (schedule: Schedule, day: number, { phases = [''], cleanings = [''] } = {}) =>
+    wasShut(schedule, 'fisso', `2026-03-${day}`, { phases, cleanings });
+  const nothing = { phases: [], cleanings: [] };
+  expect([22, 23, 24].map((day) => shut(open, day, nothing))).toEqual([false, true, false]);
+  expect([22, 23].map((day) => shut(closed, day, nothing))).toEqual([false, true]);
+  expect(shut({ ...open, daily_mode: true, daily_h24: true }, 23, nothing)).toBe(true);
+  // Whoever cleans in a store that is off still works without its phases; in another one, while it is shut.
+  expect([closed, open].map((schedule) => shut(schedule, 23, { phases: [] }))).toEqual([false, true]);
+  expect(shut(open, 23, { cleanings: [] })).toBe(false);
 });
 
 it('gives a store the phases that its schedule lacks when it is switched on', () => {

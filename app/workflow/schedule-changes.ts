@@ -21,14 +21,26 @@ export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
 /** Its first phase is over by then, or it has no hours. */
 const MIDDAY: Hours = { start: 0, end: 12 };
 
+/** What a store has recorded of a day. */
+interface Work {
+  phases: readonly unknown[];
+  cleanings: readonly unknown[];
+}
+
 /**
- * Whether a store was switched off on a day, as on its weekly closing day. One that is off still may be at work, and use none of
- * its phases.
+ * Whether a store was switched off on a day, and not at work, as on its weekly closing day. It may be switched on after its
+ * first phase only, and one that is off still may use none: there its cleaning tells. Elsewhere that may be done while it is shut.
  */
-export function wasShut(schedule: Schedule, type: StoreType | null, day: string): boolean {
+export function wasShut(
+  schedule: Schedule,
+  type: StoreType | null,
+  day: string,
+  { phases, cleanings }: Work,
+): boolean {
   const [first] = phasesOf(type);
   const hours = isFixedPhase(first!) ? dueHours(schedule, first) : null;
-  return isStoreOn(schedule, type) && !wasInUse(schedule[first!], day, hours ?? MIDDAY);
+  const wasAtWork = phases.length > 0 || (cleanings.length > 0 && !isStoreOn(schedule, type));
+  return !wasAtWork && !wasInUse(schedule[first!], day, hours ?? MIDDAY);
 }
 
 /** Switches a phase on or off. One that comes back has missed nothing while it was off, but what it had missed before. */
