@@ -22,27 +22,33 @@ const addTemperature = (page: Page) =>
       .insertAdjacentHTML('afterbegin', '<input id="vehicle-temp-fresh" type="number" inputmode="decimal">');
   });
 
-test('a phone gets the keypad for temperatures and keeps its own keyboard for texts', async ({
-  browser,
-  address,
-}) => {
-  const page = await (await browser.newContext(devices['Pixel 7'])).newPage();
-  await page.goto(address);
-  await page.locator(keypad).waitFor({ state: 'attached' });
-  await addTemperature(page);
+const { userAgent } = devices['Desktop Chrome'];
 
-  await page.locator('#vehicle-temp-fresh').tap();
-  await press(page, keypad, ['-', '1', '2', '.', '.', '5', '-']);
-  await expect(page.locator('#numpad-display')).toHaveText('-12.5');
-  await page.keyboard.type('7');
-  await page.locator('#key-close').tap();
-  await expect(page.locator(keypad)).toBeHidden();
-  await expect(page.locator('#vehicle-temp-fresh')).toHaveValue('-12.57');
+for (const [name, device] of [
+  ['phone', devices['Pixel 7']],
+  ['tablet that calls itself a computer', { ...devices['Galaxy Tab S9'], userAgent }],
+] as const)
+  test(`a ${name} gets the keypad for temperatures and keeps its own keyboard for texts`, async ({
+    browser,
+    address,
+  }) => {
+    const page = await (await browser.newContext(device)).newPage();
+    await page.goto(address);
+    await page.locator(keypad).waitFor({ state: 'attached' });
+    await addTemperature(page);
 
-  await page.locator('#email').tap();
-  await expect(page.locator(keyboard)).toBeHidden();
-  await expect(page.locator('#email')).toBeFocused();
-});
+    await page.locator('#vehicle-temp-fresh').tap();
+    await press(page, keypad, ['-', '1', '2', '.', '.', '5', '-']);
+    await expect(page.locator('#numpad-display')).toHaveText('-12.5');
+    await page.keyboard.type('7');
+    await page.locator('#key-close').tap();
+    await expect(page.locator(keypad)).toBeHidden();
+    await expect(page.locator('#vehicle-temp-fresh')).toHaveValue('-12.57');
+
+    await page.locator('#email').tap();
+    await expect(page.locator(keyboard)).toBeHidden();
+    await expect(page.locator('#email')).toBeFocused();
+  });
 
 test('a kiosk gets both, above an open question; other desktops get neither', async ({ visit }) => {
   const page = await visit();

@@ -9,8 +9,11 @@ export type Field = HTMLInputElement | HTMLTextAreaElement;
 
 const MOBILE = /Android|webOS|iPhone|iPad|iPod|BlackBerry|IEMobile|Opera Mini/i;
 
+/** Large tablets call themselves computers, and the keys that some of them have for numbers lack the minus of a freezer. */
+const isWorkedByFinger = () => matchMedia('(pointer: coarse)').matches;
+
 /** Whether numbers are typed on the screen here. */
-export const needsKeypad = () => MOBILE.test(navigator.userAgent) || isKiosk();
+export const needsKeypad = () => MOBILE.test(navigator.userAgent) || isWorkedByFinger() || isKiosk();
 
 /**
  * Whether the keypad serves a field: `inputmode="decimal"` brings it. Whole numbers (`numeric`) are typed on what the
