@@ -827,6 +827,7 @@ test('a phone reads the allergens of its menu alone, and those added since it wa
   await expect(dishes).toContainText('🥚 Uova');
   await backstage.write('allergeni_catalogo/uova', { allergeni_list: ['🥚 Uova', '🥜 Arachidi'] });
   await page.clock.fastForward('10:00');
+  await page.locator('body').tap();
   await expect(dishes).toContainText('🥜 Arachidi');
 
   // A dish comes into the menu with what it holds.

@@ -15,6 +15,9 @@ import { awaited, page } from './state';
 /** A network that says nothing for so long keeps the menu waiting no more. */
 const PATIENCE = 8000;
 
+/** So long the allergens of a menu count that somebody is reading. */
+const A_WHILE = 10 * 60_000;
+
 /** Without its room a table has no order that could be found again. */
 const table = SALA_QR && TAVOLO_QR ? { sala: SALA_QR, tavolo: TAVOLO_QR } : undefined;
 
@@ -25,8 +28,10 @@ export async function start(store: string) {
   await connect();
   const refresh = () => document.hidden || !heard.length || refreshSheets();
   document.addEventListener('visibilitychange', refresh);
-  // A tablet that lies on the table for guests is never put away.
-  setInterval(refresh, 10 * 60_000);
+  // A tablet that lies on the table for guests is never put away: whoever takes it up reads what holds now.
+  const takeUp = () => Date.now() - refreshedAt < A_WHILE || refresh();
+  for (const touch of ['pointerdown', 'keydown']) document.addEventListener(touch, takeUp, { passive: true });
+  setInterval(refresh, 6 * A_WHILE);
 
   // All is asked for at once, but for the allergens: the menu says of which dishes. It is drawn when they are known.
   const reads = [
@@ -51,6 +56,9 @@ export async function start(store: string) {
 
 /** The menu as it was last heard; it is shown when the allergens of its dishes are known. */
 let heard: Category[] = [];
+
+/** When its allergens were last asked for anew, or the page began. */
+let refreshedAt = Date.now();
 
 /** The sheets that have been read, or do not exist. */
 const asked = new Set<string>();
@@ -77,6 +85,7 @@ async function readSheets(names: Set<string>) {
  * have written that a dish holds something else. What was known stays where there is no network.
  */
 async function refreshSheets() {
+  refreshedAt = Date.now();
   const said = () => JSON.stringify([page.areAllergensKnown, ...page.MD_CATALOGO_MAP]);
   const before = said();
   try {
