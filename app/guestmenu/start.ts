@@ -29,7 +29,7 @@ export async function start(store: string) {
   const refresh = () => document.hidden || !heard.length || refreshSheets();
   document.addEventListener('visibilitychange', refresh);
   // A tablet that lies on the table for guests is never put away: whoever takes it up reads what holds now.
-  const takeUp = () => Date.now() - refreshedAt < A_WHILE || refresh();
+  const takeUp = () => performance.now() - refreshedAt < A_WHILE || refresh();
   for (const touch of ['pointerdown', 'keydown']) document.addEventListener(touch, takeUp, { passive: true });
   setInterval(refresh, 6 * A_WHILE);
 
@@ -58,7 +58,7 @@ export async function start(store: string) {
 let heard: Category[] = [];
 
 /** When its allergens were last asked for anew, or the page began. */
-let refreshedAt = Date.now();
+let refreshedAt = performance.now();
 
 /** The sheets that have been read, or do not exist. */
 const asked = new Set<string>();
@@ -85,7 +85,7 @@ async function readSheets(names: Set<string>) {
  * have written that a dish holds something else. What was known stays where there is no network.
  */
 async function refreshSheets() {
-  refreshedAt = Date.now();
+  refreshedAt = performance.now();
   const said = () => JSON.stringify([page.areAllergensKnown, ...page.MD_CATALOGO_MAP]);
   const before = said();
   try {
