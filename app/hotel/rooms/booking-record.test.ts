@@ -1,0 +1,288 @@
+import { initializeApp } from 'firebase/app';
+import { type DocumentReference, FieldValue } from 'firebase/firestore';
+import { afterAll, beforeAll, test, vi } from 'vitest';
+import { companyDay, companyTime, storeNow } from '../../ground/clock';
+import { connectDatabase } from '../../ground/database';
+import type { StoredChecklist } from '../../workflow/checklist-record';
+import type { Departed } from '../../workflow/minibar/minibar';
+import {
+  billOf,
+  departedFrom,
+  fridgeOf,
+  type RoomRecord,
+  roomRecord,
+} from '../../workflow/minibar/minibar-record';
+import { countsInRoom, isStillAsLeft, recentRecords, recordsOf } from '../../workflow/recent-records';
+import { roomState } from '../../workflow/room-state';
+import { DEFAULT_SCHEDULE } from '../../workflow/schedule-record';
+import { assemble, type OpenPhase } from '../../workflow/signing/open-phase';
+import { signRoom } from '../../workflow/signing/signing-record';
+import { cancelBooking, checkOut, type RoomBooking, saveBooking } from './booking-record';
+
+// The real operations, on records that are held here: with a server, hundreds of stays would take a minute.
+const { records } = vi.hoisted(() => ({ records: new Map<string, object>() }));
+vi.mock('firebase/firestore', async () => ({
+  ...(await import('firebase/firestore/lite')),
+  onSnapshot: undefined,
+}));
+vi.mock('../../ground/cloud', () => ({}));
+vi.mock('../../ground/project', () => ({ settings: {} }));
+vi.mock('../../ground/writing', async (original) => ({
+  ...(await original<object>()),
+  changeOnServer: (change: (transaction: object) => Promise<unknown>) =>
+    change({
+      get: async (ref: DocumentReference) => ({
+        ref,
+        exists: () => records.has(ref.path),
+        data: () => records.get(ref.path),
+      }),
+      set: ({ path }: DocumentReference, fields: object) => records.set(path, fields),
+      update({ path }: DocumentReference, fields: object) {
+        const changed = Object.entries({ ...records.get(path), ...fields });
+        // The one such value that is written to a room deletes its field.
+        const left = changed.filter(([, value]) => !(value instanceof FieldValue));
+        records.set(path, Object.fromEntries(left));
+      },
+    }),
+}));
+
+beforeAll(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  initializeApp({ projectId: 'rooms', apiKey: 'local' });
+  connectDatabase(false, {});
+});
+
+afterAll(() => void vi.useRealTimers());
+
+const GUESTS = ['Rossi', 'Bianchi', 'Verdi', 'Neri', 'Gallo'];
+const WATER = { name: 'Acqua', code: 'H2O', qty: 2 };
+const MINUTE = 60_000;
+
+const at = (day: number, hour: number) => +new Date(2026, 2, day, 0, hour * 60);
+
+/** Numbers between 0 and 1 that are the same in every run. */
+const dice = (seed: number) => () => {
+  seed = (seed * 48271) % 2147483647;
+  return seed / 2147483647;
+};
+
+/** Some weeks of a room: who really sleeps and drinks there, beside what its records say. */
+class Room {
+  readonly random;
+  readonly story: string[] = [];
+  readonly agenda: { moment: number; what: string; act: () => unknown }[] = [];
+  /** When somebody is typed over a guest whom nobody has checked out. */
+  readonly typedOver: number[] = [];
+  inside = '';
+  /** Who has slept in the beds as they are. */
+  bedsOf = '';
+  /** Who has taken the pieces that are missing in the fridge. */
+  missing: string[] = [];
+  isMaidAtWork = false;
+  /** Whose missing pieces the maid has entered. */
+  readonly found: string[] = [];
+  readonly paid: Departed[] = [];
+
+  constructor(
+    readonly name: string,
+    seed: number,
+  ) {
+    this.random = dice(seed);
+    records.clear();
+    records.set(roomRecord(this.name).path, {});
+    let day = 2;
+    let before = { end: day, isForgotten: false };
+    for (const guest of GUESTS) {
+      const stay = this.drawStay(guest, day, before);
+      const next = stay.end + (this.chance(0.3) ? 1 + Math.floor(this.between(0, 3)) : 0);
+      this.drawVisits(day, next);
+      [day, before] = [next, stay];
+    }
+  }
+
+  chance(share: number) {
+    return this.random() < share;
+  }
+
+  between(from: number, to: number) {
+    return from + this.random() * (to - from);
+  }
+
+  plan(moment: number, what: string, act: () => unknown) {
+    this.agenda.push({ moment, what, act });
+  }
+
+  get record() {
+    return records.get(roomRecord(this.name).path) as RoomRecord;
+  }
+
+  get booking(): RoomBooking {
+    const { guest = '', checkIn = '', checkOut = '', isCheckedIn = false } = this.record;
+    return { guest, checkIn, checkOut, isCheckedIn };
+  }
+
+  save(changed: Partial<RoomBooking>) {
+    return saveBooking(this.name, this.booking, { ...this.booking, ...changed });
+  }
+
+  drawStay(guest: string, from: number, before: { end: number; isForgotten: boolean }) {
+    const nights = 1 + Math.floor(this.between(0, 3));
+    const planned = from + nights;
+    const left = nights > 1 && this.chance(0.15) ? planned - 1 : planned;
+    const end = this.chance(0.15) ? left + 1 : left;
+    const comes = at(from, this.chance(0.4) ? this.between(9.5, 12) : this.between(14, 22));
+    const leaves = at(end, this.between(7, 9.4));
+    const entered = { guest, checkIn: companyDay(at(from, 12)), checkOut: companyDay(at(planned, 12)) };
+
+    if (before.isForgotten) this.typedOver.push(comes);
+    const isBooked = from > before.end && this.chance(0.3);
+    if (isBooked) this.plan(at(from - 1, 20), `${guest} is booked`, () => this.save(entered));
+    this.plan(comes, `${guest} comes`, async () => {
+      this.inside = guest;
+      await this.save(entered);
+      if (!this.booking.isCheckedIn) await this.save({ isCheckedIn: true });
+    });
+    if (this.chance(0.2))
+      this.plan(comes + 60 * MINUTE, 'his name is corrected', () =>
+        this.save({ guest: guest.toUpperCase() }),
+      );
+    // Too rare to matter: who was typed over somebody the evening before would count as the last guest.
+    if (!(isBooked && before.isForgotten) && this.chance(0.3))
+      this.plan(
+        this.chance(0.5) ? comes + 5 * MINUTE : at(from, 22.8),
+        'he is cancelled, and typed anew',
+        async () => {
+          const { booking } = this;
+          await cancelBooking(this.name, booking);
+          vi.setSystemTime(+storeNow() + MINUTE);
+          await this.save({ ...booking, isCheckedIn: true });
+        },
+      );
+    if (end > left)
+      this.plan(at(left, 7), 'he stays a night more', () => this.save({ checkOut: companyDay(at(end, 12)) }));
+    for (let day = from; day < end; day++) {
+      if (this.chance(0.6))
+        this.plan(at(day, 22.5), `${guest} drinks`, () => {
+          const pieces = this.record.minibar_inventory?.[WATER.name]?.length ?? 0;
+          if (this.missing.length < pieces) this.missing.push(guest);
+        });
+      this.plan(at(day, 23), `${guest} sleeps`, () => {
+        this.bedsOf = guest;
+      });
+    }
+    this.plan(leaves, `${guest} leaves`, () => {
+      this.inside = '';
+    });
+    const isForgotten = this.chance(0.2);
+    if (!isForgotten)
+      this.plan(this.between(leaves, at(end, 9.45)), `${guest} is checked out`, async () => {
+        const { bills } = this;
+        await checkOut(this.name, this.booking, this.record);
+        this.paid.push(...bills);
+      });
+    return { end, isForgotten };
+  }
+
+  drawVisits(from: number, to: number) {
+    const visit = (day: number, first: number, last: number) =>
+      this.plan(at(day, this.between(first, last)), 'the maid looks', () => this.maidLooks());
+    // Somebody is expected.
+    visit(from, 12.1, 13.9);
+    for (let day = from; day < to; day++) {
+      if (this.chance(0.25)) visit(day, 7.5, 9.4);
+      if (this.chance(0.5)) visit(day, 9.6, 14);
+    }
+  }
+
+  /** What the room's page asks for. */
+  get asked() {
+    const { record } = this;
+    const today = companyDay();
+    if (recordsOf(today).some(({ fase }) => countsInRoom(fase, record))) return 'nothing';
+    const state = roomState({ ...record, isCheckedIn: record.isCheckedIn && !isStillAsLeft(record) }, today);
+    return state === 'staying' ? 'HK_FERMATA' : state === 'leaving' ? 'HK_PARTENZA' : 'APERTURA';
+  }
+
+  maidLooks() {
+    recentRecords.value = new Map(
+      [...records].filter(([path]) => path.includes('/checklist/')) as [string, StoredChecklist][],
+    );
+    const { asked, record, inside, bedsOf } = this;
+    this.story.push(`${this.story.pop()}, and is asked for ${asked}`);
+    const isMadeUp = asked === 'APERTURA' || asked === 'HK_PARTENZA';
+    if (inside && bedsOf && inside !== bedsOf && !isMadeUp)
+      throw new Error(`${inside} has the beds of ${bedsOf}.`);
+    if (asked === 'nothing' || this.isMaidAtWork) return;
+
+    const now = +storeNow();
+    const fridge = { ...fridgeOf(record), ...(isStillAsLeft(record) && { isOccupied: false }) };
+    const opening = { store: this.name, phase: asked, place: '', early: false, since: new Date(now) };
+    const open = assemble(
+      { ...opening, day: companyDay(now) },
+      {
+        checks: [],
+        products: { random: false, items: [{ ...WATER, isCategory: false }] },
+        catalogue: [],
+        equipment: [],
+        statuses: new Map(),
+        fridge,
+      },
+      {},
+      String(now),
+    );
+    this.isMaidAtWork = true;
+    const taken = this.missing.length;
+    // She is ready before anybody is typed over a guest: else his bill may lack a piece, which is too rare to matter.
+    const next = this.typedOver.filter((moment) => moment > now);
+    const ends = Math.min(now + this.between(3, 54) * MINUTE, ...next.map((moment) => moment - 1));
+    this.plan(ends, `the maid signs ${asked}`, () => this.maidSigns(open, taken, bedsOf));
+  }
+
+  async maidSigns(open: OpenPhase, taken: number, bedsOf: string) {
+    const { lots } = open.minibar![WATER.name]!;
+    for (const lot of lots.slice(0, taken)) lot.consumed = true;
+    for (let piece = lots.length - taken; piece < WATER.qty; piece++)
+      lots.push({ lotto: `${open.record}-${piece}`, scadenza: '2027-01-31', consumed: false, isNew: true });
+    await signRoom(open, DEFAULT_SCHEDULE, { uid: 'anna', email: null }, storeNow(), [WATER]);
+    this.isMaidAtWork = false;
+    this.found.push(...this.missing.splice(0, taken));
+    if (open.phase !== 'HK_FERMATA' && this.bedsOf === bedsOf) this.bedsOf = '';
+  }
+
+  /** What is still to be paid, and by whom. */
+  get bills(): Departed[] {
+    return [{ ospite: this.booking.guest, consumo: billOf(this.record) }, ...departedFrom(this.record)];
+  }
+
+  check() {
+    const bills = [...this.paid, ...this.bills];
+    for (const guest of GUESTS) {
+      const pieces = bills
+        .filter(({ ospite }) => ospite.toUpperCase() === guest.toUpperCase())
+        .reduce((sum, { consumo }) => sum + (consumo[WATER.name]?.qty ?? 0), 0);
+      const found = this.found.filter((one) => one === guest);
+      if (pieces !== found.length) throw new Error(`${guest} drank ${found.length}, and pays ${pieces}.`);
+    }
+  }
+
+  async play() {
+    while (this.agenda.length) {
+      this.agenda.sort((one, other) => one.moment - other.moment);
+      const { moment, what, act } = this.agenda.shift()!;
+      vi.setSystemTime(moment);
+      this.story.push(`${companyDay(moment)} ${companyTime(moment)} ${what}`);
+      await act();
+      this.check();
+    }
+  }
+}
+
+test('Whoever comes gets fresh beds, and pays what he has taken from the minibar himself', async () => {
+  // Neighbouring seeds would begin alike.
+  for (let seed = 1; seed <= 100; seed++) {
+    const room = new Room(`Camera ${seed}`, seed * 7919);
+    await room.play().catch((error: Error) => {
+      throw new Error(`${room.name}: ${error.message}\n${room.story.slice(-12).join('\n')}`);
+    });
+  }
+});
