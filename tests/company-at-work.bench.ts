@@ -18,6 +18,8 @@ const DEVICES = 200;
 const RUSH = 4000;
 const BUSY_DAY = 100_000;
 const LONGEST = 60_000;
+/** By then a page follows what it has read. */
+const AFTERWARDS = 15_000;
 
 /** Sets the devices to work. What it returns sends them home and tells how long each save took. */
 async function startDevices(address: string, pause: number): Promise<() => number[]> {
@@ -145,19 +147,23 @@ async function openOffice(office: { page: Page; server: Server }) {
     () => page.getByRole('button', { name: 'VISTA GENERALE' }).click(),
     headline,
   );
-  await page.evaluate(
-    (ids) => {
-      for (const id of ids) document.getElementById(id)!.textContent = '--';
-    },
-    ['park-kpi-merci', 'park-kpi-alarms', 'park-kpi-phasestatus', 'park-gas-bulk', 'park-laundry-sporco'],
-  );
-  await time(
-    'control room, again',
-    aims,
-    office,
-    () => page.locator('.park-head button').evaluate((refresh: HTMLElement) => refresh.click()),
-    headline,
-  );
+  // From the second time on, the page may follow what it has read.
+  for (const again of ['again at once', 'again later']) {
+    await page.evaluate(
+      (ids) => {
+        for (const id of ids) document.getElementById(id)!.textContent = '--';
+      },
+      ['park-kpi-merci', 'park-kpi-alarms', 'park-kpi-phasestatus', 'park-gas-bulk', 'park-laundry-sporco'],
+    );
+    await time(
+      `... ${again}`,
+      aims,
+      office,
+      () => page.locator('.park-head button').evaluate((refresh: HTMLElement) => refresh.click()),
+      headline,
+    );
+    await page.waitForTimeout(AFTERWARDS);
+  }
 
   const rows = `document.querySelectorAll('#list li').length > 0`;
   const isWhole = `${rows} && !document.getElementById('group-register-end')?.textContent.trim()`;
