@@ -28,6 +28,8 @@ interface Watch {
   question: string;
   /** By their paths. */
   records: Map<string, Found<unknown>>;
+  /** Whether it is followed by now, and not only read ahead. */
+  isFollowed: boolean;
   /** Whether the server has confirmed them. While the network is gone, nobody does. */
   isCurrent: boolean;
   /** When they were read for the first time. */
@@ -100,7 +102,11 @@ export async function readWatched<T>(
     mine.readAt = LONG_AGO;
     if ((isTakenAlong && isFresh) || (hasTime && mine.hurry)) return listed();
     mine.hurry?.();
-    if (mine.isCurrent) await inTime(hearNews(), 'nothing changed', LONGEST_READ);
+    if (mine.isFollowed) {
+      // What a connection that comes back brings first may be as old as its loss.
+      await inTime(current(mine), 'nothing changed', LONGEST_READ);
+      await inTime(hearNews(), 'nothing changed', LONGEST_READ);
+    }
   } else {
     mine?.end();
     mine = watch(name, question, selection);
@@ -150,6 +156,7 @@ function watch<T>(name: string, question: string, selection: Selection<T> | Ever
   const mine: Watch = {
     question,
     records: new Map(),
+    isFollowed: false,
     isCurrent: false,
     readAt: LONG_AGO,
     waiting: [],
@@ -169,12 +176,11 @@ function watch<T>(name: string, question: string, selection: Selection<T> | Ever
     if (type === 'removed') mine.records.delete(path);
     else mine.records.set(path, { id: doc.id, path, data: doc.data() });
   };
-  let isHeard = false;
   const hear = (found: QuerySnapshot<unknown>) => {
     const changes = found.docChanges();
     // The first answer has all there is. What was read ahead and deleted since is not among it, and no change tells of it.
-    if (!isHeard) mine.records.clear();
-    isHeard = true;
+    if (!mine.isFollowed) mine.records.clear();
+    mine.isFollowed = true;
     changes.forEach(take);
     mine.isCurrent = !found.metadata.fromCache;
     if (mine.isCurrent) answer();
