@@ -187,6 +187,44 @@ test('who asks for the news while the network is gone gets them once it is back'
   await expect(atWork).toHaveText('1 / 1');
 });
 
+test('a look whose answer comes late does not take the place of a newer one', async ({
+  backstage,
+  openOffice,
+}) => {
+  await backstage.write('system_control/config', { lavanderia_globale: { main_hub: 'Lavanderia' } });
+  const sent = { type: 'lavanderia', locale: 'Bar', esito: 'SPORCO INVIATO', mittente: 'Bar' };
+  const send = (id: string) =>
+    backstage.write(`registri_haccp/${id}`, {
+      ...sent,
+      destinatario: 'Lavanderia',
+      valore: 10,
+      timestamp: Date.now(),
+    });
+  await send('1');
+  const page = await openOffice('VISTA GENERALE');
+  const dirty = page.locator('#park-laundry-sporco');
+  await expect(dirty).toHaveText('10');
+  let letGo = () => {};
+  const isLetGo = new Promise<void>((done) => {
+    letGo = done;
+  });
+  const settings = /documents:batchGet/;
+  await page.route(settings, (request) => isLetGo.then(() => request.continue()), { times: 1 });
+  const held = page.waitForRequest(settings);
+  const refresh = () => page.evaluate('void loadParkDashboard()');
+  await refresh();
+  await held;
+  await page.waitForTimeout(1000);
+  await send('2');
+  await refresh();
+  await expect(dirty).toHaveText('20');
+  const late = page.waitForResponse(settings);
+  letGo();
+  await late;
+  await page.waitForTimeout(500);
+  await expect(dirty).toHaveText('20');
+});
+
 test('who may only read sees what was missed, and the head office writes it down', async ({
   backstage,
   visit,

@@ -99,6 +99,7 @@ async function refresh(isWanted: () => boolean) {
     loadLinen(
       known.then(({ stores }) => stores),
       recorded,
+      isWanted,
     ),
   );
   const [{ stores, equipment, schedules }, recent] = await Promise.all([known, recorded]);
@@ -119,7 +120,7 @@ async function refresh(isWanted: () => boolean) {
     loadPhases({ stores, recent }, schedules, isWanted),
     loadDashboardScarti(),
     loadSaMcsDashboard(),
-    loadStocks(stores),
+    loadStocks(stores, isWanted),
     linen,
     loadSensors(),
   ];

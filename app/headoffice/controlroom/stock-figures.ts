@@ -121,9 +121,10 @@ const card = (icon: string, heading: TextKey, figures: StockFigure[]) => html`
 /** What all stores have of gas and of used oil. */
 export const stockFigures = html`${card('💨', 'cr_gas_titolo', GAS)} ${card('🛢️', 'cr_olio_titolo', OIL)}`;
 
-export async function loadStocks(stores: Company['stores']) {
+export async function loadStocks(stores: Company['stores'], isWanted: () => boolean) {
   const names = stores.map(({ id }) => id);
   const [gas, drums] = await Promise.all([readAllGas(names), readAllDrums(names)]);
+  if (!isWanted()) return;
   stocks = stores.map(({ id, features }, place) => ({
     store: id,
     isServed: (features?.gas_hub_mode || 'MASTER') !== 'MASTER',
