@@ -28,7 +28,7 @@ interface Watch {
   question: string;
   /** By their paths. */
   records: Map<string, Found<unknown>>;
-  /** Whether it is followed by now, and not only read ahead. */
+  /** Whether the server has been asked to tell of changes by now. */
   isFollowed: boolean;
   /** Whether the server has confirmed them. While the network is gone, nobody does. */
   isCurrent: boolean;
@@ -176,11 +176,12 @@ function watch<T>(name: string, question: string, selection: Selection<T> | Ever
     if (type === 'removed') mine.records.delete(path);
     else mine.records.set(path, { id: doc.id, path, data: doc.data() });
   };
+  let isHeard = false;
   const hear = (found: QuerySnapshot<unknown>) => {
     const changes = found.docChanges();
     // The first answer has all there is. What was read ahead and deleted since is not among it, and no change tells of it.
-    if (!mine.isFollowed) mine.records.clear();
-    mine.isFollowed = true;
+    if (!isHeard) mine.records.clear();
+    isHeard = true;
     changes.forEach(take);
     mine.isCurrent = !found.metadata.fromCache;
     if (mine.isCurrent) answer();
@@ -209,8 +210,9 @@ function watch<T>(name: string, question: string, selection: Selection<T> | Ever
     const database = await client;
     if (isWanted()) await ahead?.handOver(database);
     // Without the metadata, the server's word would go unheard wherever nothing has changed.
-    if (isWanted())
-      stop = onSnapshot(asQuery(database, selection), { includeMetadataChanges: true }, hear, fail);
+    if (!isWanted()) return;
+    mine.isFollowed = true;
+    stop = onSnapshot(asQuery(database, selection), { includeMetadataChanges: true }, hear, fail);
   };
   begin().catch(fail);
   return mine;
