@@ -107,6 +107,7 @@ test('a delivery is recorded on a phone, and the next one without a network', as
   // A look at another screen costs nothing, and the last product counts although nobody has pressed "Aggiungi".
   await openScreen(page, 'registro');
   await page.locator('#tab-merci').click();
+  await expect(page.locator('#cart-list')).toBeVisible();
   await page.evaluate(() => history.go(-history.state.step));
   await expect(told(page)).toContainText('non è ancora salvato');
   await answer(page, 'Resta');
