@@ -25,7 +25,7 @@ export interface Ahead<T> {
 
 /**
  * Reads records with the quick client, for who is going to follow the same. What `handOver` gives to the client that follows
- * nobody reads a second time: it hears only what has changed since.
+ * nobody reads a second time: it hears only what has changed since. It takes one collection.
  */
 export async function readAhead<T>(asked: Ahead<T>) {
   const { from, since } = asked;
@@ -50,23 +50,26 @@ let count = 0;
 
 function asBundle(
   database: Firestore,
-  { from, since, everywhere, places }: Ahead<unknown>,
+  { from, since }: Ahead<unknown>,
   at: Timestamp,
   rows: ServerRow<DocumentData>[],
 ) {
   const root = `projects/${database.app.options.projectId}/databases/(default)/documents`;
-  const parent = from.parent && !everywhere ? `${root}/${from.parent.path}` : root;
+  const parent = from.parent ? `${root}/${from.parent.path}` : root;
   const readTime = wireTime(at);
   const name = `ahead ${++count}`;
-  const reference = (path: string) => ({ referenceValue: `${root}/${path}` });
-  const condition = (fieldPath: string, op: string, value: object) => ({
-    fieldFilter: { field: { fieldPath }, op, value },
-  });
   const order = (fieldPath: string) => ({ field: { fieldPath }, direction: 'ASCENDING' });
   const structuredQuery = {
-    from: [{ collectionId: from.id, allDescendants: everywhere === true }],
-    ...(since !== undefined && { where: condition('timestamp', 'GREATER_THAN_OR_EQUAL', wireValue(since)) }),
-    ...(places && { where: condition('__name__', 'IN', { arrayValue: { values: places.map(reference) } }) }),
+    from: [{ collectionId: from.id }],
+    ...(since !== undefined && {
+      where: {
+        fieldFilter: {
+          field: { fieldPath: 'timestamp' },
+          op: 'GREATER_THAN_OR_EQUAL',
+          value: wireValue(since),
+        },
+      },
+    }),
     orderBy: [...(since === undefined ? [] : [order('timestamp')]), order('__name__')],
   };
   const parts = [

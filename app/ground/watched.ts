@@ -208,7 +208,8 @@ function watch<T>(name: string, question: string, selection: Selection<T> | Ever
       mine.hurry = undefined;
     }
     const database = await client;
-    if (isWanted()) await ahead?.handOver(database);
+    // What lies in hundreds of collections is read again: to take it in would keep the page busy for longer than that.
+    if (isWanted() && !('everywhere' in selection)) await ahead?.handOver(database);
     // Without the metadata, the server's word would go unheard wherever nothing has changed.
     if (!isWanted()) return;
     mine.isFollowed = true;
