@@ -15,24 +15,14 @@ const DOUBT = 10_000;
 
 const LONG_AGO = new Timestamp(1, 0);
 
-/** A collection, or its records since a moment; or what lies in all collections of its name, perhaps at some paths only. */
-export interface Ahead<T> {
-  from: CollectionReference<T>;
-  since?: number;
-  everywhere?: true;
-  places?: string[];
-}
-
 /**
- * Reads records with the quick client, for who is going to follow the same. What `handOver` gives to the client that follows
- * nobody reads a second time: it hears only what has changed since. It takes one collection.
+ * Reads a collection, or its records since a moment, with the quick client, for who is going to follow the same. What
+ * `handOver` gives to the client that follows nobody reads a second time: it hears only what has changed since.
  */
-export async function readAhead<T>(asked: Ahead<T>) {
-  const { from, since } = asked;
+export async function readAhead<T>(from: CollectionReference<T>, since?: number) {
   const now = clockState() === 'unknown' ? LONG_AGO : Timestamp.fromMillis(+serverNow() - DOUBT);
   const all = from.withConverter(null) as CollectionReference<{ timestamp: number }>;
   const { rows: stored, asOf = now } = await readAsOf({
-    ...asked,
     from: all,
     where: since === undefined ? [] : [['timestamp', '>=', since]],
   });
@@ -41,7 +31,7 @@ export async function readAhead<T>(asked: Ahead<T>) {
   return {
     rows: stored.map(({ id, path, data }) => ({ id, path, data: settled(data) })),
     async handOver(database: Firestore) {
-      await loadBundle(database, asBundle(database, asked, laterOf(asOf, now), stored));
+      await loadBundle(database, asBundle(database, from, since, laterOf(asOf, now), stored));
     },
   };
 }
@@ -50,7 +40,8 @@ let count = 0;
 
 function asBundle(
   database: Firestore,
-  { from, since }: Ahead<unknown>,
+  from: CollectionReference<unknown>,
+  since: number | undefined,
   at: Timestamp,
   rows: ServerRow<DocumentData>[],
 ) {

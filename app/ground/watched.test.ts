@@ -8,6 +8,7 @@ vi.mock('firebase/firestore', () => ({
   getDocFromServer: vi.fn(),
   onSnapshot: vi.fn(),
 }));
+vi.mock('./bulk', () => ({}));
 vi.mock('./hand-over', () => ({}));
 vi.mock('./selection', () => ({ select: vi.fn() }));
 vi.mock('./side-client', () => ({ separateClient: async () => ({}) }));

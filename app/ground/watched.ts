@@ -8,8 +8,8 @@ import {
   type Query,
   type QuerySnapshot,
 } from 'firebase/firestore';
-import type { Row } from './bulk';
-import { type Ahead, readAhead } from './hand-over';
+import { type Row, readAsOf } from './bulk';
+import { readAhead } from './hand-over';
 import { inOrder } from './in-order';
 import { whenAtRest } from './rest';
 import { type EverywhereSelection, type Selection, select, selectEverywhere } from './selection';
@@ -136,15 +136,19 @@ function asQuery<T>(database: Firestore, selection: Selection<T> | EverywhereSel
   return 'everywhere' in asked ? selectEverywhere(asked) : select(asked);
 }
 
-/** The question as one that can be read ahead: for all there is, or for all since a moment. */
-function aheadOf<T>(selection: Selection<T> | EverywhereSelection<T>): Ahead<T> | undefined {
-  const { where: conditions = [], orderBy, limit, ...asked } = selection;
+/** Reads all there is, or all since a moment, past the client that follows it later. Other questions wait for that one. */
+async function readFirst<T>(
+  selection: Selection<T> | EverywhereSelection<T>,
+): Promise<{ rows: Found<T>[]; handOver?(database: Firestore): Promise<void> } | undefined> {
+  const { where: conditions = [], orderBy, limit } = selection;
   if (orderBy || limit || conditions.length > 1) return undefined;
   const [condition] = conditions as [field: string, operator: string, value: unknown][];
-  if (!condition) return asked;
+  // What lies in hundreds of collections is read again: to take it in would keep the page busy for longer than that.
+  if ('everywhere' in selection) return condition ? undefined : readAsOf(selection);
+  if (!condition) return readAhead(selection.from);
   const [field, operator, since] = condition;
   const isSince = field === 'timestamp' && operator === '>=' && typeof since === 'number';
-  return isSince && !('everywhere' in asked) ? { ...asked, since } : undefined;
+  return isSince ? readAhead(selection.from, since) : undefined;
 }
 
 function watch<T>(name: string, question: string, selection: Selection<T> | EverywhereSelection<T>): Watch {
@@ -193,8 +197,7 @@ function watch<T>(name: string, question: string, selection: Selection<T> | Ever
       client = undefined;
     });
     // What is asked most of is there at once, and goes to the client that follows it when nobody waits.
-    const asked = aheadOf(selection);
-    const ahead = asked && (await readAhead(asked));
+    const ahead = await readFirst(selection);
     if (ahead) {
       for (const row of ahead.rows) mine.records.set(row.path, row);
       mine.readAt = performance.now();
@@ -208,8 +211,7 @@ function watch<T>(name: string, question: string, selection: Selection<T> | Ever
       mine.hurry = undefined;
     }
     const database = await client;
-    // What lies in hundreds of collections is read again: to take it in would keep the page busy for longer than that.
-    if (isWanted() && !('everywhere' in selection)) await ahead?.handOver(database);
+    if (isWanted()) await ahead?.handOver?.(database);
     // Without the metadata, the server's word would go unheard wherever nothing has changed.
     if (!isWanted()) return;
     mine.isFollowed = true;

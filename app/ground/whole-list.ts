@@ -31,7 +31,7 @@ export function wholeList<T>(
 
   async function read() {
     try {
-      const found = await readAhead({ from: source });
+      const found = await readAhead(source);
       if (isWhole) return;
       ahead = found;
       known = found.rows.length;

@@ -1,6 +1,7 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { readPast } from '../../ground/bulk';
 import { followAlways } from '../../ground/listeners';
+import { readSoon } from '../../ground/reading';
 import { asEntries, asLine, asMap, changeable } from '../../ground/stored';
 import { changeOnServer } from '../../ground/writing';
 import { systemControl } from '../../shell/system-control-record';
@@ -39,7 +40,9 @@ export const followCatalogue = (show: (catalogue: LinenCatalogue) => void) =>
 
 /** The laundries that somebody has chosen. What a company begins with is none of them. */
 export async function readLaundries(): Promise<Pick<LinenCatalogue, 'main_hub' | 'destinations'>> {
-  const stored = (await readPast(place()))?.lavanderia_globale;
+  // Where the quick answer is lost, this device as a rule remembers them: without them all linen would be somewhere else.
+  const settings = await readPast(place()).catch(async () => (await readSoon(place())).data());
+  const stored = settings?.lavanderia_globale;
   return stored == null ? { main_hub: '', destinations: [] } : catalogueFrom(stored);
 }
 
