@@ -642,7 +642,7 @@ test('nobody finds on the bill what last night’s guests have had, whose table 
   sitDown,
   workIn,
 }) => {
-  const lastNight = Date.now() - 14 * 3_600_000;
+  const lastNight = Date.now() - 26 * 3_600_000;
   await backstage.write(`${STORE}/comande_attive/zzz`, {
     ...{ sala: 'Interna', tavolo: '5', stato: 'in_attesa', coperti: 4, timestamp_modifica: lastNight },
     ...{ operatore: '📱 Cliente QR', carrello: [{ id: 'vino', nome: 'Barolo', qty: 1, prezzo: 54 }] },

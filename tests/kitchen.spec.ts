@@ -241,3 +241,39 @@ test('A tablet that sounds only by what a press has made ready rings for a new o
   await backstage.write(`${STORE}/comande_attive/due`, order);
   await expect.poll(() => page.evaluate(() => (globalThis as unknown as { rung: number }).rung)).toBe(1);
 });
+
+test('The menu of a banquet that was entered hours ago is cooked, and brought, like any other', async ({
+  workIn,
+}) => {
+  const entered = (tavolo: string, moment: string) => ({
+    ...RECORDS['comande_attive/uno'],
+    ...{ tavolo, timestamp_invio: Date.parse(moment), timestamp_modifica: Date.parse(moment) },
+    carrello: [line('Pasta'), line('Tagliata', 2)],
+  });
+  const records = {
+    ...RECORDS,
+    'config/comande_prefs': { metodo: 'automatico' },
+    'comande_attive/uno': entered('Uno', '2026-03-06T10:00+01:00'),
+    'comande_attive/due': entered('Due', '2026-03-05T18:00+01:00'),
+  };
+  const at = '2026-03-06T20:30+01:00';
+  const cook = await workIn(['comande'], records, { at });
+  const waiter = await workIn(['comande'], {}, { at, role: 'admin' });
+  const table = (name: string) => waiter.locator('.table-open', { hasText: name });
+  await waiter.locator('#tab-comande').click();
+  await table('Due').click();
+  await press(waiter, /CHIAMA/);
+  await press(waiter, 'CHIAMA PORTATA 2');
+  await answer(waiter);
+  await press(waiter, 'Annulla Esci');
+
+  await workAt(cook, 'cucina');
+  const made = (name: string, course: number) => ticket(cook, course).filter({ hasText: name });
+  await made('Due', 2).getByRole('button', { name: 'SMARCA TUTTO' }).click();
+  await expect(table('Due')).toContainText('RITIRARE!');
+  await made('Uno', 1).getByRole('button', { name: 'SMARCA TUTTO' }).click();
+  await expect(table('Uno')).toContainText('RITIRARE!');
+  // Who has pressed the wrong one finds it again.
+  await press(cook, 'PREPARATI');
+  await expect(cook.locator('.kds-ticket')).toHaveCount(2);
+});

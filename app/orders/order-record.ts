@@ -26,6 +26,7 @@ import {
 import { isUndecided } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
 import { storeCollection } from '../stores/store-record';
+import { sellingDay } from '../workflow/working-day';
 
 /** Every open order of the open store under its table key. Those in the takeaway's trash are among them. */
 export const COMANDE_ATTIVE_MAP = perStore<Record<string, OpenOrder>>(() => ({}));
@@ -227,10 +228,13 @@ export async function arrivedInTheEnd(store: string, mark: string): Promise<numb
 
 /**
  * A table that was never freed last night may be tidied up in the morning: its dishes ticked off, its bill noted as paid. That makes its
- * order no younger, or those who sit there today would find it on their phones.
+ * order no younger, or those who sit there today would find it on their phones. A banquet that was entered this morning is cooked tonight.
  */
-const changedAt = (order: Order) =>
-  !isTakeaway(order) && isForgotten(order, +storeNow()) ? order.timestamp_modifica : +storeNow();
+function changedAt(order: Order) {
+  const [now, before] = [+storeNow(), order.timestamp_modifica];
+  const isLastNights = isForgotten(order, now) && sellingDay(before) < sellingDay(now);
+  return isLastNights && !isTakeaway(order) ? before : now;
+}
 
 /**
  * Changes an open order as the server has it now: a dish that a colleague or a guest adds at this moment stays. `change`

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { storeNow } from '../../ground/clock';
 import { typedCount } from '../../ground/numbers';
 import { field } from '../../ground/page';
 import { openStore } from '../../ground/state';
@@ -104,6 +105,8 @@ export async function callCourse(store: string, id: string, course: number) {
       printFor(store, lines, called.sala, called.tavolo, operatorName() || 'Cameriere', note, 'chiamata');
   };
   const call = (order: Order) => ({
+    // Its guests are there, however long ago their menu was entered.
+    timestamp_modifica: +storeNow(),
     ultima_chiamata: `uscita_${course}`,
     [`chiamate_uscite.${course}`]: portionsOf(linesOf(order, course)),
   });
