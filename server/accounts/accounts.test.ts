@@ -144,8 +144,10 @@ test('a session ends that nobody has used for a year, and none because a server 
   expect((await renew(refreshToken!)).user_id).toBeDefined();
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2015-01-01') });
   await renew(refreshToken!);
+  const begunThen = await call('signInWithPassword', { email: 'ida@example.com', password: 'password' });
   vi.useRealTimers();
   open();
+  expect((await renew(begunThen.refreshToken!)).user_id).toBeDefined();
   const { user_id } = await renew(refreshToken!);
   expect(user_id).toBeDefined();
   database.prepare('UPDATE sessions SET used = used - ? WHERE uid = ?').run(366 * 86_400_000, user_id);

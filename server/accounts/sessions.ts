@@ -63,10 +63,11 @@ export function openSessions(
   writeIfPossible(() => expire.run(Date.now(), UNUSED_DAYS * 86_400_000));
 
   const byId = database.prepare<[string], Session>('SELECT * FROM sessions WHERE id = ?');
+  // A machine may also go by a date that is long over, until somebody notices.
   const insert = database.prepare(`
     INSERT INTO sessions (id, uid, signedIn, used)
-    SELECT @id, uid, @signedIn, @signedIn FROM accounts WHERE uid = @uid AND passwordSet = @passwordSet`);
-  // A machine may also go by a date that is long over, until somebody notices.
+    SELECT @id, uid, @signedIn, max(@signedIn, coalesce((SELECT max(used) FROM sessions), 0))
+    FROM accounts WHERE uid = @uid AND passwordSet = @passwordSet`);
   const use = database.prepare('UPDATE sessions SET used = max(used, ?) WHERE id = ?');
 
   const held = new Map<string, HeldSession>();
