@@ -225,6 +225,22 @@ test('a look whose answer comes late does not take the place of a newer one', as
   await expect(dirty).toHaveText('20');
 });
 
+test('the menu counts an alarm that comes while it is open, also at a plain http address', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
+  const page = await visit('manager');
+  await page.addInitScript(() => Reflect.deleteProperty(Crypto.prototype, 'randomUUID'));
+  await page.reload();
+  const alarms = page.locator('#badge-welcome-temp');
+  await expect(alarms).toHaveText('0');
+  const reading = { type: 'temperature', locale: 'Bar', macchinario: 'Frigo', esito: '⚠️ FUORI RANGE' };
+  await backstage.write('registri_haccp/1', { ...reading, timestamp: Date.now() });
+  // The menu hears of it once nobody has touched the page for some seconds.
+  await expect(alarms).toHaveText('1', { timeout: 15_000 });
+});
+
 test('who may only read sees what was missed, and the head office writes it down', async ({
   backstage,
   visit,

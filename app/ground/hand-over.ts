@@ -2,6 +2,7 @@ import {
   Bytes,
   type CollectionReference,
   type DocumentData,
+  doc,
   type Firestore,
   GeoPoint,
   loadBundle,
@@ -82,7 +83,8 @@ function asBundle(
   };
   const lines = parts.map(lined);
   const metadata = {
-    id: `${name} ${crypto.randomUUID()}`,
+    // At a plain http address browsers make no UUID.
+    id: doc(from).id,
     createTime: readTime,
     version: 1,
     totalDocuments: rows.length,
