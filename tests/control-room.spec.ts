@@ -187,7 +187,7 @@ test('who asks for the news while the network is gone gets them once it is back'
   await expect(atWork).toHaveText('1 / 1');
 });
 
-test('a look whose answer comes late does not take the place of a newer one', async ({
+test('an answer that comes late does not take the place of a newer one, and one that is lost is asked for again', async ({
   backstage,
   openOffice,
 }) => {
@@ -223,6 +223,11 @@ test('a look whose answer comes late does not take the place of a newer one', as
   await late;
   await page.waitForTimeout(500);
   await expect(dirty).toHaveText('20');
+
+  await send('3');
+  await page.route(/runAggregationQuery/, (request) => request.abort(), { times: 1 });
+  await refresh();
+  await expect(dirty).toHaveText('30');
 });
 
 test('the menu counts an alarm that comes while it is open, also at a plain http address', async ({

@@ -40,7 +40,7 @@ interface Answer<T> {
  */
 export const readMany = <T>(selection: Selection<T>): Promise<Row<T>[]> =>
   readManyOnServer(selection).catch((error) => {
-    if (error instanceof NoAnswer || error.code === 'unavailable') return allKept(selection);
+    if (error instanceof NoAnswer) return allKept(selection);
     throw error;
   });
 
@@ -88,9 +88,11 @@ const LONGEST_READ = 45_000;
 const unlessSilent = <T>(answer: Promise<T>) =>
   inTime(answer.catch(tellLostNetwork), 'nothing changed', LONGEST_READ);
 
-/** The quick client has no code for a network that is lost on the way: its question failed for reasons unknown. */
+/** To the quick client a network that is lost on the way is a reason unknown; or it could not even renew its sign-in. */
+const WITHOUT_NETWORK = ['unknown', 'unavailable', 'auth/network-request-failed'];
+
 function tellLostNetwork(error: { code?: string }): never {
-  throw error.code === 'unknown' ? new NoAnswer('nothing changed') : error;
+  throw WITHOUT_NETWORK.includes(error.code ?? '') ? new NoAnswer('nothing changed') : error;
 }
 
 /** So many records are never too much for one answer: none is larger than a megabyte. */

@@ -5,7 +5,7 @@ import { latestOnly } from '../../ground/latest';
 import { operations } from '../../ground/operations';
 import { keepFresh, write } from '../../ground/page';
 import { endRest } from '../../ground/rest';
-import { pause } from '../../ground/silence';
+import { NoAnswer, pause } from '../../ground/silence';
 import { openStore, stay } from '../../ground/state';
 import { readWatched } from '../../ground/watched';
 import { readAllEquipmentEver } from '../../readings/equipment-record';
@@ -69,7 +69,7 @@ export async function loadParkDashboard() {
   if (openStore()) return;
   const isLatest = nextLook();
   const here = stay;
-  hasFailed = wasLost = false;
+  isUnanswered = false;
   await pause(0);
   try {
     await refresh(() => isLatest() && here === stay);
@@ -147,23 +147,20 @@ async function showEquipment(
   showMachines(machinesOf(recent, equipment));
 }
 
-/** Since the last look began: whether something of it is missing, and whether the network was gone. */
-let hasFailed = false;
-let wasLost = false;
+/** Whether something that the last look has asked for got no answer. What fails for another reason would fail again. */
+let isUnanswered = false;
 
 function tellLog(error: unknown) {
   console.warn('Errore caricamento dashboard:', error);
-  hasFailed = true;
-  lookOnceConnected();
+  isUnanswered ||= error instanceof NoAnswer;
 }
 
-/** Who asked for the news while the network was gone gets them once it is back: what stands there would pass for them. */
-function lookOnceConnected() {
-  if (!navigator.onLine || isServerLost) wasLost = true;
-  else if (wasLost && hasFailed) loadParkDashboard();
+/** Who asked for the news and got no answer gets them once there can be one: what stands there would pass for them. */
+function lookAgain() {
+  if (isUnanswered && navigator.onLine && !isServerLost && !document.hidden) loadParkDashboard();
 }
 
-export const keepNews = () => keepFresh('park-kpi-alarms', lookOnceConnected, 1000);
+export const keepNews = () => keepFresh('park-kpi-alarms', lookAgain, 1000);
 
 const isDelivery = ({ type, locale }: { type: string; locale: string }) =>
   Boolean(locale) && /merci|ricevimento/i.test(type);
