@@ -7,7 +7,7 @@ import { readDailyModeFrom } from '../shell/print-texts';
 import { checklistView, loadRegistroChecklist } from './archive/checklist-view';
 import { currentDashboardLogs, dayLog, openLocaleChecklist, viewDailyLogDetails } from './archive/day-log';
 import { salvaGiustificazione } from './archive/justification';
-import { loadGlobalProductsForDropdown, offerCatalogue } from './catalogue-selects';
+import { keepCatalogueOffered, loadGlobalProductsForDropdown } from './catalogue-selects';
 import {
   addLocaleCheckitem,
   checksCard,
@@ -127,6 +127,6 @@ export const workflow = {
     for (const shown of [CONFIG_CHECKLISTS, checklistLoaded, equipmentRecords])
       shown.whenSet(renderChecklistAdmin);
     for (const shown of [CONFIG_PRODUCTS, productConfigLoaded]) shown.whenSet(renderProductConfig);
-    catalogue.whenChanged(offerCatalogue);
+    catalogue.whenChanged(keepCatalogueOffered);
   },
 } satisfies Subsystem;
