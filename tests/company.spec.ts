@@ -124,6 +124,7 @@ test('photos are made small before they are sent', async ({ visit }) => {
   await page.waitForFunction(() => 'compressImageFile' in globalThis);
   const compressed = await page.evaluate(async () => {
     const { compressImageFile } = globalThis as unknown as Global;
+    const look = createImageBitmap;
     const drawn = async (width: number, height: number, name: string) => {
       const canvas = Object.assign(document.createElement('canvas'), { width, height });
       const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done));
@@ -131,13 +132,23 @@ test('photos are made small before they are sent', async ({ visit }) => {
     };
     const describe = async (file: File) => {
       const small = await compressImageFile(file);
-      const bitmap = await createImageBitmap(small);
+      const bitmap = await look(small);
       return `${small.name} ${small.type} ${bitmap.width} x ${bitmap.height}`;
+    };
+    // A phone that is held upright stores its photo lying, and notes that it has to be turned.
+    const heldUpright = async () => {
+      const note = [255, 225, 0, 34, 69, 120, 105, 102, 0, 0, 77, 77, 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3];
+      const turned = new Uint8Array([...note, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0]);
+      const lying = await compressImageFile(await drawn(800, 600, 'camera'));
+      // As older iPads and iPhones do, which overlook the note.
+      window.createImageBitmap = () => look(lying);
+      return new File([lying.slice(0, 2), turned, lying.slice(2)], 'camera', { type: lying.type });
     };
     const pdf = new File(['%PDF'], 'sheet.pdf', { type: 'application/pdf' });
     return [
       await describe(await drawn(1500, 700, 'my.site.png')),
       await describe(await drawn(800, 2000, 'photo')),
+      await describe(await heldUpright()),
       (await compressImageFile(pdf)) === pdf,
       await compressImageFile(new File(['text'], 'a.txt')).catch((error: Error) => error.message),
     ];
@@ -145,6 +156,7 @@ test('photos are made small before they are sent', async ({ visit }) => {
   expect(compressed).toEqual([
     'my.site.jpg image/jpeg 1000 x 467',
     'photo image/jpeg 800 x 2000',
+    'camera image/jpeg 600 x 800',
     true,
     'il file scelto non è un’immagine leggibile.',
   ]);

@@ -367,10 +367,10 @@ test('a photo belongs to its reading also where a slow phone is still scaling it
 }) => {
   const page = await workIn(['macchinari'], MACHINES);
   await page.evaluate(() => {
-    const draw = createImageBitmap;
-    window.createImageBitmap = async (picture: ImageBitmapSource) => {
+    const { decode } = HTMLImageElement.prototype;
+    HTMLImageElement.prototype.decode = async function () {
+      await decode.call(this);
       await new Promise((done) => setTimeout(done, 1000));
-      return draw(picture);
     };
   });
   await choose(page, 'Frigo banco');

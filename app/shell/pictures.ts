@@ -14,13 +14,13 @@ export async function drawPicture(
   size: number | ((picture: Size) => Size),
   type: 'image/jpeg' | 'image/png',
 ) {
-  const picture = await createImageBitmap(file).catch(() => {
-    throw new Error(
-      spoken('il file scelto non è un’immagine leggibile.', 'the chosen file is not a readable picture.'),
-    );
-  });
+  const picture = await openPicture(file);
   const canvas = document.createElement('canvas');
-  const { width, height } = (typeof size === 'number' ? upToWidth(size) : size)(picture);
+  const { naturalWidth, naturalHeight } = picture;
+  const { width, height } = (typeof size === 'number' ? upToWidth(size) : size)({
+    width: naturalWidth,
+    height: naturalHeight,
+  });
   canvas.width = width;
   canvas.height = Math.max(1, height);
   const surface = canvas.getContext('2d')!;
@@ -31,8 +31,26 @@ export async function drawPicture(
     surface.fillRect(0, 0, canvas.width, canvas.height);
   }
   surface.drawImage(picture, 0, 0, canvas.width, canvas.height);
-  picture.close();
   return canvas;
+}
+
+/**
+ * An image element shows each photo the way its camera was held. As a bitmap, older iPads and iPhones give it lying on its side
+ * and cut off.
+ */
+async function openPicture(file: Blob) {
+  const picture = new Image();
+  picture.src = URL.createObjectURL(file);
+  try {
+    await picture.decode();
+  } catch {
+    throw new Error(
+      spoken('il file scelto non è un’immagine leggibile.', 'the chosen file is not a readable picture.'),
+    );
+  } finally {
+    URL.revokeObjectURL(picture.src);
+  }
+  return picture;
 }
 
 const upToWidth = (widest: number) => (picture: Size) => {
