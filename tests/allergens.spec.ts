@@ -140,6 +140,10 @@ test('a recipe keeps its allergens in every language, on paper and in the store,
   await expect(boss.locator('#local-alg-traces-in')).toHaveText('Tiramisù');
   await lupins.click();
   await boss.locator('.alg-dangers').getByText('Latte').click();
+  // Who may eat no nuts either is not told that there are none.
+  await search.fill('noci');
+  await expect(byName).toBeVisible();
+  await search.fill('');
   await expect(sheet).toBeVisible();
   // A dish of the menu that nobody has linked may hold milk as well.
   await expect(boss.locator('#local-alg-unknown')).toBeHidden();

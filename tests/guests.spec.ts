@@ -255,6 +255,10 @@ test('what was chosen before an allergen was excluded is marked in the cart', as
   await page.locator('#btn-toggle-allergeni').click();
   await page.getByRole('button', { name: '🌾 Glutine' }).click();
   await expect(page.locator('.dish').first()).toBeVisible();
+  // Who eats no nuts either may look for them there.
+  await page.locator('#md-search').fill('noci');
+  await expect(page.locator('#md-content')).toContainText('Allergie o intolleranze?');
+  await page.locator('#md-search').fill('');
   await page.locator('#btn-reset-allergeni').click();
   await page.locator('#btn-toggle-allergeni').click();
   await choose(page, 'Tagliatelle al ragù');

@@ -167,8 +167,8 @@ export function filterLocalAllergeni() {
   const wanted = { words: field('local-alg-search').value, dangers, category: CURRENT_LOCAL_ALG_CAT_FILTER };
   const found = LOCAL_ALLERGENI_DATA.value.filter((sheet) => isWanted(sheet, wanted));
   show('local-alg-alert', dangers.length > 0 && found.length > 0);
-  // Whoever types "arachidi" takes an empty list for a menu without peanuts.
-  const isByName = wanted.words.trim() !== '' && !dangers.length;
+  // Whoever types "arachidi" takes an empty list for a menu without peanuts, also after choosing milk.
+  const isByName = wanted.words.trim() !== '';
   show('local-alg-by-name', isByName && (!found.length || allergensIn([wanted.words]).size > 0));
   // What is missing among the dangerous products counts as safe.
   const missing = LOCAL_ALLERGENI_DATA.value.filter((sheet) => dangers.length > 0 && !found.includes(sheet));

@@ -50,9 +50,8 @@ function content(most: number) {
     shown += block.dishes;
     return block.content;
   });
-  const isByName = wanted !== '' && !page.ALLERGENI_ESCLUSI.size;
   return [
-    isByName && (!shown || allergensIn([wanted]).size > 0) ? notByAllergen : nothing,
+    wanted && (!shown || allergensIn([wanted]).size > 0) ? notByAllergen : nothing,
     shown
       ? [page.areAllergensKnown ? nothing : noAllergens, ...categories]
       : html`<p class="nothing-found">Nessun piatto disponibile con i filtri selezionati.</p>`,
