@@ -834,6 +834,17 @@ test('a phone reads the allergens of its menu alone, and those added since it wa
   await page.locator('body').tap();
   await expect(dishes).toContainText('🥜 Arachidi');
 
+  // A phone that wakes up has no network yet.
+  await backstage.write('allergeni_catalogo/uova', { tracce: 'Senape' });
+  await page.route(/runQuery/, (request) => request.abort(), { times: 1 });
+  const isCutOff = page.waitForEvent('requestfailed');
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await isCutOff;
+  await expect(async () => {
+    await page.locator('body').tap();
+    await expect(dishes).toContainText('Tracce: Senape', { timeout: 1000 });
+  }).toPass();
+
   // A dish comes into the menu with what it holds.
   await backstage.write('allergeni_catalogo/nuovo', { allergeni_list: ['🐟 Pesce'] });
   const menu = [{ ...MENU[0], prodotti: [dish('nuovo', 'Branzino', 20)] }, ...MENU.slice(1)];

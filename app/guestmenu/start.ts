@@ -93,6 +93,8 @@ async function refreshSheets() {
     if (said() !== before) redraw('menu', 'cart bar');
   } catch (error) {
     console.warn('Allergeni:', error);
+    // A phone that wakes up may have no network yet: whoever touches it next asks again.
+    refreshedAt = Number.NEGATIVE_INFINITY;
   }
 }
 
