@@ -44,17 +44,17 @@ export function countsInRoom(fase: string, room: StoreRecord) {
 }
 
 /**
- * Whether the next guest is in a room by its booking alone: he has come at the desk today, or was typed over the last one before his
- * day, and nobody has seen to the room since that one left. What is missing there was taken by him.
+ * Whether a room is as its last guest has left it: nobody has seen to it since, and the next one has not slept there. He may be
+ * there by his booking alone, come at the desk today, or typed over the last one before his day. What is missing was taken by the
+ * last one.
  */
 export function isStillAsLeft(room: StoreRecord) {
   const { isCheckedIn, checkIn = '', arrivato_il = 0, partito_il = 0 } = room;
   const [today, left] = [companyDay(), companyDay(partito_il)];
+  const comesToday = partito_il <= arrivato_il && (companyDay(arrivato_il) === today || checkIn >= today);
   return (
-    isCheckedIn === true &&
     partito_il > 0 &&
-    partito_il <= arrivato_il &&
-    (companyDay(arrivato_il) === today || checkIn >= today) &&
+    (!isCheckedIn || comesToday) &&
     ![...recentRecords.value.values()]
       .map((phase) => ({ ...phase, timestamp: phase.timestamp.toMillis() }))
       .some((phase) => companyDay(phase.timestamp) >= left && makesReady(phase, room))

@@ -1,5 +1,5 @@
 import { type DocumentReference, deleteField, type UpdateData } from 'firebase/firestore';
-import { storeNow } from '../../ground/clock';
+import { companyDay, storeNow } from '../../ground/clock';
 import { readKnown } from '../../ground/reading';
 import { during, select } from '../../ground/selection';
 import { asList, changesOf } from '../../ground/stored';
@@ -14,7 +14,7 @@ import {
   readRoom,
   roomRecord,
 } from '../../workflow/minibar/minibar-record';
-import { makesReady } from '../../workflow/room-state';
+import { hasCome, makesReady } from '../../workflow/room-state';
 
 /** How a room is booked; texts are empty where nothing is. */
 export interface RoomBooking {
@@ -106,23 +106,26 @@ async function change(
 /** Saves who has booked a room and for when, and with it whether they have arrived. */
 export const saveBooking = (room: string, seen: RoomBooking, booking: RoomBooking) =>
   change(room, seen, booking, ({ isCheckedIn, ...entered }, stored) => {
-    if (!isCheckedIn) return entered;
     const now = +storeNow();
     // Before the next one came: who has left since his arrival leaves a room that is empty, and to be cleaned.
     const left = isNextGuest(seen, entered) && { ultimo_ospite: seen.guest, partito_il: now - 1 };
-    if (seen.isCheckedIn && !left) return { ...entered, isCheckedIn };
+    const isNew = left || !hasCome(seen, companyDay());
     return {
       ...entered,
-      isCheckedIn,
       ...left,
-      arrivato_il: now,
-      ...billLeftBehind({ ...stored, ...left }, entered.guest),
+      ...(isCheckedIn && { isCheckedIn }),
+      ...(isCheckedIn && (left || !seen.isCheckedIn) && { arrivato_il: now }),
+      ...(isNew && billLeftBehind({ ...stored, ...left }, entered.guest)),
     };
   });
 
-/** Somebody else on another day is no correction: the guest who stayed here has left without being checked out. */
+/** Somebody else on another day is no correction: the guest who was here has left without being checked out. */
 const isNextGuest = (seen: RoomBooking, { guest, checkIn }: Pick<RoomBooking, 'guest' | 'checkIn'>) =>
-  seen.isCheckedIn && seen.guest !== '' && guest !== '' && guest !== seen.guest && checkIn !== seen.checkIn;
+  hasCome(seen, companyDay()) &&
+  seen.guest !== '' &&
+  guest !== '' &&
+  guest !== seen.guest &&
+  checkIn !== seen.checkIn;
 
 /** A bill that is there before its guest is somebody else's, whose booking was cancelled: it stays under that name. */
 function billLeftBehind(room: RoomRecord, guest: string): object {
@@ -169,6 +172,6 @@ const A_MISTAKE = 15 * 60_000;
 export const cancelBooking = (room: string, seen: RoomBooking) =>
   change(room, seen, NOBODY, (_, { arrivato_il = 0 }) => {
     const now = +storeNow();
-    const hasStayed = seen.isCheckedIn && now - arrivato_il > A_MISTAKE;
+    const hasStayed = hasCome(seen, companyDay()) && now - arrivato_il > A_MISTAKE;
     return { ...nobody(), ...(hasStayed && { ultimo_ospite: seen.guest, partito_il: now }) };
   });

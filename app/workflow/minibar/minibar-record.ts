@@ -1,7 +1,9 @@
 import type { DocumentReference } from 'firebase/firestore';
+import { companyDay } from '../../ground/clock';
 import { readSoon } from '../../ground/reading';
 import { asDeadline, asLine, asList, asMap, asMeasure, asName, isUnknown } from '../../ground/stored';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
+import { hasCome } from '../room-state';
 import type { Bill, Charge, Departed, Fridge, Lot } from './minibar';
 
 /** A room is a store, whose record also keeps its minibar. Checking out deletes the bill. */
@@ -25,7 +27,7 @@ export const fridgeOf = (room: RoomRecord | undefined): Fridge => ({
   bill: billOf(room),
   arrival: String(room?.checkIn ?? ''),
   guest: String(room?.guest ?? ''),
-  isOccupied: room?.isCheckedIn === true,
+  isOccupied: hasCome(room ?? {}, companyDay()),
   lastGuest: String(room?.ultimo_ospite ?? ''),
   leftAt: room?.partito_il,
   departed: departedFrom(room),

@@ -88,6 +88,9 @@ const billOfDeparted = ({ departed = [] }: Fridge, payer: string) =>
 const billOfPayer = (fridge: Fridge, payer: string | undefined): Bill =>
   payer === undefined ? fridge.bill : (billOfDeparted(fridge, payer)?.consumo ?? {});
 
+/** Whose the bill is that lies in the room. */
+const debtor = ({ isOccupied, guest, lastGuest }: Fridge) => (isOccupied === false ? lastGuest : guest);
+
 const charged = (bill: Bill, name: string) => own(bill, name)?.qty ?? 0;
 
 /** What is kept by the names of products, by those that they have now. */
@@ -148,7 +151,9 @@ export interface Settled {
  */
 export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[] => {
   const payer = departedPayer(before, now);
-  const chargedIn = (fridge: Fridge, name: string) => charged(billOfPayer(fridge, payer), name);
+  // What a guest owes whose booking was cancelled lies in his room until the next one is entered.
+  const chargedIn = (fridge: Fridge, name: string) =>
+    charged(billOfPayer(fridge, payer), name) + (payer === debtor(fridge) ? charged(fridge.bill, name) : 0);
   return Object.entries(minibar).map(([name, { code, maxQty, lots }]) => {
     const known = own(before.inventory, name) ?? [];
     const pieces = lots
