@@ -1,5 +1,5 @@
 import './ground/older-browsers';
-import { keepFormsHere } from './ground/page';
+import { beginAnewWhenBack, keepFormsHere } from './ground/page';
 import { openProject } from './ground/project';
 import { loadSettings } from './ground/settings';
 import { ignoreStrayTaps } from './shell/stray-taps';
@@ -11,6 +11,7 @@ try {
   // The sign-in card comes first and alone: everything else arrives while somebody types the password.
   openProject(await loadSettings());
   keepFormsHere();
+  beginAnewWhenBack();
   keepFocusOnTop();
   closeWithEscape();
   ignoreStrayTaps();

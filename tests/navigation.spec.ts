@@ -358,6 +358,16 @@ test('the back button leads to the screen before, and past nothing unsaved witho
   await expect(manager.locator('#superadmin-menu-card')).toBeVisible();
 });
 
+test('whoever comes back from another site finds a page that works', async ({ visit }) => {
+  const page = await visit();
+  // Browsers show it as it was left: without its database, which ends with the page.
+  const begun = page.waitForEvent('load');
+  await page.evaluate(() => {
+    dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
+  });
+  await begun;
+});
+
 test('the words of the bottom bar stand apart on a phone, the long English ones too', async ({ workIn }) => {
   const device = { ...devices['Pixel 7'], viewport: { width: 390, height: 800 } };
   const page = await workIn(['macchinari', 'merci', 'pulizie'], {}, { device });

@@ -67,6 +67,15 @@ export function goOnAt(heading: string | HTMLElement) {
 export const keepFormsHere = () => document.addEventListener('submit', (event) => event.preventDefault());
 
 /**
+ * Begins anew where somebody comes back to the page with the browser's way back. It may be shown as it was left, but its database
+ * has been closed with it: on an iPhone nothing that is entered there would ever be saved.
+ */
+export const beginAnewWhenBack = () =>
+  addEventListener('pageshow', ({ persisted }) => {
+    if (persisted) location.reload();
+  });
+
+/**
  * Empties a form, or another part of the page, as a whole: each field says what it said at first, also one that the form
  * gets one day. What stays for the next record is named: by the fields' identifiers, or by a rule.
  */
