@@ -255,7 +255,10 @@ test('what is too warm is accepted in part, with a letter to the supplier, and c
   // What keeps together on a page: nobody signs an empty one.
   await expect(paper.locator('.signed')).toContainText(/PESCHERIA DEL PORTO.*Visto Approvazione/s);
   await expect(paper).toContainText('ID: ALBO-');
+  // An iPad says so while its print dialog still waits for a printer to be chosen.
   await boss.evaluate(() => dispatchEvent(new Event('afterprint')));
+  await expect(paper).toContainText('ID: ALBO-');
+  await boss.keyboard.press('Shift');
   await expect(paper).toBeEmpty();
   await boss.emulateMedia({ media: null });
 

@@ -94,7 +94,11 @@ test('a label says on paper all that it says on the screen, its day too', async 
     // A blank at which a line ends is no letter.
     const { length } = words.replaceAll('\n', '');
     expect(await lettersOnPaper(paper), words).toBeGreaterThan(length - 3);
-    await expect(page.locator('.label-frame')).toHaveCount(0);
+    // Who goes on has left the print dialog.
+    await expect(async () => {
+      await page.keyboard.press('Shift');
+      await expect(page.locator('.label-frame')).toHaveCount(0, { timeout: 100 });
+    }).toPass();
   }
 });
 
@@ -167,11 +171,13 @@ test('a store takes a product of the group, sets its own hours, and labels each 
   await wizard.getByRole('button', { name: '+1' }).click();
   await wizard.getByRole('button', { name: 'STAMPA DA PC' }).click();
   await expect(page.frameLocator('.label-frame').getByText('Mar 06 Gen', { exact: true })).toHaveCount(2);
-  await expect(page.locator('.label-frame')).toHaveCount(0);
   await expect(page.getByRole('button', { name: 'Pane Hamburger' })).toBeFocused();
+  // An iPad lets the page go on, and reads the labels again for the printer that is chosen in its dialog.
+  await expect(page.locator('.label-frame')).toHaveCount(1);
 
   await page.evaluate('androidShell.sockets.isOn = false');
   await page.getByRole('button', { name: 'Pane Hamburger' }).click();
+  await expect(page.locator('.label-frame')).toHaveCount(0);
   await wizard.getByRole('button', { name: 'Messa In Linea' }).click();
   await wizard.getByRole('button', { name: 'STAMPA DA MOBILE' }).click();
   await expect(

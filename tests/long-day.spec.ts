@@ -276,10 +276,7 @@ test('a long day ends after midnight, and all that was done in it is there once,
     await owner.emulateMedia({ media: 'print' });
     const rows = (await paper.locator('tr').allInnerTexts()).map((row) => row.replace(/\s+/g, ' '));
     await owner.emulateMedia({ media: null });
-    await owner.evaluate(() => {
-      document.getElementById('print-content')!.removeAttribute('data-printed');
-      dispatchEvent(new Event('afterprint'));
-    });
+    await owner.evaluate(() => document.getElementById('print-content')!.removeAttribute('data-printed'));
     return rows;
   };
   const months = owner.locator('#sa-welcome-message-zone');

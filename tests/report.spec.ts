@@ -244,10 +244,8 @@ async function printed(page: Page): Promise<string> {
   await page.emulateMedia({ media: 'print' });
   const words = await paper(page).innerText();
   await page.emulateMedia({ media: null });
-  await page.evaluate(() => {
-    document.getElementById('print-content')!.removeAttribute('data-printed');
-    dispatchEvent(new Event('afterprint'));
-  });
+  await page.evaluate(() => document.getElementById('print-content')!.removeAttribute('data-printed'));
+  await page.keyboard.press('Shift');
   await expect(paper(page)).toBeEmpty();
   return words.replace(/\s+/g, ' ');
 }

@@ -1,6 +1,7 @@
 import { render, type TemplateResult } from 'lit-html';
 import { pause } from '../ground/silence';
 import { focused } from '../shell/focus';
+import { dialogIsGone } from '../shell/print';
 import labelStyle from './label.css?inline';
 
 /*
@@ -90,9 +91,8 @@ function isTooLarge(box: HTMLElement) {
   );
 }
 
-/** The print dialog takes what stands in the frame at that moment, and some browsers read it a little longer. */
+/** The print dialog takes what stands in the frame at that moment. */
 const TIME_TO_DRAW = 500;
-const TIME_TO_READ = 1000;
 
 /** Hands labels to the device's print dialog, each on a page of its own. */
 export async function printPages(labels: TemplateResult[]) {
@@ -101,10 +101,10 @@ export async function printPages(labels: TemplateResult[]) {
     frame.focus();
     await pause(TIME_TO_DRAW);
     frame.print();
-    await pause(TIME_TO_READ);
+    (frame.frameElement as HTMLElement).blur();
+    before?.focus({ preventScroll: true });
+    await dialogIsGone();
   });
-  // The frame had it, and is gone.
-  if (document.activeElement === document.body) before?.focus({ preventScroll: true });
 }
 
 /** Draws a label that is laid out, black on white. The picture may be larger than the label. */

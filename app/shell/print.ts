@@ -65,8 +65,16 @@ let present: object | undefined;
 
 /** The print dialog takes what stands in the page at that moment, so the page needs time to draw it. */
 const TIME_TO_DRAW = 500;
-/** Browsers that do not tell the end of printing still get their page back. */
-const LONGEST_DIALOG = 120_000;
+
+/**
+ * Waits until somebody touches the page again, which nobody can while the print dialog is open. Until then it needs what it prints:
+ * an iPad lets the page go on, says at once that printing has ended, and reads everything anew for the printer that is chosen then.
+ */
+export const dialogIsGone = () =>
+  new Promise<void>((done) => {
+    for (const touch of ['pointerdown', 'keydown'])
+      addEventListener(touch, () => done(), { capture: true, once: true });
+  });
 
 function printOnPaper(paper: Paper) {
   earlier = earlier
@@ -103,15 +111,12 @@ async function handOver({ title, onEachPage, pageStyle, content }: Paper) {
   await pause(TIME_TO_DRAW);
   window.print();
 
-  const tidyUp = () => {
-    removeEventListener('afterprint', tidyUp);
+  dialogIsGone().then(() => {
     if (present !== mine) return;
     style.remove();
     document.title = usualTitle!;
     render(null, element('print-content')!);
-  };
-  addEventListener('afterprint', tidyUp);
-  setTimeout(tidyUp, LONGEST_DIALOG);
+  });
 }
 
 function showInTab(tab: Window | null, paper: Paper) {
