@@ -207,6 +207,7 @@ test('Where tables stop calling by themselves, the next round of a formula waits
     uscite_smarcate: { speciale_1: [1] },
     timestamp_modifica: Date.now() - 60_000,
   });
+  await expect.poll(() => orders(page)).toMatchObject([{ uscite_smarcate: { speciale_1: [1] } }]);
   await expect(page.locator('.table-tile', { hasText: 'Uno' })).toContainText('Occupato');
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Sushi');
