@@ -7,6 +7,7 @@ const mark = (tab: Element, open: boolean) => {
 export function markTab(tab: Element) {
   const row = tab.parentElement!;
   for (const other of row.querySelectorAll(':scope > .tab')) mark(other, other === tab);
+  if (!row.checkVisibility()) return;
   // Where the row, or the sidebar, is longer than the page, the open tab is the one to be seen.
   const [seen, own] = [row.getBoundingClientRect(), tab.getBoundingClientRect()];
   if (own.left < seen.left || own.right > seen.right)
