@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
 import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
 import { changePassword, signIn as signInElsewhere } from './load/client';
@@ -133,6 +134,14 @@ test('whose sign-in has ended by itself is told what still waits here, and sends
   await expect(waiting).toBeHidden();
 });
 
+/** Starts a page anew while the application is held back: the worker would have it at hand. */
+async function startSlowly(page: Page) {
+  await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
+  const letGo = await hold(page, /assets\/application/);
+  await page.reload({ waitUntil: 'commit' });
+  return letGo;
+}
+
 test('whoever comes back sees the first screen before the application has arrived, and nobody else does', async ({
   backstage,
   visit,
@@ -151,13 +160,6 @@ test('whoever comes back sees the first screen before the application has arrive
   // How a room stands may be over by the next start.
   expect(await picture()).not.toContain('FERMATA');
 
-  /** Starts the page anew while the application is held back: the worker would have it at hand. */
-  const startSlowly = async () => {
-    await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
-    const letGo = await hold(page, /assets\/application/);
-    await page.reload({ waitUntil: 'commit' });
-    return letGo;
-  };
   const bar = list.getByRole('button', { name: 'Bar <b>' }).first();
   const pressBar = async () => {
     await list.locator('summary', { hasText: 'Sedi Fisse' }).click();
@@ -166,7 +168,7 @@ test('whoever comes back sees the first screen before the application has arrive
   };
 
   // What is pressed in the picture is done once it has become the screen.
-  let letGo = await startSlowly();
+  let letGo = await startSlowly(page);
   await pressBar();
   await expect(page.locator('#mode-dashboard')).toBeHidden();
   letGo();
@@ -175,7 +177,7 @@ test('whoever comes back sees the first screen before the application has arrive
   // Who has been shut out meanwhile gets no further than the picture, and leaves none behind.
   await page.reload();
   await isKept();
-  letGo = await startSlowly();
+  letGo = await startSlowly(page);
   await pressBar();
   await backstage.fire(STAFF.utente);
   letGo();
@@ -185,6 +187,34 @@ test('whoever comes back sees the first screen before the application has arrive
   await expect(page.locator('#login-card')).toBeVisible();
   await expect(page.locator('#app')).toBeHidden();
   expect(await picture()).toBeNull();
+});
+
+test('what somebody pressed whose sign-in had ended overnight is not done for whoever signs in next', async ({
+  backstage,
+  server,
+  visit,
+}) => {
+  for (const store of ['Bar', 'Mensa'])
+    await backstage.write(`anagrafica_locali/${store}`, { type: 'fisso' });
+  await backstage.hire(STAFF.utente, { role: 'utente' });
+  await backstage.hire(STAFF.admin, { role: 'admin' });
+  const page = await visit(STAFF.utente);
+  const list = page.locator('#location-buttons-list');
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('zelu_first_screen'))).toContain('Bar');
+  await changePassword(server.address, await signInElsewhere(server.address, STAFF.utente), 'a new battery');
+
+  await page.clock.setFixedTime(Date.now() + 86_400_000);
+  const letGo = await startSlowly(page);
+  await list.locator('summary').click();
+  await list.getByRole('button', { name: 'Bar' }).first().click();
+  letGo();
+  await expect(page.locator('#login-card')).toBeVisible();
+  await expect(list).toBeEmpty();
+  await page.clock.setFixedTime(Date.now());
+  await signIn(page, STAFF.admin);
+  await expect(list).toContainText('Mensa');
+  await page.waitForTimeout(1000);
+  await expect(list).toBeVisible();
 });
 
 test('a tablet and a phone that get no newer browser open a store, and count what a guest orders', async ({

@@ -41,10 +41,26 @@ export function endStart() {
 /** The next start shows an empty frame, unless a first screen is kept until then. */
 export const forgetPicture = () => localStorage.removeItem(PICTURE);
 
-/** Leaves the page to the sign-in card: nobody is signed in any more, or the application has not arrived. */
+/**
+ * Leaves the page to the sign-in card: nobody is signed in any more, or the application has not arrived. What was seen and
+ * pressed in the picture is not for whoever signs in next.
+ */
 export function takePictureDown() {
   document.documentElement.classList.remove('starting');
   hide('app', 'location-select-card', 'superadmin-menu-card');
+  document.querySelectorAll<HTMLElement>('[data-pressed]').forEach(release);
+  const list = element('location-buttons-list')!;
+  if (isPicture(list)) clear(list);
+}
+
+function release(button: HTMLElement) {
+  delete button.dataset.pressed;
+  button.ariaBusy = null;
+}
+
+function clear(list: HTMLElement) {
+  list.replaceChildren();
+  delete list.dataset.picture;
 }
 
 /** Buttons that depend on the role of whoever sees the first screen. */
@@ -86,8 +102,7 @@ export function replacePicture(list: HTMLElement, draw: () => void) {
     [...list.querySelectorAll('details')].map((group) => [headingOf(group), group] as const);
   const open = headings().flatMap(([heading, { open }]) => (open ? heading : []));
   pressed = nameOf(list.querySelector('[data-pressed]')) ?? pressed;
-  list.replaceChildren();
-  delete list.dataset.picture;
+  clear(list);
   draw();
   for (const [heading, group] of headings()) group.open ||= open.includes(heading);
   pressAgain();
@@ -112,10 +127,7 @@ async function pressAgain() {
   pressed = undefined;
   completePage();
   await wholePage;
-  if (waiting) {
-    delete waiting.dataset.pressed;
-    waiting.ariaBusy = null;
-  }
+  if (waiting) release(waiting);
   const button = waiting ?? [...list.querySelectorAll('button')].find((button) => nameOf(button) === name);
   // Whoever was shut out meanwhile has no such button any more.
   if (button?.checkVisibility()) button.click();
