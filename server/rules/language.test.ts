@@ -262,6 +262,7 @@ describe('a faulty file', () => {
     [nested(10), 'line 4, column 100: more than 10 matches lie in each other'],
     [`match ${'/a'.repeat(98)} { allow get; }`, 'line 4, column 10: the path has more than 100 names'],
     [`match ${'/{a}'.repeat(20)} { allow get; }`, 'line 4, column 10: the path has more than 20 wildcards'],
+    ['match /{a=**}/b/{c=**} { allow get; }', 'line 4, column 27: the path has two wildcards of any depth'],
   ])('%s', (body, problem) => {
     expect(() => documentGuard(rulesWith(body))).toThrow(`firestore.rules, ${problem}`);
   });

@@ -180,6 +180,8 @@ export function parseRules(source: string, file: string, service: string): Match
       } else path.push({ name: scan(PATH_NAME) ?? fail('a name is missing in the path') });
     }
     if (path.length === 0) fail('a path is missing');
+    if (path.filter((segment) => 'variable' in segment && segment.rest).length > 1)
+      fail('the path has two wildcards of any depth');
     return path;
   }
 
