@@ -94,6 +94,14 @@ test('a photo that hangs on a weak network is told at the sign-out, and may arri
   await enterStore(cook, 'Bar');
   const attempts: Route[] = [];
   await cook.context().route('**/v0/b/*/o?name=*', (route) => void attempts.push(route));
+  // The database of an iPad often refuses to keep a file.
+  await cook.evaluate(() => {
+    const { add } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.add = function (entry, key) {
+      if (Object.values(entry).some((part) => part instanceof Blob)) throw new Error('Error preparing Blob');
+      return add.call(this, entry, key);
+    };
+  });
   await cook.locator('#tab-rilevazione').click();
   await cook.getByRole('button', { name: 'Frigo' }).click();
   await cook

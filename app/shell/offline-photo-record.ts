@@ -14,6 +14,12 @@ export interface OfflinePhoto {
   address?: string;
 }
 
+/** How it lies here: as its bytes alone, since Safari often refuses to keep a file. Earlier releases have left files. */
+interface KeptPhoto extends Omit<OfflinePhoto, 'fileBlob'> {
+  fileBlob: ArrayBuffer | Blob;
+  type?: string;
+}
+
 let opened: UseStore | undefined;
 
 /** They lie on this device alone. */
@@ -24,23 +30,29 @@ const queue = () => {
 
 export const waitingPhotos = () => keys<string>(queue());
 
-export const readPhoto = (key: string) => get<OfflinePhoto>(key, queue());
+export async function readPhoto(key: string): Promise<OfflinePhoto | undefined> {
+  const photo = await get<KeptPhoto>(key, queue());
+  if (!photo) return;
+  const { fileBlob: file, type } = photo;
+  return { ...photo, fileBlob: file instanceof Blob ? file : new Blob([file], { type }) };
+}
 
 /** How many photos lie on this device alone. */
 export const countPhotosLeft = async () =>
-  (await values<OfflinePhoto>(queue())).filter(({ address }) => !address).length;
+  (await values<KeptPhoto>(queue())).filter(({ address }) => !address).length;
 
 /** The file is not needed here any more, and never sent again, however long its records take. */
 export const noteArrival = (key: string, address: string) =>
   queue()('readwrite', async (store) => {
-    const photo: OfflinePhoto | undefined = await promisifyRequest(store.get(key));
-    if (photo) store.put({ ...photo, fileBlob: new Blob(), address }, key);
+    const photo: KeptPhoto | undefined = await promisifyRequest(store.get(key));
+    if (photo) store.put({ ...photo, fileBlob: new ArrayBuffer(), address }, key);
     return promisifyRequest(store.transaction);
   });
 
 export const removePhoto = (key: string) => del(key, queue());
 
-export async function addPhoto(photo: OfflinePhoto): Promise<string> {
+export async function addPhoto({ fileBlob, ...place }: OfflinePhoto): Promise<string> {
+  const photo: KeptPhoto = { ...place, fileBlob: await fileBlob.arrayBuffer(), type: fileBlob.type };
   for (let moment = +storeNow(); ; moment++) {
     const key = `photo_${moment}`;
     try {
