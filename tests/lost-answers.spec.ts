@@ -78,6 +78,88 @@ test('a transfer without an answer counts once when it is pressed again, and is 
   expect(await backstage.list(`${STORE}/olio_log`)).toHaveLength(4);
 });
 
+test('a cylinder, a tank and a drum change once, though other figures stand ready for them after a lost answer', async ({
+  backstage,
+  network,
+  workIn,
+}) => {
+  test.slow();
+  const GAS = 'CO2 10kg';
+  const cylinder = (matricola: string) => ({ lotto: 'L1', scadenza: null, matricola, data_consegna: null });
+  const page = await workIn(['gas', 'smaltimento'], {
+    ...OIL,
+    'olio_config/fusti': { Fusto: { max_litri: 100, litri_attuali: 80 } },
+    'olio_config/ditte': { lista: ['Oli Srl'] },
+    'gas_config/impianti': { lista: ['Spina'] },
+    'gas_config/in_uso': { Spina: { tipo_gas: GAS, ...cylinder('Z'), timestamp: 1, operatore: 'anna' } },
+    'gas_config/giacenze': {
+      [GAS]: { pieni: [cylinder('A'), cylinder('B')], vuoti: 0 },
+      Cisterna: { is_bulk: true, max_kg: 100, current_kg: 60 },
+    },
+  });
+  const losingAnswer = async (press: () => Promise<void>) => {
+    network.loseAnswers('documents:commit');
+    await press();
+    await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
+    await answer(page);
+    network.mend();
+  };
+  const question = 'La registrazione precedente è arrivata.';
+  const refuse = async () => {
+    await expect(told(page)).toContainText(question);
+    await answer(page, 'Annulla');
+    await expect(told(page)).toContainText('Non è stato registrato niente di nuovo');
+    await answer(page);
+  };
+
+  await page.locator('#tab-gas').click();
+  const reply = async (words: string) => {
+    await page.locator('#sys-modal-input').fill(words);
+    await answer(page);
+  };
+  const refill = async (kilograms: string) => {
+    await page.getByRole('button', { name: 'Rifornimento' }).click();
+    await reply('L. 9');
+    await reply(kilograms);
+  };
+  await losingAnswer(() => refill('30'));
+  await expect(page.locator('#gas-stock')).toContainText('90 / 100 Kg');
+  await refill('30');
+  await answer(page);
+  await refuse();
+
+  await page.locator('#gas-tab-sostituzioni').click();
+  await expect(page.locator('#gas-sost-bombola')).toContainText('Mat: A');
+  await page.getByRole('button', { name: 'Spina' }).click();
+  const connect = async () => {
+    await page.getByRole('button', { name: 'Aggancia Bombola' }).click();
+    await answer(page, 'Conferma');
+  };
+  await losingAnswer(connect);
+  // The next one stands ready by now.
+  await expect(page.locator('#gas-sost-bombola')).toHaveValue(/"B"/);
+  await connect();
+  await expect(told(page)).toContainText('eseguiti con successo');
+  await answer(page);
+  expect(await backstage.read(`${STORE}/gas_config/giacenze`)).toMatchObject({
+    [GAS]: { pieni: [{ matricola: 'B' }], vuoti_list: [{ matricola: 'Z' }] },
+    Cisterna: { current_kg: 90 },
+  });
+  expect(await backstage.list(`${STORE}/gas_sostituzioni`)).toHaveLength(2);
+
+  await page.locator('#tab-smaltimento').click();
+  await page.locator('#olio-ritiro-fusto').selectOption('Fusto');
+  await page.locator('#olio-ritiro-ditta').selectOption('Oli Srl');
+  await page.locator('#olio-fir').fill('XR 1/26');
+  const collect = () => page.locator('#btn-olio-ritiro').click();
+  await losingAnswer(collect);
+  await expect(page.locator('#olio-tanks')).toContainText('0 / 100');
+  await page.locator('#olio-ritiro-litri').fill('78');
+  await collect();
+  await refuse();
+  expect(await backstage.list(`${STORE}/olio_log`)).toMatchObject([{ fir: 'XR 1/26', litri: 80 }]);
+});
+
 /** Ends when the server has answered to all that was saved here, and what there is to say of it has been told. */
 async function allAnswered(page: Page) {
   await expect

@@ -161,7 +161,8 @@ export const replaceCylinder = (store: GasStore, replacement: Replacement) =>
         azione: `Uso Gas: ${gas} | Lotto: ${lotto}${serial} (Prelevata da Hub: ${store.sourceName})`,
       });
     },
-    ['replace', store.name, replacement],
+    // Whatever stands ready there by now, a tap gets one cylinder.
+    ['replace', store.name, replacement.point],
   );
 
 /** What is connected to a point since a replacement. */
@@ -272,7 +273,7 @@ function givenBack(entry: StockEntry, operation: LineOperation): StockEntry {
 
 /** Records what a supplier has filled into a tank: no more than there is room for. Tells how much it was. */
 export const refillTank = (store: string, tank: string, lotto: string, kilograms: number) =>
-  recordTankStep(store, tank, ['refill', lotto, kilograms], (entry) => {
+  recordTankStep(store, tank, ['refill', lotto], (entry) => {
     if (isUnknown(roomIn(entry))) throw new Unreadable();
     const filled = Math.min(kilograms, roomIn(entry));
     return {

@@ -160,7 +160,9 @@ export const collectOil = (
   copy: Pick<OilMovement, 'file_url' | 'file_path'>,
 ) => {
   const { drum, firm, litres, form } = pickUp;
-  return recordMovement(store, pickUp, {
+  // Its form names it, however many litres stand there when it is sent again.
+  const asked = { drum, form };
+  return recordMovement(store, asked, {
     drum,
     level: (present) => drawnFrom(present, litres),
     movement: { tipo_movimento: 'RITIRO', fusto: drum, ditta: firm, fir: form, ...copy, litri: litres },
@@ -182,7 +184,7 @@ interface Movement {
 
 const recordMovement = (
   store: string,
-  asked: Transfer | PickUp,
+  asked: Transfer | Pick<PickUp, 'drum' | 'form'>,
   { drum, level, movement, inRegister }: Movement,
 ) =>
   changeOnServer(
