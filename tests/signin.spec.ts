@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { ACCOUNTS, PASSWORD, STAFF } from './accounts';
 import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
 import { changePassword, signIn as signInElsewhere } from './load/client';
-import { answer, enterStore, hold, MINIBAR, readOffline, told } from './steps';
+import { answer, enterStore, hold, MINIBAR, press, readOffline, told } from './steps';
 
 test('the sign-in card speaks the chosen language and says in a sentence what went wrong', async ({
   server,
@@ -189,7 +189,7 @@ test('whoever comes back sees the first screen before the application has arrive
   expect(await picture()).toBeNull();
 });
 
-test('what somebody pressed whose sign-in had ended overnight is not done for whoever signs in next', async ({
+test('what was pressed in the picture is not done for whoever signs in next, nor later, after another role', async ({
   backstage,
   server,
   visit,
@@ -200,18 +200,31 @@ test('what somebody pressed whose sign-in had ended overnight is not done for wh
   await backstage.hire(STAFF.admin, { role: 'admin' });
   const page = await visit(STAFF.utente);
   const list = page.locator('#location-buttons-list');
-  await expect.poll(() => page.evaluate(() => localStorage.getItem('zelu_first_screen'))).toContain('Bar');
+  const isKept = () =>
+    expect.poll(() => page.evaluate(() => localStorage.getItem('zelu_first_screen'))).toContain('Bar');
+  await isKept();
   await changePassword(server.address, await signInElsewhere(server.address, STAFF.utente), 'a new battery');
 
   await page.clock.setFixedTime(Date.now() + 86_400_000);
-  const letGo = await startSlowly(page);
-  await list.locator('summary').click();
-  await list.getByRole('button', { name: 'Bar' }).first().click();
+  const pressBar = async () => {
+    const letGo = await startSlowly(page);
+    await list.locator('summary').click();
+    await list.getByRole('button', { name: 'Bar' }).first().click();
+    return letGo;
+  };
+  let letGo = await pressBar();
   letGo();
   await expect(page.locator('#login-card')).toBeVisible();
   await expect(list).toBeEmpty();
   await page.clock.setFixedTime(Date.now());
   await signIn(page, STAFF.admin);
+  await expect(list).toContainText('Mensa');
+
+  await isKept();
+  letGo = await pressBar();
+  await backstage.hire(STAFF.admin, { role: 'superadmin' });
+  letGo();
+  await press(page, 'UNITÀ OPERATIVE');
   await expect(list).toContainText('Mensa');
   await page.waitForTimeout(1000);
   await expect(list).toBeVisible();

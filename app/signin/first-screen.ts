@@ -1,7 +1,7 @@
 // The list of stores is seen before the rest of the application is there.
 import './store-picker.css';
 import { completePage, wholePage } from '../frame/whole-page';
-import { element, hide } from '../ground/page';
+import { element, hide, isDisplayed } from '../ground/page';
 import { isTechnicianAccount } from '../ground/project';
 import { linguaAttuale } from '../shell/dictionary';
 
@@ -35,6 +35,9 @@ const pictured = (): Picture | null => JSON.parse(localStorage.getItem(PICTURE) 
 /** Takes the empty frame away, once there is something to see, or to say. */
 export function endStart() {
   document.documentElement.classList.remove('starting');
+  const list = element('location-buttons-list')!;
+  // Who has another role since then begins elsewhere.
+  if (isPicture(list) && !isDisplayed('location-select-card')) clear(list);
   pressAgain();
 }
 
