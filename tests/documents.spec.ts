@@ -298,6 +298,31 @@ test('a visit that finds pests opens its ticket, and goes only with a password',
   await expect(cook.getByRole('button', { name: /Elimina|Carica|Nuova/ })).toHaveCount(0);
 });
 
+test('on the home screen of an iPad a document goes where the device asks: a download would lie over the application for good', async ({
+  backstage,
+  visit,
+}) => {
+  await backstage.write('anagrafica_locali/Trattoria', { type: 'fisso', features: { sds: false } });
+  const page = await comeTo(backstage, visit, 'admin');
+  await page.evaluate(() => {
+    const share = async ({ files: [file] }: { files: File[] }) => {
+      if (!navigator.userActivation.isActive) throw new Error('nobody has pressed');
+      document.title = `${file!.name} ${(await file!.text()).slice(0, 5)}`;
+    };
+    Object.assign(navigator, { standalone: true, canShare: () => true, share });
+  });
+  let isDownloaded = false;
+  page.on('download', () => {
+    isDownloaded = true;
+  });
+  await openDocuments(page, 'Trattoria');
+  await page.locator('#btn-print-docs').click();
+  await expect(told(page)).toHaveText('PestControl_Trattoria.pdf');
+  await answer(page, 'Salva o condividi');
+  await expect(page).toHaveTitle('PestControl_Trattoria.pdf %PDF-');
+  expect(isDownloaded).toBe(false);
+});
+
 test('a chemical of the central catalogue comes into use in a store, with its sheet and its pictograms', async ({
   backstage,
   visit,

@@ -34,7 +34,7 @@ export async function printSingleAllergene(id: string) {
     if (!sheet) throw new Error(text('js_scheda_non_trovata'));
     if (!sheet.is_digital) return showCustomAlert(text('js_pdf_est_info_stampa'), text('js_info'));
     writeSheet(pdf, sheet, await partsOf(sheet));
-    pdf.save(pdfName('Scheda_Singola', sheet.nome));
+    await pdf.save(pdfName('Scheda_Singola', sheet.nome));
   } catch (error) {
     showFailure('', error, text('js_errore_di_stampa'));
   }

@@ -62,7 +62,7 @@ async function write(store: string, section: Section | undefined) {
   writeText(pdf, `${printLine('js_locale')}: ${store}`, 28 + top, { size: 12 });
   writeText(pdf, `${printLine('js_generato_il')} ${written}`, 34 + top, { size: 10, colour: SOFT_INK });
   pdf.table({ startY: 40 + top, margin: { left: LEFT, right: LEFT }, theme: 'striped', ...table });
-  pdf.save(pdfName(section.file, store));
+  await pdf.save(pdfName(section.file, store));
 }
 
 async function certificates(store: string): Promise<UserOptions> {

@@ -17,7 +17,7 @@ export async function generateNonConformancePDF(contested: Delivery) {
     const receipt = receiptFrom(contested);
     const [pdf, company] = await Promise.all([newPdf(), knownCompany()]);
     writeLetter(pdf, receipt, company);
-    pdf.save(letterName(receipt));
+    await pdf.save(letterName(receipt));
   } catch (error) {
     console.warn(error);
     await showFailure(text('js_err_gen_pdf'), error);

@@ -1,9 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { state } from '../ground/state';
 import { drawLogo, inFont, logoSize, newPdf, pdfName, withoutSymbols, writeText } from './pdf';
+
+vi.mock('./save-file', () => ({ saveFile: async () => {} }));
 
 test.each([
   [400, 100, 40, 10],
@@ -38,14 +37,12 @@ test('a document is written with what the typeface has, and without a logo that 
 });
 
 test('several pages are numbered, and say whose they are; a single one needs no number', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'pdf-'));
   const written = async (rows: number) => {
     const pdf = await newPdf('landscape', 'Registro di Bar Roma');
     pdf.table({ body: Array.from({ length: rows }, (_, row) => [`riga ${row}`]) });
-    await pdf.save(join(folder, `${rows}.pdf`));
+    await pdf.save(`${rows}.pdf`);
     return pdf.output().match(/Registro di Bar Roma.*\d \/ \d/g);
   };
   expect(await written(3)).toBeNull();
   expect(await written(40)).toEqual([expect.stringContaining('1 / 2'), expect.stringContaining('2 / 2')]);
-  rmSync(folder, { recursive: true });
 });

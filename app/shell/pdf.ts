@@ -5,10 +5,11 @@ import type { TextKey } from './dictionary';
 import { drawLine, widthsIn } from './drawn-line';
 import { spelledPlainly } from './plain-letters';
 import { getPrintText } from './print-texts';
+import { saveFile } from './save-file';
 
 /*
- * What all PDF documents have in common. They are put together on the device and handed over as a download. Positions
- * are in millimetres from the top left corner, sizes of type in points.
+ * What all PDF documents have in common. They are put together on the device. Positions are in
+ * millimetres from the top left corner, sizes of type in points.
  */
 
 /** The edges between which text and lines run on an upright page, and the width to which paragraphs are wrapped. */
@@ -21,7 +22,10 @@ export const INK: Colour = [15, 23, 42];
 export const SOFT_INK: Colour = [100, 116, 139];
 
 /** An A4 document that is being written. A table goes on over as many pages as it needs, and tells how low it ends. */
-export type Pdf = jsPDF & { table(content: UserOptions): number };
+export type Pdf = Omit<jsPDF, 'save'> & {
+  table(content: UserOptions): number;
+  save(name: string): Promise<void>;
+};
 
 /**
  * Begins a document. Its writer is large, and fetched when somebody first wants one. `about` says what it is, whose, and of
@@ -52,13 +56,12 @@ export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait',
           isForeign(line) ? { ...options, widths: widthsIn(page, line), kerning: {} } : options,
         ),
       );
-  const save = page.save.bind(page) as (name?: string) => jsPDF;
-  page.save = ((name) => {
-    numberPages(page, about);
-    return save(name);
-  }) as typeof page.save;
   const tables = page as unknown as { lastAutoTable: { finalY: number } };
   return Object.assign(page, {
+    save(name: string) {
+      numberPages(page, about);
+      return saveFile(page.output('blob'), name);
+    },
     table(content: UserOptions) {
       autoTable(page, content);
       return tables.lastAutoTable.finalY;

@@ -3,6 +3,7 @@ import { element, field } from '../ground/page';
 import { whileButtonWorks } from '../shell/busy-button';
 import { reasonOf } from '../shell/dialogs';
 import { spoken } from '../shell/dictionary';
+import { saveFile } from '../shell/save-file';
 import { HEADER, lineOf } from './csv';
 import { readRegisterDay } from './register-dump-record';
 import { ALL_STORES, chosenTarget } from './target';
@@ -28,7 +29,7 @@ export async function executeCSVExport() {
       const table = await tableOf(month, target, progress);
       if (!table)
         return alert(`${spoken('Nessun dato trovato per il mese di', 'Nothing was recorded in')} ${month}.`);
-      download(table, `DUMP_HACCP_${target === ALL_STORES ? 'GLOBALE' : target}_${month}.csv`);
+      await saveFile(table, `DUMP_HACCP_${target === ALL_STORES ? 'GLOBALE' : target}_${month}.csv`);
       alert(spoken('✅ Dump CSV scaricato con successo!', '✅ CSV file downloaded!'));
     } catch (error) {
       alert(
@@ -59,12 +60,4 @@ function daysOf(month: string) {
   const days = [`${month}-01`];
   for (let day = dayAfter(days[0]!); day.startsWith(month); day = dayAfter(day)) days.push(day);
   return days;
-}
-
-function download(content: Blob, name: string) {
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(content);
-  link.download = name;
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }

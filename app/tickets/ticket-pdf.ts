@@ -36,7 +36,7 @@ async function printTickets(first: string, last: string, store: string): Promise
   const pdf = await newPdf('landscape', about.join(' · '));
   writeHeading(pdf, first, last, store);
   writeTable(pdf, tickets);
-  pdf.save(`Report_Ticket_${store}_${first}_${last}.pdf`);
+  await pdf.save(`Report_Ticket_${store}_${first}_${last}.pdf`);
   return ['js_pdf_ticket_ok', 'js_completato'];
 }
 
