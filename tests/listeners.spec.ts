@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from './fixture';
-import { told } from './steps';
+import { expect, STORE, STORE_NAME, signIn, test } from './fixture';
+import { enterStore, told } from './steps';
 
 // What a page follows while the network comes and goes.
 
@@ -136,4 +136,28 @@ test('a device that knows no store yet does not say that there is none', async (
   await page.context().setOffline(false);
   await expect(page.locator('#location-buttons-list summary')).toBeVisible();
   await expect(stores).toContainText('Bar');
+});
+
+test('an iPad that could not read what it keeps as it woke up begins anew, and shows no longer what was there before', async ({
+  backstage,
+  workIn,
+}) => {
+  const page = await workIn(['macchinari'], { 'macchinari/1': { name: 'Frigobar' } });
+  await page.locator('#tab-rilevazione').click();
+  await expect(page.getByRole('button', { name: 'Frigobar' })).toBeVisible();
+  const begunAnew = page.waitForEvent('load');
+  await page.evaluate(() => {
+    const open = performance.now();
+    performance.now = () => open + 3_600_000;
+    console.error = () => {};
+    addEventListener('unhandledrejection', (event) => event.preventDefault());
+    IDBObjectStore.prototype.get = () => {
+      throw new DOMException('Attempt to get a record from database without an in-progress transaction');
+    };
+  });
+  await backstage.write(`${STORE}/macchinari/2`, { name: 'Cella' });
+  await begunAnew;
+  await enterStore(page, STORE_NAME);
+  await page.locator('#tab-rilevazione').click();
+  await expect(page.getByRole('button', { name: 'Cella' })).toBeVisible();
 });

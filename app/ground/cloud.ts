@@ -1,3 +1,4 @@
+import { onLog } from 'firebase/app';
 import { persistentLocalCache, persistentMultipleTabManager } from 'firebase/firestore';
 import { type Functions, getFunctions } from 'firebase/functions';
 import { connectStorageEmulator, type FirebaseStorage, getStorage } from 'firebase/storage';
@@ -17,6 +18,7 @@ export let functions: Functions;
 const KEPT_HERE = 1024 ** 3;
 
 export function connectCloud() {
+  onLog(beginAnewWhenGivenUp, { level: 'error' });
   connectDatabase(settings.own, {
     localCache: persistentLocalCache({
       tabManager: persistentMultipleTabManager(),
@@ -32,4 +34,15 @@ export function connectCloud() {
     else connectStorageEmulator(storage, location.hostname, Number(location.port || 80));
   }
   functions = getFunctions(app, settings.own ? `${location.origin}/functions` : settings.region);
+}
+
+/** A page that fails as soon as it has begun would only begin over and over. */
+const A_MINUTE = 60_000;
+
+/**
+ * An iPad that wakes up may lose what it keeps for a moment, and by that the package gives up for good: the page would go on showing
+ * what was there before, and save nothing. It says so in its log alone.
+ */
+function beginAnewWhenGivenUp({ message }: { message: string }) {
+  if (message.includes('INTERNAL UNHANDLED ERROR') && performance.now() > A_MINUTE) location.reload();
 }
