@@ -153,6 +153,27 @@ test('an evening that nobody closed before the store was switched off for two we
   await expect.poll(missed).toEqual(['APERTURA 2026-03-08', 'CHIUSURA 2026-03-08', 'CHIUSURA 2026-03-09']);
 });
 
+test('a store that is gone has missed nothing, whoever still has it open, and one of that name begins anew', async ({
+  backstage,
+  workIn,
+}) => {
+  const closed = { ...SCHEDULE, APERTURA: { active: false }, CHIUSURA: { active: false } };
+  const page = await workIn([], { 'config/turni': closed }, { at: on(24, 9) });
+  await expect(page.locator('#status-apertura')).toBeHidden();
+  for (const record of [STORE, `${STORE}/config/turni`]) await backstage.remove(record);
+  await expect(page.locator('#status-apertura')).toBeVisible();
+  await page.clock.setFixedTime(on(25, 14));
+  await page.locator('#tab-dashboard').click();
+  await expect(page.locator('#status-apertura')).toHaveText('FASE PERSA');
+  await backstage.write(STORE, { creato_il: on(25, 6) });
+  await backstage.write(`${STORE}/config/turni`, SCHEDULE);
+  await expect
+    .poll(async () =>
+      (await backstage.list('registri_haccp')).map(({ fase, data_str }) => `${fase} ${data_str}`),
+    )
+    .toEqual(['APERTURA 2026-03-25']);
+});
+
 test('tablets with a wrong clock say so, record nothing as missed, and sign with the real hour', async ({
   backstage,
   workIn,

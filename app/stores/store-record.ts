@@ -129,7 +129,8 @@ export const completeModules = (store: string) =>
  */
 export async function deleteStore(store: string) {
   const configuration = await Promise.all(
-    ['config', 'macchinari'].map((name) => readOnServer(storeCollection(store, name))),
+    // The hours go with the record: a tablet that stands open there would take the usual ones for its own.
+    ['macchinari', 'config'].map((name) => readOnServer(storeCollection(store, name))),
   );
   const records = configuration.flatMap((found) => found.docs.map(({ ref }) => ref));
   for (const portion of inPortions<DocumentReference<unknown>>([...records, storeRecord(store)]))

@@ -123,6 +123,8 @@ async function recordMissed(store: string) {
     readOnServer(storeRecord(store)),
     lastWorkedDay(store, companyHour(today, 0), { type: state.CURRENT_LOCALE_TYPE, schedule }),
   ]);
+  // A tablet may stand open in a store that has been deleted, of which nothing says when it is open.
+  if (!record.exists()) return;
   const since = beganAt(record.data());
   // After days off, the last evening is still to be judged.
   const days = lastDay && lastDay < yesterday ? [lastDay, yesterday, today] : [yesterday, today];
