@@ -5,7 +5,7 @@ import { LAST_DAY } from '../../register/period';
 import { spoken, text } from '../../shell/dictionary';
 import { autoSaveWorkflow, openPhase } from '../signing/opened-phase';
 import './minibar.css';
-import { inFridge, isFull, type Minibar, type MinibarLot, type MinibarProduct } from './minibar';
+import { hasExpiry, inFridge, isFull, type Minibar, type MinibarLot, type MinibarProduct } from './minibar';
 
 /** Changes the lots of one product in the open room's minibar. */
 function change(name: string, how: (lots: MinibarLot[], product: MinibarProduct) => unknown) {
@@ -113,7 +113,7 @@ function lotRow(name: string, lot: MinibarLot, place: number) {
       autocomplete="off"
       placeholder=${caption}
       aria-label="${caption}: ${name}"
-      aria-invalid=${Boolean(lot.error) && !lot[which]}
+      aria-invalid=${Boolean(lot.error) && !(which === 'lotto' ? lotto.trim() : hasExpiry(lot))}
       .value=${live(lot[which])}
       @input=${(event: Event) => updateMinibarInput(name, place, which, (event.target as HTMLInputElement).value)}
     />

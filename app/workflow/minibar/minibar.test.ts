@@ -180,6 +180,9 @@ it('asks for the lots of what is in the fridge alone, and has no more room than 
   expect([isFull(minibar.Acqua!), markIncomplete(minibar)]).toEqual([true, true]);
   minibar.Acqua!.lots[0]!.consumed = true;
   expect([isFull(minibar.Acqua!), markIncomplete(minibar)]).toEqual([false, false]);
+  // Its year was not typed to the end.
+  minibar.Acqua!.lots[1]!.scadenza = '0202-11-11';
+  expect(markIncomplete(minibar)).toBe(true);
 });
 
 test.each([

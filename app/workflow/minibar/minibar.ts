@@ -1,4 +1,5 @@
 import type { Product } from '../../goods/product-record';
+import { OLDEST_DAY } from '../../register/period';
 import type { RegisterRow } from '../../register/register-record';
 import type { AskedProduct } from '../signing/phase-tasks';
 
@@ -8,6 +9,11 @@ export interface Lot {
   /** Expiry day, YYYY-MM-DD. */
   scadenza: string;
 }
+
+/** Nothing in a kitchen expires in the year 527: somebody has not typed to the end. */
+export const hasExpiry = ({ scadenza }: Pick<Lot, 'scadenza'>) => scadenza >= OLDEST_DAY;
+
+export const hasLot = (piece: Lot) => piece.lotto.trim() !== '' && hasExpiry(piece);
 
 /** One piece, as it stands while somebody sees to the fridge. */
 export interface MinibarLot extends Lot {
@@ -130,7 +136,7 @@ export const isFull = (product: MinibarProduct) => inFridge(product).length >= p
 /** Marks what lacks its lot or its expiry, and says whether anything does. */
 export function markIncomplete(minibar: Minibar): boolean {
   const present = Object.values(minibar).flatMap(inFridge);
-  for (const lot of present) lot.error = !lot.lotto || !lot.scadenza;
+  for (const lot of present) lot.error = !hasLot(lot);
   return present.some(({ error }) => error);
 }
 

@@ -5,6 +5,7 @@ import { setMode } from '../../frame/screens';
 import { element, write } from '../../ground/page';
 import { LAST_DAY } from '../../register/period';
 import { label, text } from '../../shell/dictionary';
+import { hasExpiry, hasLot } from '../minibar/minibar';
 import { minibarSection } from '../minibar/minibar-section';
 import { phaseName } from '../phase-texts';
 import { CONFIG_FASI } from '../schedule-record';
@@ -15,7 +16,7 @@ import type { OpenPhase, ProductRow } from './open-phase';
 import { enter } from './opened-phase';
 import { type MachineBlock, productText } from './phase-tasks';
 import { saveWorkflow } from './save-workflow';
-import { hasExpiry, hasLot, isAnswered } from './signature';
+import { isAnswered } from './signature';
 import './signing.css';
 
 /** The screen of an open phase: what it asks for, and its signature. */

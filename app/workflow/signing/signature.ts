@@ -1,13 +1,12 @@
 import { Timestamp } from 'firebase/firestore';
 import { companyPeriod } from '../../ground/clock';
-import { OLDEST_DAY } from '../../register/period';
 import { doneAt, operatorName, type RegisterRow } from '../../register/register-record';
 import { text } from '../../shell/dictionary';
 import { type ChecklistRecord, originOf, type StoredChecklist } from '../checklist-record';
-import { markIncomplete, minibarLines, minibarRows, type Settled } from '../minibar/minibar';
+import { hasLot, markIncomplete, minibarLines, minibarRows, type Settled } from '../minibar/minibar';
 import { isSignedLate } from '../phases';
 import type { Schedule } from '../schedule-record';
-import type { OpenPhase, ProductRow } from './open-phase';
+import type { OpenPhase } from './open-phase';
 import { productText } from './phase-tasks';
 
 /** What still keeps a phase from being signed. */
@@ -27,11 +26,6 @@ export function isAnswered({ answers }: OpenPhase, question: string) {
   const answer = answers.get(question);
   return answer !== undefined && (answer.status || answer.note.trim() !== '');
 }
-
-/** Nothing in a kitchen expires in the year 527: somebody has not typed to the end. */
-export const hasExpiry = ({ scadenza }: Pick<ProductRow, 'scadenza'>) => scadenza >= OLDEST_DAY;
-
-export const hasLot = (product: ProductRow) => product.lotto.trim() !== '' && hasExpiry(product);
 
 /** The machines to read, each as often as it is listed. */
 const machinesOf = ({ blocks }: OpenPhase) => blocks.flatMap(({ machines }) => machines);
