@@ -172,6 +172,11 @@ const RECORDS: [choice: string, printed: RegExp, fields: Record<string, unknown>
     { type: 'pulizia', taskNome: 'Cappa', zona: 'Cucina', esito: 'NON ESEGUITO (MANCATO)' },
   ],
   [
+    'pulizia',
+    /Cucina Forno COMPLETATO \(IN RITARDO\) NO/,
+    { type: 'pulizia', taskNome: 'Forno', zona: 'Cucina', esito: 'COMPLETATO (IN RITARDO)' },
+  ],
+  [
     'tampone',
     /05\/03\/2026 .*Banco Listeria NON CONFORME ⚠️ Azione Correttiva applicata: Sanificato/,
     {

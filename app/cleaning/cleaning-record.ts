@@ -27,6 +27,9 @@ export interface CleaningRecord extends RegisterRecord {
 
 export type ListedCleaning = CleaningRecord & { id: string };
 
+/** What a record says of a task that was done and signed on its day. One that was settled a day later says something else. */
+export const DONE_IN_TIME = 'COMPLETATO';
+
 /** Whether a record says that the task was not done. It does so in the language of whoever recorded it. */
 export const isMissed = ({ esito }: Pick<RegisterRecord, 'esito'>) => /^(NON ESEGUITO|NOT DONE)/i.test(esito);
 

@@ -5,7 +5,7 @@ import { showCustomAlert, showCustomConfirm, showFailure, whileBusy } from '../s
 import { richText, text } from '../shell/dictionary';
 import { drawPicture, within } from '../shell/pictures';
 import { save } from '../shell/saving';
-import { addCleaning } from './cleaning-record';
+import { addCleaning, DONE_IN_TIME } from './cleaning-record';
 import type { CleaningTask } from './plan-record';
 
 /** The tasks on the board of the open store. */
@@ -60,7 +60,7 @@ export async function savePuliziaLog(task: CleaningTask, foto: string | null = n
     zona: task.zona,
     timestamp: storeNow().getTime(),
     foto,
-    esito: 'COMPLETATO',
+    esito: DONE_IN_TIME,
   };
   const saving = save({
     write: () => addCleaning(record),

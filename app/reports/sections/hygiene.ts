@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { isMissed } from '../../cleaning/cleaning-record';
+import { DONE_IN_TIME } from '../../cleaning/cleaning-record';
 import { says } from '../../headoffice/register/row-facts';
 import type { ReportedRecord } from '../gathering';
 import { ofKind, operatorColumn, type Section, storeColumn, timeColumn } from '../section';
@@ -54,9 +54,10 @@ export const cleaning = (): Section<ReportedRecord> => ({
     { heading: 'Zona / Reparto', width: 15, look: 'strong', cell: ({ zona }) => zona },
     {
       heading: 'Mansione Eseguita',
-      // Under this heading, a task that nobody has done would pass for one that was.
-      cell: (record) =>
-        html`${record.taskNome}${isMissed(record) ? html`<b class="line bad">${record.esito}</b>` : nothing}`,
+      // Under this heading, a task that nobody has done would pass for one that was, and whoever has signed for it on the next
+      // morning for somebody who was there at midnight.
+      cell: ({ taskNome, esito }) =>
+        html`${taskNome}${esito && esito !== DONE_IN_TIME ? html`<b class="line bad">${esito}</b>` : nothing}`,
     },
     { heading: 'Foto', width: 10, look: 'text-center', cell: ({ foto }) => (foto ? 'SI' : 'NO') },
     operatorColumn('Operatore', 12),
