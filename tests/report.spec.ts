@@ -330,6 +330,8 @@ test('photos that lie inside the records keep nobody from printing them', async 
   await page.locator('#sa-print-start').fill('2026-03-24');
   await page.locator('#sa-print-end').fill('2026-03-24');
   await page.getByRole('button', { name: 'Crea PDF' }).click();
+  // A hundred megabytes take a busy machine its time.
+  await expect(paper(page)).toHaveAttribute('data-printed', { timeout: 90_000 });
   const words = await printed(page);
   expect(new Set(words.match(/Cappa \d+\. SI/g)).size).toBe(count);
 });
