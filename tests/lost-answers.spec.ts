@@ -93,7 +93,7 @@ test('a cylinder, a tank and a drum change once, though other figures stand read
     'gas_config/impianti': { lista: ['Spina'] },
     'gas_config/in_uso': { Spina: { tipo_gas: GAS, ...cylinder('Z'), timestamp: 1, operatore: 'anna' } },
     'gas_config/giacenze': {
-      [GAS]: { pieni: [cylinder('A'), cylinder('B')], vuoti: 0 },
+      [GAS]: { pieni: ['A', 'B', 'C'].map(cylinder), vuoti: 0 },
       Cisterna: { is_bulk: true, max_kg: 100, current_kg: 60 },
     },
   });
@@ -142,10 +142,21 @@ test('a cylinder, a tank and a drum change once, though other figures stand read
   await expect(told(page)).toContainText('eseguiti con successo');
   await answer(page);
   expect(await backstage.read(`${STORE}/gas_config/giacenze`)).toMatchObject({
-    [GAS]: { pieni: [{ matricola: 'B' }], vuoti_list: [{ matricola: 'Z' }] },
+    [GAS]: { pieni: [{ matricola: 'B' }, { matricola: 'C' }], vuoti_list: [{ matricola: 'Z' }] },
     Cisterna: { current_kg: 90 },
   });
   expect(await backstage.list(`${STORE}/gas_sostituzioni`)).toHaveLength(2);
+
+  // Who has looked in place of pressing again is asked nothing when that cylinder is empty, a week later.
+  const spina = page.getByRole('button', { name: 'Spina' });
+  await spina.click();
+  await losingAnswer(connect);
+  await page.clock.setFixedTime(Date.now() + 7 * 86_400_000);
+  await expect(page.locator('#gas-sost-bombola')).toHaveValue(/"C"/);
+  await connect();
+  await expect(told(page)).toContainText('eseguiti con successo');
+  await answer(page);
+  await page.clock.setFixedTime(Date.now());
 
   await page.locator('#tab-smaltimento').click();
   await page.locator('#olio-ritiro-fusto').selectOption('Fusto');
