@@ -10,6 +10,7 @@ import { isModalitaTavoloQR } from './address';
 import { stateOf } from './bill';
 import { costText } from './cart';
 import { draw, redraw } from './drawing';
+import { knowOrder } from './formulas';
 import { COLOURS, mostraAvvisoZelu } from './notice';
 import { ownCheckouts } from './own-checkouts';
 import { LEAST_ONLINE, payOnline } from './payment';
@@ -24,7 +25,7 @@ export const drawMenuWithNextOrder = () => {
 
 /** Takes in the order of the table as it is now. */
 export function takeOrder(order: OpenOrder | null) {
-  page.COMANDA_TAVOLO_ESISTENTE = order;
+  knowOrder(order);
   redraw('cart bar', 'rounds');
   if (hasSent) redraw('menu');
   hasSent = false;

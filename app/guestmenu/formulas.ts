@@ -10,7 +10,7 @@ import {
 } from '../ordering/formulas';
 import { portionsOf } from '../ordering/lines';
 import { stationOf } from '../ordering/menu';
-import type { OrderLine } from '../ordering/order';
+import type { OpenOrder, OrderLine } from '../ordering/order';
 import { asServed, coverCharge } from '../ordering/service-options';
 import { SALA_QR } from './address';
 import { costOfCart } from './cart-cost';
@@ -57,6 +57,23 @@ export const drinksTaken = ({ nome, bevandeUsate }: FormulaState) => bevandeUsat
 /** Seats that this cart adds to a formula. Those of a formula from which nothing is ordered cost nothing yet. */
 const newSeats = ({ nome, postiEffettivi, postiDb }: FormulaState) =>
   foodInCart(nome) + drinksInCart(nome) > 0 ? Math.max(0, postiEffettivi - postiDb) : 0;
+
+/**
+ * The order of the table as it is now. Seats that somebody else has bought since are none of those that this cart pays for: of two
+ * who choose a formula on their own phones, the second would eat for nothing.
+ */
+export function knowOrder(order: OpenOrder | null) {
+  const own = getStatoAyceTavolo().list.map((formula) => ({ nome: formula.nome, posti: newSeats(formula) }));
+  page.COMANDA_TAVOLO_ESISTENTE = order;
+  for (const { nome, posti } of own)
+    if (posti > 0) page.AYCE_POSTI_SCELTI[nome] = (order?.formula_ayce[nome]?.posti ?? 0) + posti;
+}
+
+/** Seats that came to the order from here are no longer chosen, but sold. */
+export function areSold(seats: Record<string, number>) {
+  for (const [nome, posti] of Object.entries(seats))
+    page.AYCE_POSTI_SCELTI[nome] = (page.AYCE_POSTI_SCELTI[nome] ?? 0) - posti;
+}
 
 /** What the cart costs, as it is paid for. */
 export const cartCost = () =>
