@@ -160,7 +160,8 @@ function lookAgain() {
   if (isUnanswered && navigator.onLine && !isServerLost && !document.hidden) loadParkDashboard();
 }
 
-export const keepNews = () => keepFresh('park-kpi-alarms', lookAgain, 1000);
+/** A server that refuses one question alone is not asked for the whole company at every turn. */
+export const keepNews = () => keepFresh('park-kpi-alarms', lookAgain, 10_000);
 
 const isDelivery = ({ type, locale }: { type: string; locale: string }) =>
   Boolean(locale) && /merci|ricevimento/i.test(type);
