@@ -269,6 +269,29 @@ test('two who choose a formula on their own phones both pay for it', async ({ ba
   }
 });
 
+test('who chooses a formula while the others eat pays for it, and the next guests choose their own', async ({
+  backstage,
+  sitDown,
+}) => {
+  const [first, second] = [await sitDown(), await sitDown()];
+  for (const page of [first, second])
+    await page.getByRole('button', { name: '⭐ Seleziona Formula' }).first().click();
+  await choose(first, 'Nigiri');
+  await send(first);
+  expect(await read(first)).toBe('Ordine Inviato!');
+  const [{ comanda }] = (await backstage.list(`${STORE}/tavoli_aperti`)) as [{ comanda: string }];
+  await backstage.write(`${STORE}/comande_attive/${comanda}`, { uscite_consegnate: { speciale_1: [1] } });
+  await choose(second, 'Nigiri');
+  await expect(second.locator('#md-cart-total')).toHaveText('€ 25.00');
+
+  // A tablet that lies on the table is there for whoever comes next.
+  await backstage.remove(`${STORE}/comande_attive/${comanda}`);
+  await expect(first.locator('#md-btn-conto-live')).toBeHidden();
+  await first.locator('#md-search').fill('nigiri');
+  await expect(first.getByRole('button', { name: '⭐ Seleziona Formula' })).toBeVisible();
+  await expect(second.locator('#md-cart-total')).toHaveText('€ 29.00');
+});
+
 test('what was chosen before an allergen was excluded is marked in the cart', async ({
   backstage,
   sitDown,
@@ -660,10 +683,11 @@ test('dishes sent while the staff close the table open no bill that the guest ha
   await letGo();
   expect(await read(page)).toBe('Conto Già Chiuso');
   expect(await orders(backstage)).toEqual([]);
-  await expect(total).toContainText('€ 54.00');
+  // With a seat for the own dish, and none of those that others had bought.
+  await expect(total).toContainText('€ 29.00');
   await send(page);
   expect(await read(page)).toBe('Ordine Inviato!');
-  expect(await orders(backstage)).toMatchObject([{ totale: 54 }]);
+  expect(await orders(backstage)).toMatchObject([{ totale: 29 }]);
 });
 
 test('nobody finds on the bill what last night’s guests have had, whose table was never freed', async ({

@@ -59,14 +59,17 @@ const newSeats = ({ nome, postiEffettivi, postiDb }: FormulaState) =>
   foodInCart(nome) + drinksInCart(nome) > 0 ? Math.max(0, postiEffettivi - postiDb) : 0;
 
 /**
- * The order of the table as it is now. Seats that somebody else has bought since are none of those that this cart pays for: of two
- * who choose a formula on their own phones, the second would eat for nothing.
+ * The order of the table as it is now. What was chosen here comes beside the seats that others buy: of two who choose a formula on
+ * their own phones, the second would eat for nothing. And it has nothing of those that have left.
  */
 export function knowOrder(order: OpenOrder | null) {
-  const own = getStatoAyceTavolo().list.map((formula) => ({ nome: formula.nome, posti: newSeats(formula) }));
+  const { list } = getStatoAyceTavolo();
   page.COMANDA_TAVOLO_ESISTENTE = order;
-  for (const { nome, posti } of own)
-    if (posti > 0) page.AYCE_POSTI_SCELTI[nome] = (order?.formula_ayce[nome]?.posti ?? 0) + posti;
+  for (const { nome, postiEffettivi, postiDb } of list) {
+    const sold = order?.formula_ayce[nome]?.posti ?? 0;
+    const needed = Math.max(foodInCart(nome), drinksInCart(nome));
+    page.AYCE_POSTI_SCELTI[nome] = Math.max(needed, sold + postiEffettivi - postiDb);
+  }
 }
 
 /** Seats that came to the order from here are no longer chosen, but sold. */
