@@ -10,13 +10,15 @@ import {
   calcScartoCostLive,
   filterScartiProducts,
   forgetTyped,
-  keepOfferTrue,
+  offerAwaited,
+  offerInTurn,
   saveScarto,
   updateScartiCategoryFilter,
   wasteForm,
 } from './waste-form';
 import {
   applyScartiFilters,
+  areLossesShown,
   initScartiUI,
   LOCAL_SCARTI_DATA,
   loadScartiHistory,
@@ -59,7 +61,8 @@ export const waste = {
     for (const show of [applyScartiFilters, updateScartiKPIs]) LOCAL_SCARTI_DATA.whenSet(show);
     keepDaily('mode-scarti', loadScartiHistory);
     keepDaily('mode-scarti', updateScartiKPIs);
-    catalogue.whenChanged(keepOfferTrue);
+    catalogue.whenChanged(() => offerInTurn(areLossesShown()));
+    LOCAL_SCARTI_DATA.whenSet(() => setTimeout(offerAwaited));
     whenStoreIsLeft(forgetTyped);
   },
 } satisfies Subsystem;
