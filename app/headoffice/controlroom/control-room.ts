@@ -155,13 +155,19 @@ function tellLog(error: unknown) {
   isUnanswered ||= error instanceof NoAnswer;
 }
 
+/** A server that refuses one question alone is not asked for the whole company each second. */
+const BETWEEN_REPEATS = 10_000;
+let repeatedAt = Number.NEGATIVE_INFINITY;
+
 /** Who asked for the news and got no answer gets them once there can be one: what stands there would pass for them. */
 function lookAgain() {
-  if (isUnanswered && navigator.onLine && !isServerLost && !document.hidden) loadParkDashboard();
+  const isDue = isUnanswered && performance.now() - repeatedAt > BETWEEN_REPEATS;
+  if (!isDue || !navigator.onLine || isServerLost || document.hidden) return;
+  repeatedAt = performance.now();
+  loadParkDashboard();
 }
 
-/** A server that refuses one question alone is not asked for the whole company at every turn. */
-export const keepNews = () => keepFresh('park-kpi-alarms', lookAgain, 10_000);
+export const keepNews = () => keepFresh('park-kpi-alarms', lookAgain, 1000);
 
 const isDelivery = ({ type, locale }: { type: string; locale: string }) =>
   Boolean(locale) && /merci|ricevimento/i.test(type);
