@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { STAFF } from './accounts';
 import { expect, STORE } from './fixture';
-import { test } from './network';
+import { type Network, test } from './network';
 import { answer, enterStore, told } from './steps';
 
 // The server has saved something, and its answer is lost: nobody enters it twice, and nothing that is meant is swallowed.
@@ -20,6 +20,15 @@ async function pour(page: Page, litres: string) {
 
 const heading = (page: Page) => page.locator('#sys-modal-title');
 
+/** Presses something whose answer is lost once the server has saved it. */
+const losingAnswers = (page: Page, network: Network) => async (press: () => Promise<void>) => {
+  network.loseAnswers('documents:commit');
+  await press();
+  await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
+  await answer(page);
+  network.mend();
+};
+
 test('a transfer without an answer counts once when it is pressed again, and is asked about when it is entered again', async ({
   backstage,
   network,
@@ -31,13 +40,7 @@ test('a transfer without an answer counts once when it is pressed again, and is 
   await page.locator('#tab-smaltimento').click();
   await expect(page.locator('#olio-tanks')).toContainText('0 / 100');
 
-  const losingAnswer = async (press: () => Promise<void>) => {
-    network.loseAnswers('documents:commit');
-    await press();
-    await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
-    await answer(page);
-    network.mend();
-  };
+  const losingAnswer = losingAnswers(page, network);
   await losingAnswer(() => pour(page, '5'));
   await page.locator('#btn-olio-travaso').click();
   await expect(told(page)).toContainText('Hai sversato correttamente');
@@ -97,13 +100,7 @@ test('a cylinder, a tank and a drum change once, though other figures stand read
       Cisterna: { is_bulk: true, max_kg: 100, current_kg: 60 },
     },
   });
-  const losingAnswer = async (press: () => Promise<void>) => {
-    network.loseAnswers('documents:commit');
-    await press();
-    await expect(heading(page)).toHaveText('Non si sa ancora', { timeout: 30_000 });
-    await answer(page);
-    network.mend();
-  };
+  const losingAnswer = losingAnswers(page, network);
   const question = 'La registrazione precedente è arrivata.';
   const refuse = async () => {
     await expect(told(page)).toContainText(question);
