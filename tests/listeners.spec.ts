@@ -150,7 +150,9 @@ test('an iPad that could not read what it keeps as it woke up begins anew, and s
     const open = performance.now();
     performance.now = () => open + 3_600_000;
     console.error = () => {};
-    addEventListener('unhandledrejection', (event) => event.preventDefault());
+    // Until the page has begun anew, whatever asks the package is told so.
+    for (const refusal of ['unhandledrejection', 'error'])
+      addEventListener(refusal, (event) => event.preventDefault());
     IDBObjectStore.prototype.get = () => {
       throw new DOMException('Attempt to get a record from database without an in-progress transaction');
     };
