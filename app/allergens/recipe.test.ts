@@ -66,6 +66,8 @@ test('what an ingredient has got meanwhile is missing from the recipe, and from 
 test.each([
   ['Farina, BURRO', 'latte'],
   ['Pasta (grano, uova)\nNoci', 'glutine,uova,frutta_guscio'],
+  ['Pomodoro, fiordilatte', 'latte'],
+  ['Guanciale, tuorli, pepe', 'uova'],
   ['Cipolla dorata, melograno, noce moscata', ''],
   ['Farina (senza glutine), latte di cocco, burro d’arachidi', 'arachidi'],
   ['Gluten-free flour, coconut milk, peanut butter, eggs', 'arachidi,uova'],

@@ -16,9 +16,9 @@ const TABLE = [
     'Latte',
     'latte',
     '🥛 Latte / Lattosio',
-    'latte, lattosio, formaggio, formaggi, mozzarella, burro, panna, yogurt, ricotta, grana, parmigiano, pecorino, scamorza, gorgonzola, mascarpone, caseina, latticini',
+    'latte, lattosio, fiordilatte, formaggio, formaggi, mozzarella, mozzarelle, mozzarelline, burrata, burro, panna, yogurt, ricotta, grana, parmigiano, pecorino, scamorza, scamorze, provola, provolone, gorgonzola, mascarpone, caseina, latticini',
   ],
-  ['Uova', 'uova', '🥚 Uova', 'uova, uovo, albume, tuorlo, maionese'],
+  ['Uova', 'uova', '🥚 Uova', 'uova, uovo, albume, albumi, tuorlo, tuorli, maionese'],
   [
     'Pesce',
     'pesce',
@@ -35,7 +35,7 @@ const TABLE = [
     'Molluschi',
     'molluschi',
     '🐙 Molluschi',
-    'molluschi, mollusco, cozze, cozza, vongole, vongola, calamari, calamaro, polpo, seppie, seppia, totani, totano, ostriche, ostrica',
+    'molluschi, mollusco, cozze, cozza, vongole, vongola, calamari, calamaro, polpo, polipo, seppie, seppia, totani, totano, ostriche, ostrica',
   ],
   [
     'Frutta a guscio',
@@ -100,9 +100,9 @@ const withoutGlutenFree = (text: string) =>
 /** Where a word begins. A pattern that looks behind would keep an iPhone 7 from reading this file at all. */
 const BEGINNING = '(^|[^\\p{L}])';
 
-/** Words that only have one inside: beef has "vino", a golden onion "orata". */
+/** Words that only have one inside: beef has "vino", a golden onion "orata", a pitted olive "nocciola". */
 const INSIDE = new RegExp(
-  `${BEGINNING}(b?ovino|dorata|granoturco|mel[ao]gran[ao]|nocellara|nuov[ao]|scorzone)(?!\\p{L})`,
+  `${BEGINNING}(b?ovino|\\p{L}+orata|s?granat\\p{L}+|granoturco|mel[ao]gran[ao]|nocellara|nocerin[ao]|(?:de|s)nocciolat[aeio]|nuov[ao]|scorzone|scozzes[ei])(?!\\p{L})`,
   'giu',
 );
 

@@ -21,6 +21,8 @@ test('A sheet tells its allergens by its words and by what is ticked', () => {
     [{ ingredienti: 'Noce moscata' }, 'Noce moscata', '', ''],
     [{ componenti_ricetta: [{ nome: 'Penne senza glutine' }] }, 'Penne senza glutine', '', ''],
     [{ ingredienti: 'Bovino, cipolla dorata' }, 'Bovino,Cipolla dorata', '', ''],
+    [{ ingredienti: 'Olive denocciolate, granatina' }, 'Olive denocciolate,Granatina', '', ''],
+    [{ ingredienti: 'Salmone scozzese' }, 'Salmone scozzese', 'Pesce', ''],
     [{ ingredienti: 'Penne anche senza glutine' }, 'Penne anche senza glutine', 'Glutine', ''],
     [{ ingredienti: 'Pane con o senza glutine' }, 'Pane con o senza glutine', 'Glutine', ''],
     [{ ingredienti: 'Pizza (senza glutine su richiesta)' }, 'Pizza', 'Glutine', ''],
