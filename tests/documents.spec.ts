@@ -308,6 +308,8 @@ test('on the home screen of an iPad a document goes where the device asks: a dow
     const share = async ({ files: [file] }: { files: File[] }) => {
       if (!navigator.userActivation.isActive) throw new Error('nobody has pressed');
       document.title = `${file!.name} ${(await file!.text()).slice(0, 5)}`;
+      // Some never tell that their list was closed.
+      await new Promise(() => {});
     };
     Object.assign(navigator, { standalone: true, canShare: () => true, share });
   });
@@ -320,6 +322,7 @@ test('on the home screen of an iPad a document goes where the device asks: a dow
   await expect(told(page)).toHaveText('PestControl_Trattoria.pdf');
   await answer(page, 'Salva o condividi');
   await expect(page).toHaveTitle('PestControl_Trattoria.pdf %PDF-');
+  await page.locator('#btn-print-docs').click();
   expect(isDownloaded).toBe(false);
 });
 

@@ -29,11 +29,11 @@ async function share(file: File) {
     '📄',
     spoken('Salva o condividi', 'Save or share'),
   );
-  if (!isWanted) return;
-  try {
-    await navigator.share({ files: [file] });
-  } catch (error) {
-    // Whoever closes the list has changed their mind.
-    if ((error as Error).name !== 'AbortError') await showFailure('', error);
-  }
+  // Some devices never tell that their list was closed: nobody waits for it.
+  if (isWanted) navigator.share({ files: [file] }).catch(tellUnlessClosed);
+}
+
+function tellUnlessClosed(error: Error) {
+  // Whoever closes the list has changed their mind.
+  if (error.name !== 'AbortError') showFailure('', error);
 }
