@@ -28,14 +28,14 @@ interface Watch {
   question: string;
   /** By their paths. */
   records: Map<string, Found<unknown>>;
+  /** Whether they are known, and followed only when nobody touches the page: to take in thousands keeps it busy. */
+  isAhead: boolean;
   /** Whether the server has been asked to tell of changes by now. */
   isFollowed: boolean;
   /** Whether the server has confirmed them. While the network is gone, nobody does. */
   isCurrent: boolean;
   /** When they were read for the first time. */
   readAt: number;
-  /** Begins to follow them, which else waits until nobody touches the page. It is there while that is waited for. */
-  hurry?(): void;
   /** Who waits for that. */
   waiting: { answered(): void; refused(error: Error): void }[];
   end(): void;
@@ -100,19 +100,22 @@ export async function readWatched<T>(
   if (mine?.question === question) {
     const isFresh = performance.now() - mine.readAt < A_MOMENT;
     mine.readAt = LONG_AGO;
-    if ((isTakenAlong && isFresh) || (hasTime && mine.hurry)) return listed();
-    mine.hurry?.();
-    if (mine.isFollowed) {
+    if ((isTakenAlong && isFresh) || (hasTime && mine.isAhead)) return listed();
+    // Until they are followed, it is quicker to read them once more.
+    if (mine.isAhead) mine = watchAnew();
+    else if (mine.isFollowed) {
       // What a connection that comes back brings first may be as old as its loss.
       await inTime(current(mine), 'nothing changed', LONGEST_READ);
       await inTime(hearNews(), 'nothing changed', LONGEST_READ);
     }
-  } else {
-    mine?.end();
-    mine = watch(name, question, selection);
-  }
+  } else mine = watchAnew();
   await inTime(current(mine), 'nothing changed', LONGEST_READ);
   return listed();
+
+  function watchAnew() {
+    mine?.end();
+    return watch(name, question, selection);
+  }
 
   function listed() {
     const found = [...mine!.records.values()] as Found<T>[];
@@ -160,6 +163,7 @@ function watch<T>(name: string, question: string, selection: Selection<T> | Ever
   const mine: Watch = {
     question,
     records: new Map(),
+    isAhead: false,
     isFollowed: false,
     isCurrent: false,
     readAt: LONG_AGO,
@@ -201,14 +205,10 @@ function watch<T>(name: string, question: string, selection: Selection<T> | Ever
     if (ahead) {
       for (const row of ahead.rows) mine.records.set(row.path, row);
       mine.readAt = performance.now();
+      mine.isAhead = true;
       answer();
-      await Promise.race([
-        whenAtRest(),
-        new Promise<void>((hurried) => {
-          mine.hurry = hurried;
-        }),
-      ]);
-      mine.hurry = undefined;
+      await whenAtRest();
+      mine.isAhead = false;
     }
     const database = await client;
     if (isWanted()) await ahead?.handOver?.(database);

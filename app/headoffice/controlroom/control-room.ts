@@ -4,7 +4,6 @@ import { isServerLost } from '../../ground/connection';
 import { latestOnly } from '../../ground/latest';
 import { operations } from '../../ground/operations';
 import { keepFresh, write } from '../../ground/page';
-import { endRest } from '../../ground/rest';
 import { NoAnswer, pause } from '../../ground/silence';
 import { openStore, stay } from '../../ground/state';
 import { readWatched } from '../../ground/watched';
@@ -56,7 +55,6 @@ export const controlRoom = html`
 const PATIENCE = 10_000;
 
 function refreshPressed({ currentTarget }: Event) {
-  endRest();
   const work = () => Promise.race([loadParkDashboard(), pause(PATIENCE)]);
   return whileButtonWorks(currentTarget as HTMLButtonElement, `⏳ ${text('js_caricamento')}`, work);
 }
