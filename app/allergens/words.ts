@@ -16,7 +16,7 @@ const TABLE = [
     'Latte',
     'latte',
     '🥛 Latte / Lattosio',
-    'latte, lattosio, fiordilatte, formaggio, formaggi, mozzarella, mozzarelle, mozzarelline, burrata, burro, panna, yogurt, ricotta, grana, parmigiano, pecorino, scamorza, scamorze, provola, provolone, gorgonzola, mascarpone, caseina, latticini',
+    'latte, lattosio, fiordilatte, formaggio, formaggi, mozzarella, mozzarelle, mozzarelline, burro, panna, yogurt, ricotta, grana, parmigiano, pecorino, scamorza, scamorze, gorgonzola, mascarpone, caseina, latticini',
   ],
   ['Uova', 'uova', '🥚 Uova', 'uova, uovo, albume, albumi, tuorlo, tuorli, maionese'],
   [
