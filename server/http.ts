@@ -16,6 +16,8 @@ export type HttpResponse = ServerResponse | Http2ServerResponse;
 export type Service = (request: HttpRequest, response: HttpResponse, url: URL) => Promise<void> | void;
 
 const LARGE = 32 * 1024;
+/** What is shorter travels in a few packets either way. */
+const WORTH_PACKING = 4 * 1024;
 
 /**
  * The body of a request as it arrives. Whoever stops reading leaves the connection open: the client then gets the
@@ -70,7 +72,8 @@ export const sendJson = (response: HttpResponse, value: unknown, status = 200) =
  */
 export async function sendPacked(request: HttpRequest, response: HttpResponse, texts: string[]) {
   const content = Buffer.concat(texts.map((text) => Buffer.from(inPlainLetters(text), 'latin1')));
-  const worthIt = content.length > LARGE && /\bgzip\b/.test(String(request.headers['accept-encoding']));
+  const worthIt =
+    content.length > WORTH_PACKING && /\bgzip\b/.test(String(request.headers['accept-encoding']));
   if (!worthIt) return sendContent(response, content);
   response.setHeader('Content-Encoding', 'gzip');
   sendContent(response, await pack(content, { level: 1 }));
