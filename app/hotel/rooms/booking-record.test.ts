@@ -79,6 +79,8 @@ class Room {
   /** Who has taken the pieces that are missing in the fridge. */
   missing: string[] = [];
   isMaidAtWork = false;
+  /** The room as the maid's phone knew it last: on her floor there is no network. */
+  remembered: RoomRecord | undefined;
   /** Whose missing pieces the maid has entered. */
   readonly found: string[] = [];
   readonly paid: Departed[] = [];
@@ -224,7 +226,8 @@ class Room {
     if (asked === 'nothing' || this.isMaidAtWork) return;
 
     const now = +storeNow();
-    const fridge = { ...fridgeOf(record), ...(isStillAsLeft(record) && { isOccupied: false }) };
+    const known = this.remembered && this.chance(0.3) ? this.remembered : record;
+    const fridge = { ...fridgeOf(known), ...(isStillAsLeft(known) && { isOccupied: false }) };
     const opening = { store: this.name, phase: asked, place: '', early: false, since: new Date(now) };
     const open = assemble(
       { ...opening, day: companyDay(now) },
@@ -254,6 +257,7 @@ class Room {
       lots.push({ lotto: `${open.record}-${piece}`, scadenza: '2027-01-31', consumed: false, isNew: true });
     await signRoom(open, DEFAULT_SCHEDULE, { uid: 'anna', email: null }, storeNow(), [WATER]);
     this.isMaidAtWork = false;
+    this.remembered = this.record;
     this.found.push(...this.missing.splice(0, taken));
     if (open.phase !== 'HK_FERMATA' && this.bedsOf === bedsOf) this.bedsOf = '';
   }

@@ -27,6 +27,7 @@ export const fridgeOf = (room: RoomRecord | undefined): Fridge => ({
   bill: billOf(room),
   arrival: String(room?.checkIn ?? ''),
   guest: String(room?.guest ?? ''),
+  seenOn: companyDay(),
   isOccupied: hasCome(room ?? {}, companyDay()),
   lastGuest: String(room?.ultimo_ospite ?? ''),
   leftAt: room?.partito_il,

@@ -95,7 +95,11 @@ test.each([
   ['whose bill has begun anew', fridge(opened, { Acqua: { code: 'H2O', qty: 0 } })],
   [
     'who arrived on the same day',
-    { ...fridge(opened, { Acqua: { code: 'H2O', qty: 2 } }, undefined, 'Bianchi'), leftAt: 1 },
+    {
+      ...fridge(opened, { Acqua: { code: 'H2O', qty: 2 } }, undefined, 'Bianchi'),
+      leftAt: 1,
+      lastGuest: 'Rossi',
+    },
   ],
 ])('no guest pays for what the one before has taken: %s', (_, now) => {
   const before = fridge(opened, { Acqua: { code: 'H2O', qty: 2 } });

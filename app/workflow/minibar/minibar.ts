@@ -55,6 +55,8 @@ export interface Fridge {
   bill: Bill;
   arrival: string;
   guest: string;
+  /** The day on which somebody looks at it; not said by what was begun long ago. */
+  seenOn?: string;
   /** Whether the guest has arrived; not said by what was begun long ago. */
   isOccupied?: boolean;
   /** Who left last. */
@@ -79,11 +81,19 @@ export const isSameGuest = (before: Fridge, now: Fridge) =>
   (before.arrival === now.arrival || (now.guest !== '' && before.guest === now.guest)) &&
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
 
+/** Whether the guest of now was there already when somebody began to look: he had come on an earlier day. */
+const hasSlept = ({ seenOn = '' }: Fridge, { isOccupied, arrival }: Fridge) =>
+  isOccupied === true && arrival !== '' && arrival < seenOn;
+
 /**
  * Who pays for what is found: the guest who was there when somebody began to look, or in a room that was free or only booked
  * the one who left last. None is the guest who still stays, and has the current bill.
  */
 function departedPayer(before: Fridge, now: Fridge): string | undefined {
+  // Without a network a phone remembers the room as it was yesterday: others may have come since, and gone again.
+  const hasLeft = before.leftAt !== now.leftAt;
+  if ((hasLeft || before.arrival !== now.arrival) && hasSlept(before, now)) return undefined;
+  if (hasLeft && before.guest !== now.lastGuest) return now.lastGuest;
   if (before.isOccupied === false) return before.lastGuest ?? '';
   return isSameGuest(before, now) ? undefined : before.guest;
 }
