@@ -138,18 +138,23 @@ test('a device that knows no store yet does not say that there is none', async (
   await expect(stores).toContainText('Bar');
 });
 
-test('an iPad that could not read what it keeps as it woke up begins anew, and shows no longer what was there before', async ({
+test('an iPad that could not read what it keeps as it woke up begins anew as soon as it can, and shows no longer what was there before', async ({
   backstage,
   workIn,
 }) => {
-  const page = await workIn(['macchinari'], { 'macchinari/1': { name: 'Frigobar' } });
+  const page = await workIn(['macchinari', 'pulizie'], { 'macchinari/1': { name: 'Frigobar' } });
   await page.locator('#tab-rilevazione').click();
   await expect(page.getByRole('button', { name: 'Frigobar' })).toBeVisible();
-  const begunAnew = page.waitForEvent('load');
-  await page.evaluate(() => {
+  await page.context().setOffline(true);
+  await page.evaluate(async () => {
+    // Without https there is no worker, and the page comes from the server alone.
+    await (await navigator.serviceWorker.ready).unregister();
+    Object.defineProperty(navigator, 'serviceWorker', { value: undefined });
     const open = performance.now();
     performance.now = () => open + 3_600_000;
-    console.error = () => {};
+    console.error = (...said: unknown[]) => {
+      if (said.join().includes('INTERNAL UNHANDLED ERROR')) document.title = 'given up';
+    };
     // Until the page has begun anew, whatever asks the package is told so.
     for (const refusal of ['unhandledrejection', 'error'])
       addEventListener(refusal, (event) => event.preventDefault());
@@ -157,7 +162,13 @@ test('an iPad that could not read what it keeps as it woke up begins anew, and s
       throw new DOMException('Attempt to get a record from database without an in-progress transaction');
     };
   });
+  await page.locator('#tab-pulizie').click();
+  await expect(page).toHaveTitle('given up');
   await backstage.write(`${STORE}/macchinari/2`, { name: 'Cella' });
+  // Its network wakes up later.
+  await page.waitForTimeout(1500);
+  const begunAnew = page.waitForEvent('load');
+  await page.context().setOffline(false);
   await begunAnew;
   await enterStore(page, STORE_NAME);
   await page.locator('#tab-rilevazione').click();

@@ -4,6 +4,8 @@ import { type Functions, getFunctions } from 'firebase/functions';
 import { connectStorageEmulator, type FirebaseStorage, getStorage } from 'firebase/storage';
 import { connectDatabase } from './database';
 import { app, settings } from './project';
+import { askForAnswer } from './server-answer';
+import { pause } from './silence';
 
 export { auth, isTechnicianAccount, settings, withSecondSignIn } from './project';
 
@@ -43,6 +45,11 @@ const A_MINUTE = 60_000;
  * An iPad that wakes up may lose what it keeps for a moment, and by that the package gives up for good: the page would go on showing
  * what was there before, and save nothing. It says so in its log alone.
  */
-function beginAnewWhenGivenUp({ message }: { message: string }) {
-  if (message.includes('INTERNAL UNHANDLED ERROR') && performance.now() > A_MINUTE) location.reload();
+async function beginAnewWhenGivenUp({ message }: { message: string }) {
+  if (!message.includes('INTERNAL UNHANDLED ERROR') || performance.now() < A_MINUTE) return;
+  while (!(await canBegin())) await pause(1000);
+  location.reload();
 }
+
+/** Over plain http the page comes from the server alone, and the network wakes up later than the iPad. */
+const canBegin = () => navigator.serviceWorker?.controller ?? askForAnswer(settings.own).catch(() => null);
