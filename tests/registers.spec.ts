@@ -186,6 +186,42 @@ test('a chart shows the readings of the machine that was chosen last', async ({ 
   await expect(told(page)).toBeHidden();
 });
 
+test('nothing of what is being saved gets into the next record, however fast somebody goes on', async ({
+  server,
+  workIn,
+}) => {
+  const page = await workIn(['scarti', 'buffet', 'smaltimento'], {
+    '/global_products/1': { code: 'UOV', name: 'Uova', um1: 'Pz' },
+    'macchinari/1': { name: 'Friggitrice', type: 'olio' },
+    'olio_config/fusti': { Fusto: { max_litri: 100, litri_attuali: 0 } },
+  });
+  const forms: [mode: string, entered: Record<string, string>, button: string, next: string][] = [
+    ['scarti', { 'scarti-product': 'UOV', 'scarti-qty': '2' }, 'btn-save-scarto', 'scarti-qty'],
+    ['buffet', { 'buffet-prodotto': 'Yogurt', 'buffet-temp': '4' }, 'btn-start-buffet', 'buffet-temp'],
+    [
+      'smaltimento',
+      { 'olio-frig': 'Friggitrice', 'olio-fusto': 'Fusto', 'olio-litri': '8' },
+      'btn-olio-travaso',
+      'olio-litri',
+    ],
+  ];
+  for (const [mode, entered, button, next] of forms) {
+    await page.locator(`#tab-${mode}`).click();
+    for (const [id, content] of Object.entries(entered)) {
+      const field = page.locator(`#${id}`);
+      if (await field.evaluate(({ tagName }) => tagName === 'SELECT')) await field.selectOption(content);
+      else await field.fill(content);
+    }
+    server.freeze();
+    await page.locator(`#${button}`).click();
+    await page.locator(`#${next}`).click({ force: true });
+    await page.keyboard.type('3');
+    server.thaw();
+    await answer(page);
+    await expect(page.locator(`#${next}`)).toHaveValue('');
+  }
+});
+
 test('a product goes on the buffet and comes back, once, with its record', async ({ backstage, visit }) => {
   await furnish(backstage);
   const page = await visit('anna@example.com');
