@@ -190,22 +190,29 @@ test('nothing of what is being saved gets into the next record, however fast som
   server,
   workIn,
 }) => {
-  const page = await workIn(['scarti', 'buffet', 'smaltimento'], {
+  const page = await workIn(['scarti', 'buffet', 'smaltimento', 'gas'], {
     '/global_products/1': { code: 'UOV', name: 'Uova', um1: 'Pz' },
     'macchinari/1': { name: 'Friggitrice', type: 'olio' },
     'olio_config/fusti': { Fusto: { max_litri: 100, litri_attuali: 0 } },
+    'gas_config/giacenze': { CO2: { pieni: [], vuoti: 0 } },
   });
-  const forms: [mode: string, entered: Record<string, string>, button: string, next: string][] = [
-    ['scarti', { 'scarti-product': 'UOV', 'scarti-qty': '2' }, 'btn-save-scarto', 'scarti-qty'],
-    ['buffet', { 'buffet-prodotto': 'Yogurt', 'buffet-temp': '4' }, 'btn-start-buffet', 'buffet-temp'],
+  const forms: [mode: string, entered: Record<string, string>, buttons: string[], next: string][] = [
+    ['scarti', { 'scarti-product': 'UOV', 'scarti-qty': '2' }, ['Registra Scarto'], 'scarti-qty'],
+    ['buffet', { 'buffet-prodotto': 'Yogurt', 'buffet-temp': '4' }, ['AVVIA ESPOSIZIONE'], 'buffet-temp'],
     [
       'smaltimento',
       { 'olio-frig': 'Friggitrice', 'olio-fusto': 'Fusto', 'olio-litri': '8' },
-      'btn-olio-travaso',
+      ['SVERSA OLIO'],
       'olio-litri',
     ],
+    [
+      'gas',
+      { 'gas-mag-tipo': 'CO2', 'gas-mag-lotto': 'L. 7' },
+      ['Registra Carico', 'Conferma Carico'],
+      'gas-mag-lotto',
+    ],
   ];
-  for (const [mode, entered, button, next] of forms) {
+  for (const [mode, entered, buttons, next] of forms) {
     await page.locator(`#tab-${mode}`).click();
     for (const [id, content] of Object.entries(entered)) {
       const field = page.locator(`#${id}`);
@@ -213,7 +220,7 @@ test('nothing of what is being saved gets into the next record, however fast som
       else await field.fill(content);
     }
     server.freeze();
-    await page.locator(`#${button}`).click();
+    for (const name of buttons) await page.getByRole('button', { name }).click();
     await page.locator(`#${next}`).click({ force: true });
     await page.keyboard.type('3');
     server.thaw();
