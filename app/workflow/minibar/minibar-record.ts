@@ -1,5 +1,5 @@
 import type { DocumentReference } from 'firebase/firestore';
-import { companyDay } from '../../ground/clock';
+import { companyDay, storeNow } from '../../ground/clock';
 import { readSoon } from '../../ground/reading';
 import { asDeadline, asLine, asList, asMap, asMeasure, asName, isUnknown } from '../../ground/stored';
 import { type StoreRecord, storeRecord } from '../../stores/store-record';
@@ -27,7 +27,8 @@ export const fridgeOf = (room: RoomRecord | undefined): Fridge => ({
   bill: billOf(room),
   arrival: String(room?.checkIn ?? ''),
   guest: String(room?.guest ?? ''),
-  seenOn: companyDay(),
+  seenAt: +storeNow(),
+  checkedInAt: room?.arrivato_il,
   isOccupied: hasCome(room ?? {}, companyDay()),
   lastGuest: String(room?.ultimo_ospite ?? ''),
   leftAt: room?.partito_il,

@@ -112,20 +112,22 @@ test.each([
 });
 
 test.each([
-  ['free', '', false],
-  ['booked', 'Bianchi', false],
-  ['taken since', 'Bianchi', true],
+  ['free', '', false, '2026-03-24'],
+  ['booked', 'Bianchi', false, '2026-03-24'],
+  ['taken since', 'Bianchi', true, '2026-03-24'],
+  ['taken since by who has slept in another one', 'Bianchi', true, '2026-03-22'],
 ])(
   'what is found in a room that is %s belongs to who left last, and is charged once',
-  (_, guest, isOccupied) => {
-    const before = { ...fridge(opened, {}, '', ''), isOccupied: false, lastGuest: 'Rossi' };
+  (_, guest, isOccupied, arrival) => {
+    const seenAt = +new Date(2026, 2, 24, 10);
+    const before = { ...fridge(opened, {}, '', ''), isOccupied: false, lastGuest: 'Rossi', seenAt };
     const sign = (now: Fridge) => {
       const minibar = minibarOf([water], opened);
       minibar.Acqua!.lots[0]!.consumed = true;
       const settled = settle(minibar, before, now);
       return { ...now, inventory: inventoryOf(settled), ...chargedBills(settled, before, now) };
     };
-    const once = sign({ ...before, guest, arrival: '2026-03-24', isOccupied });
+    const once = sign({ ...before, guest, arrival, isOccupied, checkedInAt: seenAt + 1 });
     expect(once).toMatchObject({ bill: {}, departed: [{ ospite: 'Rossi', consumo: { Acqua: { qty: 1 } } }] });
     expect(sign(once).departed).toEqual(once.departed);
   },

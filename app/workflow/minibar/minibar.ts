@@ -1,4 +1,5 @@
 import type { Product } from '../../goods/product-record';
+import { companyDay } from '../../ground/clock';
 import { OLDEST_DAY } from '../../register/period';
 import type { RegisterRow } from '../../register/register-record';
 import type { AskedProduct } from '../signing/phase-tasks';
@@ -55,8 +56,10 @@ export interface Fridge {
   bill: Bill;
   arrival: string;
   guest: string;
-  /** The day on which somebody looks at it; not said by what was begun long ago. */
-  seenOn?: string;
+  /** When somebody looks at it, in epoch milliseconds; not said by what was begun long ago. */
+  seenAt?: number;
+  /** When a guest was checked in last. */
+  checkedInAt?: number;
   /** Whether the guest has arrived; not said by what was begun long ago. */
   isOccupied?: boolean;
   /** Who left last. */
@@ -81,9 +84,12 @@ export const isSameGuest = (before: Fridge, now: Fridge) =>
   (before.arrival === now.arrival || (now.guest !== '' && before.guest === now.guest)) &&
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
 
-/** Whether the guest of now was there already when somebody began to look: he had come on an earlier day. */
-const hasSlept = ({ seenOn = '' }: Fridge, { isOccupied, arrival }: Fridge) =>
-  isOccupied === true && arrival !== '' && arrival < seenOn;
+/**
+ * Whether the guest of now was there already when somebody began to look: he had come on an earlier day. Who moves in from
+ * another room since then had too, but not here.
+ */
+const hasSlept = ({ seenAt = 0 }: Fridge, { isOccupied, arrival, checkedInAt = 0 }: Fridge) =>
+  isOccupied === true && arrival !== '' && arrival < companyDay(seenAt) && checkedInAt < seenAt;
 
 /**
  * Who pays for what is found: the guest who was there when somebody began to look, or in a room that was free or only booked
