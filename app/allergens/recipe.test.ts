@@ -69,6 +69,8 @@ test.each([
   ['Pomodoro, fiordilatte', 'latte'],
   ['Guanciale, tuorli, pepe', 'uova'],
   ['Cipolla dorata, melograno, noce moscata', ''],
+  ['Noce di vitello, maialino da latte, noci di burro', 'latte'],
+  ['Noci di capesante, cozze mezzo guscio', 'molluschi'],
   ['Farina (senza glutine), latte di cocco, burro d’arachidi', 'arachidi'],
   ['Gluten-free flour, coconut milk, peanut butter, eggs', 'arachidi,uova'],
 ])('a sheet on which nothing is ticked holds what its ingredients name: %s', (ingredienti, held) => {

@@ -79,9 +79,17 @@ export const DEFINIZIONE_ALLERGENI = TABLE.map(([key, official, label, words]) =
   words: words.split(', '),
 }));
 
-/** What is called like an allergen and is none: nutmeg, or the milk of a coconut. */
-const HARMLESS =
-  /noce (moscata|di cocco)|grano saraceno|(latte|burro) (di |d['’])(?=cocco|cacao|mandorl|so[ij]a|riso|avena|arachid)/giu;
+/** What is called like an allergen and is none: nutmeg, the milk of a coconut, a suckling pig, mussels on the half shell. */
+const HARMLESS = new RegExp(
+  [
+    'noc[ei] (moscat[ae]|di (?=bovin|burro|cap[ae]sant|cocco|maial|manzo|prosciutt|scottona|suin|vitell))',
+    'grano saraceno',
+    "(latte|burro) (di |d['’])(?=cocco|cacao|mandorl|so[ij]a|riso|avena|arachid)",
+    '(agnell|caprett|maial|porc|suin|vitell)\\p{L}* da latte',
+    '(mezzo|½|1/2) guscio',
+  ].join('|'),
+  'giu',
+);
 
 /** Words beside "gluten-free" by which it is only a choice: who does not ask for it has gluten. */
 const BY_CHOICE =
